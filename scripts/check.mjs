@@ -1,0 +1,30 @@
+// Types and lint, side by side: a folder's own project says where its code may run.
+import { spawn } from 'node:child_process';
+
+const projects = ['common', 'node', 'page', 'tests'];
+const commands = [
+  ...projects.map((name) => ['tsc', '-p', `tsconfig.${name}.json`]),
+  ['biome', 'check', '--error-on-warnings'],
+];
+
+const run = ([program, ...args]) =>
+  new Promise((resolve) => {
+    const child = spawn(`node_modules/.bin/${program}`, args, {
+      shell: process.platform === 'win32',
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
+    let output = '';
+    child.stdout.on('data', (chunk) => {
+      output += chunk;
+    });
+    child.stderr.on('data', (chunk) => {
+      output += chunk;
+    });
+    child.on('close', (code) => {
+      if (code !== 0) console.log(`${program} ${args.join(' ')}\n${output}`);
+      resolve(code === 0);
+    });
+  });
+
+const results = await Promise.all(commands.map(run));
+if (results.includes(false)) process.exit(1);
