@@ -1,0 +1,27 @@
+import type { EventName, PayloadOf } from '../common/bridge/table.ts';
+import type { Settings } from '../common/settings.ts';
+import type { Caller, Desktop, Dialogs, Page, SafeStorage, ShellWindow } from '../shell/types.ts';
+import type { Run } from './run.ts';
+
+/** What the features' handlers get from the frame they run in. */
+export interface Application extends Run {
+  settings: Settings;
+  dialogs: Dialogs;
+  desktop: Desktop;
+  safeStorage: SafeStorage;
+  /** Null before it opens and after it was closed. */
+  mainWindow: () => ShellWindow | null;
+  /** Throws unless the caller is the main window's page. */
+  assertMainRenderer: (caller: Caller) => void;
+  /** Throws unless the caller is the top frame of the application's own main page. */
+  assertPasswordRenderer: (caller: Caller) => void;
+  /** Handlers run in this order, at once, when the application quits. */
+  onQuit: (handler: () => void) => void;
+}
+
+/** Sends an event to one page; nothing happens when it is gone. */
+export const push = <E extends EventName>(
+  page: Page | null | undefined,
+  event: E,
+  ...payload: PayloadOf<E> extends undefined ? [] : [PayloadOf<E>]
+): void => page?.send(event, payload[0]);

@@ -1,0 +1,62 @@
+import { existsSync } from 'node:fs';
+import { homedir, tmpdir } from 'node:os';
+import { dirname, join, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+/** How this process runs and where its folders are; settled before anything else loads. */
+export interface Run {
+  isPackaged: boolean;
+  isDev: boolean;
+  folders: Folders;
+}
+
+export interface Folders {
+  /** Holds `dist`, the pages. */
+  application: string;
+  /** Holds the programs that ship beside the application. */
+  resources: string;
+  userData: string;
+  downloads: string;
+  desktop: string;
+  temp: string;
+}
+
+type Environment = Record<string, string | undefined>;
+
+const systemUserData = (environment: Environment, platform: NodeJS.Platform): string => {
+  if (platform === 'darwin') return join(homedir(), 'Library/Application Support/Tovix');
+  if (platform === 'win32') return join(environment.APPDATA || homedir(), 'Tovix');
+  return join(environment.XDG_CONFIG_HOME || join(homedir(), '.config'), 'Tovix');
+};
+
+/** The project's folder, from the built file as well as from the sources. */
+const applicationFolder = (): string => {
+  let folder = dirname(fileURLToPath(import.meta.url));
+  while (!existsSync(join(folder, 'package.json')) && dirname(folder) !== folder)
+    folder = dirname(folder);
+  return folder;
+};
+
+export const describeRun = (
+  environment: Environment = process.env,
+  platform: NodeJS.Platform = process.platform,
+): Run => {
+  const isPackaged = environment.TOVIX_PACKAGED === '1';
+  const isDev = environment.NODE_ENV === 'development' || !isPackaged;
+  const application = applicationFolder();
+  const override = isDev ? environment.TOVIX_DEV_USER_DATA : undefined;
+  return {
+    isPackaged,
+    isDev,
+    folders: {
+      application,
+      resources: join(application, 'resources'),
+      userData: override ? resolve(override) : systemUserData(environment, platform),
+      downloads: join(homedir(), 'Downloads'),
+      desktop: join(homedir(), 'Desktop'),
+      temp: tmpdir(),
+    },
+  };
+};
+
+export const run = describeRun();

@@ -1,0 +1,146 @@
+/** What a desktop shell offers the program that runs on it. Nothing here knows the program. */
+
+/** One loaded page of a window; a reload makes a new one. */
+export interface Page {
+  readonly id: number;
+  readonly alive: boolean;
+  /** Does nothing once the page is gone. */
+  send(event: string, payload?: unknown): void;
+  onGone(listener: () => void): void;
+}
+
+/** Who sent a message: the page and the frame in it. */
+export interface Caller {
+  page: Page;
+  address: string;
+  isTopFrame: boolean;
+}
+
+export interface Rectangle {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+export interface WindowEvents {
+  focus: [];
+  blur: [];
+  show: [];
+  hide: [];
+  move: [];
+  resize: [];
+  maximize: [];
+  unmaximize: [];
+  closed: [];
+  /** A page was loaded or reloaded. */
+  page: [Page];
+  console: [ConsoleMessage];
+}
+
+export interface ConsoleMessage {
+  /** 0 verbose, 1 info, 2 warning, 3 error. */
+  level: number;
+  text: string;
+  source: string;
+  line: number;
+}
+
+export interface ShellWindow {
+  readonly id: number;
+  /** The page now in the window; null while it loads. */
+  readonly page: Page | null;
+  readonly destroyed: boolean;
+  readonly focused: boolean;
+  readonly visible: boolean;
+  readonly minimized: boolean;
+  readonly maximized: boolean;
+  on<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): void;
+  off<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): void;
+  load(address: string): Promise<void>;
+  show(): Promise<void>;
+  hide(): Promise<void>;
+  focus(): Promise<void>;
+  restore(): Promise<void>;
+  minimize(): Promise<void>;
+  maximize(): Promise<void>;
+  close(): Promise<void>;
+  bounds(): Promise<Rectangle>;
+  setBounds(bounds: Rectangle): Promise<void>;
+}
+
+/** A page asked for a window: refuse it, or let it open as a pop-up that the page draws into. */
+export type PopupDecision = { allow: false } | { allow: true; popup: PopupOptions };
+
+export interface PopupOptions {
+  title: string;
+  background: string;
+  width: number;
+  height: number;
+  minWidth: number;
+  minHeight: number;
+  /** Stays out of sight until it is shown. */
+  hidden?: boolean;
+}
+
+export interface WindowOptions {
+  address: string;
+  width: number;
+  height: number;
+  minWidth: number;
+  minHeight: number;
+  background: string;
+  icon?: string;
+  /** Answers every request of the page to open a window. */
+  decidePopup: (address: string, name: string) => PopupDecision;
+  onPopup?: (popup: ShellWindow, name: string) => void;
+  /** Addresses that the page may navigate to; all else is stopped. */
+  mayNavigate: (address: string) => boolean;
+}
+
+export interface FileFilter {
+  name: string;
+  /** Without the dot; "*" for all. */
+  extensions: string[];
+}
+
+export interface OpenDialog {
+  title?: string;
+  buttonLabel?: string;
+  defaultPath?: string;
+  files: boolean;
+  folders: boolean;
+  many: boolean;
+  filters?: FileFilter[];
+}
+
+export interface SaveDialog {
+  title?: string;
+  defaultPath?: string;
+  filters?: FileFilter[];
+}
+
+export interface Dialogs {
+  /** The chosen paths; null when the user cancelled. */
+  open(dialog: OpenDialog): Promise<string[] | null>;
+  save(dialog: SaveDialog): Promise<string | null>;
+}
+
+/** The system's encryption of small texts for the signed-in user. */
+export interface SafeStorage {
+  available(): boolean;
+  encrypt(text: string): Buffer;
+  /** Throws when the bytes are not its own or were changed. */
+  decrypt(bytes: Buffer): string;
+}
+
+export interface Desktop {
+  openAddress(url: string): Promise<void>;
+  /** The empty text, or why it could not be opened. */
+  openPath(path: string): Promise<string>;
+  revealPath(path: string): Promise<void>;
+  /** Shows the file in the system's quick preview; false where there is none. */
+  quickLook(path: string): Promise<boolean>;
+  /** A check that the user is there, such as a fingerprint; null where the system has none. */
+  userPresence: ((reason: string) => Promise<void>) | null;
+}

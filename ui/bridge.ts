@@ -1,0 +1,14 @@
+import type { DesktopBridge } from '../common/bridge/table.ts';
+import { type Settings, settingsFrom } from '../common/settings.ts';
+
+declare global {
+  interface Window {
+    desktopBridge?: DesktopBridge;
+    tovixSettings?: Settings;
+  }
+}
+
+/** The back-end's methods; undefined in a plain browser page. */
+export const desktopBridge = (): DesktopBridge | undefined => globalThis.window?.desktopBridge;
+
+export const settings = (): Settings => globalThis.window?.tovixSettings ?? settingsFrom({});
