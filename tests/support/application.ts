@@ -35,7 +35,7 @@ export const testApplication = (
     },
     safeStorage: {
       available: () => true,
-      encrypt: (text) => Buffer.from(text).map((byte) => byte ^ 0x5a),
+      encrypt: (text) => Buffer.from(Buffer.from(text).map((byte) => byte ^ 0x5a)),
       decrypt: (bytes) => Buffer.from(bytes.map((byte) => byte ^ 0x5a)).toString(),
     },
     mainWindow: () => null,
@@ -63,15 +63,14 @@ export const testCaller = (id = 1): Caller & { pushed: [event: string, payload: 
 };
 
 /** Calls a feature's channels as a page would, without its sender rules. */
-export const callerOf =
-  (app: Application, feature: Feature, caller: Caller = testCaller()) =>
-  async <C extends ChannelName>(channel: C, ...sent: Sent<C>): Promise<Awaited<Reply<C>>> => {
-    handlersOf.set(app, handlersOf.get(app) ?? new Map());
-    const features = handlersOf.get(app) as Map<Feature, ReturnType<Feature>>;
-    if (!features.has(feature)) features.set(feature, feature(app));
-    const handler = features.get(feature)?.[channel] as AnyHandler | undefined;
+export const callerOf = (app: Application, feature: Feature, caller: Caller = testCaller()) => {
+  const handlers = feature(app);
+  return async <C extends ChannelName>(
+    channel: C,
+    ...sent: Sent<C>
+  ): Promise<Awaited<Reply<C>>> => {
+    const handler = handlers[channel] as AnyHandler | undefined;
     if (!handler) throw new Error(`No handler for ${channel}`);
     return (await handler(caller, ...sent)) as Awaited<Reply<C>>;
   };
-
-const handlersOf = new WeakMap<Application, Map<Feature, ReturnType<Feature>>>();
+};
