@@ -7,6 +7,140 @@ export interface UploadProgressEvent {
   total: number;
 }
 
+/** What every layer of an upload names a failure by; pages turn it into a sentence. */
+export type UploadErrorCode =
+  | 'upload_stalled'
+  | 'upload_timeout'
+  | 's3_rejected'
+  | 'network_offline'
+  | 'network_dropped'
+  | 'network_error'
+  | 'read_error'
+  | 'source_unreadable'
+  | 'setup_error'
+  | 'unknown'
+  | 'no_bridge'
+  | 'aborted'
+  | 'proxy_stalled'
+  | 'proxy_failed'
+  | 'files_missing'
+  | 'upload_incomplete';
+
+export interface UploadRequest {
+  /** Presigned: whoever holds it may put one file there. */
+  url: string;
+  filePath: string;
+  contentType?: string;
+}
+
+export interface Failure {
+  ok: false;
+  error: string;
+}
+
+export type UploadResult = { ok: true } | (Failure & { code: UploadErrorCode });
+
+/** The job and name under which the service already holds a file's bytes. */
+export interface UploadReceipt {
+  /** Changes with the file, its place and the signed-in owner. */
+  key: string;
+  jobId?: string;
+  filename?: string;
+}
+
+export interface UploadReceiptToSave {
+  file: string;
+  key: string;
+  jobId: string;
+  filename: string;
+}
+
+export interface ProxyRequest {
+  filePath: string;
+  /** Progress is sent only to callers that give one. */
+  proxyId?: string;
+  /** The caller's estimate; the file's own duration counts. */
+  durationSeconds?: number;
+}
+
+export type ProxyResult =
+  | { ok: true; proxyPath: string; bytes?: number; cached?: true }
+  | (Failure & { code: 'source_unreadable' | 'proxy_stalled' | 'proxy_failed' });
+
+export interface RotationReply {
+  ok: true;
+  /** Degrees by full path and by file name; files without rotation are left out. */
+  rotTags: Record<string, number>;
+}
+
+export interface FramerateReply {
+  ok: true;
+  /** 0: unknown. */
+  fpsByPath: Record<string, number>;
+  inCameraSlowByPath: Record<string, boolean>;
+}
+
+export interface CloudVideo {
+  jobId: string;
+  url: string;
+  filename?: string;
+}
+
+export interface CloudFile {
+  /** The name that the file has in its job. */
+  filename: string;
+  url: string;
+  /** 0 or absent: unknown. */
+  size?: number;
+}
+
+/** What a project restored from a classic highlight job takes over from the job's settings. */
+export interface RestoredSettings {
+  songTrimStart?: number;
+  songTrimEnd?: number | null;
+  song2TrimStart?: number;
+  song2TrimEnd?: number | null;
+  song1StartTime?: number;
+  song2StartTime?: number;
+  crossfadeDuration?: number;
+  song1FadeIn?: number;
+  song1FadeOut?: number;
+  song2FadeIn?: number;
+  song2FadeOut?: number;
+  sectionOrder?: string[];
+  sectionMeta?: Record<string, unknown>;
+}
+
+export interface CloudRestore {
+  jobId: string;
+  name?: string;
+  downloadUrls: CloudFile[];
+  settings?: RestoredSettings & {
+    songFilename?: string | null;
+    song2Filename?: string | null;
+    /** Names of the job's files by section. */
+    sectionClips?: Record<string, string[]>;
+  };
+}
+
+export interface RestoredProject extends Required<RestoredSettings> {
+  /** Absent when the project could not be saved. */
+  id?: string;
+  ownerId: string;
+  name: string;
+  savedAt: number;
+  outputPath: null;
+  cloudJobId: string;
+  mpClips: { name: string; path: string; size: number }[];
+  mpSections: Record<string, string[]>;
+  songPath: string | null;
+  song1Enabled: boolean;
+  song1Duration: null;
+  song2Path: string | null;
+  song2Enabled: boolean;
+  song2Duration: null;
+}
+
 export interface ProxyProgressEvent {
   proxyId: string;
   processedSeconds: number;
@@ -25,14 +159,14 @@ export interface RestoreProgressEvent {
 export const uploadChannels = {
   'upload-lease-start': request<(lease: unknown) => unknown>({ rule: 'main' }),
   'upload-lease-stop': request<(lease: unknown) => unknown>({ rule: 'main' }),
-  'upload-receipt-read': request<(query: unknown) => unknown>({
+  'upload-receipt-read': request<(filePath: string) => UploadReceipt | null>({
     rule: 'main',
   }),
-  'upload-receipt-save': request<(receipt: unknown) => unknown>({
+  'upload-receipt-save': request<(receipt: UploadReceiptToSave) => void>({
     rule: 'main',
   }),
   'upload-to-presigned-url': request<
-    (opts: Record<string, unknown>, onProgress?: (progress: UploadProgressEvent) => void) => unknown
+    (opts: UploadRequest, onProgress?: (progress: UploadProgressEvent) => void) => UploadResult
   >().reporting('upload-progress', (newId, opts, onProgress) => {
     const uploadId = newId('up_');
     return {
@@ -47,28 +181,25 @@ export const uploadChannels = {
       filePath: string,
       onProgress?: (progress: ProxyProgressEvent) => void,
       durationSeconds?: number,
-    ) => unknown
+    ) => ProxyResult
   >().reporting('make-proxy-progress', (newId, filePath, onProgress, durationSeconds) => {
-    if (typeof onProgress !== 'function') return { send: { filePath } };
+    if (typeof onProgress !== 'function') return { send: { filePath } as ProxyRequest };
     const proxyId = newId('proxy_');
     return {
-      send: { filePath, proxyId, durationSeconds },
+      send: { filePath, proxyId, durationSeconds } as ProxyRequest,
       hear: (event: ProxyProgressEvent) => {
         if (event.proxyId === proxyId) onProgress(event);
       },
     };
   }),
-  'probe-rotations': request<(filePaths: string[]) => unknown>().packing((filePaths) => ({
+  'probe-rotations': request<(filePaths: string[]) => RotationReply>().packing((filePaths) => ({
     filePaths,
   })),
-  'probe-framerates': request<(filePaths: string[]) => unknown>().packing((filePaths) => ({
+  'probe-framerates': request<(filePaths: string[]) => FramerateReply>().packing((filePaths) => ({
     filePaths,
   })),
   'cloud-watch-video': request<
-    (
-      opts: { jobId: string } & Record<string, unknown>,
-      onProgress?: (pct: number) => void,
-    ) => unknown
+    (opts: CloudVideo, onProgress?: (pct: number) => void) => { ok: true; path: string } | Failure
   >().reporting('cloud-watch-progress', (_newId, opts, onProgress) => ({
     send: opts,
     hear: (event: { jobId: string; pct: number }) => {
@@ -77,9 +208,9 @@ export const uploadChannels = {
   })),
   'cloud-restore-project': request<
     (
-      opts: { jobId: string } & Record<string, unknown>,
+      opts: CloudRestore,
       onProgress?: (progress: RestoreProgressEvent) => void,
-    ) => unknown
+    ) => { ok: true; project: RestoredProject } | Failure
   >({ rule: 'main', guardsItself: true }).reporting(
     'cloud-restore-progress',
     (_newId, opts, onProgress) => ({
@@ -89,9 +220,15 @@ export const uploadChannels = {
       },
     }),
   ),
-  'download-url-to-file': request<(opts: unknown) => unknown>(),
-  'open-external': request<(url: string) => unknown>(),
-  'fetch-json': request<(url: string) => unknown>(),
+  'download-url-to-file':
+    request<
+      (opts: {
+        url: string;
+        suggestedName?: string;
+      }) => { ok: true; path: string } | { ok: false; cancelled: true } | Failure
+    >(),
+  'open-external': request<(url: string) => { ok: true } | Failure>(),
+  'fetch-json': request<(url: string) => { ok: true; data: unknown } | Failure>(),
 };
 
 export const uploadEvents = {
