@@ -1,0 +1,39 @@
+/**
+ * The Tovix service of this machine: accounts, uploads, songs, scans and films for the application,
+ * everything in one folder. Mails are printed here instead of being sent.
+ *
+ * TOVIX_SERVICE_PORT     port on loopback, 4780 unless set; 0 takes any free one
+ * TOVIX_SERVICE_DATA     folder of its state, in the user's data folder unless set
+ * TOVIX_SERVICE_CONTROL  1 opens the control address for tests (control.ts)
+ */
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { startService } from './server.ts';
+
+const userDataFolder = (): string => {
+  if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support');
+  if (process.platform === 'win32')
+    return process.env.LOCALAPPDATA ?? join(homedir(), 'AppData', 'Local');
+  return process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share');
+};
+
+const port = Number(process.env.TOVIX_SERVICE_PORT || 4780);
+const dataFolder = process.env.TOVIX_SERVICE_DATA || join(userDataFolder(), 'tovix-service');
+const control = process.env.TOVIX_SERVICE_CONTROL === '1';
+
+try {
+  const service = await startService({ port, dataFolder, control });
+  console.log(`Tovix service at ${service.address}`);
+
+  const end = async () => {
+    await service.close();
+    process.exit(0);
+  };
+  process.once('SIGTERM', end);
+  process.once('SIGINT', end);
+} catch (error) {
+  const { code, message } = error as NodeJS.ErrnoException;
+  const reason = code === 'EADDRINUSE' ? `port ${port} is already in use.` : message;
+  console.error(`The Tovix service could not start: ${reason}`);
+  process.exit(1);
+}

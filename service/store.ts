@@ -1,0 +1,81 @@
+import { randomBytes } from 'node:crypto';
+import { mkdir, open, readdir, readFile, rename, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+
+/** Letters and digits only: such an id is safe as a file name and inside a link. */
+export const newId = (prefix: string): string => `${prefix}_${randomBytes(12).toString('hex')}`;
+
+/** A reader sees the old file or the new one, never half of one, whatever ends the process. */
+export const publishFile = async (path: string, content: string | Buffer): Promise<void> => {
+  const work = `${path}.${randomBytes(6).toString('hex')}.tmp`;
+  try {
+    const file = await open(work, 'w', 0o600);
+    try {
+      await file.writeFile(content);
+      await file.sync();
+    } finally {
+      await file.close();
+    }
+    await rename(work, path);
+  } catch (error) {
+    await rm(work, { force: true });
+    throw error;
+  }
+};
+
+/** Records by id, all in memory, each in a JSON file of its own. */
+export type Collection<T> = {
+  get(id: string): T | undefined;
+  all(): T[];
+  /** Resolves once the record would survive a crash. */
+  save(id: string, record: T): Promise<void>;
+  remove(id: string): Promise<void>;
+  /** Resolves when no write is under way. */
+  settled(): Promise<void>;
+};
+
+export const openCollection = async <T>(folder: string): Promise<Collection<T>> => {
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  const records = new Map<string, T>();
+  for (const name of await readdir(folder)) {
+    const path = join(folder, name);
+    if (name.endsWith('.tmp')) await rm(path, { force: true });
+    if (!name.endsWith('.json')) continue;
+    try {
+      records.set(name.slice(0, -5), JSON.parse(await readFile(path, 'utf8')));
+    } catch (error) {
+      console.warn(`Left out an unreadable record: ${path} (${(error as Error).message})`);
+    }
+  }
+
+  // One write at a time for each record, each writing what the record holds by then.
+  const writes = new Map<string, Promise<void>>();
+  const write = (id: string): Promise<void> => {
+    const next = (writes.get(id) ?? Promise.resolve())
+      .catch(() => {})
+      .then(async () => {
+        const record = records.get(id);
+        const path = join(folder, `${id}.json`);
+        if (record === undefined) await rm(path, { force: true });
+        else await publishFile(path, JSON.stringify(record));
+      })
+      .finally(() => {
+        if (writes.get(id) === next) writes.delete(id);
+      });
+    writes.set(id, next);
+    return next;
+  };
+
+  return {
+    get: (id) => records.get(id),
+    all: () => [...records.values()],
+    save: (id, record) => {
+      records.set(id, record);
+      return write(id);
+    },
+    remove: (id) => (records.delete(id) ? write(id) : Promise.resolve()),
+    settled: async () => {
+      await Promise.allSettled(writes.values());
+    },
+  };
+};

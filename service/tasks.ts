@@ -1,0 +1,67 @@
+/** Work that outlives a call, and the process too: what was under way begins again at start. */
+export type Tasks = {
+  add(id: string): void;
+  cancel(id: string): void;
+  /** Ends everything under way and waits until it has let go. */
+  close(): Promise<void>;
+};
+
+export type TasksOptions = {
+  /** How many run side by side. */
+  width: number;
+  run(id: string, signal: AbortSignal): Promise<void>;
+  /** Told of a failure, not of a cancellation. */
+  fail(id: string, error: Error): Promise<void>;
+  /** Resolves when a test lets the work go on; at once in ordinary runs. */
+  permitted(signal: AbortSignal): Promise<void>;
+};
+
+export const createTasks = ({ width, run, fail, permitted }: TasksOptions): Tasks => {
+  const waiting: string[] = [];
+  const running = new Map<string, { stop: AbortController; done: Promise<void> }>();
+
+  const work = async (id: string, signal: AbortSignal): Promise<void> => {
+    try {
+      await permitted(signal);
+      await run(id, signal);
+    } catch (error) {
+      if (!signal.aborted) await fail(id, error as Error);
+    }
+  };
+
+  const next = (): void => {
+    const id = running.size < width ? waiting.shift() : undefined;
+    if (id === undefined) return;
+    const stop = new AbortController();
+    const done = work(id, stop.signal)
+      .catch((error) => console.error(`Work on ${id}:`, error))
+      .finally(() => {
+        running.delete(id);
+        next();
+      });
+    running.set(id, { stop, done });
+    next();
+  };
+
+  const forget = (id: string): void => {
+    const place = waiting.indexOf(id);
+    if (place >= 0) waiting.splice(place, 1);
+  };
+
+  return {
+    add: (id) => {
+      if (waiting.includes(id) || running.has(id)) return;
+      waiting.push(id);
+      next();
+    },
+    cancel: (id) => {
+      forget(id);
+      running.get(id)?.stop.abort();
+    },
+    close: async () => {
+      waiting.length = 0;
+      for (const { stop } of running.values()) stop.abort();
+      await Promise.all([...running.values()].map(({ done }) => done));
+    },
+  };
+};
