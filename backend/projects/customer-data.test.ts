@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest';
+import { customerData, customerProgress } from './customer-data.ts';
+
+test('a selection record loses the service’s inner workings, a plain record keeps its members', () => {
+  const stored = {
+    summary: 'kept',
+    review: {
+      schema: 'Maker_SELECTION_v7',
+      selections: [{ file: 'a.mp4', qualityReviewKey: '' }],
+      summary: 'cut',
+      learning: {},
+      elapsed_seconds: 4,
+      selector: { name: 'x', moment_policy: 'm', window_seconds: 2 },
+      tovix_edit: { cuts: [1], model: 'x', raw: 'x', prompt: 'x', usage: {} },
+      allin1: { beats: [1, 2] },
+      last: true,
+    },
+    qualityReviewKey: 'a long signature',
+  };
+  const before = structuredClone(stored);
+  expect(JSON.stringify(customerData(stored))).toBe(
+    JSON.stringify({
+      summary: 'kept',
+      review: {
+        schema: 'tovix_selection_v1',
+        selections: [{ file: 'a.mp4', qualityReviewKey: '' }],
+        selector: { window_seconds: 2, moment_policy: 'm' },
+        tovix_edit: { cuts: [1] },
+        last: true,
+        music_analysis: { beats: [1, 2] },
+      },
+      qualityReviewKey: true,
+    }),
+  );
+  expect(stored).toEqual(before);
+});
+
+test.each([
+  ['PROGRESS_PCT:97.5 הושלם', 'PROGRESS_PCT:97.5\nTOVIX_STAGE:Complete\nProcessing…'],
+  [
+    'ffmpeg -i /secret time=00:01:02.50 x PROGRESS_TOTAL_SEC:90 סורק',
+    'time=00:01:02.50\nPROGRESS_TOTAL_SEC:90\nTOVIX_STAGE:Scanning\nProcessing…',
+  ],
+  ['Traceback: something', 'Processing…'],
+  [undefined, 'Processing…'],
+])('of the output %j the pages see only progress', (output, shown) =>
+  expect(customerProgress(output)).toBe(shown),
+);

@@ -1,0 +1,66 @@
+import { isRecord, type JsonRecord } from '../../common/record.ts';
+
+/** Readers only ask whether a quality review has a key, so a long signature is stored as true. */
+export const compactQualityReviewKey = (key: string, value: unknown): unknown =>
+  key === 'qualityReviewKey' && typeof value === 'string' && value !== '' ? true : value;
+
+const SELECTOR_MEMBERS = ['window_seconds', 'moment_policy'];
+const EDIT_INTERNALS = ['model', 'raw', 'decision_logs', 'prompt', 'reasoning', 'usage'];
+
+const cleanSelection = (record: JsonRecord): void => {
+  if (/_select/i.test(String(record.schema))) record.schema = 'tovix_selection_v1';
+  delete record.summary;
+  delete record.learning;
+  delete record.elapsed_seconds;
+  const { selector, tovix_edit: edit } = record;
+  if (isRecord(selector)) {
+    record.selector = Object.fromEntries(
+      SELECTOR_MEMBERS.filter((name) => name in selector).map((name) => [name, selector[name]]),
+    );
+  }
+  if (isRecord(edit)) for (const name of EDIT_INTERNALS) delete edit[name];
+};
+
+/** A copy without what of the service's data must not reach the editor or the disk. */
+export const customerData = <T>(value: T): T => clean(value) as T;
+
+const clean = (value: unknown): unknown => {
+  if (Array.isArray(value)) return value.map(clean);
+  if (!isRecord(value)) return value;
+  const copy: JsonRecord = Object.fromEntries(
+    Object.entries(value).map(([key, member]) => [
+      key,
+      clean(compactQualityReviewKey(key, member)),
+    ]),
+  );
+  if (Array.isArray(copy.selections)) cleanSelection(copy);
+  if (isRecord(copy.allin1)) {
+    copy.music_analysis = copy.allin1;
+    delete copy.allin1;
+  }
+  return copy;
+};
+
+const PROGRESS_FIELD =
+  /PROGRESS_(?:PCT|ELAPSED_SEC|TOTAL_SEC):\d+(?:\.\d+)?|time=\d+:\d+:\d+\.\d+/g;
+
+/** The pipeline writes its stages in Hebrew. */
+const STAGES: [stage: string, words: string[]][] = [
+  ['Starting', ['מתחיל', 'הגדרות']],
+  ['Scanning', ['כרונולוג', 'סורק']],
+  ['Analyzing', ['כפילויות']],
+  ['Selecting', ['דגל', 'קטע']],
+  ['Rendering', ['ffmpeg', 'יוצר', 'בונה פקודת']],
+  ['Complete', ['הושלם']],
+];
+
+/** What of a pipeline's output the pages may see: its progress and its stage. */
+export const customerProgress = (text?: string | null): string => {
+  const output = text ?? '';
+  const stage = STAGES.find(([, words]) => words.some((word) => output.includes(word)))?.[0];
+  return [
+    ...(output.match(PROGRESS_FIELD) ?? []),
+    ...(stage ? [`TOVIX_STAGE:${stage}`] : []),
+    'Processing…',
+  ].join('\n');
+};

@@ -1,0 +1,96 @@
+import { readdirSync, statSync } from 'node:fs';
+
+export interface VolumeFiles {
+  /** The names in a folder. */
+  list: (folder: string) => string[];
+  /** Whether a file or folder is there; throws when that cannot be told. */
+  exists: (path: string) => boolean;
+}
+
+export interface RelinkOptions {
+  platform?: NodeJS.Platform;
+  volumes?: string;
+  files?: VolumeFiles;
+}
+
+const diskFiles: VolumeFiles = {
+  list: (folder) => readdirSync(folder),
+  exists: (path) => {
+    const found = statSync(path, { throwIfNoEntry: false });
+    return found !== undefined && (found.isFile() || found.isDirectory());
+  },
+};
+
+/** macOS mounts a disk whose name is still taken as "NAME 1", "NAME 2" and so on. */
+const diskName = (volume: string): string => volume.replace(/ \d+$/, '');
+
+const pathResolver = (volumes: string, files: VolumeFiles): ((path: string) => string) => {
+  const resolved = new Map<string, string>();
+  let mounted: string[] | undefined;
+
+  const find = (path: string): string => {
+    const [disk = '', ...rest] = path.slice(volumes.length + 1).split('/');
+    if (!disk || !rest.some(Boolean) || rest.includes('..') || path.includes('\0')) return path;
+    try {
+      if (files.exists(path)) return path;
+      mounted ??= files.list(volumes);
+      const places = mounted
+        .filter((volume) => volume !== disk && diskName(volume) === diskName(disk))
+        .map((volume) => [volumes, volume, ...rest].join('/'))
+        .filter(files.exists);
+      return places.length === 1 ? (places[0] as string) : path;
+    } catch {
+      return path;
+    }
+  };
+
+  return (path) => {
+    if (!path.startsWith(`${volumes}/`)) return path;
+    const known = resolved.get(path);
+    if (known !== undefined) return known;
+    const found = find(path);
+    resolved.set(path, found);
+    return found;
+  };
+};
+
+/** Finds media again whose disk macOS has mounted under a changed name. */
+export const relinkProjectMedia = <T>(
+  value: T,
+  { platform = process.platform, volumes = '/Volumes', files = diskFiles }: RelinkOptions = {},
+): T => {
+  if (platform !== 'darwin') return value;
+  const resolve = pathResolver(volumes, files);
+
+  const walkText = (text: string): string => {
+    if (/^\s*[[{]/.test(text)) {
+      try {
+        const parsed: unknown = JSON.parse(text);
+        const walked = walk(parsed);
+        return walked === parsed ? text : JSON.stringify(walked);
+      } catch {
+        return text;
+      }
+    }
+    return text.includes('\x1f') ? text.split('\x1f').map(resolve).join('\x1f') : resolve(text);
+  };
+
+  /** What has not changed comes back itself, so that callers see at once whether anything did. */
+  const walk = (part: unknown): unknown => {
+    if (typeof part === 'string') return walkText(part);
+    if (Array.isArray(part)) {
+      const walked = part.map(walk);
+      return walked.some((item, index) => item !== part[index]) ? walked : part;
+    }
+    if (typeof part !== 'object' || part === null) return part;
+    const members = Object.entries(part);
+    const walked = members.map(([key, member]) => [walkText(key), walk(member)] as const);
+    const changed = walked.some(
+      ([key, member], index) => key !== members[index]?.[0] || member !== members[index]?.[1],
+    );
+    if (!changed || new Set(walked.map(([key]) => key)).size < walked.length) return part;
+    return Object.fromEntries(walked);
+  };
+
+  return walk(value) as T;
+};

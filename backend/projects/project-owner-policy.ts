@@ -1,0 +1,57 @@
+import { readFileSync } from 'node:fs';
+import { isRecord, type JsonRecord } from '../../common/record.ts';
+import { atomicWrite } from '../files/atomic-write.ts';
+import { customerData } from './customer-data.ts';
+
+/** Every file name made from an id is made only after this test. */
+export const isValidProjectId = (value: unknown): value is string =>
+  typeof value === 'string' && /^[A-Za-z0-9_-]{1,200}$/.test(value);
+
+/** The account an access token belongs to, or null when the token does not say. */
+export const decodeJwtSubject = (token: unknown): string | null => {
+  if (typeof token !== 'string') return null;
+  const parts = token.split('.');
+  if (parts.length !== 3) return null;
+  try {
+    const claims: unknown = JSON.parse(Buffer.from(parts[1] as string, 'base64url').toString());
+    return isRecord(claims) && typeof claims.sub === 'string' && claims.sub ? claims.sub : null;
+  } catch {
+    return null;
+  }
+};
+
+export type OwnerDecision =
+  | { allowed: true; changed: boolean; data: JsonRecord }
+  | { allowed: false; changed: false; data: null };
+
+const refused: OwnerDecision = { allowed: false, changed: false, data: null };
+
+/** A saved project without an owner belongs to the first owner who reads it. */
+export const projectForOwner = (
+  data: unknown,
+  ownerId: string | null | undefined,
+): OwnerDecision => {
+  const owner = ownerId?.trim();
+  if (!owner || !isRecord(data)) return refused;
+  const stored = typeof data.ownerId === 'string' ? data.ownerId.trim() : '';
+  if (!stored) return { allowed: true, changed: true, data: { ...data, ownerId: owner } };
+  return stored === owner ? { allowed: true, changed: false, data } : refused;
+};
+
+/** The cleaned record, or null for a file that is another owner's or cannot be read. */
+export const readOwnedLocalProject = (
+  filePath: string,
+  ownerId: string | null | undefined,
+  claimLegacy = true,
+): JsonRecord | null => {
+  try {
+    const decision = projectForOwner(JSON.parse(readFileSync(filePath, 'utf8')), ownerId);
+    if (!decision.allowed) return null;
+    if (decision.changed && claimLegacy) {
+      atomicWrite(filePath, JSON.stringify(decision.data, null, 2));
+    }
+    return customerData(decision.data);
+  } catch {
+    return null;
+  }
+};
