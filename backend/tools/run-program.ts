@@ -52,6 +52,8 @@ export const runProgram = (
       setTimeout(() => {
         timedOut = true;
         kill();
+        // A program that waits for a drive that went away cannot even be killed.
+        resolve({ code: null, output: Buffer.concat(chunks), errors, timedOut });
       }, options.timeoutMs);
     const settle = () => {
       if (timer) clearTimeout(timer);
