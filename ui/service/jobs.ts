@@ -1,0 +1,75 @@
+import { type AuditInfo, request } from './request.ts';
+
+/** The calls that read, submit, rename and end cloud jobs. */
+
+/** Sent once, when a job is created, and echoed unchanged; each product adds its own fields. */
+export interface JobSettings {
+  /** Absent for a classic highlight film. */
+  mode?: 'veloran' | 'zaze' | 'reel';
+  clientProjectId?: string;
+  weddingDate?: string;
+  fullMovieChapter?: { id: string; name: string; parentProjectId: string };
+  [field: string]: unknown;
+}
+
+export type CloudJobStatus =
+  | 'awaiting_upload'
+  | 'uploading'
+  | 'queued'
+  | 'processing'
+  | 'running'
+  | 'done'
+  | 'error'
+  | 'cancelled';
+
+export interface CloudJob {
+  jobId: string;
+  name: string;
+  status: CloudJobStatus;
+  /** ISO text, or milliseconds since 1970. */
+  createdAt: string | number;
+  settings: JobSettings;
+  /** One for each file of the creation call, in its order. */
+  uploads: { filename: string }[];
+  uploadsComplete: boolean;
+  /** 0 to 100. */
+  progress?: number;
+  stage?: string;
+  errorMessage?: string;
+  resultUrl?: string;
+  selectedClipsUrl?: string;
+  renderSpecUrl?: string;
+  edlUrl?: string;
+  syncUrl?: string;
+  timelineUrl?: string;
+}
+
+export const listJobs = (): Promise<CloudJob[]> => request('/jobs');
+
+export const getJob = (jobId: string): Promise<CloudJob> => request(`/jobs/${jobId}`);
+
+export const submitJob = (jobId: string, skippedSources: string[] = []): Promise<unknown> =>
+  request(`/jobs/${jobId}/submit`, {
+    method: 'POST',
+    body: skippedSources.length > 0 ? { skippedSources } : undefined,
+  });
+
+export const renameCloudJob = (jobId: string, name: string): Promise<unknown> =>
+  request(`/jobs/${jobId}`, { method: 'PATCH', body: { name } });
+
+export const deleteCloudJob = (jobId: string, audit: AuditInfo = {}): Promise<unknown> =>
+  request(`/jobs/${jobId}`, { method: 'DELETE', audit });
+
+/** Never rejects: callers are on their way out and go on whatever the service says. */
+export const cancelCloudJob = async (jobId: string, audit: AuditInfo = {}): Promise<unknown> => {
+  try {
+    return await request(`/jobs/${jobId}/cancel`, {
+      method: 'POST',
+      audit,
+      keepalive: audit.origin === 'window_unload',
+    });
+  } catch (error) {
+    console.warn('cancelCloudJob failed', error);
+    return null;
+  }
+};
