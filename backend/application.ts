@@ -2,6 +2,7 @@ import type { EventName, PayloadOf } from '../common/bridge/table.ts';
 import type { Settings } from '../common/settings.ts';
 import type { Caller, Desktop, Dialogs, Page, SafeStorage, ShellWindow } from '../shell/types.ts';
 import type { Run } from './run.ts';
+import type { Credentials } from './sign-in/credentials.ts';
 
 /** What the features' handlers get from the frame they run in. */
 export interface Application extends Run {
@@ -9,6 +10,8 @@ export interface Application extends Run {
   dialogs: Dialogs;
   desktop: Desktop;
   safeStorage: SafeStorage;
+  /** The signed-in session, and with it the owner of all that is stored here. */
+  credentials: Credentials;
   /** Null before it opens and after it was closed. */
   mainWindow: () => ShellWindow | null;
   /** Throws unless the caller is the main window's page. */

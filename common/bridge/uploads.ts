@@ -157,8 +157,10 @@ export interface RestoreProgressEvent {
 }
 
 export const uploadChannels = {
-  'upload-lease-start': request<(lease: unknown) => unknown>({ rule: 'main' }),
-  'upload-lease-stop': request<(lease: unknown) => unknown>({ rule: 'main' }),
+  'upload-lease-start': request<(lease: { jobId: string; token: string }) => boolean>({
+    rule: 'main',
+  }),
+  'upload-lease-stop': request<(lease: { jobId: string }) => true>({ rule: 'main' }),
   'upload-receipt-read': request<(filePath: string) => UploadReceipt | null>({
     rule: 'main',
   }),

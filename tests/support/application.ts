@@ -3,16 +3,55 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Application } from '../../backend/application.ts';
 import type { AnyHandler, Feature } from '../../backend/channels.ts';
+import type { Credentials } from '../../backend/sign-in/credentials.ts';
+import type { AuthRecord } from '../../common/bridge/sign-in.ts';
 import type { ChannelName, Reply, Sent } from '../../common/bridge/table.ts';
 import { settingsFrom } from '../../common/settings.ts';
 import type { Caller, Page } from '../../shell/types.ts';
 
+/** An access token as the service makes them; nobody on this side checks its signature. */
+export const testToken = (owner: string, more: Record<string, unknown> = {}): string => {
+  const part = (value: unknown) => Buffer.from(JSON.stringify(value)).toString('base64url');
+  return `${part({ alg: 'none' })}.${part({ sub: owner, ...more })}.signature`;
+};
+
+const testCredentials = (signedIn: { owner: string | null }): Credentials => {
+  const session = (): AuthRecord | null =>
+    signedIn.owner === null
+      ? null
+      : {
+          tokens: {
+            access_token: testToken(signedIn.owner),
+            refresh_token: 'refresh',
+            token_type: 'bearer',
+            email_verified: true,
+          },
+          email: 'editor@example.com',
+        };
+  return {
+    currentLocalProjectOwnerId: () => signedIn.owner,
+    readSecureAuth: session,
+    saveSecureAuth: () => ({ ok: true }),
+    clearSecureAuth: () => {
+      signedIn.owner = null;
+    },
+    refreshSecureAuth: async () => session(),
+    rememberedAccounts: () => [],
+  };
+};
+
+export interface TestApplication extends Application {
+  /** Who is signed in: set it to switch accounts, null signs out. */
+  signedIn: { owner: string | null };
+  remove: () => void;
+  quit: () => void;
+}
+
 /** An application without windows for unit tests, with folders of its own under the system's temp. */
-export const testApplication = (
-  parts: Partial<Application> = {},
-): Application & { remove: () => void; quit: () => void } => {
+export const testApplication = (parts: Partial<Application> = {}): TestApplication => {
   const folder = mkdtempSync(join(tmpdir(), 'tovix-test-'));
   const quitHandlers: (() => void)[] = [];
+  const signedIn: TestApplication['signedIn'] = { owner: 'usr_test' };
   return {
     isPackaged: false,
     isDev: true,
@@ -38,6 +77,8 @@ export const testApplication = (
       encrypt: (text) => Buffer.from(Buffer.from(text).map((byte) => byte ^ 0x5a)),
       decrypt: (bytes) => Buffer.from(bytes.map((byte) => byte ^ 0x5a)).toString(),
     },
+    credentials: testCredentials(signedIn),
+    signedIn,
     mainWindow: () => null,
     assertMainRenderer: () => {},
     assertPasswordRenderer: () => {},

@@ -1,14 +1,8 @@
-import type { AuthTokens } from '../../common/bridge/sign-in.ts';
+import type { SignInResult } from '../../common/bridge/sign-in.ts';
 import { request } from './request.ts';
 import { getTokens, getUserId, setTokens, startSession } from './session.ts';
 
 /** The calls that begin a session or ask about its account. */
-
-/** What the service answers to a finished sign-in. */
-export interface SignInResult extends AuthTokens {
-  email?: string;
-  phone?: string;
-}
 
 export const login = async (email: string, password: string): Promise<SignInResult> => {
   const result = await request<SignInResult>('/auth/login', {
