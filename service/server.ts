@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { openAccounts } from './accounts.ts';
 import { openBrowserSignInRoutes } from './browser-sign-in.ts';
 import { openCodeRoutes } from './codes.ts';
+import { contractRoutes } from './contracts.ts';
 import { controlRoutes } from './control.ts';
 import { createEvents } from './events.ts';
 import { createFiles } from './files.ts';
@@ -13,6 +14,7 @@ import { openJobs } from './jobs.ts';
 import { createOutbox, type Mail, printMail } from './mail.ts';
 import { createRouter, type Route } from './router.ts';
 import { signInRoutes } from './sign-in.ts';
+import { openSongs } from './songs.ts';
 import { openTokens } from './tokens.ts';
 
 export type ServiceOptions = {
@@ -42,6 +44,7 @@ const openHouse = async (options: ServiceOptions, address: string) => {
   const holds = createHolds();
   const interruptions = createInterruptions();
   const jobs = await openJobs(dataFolder, files, makeFilm, holds);
+  const songs = await openSongs(dataFolder, files, holds);
   const signIn = { accounts, tokens, outbox, address };
 
   const routes = [
@@ -52,6 +55,8 @@ const openHouse = async (options: ServiceOptions, address: string) => {
     ...files.routes,
     ...events.routes,
     ...jobs.routes,
+    ...songs.routes,
+    ...contractRoutes,
     ...(control
       ? controlRoutes({ tokens, outbox, events: events.all, interruptions, holds, jobs, files })
       : []),
@@ -63,7 +68,7 @@ const openHouse = async (options: ServiceOptions, address: string) => {
       interrupt: interruptions.take,
     }),
     close: async () => {
-      await jobs.close();
+      await Promise.all([jobs.close(), songs.close()]);
       await accounts.settled();
     },
   };

@@ -1,0 +1,161 @@
+import type { Sound } from './listening.ts';
+
+export type Rhythm = { bpm: number; beats: number[]; downbeats: number[] };
+
+const SLOWEST_BPM = 55;
+const FASTEST_BPM = 210;
+/** Where listeners tap when a song allows two speeds. */
+const LIKELIEST_BPM = 120;
+const BEATS_IN_BAR = 4;
+
+const at = (values: ArrayLike<number>, index: number): number => values[index] ?? 0;
+
+/** What stands out from its surroundings, whatever the loudness of the passage. */
+const accents = (onsets: Float32Array, reach: number): Float32Array => {
+  const sums = new Float64Array(onsets.length + 1);
+  for (let i = 0; i < onsets.length; i++) sums[i + 1] = at(sums, i) + at(onsets, i);
+  const result = onsets.map((value, index) => {
+    const from = Math.max(0, index - reach);
+    const to = Math.min(onsets.length, index + reach + 1);
+    return Math.max(0, value - (at(sums, to) - at(sums, from)) / (to - from));
+  });
+  const power = Math.sqrt(result.reduce((sum, value) => sum + value * value, 0) / result.length);
+  return power > 0 ? result.map((value) => value / power) : result;
+};
+
+const likenessAt = (accent: Float32Array, lag: number): number => {
+  let sum = 0;
+  for (let i = lag; i < accent.length; i++) sum += at(accent, i) * at(accent, i - lag);
+  return sum / accent.length;
+};
+
+/** Frames from one beat to the next, by how well the song fits itself when moved by as much. */
+const findPeriod = (accent: Float32Array, frameRate: number): number => {
+  const shortest = Math.floor((60 * frameRate) / FASTEST_BPM);
+  const longest = Math.ceil((60 * frameRate) / SLOWEST_BPM);
+  const likeness = Float64Array.from({ length: 4 * longest + 2 }, (_, lag) =>
+    lag < shortest / 2 ? 0 : likenessAt(accent, lag),
+  );
+  const near = (lag: number) =>
+    Math.max(at(likeness, Math.floor(lag)), at(likeness, Math.ceil(lag)));
+
+  let best = 0;
+  let bestScore = 0;
+  // Quarter frames: a period is seldom a whole number of frames, its multiples tell the rest.
+  for (let lag = shortest; lag <= longest; lag += 0.25) {
+    const octaves = Math.log2((60 * frameRate) / lag / LIKELIEST_BPM);
+    const fit = 2 * near(lag) + near(2 * lag) + near(4 * lag);
+    const score = fit * Math.exp(-0.5 * (octaves / 1) ** 2);
+    if (score > bestScore) [best, bestScore] = [lag, score];
+  }
+  return best;
+};
+
+/** The chain of beats that meets the most accents while keeping near the period. */
+const followBeats = (accent: Float32Array, period: number): number[] => {
+  const scores = new Float64Array(accent.length);
+  const previous = new Int32Array(accent.length).fill(-1);
+  const nearest = Math.round(period / 2);
+  const farthest = Math.round(period * 2);
+  const penalties = Float64Array.from(
+    { length: farthest + 1 },
+    (_, gap) => -100 * Math.log(Math.max(gap, 1) / period) ** 2,
+  );
+  for (let i = 0; i < accent.length; i++) {
+    let best = 0;
+    for (let gap = nearest; gap <= farthest && gap <= i; gap++) {
+      const score = at(scores, i - gap) + at(penalties, gap);
+      if (score > best) {
+        best = score;
+        previous[i] = i - gap;
+      }
+    }
+    scores[i] = at(accent, i) + best;
+  }
+
+  let last = accent.length - 1;
+  for (let i = Math.max(0, accent.length - Math.round(period)); i < accent.length; i++)
+    if (at(scores, i) > at(scores, last)) last = i;
+  const beats: number[] = [];
+  for (let i = last; i >= 0; i = previous[i] as number) beats.push(i);
+  return beats.reverse();
+};
+
+const middleOf = (values: number[]): number => {
+  const sorted = [...values].sort((a, b) => a - b);
+  return sorted[Math.floor(sorted.length / 2)] ?? 0;
+};
+
+/** Seconds between beats over the whole song: single gaps are only as exact as a frame. */
+const meanGap = (beats: number[]): number => {
+  const usual = middleOf(beats.slice(1).map((beat, i) => beat - at(beats, i)));
+  const gaps = beats.slice(1).map((beat, i) => beat - at(beats, i));
+  const regular = gaps.filter((gap) => Math.abs(gap - usual) < usual * 0.15);
+  return regular.reduce((sum, gap) => sum + gap, 0) / regular.length;
+};
+
+/** Which beat of four begins the bar: where the bass enters and the harmony moves. */
+const findFirstDownbeat = (sound: Sound, beats: number[]): number => {
+  const { frameRate, bandCount, bands } = sound;
+  const frameOf = (time: number) =>
+    Math.max(0, Math.min(sound.frames, Math.round(time * frameRate)));
+  const colours = beats.map((beat, index) => {
+    const from = frameOf(beat);
+    const to = Math.max(from + 1, frameOf(beats[index + 1] ?? sound.duration));
+    return Array.from({ length: bandCount }, (_, band) => {
+      let sum = 0;
+      for (let frame = from; frame < to; frame++) sum += at(bands, frame * bandCount + band);
+      return sum / (to - from);
+    });
+  });
+  const moves = colours.map((colour, index) =>
+    colour.reduce(
+      (sum, value, band) => sum + Math.abs(value - (colours[index - 1]?.[band] ?? value)),
+      0,
+    ),
+  );
+  const bass = beats.map((beat) => {
+    const frame = frameOf(beat);
+    return Math.max(...[-2, -1, 0, 1, 2].map((shift) => at(sound.bassOnsets, frame + shift)));
+  });
+  const share = (values: number[], phase: number) => {
+    const total = values.reduce((sum, value) => sum + value, 0) || 1;
+    return (
+      values.filter((_, i) => i % BEATS_IN_BAR === phase).reduce((sum, v) => sum + v, 0) / total
+    );
+  };
+  const scores = Array.from(
+    { length: BEATS_IN_BAR },
+    (_, phase) => share(bass, phase) + share(moves, phase),
+  );
+  return scores.indexOf(Math.max(...scores));
+};
+
+const milliseconds = (time: number): number => Math.round(time * 1000) / 1000;
+
+export const findRhythm = (sound: Sound): Rhythm | undefined => {
+  const { frameRate, duration } = sound;
+  const accent = accents(sound.onsets, Math.round(frameRate / 2));
+  const period = findPeriod(accent, frameRate);
+  if (period === 0) return undefined;
+  // A sound is heard to rise one frame before the frame that is centred on it.
+  const tracked = followBeats(accent, period).map((frame) => (frame + 1) / frameRate);
+  if (tracked.length < 4) return undefined;
+
+  // Quiet beginnings and endings keep the pulse of what they lead to or come from.
+  const gap = meanGap(tracked);
+  const beats = [...tracked];
+  while (at(beats, 0) - gap >= 0) beats.unshift(at(beats, 0) - gap);
+  while (at(beats, beats.length - 1) + gap <= duration)
+    beats.push(at(beats, beats.length - 1) + gap);
+
+  const measured = 60 / gap;
+  const whole = Math.round(measured);
+  const first = findFirstDownbeat(sound, beats);
+  return {
+    // Songs are made to a whole tempo; what is this near to one is the error of measuring.
+    bpm: Math.abs(measured - whole) < 0.3 ? whole : Math.round(measured * 100) / 100,
+    beats: beats.map(milliseconds),
+    downbeats: beats.filter((_, i) => i % BEATS_IN_BAR === first).map(milliseconds),
+  };
+};
