@@ -91,7 +91,7 @@ export interface WindowOptions {
   minHeight: number;
   background: string;
   icon?: string;
-  /** Answers every request of the page to open a window. */
+  /** Answers every request of the page to open a window, while the page waits. */
   decidePopup: (address: string, name: string) => PopupDecision;
   onPopup?: (popup: ShellWindow, name: string) => void;
   /** Addresses that the page may navigate to; all else is stopped. */
@@ -106,6 +106,8 @@ export interface FileFilter {
 
 export interface OpenDialog {
   title?: string;
+  /** A line inside the dialog, where the system has one. */
+  message?: string;
   buttonLabel?: string;
   defaultPath?: string;
   files: boolean;

@@ -1,0 +1,15 @@
+import type { Settings } from '../common/settings.ts';
+import { connectTransport, type PageParameters } from '../shell/page/transport.ts';
+import { prepareWindow } from '../shell/page/window.ts';
+import { createDesktopBridge } from './desktop-bridge.ts';
+
+/** Put around this script by the shell, out of the page's reach. */
+declare const shellPage: PageParameters & { values: Settings };
+
+if (window.top === window && location.protocol !== 'chrome-error:') {
+  const transport = connectTransport(shellPage);
+  const { droppedPath } = prepareWindow(transport);
+  const publish = (name: string, value: unknown) => Object.defineProperty(window, name, { value });
+  publish('desktopBridge', createDesktopBridge(transport, droppedPath));
+  publish('tovixSettings', Object.freeze(shellPage.values));
+}

@@ -1,0 +1,71 @@
+// Builds what changed: the pages into dist/, the programs into out/.
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { root } from './setup.mjs';
+
+const SOURCES = [
+  'backend',
+  'bridge',
+  'common',
+  'public',
+  'service',
+  'shell',
+  'studio',
+  'ui',
+  'index.html',
+  'studio.html',
+  'vite.config.ts',
+  'package-lock.json',
+  'scripts/build.mjs',
+];
+
+const newest = (path) => {
+  if (!existsSync(path)) return '';
+  const facts = statSync(path);
+  if (!facts.isDirectory()) return `${path} ${facts.mtimeMs} ${facts.size}\n`;
+  return readdirSync(path)
+    .filter((name) => !/\.test\.tsx?$/.test(name))
+    .sort()
+    .map((name) => newest(join(path, name)))
+    .join('');
+};
+
+const buildPrograms = async () => {
+  const esbuild = await import('esbuild');
+  const shared = { bundle: true, absWorkingDir: root, logLevel: 'warning', target: 'es2023' };
+  const node = {
+    ...shared,
+    platform: 'node',
+    target: 'node20',
+    format: 'esm',
+    packages: 'external',
+    sourcemap: true,
+    outdir: 'out',
+  };
+  await Promise.all([
+    esbuild.build({
+      ...node,
+      entryPoints: { main: 'backend/main.ts', service: 'service/main.ts' },
+    }),
+    esbuild.build({
+      ...shared,
+      entryPoints: { bridge: 'bridge/main.ts' },
+      format: 'iife',
+      minify: true,
+      outdir: 'out',
+    }),
+  ]);
+};
+
+const buildPages = async () => {
+  const vite = await import('vite');
+  await vite.build({ root, logLevel: 'warn' });
+};
+
+export const build = async ({ pages = true } = {}) => {
+  const stamp = join(root, 'out/.built');
+  const state = `${pages}\n${SOURCES.map((name) => newest(join(root, name))).join('')}`;
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === state) return;
+  await Promise.all([buildPrograms(), pages && buildPages()]);
+  writeFileSync(stamp, state);
+};

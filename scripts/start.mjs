@@ -1,0 +1,14 @@
+// npm start: everything from a fresh checkout to the open window.
+import { build } from './build.mjs';
+import { endWith, startApplication, startService } from './run.mjs';
+import { setUp } from './setup.mjs';
+
+setUp();
+await build();
+const { address, service } = await startService();
+const application = startApplication({
+  address,
+  args: process.argv.slice(2),
+  env: { TOVIX_PACKAGED: '1' },
+});
+endWith(application, service);

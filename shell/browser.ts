@@ -1,0 +1,142 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { accessSync, constants, mkdirSync, rmSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+import type { Readable, Writable } from 'node:stream';
+import { connectDevtools, type Devtools } from './devtools.ts';
+
+/** Finds and starts the browser that draws the windows. */
+
+export interface BrowserOptions {
+  /** Where the browser keeps its profile, the pages' storage among it. */
+  profile: string;
+  /** The host name under which the pages see the shell's server, and its real port. */
+  host: string;
+  port: number;
+  headless: boolean;
+  /** Opens a debugging port on loopback; 0: any, written to the profile's DevToolsActivePort. */
+  devtoolsPort?: number;
+}
+
+export interface Browser {
+  devtools: Devtools;
+  process: ChildProcess;
+  /** Opens one more application window in the running browser. */
+  openWindow: (address: string, width: number, height: number) => void;
+}
+
+const NAMES = [
+  'chromium',
+  'chromium-browser',
+  'google-chrome-stable',
+  'google-chrome',
+  'microsoft-edge',
+];
+
+const USUAL_PLACES: Partial<Record<NodeJS.Platform, string[]>> = {
+  darwin: [
+    '/Applications/Chromium.app/Contents/MacOS/Chromium',
+    '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
+    '/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge',
+  ],
+  win32: [
+    'C:\\Program Files\\Google\\Chrome\\Application\\chrome.exe',
+    'C:\\Program Files (x86)\\Microsoft\\Edge\\Application\\msedge.exe',
+  ],
+};
+
+const isProgram = (path: string): boolean => {
+  try {
+    accessSync(path, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+};
+
+export const findBrowser = (environment = process.env): string => {
+  const named = environment.TOVIX_BROWSER;
+  if (named) return named;
+  const folders = (environment.PATH ?? '').split(delimiter).filter(Boolean);
+  const candidates = [
+    ...folders.flatMap((folder) => NAMES.map((name) => join(folder, name))),
+    ...(USUAL_PLACES[process.platform] ?? []),
+  ];
+  const found = NAMES.flatMap((name) => candidates.filter((path) => path.endsWith(name)))
+    .concat(candidates)
+    .find(isProgram);
+  if (!found) throw new Error('No Chromium was found. Install Chromium and start again.');
+  return found;
+};
+
+const OFF = [
+  'Translate',
+  'MediaRouter',
+  'OptimizationHints',
+  'AutofillServerCommunication',
+  'DialMediaRouteProvider',
+  'GlobalMediaControls',
+  'HardwareMediaKeyHandling',
+  'InterestFeedContentSuggestions',
+  'CertificateTransparencyComponentUpdater',
+  'LocalNetworkAccessChecks',
+  'PrivacySandboxSettings4',
+];
+
+const flagsFor = ({ profile, host, port, headless, devtoolsPort }: BrowserOptions): string[] => [
+  `--user-data-dir=${profile}`,
+  `--host-resolver-rules=MAP ${host} 127.0.0.1:${port}, MAP *.${host} 127.0.0.1:${port}`,
+  `--disable-features=${OFF.join(',')}`,
+  '--test-type',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--hide-crash-restore-bubble',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-domain-reliability',
+  '--disable-extensions',
+  '--disable-quic',
+  '--disable-sync',
+  '--metrics-recording-only',
+  '--no-pings',
+  '--no-service-autorun',
+  '--password-store=basic',
+  '--use-mock-keychain',
+  '--autoplay-policy=no-user-gesture-required',
+  '--disable-backgrounding-occluded-windows',
+  '--disable-print-preview',
+  '--disable-spell-checking',
+  ...(headless ? ['--headless=new', '--hide-scrollbars'] : []),
+  ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+  ...(devtoolsPort === undefined ? [] : [`--remote-debugging-port=${devtoolsPort}`]),
+];
+
+export const startBrowser = (
+  options: BrowserOptions & { address: string; width: number; height: number },
+): Browser => {
+  const program = findBrowser();
+  mkdirSync(options.profile, { recursive: true, mode: 0o700 });
+  rmSync(join(options.profile, 'DevToolsActivePort'), { force: true });
+  const flags = flagsFor(options);
+  const windowFlags = (address: string, width: number, height: number) => [
+    `--app=${address}`,
+    `--window-size=${width},${height}`,
+  ];
+  const browser = spawn(
+    program,
+    [
+      ...flags,
+      '--remote-debugging-pipe',
+      ...windowFlags(options.address, options.width, options.height),
+    ],
+    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
+  );
+  const [, , , input, output] = browser.stdio;
+  return {
+    devtools: connectDevtools(input as Writable, output as Readable),
+    process: browser,
+    openWindow: (address, width, height) => {
+      spawn(program, [...flags, ...windowFlags(address, width, height)], { stdio: 'ignore' });
+    },
+  };
+};

@@ -1,0 +1,105 @@
+import { decode, decodeFrame, encode, frameHead } from '../wire.ts';
+
+/** The page's end of the messages, started by the shell before the page's own code. */
+
+export interface PageParameters {
+  /** The shell's server, as the page reaches it. */
+  address: string;
+  /** Proves which window the messages come from. */
+  key: string;
+}
+
+export interface Transport {
+  request(channel: string, args: unknown[]): Promise<unknown>;
+  message(channel: string, args: unknown[]): void;
+  sync(channel: string, args: unknown[]): unknown;
+  on(event: string, listener: (payload: unknown) => void): () => void;
+}
+
+type Reply = [id: number, ok: boolean, value: unknown];
+type Event = [id: 0, event: string, payload: unknown];
+
+// Taken before the page's code runs, so that nothing of it can stand in between.
+const { WebSocket, XMLHttpRequest, crypto, location } = window;
+
+const joined = ({ text, parts }: ReturnType<typeof encode>): string | Blob =>
+  parts.length === 0 ? text : new Blob([frameHead(text), ...parts] as BlobPart[]);
+
+export const connectTransport = ({ address, key }: PageParameters): Transport => {
+  const page = crypto.randomUUID();
+  const query = `key=${key}&page=${page}&address=${encodeURIComponent(location.href)}`;
+  const socket = new WebSocket(`${address.replace(/^http/, 'ws')}/_shell/messages?${query}`);
+  socket.binaryType = 'arraybuffer';
+
+  let lastId = 0;
+  let unsent: (string | Blob)[] | null = [];
+  const waiting = new Map<
+    number,
+    { resolve: (value: unknown) => void; reject: (error: Error) => void }
+  >();
+  const listeners = new Map<string, Set<(payload: unknown) => void>>();
+
+  const send = (content: unknown) => {
+    const frame = joined(encode(content));
+    if (unsent) unsent.push(frame);
+    else socket.send(frame);
+  };
+
+  socket.onopen = () => {
+    for (const frame of unsent ?? []) socket.send(frame);
+    unsent = null;
+  };
+
+  socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => {
+    const content = typeof data === 'string' ? decode(data) : decodeFrame(new Uint8Array(data));
+    const [id, second, value] = content as Reply | Event;
+    if (id === 0) {
+      for (const listener of [...(listeners.get(second as string) ?? [])]) listener(value);
+      return;
+    }
+    const call = waiting.get(id);
+    waiting.delete(id);
+    if (second) call?.resolve(value);
+    else call?.reject(new Error(String(value)));
+  };
+
+  socket.onclose = () => {
+    for (const call of waiting.values()) call.reject(new Error('The application has ended'));
+    waiting.clear();
+  };
+
+  return {
+    request: (channel, args) =>
+      new Promise((resolve, reject) => {
+        const id = ++lastId;
+        waiting.set(id, { resolve, reject });
+        send([id, channel, args]);
+      }),
+    message: (channel, args) => send([0, channel, args]),
+    sync: (channel, args) => {
+      const call = new XMLHttpRequest();
+      call.open('POST', `${address}/_shell/sync?${query}`, false);
+      call.send(encode([channel, args]).text);
+      const [ok, value] = readSync(call) as [boolean, unknown];
+      if (!ok) throw new Error(String(value));
+      return value;
+    },
+    on: (event, listener) => {
+      const own = (payload: unknown) => listener(payload);
+      if (!listeners.has(event)) listeners.set(event, new Set());
+      listeners.get(event)?.add(own);
+      return () => listeners.get(event)?.delete(own);
+    },
+  };
+};
+
+/** A blocking call can only bring text: bytes travel as one character each, and say so. */
+const readSync = (call: XMLHttpRequest): unknown => {
+  if (call.status !== 200) throw new Error('The application has ended');
+  if (!call.getResponseHeader('Content-Type')?.includes('x-user-defined'))
+    return decode(call.responseText);
+  const text = call.responseText;
+  const bytes = new Uint8Array(text.length);
+  for (let index = 0; index < text.length; index++) bytes[index] = text.charCodeAt(index);
+  return decodeFrame(bytes);
+};

@@ -1,0 +1,88 @@
+import type { Transport } from './transport.ts';
+
+/** Makes the browser's window behave as the application's own. */
+
+const SHORTCUTS_OF_THE_BROWSER = new Set('dfghjnopstu');
+
+const isEditable = (target: EventTarget | null): boolean =>
+  target instanceof HTMLElement &&
+  (target.isContentEditable || target.matches('input, textarea, select'));
+
+const keepBrowserAway = (): void => {
+  addEventListener('keydown', (event) => {
+    const held = event.ctrlKey || event.metaKey;
+    const key = event.key.toLowerCase();
+    if ((held && SHORTCUTS_OF_THE_BROWSER.has(key)) || /^f(1|3|6|7|10|11|12)$/.test(key))
+      event.preventDefault();
+    if (event.altKey && (key === 'arrowleft' || key === 'arrowright' || key === 'home'))
+      event.preventDefault();
+  });
+  addEventListener('contextmenu', (event) => {
+    if (!isEditable(event.target)) event.preventDefault();
+  });
+};
+
+/** The application decides on every window that the page wants to open. */
+const askBeforeOpening = (transport: Transport): void => {
+  const open = window.open.bind(window);
+  window.open = (address = '', name = '') => {
+    const url = address === '' ? 'about:blank' : new URL(address, document.baseURI).href;
+    const features = transport.sync('shell:window-open', [url, name]);
+    return typeof features === 'string' ? open('about:blank', name, features) : null;
+  };
+  const openLink = (event: MouseEvent) => {
+    const link = (event.target as Element | null)?.closest?.('a[href]') as HTMLAnchorElement | null;
+    const wantsWindow = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey;
+    if (!link || event.defaultPrevented || (!wantsWindow && link.target !== '_blank')) return;
+    event.preventDefault();
+    window.open(link.href, '');
+  };
+  addEventListener('click', openLink);
+  addEventListener('auxclick', openLink);
+};
+
+const reportWindow = (transport: Transport): void => {
+  const report = (state: string) => () => transport.message('shell:window-event', [state]);
+  addEventListener('focus', report('focus'));
+  addEventListener('blur', report('blur'));
+  addEventListener('resize', report('resize'));
+  if (document.hasFocus()) report('focus')();
+};
+
+/** Answers the path of a file that was dropped on the page. */
+const findDroppedPaths = (transport: Transport): ((file: unknown) => string) => {
+  const paths = new WeakMap<object, string>();
+  addEventListener(
+    'drop',
+    async (event) => {
+      const files = [...(event.dataTransfer?.files ?? [])];
+      if (!event.isTrusted || files.length === 0) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      const { target, clientX, clientY, altKey, ctrlKey, metaKey, shiftKey } = event;
+      const place = `dropped-${crypto.randomUUID()}`;
+      Object.defineProperty(window, place, { value: files, configurable: true });
+      const found = (await transport
+        .request('shell:dropped-paths', [place])
+        .catch(() => [])) as string[];
+      delete (window as unknown as Record<string, unknown>)[place];
+      const dataTransfer = new DataTransfer();
+      files.forEach((file, index) => {
+        paths.set(file, found[index] ?? '');
+        dataTransfer.items.add(file);
+      });
+      const again = { bubbles: true, cancelable: true, composed: true, dataTransfer };
+      const held = { clientX, clientY, altKey, ctrlKey, metaKey, shiftKey };
+      target?.dispatchEvent(new DragEvent('drop', { ...again, ...held }));
+    },
+    true,
+  );
+  return (file) => (typeof file === 'object' && file !== null && paths.get(file)) || '';
+};
+
+export const prepareWindow = (transport: Transport): { droppedPath: (file: unknown) => string } => {
+  keepBrowserAway();
+  askBeforeOpening(transport);
+  reportWindow(transport);
+  return { droppedPath: findDroppedPaths(transport) };
+};

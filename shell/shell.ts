@@ -1,0 +1,151 @@
+import { join } from 'node:path';
+import { type Browser, startBrowser } from './browser.ts';
+import { createMessages, type MessageHandler } from './messages.ts';
+import { EMPTY_PAGE, type SchemeHandler, startServer } from './server.ts';
+import type { ShellWindow, WindowOptions } from './types.ts';
+import {
+  createPopup,
+  createWindow,
+  type ManagedWindow,
+  type Target,
+  type WindowParts,
+} from './window.ts';
+
+/** The desktop shell: windows drawn by an installed browser, run by this process. */
+
+export interface ShellOptions {
+  /** The pages' host name; their storage belongs to it. */
+  host: string;
+  /** The folder of the pages' files. */
+  pages: string;
+  profile: string;
+  headless: boolean;
+  devtoolsPort?: number;
+  pageScript: string;
+  pageValues: unknown;
+  handlers: ReadonlyMap<string, MessageHandler>;
+  media: SchemeHandler;
+  /** The last window closed, or the browser ended. */
+  onAllClosed: () => void;
+}
+
+export interface Shell {
+  openWindow: (options: WindowOptions) => Promise<ShellWindow>;
+  close: () => void;
+}
+
+interface TargetInfo {
+  targetId: string;
+  type: string;
+  openerId?: string;
+}
+
+export const startShell = async (options: ShellOptions): Promise<Shell> => {
+  const { host, headless, handlers, pageScript, pageValues } = options;
+  const messages = createMessages();
+  const server = await startServer({
+    host,
+    pages: options.pages,
+    messages,
+    media: options.media,
+  });
+  const windows = new Map<string, { window: ManagedWindow; options: WindowOptions | null }>();
+  /** Windows that were asked for and have not appeared yet, in the order of asking. */
+  const awaited: ((target: Target) => void)[] = [];
+  let browser: Browser | null = null;
+
+  const partsOf = ({ devtools }: Browser): WindowParts => ({
+    devtools,
+    server,
+    messages,
+    host,
+    handlers,
+    pageScript,
+    pageValues,
+  });
+
+  const attached = async (running: Browser, info: TargetInfo, target: Target) => {
+    const { devtools } = running;
+    if (info.type !== 'page') {
+      await devtools.session(target.sessionId).send('Runtime.runIfWaitingForDebugger');
+      return;
+    }
+    const opener = info.openerId ? windows.get(info.openerId) : undefined;
+    const allowed = opener?.window.takeAllowedPopup();
+    if (allowed) {
+      const popup = await createPopup(partsOf(running), target);
+      windows.set(target.targetId, { window: popup, options: null });
+      opener?.options?.onPopup?.(popup, allowed.name);
+      return;
+    }
+    const next = info.openerId ? undefined : awaited.shift();
+    if (next) next(target);
+    // The browser opened it on its own account.
+    else await devtools.send('Target.closeTarget', { targetId: target.targetId });
+  };
+
+  const watch = (running: Browser) => {
+    const { devtools } = running;
+    devtools.on('Target.attachedToTarget', (params) => {
+      const info = params.targetInfo as TargetInfo;
+      const target = { targetId: info.targetId, sessionId: String(params.sessionId) };
+      attached(running, info, target).catch(() => {});
+    });
+    devtools.on('Target.targetDestroyed', ({ targetId }) => {
+      const entry = windows.get(String(targetId));
+      if (!entry) return;
+      windows.delete(String(targetId));
+      entry.window.ended();
+      if (windows.size === 0) options.onAllClosed();
+    });
+    devtools.onClosed(() => {
+      const open = [...windows.values()];
+      windows.clear();
+      for (const { window } of open) window.ended();
+      options.onAllClosed();
+    });
+    const follow = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
+    devtools.send('Target.setDiscoverTargets', { discover: true }).catch(() => {});
+    devtools.send('Target.setAutoAttach', follow).catch(() => {});
+  };
+
+  /** Opens on the shell's empty page, so that the script is there before the page's own code. */
+  const openEmpty = (wanted: WindowOptions): Promise<Target> =>
+    new Promise((resolve, reject) => {
+      awaited.push(resolve);
+      const { width, height, background } = wanted;
+      const address = `http://${host}${EMPTY_PAGE}?color=${encodeURIComponent(background)}`;
+      if (!browser) {
+        browser = startBrowser({
+          profile: join(options.profile),
+          host,
+          port: server.port,
+          headless,
+          devtoolsPort: options.devtoolsPort,
+          address,
+          width,
+          height,
+        });
+        browser.process.once('error', reject);
+        watch(browser);
+      } else if (headless) {
+        const params = { url: address, newWindow: true, width, height };
+        browser.devtools.send('Target.createTarget', params).catch(reject);
+      } else browser.openWindow(address, width, height);
+    });
+
+  return {
+    openWindow: async (wanted) => {
+      const target = await openEmpty(wanted);
+      if (!browser) throw new Error('The browser has ended');
+      const window = await createWindow(partsOf(browser), target, wanted);
+      windows.set(target.targetId, { window, options: wanted });
+      await window.load(wanted.address);
+      return window;
+    },
+    close: () => {
+      server.close();
+      browser?.devtools.send('Browser.close').catch(() => {});
+    },
+  };
+};

@@ -1,0 +1,101 @@
+/**
+ * How a value crosses between a page and the back-end: JSON, then the byte arrays it held, as
+ * bytes. What JSON would lose (bytes, numbers that are not finite, gaps in lists) is noted with its
+ * place and put back on the other side.
+ */
+
+type Path = (string | number)[];
+
+interface Loss {
+  at: Path;
+  bytes?: number;
+  number?: string;
+}
+
+interface Envelope {
+  value: unknown;
+  losses?: Loss[];
+}
+
+const asBytes = (value: unknown): Uint8Array | null => {
+  if (value instanceof ArrayBuffer) return new Uint8Array(value);
+  if (!ArrayBuffer.isView(value)) return null;
+  return new Uint8Array(value.buffer as ArrayBuffer, value.byteOffset, value.byteLength);
+};
+
+/** `at` is the way to the value: one list for the whole walk, copied only where something is lost. */
+const withoutLosses = (value: unknown, at: Path, losses: Loss[], parts: Uint8Array[]): unknown => {
+  if (typeof value === 'number') {
+    if (!Number.isFinite(value)) losses.push({ at: at.slice(), number: String(value) });
+    return value;
+  }
+  if (value === undefined) {
+    losses.push({ at: at.slice() });
+    return null;
+  }
+  if (typeof value !== 'object' || value === null) return value;
+  const bytes = asBytes(value);
+  if (bytes) {
+    losses.push({ at: at.slice(), bytes: bytes.length });
+    parts.push(bytes);
+    return null;
+  }
+  let copy: Record<string | number, unknown> | null = null;
+  const isList = Array.isArray(value);
+  const members = value as Record<string | number, unknown>;
+  const visit = (key: string | number) => {
+    const member = members[key];
+    if (member === undefined && !isList) return;
+    at.push(key);
+    const kept = withoutLosses(member, at, losses, parts);
+    at.pop();
+    if (kept === member) return;
+    copy ??= (isList ? value.slice() : { ...value }) as Record<string | number, unknown>;
+    copy[key] = kept;
+  };
+  if (isList) for (let index = 0; index < value.length; index++) visit(index);
+  else for (const key in members) visit(key);
+  return copy ?? value;
+};
+
+/** The JSON text and, after it, the byte arrays that it leaves out. */
+export const encode = (value: unknown): { text: string; parts: Uint8Array[] } => {
+  const losses: Loss[] = [];
+  const parts: Uint8Array[] = [];
+  const envelope: Envelope = { value: withoutLosses(value, [], losses, parts) };
+  if (losses.length > 0) envelope.losses = losses;
+  return { text: JSON.stringify(envelope), parts };
+};
+
+export const decode = (text: string, bytes?: Uint8Array): unknown => {
+  const envelope: Envelope = JSON.parse(text);
+  if (!envelope.losses) return envelope.value;
+  const root = { value: envelope.value };
+  let offset = 0;
+  for (const { at, bytes: length, number } of envelope.losses) {
+    const path: Path = ['value', ...at];
+    let place = root as Record<string | number, unknown>;
+    for (const step of path.slice(0, -1)) place = place[step] as typeof place;
+    const last = path[path.length - 1] as string | number;
+    if (length !== undefined && bytes) {
+      place[last] = bytes.subarray(offset, offset + length);
+      offset += length;
+    } else place[last] = number === undefined ? undefined : Number(number);
+  }
+  return root.value;
+};
+
+/** One message as bytes: the text's length, the text, the parts. */
+export const frameHead = (text: string): Uint8Array => {
+  const body = new TextEncoder().encode(text);
+  const head = new Uint8Array(4 + body.length);
+  new DataView(head.buffer).setUint32(0, body.length);
+  head.set(body, 4);
+  return head;
+};
+
+export const decodeFrame = (frame: Uint8Array): unknown => {
+  const length = new DataView(frame.buffer, frame.byteOffset).getUint32(0);
+  const text = new TextDecoder().decode(frame.subarray(4, 4 + length));
+  return decode(text, frame.subarray(4 + length));
+};

@@ -1,0 +1,151 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import type { DesktopBridge } from '../../common/bridge/table.ts';
+import type { Settings } from '../../common/settings.ts';
+import { startService } from '../../service/server.ts';
+
+declare global {
+  interface Window {
+    desktopBridge?: DesktopBridge;
+    tovixSettings?: Settings;
+  }
+}
+
+/** The real application, built, with folders and a service of its own, driven through its window. */
+
+export interface RunningApplication {
+  process: ChildProcess;
+  browser: Browser;
+  page: Page;
+  output: () => string;
+  /** Ends the application as a user would, by closing its window, and waits for its end. */
+  close: () => Promise<number | null>;
+}
+
+export interface Stage {
+  /** Holds the user-data folder, the home folder and whatever a test puts there. */
+  folder: string;
+  userData: string;
+  service: Awaited<ReturnType<typeof startService>>;
+  launch: (options?: LaunchOptions) => Promise<RunningApplication>;
+  /** Starts the application without waiting for a window. */
+  spawn: (options?: LaunchOptions) => { process: ChildProcess; output: () => string };
+  remove: () => Promise<void>;
+}
+
+export interface LaunchOptions {
+  args?: string[];
+  env?: Record<string, string>;
+  packaged?: boolean;
+}
+
+export const until = async <T>(
+  find: () => T | Promise<T>,
+  what: string,
+  timeoutMs = 15_000,
+): Promise<NonNullable<T>> => {
+  const end = Date.now() + timeoutMs;
+  for (;;) {
+    const found = await find();
+    if (found) return found;
+    if (Date.now() > end) throw new Error(`Waited in vain for ${what}`);
+    await new Promise((resolve) => setTimeout(resolve, 40));
+  }
+};
+
+export const ended = (child: ChildProcess): Promise<number | null> =>
+  child.exitCode !== null || child.signalCode !== null
+    ? Promise.resolve(child.exitCode)
+    : new Promise((resolve) => child.once('exit', resolve));
+
+const devtoolsAddress = (userData: string): string | null => {
+  const file = join(userData, 'browser/DevToolsActivePort');
+  const port = existsSync(file) && readFileSync(file, 'utf8').split('\n')[0];
+  return port ? `http://127.0.0.1:${port}` : null;
+};
+
+export const setStage = async (): Promise<Stage> => {
+  const folder = mkdtempSync(join(tmpdir(), 'tovix-app-'));
+  const userData = join(folder, 'config/Tovix');
+  const service = await startService({
+    port: 0,
+    dataFolder: join(folder, 'service'),
+    control: true,
+  });
+  const running = new Set<ChildProcess>();
+
+  const start = ({ args = [], env = {}, packaged = true }: LaunchOptions = {}) => {
+    const child = spawn(process.execPath, ['--enable-source-maps', 'out/main.js', ...args], {
+      env: {
+        ...process.env,
+        HOME: folder,
+        XDG_CONFIG_HOME: join(folder, 'config'),
+        TOVIX_SERVICE_URL: service.address,
+        TOVIX_HEADLESS: '1',
+        TOVIX_DEVTOOLS_PORT: '0',
+        TOVIX_PACKAGED: packaged ? '1' : '',
+        NODE_ENV: '',
+        ...env,
+      },
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
+    running.add(child);
+    child.once('exit', () => running.delete(child));
+    let text = '';
+    for (const stream of [child.stdout, child.stderr])
+      stream.on('data', (chunk: Buffer) => {
+        text += chunk.toString();
+      });
+    return { process: child, output: () => text };
+  };
+
+  const launch = async (options?: LaunchOptions): Promise<RunningApplication> => {
+    rmSync(join(userData, 'browser/DevToolsActivePort'), { force: true });
+    const { process: child, output } = start(options);
+    const address = await until(() => {
+      if (child.exitCode !== null) throw new Error(`The application ended:\n${output()}`);
+      return devtoolsAddress(userData);
+    }, 'the browser');
+    const browser = await chromium.connectOverCDP(address);
+    const page = await until(
+      () =>
+        browser
+          .contexts()
+          .flatMap((context) => context.pages())
+          .find((open) =>
+            /^http:\/\/(tovix\.localhost|localhost:\d+)\/(?!_shell)/.test(open.url()),
+          ),
+      'the main page',
+    );
+    await page.waitForFunction(() => window.desktopBridge !== undefined);
+    return {
+      process: child,
+      browser,
+      page,
+      output,
+      close: async () => {
+        await page.close().catch(() => {});
+        return ended(child);
+      },
+    };
+  };
+
+  return {
+    folder,
+    userData,
+    service,
+    launch,
+    spawn: start,
+    remove: async () => {
+      for (const child of running) {
+        child.kill('SIGTERM');
+        await ended(child);
+      }
+      await service.close();
+      rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+    },
+  };
+};
