@@ -1,28 +1,47 @@
+import type { ChapterWrite, ProjectDiskReply, ProjectDiskRequest } from '../projects/disk-store.ts';
+import type { LegacyProject, ProjectRecord } from '../projects/records.ts';
 import { pushed, request, sync } from './define.ts';
 
+export interface SaveProjectRequest {
+  id: string;
+  data: LegacyProject;
+  returnSnapshot: boolean;
+}
+
 export const projectChannels = {
-  'project-disk-store': sync<(request: unknown) => unknown>({ rule: 'main', guardsItself: true }),
-  'project-disk-chapter-write': request<
-    (entry: { ownerId: string; key: string; value: string }) => unknown
-  >({ rule: 'main', guardsItself: true }),
+  'project-disk-store': sync<(request: ProjectDiskRequest) => ProjectDiskReply>({
+    rule: 'main',
+    guardsItself: true,
+  }),
+  'project-disk-chapter-write': request<(entry: ChapterWrite) => ProjectDiskReply>({
+    rule: 'main',
+    guardsItself: true,
+  }),
+  /** False when refused; the stored record when the caller asks for it. */
   'save-project': request<
-    (id: string, data: unknown, options?: { returnSnapshot?: unknown }) => unknown
-  >({ rule: 'main' }).packing((id, data, options) => ({
-    id,
-    data,
-    returnSnapshot: options?.returnSnapshot === true,
-  })),
-  'list-projects': request<() => unknown>({ rule: 'main' }),
-  'load-project': request<(id: string) => unknown>({ rule: 'main' }),
-  'delete-project': request<(id: string) => unknown>({ rule: 'main' }),
-  'rename-project': request<(id: string, name: string) => unknown>({ rule: 'main' }).packing(
+    (
+      id: string,
+      data: LegacyProject,
+      options?: { returnSnapshot?: boolean },
+    ) => boolean | LegacyProject
+  >({ rule: 'main' }).packing(
+    (id, data, options): SaveProjectRequest => ({
+      id,
+      data,
+      returnSnapshot: options?.returnSnapshot === true,
+    }),
+  ),
+  'list-projects': request<() => (LegacyProject & { id: string })[]>({ rule: 'main' }),
+  'load-project': request<(id: string) => LegacyProject | null>({ rule: 'main' }),
+  'delete-project': request<(id: string) => boolean>({ rule: 'main' }),
+  'rename-project': request<(id: string, name: string) => boolean>({ rule: 'main' }).packing(
     (id, name) => ({ id, name }),
   ),
-  'save-veloran-project': request<(id: string, data: unknown) => unknown>({
+  'save-veloran-project': request<(id: string, data: ProjectRecord) => boolean>({
     rule: 'main',
   }).packing((id, data) => ({ id, data })),
-  'list-veloran-projects': request<() => unknown>({ rule: 'main' }),
-  'delete-veloran-project': request<(id: string) => unknown>({ rule: 'main' }),
+  'list-veloran-projects': request<() => ProjectRecord[]>({ rule: 'main' }),
+  'delete-veloran-project': request<(id: string) => boolean>({ rule: 'main' }),
 };
 
 export const projectEvents = { 'projects-changed': pushed<void>() };

@@ -1,0 +1,42 @@
+import type { FlowState, ProjectIndexEntry, ProjectRecord } from './records.ts';
+
+/** One entry of the pages' storage. */
+export type StorageEntry = [key: string, value: string];
+
+/** What pages ask of the owner's store on disk, and what each question is answered. */
+export interface DiskOperations {
+  /** Answers the keys that are now in the store. */
+  migrate: { sent: { entries?: StorageEntry[] }; value: string[] };
+  list: { sent: object; value: ProjectIndexEntry[] };
+  load: { sent: { id: string }; value: ProjectRecord | null };
+  save: { sent: { project: ProjectRecord }; value: true };
+  delete: { sent: { id: string }; value: true };
+  read: { sent: { key: string }; value: string | null };
+  write: { sent: { key: string; value: string }; value: true };
+  remove: { sent: { key: string }; value: true };
+  keys: { sent: object; value: string[] };
+  'recover-full-movie': {
+    sent: { jobIds?: string[]; projectIds?: string[] };
+    value: { flow: FlowState }[];
+  };
+}
+
+export type DiskOperation = keyof DiskOperations;
+export type DiskRequest<Op extends DiskOperation = DiskOperation> = {
+  [O in Op]: { op: O } & DiskOperations[O]['sent'];
+}[Op];
+export type DiskValue<Op extends DiskOperation = DiskOperation> = DiskOperations[Op]['value'];
+
+export type ProjectDiskRequest<Op extends DiskOperation = DiskOperation> = DiskRequest<Op> & {
+  /** Whom the page takes for signed in. */
+  ownerId: string | null;
+};
+
+export type ProjectDiskReply<Value = DiskValue> =
+  { ok: true; value: Value } | { ok: false; error: string };
+
+export interface ChapterWrite {
+  ownerId: string;
+  key: string;
+  value: string;
+}

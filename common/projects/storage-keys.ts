@@ -1,0 +1,21 @@
+/** Which of the pages' storage keys live in the owner's store on disk, and whose they are. */
+
+const PROJECTS_LIST = 'tovix.veloran.projects.v1';
+export const CHAPTER_FLOW_PREFIX = 'tovix.veloran.flow.v2.chapter.';
+
+export const isVeloranKey = (key: string): boolean => key.startsWith('tovix.veloran.');
+
+export const isDiskKey = (key: unknown): key is string =>
+  typeof key === 'string' && (isVeloranKey(key) || key.startsWith('tovix.analysisReuse.v1.'));
+
+export const isProjectsListKey = (key: string): boolean =>
+  key === PROJECTS_LIST || key.startsWith(`${PROJECTS_LIST}.`);
+
+/** The account that a key names, if any. */
+export const keyOwner = (key: string): string | null =>
+  /[.:](usr_[A-Za-z0-9_-]+)/.exec(key)?.[1] ?? null;
+
+export const isForeignKey = (key: string, ownerId: string): boolean => {
+  const owner = keyOwner(key);
+  return owner !== null && owner !== ownerId;
+};
