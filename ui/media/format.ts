@@ -1,0 +1,15 @@
+const KIB = 1024;
+const MIB = KIB * 1024;
+const GIB = MIB * 1024;
+
+export const formatBytes = (bytes: number): string => {
+  const size = Math.max(bytes || 0, 0);
+  if (size < MIB) return `${Math.round(size / KIB)} KB`;
+  if (size < GIB) return `${(size / MIB).toFixed(1)} MB`;
+  return `${(size / GIB).toFixed(1)} GB`;
+};
+
+export const formatMinutesSeconds = (seconds: number | null | undefined): string => {
+  const whole = seconds && seconds > 0 ? Math.trunc(seconds) : 0;
+  return `${Math.trunc(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;
+};
