@@ -8,6 +8,7 @@ import { controlRoutes } from './control.ts';
 import { createEvents } from './events.ts';
 import { createFiles } from './files.ts';
 import { makeFilm } from './films.ts';
+import { openFootageScans } from './footage-scans.ts';
 import { createHolds } from './holds.ts';
 import { createInterruptions } from './interruptions.ts';
 import { openJobs } from './jobs.ts';
@@ -15,6 +16,7 @@ import { createOutbox, type Mail, printMail } from './mail.ts';
 import { createRouter, type Route } from './router.ts';
 import { signInRoutes } from './sign-in.ts';
 import { openSongs } from './songs.ts';
+import { openSoundScans } from './sound-scans.ts';
 import { openTokens } from './tokens.ts';
 
 export type ServiceOptions = {
@@ -45,6 +47,8 @@ const openHouse = async (options: ServiceOptions, address: string) => {
   const interruptions = createInterruptions();
   const jobs = await openJobs(dataFolder, files, makeFilm, holds);
   const songs = await openSongs(dataFolder, files, holds);
+  const footageScans = await openFootageScans(dataFolder, files, holds);
+  const soundScans = await openSoundScans(dataFolder, files, holds);
   const signIn = { accounts, tokens, outbox, address };
 
   const routes = [
@@ -56,6 +60,8 @@ const openHouse = async (options: ServiceOptions, address: string) => {
     ...events.routes,
     ...jobs.routes,
     ...songs.routes,
+    ...footageScans.routes,
+    ...soundScans.routes,
     ...contractRoutes,
     ...(control
       ? controlRoutes({ tokens, outbox, events: events.all, interruptions, holds, jobs, files })
@@ -68,7 +74,7 @@ const openHouse = async (options: ServiceOptions, address: string) => {
       interrupt: interruptions.take,
     }),
     close: async () => {
-      await Promise.all([jobs.close(), songs.close()]);
+      await Promise.all([jobs, songs, footageScans, soundScans].map((work) => work.close()));
       await accounts.settled();
     },
   };
