@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { decode, decodeFrame, encode, frameHead } from './wire.ts';
+
+const throughFrame = (value: unknown): unknown => {
+  const { text, parts } = encode(value);
+  return decodeFrame(new Uint8Array(Buffer.concat([frameHead(text), ...parts])));
+};
+
+test('bytes, numbers without end and gaps come back where they were', () => {
+  const value = {
+    name: 'חתונה 💍',
+    frames: [new Uint8Array([1, 2, 3]), { data: new Uint8Array(0) }, Buffer.from('end')],
+    limits: [Number.POSITIVE_INFINITY, Number.NaN, undefined, 4],
+  };
+  const copy = throughFrame(value) as typeof value;
+  expect(copy.name).toBe(value.name);
+  expect([...(copy.frames[0] as Uint8Array)]).toEqual([1, 2, 3]);
+  expect((copy.frames[1] as { data: Uint8Array }).data).toHaveLength(0);
+  expect(Buffer.from(copy.frames[2] as Uint8Array).toString()).toBe('end');
+  expect(copy.limits).toEqual([Number.POSITIVE_INFINITY, Number.NaN, undefined, 4]);
+  expect(value.frames[0]).toHaveLength(3);
+});
+
+test('plain values travel as their JSON alone', () => {
+  const { text, parts } = encode([1, 'get-file', [{ path: '/a', rotation: null }]]);
+  expect(parts).toEqual([]);
+  expect(decode(text)).toEqual([1, 'get-file', [{ path: '/a', rotation: null }]]);
+});

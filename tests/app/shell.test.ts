@@ -1,0 +1,103 @@
+import { execFileSync } from 'node:child_process';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { mediaUrl } from '../../backend/media/serve-safe.ts';
+import { ended, type RunningApplication, type Stage, setStage, until } from './harness.ts';
+
+let stage: Stage;
+let app: RunningApplication;
+
+beforeAll(async () => {
+  stage = await setStage();
+  app = await stage.launch();
+});
+afterAll(() => stage.remove());
+
+/** The programs that still run with this stage's folders. */
+const leftovers = (): string =>
+  execFileSync('ps', ['-eo', 'stat=,args='], { encoding: 'utf8' })
+    .split('\n')
+    .filter((line) => !line.startsWith('Z') && line.includes(stage.userData))
+    .join('\n');
+
+test('a film whose index lies at its end plays and seeks', async () => {
+  const film = join(stage.folder, 'first dance?.mp4');
+  const source = ['-f', 'lavfi', '-i', 'testsrc=size=320x180:rate=25:duration=30'];
+  execFileSync('ffmpeg', ['-v', 'error', ...source, '-pix_fmt', 'yuv420p', film]);
+  const places = await app.page.evaluate(async (address) => {
+    const video = document.createElement('video');
+    const happens = (event: string) =>
+      new Promise((resolve) => video.addEventListener(event, resolve, { once: true }));
+    const loaded = happens('loadeddata');
+    video.src = address;
+    await loaded;
+    const sought = happens('seeked');
+    video.currentTime = 25;
+    await sought;
+    // Sound and picture start without a click.
+    await video.play();
+    await happens('timeupdate');
+    return [video.duration, video.currentTime];
+  }, mediaUrl(film));
+  expect(places[0]).toBeCloseTo(30, 1);
+  expect(places[1]).toBeGreaterThanOrEqual(25);
+});
+
+test('a handler’s error arrives with its message', async () => {
+  const message = await app.page.evaluate(() =>
+    window.desktopBridge?.openTimelineInFcp({}).then(
+      () => 'no error',
+      (error) => error.message,
+    ),
+  );
+  expect(message).toContain('open-timeline-in-fcp');
+});
+
+test('the page stays where it is, and opens no window by itself', async () => {
+  await app.page.evaluate(() => {
+    location.href = 'http://localhost:1/elsewhere';
+  });
+  const opened = await app.page.evaluate(() => window.open('about:blank', 'anything'));
+  expect(opened).toBeNull();
+  expect(app.page.url()).toBe('http://tovix.localhost/');
+  expect(await app.page.evaluate(() => document.title)).toBe('Tovix');
+});
+
+test('nobody but its own windows reaches the server behind them', async () => {
+  const flags = execFileSync('ps', ['-eo', 'args='], { encoding: 'utf8' });
+  const line = flags.split('\n').find((args) => args.includes(stage.userData)) ?? '';
+  const port = /127\.0\.0\.1:(\d+)/.exec(line)?.[1];
+  const status = (path: string, host: string) =>
+    Number(
+      execFileSync('curl', [
+        ...['-s', '-o', '/dev/null', '-w', '%{http_code}', '-H', `Host: ${host}`],
+        `http://127.0.0.1:${port}${path}`,
+      ]),
+    );
+  expect(status('/', 'tovix.localhost')).toBe(403);
+  expect(status('/_media/guess/etc/a.mp4', 'tovix.localhost')).toBe(403);
+  expect(status('/_shell/sync?key=guess&page=1', 'tovix.localhost')).toBe(403);
+  expect(status('/_shell/empty', 'evil.example')).toBe(403);
+});
+
+test('a second start hands over and ends', async () => {
+  const second = stage.spawn();
+  expect(await ended(second.process)).toBe(0);
+  expect(second.output()).toContain('already running');
+  expect(await app.page.evaluate(() => document.title)).toBe('Tovix');
+});
+
+test('back-end and browser end together, whichever goes first', async () => {
+  expect(await app.close()).toBe(0);
+  await until(() => leftovers() === '', 'the end of the browser');
+
+  const killed = await stage.launch();
+  killed.process.kill('SIGKILL');
+  await until(() => leftovers() === '', 'the end of the browser after the back-end was killed');
+
+  const orphaned = await stage.launch();
+  const pid = execFileSync('pgrep', ['-P', String(orphaned.process.pid)], { encoding: 'utf8' });
+  process.kill(Number(pid.trim().split('\n')[0]), 'SIGKILL');
+  expect(await ended(orphaned.process)).toBe(0);
+  await until(() => leftovers() === '', 'the end of everything');
+});
