@@ -1,5 +1,12 @@
 import { pushed, request } from './define.ts';
 
+/** Where a song falls silent. */
+export interface SongEndingFacts {
+  /** Seconds at its end. */
+  trailingSilence: number;
+  silenceRanges: { start: number; end: number }[];
+}
+
 export const filmChannels = {
   'render-from-spec': request<(input: unknown) => unknown>(),
   'hd-output-path': request<
@@ -10,9 +17,9 @@ export const filmChannels = {
   })),
   'build-veloran-timeline-preview': request<(input: unknown) => unknown>(),
   'veloran-build-draft': request<(input: unknown) => unknown>(),
-  'song-ending-analysis': request<(songPath: string, duration: number) => unknown>().packing(
-    (songPath, duration) => ({ songPath, duration }),
-  ),
+  'song-ending-analysis': request<
+    (songPath: string, duration: number) => SongEndingFacts
+  >().packing((songPath, duration) => ({ songPath, duration })),
   'run-pipeline': request<(input: unknown) => unknown>(),
   'cancel-pipeline': request<() => boolean>(),
   'run-reel': request<(input: unknown) => unknown>(),
