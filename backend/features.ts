@@ -1,5 +1,25 @@
 import type { Feature } from './channels.ts';
+import { dialogChannels } from './media/dialogs.ts';
+import { fileAccessChannels } from './media/file-access.ts';
+import { filmstripChannels } from './media/filmstrips.ts';
+import { posterChannels } from './media/posters.ts';
+import { probeChannels } from './media/probes.ts';
+import { scrubChannels } from './media/scrub.ts';
+import { waveformChannels } from './media/waveforms.ts';
+import { projectDiskChannels } from './projects/project-disk-requests.ts';
+import { savedProjectChannels } from './projects/saved-projects.ts';
 import { signInChannels } from './sign-in/channels.ts';
 
 /** Every concern that answers channels. */
-export const features: Feature[] = [signInChannels];
+export const features: Feature[] = [
+  signInChannels,
+  projectDiskChannels,
+  savedProjectChannels,
+  dialogChannels,
+  fileAccessChannels,
+  probeChannels,
+  posterChannels,
+  filmstripChannels,
+  scrubChannels,
+  waveformChannels,
+];

@@ -2,54 +2,79 @@ import { randomUUID } from 'node:crypto';
 import {
   closeSync,
   fsyncSync,
+  linkSync,
   mkdirSync,
   openSync,
   readFileSync,
   renameSync,
   rmSync,
+  type Stats,
+  statSync,
   writeFileSync,
 } from 'node:fs';
 import { dirname } from 'node:path';
 
-const writeNew = (file: string, text: string): void => {
+const stampOf = ({ size, mtimeMs, ctimeMs, ino }: Stats): string =>
+  `${size}:${mtimeMs}:${ctimeMs}:${ino}`;
+
+/** Changes whenever the file does; null when there is none. */
+export const fileStamp = (file: string): string | null => {
+  const found = statSync(file, { throwIfNoEntry: false });
+  return found ? stampOf(found) : null;
+};
+
+const writeNew = (file: string, content: Buffer): void => {
   const handle = openSync(file, 'wx', 0o600);
   try {
-    writeFileSync(handle, text);
+    writeFileSync(handle, content);
     fsyncSync(handle);
   } finally {
     closeSync(handle);
   }
 };
 
-const readIfThere = (file: string): string | null => {
+const parses = (content: Buffer): boolean => {
   try {
-    return readFileSync(file, 'utf8');
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
-    throw error;
-  }
-};
-
-const parses = (text: string): boolean => {
-  try {
-    JSON.parse(text);
+    JSON.parse(content.toString());
     return true;
   } catch {
     return false;
   }
 };
 
-/** Replaces a JSON file whole; the last content that parsed stays beside it as `.bak`. */
-export const atomicWrite = (file: string, text: string): void => {
+/** Nothing ever writes into a published file, so a second name for it is as good as a copy. */
+const keepUnder = (name: string, file: string): void => {
+  try {
+    linkSync(file, name);
+  } catch {
+    writeNew(name, readFileSync(file));
+  }
+};
+
+const WORK_FILE = /\.json\.[0-9a-f-]{36}\.(?:backup\.)?tmp$/;
+
+/** What a write leaves behind only when the whole process is killed. */
+export const isAbandonedWork = (name: string): boolean => WORK_FILE.test(name);
+
+/**
+ * Replaces a JSON file whole; the last content that parsed stays beside it as `.bak`. A caller that
+ * knows at which stamp the present content parses spares it another look.
+ */
+export const atomicWrite = (
+  file: string,
+  content: string | Buffer,
+  parsedAt?: string | null,
+): void => {
   mkdirSync(dirname(file), { recursive: true });
-  const previous = readIfThere(file);
-  if (previous === text) return;
+  const bytes = typeof content === 'string' ? Buffer.from(content) : content;
+  const previous = statSync(file, { throwIfNoEntry: false });
+  if (previous?.size === bytes.length && readFileSync(file).equals(bytes)) return;
   const work = `${file}.${randomUUID()}.tmp`;
   const backup = `${file}.${randomUUID()}.backup.tmp`;
   try {
-    writeNew(work, text);
-    if (previous !== null && parses(previous)) {
-      writeNew(backup, previous);
+    writeNew(work, bytes);
+    if (previous && (stampOf(previous) === parsedAt || parses(readFileSync(file)))) {
+      keepUnder(backup, file);
       renameSync(backup, `${file}.bak`);
     }
     renameSync(work, file);

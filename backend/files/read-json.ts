@@ -1,0 +1,33 @@
+import { isAscii } from 'node:buffer';
+import { readFileSync } from 'node:fs';
+
+/** Most of our files are plain ASCII, which needs no decoding. */
+export const textOf = (bytes: Buffer): string => bytes.toString(isAscii(bytes) ? 'latin1' : 'utf8');
+
+export const readIfThere = (file: string): Buffer | null => {
+  try {
+    return readFileSync(file);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
+    throw error;
+  }
+};
+
+/**
+ * A JSON file's value, or null when there is none. A damaged file is read from its `.bak`; without
+ * one the error is raised, so that damage never looks like absence.
+ */
+export const readJson = <T = unknown>(
+  file: string,
+  parse: (text: string) => unknown = JSON.parse,
+): T | null => {
+  const bytes = readIfThere(file);
+  if (bytes === null) return null;
+  try {
+    return parse(textOf(bytes)) as T;
+  } catch (error) {
+    const backup = readIfThere(`${file}.bak`);
+    if (backup === null) throw error;
+    return parse(textOf(backup)) as T;
+  }
+};

@@ -1,0 +1,54 @@
+import { join } from 'node:path';
+import type { ProjectDiskReply, ProjectDiskRequest } from '../../common/projects/disk-store.ts';
+import { CHAPTER_FLOW_PREFIX } from '../../common/projects/storage-keys.ts';
+import type { Caller } from '../../shell/types.ts';
+import type { Feature } from '../channels.ts';
+import { createProjectDiskStore, type ProjectDiskStore } from './project-disk-store.ts';
+import { recoverySnapshots } from './recovery-snapshots.ts';
+
+const FAILED = 'Could not save or open the project. Check the available disk space and try again.';
+
+export const projectDiskChannels: Feature = ({ folders, credentials, assertMainRenderer }) => {
+  const { userData } = folders;
+  const stores = new Map<string, ProjectDiskStore>();
+
+  const storeOf = (ownerId: string): ProjectDiskStore => {
+    let store = stores.get(ownerId);
+    if (!store) {
+      store = createProjectDiskStore(
+        join(userData, 'project-store'),
+        ownerId,
+        join(userData, 'veloran_projects'),
+      );
+      stores.set(ownerId, store);
+    }
+    return store;
+  };
+
+  /** Never throws: the page hears one sentence, the log hears why. */
+  const runProjectDiskRequest = (caller: Caller, request: ProjectDiskRequest): ProjectDiskReply => {
+    try {
+      assertMainRenderer(caller);
+      const ownerId = credentials.currentLocalProjectOwnerId();
+      if (!ownerId || request.ownerId !== ownerId) throw new Error('Please sign in again.');
+      const value =
+        request.op === 'recover-full-movie'
+          ? recoverySnapshots(userData, ownerId, request)
+          : storeOf(ownerId).run(request);
+      return { ok: true, value };
+    } catch (error) {
+      console.error('[project-store]', error);
+      return { ok: false, error: FAILED };
+    }
+  };
+
+  return {
+    'project-disk-store': runProjectDiskRequest,
+    'project-disk-chapter-write': (caller, entry) => {
+      const { ownerId, key, value } = entry ?? {};
+      if (typeof key !== 'string' || !key.startsWith(CHAPTER_FLOW_PREFIX))
+        return { ok: false, error: 'Invalid chapter storage key.' };
+      return runProjectDiskRequest(caller, { op: 'write', ownerId, key, value });
+    },
+  };
+};

@@ -1,0 +1,199 @@
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { StorageEntry } from '../../common/projects/disk-store.ts';
+import type { ProjectRecord } from '../../common/projects/records.ts';
+import { createProjectDiskStore, ownerFolder } from './project-disk-store.ts';
+
+const A = 'usr_a';
+const B = 'usr_b';
+const LIST = 'tovix.veloran.projects.v1';
+
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'tovix-store-'));
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+const open = (owner = A) => createProjectDiskStore(join(folder, 'store'), owner, legacy());
+const legacy = () => join(folder, 'legacy');
+const inside = (...path: string[]) => join(ownerFolder(join(folder, 'store'), A), ...path);
+const filesIn = (...path: string[]) =>
+  existsSync(inside(...path)) ? readdirSync(inside(...path)).sort() : [];
+const project = (id: string, more: Partial<ProjectRecord> = {}): ProjectRecord => ({
+  id,
+  name: id,
+  savedAt: 1,
+  flow: { projectId: id },
+  ...more,
+});
+const ids = (store: ReturnType<typeof open>) =>
+  store.run({ op: 'list' }).map(({ id }: { id: string }) => id);
+
+test('every distinct content stays in the history, a new time alone adds nothing', () => {
+  const store = open();
+  store.run({ op: 'save', project: project('p') });
+  store.run({ op: 'save', project: project('p', { savedAt: 2 }) });
+  expect(filesIn('project-history', 'p')).toHaveLength(1);
+  store.run({ op: 'save', project: project('p', { savedAt: 3, name: 'חתונה' }) });
+  expect(filesIn('project-history', 'p')).toHaveLength(2);
+  expect(filesIn('projects')).toEqual(['p.json', 'p.json.bak']);
+
+  const done = { review: {}, cloudJobId: 'job_1', drafts: [{ round: 1 }] };
+  store.run({ op: 'save', project: project('p', { flow: done }) });
+  store.run({ op: 'save', project: project('p', { flow: { ...done, boardEdits: [1] } }) });
+  expect(filesIn('project-history', 'p')).toHaveLength(4);
+  expect(filesIn('completed-history', 'p')).toHaveLength(1);
+  expect(store.run({ op: 'list' })).toEqual([
+    expect.objectContaining({ id: 'p', hasBoard: true, cloudJobId: 'job_1', projectId: 'p' }),
+  ]);
+});
+
+test.each([
+  ['the same job without paths', { cloudJobId: 'j', songs: [{ name: 'x' }] }, [{ path: '/s.mp3' }]],
+  ['another job', { cloudJobId: 'k', songs: [{ name: 'x' }] }, [{ name: 'x' }]],
+  ['no songs', { cloudJobId: 'j', songs: [] }, []],
+  ['other paths', { cloudJobId: 'j', songs: [{ path: '/t.mp3' }] }, [{ path: '/t.mp3' }]],
+])('songs of a flow saved over a known one: %s', (_case, flow, songs) => {
+  for (const reopened of [false, true]) {
+    const store = open();
+    const known = { cloudJobId: 'j', songs: [{ path: '/s.mp3' }] };
+    store.run({ op: 'save', project: project('p', { flow: known }) });
+    (reopened ? open() : store).run({ op: 'save', project: project('p', { flow }) });
+    expect(store.run({ op: 'load', id: 'p' })?.flow.songs).toEqual(songs);
+  }
+});
+
+test('a damaged project opens from its last good copy, which the next save leaves alone', () => {
+  const store = open();
+  for (const name of ['first', 'second'])
+    store.run({ op: 'save', project: project('p', { name }) });
+  truncateSync(inside('projects', 'p.json'), 20);
+  expect(open().run({ op: 'load', id: 'p' })?.name).toBe('first');
+  store.run({ op: 'save', project: project('p', { name: 'third' }) });
+  expect(store.run({ op: 'load', id: 'p' })?.name).toBe('third');
+  expect(JSON.parse(readFileSync(inside('projects', 'p.json.bak'), 'utf8')).name).toBe('first');
+});
+
+test('what cannot be read or is another’s hides only itself and is never overwritten', () => {
+  const store = open();
+  for (const id of ['good', 'broken', 'foreign']) store.run({ op: 'save', project: project(id) });
+  store.run({ op: 'write', key: 'tovix.veloran.flow.v2', value: 'kept' });
+  const foreign = JSON.stringify(project('foreign', { ownerId: B }));
+  writeFileSync(inside('projects', 'foreign.json'), foreign);
+  writeFileSync(inside('projects', 'broken.json'), '{"id":');
+  writeFileSync(inside('state', 'broken.json'), '');
+  mkdirSync(legacy());
+  writeFileSync(join(legacy(), 'old.json'), '{');
+  rmSync(inside('legacy-imported.json'));
+
+  const again = open();
+  expect(ids(again)).toEqual(['good']);
+  expect(again.run({ op: 'keys' })).toEqual(['tovix.veloran.flow.v2']);
+  expect(again.run({ op: 'load', id: 'foreign' })).toBeNull();
+  expect(() => again.run({ op: 'load', id: 'broken' })).toThrow();
+  for (const id of ['broken', 'foreign'])
+    expect(() => again.run({ op: 'save', project: project(id) })).toThrow();
+  again.run({ op: 'delete', id: 'foreign' });
+  expect(readFileSync(inside('projects', 'broken.json'), 'utf8')).toBe('{"id":');
+  expect(readFileSync(inside('projects', 'foreign.json'), 'utf8')).toBe(foreign);
+});
+
+test('the index follows files that were changed, added or taken away elsewhere', () => {
+  const store = open();
+  for (const id of ['a', 'b']) store.run({ op: 'save', project: project(id) });
+  const edited = project('a', { ownerId: A, name: 'edited', savedAt: 9 });
+  writeFileSync(inside('projects', 'a.json'), JSON.stringify(edited));
+  writeFileSync(inside('projects', 'c.json'), JSON.stringify({ ...edited, id: 'c', savedAt: 5 }));
+  rmSync(inside('projects', 'b.json'));
+  expect(open().run({ op: 'list' })).toMatchObject([{ id: 'a', name: 'edited' }, { id: 'c' }]);
+  writeFileSync(inside('index.json'), 'not an index');
+  expect(ids(open())).toEqual(['a', 'c']);
+});
+
+test('a deleted project is in the trash, its history stays', () => {
+  const store = open();
+  store.run({ op: 'save', project: project('p') });
+  store.run({ op: 'delete', id: 'p' });
+  expect(ids(store)).toEqual([]);
+  expect(store.run({ op: 'load', id: 'p' })).toBeNull();
+  expect(filesIn('trash')).toEqual([expect.stringMatching(/^p-\d+\.json$/)]);
+  expect(filesIn('project-history', 'p')).toHaveLength(1);
+  expect(store.run({ op: 'delete', id: 'p' })).toBe(true);
+});
+
+test('entries of the pages come back as they went in', () => {
+  const key = `tovix.veloran.fullMovie.x.${A}`;
+  const values = [
+    '',
+    JSON.stringify({ path: 'C:\\Users\\דנה', text: 'a\n"b"\x1f\u2028\t', lone: '\ud83d' }),
+    '{"qualityReviewKey":"long signature","more":1}',
+    'not JSON, "qualityReviewKey":"x"',
+  ];
+  const read = values.map((value) => {
+    open().run({ op: 'write', key, value });
+    return open().run({ op: 'read', key });
+  });
+  expect(read).toEqual([values[0], values[1], '{"qualityReviewKey":true,"more":1}', values[3]]);
+  const store = open();
+  const long = `tovix.analysisReuse.v1.${'ש'.repeat(900)}`;
+  store.run({ op: 'write', key: long, value: 'x' });
+  expect(open().run({ op: 'keys' }).sort()).toEqual([long, key]);
+  store.run({ op: 'remove', key: long });
+  store.run({ op: 'remove', key: long });
+  expect(store.run({ op: 'keys' })).toEqual([key]);
+  expect(store.run({ op: 'read', key: long })).toBeNull();
+  for (const wrong of ['tovix-theme', `tovix.veloran.flow.v2.${B}`, `tovix.veloran.x:${B}`])
+    expect(() => store.run({ op: 'write', key: wrong, value: 'x' })).toThrow();
+});
+
+test('of old page entries only what is refused for its content stays behind', () => {
+  const entries: StorageEntry[] = [
+    [`${LIST}.signed-out`, 'not a list'],
+    [
+      LIST,
+      JSON.stringify([
+        project('mine', { savedAt: 5 }),
+        project('theirs', { ownerId: B }),
+        { id: 'no-flow' },
+        null,
+      ]),
+    ],
+    [`${LIST}.${A}`, JSON.stringify([project('mine', { savedAt: 4, name: 'older' })])],
+    [`tovix.veloran.flow.v2.${B}`, 'theirs'],
+    ['tovix.veloran.flow.v2.signed-out', '{"files":[]}'],
+  ];
+  const moved = [`${LIST}.${A}`, 'tovix.veloran.flow.v2.signed-out'];
+  const store = open();
+  expect(store.run({ op: 'migrate', entries })).toEqual(moved);
+  expect(store.run({ op: 'load', id: 'mine' })?.name).toBe('mine');
+  expect(store.run({ op: 'read', key: 'tovix.veloran.flow.v2.signed-out' })).toBe('{"files":[]}');
+
+  store.run({ op: 'delete', id: 'mine' });
+  expect(open().run({ op: 'migrate', entries: entries.slice(0, 2) })).toEqual([]);
+  expect(ids(open())).toEqual([]);
+  expect(open().run({ op: 'migrate', entries: entries.slice(4) })).toEqual(moved.slice(1));
+});
+
+test('an older unowned project becomes the first owner’s alone', () => {
+  mkdirSync(legacy());
+  const save = (id: string, record: object) =>
+    writeFileSync(join(legacy(), `${id}.json`), JSON.stringify(record));
+  save('unowned', { flow: {}, savedAt: 3 });
+  save('theirs', { id: 'theirs', flow: {}, ownerId: B });
+  expect(ids(open(A))).toEqual(['unowned']);
+  expect(ids(open(B))).toEqual(['theirs']);
+  save('late', { flow: {}, ownerId: A });
+  expect(ids(open(A))).toEqual(['unowned']);
+});

@@ -1,0 +1,155 @@
+import { existsSync, readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import type {
+  DiskOperation,
+  DiskOperations,
+  DiskRequest,
+  DiskValue,
+  StorageEntry,
+} from '../../common/projects/disk-store.ts';
+import type { ProjectRecord } from '../../common/projects/records.ts';
+import { isProjectsListKey } from '../../common/projects/storage-keys.ts';
+import { atomicWrite } from '../files/atomic-write.ts';
+import { readJson } from '../files/read-json.ts';
+import { isValidProjectId, projectForOwner } from './project-owner-policy.ts';
+import { createStoredProjects } from './stored-projects.ts';
+import { assertAllowedKey, createStoredState, hashOf } from './stored-state.ts';
+
+type StoreOperation = Exclude<DiskOperation, 'recover-full-movie'>;
+
+export interface ProjectDiskStore {
+  run<Op extends StoreOperation>(request: DiskRequest<Op>): DiskValue<Op>;
+}
+
+export const ownerFolder = (root: string, ownerId: string): string => join(root, hashOf(ownerId));
+
+/** The disk, not the content, is at fault: the same request may succeed later. */
+const isDiskError = (error: unknown): boolean => error instanceof Error && 'syscall' in error;
+
+/** Runs one item of many: what it holds may be refused without harm to the others. */
+const accepts = (what: string, take: () => void): boolean => {
+  try {
+    take();
+    return true;
+  } catch (error) {
+    if (isDiskError(error)) throw error;
+    console.error('[project-store]', `${what} was left out:`, error);
+    return false;
+  }
+};
+
+/** A damaged file hides only itself. */
+const readIfSound = (file: string): unknown => {
+  try {
+    return readJson(file);
+  } catch (error) {
+    console.error('[project-store]', `${file} cannot be read:`, error);
+    return null;
+  }
+};
+
+/** Everything a signed-in owner's highlights and full movies consist of, in a folder of their own. */
+export const createProjectDiskStore = (
+  root: string,
+  ownerId: string,
+  legacyDirectory: string,
+): ProjectDiskStore => {
+  if (!ownerId) throw new Error('Sign in to open your projects.');
+  const folder = ownerFolder(root, ownerId);
+  const projects = createStoredProjects(folder, ownerId);
+  const state = createStoredState(join(folder, 'state'), ownerId);
+  let isOpen = false;
+
+  const importLegacyFile = (name: string): void => {
+    const file = join(legacyDirectory, name);
+    const { allowed, changed, data } = projectForOwner(readIfSound(file), ownerId);
+    if (!allowed || !data.flow) return;
+    // Claimed on disk too, or the next owner of this computer would import it as well.
+    if (changed) atomicWrite(file, JSON.stringify(data));
+    const project = { ...data, id: data.id || name.slice(0, -'.json'.length) } as ProjectRecord;
+    if (projects.isNewer(project)) projects.put(project);
+  };
+
+  /** Projects were once files in a folder shared by all owners. */
+  const importLegacyFiles = (): void => {
+    const marker = join(folder, 'legacy-imported.json');
+    if (existsSync(marker)) return;
+    const names = existsSync(legacyDirectory) ? readdirSync(legacyDirectory) : [];
+    for (const name of names) {
+      if (!name.endsWith('.json') || !isValidProjectId(name.slice(0, -'.json'.length))) continue;
+      accepts(`The older project ${name}`, () => importLegacyFile(name));
+    }
+    projects.writeIndex();
+    atomicWrite(marker, JSON.stringify({ importedAt: Date.now() }));
+  };
+
+  const migrateProjects = (value: string, isRepeated: boolean): void => {
+    const list: unknown = JSON.parse(value);
+    if (!Array.isArray(list)) throw new Error('Invalid saved projects');
+    const taken = list.map((project: ProjectRecord | null) =>
+      accepts('A project of the page', () => {
+        if (!project?.id || !project.flow) throw new Error('Invalid saved project');
+        // A list that holds a refused project comes again at every start.
+        if (isRepeated && projects.wasDeleted(project.id)) return;
+        if (projects.isNewer(project)) projects.put(project);
+      }),
+    );
+    projects.writeIndex();
+    if (taken.includes(false)) throw new Error('Invalid saved project');
+  };
+
+  const migrateEntry = ([key, value]: StorageEntry): void => {
+    assertAllowedKey(key, ownerId);
+    const backup = join(folder, 'migration-backup', `${hashOf(key, value)}.json`);
+    const isRepeated = existsSync(backup);
+    if (!isRepeated) atomicWrite(backup, JSON.stringify({ key, value }));
+    if (isProjectsListKey(key)) migrateProjects(value, isRepeated);
+    else state.write(key, value);
+    if (readJson<{ value: string }>(backup)?.value !== value)
+      throw new Error('Backup verification failed');
+  };
+
+  const operations: {
+    [Op in StoreOperation]: (request: DiskOperations[Op]['sent']) => DiskOperations[Op]['value'];
+  } = {
+    /** What is refused for its content is not acknowledged, and so stays in the page's storage. */
+    migrate: ({ entries = [] }) =>
+      entries
+        .filter((entry) => accepts(`The page's entry ${entry?.[0]}`, () => migrateEntry(entry)))
+        .map(([key]) => key),
+    list: () => projects.list(),
+    load: ({ id }) => projects.load(id),
+    save: ({ project }) => {
+      projects.put(project);
+      projects.writeIndex();
+      return true;
+    },
+    delete: ({ id }) => {
+      projects.delete(id);
+      return true;
+    },
+    read: ({ key }) => state.read(key),
+    write: ({ key, value }) => {
+      state.write(key, value);
+      return true;
+    },
+    remove: ({ key }) => {
+      state.remove(key);
+      return true;
+    },
+    keys: () => state.keys(),
+  };
+
+  return {
+    run: (request) => {
+      if (!isOpen) {
+        projects.open();
+        importLegacyFiles();
+        isOpen = true;
+      }
+      const operation = Object.hasOwn(operations, request.op) ? operations[request.op] : null;
+      if (!operation) throw new Error('Invalid project operation');
+      return (operation as (sent: typeof request) => DiskValue<typeof request.op>)(request);
+    },
+  };
+};

@@ -1,0 +1,75 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { FlowState } from '../../common/projects/records.ts';
+import { isForeignKey, isVeloranKey } from '../../common/projects/storage-keys.ts';
+import { isRecord } from '../../common/record.ts';
+import { textOf } from '../files/read-json.ts';
+import { ownerFolder } from './project-disk-store.ts';
+
+interface Wanted {
+  jobIds?: string[];
+  projectIds?: string[];
+}
+
+const parsed = (text: string): unknown => {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+};
+
+const readFolder = (folder: string): unknown[] => {
+  if (!existsSync(folder)) return [];
+  const names = readdirSync(folder);
+  return ['.json', '.json.bak'].flatMap((ending) =>
+    names
+      .filter((name) => name.endsWith(ending))
+      .map((name) => {
+        try {
+          return parsed(textOf(readFileSync(join(folder, name))));
+        } catch {
+          return null;
+        }
+      }),
+  );
+};
+
+/**
+ * Every stored flow of an owner, previous copies included, that belongs to one of the cloud jobs or
+ * projects. Folders that all owners share are trusted only where a record names its owner.
+ */
+export const recoverySnapshots = (
+  userData: string,
+  ownerId: string,
+  { jobIds = [], projectIds = [] }: Wanted,
+): { flow: FlowState }[] => {
+  if (!ownerId || (jobIds.length === 0 && projectIds.length === 0)) return [];
+  const jobs = new Set<unknown>(jobIds);
+  const projects = new Set<unknown>(projectIds);
+  const found: { flow: FlowState }[] = [];
+
+  const inspect = (value: unknown, trusted: boolean): void => {
+    if (Array.isArray(value)) {
+      for (const item of value) inspect(item, trusted);
+      return;
+    }
+    if (!isRecord(value) || (value.ownerId && value.ownerId !== ownerId)) return;
+    const { key, value: text } = value;
+    if (typeof key === 'string' && typeof text === 'string') {
+      if (isVeloranKey(key) && !isForeignKey(key, ownerId)) inspect(parsed(text), trusted);
+      return;
+    }
+    if (!trusted && value.ownerId !== ownerId) return;
+    if (jobs.has(value.cloudJobId) || projects.has(value.projectId)) found.push({ flow: value });
+    const chapters = Array.isArray(value.chapters) ? value.chapters : [];
+    for (const part of [value.flow, value.intro, value.zaze, ...chapters]) inspect(part, true);
+  };
+
+  const owned = ownerFolder(join(userData, 'project-store'), ownerId);
+  for (const place of ['state', 'projects', 'migration-backup'])
+    for (const content of readFolder(join(owned, place))) inspect(content, true);
+  for (const place of ['saved_projects', 'veloran_projects'])
+    for (const content of readFolder(join(userData, place))) inspect(content, false);
+  return found;
+};

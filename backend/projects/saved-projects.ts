@@ -1,0 +1,135 @@
+import { existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import type { LegacyProject, ProjectRecord } from '../../common/projects/records.ts';
+import { isRecord } from '../../common/record.ts';
+import type { Feature } from '../channels.ts';
+import { atomicWrite } from '../files/atomic-write.ts';
+import { customerData } from './customer-data.ts';
+import { relinkProjectMedia } from './project-media-relink.ts';
+import { isValidProjectId, readOwnedLocalProject } from './project-owner-policy.ts';
+
+/** Where a project's file is; null for what is no project id and never reaches the disk. */
+export const localProjectPath = (folder: string, id: unknown): string | null =>
+  isValidProjectId(id) ? join(folder, `${id}.json`) : null;
+
+const asTime = (time: unknown): number => {
+  const milliseconds = typeof time === 'number' ? time : Date.parse(String(time ?? ''));
+  return Number.isFinite(milliseconds) ? milliseconds : 0;
+};
+
+const createdTime = ({ createdAt, savedAt }: LegacyProject): number => asTime(createdAt ?? savedAt);
+
+const write = (file: string, json: string): void => {
+  try {
+    atomicWrite(file, json);
+  } catch (cause) {
+    console.error('[saved-projects]', cause);
+    throw new Error('Could not save the project. Check the available disk space and try again.', {
+      cause,
+    });
+  }
+};
+
+/** One folder of projects, a file each, as one owner may use it. */
+const ownedFolder = (folder: string, ownerId: string | null) => {
+  const find = (id: unknown): { file: string; stored: LegacyProject } | null => {
+    const file = localProjectPath(folder, id);
+    const stored = file && ownerId ? readOwnedLocalProject(file, ownerId) : null;
+    return file && stored ? { file, stored: stored as LegacyProject } : null;
+  };
+  return {
+    find,
+
+    /** Null refuses: nobody is signed in, or the id's file is another owner's or cannot be read. */
+    prepare: <T extends LegacyProject | ProjectRecord>(id: unknown, data: T) => {
+      const file = localProjectPath(folder, id);
+      if (!file || !ownerId || !isRecord(data)) return null;
+      const stored = find(id)?.stored;
+      if (!stored && existsSync(file)) return null;
+      return { file, stored, payload: { ...customerData(data), ownerId } };
+    },
+
+    list: (): (LegacyProject & { id: string })[] => {
+      if (!ownerId) return [];
+      try {
+        return readdirSync(folder)
+          .filter((name) => name.endsWith('.json'))
+          .map((name) => name.slice(0, -'.json'.length))
+          .flatMap((id) => {
+            const owned = find(id);
+            return owned ? [{ id, ...owned.stored }] : [];
+          });
+      } catch {
+        return [];
+      }
+    },
+
+    delete: (id: unknown): boolean => {
+      try {
+        const owned = find(id);
+        if (owned) rmSync(owned.file);
+        return owned !== null;
+      } catch {
+        return false;
+      }
+    },
+  };
+};
+
+export const savedProjectChannels: Feature = ({ folders, credentials }) => {
+  const openFolder = (name: string) => {
+    const folder = join(folders.userData, name);
+    mkdirSync(folder, { recursive: true });
+    return () => ownedFolder(folder, credentials.currentLocalProjectOwnerId());
+  };
+  const savedProjects = openFolder('saved_projects');
+  const veloranProjects = openFolder('veloran_projects');
+
+  return {
+    'save-project': (_caller, { id, data, returnSnapshot }) => {
+      const prepared = savedProjects().prepare(id, data);
+      if (!prepared) return false;
+      const { file, stored, payload } = prepared;
+      if (!payload.outputPath && stored?.outputPath) payload.outputPath = stored.outputPath;
+      payload.createdAt =
+        stored?.createdAt || payload.createdAt || payload.savedAt || new Date().toISOString();
+      write(file, JSON.stringify(payload, null, 2));
+      return returnSnapshot ? { ...payload, id } : true;
+    },
+
+    'list-projects': () =>
+      savedProjects()
+        .list()
+        .sort((a, b) => createdTime(b) - createdTime(a)),
+
+    'load-project': (_caller, id) => relinkProjectMedia(savedProjects().find(id)?.stored ?? null),
+
+    'rename-project': (_caller, { id, name }) => {
+      try {
+        const owned = savedProjects().find(id);
+        if (owned) write(owned.file, JSON.stringify({ ...owned.stored, name }));
+        return owned !== null;
+      } catch {
+        return false;
+      }
+    },
+
+    'delete-project': (_caller, id) => savedProjects().delete(id),
+
+    'save-veloran-project': (_caller, { id, data }) => {
+      const prepared = veloranProjects().prepare(id, data);
+      if (!prepared) return false;
+      const { file, stored, payload } = prepared;
+      const createdAt = stored?.createdAt || payload.createdAt || payload.savedAt || Date.now();
+      write(file, JSON.stringify({ ...payload, createdAt }));
+      return true;
+    },
+
+    'list-veloran-projects': () =>
+      (veloranProjects().list() as ProjectRecord[]).sort(
+        (a, b) => (Number(b.savedAt) || 0) - (Number(a.savedAt) || 0),
+      ),
+
+    'delete-veloran-project': (_caller, id) => veloranProjects().delete(id),
+  };
+};

@@ -1,0 +1,235 @@
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import type { FlowSong, ProjectIndexEntry, ProjectRecord } from '../../common/projects/records.ts';
+import { isRecord } from '../../common/record.ts';
+import { atomicWrite, fileStamp, isAbandonedWork } from '../files/atomic-write.ts';
+import { readJson } from '../files/read-json.ts';
+import { parseCompact } from './customer-data.ts';
+import { relinkProjectMedia } from './project-media-relink.ts';
+import { isValidProjectId } from './project-owner-policy.ts';
+import { hashOf } from './stored-state.ts';
+
+interface StampedEntry extends ProjectIndexEntry {
+  /** The project file's stamp when the entry was made of it. */
+  fileStamp: string | null;
+}
+
+const indexEntry = (record: ProjectRecord, stamp: string | null): StampedEntry => ({
+  id: record.id,
+  name: record.name,
+  savedAt: record.savedAt,
+  createdAt: record.createdAt,
+  filesCount: record.filesCount,
+  hasBoard: Boolean(record.flow.review),
+  cloudJobId: record.flow.cloudJobId || null,
+  projectId: record.flow.projectId || record.id,
+  fileStamp: stamp,
+});
+
+interface Serialised {
+  json: Buffer;
+  /** A new `savedAt` alone leaves it as it is. */
+  contentHash: string;
+}
+
+const serialise = (record: ProjectRecord): Serialised => {
+  const members = Object.entries(record)
+    .map(([key, value]) => [key, JSON.stringify(value)] as const)
+    .filter(([, text]) => text !== undefined)
+    .map(([key, text]) => ({ key, json: Buffer.from(`${JSON.stringify(key)}:${text}`) }));
+  const joined = (parts: Buffer[]): Buffer[] => [
+    Buffer.from('{'),
+    ...parts.flatMap((part, index) => (index === 0 ? [part] : [Buffer.from(','), part])),
+    Buffer.from('}'),
+  ];
+  const content = members.filter(({ key }) => key !== 'savedAt');
+  return {
+    json: Buffer.concat(joined(members.map(({ json }) => json))),
+    contentHash: hashOf(...joined(content.map(({ json }) => json))),
+  };
+};
+
+const hasPath = (song: FlowSong): boolean => Boolean(song?.path);
+
+/** What the next save must know of the last one, without reading it again. */
+interface LastSave {
+  stamp: string | null;
+  cloudJobId: unknown;
+  songs: FlowSong[];
+}
+
+const lastSaveOf = ({ flow }: ProjectRecord, stamp: string | null): LastSave => ({
+  stamp,
+  cloudJobId: flow.cloudJobId,
+  songs: flow.songs ?? [],
+});
+
+/** A flow that comes back from the cloud names its songs without their paths: the stored ones stay. */
+const withKnownSongs = (project: ProjectRecord, previous: LastSave | null): ProjectRecord => {
+  const { flow } = project;
+  const songs = flow.songs ?? [];
+  const sameJob = Boolean(flow.cloudJobId) && flow.cloudJobId === previous?.cloudJobId;
+  if (!sameJob || songs.length === 0 || songs.some(hasPath) || !previous?.songs.some(hasPath))
+    return project;
+  return { ...project, flow: { ...flow, songs: previous.songs } };
+};
+
+/** The highlights projects of one owner: a file each, an index, and every revision for good. */
+export const createStoredProjects = (root: string, ownerId: string) => {
+  const projects = join(root, 'projects');
+  const indexFile = join(root, 'index.json');
+  const index = new Map<string, StampedEntry>();
+  const lastSaves = new Map<string, LastSave>();
+  let indexParsedAt: string | null = null;
+
+  const fileOf = (id: string): string => {
+    if (!isValidProjectId(id)) throw new Error('Invalid project id');
+    return join(projects, `${id}.json`);
+  };
+
+  const load = (id: string): ProjectRecord | null => {
+    const record = readJson<ProjectRecord>(fileOf(id), parseCompact);
+    const isForeign = Boolean(record?.ownerId) && record?.ownerId !== ownerId;
+    return isForeign ? null : relinkProjectMedia(record);
+  };
+
+  const writeIndex = (): void => {
+    atomicWrite(indexFile, JSON.stringify(Object.fromEntries(index)), indexParsedAt);
+    indexParsedAt = fileStamp(indexFile);
+  };
+
+  const archive = (kind: string, id: string, hash: string, json: Buffer): void => {
+    const file = join(root, kind, id, `${hash}.json`);
+    if (!existsSync(file)) atomicWrite(file, json);
+  };
+
+  const archiveRevision = ({ id }: ProjectRecord, { json, contentHash }: Serialised): void =>
+    archive('project-history', id, contentHash, json);
+
+  /** Rendered rounds are kept apart: board edits that leave them alone add no copy. */
+  const archiveCompleted = (record: ProjectRecord, { json }: Serialised): void => {
+    const { review, drafts, cloudJobId } = record.flow;
+    if (!review || !Array.isArray(drafts) || drafts.length === 0) return;
+    archive('completed-history', record.id, hashOf(JSON.stringify([cloudJobId, drafts])), json);
+  };
+
+  const keepHistory = (record: ProjectRecord, serialised: Serialised): void => {
+    archiveRevision(record, serialised);
+    archiveCompleted(record, serialised);
+  };
+
+  const previousOf = (id: string): LastSave | null => {
+    const stamp = fileStamp(fileOf(id));
+    const last = lastSaves.get(id);
+    if (last && last.stamp === stamp) return last;
+    const record = load(id);
+    if (!record && stamp !== null) throw new Error('Wrong project owner');
+    if (!record?.flow) return null;
+    keepHistory(record, serialise(record));
+    return lastSaveOf(record, null);
+  };
+
+  const put = (project: ProjectRecord): void => {
+    if (!project?.flow || (project.ownerId && project.ownerId !== ownerId))
+      throw new Error('Invalid project');
+    const { id } = project;
+    const file = fileOf(id);
+    const previous = previousOf(id);
+    const payload = withKnownSongs({ ...project, ownerId }, previous);
+    const serialised = serialise(payload);
+    keepHistory(payload, serialised);
+    atomicWrite(file, serialised.json, previous?.stamp);
+    const stamp = fileStamp(file);
+    lastSaves.set(id, lastSaveOf(payload, stamp));
+    index.set(id, indexEntry(payload, stamp));
+  };
+
+  const readIndex = (): Record<string, unknown> => {
+    try {
+      const stamp = fileStamp(indexFile);
+      const saved = readJson(indexFile);
+      if (!isRecord(saved)) return {};
+      indexParsedAt = stamp;
+      return saved;
+    } catch {
+      return {};
+    }
+  };
+
+  /** A project that cannot be read stays where it is, out of the index; the others open. */
+  const readEntry = (id: string, stamp: string): StampedEntry | null => {
+    try {
+      const record = load(id);
+      return record?.ownerId === ownerId && record.flow ? indexEntry(record, stamp) : null;
+    } catch (error) {
+      console.error('[project-store]', `The project ${id} cannot be read:`, error);
+      return null;
+    }
+  };
+
+  return {
+    load,
+
+    /** Makes the index from the files that are there; those it knows already are not read. */
+    open: (): void => {
+      index.clear();
+      mkdirSync(projects, { recursive: true });
+      const saved = readIndex();
+      let changed = false;
+      for (const name of readdirSync(projects)) {
+        if (isAbandonedWork(name)) rmSync(join(projects, name));
+        const id = name.slice(0, -'.json'.length);
+        if (!name.endsWith('.json') || !isValidProjectId(id)) continue;
+        const stamp = fileStamp(join(projects, name));
+        if (stamp === null) continue;
+        const known = saved[id] as StampedEntry | undefined;
+        if (known?.id === id && known.fileStamp === stamp) {
+          index.set(id, known);
+          continue;
+        }
+        const entry = readEntry(id, stamp);
+        if (!entry) continue;
+        index.set(entry.id, entry);
+        changed = true;
+      }
+      if (changed || Object.keys(saved).length !== index.size) writeIndex();
+    },
+
+    list: (): ProjectIndexEntry[] =>
+      [...index.values()]
+        .map(({ fileStamp: _stamp, ...entry }) => entry)
+        .sort((a, b) => (Number(b.savedAt) || 0) - (Number(a.savedAt) || 0)),
+
+    /** Newer than the stored one of its id, if there is one. */
+    isNewer: ({ id, savedAt }: ProjectRecord): boolean => {
+      const stored = index.get(id);
+      return !stored || (Number(savedAt) || 0) > (Number(stored.savedAt) || 0);
+    },
+
+    /** Saves a project; the index on disk waits for `writeIndex`. */
+    put,
+    writeIndex,
+
+    delete: (id: string): void => {
+      const file = fileOf(id);
+      const record = load(id);
+      if (record) {
+        if (record.flow) archiveRevision(record, serialise(record));
+        const trash = join(root, 'trash');
+        mkdirSync(trash, { recursive: true });
+        renameSync(file, join(trash, `${id}-${Date.now()}.json`));
+      }
+      lastSaves.delete(id);
+      index.delete(id);
+      writeIndex();
+    },
+
+    wasDeleted: (id: string): boolean => {
+      const trash = join(root, 'trash');
+      return (
+        existsSync(trash) &&
+        readdirSync(trash).some((name) => name.replace(/-\d+\.json$/, '') === id)
+      );
+    },
+  };
+};

@@ -1,0 +1,127 @@
+import { createHash } from 'node:crypto';
+import { closeSync, openSync, readdirSync, readSync, renameSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { isDiskKey, isForeignKey } from '../../common/projects/storage-keys.ts';
+import { atomicWrite, fileStamp, isAbandonedWork } from '../files/atomic-write.ts';
+import { readJsonString } from '../files/json-string.ts';
+import { readIfThere, readJson } from '../files/read-json.ts';
+import { compactText } from './customer-data.ts';
+import { relinkProjectMedia } from './project-media-relink.ts';
+
+interface StoredStateEntry {
+  key: string;
+  value: string;
+}
+
+export const hashOf = (...parts: (string | Buffer)[]): string => {
+  const hash = createHash('sha256');
+  for (const part of parts) hash.update(part);
+  return hash.digest('hex');
+};
+
+export const assertAllowedKey = (key: unknown, ownerId: string): void => {
+  if (!isDiskKey(key)) throw new Error('Invalid project storage key');
+  if (isForeignKey(key, ownerId)) throw new Error('Wrong project owner');
+};
+
+const KEY_AT_START = /^\s*\{\s*"key"\s*:\s*("(?:[^"\\]|\\.)*")\s*,/;
+const MOST_OF_A_START = 1024;
+
+const startOf = (file: string): string => {
+  const handle = openSync(file, 'r');
+  try {
+    const bytes = Buffer.alloc(MOST_OF_A_START);
+    return bytes.toString('utf8', 0, readSync(handle, bytes, 0, MOST_OF_A_START, 0));
+  } finally {
+    closeSync(handle);
+  }
+};
+
+const stateFile = (key: string): string => `${hashOf(key)}.json`;
+
+/** An entry's value can be many megabytes; its key comes first in the file and is read alone. */
+const readKey = (folder: string, name: string): string | null => {
+  const quoted = KEY_AT_START.exec(startOf(join(folder, name)))?.[1];
+  if (quoted) {
+    try {
+      const key: string = JSON.parse(quoted);
+      if (stateFile(key) === name) return key;
+    } catch {
+      // Whatever else the file holds tells.
+    }
+  }
+  return readJson<StoredStateEntry>(join(folder, name))?.key ?? null;
+};
+
+/** The pages' storage entries of one owner, a file each. */
+export const createStoredState = (folder: string, ownerId: string) => {
+  const keyByFile = new Map<string, string>();
+  /** When a file was last known to hold JSON. */
+  const parsedAt = new Map<string, string | null>();
+
+  const fileOf = (key: string): string => {
+    assertAllowedKey(key, ownerId);
+    return join(folder, stateFile(key));
+  };
+
+  const readValue = (key: string): string | null => {
+    const file = fileOf(key);
+    const bytes = readIfThere(file);
+    if (bytes === null) return null;
+    const start = Buffer.from(`{"key":${JSON.stringify(key)},"value":"`);
+    const end = bytes.length - 2;
+    const isPlain =
+      bytes.subarray(0, start.length).equals(start) && bytes.toString('latin1', end) === '"}';
+    return (
+      (isPlain ? readJsonString(bytes, start.length, end) : null) ??
+      readJson<StoredStateEntry>(file)?.value ??
+      null
+    );
+  };
+
+  return {
+    read: (key: string): string | null => {
+      const value = readValue(key);
+      return value === null ? null : relinkProjectMedia(compactText(value));
+    },
+
+    write: (key: string, value: string): void => {
+      if (typeof value !== 'string') throw new Error('Invalid project data');
+      const file = fileOf(key);
+      atomicWrite(file, JSON.stringify({ key, value }), parsedAt.get(file));
+      parsedAt.set(file, fileStamp(file));
+      keyByFile.set(stateFile(key), key);
+    },
+
+    /** The removed entry stays as the file's `.bak`. */
+    remove: (key: string): void => {
+      const file = fileOf(key);
+      if (fileStamp(file) !== null) renameSync(file, `${file}.bak`);
+    },
+
+    keys: (): string[] => {
+      let names: string[];
+      try {
+        names = readdirSync(folder);
+      } catch (error) {
+        if ((error as NodeJS.ErrnoException).code === 'ENOENT') return [];
+        throw error;
+      }
+      for (const name of names) if (isAbandonedWork(name)) rmSync(join(folder, name));
+      const files = names.filter((name) => name.endsWith('.json'));
+      const present = new Set(files);
+      for (const name of keyByFile.keys()) if (!present.has(name)) keyByFile.delete(name);
+      return files.flatMap((name) => {
+        try {
+          const key = keyByFile.get(name) ?? readKey(folder, name);
+          if (!key) return [];
+          keyByFile.set(name, key);
+          return [key];
+        } catch (error) {
+          console.error('[project-store]', `The entry ${name} cannot be read:`, error);
+          return [];
+        }
+      });
+    },
+  };
+};
