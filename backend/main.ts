@@ -21,6 +21,7 @@ import {
   windowIcon,
 } from './main-window.ts';
 import { createMediaScheme } from './media/media-scheme.ts';
+import { thumbnailCacheOf } from './media/thumbnail-cache.ts';
 import { pendingChannels } from './pending.ts';
 import { run } from './run.ts';
 import { createCredentials } from './sign-in/credentials.ts';
@@ -98,7 +99,7 @@ const shell = await startShell({
   pageScript: readFileSync(join(folders.application, 'out/bridge.js'), 'utf8'),
   pageValues: settings,
   handlers,
-  media: createMediaScheme(() => {}),
+  media: createMediaScheme(thumbnailCacheOf(run).touch),
   onAllClosed: quit,
 });
 

@@ -1,7 +1,6 @@
+import { resolve } from 'node:path';
 import { getFFmpegPaths } from '../tools/ffmpeg.ts';
 import { runProgram } from '../tools/run-program.ts';
-
-const TIMEOUT_MS = 15_000;
 
 interface ProbedStream {
   duration?: string;
@@ -29,6 +28,7 @@ const streamDuration = (stream: ProbedStream): number => {
 export const probeMediaDurationSeconds = async (
   path: string,
   videoOnly = false,
+  timeoutMs = 15_000,
 ): Promise<number> => {
   const entries = videoOnly
     ? 'stream=duration,nb_frames,avg_frame_rate:format=duration'
@@ -37,8 +37,8 @@ export const probeMediaDurationSeconds = async (
   try {
     const probe = await runProgram(
       getFFmpegPaths().ffprobe,
-      ['-v', 'error', ...streams, '-show_entries', entries, '-of', 'json', path],
-      { timeoutMs: TIMEOUT_MS },
+      ['-v', 'error', ...streams, '-show_entries', entries, '-of', 'json', resolve(path)],
+      { timeoutMs },
     );
     const found = JSON.parse(probe.output.toString('utf8')) as {
       streams?: ProbedStream[];

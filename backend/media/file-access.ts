@@ -1,0 +1,74 @@
+import { existsSync, statSync } from 'node:fs';
+import { readFile, stat } from 'node:fs/promises';
+import { extname, join, resolve } from 'node:path';
+import type { FileStats, OpenResult } from '../../common/bridge/media.ts';
+import type { Application } from '../application.ts';
+import type { Feature } from '../channels.ts';
+import { relinkProjectMedia } from '../projects/project-media-relink.ts';
+import { createMediaChunkReader } from './chunk-reader.ts';
+import { customerDeliveryPath } from './customer-delivery.ts';
+import { isServeSafePath, mediaUrl } from './serve-safe.ts';
+
+/** An unplugged drive is no error for a page: whatever cannot be read is null. */
+const orNull = <T>(reading: Promise<T>): Promise<T | null> => reading.catch(() => null);
+
+const exists = (path: unknown): boolean =>
+  typeof path === 'string' && path !== '' && existsSync(path);
+
+const fileStats = (path: string): FileStats => {
+  try {
+    return { size: statSync(path).size, exists: true };
+  } catch {
+    return { size: 0, exists: false };
+  }
+};
+
+const readJson = async (path: string): Promise<unknown> => {
+  const isJson = typeof path === 'string' && extname(path).toLowerCase() === '.json';
+  return isJson ? JSON.parse(await readFile(path, 'utf8')) : null;
+};
+
+const show = async (app: Application, path: string): Promise<OpenResult> => {
+  try {
+    const file = path && resolve(path);
+    if (!file || !app.mainWindow() || !existsSync(file))
+      return { ok: false, error: 'Connect the drive with the original files.' };
+    if ((await app.desktop.quickLook(file)) || !(await app.desktop.openPath(file)))
+      return { ok: true };
+  } catch {}
+  return { ok: false, error: "Couldn't open this file." };
+};
+
+export const fileAccessChannels: Feature = (app) => {
+  const readMediaChunk = createMediaChunkReader({ isSafePath: isServeSafePath });
+  const open = async (path: string): Promise<void> => {
+    await app.desktop.openPath(path);
+  };
+  return {
+    'read-file-chunk': (_caller, request) => readMediaChunk(request),
+    'stat-file': async (_caller, path) => {
+      const found = isServeSafePath(path) && (await orNull(stat(path)));
+      return found ? { size: found.size, mtimeMs: found.mtimeMs } : null;
+    },
+    'get-file-stats': (_caller, path) => fileStats(path),
+    'resolve-media-paths': (_caller, paths) => {
+      const areTexts = Array.isArray(paths) && paths.every((path) => typeof path === 'string');
+      if (!areTexts) return [];
+      return relinkProjectMedia(paths).map((path) => ({ path, exists: exists(path) }));
+    },
+    'check-files-exist': (_caller, { paths }) => (Array.isArray(paths) ? paths.map(exists) : []),
+    'path-to-file-url': (_caller, path) => mediaUrl(path),
+    'open-folder': (_caller, path) => open(path),
+    'open-file': (_caller, path) => open(path),
+    'reveal-file': async (_caller, path) => {
+      const exportRoot = join(app.folders.userData, 'exports');
+      await app.desktop.revealPath(await customerDeliveryPath(String(path), exportRoot));
+    },
+    'quick-look': (_caller, path) => show(app, path),
+    'read-json-file': (_caller, path) => orNull(readJson(path)),
+    'read-audio-file': async (_caller, path) => {
+      const song = relinkProjectMedia(path);
+      return isServeSafePath(song) ? orNull(readFile(song)) : null;
+    },
+  };
+};

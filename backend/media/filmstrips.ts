@@ -1,0 +1,120 @@
+import { existsSync } from 'node:fs';
+import { readFile, writeFile } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
+import type { FilmstripMeta } from '../../common/bridge/media.ts';
+import { push } from '../application.ts';
+import type { Feature } from '../channels.ts';
+import { publishFile } from '../files/publish.ts';
+import { getFFmpegPaths } from '../tools/ffmpeg.ts';
+import { runProgram } from '../tools/run-program.ts';
+import { enqueueFilmstrip, FILMSTRIP_QUALITY, FILMSTRIP_THUMB_W } from './picture-jobs.ts';
+import { probeMediaDurationSeconds } from './probe-duration.ts';
+import { filmstripCachePath, thumbnailCacheOf } from './thumbnail-cache.ts';
+
+const PROBE_TIMEOUT_MS = 5000;
+const UNKNOWN_DURATION = 10;
+/** So many tiles side by side keep the sheet within what a JPEG and a page can hold. */
+const MAX_COLUMNS = 100;
+
+const framesPerSecond = (duration: number): number => {
+  if (duration <= 5) return 4;
+  if (duration <= 15) return 3;
+  if (duration <= 60) return 2;
+  return duration <= 180 ? 1 : 0.5;
+};
+
+export const planSheet = (duration: number) => {
+  const rate = framesPerSecond(duration);
+  const frameCount = Math.max(1, Math.ceil(duration * rate));
+  const cols = Math.min(frameCount, MAX_COLUMNS);
+  return { rate, frameCount, cols, rows: Math.ceil(frameCount / cols) };
+};
+
+/** A sheet made before; null when it is not there whole. */
+const readMeta = async (file: string): Promise<FilmstripMeta | null> => {
+  try {
+    const meta = JSON.parse(await readFile(file, 'utf8')) as FilmstripMeta;
+    return existsSync(meta.spritePath) ? meta : null;
+  } catch {
+    return null;
+  }
+};
+
+const measure = async (picture: string): Promise<{ width: number; height: number } | null> => {
+  const entries = ['-select_streams', 'v:0', '-show_entries', 'stream=width,height'];
+  const probe = await runProgram(
+    getFFmpegPaths().ffprobe,
+    ['-v', 'error', ...entries, '-of', 'csv=p=0', picture],
+    { timeoutMs: PROBE_TIMEOUT_MS },
+  );
+  const [width = 0, height = 0] = probe.output.toString('utf8').split(',').map(Number);
+  return width > 0 && height > 0 ? { width, height } : null;
+};
+
+export const filmstripChannels: Feature = (app) => {
+  const cache = thumbnailCacheOf(app);
+
+  const build = async (
+    filePath: string,
+    clipId: string,
+    folder: string,
+    duration: number,
+  ): Promise<FilmstripMeta> => {
+    const spritePath = join(folder, 'sprite.jpg');
+    const { rate, frameCount, cols, rows } = planSheet(duration);
+    const filter = `fps=${rate},scale=${FILMSTRIP_THUMB_W}:-1,tile=${cols}x${rows}`;
+    const size = await publishFile(spritePath, async (work) => {
+      const args = ['-y', '-i', resolve(filePath), '-vf', filter];
+      const run = await runProgram(
+        getFFmpegPaths().ffmpeg,
+        [...args, '-frames:v', '1', '-q:v', FILMSTRIP_QUALITY, work],
+        { registered: true },
+      );
+      if (run.code !== 0) throw new Error('ffmpeg filmstrip failed');
+      return measure(work);
+    });
+    const thumbHeight = size ? Math.round(size.height / rows) : 180;
+    return {
+      spritePath,
+      posterPath: join(folder, 'poster.jpg'),
+      frameCount,
+      thumbWidth: FILMSTRIP_THUMB_W,
+      thumbHeight,
+      spriteWidth: size?.width ?? cols * FILMSTRIP_THUMB_W,
+      spriteHeight: thumbHeight * rows,
+      cols,
+      rows,
+      clipId,
+    };
+  };
+
+  const generate = async (
+    filePath: string,
+    clipId: string,
+    given?: number,
+  ): Promise<FilmstripMeta> => {
+    const folder = filmstripCachePath(filePath, null, cache);
+    const metaPath = join(folder, 'meta.json');
+    const known = await readMeta(metaPath);
+    if (known) return known;
+    const duration =
+      given && given > 0
+        ? given
+        : (await probeMediaDurationSeconds(filePath, false, PROBE_TIMEOUT_MS)) || UNKNOWN_DURATION;
+    const meta = await build(filePath, clipId, folder, duration);
+    await publishFile(metaPath, (work) => writeFile(work, JSON.stringify(meta)));
+    push(app.mainWindow()?.page, 'filmstrip-ready', { clipId, meta });
+    return meta;
+  };
+
+  return {
+    'generate-filmstrip': async (_caller, { filePath, clipId, duration }) => {
+      try {
+        return await enqueueFilmstrip(() => generate(filePath, clipId, duration));
+      } catch (error) {
+        console.log('Filmstrip generation failed:', error);
+        return null;
+      }
+    },
+  };
+};

@@ -1,0 +1,71 @@
+import { closeSync, fstatSync, openSync, readSync } from 'node:fs';
+
+/** Seconds between 1904, from which MP4 files count, and 1970. */
+const EPOCH_1904 = 2_082_844_800;
+
+interface Box {
+  type: string;
+  content: number;
+  end: number;
+}
+
+const readAt = (file: number, position: number, length: number): Buffer => {
+  const bytes = Buffer.alloc(length);
+  readSync(file, bytes, 0, length, position);
+  return bytes;
+};
+
+const wide = (bytes: Buffer, at: number): number =>
+  bytes.readUInt32BE(at) * 2 ** 32 + bytes.readUInt32BE(at + 4);
+
+function* boxes(file: number, from: number, to: number): Generator<Box> {
+  let offset = from;
+  while (offset < to - 8) {
+    const header = readAt(file, offset, 16);
+    const isWide = header.readUInt32BE(0) === 1;
+    const size = isWide ? wide(header, 8) : header.readUInt32BE(0);
+    const headerSize = isWide ? 16 : 8;
+    // A box that does not even hold its header: nothing behind it can be trusted.
+    if (size < headerSize) return;
+    const type = header.toString('latin1', 4, 8);
+    yield { type, content: offset + headerSize, end: offset + size };
+    offset += size;
+  }
+}
+
+/** The movie headers of a file, wherever its index lies. */
+function* movieHeaders(path: string): Generator<Buffer> {
+  const file = openSync(path, 'r');
+  try {
+    for (const top of boxes(file, 0, fstatSync(file).size)) {
+      if (top.type !== 'moov') continue;
+      for (const box of boxes(file, top.content, top.end))
+        if (box.type === 'mvhd') yield readAt(file, box.content, 32);
+    }
+  } finally {
+    closeSync(file);
+  }
+}
+
+/** Seconds, or null when no header tells them. Throws when the file cannot be opened. */
+export const readMp4Duration = (path: string): number | null => {
+  for (const header of movieHeaders(path)) {
+    const isShort = header[0] === 0;
+    const timeScale = header.readUInt32BE(isShort ? 12 : 20);
+    const duration = isShort ? header.readUInt32BE(16) : wide(header, 24);
+    if (timeScale > 0) return duration / timeScale;
+  }
+  return null;
+};
+
+/**
+ * When the camera recorded the clip, in milliseconds since the epoch, whatever happened to the
+ * file's own times since. Throws when the file cannot be opened.
+ */
+export const readMp4CreationTime = (path: string): number | null => {
+  for (const header of movieHeaders(path)) {
+    const created = header[0] === 0 ? header.readUInt32BE(4) : wide(header, 4);
+    return created > EPOCH_1904 ? (created - EPOCH_1904) * 1000 : null;
+  }
+  return null;
+};

@@ -1,0 +1,10 @@
+import { createSlots } from './slots.ts';
+
+/** Width of posters and of a filmstrip's tiles; the height follows the picture. */
+export const FILMSTRIP_THUMB_W = 320;
+/** FFmpeg's JPEG quality, from 1 (best) to 31. */
+export const FILMSTRIP_QUALITY = '3';
+const FILMSTRIP_MAX_CONCURRENT = 2;
+
+/** Posters and filmstrips wait in one line, so that browsing footage never takes the whole machine. */
+export const enqueueFilmstrip = createSlots(FILMSTRIP_MAX_CONCURRENT);

@@ -1,0 +1,123 @@
+import { existsSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import { resolve } from 'node:path';
+import { setImmediate } from 'node:timers/promises';
+import type { CeremonyFile } from '../../common/bridge/media.ts';
+import type { Feature } from '../channels.ts';
+import { getFFmpegPaths } from '../tools/ffmpeg.ts';
+import { runProgram } from '../tools/run-program.ts';
+import { readMp4CreationTime, readMp4Duration } from './mp4-header.ts';
+import { probeMediaDurationSeconds } from './probe-duration.ts';
+import { extensionOf } from './serve-safe.ts';
+import { createSlots } from './slots.ts';
+
+const PARALLEL_PROBES = 8;
+const MP4_FAMILY = new Set(['mp4', 'mov', 'm4v']);
+const PLAYABLE = new Set([
+  ...['mp4', 'mov', 'm4v', 'mxf', 'avi'],
+  ...['mts', 'm2ts', 'mkv', 'webm'],
+]);
+const YEAR_2000 = 946_684_800_000;
+const TWO_DAYS = 172_800_000;
+
+const isMp4 = (path: string): boolean => MP4_FAMILY.has(extensionOf(path));
+
+/** Probes each path once, a few at a time, between which other requests get their turn. */
+const probeEach = <T>(
+  paths: unknown,
+  probe: (path: string) => Promise<T>,
+): Promise<[path: string, found: T][]> => {
+  const inSlot = createSlots(PARALLEL_PROBES);
+  const isPath = (path: unknown): path is string => typeof path === 'string' && path !== '';
+  const unique = [...new Set(Array.isArray(paths) ? paths.filter(isPath) : [])];
+  const probed = unique.map((path) =>
+    inSlot(async (): Promise<[string, T]> => {
+      await setImmediate();
+      return [path, await probe(path)];
+    }),
+  );
+  return Promise.all(probed);
+};
+
+/** Seconds, or 0; a file that cannot be opened costs no further probe. */
+const durationOf = async (path: string, timeoutMs?: number): Promise<number> => {
+  try {
+    const told = isMp4(path) ? readMp4Duration(path) : null;
+    return told || (await probeMediaDurationSeconds(path, false, timeoutMs));
+  } catch {
+    return 0;
+  }
+};
+
+const modifiedAt = async (path: string): Promise<number | null> =>
+  (await stat(path)).mtimeMs || null;
+
+const captureTime = async (path: string, fallbackToModified: boolean): Promise<number | null> => {
+  try {
+    const stamped = isMp4(path) ? readMp4CreationTime(path) : null;
+    return stamped ?? (fallbackToModified ? await modifiedAt(path) : null);
+  } catch {
+    return null;
+  }
+};
+
+const inspectCeremonyFile = async (path: string): Promise<CeremonyFile> => {
+  // A copy's own date says nothing about the recording.
+  const captured = (await captureTime(path, false)) ?? 0;
+  const isCredible = captured >= YEAR_2000 && captured <= Date.now() + TWO_DAYS;
+  return {
+    duration: (await durationOf(path)) || null,
+    captureTime: isCredible ? captured : null,
+  };
+};
+
+/** Whether a file holds moving pictures, whatever its name promises; never rejects. */
+export const probePlayableVideo = async (path: string): Promise<boolean> => {
+  if (!path || !PLAYABLE.has(extensionOf(path)) || !existsSync(path)) return false;
+  const entries = 'stream=codec_type,duration:format=duration';
+  const selection = ['-select_streams', 'v:0', '-show_entries', entries];
+  try {
+    const probe = await runProgram(
+      getFFmpegPaths().ffprobe,
+      ['-v', 'error', ...selection, '-of', 'json', resolve(path)],
+      { timeoutMs: 10_000 },
+    );
+    const found = JSON.parse(probe.output.toString('utf8')) as {
+      streams?: { codec_type?: string; duration?: string }[];
+      format?: { duration?: string };
+    };
+    const picture = found.streams?.find((stream) => stream.codec_type === 'video');
+    const duration = Number(found.format?.duration ?? picture?.duration);
+    return picture !== undefined && Number.isFinite(duration) && duration > 0;
+  } catch {
+    return false;
+  }
+};
+
+export const probeChannels: Feature = () => ({
+  'probe-durations': async (_caller, { filePaths }) => ({
+    ok: true,
+    durationsByPath: Object.fromEntries(await probeEach(filePaths, durationOf)),
+  }),
+  'get-video-duration': async (_caller, path) => (await durationOf(path, 5000)) || null,
+  'get-capture-times': async (_caller, paths, options) => {
+    const times: [string, number | null][] = [];
+    for (const path of paths) {
+      await setImmediate();
+      times.push([path, await captureTime(path, options?.fallbackToModified ?? true)]);
+    }
+    return Object.fromEntries(times);
+  },
+  'inspect-ceremony-files': async (_caller, { filePaths }) => ({
+    ok: true,
+    files: Object.fromEntries(await probeEach(filePaths, inspectCeremonyFile)),
+  }),
+  'validate-video-files': async (_caller, { filePaths }) => {
+    const validPaths: string[] = [];
+    const invalidPaths: string[] = [];
+    await probeEach(filePaths, async (path) => {
+      ((await probePlayableVideo(path)) ? validPaths : invalidPaths).push(path);
+    });
+    return { validPaths, invalidPaths };
+  },
+});
