@@ -1,8 +1,17 @@
+import { readFile } from 'node:fs/promises';
 import { fieldsOf, finite, isFields, optionalText, textField } from './fields.ts';
 import type { Files } from './files.ts';
 import { type Holds, WORK_KINDS } from './holds.ts';
 import type { Interruptions } from './interruptions.ts';
-import { type Job, type Jobs, RESULT_FILES, type ResultName, resultKey } from './jobs.ts';
+import {
+  JOB_LOGS,
+  type Job,
+  type Jobs,
+  logKey,
+  RESULT_FILES,
+  type ResultName,
+  resultKey,
+} from './jobs.ts';
 import type { Outbox } from './mail.ts';
 import { refuse } from './refusal.ts';
 import type { Route } from './router.ts';
@@ -19,6 +28,14 @@ export type ControlOptions = {
 };
 
 const STATUSES = ['awaiting_upload', 'queued', 'processing', 'done', 'error', 'cancelled'] as const;
+
+const readLog = async (files: Files, key: string): Promise<unknown[]> => {
+  const text = await readFile(files.path(key), 'utf8').catch(() => '');
+  return text
+    .split('\n')
+    .filter(Boolean)
+    .map((line) => JSON.parse(line));
+};
 
 /** What lets a test see and cause things that a client never could. Off unless asked for. */
 export const controlRoutes = (options: ControlOptions): Route[] => {
@@ -105,8 +122,11 @@ export const controlRoutes = (options: ControlOptions): Route[] => {
       method: 'GET',
       path: '/control/jobs/:id',
       open: true,
-      answer: ({ params }) =>
-        jobs.records.get(params.id ?? '') ?? refuse(404, 'This job does not exist.'),
+      answer: async ({ params }) => {
+        const job = jobs.records.get(params.id ?? '') ?? refuse(404, 'This job does not exist.');
+        const logs = JOB_LOGS.map(async (log) => [log, await readLog(files, logKey(job.id, log))]);
+        return { ...job, ...Object.fromEntries(await Promise.all(logs)) };
+      },
     },
     {
       // {status?, progress?, stage?, errorMessage?, results?: {selectedClipsUrl: document, ...}}

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { createReadStream, createWriteStream } from 'node:fs';
-import { copyFile, link, mkdir, rename, rm, stat } from 'node:fs/promises';
+import { appendFile, copyFile, link, mkdir, readdir, rename, rm, stat } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
@@ -15,8 +15,14 @@ import { secondsFromNow, type Tokens } from './tokens.ts';
  */
 export type Files = {
   path(key: string): string;
+  /** In bytes; undefined when there is no such file. */
+  size(key: string): Promise<number | undefined>;
   exists(key: string): Promise<boolean>;
+  /** What lies directly below a key. */
+  names(key: string): Promise<string[]>;
   write(key: string, content: string | Buffer): Promise<void>;
+  /** Adds one record to a log, a line each. */
+  append(key: string, record: unknown): Promise<void>;
   /** The same bytes under a second key; false when there are none. */
   reuse(from: string, to: string): Promise<boolean>;
   remove(key: string): Promise<void>;
@@ -52,20 +58,24 @@ export const readRange = (header: string | undefined, size: number): Range | 'no
 
 export const createFiles = (folder: string, tokens: Tokens, address: string): Files => {
   const path = (key: string) => join(folder, key);
-  const exists = (key: string) =>
+  const size = (key: string) =>
     stat(path(key)).then(
-      (entry) => entry.isFile(),
-      () => false,
+      (entry) => (entry.isFile() ? entry.size : undefined),
+      () => undefined,
     );
+  const exists = async (key: string) => (await size(key)) !== undefined;
+  const prepareFolder = (key: string) =>
+    mkdir(dirname(path(key)), { recursive: true, mode: 0o700 });
   const keyOf = (use: 'put' | 'get', token = ''): string => {
     const key = tokens.read(use, token)?.key;
     return typeof key === 'string' ? key : refuse(403, 'This address has expired.');
   };
 
   const receive = async (request: IncomingMessage, response: ServerResponse, token?: string) => {
-    const target = path(keyOf('put', token));
+    const key = keyOf('put', token);
+    const target = path(key);
     const work = `${target}.${randomBytes(6).toString('hex')}.tmp`;
-    await mkdir(dirname(target), { recursive: true, mode: 0o700 });
+    await prepareFolder(key);
     try {
       await pipeline(request, createWriteStream(work, { mode: 0o600 }));
       await rename(work, target);
@@ -101,15 +111,21 @@ export const createFiles = (folder: string, tokens: Tokens, address: string): Fi
 
   return {
     path,
+    size,
     exists,
+    names: (key) => readdir(path(key)).catch(() => []),
     write: async (key, content) => {
-      await mkdir(dirname(path(key)), { recursive: true, mode: 0o700 });
+      await prepareFolder(key);
       await publishFile(path(key), content);
+    },
+    append: async (key, record) => {
+      await prepareFolder(key);
+      await appendFile(path(key), `${JSON.stringify(record)}\n`, { mode: 0o600 });
     },
     reuse: async (from, to) => {
       if (!(await exists(from))) return false;
       if (from === to) return true;
-      await mkdir(dirname(path(to)), { recursive: true, mode: 0o700 });
+      await prepareFolder(to);
       await rm(path(to), { force: true });
       // A second name for the same bytes; a copy where the disk knows no such thing.
       await link(path(from), path(to)).catch(() => copyFile(path(from), path(to)));

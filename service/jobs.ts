@@ -1,5 +1,13 @@
 import { join } from 'node:path';
-import { type Fields, fieldsOf, isFields, listField, optionalText, textField } from './fields.ts';
+import {
+  type Fields,
+  fieldsOf,
+  finite,
+  isFields,
+  listField,
+  optionalText,
+  textField,
+} from './fields.ts';
 import type { Files } from './files.ts';
 import type { Holds } from './holds.ts';
 import { refuse } from './refusal.ts';
@@ -22,6 +30,9 @@ export const RESULT_FILES = {
 
 export type ResultName = keyof typeof RESULT_FILES;
 
+/** `size` is that of the original, though a far smaller copy may be what arrives. */
+export type Upload = { filename: string; size: number };
+
 export type Job = {
   id: string;
   owner: string;
@@ -30,7 +41,7 @@ export type Job = {
   status: JobStatus;
   settings: Fields;
   /** In the order of the creation call; a file is stored under its place in this list. */
-  uploads: string[];
+  uploads: Upload[];
   skipped: string[];
   progress: number;
   stage: string;
@@ -59,15 +70,21 @@ export const uploadKey = (job: string, place: number): string => `jobs/${job}/up
 export const resultKey = (job: string, name: ResultName): string =>
   `jobs/${job}/${RESULT_FILES[name]}`;
 
+/** What the application tells about a job, a line for each message. */
+export const JOB_LOGS = ['telemetry', 'feedback', 'usage'] as const;
+export const logKey = (job: string, log: (typeof JOB_LOGS)[number]): string =>
+  `jobs/${job}/${log}.jsonl`;
+
 const MOST_FILES = 5000;
 
-const fileNames = (body: Fields): string[] => {
-  const names = listField(body, 'files', MOST_FILES).map((file) =>
-    textField(fieldsOf(file), 'filename', 255),
-  );
-  if (new Set(names.map((name) => name.toLowerCase())).size < names.length)
+const uploadsOf = (body: Fields): Upload[] => {
+  const uploads = listField(body, 'files', MOST_FILES).map((entry) => {
+    const file = fieldsOf(entry);
+    return { filename: textField(file, 'filename', 255), size: finite(file.size) ?? 0 };
+  });
+  if (new Set(uploads.map(({ filename }) => filename.toLowerCase())).size < uploads.length)
     refuse(422, 'Two files of a job have the same name.');
-  return names;
+  return uploads;
 };
 
 export const openJobs = async (
@@ -116,7 +133,7 @@ export const openJobs = async (
     status: job.status,
     createdAt: job.createdAt,
     settings: job.settings,
-    uploads: job.uploads.map((filename) => ({ filename })),
+    uploads: job.uploads.map(({ filename }) => ({ filename })),
     uploadsComplete: job.status !== 'awaiting_upload',
     progress: job.progress,
     stage: job.stage,
@@ -127,13 +144,14 @@ export const openJobs = async (
   });
 
   const placeOf = (job: Job, filename: string): number => {
-    const place = job.uploads.indexOf(filename);
+    const place = job.uploads.findIndex((upload) => upload.filename === filename);
     return place >= 0 ? place : refuse(404, 'This job has no such file.');
   };
 
   const reuseEarlier = async (from: Fields, owner: string, target: string): Promise<boolean> => {
     const earlier = records.get(optionalText(from, 'reuse_job_id'));
-    const place = earlier?.uploads.indexOf(optionalText(from, 'reuse_filename')) ?? -1;
+    const filename = optionalText(from, 'reuse_filename');
+    const place = earlier?.uploads.findIndex((upload) => upload.filename === filename) ?? -1;
     if (!earlier || earlier.owner !== owner || place < 0) return false;
     return files.reuse(uploadKey(earlier.id, place), target);
   };
@@ -171,7 +189,7 @@ export const openJobs = async (
           createdAt: new Date().toISOString(),
           status: 'awaiting_upload',
           settings: isFields(from.settings) ? from.settings : {},
-          uploads: fileNames(from),
+          uploads: uploadsOf(from),
           skipped: [],
           progress: 0,
           stage: '',
@@ -221,8 +239,9 @@ export const openJobs = async (
     {
       method: 'POST',
       path: '/jobs/:id/upload-heartbeat',
-      answer: ({ account, params }) => {
-        owned(params.id, account);
+      answer: async ({ account, params, body }) => {
+        const job = owned(params.id, account);
+        if (isFields(body)) await files.append(logKey(job.id, 'telemetry'), body);
         return { ok: true };
       },
     },
@@ -233,7 +252,7 @@ export const openJobs = async (
         const job = owned(params.id, account);
         if (job.status !== 'awaiting_upload') return view(job);
         const skipped = isFields(body) ? listField(body, 'skippedSources').map(String) : [];
-        for (const [place, name] of job.uploads.entries())
+        for (const [place, { filename: name }] of job.uploads.entries())
           if (!skipped.includes(name) && !(await files.exists(uploadKey(job.id, place))))
             refuse(409, `${name} has not arrived yet.`);
         // It may have been cancelled, or submitted twice, while the files were looked for.

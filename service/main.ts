@@ -5,6 +5,7 @@
  * TOVIX_SERVICE_PORT     port on loopback, 4780 unless set; 0 takes any free one
  * TOVIX_SERVICE_DATA     folder of its state, in the user's data folder unless set
  * TOVIX_SERVICE_CONTROL  1 opens the control address for tests (control.ts)
+ * TOVIX_MAINTAINER_EMAIL the account that may fetch the training pairs; nobody unless set
  */
 import { homedir } from 'node:os';
 import { join } from 'node:path';
@@ -19,10 +20,11 @@ const userDataFolder = (): string => {
 
 const port = Number(process.env.TOVIX_SERVICE_PORT || 4780);
 const dataFolder = process.env.TOVIX_SERVICE_DATA || join(userDataFolder(), 'tovix-service');
+const maintainerEmail = process.env.TOVIX_MAINTAINER_EMAIL ?? '';
 const control = process.env.TOVIX_SERVICE_CONTROL === '1';
 
 try {
-  const service = await startService({ port, dataFolder, control });
+  const service = await startService({ port, dataFolder, control, maintainerEmail });
   console.log(`Tovix service at ${service.address}`);
 
   const end = async () => {

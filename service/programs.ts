@@ -8,6 +8,9 @@ export type ProgramRun = {
   onOutput?(chunk: Buffer): void | Promise<void>;
 };
 
+/** Lets waiting calls be answered in the middle of a long calculation. */
+export const breathe = (): Promise<void> => new Promise((resolve) => setImmediate(resolve));
+
 /** Runs a program to its end and answers its output, unless `onOutput` takes it. */
 export const runProgram = async (run: ProgramRun): Promise<string> => {
   run.signal?.throwIfAborted();
@@ -29,9 +32,11 @@ export const runProgram = async (run: ProgramRun): Promise<string> => {
 
   const kept: Buffer[] = [];
   try {
-    for await (const chunk of child.stdout)
+    for await (const chunk of child.stdout) {
       if (run.onOutput) await run.onOutput(chunk);
       else kept.push(chunk);
+      await breathe();
+    }
   } catch (error) {
     child.kill('SIGKILL');
     await ended;
@@ -40,6 +45,3 @@ export const runProgram = async (run: ProgramRun): Promise<string> => {
   if ((await ended) !== 0) throw new Error(complaint.trim() || `${run.program} failed.`);
   return Buffer.concat(kept).toString('utf8');
 };
-
-/** Lets waiting calls be answered in the middle of a long calculation. */
-export const breathe = (): Promise<void> => new Promise((resolve) => setImmediate(resolve));

@@ -145,7 +145,7 @@ export const findRhythm = (sound: Sound): Rhythm | undefined => {
   // Quiet beginnings and endings keep the pulse of what they lead to or come from.
   const gap = meanGap(tracked);
   const beats = [...tracked];
-  while (at(beats, 0) - gap >= 0) beats.unshift(at(beats, 0) - gap);
+  while (at(beats, 0) - gap > -gap / 8) beats.unshift(Math.max(0, at(beats, 0) - gap));
   while (at(beats, beats.length - 1) + gap <= duration)
     beats.push(at(beats, beats.length - 1) + gap);
 

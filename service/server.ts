@@ -5,9 +5,11 @@ import { openBrowserSignInRoutes } from './browser-sign-in.ts';
 import { openCodeRoutes } from './codes.ts';
 import { contractRoutes } from './contracts.ts';
 import { controlRoutes } from './control.ts';
+import { documentaryRoutes } from './documentary.ts';
 import { createEvents } from './events.ts';
+import { feedbackRoutes } from './feedback.ts';
 import { createFiles } from './files.ts';
-import { makeFilm } from './films.ts';
+import { createFilmMaker } from './films.ts';
 import { openFootageScans } from './footage-scans.ts';
 import { createHolds } from './holds.ts';
 import { createInterruptions } from './interruptions.ts';
@@ -27,6 +29,8 @@ export type ServiceOptions = {
   control: boolean;
   /** Receives what a mail would bring; printed when absent. */
   mail?: (mail: Mail) => void;
+  /** The one account that may fetch everyone's training pairs. */
+  maintainerEmail?: string;
 };
 
 export type Service = { address: string; close(): Promise<void> };
@@ -37,7 +41,7 @@ const NO_LIMIT = 0;
 const health: Route = { method: 'GET', path: '/health', open: true, answer: () => ({ ok: true }) };
 
 const openHouse = async (options: ServiceOptions, address: string) => {
-  const { dataFolder, control, mail = printMail } = options;
+  const { dataFolder, control, mail = printMail, maintainerEmail = '' } = options;
   const tokens = await openTokens(dataFolder);
   const accounts = await openAccounts(dataFolder, tokens);
   const outbox = createOutbox(mail);
@@ -45,7 +49,7 @@ const openHouse = async (options: ServiceOptions, address: string) => {
   const events = createEvents();
   const holds = createHolds();
   const interruptions = createInterruptions();
-  const jobs = await openJobs(dataFolder, files, makeFilm, holds);
+  const jobs = await openJobs(dataFolder, files, createFilmMaker(files), holds);
   const songs = await openSongs(dataFolder, files, holds);
   const footageScans = await openFootageScans(dataFolder, files, holds);
   const soundScans = await openSoundScans(dataFolder, files, holds);
@@ -58,11 +62,13 @@ const openHouse = async (options: ServiceOptions, address: string) => {
     ...(await openBrowserSignInRoutes(dataFolder, signIn)),
     ...files.routes,
     ...events.routes,
+    ...feedbackRoutes({ jobs, files, accounts, maintainerEmail }),
     ...jobs.routes,
     ...songs.routes,
     ...footageScans.routes,
     ...soundScans.routes,
     ...contractRoutes,
+    ...documentaryRoutes(files),
     ...(control
       ? controlRoutes({ tokens, outbox, events: events.all, interruptions, holds, jobs, files })
       : []),

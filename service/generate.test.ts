@@ -1,0 +1,175 @@
+import { execFile } from 'node:child_process';
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openTestHouse, type Reply, type TestHouse } from './test-client.ts';
+
+const ffmpeg = (...args: string[]) => promisify(execFile)('ffmpeg', ['-v', 'error', '-y', ...args]);
+
+const TEMPO = 126;
+const SONG_SECONDS = 20;
+
+// Three scenes that show different things, the last one black for its first five seconds.
+const CLIPS = {
+  'A001.mp4': { scene: 'testsrc2=s=852x480:r=25:d=9', section: 'preparation' },
+  'B001.mp4': { scene: 'mandelbrot=s=852x480:r=25', section: 'outdoor' },
+  'C001.mp4': {
+    scene: "smptehdbars=s=852x480:r=25:d=34,drawbox=c=black:t=fill:enable='lt(t,5)'",
+    section: 'party',
+  },
+} as const;
+const LENGTHS = { 'A001.mp4': 9, 'B001.mp4': 8, 'C001.mp4': 34 };
+type Clip = keyof typeof CLIPS;
+const NAMES = Object.keys(CLIPS) as Clip[];
+
+let house: TestHouse;
+let folder: string;
+
+beforeAll(async () => {
+  house = await openTestHouse();
+  folder = await mkdtemp(join(tmpdir(), 'tovix-footage-'));
+  // A drum on every beat, a stronger one on every bar, under a chord that moves with the bars.
+  const beat = 60 / TEMPO;
+  const song = [
+    `0.5*sin(2*PI*60*t)*exp(-18*mod(t,${beat}))*(1+0.6*lt(mod(t,${4 * beat}),${beat}))`,
+    `0.1*sin(2*PI*t*220*(1+0.25*mod(floor(t/${4 * beat}),4)))`,
+  ].join('+');
+  const scenes = NAMES.map((name) =>
+    ffmpeg(
+      ...['-f', 'lavfi', '-i', CLIPS[name].scene, '-t', String(LENGTHS[name])],
+      ...['-c:v', 'libx264', '-preset', 'ultrafast', join(folder, name)],
+    ),
+  );
+  const source = `aevalsrc=${song.replaceAll(',', '\\,')}:s=44100:d=${SONG_SECONDS}`;
+  await Promise.all([...scenes, ffmpeg('-f', 'lavfi', '-i', source, join(folder, 'song.mp3'))]);
+  await ffmpeg(
+    ...NAMES.flatMap((name) => ['-ss', '6', '-i', join(folder, name)]),
+    '-filter_complex',
+    `${NAMES.map((_, n) => `[${n}]scale=640:400,split=3[a${n}][b${n}][c${n}];[a${n}][b${n}][c${n}]hstack=3[r${n}]`).join(';')};[r0][r1][r2]vstack=3`,
+    ...['-frames:v', '1', join(folder, 'sheet.jpg')],
+  );
+}, 60_000);
+
+afterAll(async () => {
+  await house.end();
+  await rm(folder, { recursive: true, force: true });
+});
+
+const put = async (url: string, name: string): Promise<void> => {
+  const reply = await house.call('PUT', url, await readFile(join(folder, name)));
+  expect(reply.status).toBe(200);
+};
+
+const until = async (ask: () => Promise<Reply>, status: string) => {
+  for (;;) {
+    const { data } = await ask();
+    if (data.status === status) return data;
+    expect(['pending', 'queued', 'processing']).toContain(data.status);
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
+};
+
+test('a whole film is proposed from three clips and a song, with a restart on the way', async () => {
+  const token = await house.signIn('ada@example.com');
+  const call = (method: string, path: string, body?: unknown) =>
+    house.call(method, path, body, token);
+
+  // The song.
+  const session = (await call('POST', '/veloran/song-analysis', { filename: 'song.mp3' })).data;
+  await put(session.upload.url, 'song.mp3');
+  await call('POST', `/veloran/song-analysis/${session.analysisId}/start`);
+  await house.restart();
+  const song = (
+    await until(() => call('GET', `/veloran/song-analysis/${session.analysisId}`), 'done')
+  ).result;
+  expect(Math.abs(song.bpm / TEMPO - 1)).toBeLessThan(0.02);
+  const offBeat = song.beats.map((beat: number) => {
+    const beats = (beat * TEMPO) / 60;
+    return Math.abs(beats - Math.round(beats));
+  });
+  expect(Math.max(...offBeat)).toBeLessThan(0.1);
+  expect(song.downbeats[0]).toBeCloseTo(0, 1);
+
+  // The cut map.
+  const sections = [
+    { id: 'preparation', label: 'Preparation', start: 0, end: 4 },
+    { id: 'outdoor', label: 'Outdoor', start: 4, end: 8 },
+    { id: 'party', label: 'Party', start: 8, end: SONG_SECONDS },
+  ];
+  const wanted = { ...song, song: 'song.mp3', duration: SONG_SECONDS, segments: [], sections };
+  const contract = (await call('POST', '/veloran/contract-from-analysis', wanted)).data;
+
+  // The footage scan.
+  const scan = (
+    await call('POST', '/veloran/dup-scan', {
+      sheet_count: 1,
+      project_id: 'p1',
+      layout: 'triplet_9_v1',
+      quality_review: true,
+      sections,
+      candidates: NAMES.map((_, index) => ({ id: index + 1, max_moments: 1 })),
+    })
+  ).data;
+  await put(scan.uploads[0].url, 'sheet.jpg');
+  expect((await call('POST', `/veloran/dup-scan/${scan.scanId}/submit`)).data).toEqual({
+    ok: true,
+  });
+  const scanned = await until(() => call('GET', `/veloran/dup-scan/${scan.scanId}`), 'done');
+  expect(scanned.groups).toEqual([]);
+  expect(scanned.quality).toMatchObject([1, 2, 3].map((shot) => ({ shot, potential: 1 })));
+
+  // The job.
+  const files = [...NAMES, 'song.mp3'].map((filename) => ({ filename, size: 5_000_000_000 }));
+  const settings = {
+    mode: 'veloran',
+    songFilename: 'song.mp3',
+    approvedSongContract: contract,
+    sourceTags: Object.fromEntries(NAMES.map((name) => [name, CLIPS[name].section])),
+    sourceMedia: Object.fromEntries(
+      NAMES.map((name) => [name, { source_fps: 25, in_camera_slow: false }]),
+    ),
+  };
+  const job = (await call('POST', '/jobs', { name: 'Wedding', files, settings })).data;
+  expect(job.uploads.map((upload: { filename: string }) => upload.filename)).toEqual(
+    files.map(({ filename }) => filename),
+  );
+  for (const { filename } of files) {
+    const slot = (await call('POST', `/jobs/${job.jobId}/upload-slot`, { filename })).data;
+    expect(slot.uploaded).toBe(false);
+    await put(slot.url, filename);
+    if (filename === 'B001.mp4') await house.restart();
+  }
+  expect((await call('POST', `/jobs/${job.jobId}/submit`)).status).toBe(200);
+
+  // While it works everyone else is answered at once.
+  const waits: number[] = [];
+  const done = await until(async () => {
+    const before = performance.now();
+    await call('POST', `/jobs/${job.jobId}/upload-heartbeat`);
+    waits.push(performance.now() - before);
+    return call('GET', `/jobs/${job.jobId}`);
+  }, 'done');
+  // The middle one: the machine itself may pause any single answer.
+  expect(waits.sort((a, b) => a - b)[Math.floor(waits.length / 2)]).toBeLessThan(100);
+
+  const review = (await call('GET', done.selectedClipsUrl)).data;
+  // biome-ignore lint/suspicious/noExplicitAny: a document of the service
+  const rows = new Map<number, any>(review.selections.map((row: any) => [row.section_rank, row]));
+  expect(rows.size).toBe(review.selections.length);
+  const film = review.tovix_edit.order.map((rank: number) => rows.get(rank));
+  expect(film).toHaveLength(contract.slots.length);
+  for (const [index, slot] of contract.slots.entries()) {
+    const row = film[index];
+    const length = slot.end - slot.start;
+    expect(row.section_id).toBe(slot.section);
+    expect(CLIPS[row.file as Clip].section).toBe(slot.section);
+    expect(row.end - row.start).toBeGreaterThanOrEqual(length - 0.002);
+    expect(row.start).toBeGreaterThanOrEqual(row.file === 'C001.mp4' ? 5 : 0);
+    expect(row.end).toBeLessThanOrEqual(LENGTHS[row.file as Clip] + 0.001);
+  }
+  expect(review.sources.map((source: { file: string }) => source.file)).toEqual(NAMES);
+  for (const ranks of Object.values<number[]>(review.tovix_edit.replacements))
+    for (const rank of ranks) expect(rows.has(rank)).toBe(true);
+}, 60_000);
