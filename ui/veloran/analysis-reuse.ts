@@ -118,3 +118,13 @@ export const analysisSourceKeys = (
       return JSON.stringify([path, name ?? '', size, mtimeMs]);
     }),
   );
+
+let shared: AnalysisReuse | undefined;
+
+/** The page's one cache, in the owner's project storage where there is one. */
+export const sharedAnalysisReuse = (): AnalysisReuse => {
+  shared ??= createAnalysisReuse({
+    storage: window.tovixProjectStorage ?? window.localStorage,
+  });
+  return shared;
+};
