@@ -1,0 +1,5 @@
+/** Milliseconds of a time that was stored as a number or as a date's text; 0 when unreadable. */
+export const timeOf = (time: unknown): number => {
+  const milliseconds = typeof time === 'number' ? time : Date.parse(String(time ?? ''));
+  return Number.isFinite(milliseconds) ? milliseconds : 0;
+};
