@@ -66,7 +66,7 @@ export const createVeloranProgress = (
     record: () => {
       const totalBytes = sum(totals);
       const uploadedBytes = shownBytes();
-      pct = Math.max(pct, Math.min(99, (uploadedBytes / totalBytes) * 100));
+      pct = Math.max(pct, Math.min(99, (mostSent / totalBytes) * 100));
       return {
         phase: 'upload',
         fileIndex: completed.size,

@@ -1,0 +1,74 @@
+import { vi } from 'vitest';
+import type { DesktopBridge } from '../../common/bridge/table.ts';
+import type { UploadResult } from '../../common/bridge/uploads.ts';
+import { useSession } from '../../ui/service/session.ts';
+import { testToken } from './application.ts';
+
+export interface ServiceCall {
+  method: string;
+  path: string;
+  // biome-ignore lint/suspicious/noExplicitAny: tests read bodies field by field
+  body: any;
+}
+
+export interface CloudPage {
+  calls: ServiceCall[];
+  /** Bodies sent to this path, in order. */
+  bodies(path: string): ServiceCall['body'][];
+  /** Answers in place of the usual one; undefined leaves that in force. */
+  answers: (call: ServiceCall) => unknown;
+  /** The files put to addresses of the object store. */
+  puts: string[];
+  bridge: DesktopBridge;
+}
+
+const usualAnswer = ({ path, body }: ServiceCall): unknown => {
+  if (path === '/jobs')
+    return {
+      jobId: 'job_1',
+      uploads: body.files.map(({ filename }: { filename: string }) => ({ filename })),
+    };
+  if (path.endsWith('/upload-slot')) return { url: `put:${body.filename}`, uploaded: false };
+  return {};
+};
+
+/** A signed-in page whose service and back-end answer at once; nothing leaves the test. */
+export const openCloudPage = (methods: Partial<DesktopBridge> = {}): CloudPage => {
+  const bridge = {
+    uploadLeaseStart: async () => true,
+    uploadLeaseStop: async () => true,
+    readUploadReceipt: async () => null,
+    saveUploadReceipt: async () => {},
+    statFile: async () => ({ size: 1000, mtimeMs: 1 }),
+    getFileStats: async () => ({ size: 1000, exists: true }),
+    probeRotations: async () => ({ ok: true, rotTags: {} }),
+    makeProxy: async (path: string) => ({ ok: true, proxyPath: `${path}.proxy` }),
+    uploadToPresignedUrl: async ({ filePath }: { filePath: string }): Promise<UploadResult> => {
+      page.puts.push(filePath);
+      return { ok: true };
+    },
+    ...methods,
+  } as unknown as DesktopBridge;
+  const page: CloudPage = {
+    calls: [],
+    bodies: (path) => page.calls.filter((call) => call.path === path).map(({ body }) => body),
+    answers: () => undefined,
+    puts: [],
+    bridge,
+  };
+  vi.stubGlobal('navigator', { platform: 'Linux', userAgent: 'test', onLine: true });
+  vi.stubGlobal('window', {
+    desktopBridge: bridge,
+    tovixSettings: { serviceUrl: 'http://localhost:1' },
+  });
+  vi.stubGlobal('fetch', async (url: string, { method = 'GET', body }: RequestInit) => {
+    const sent = typeof body === 'string' ? JSON.parse(body) : null;
+    const call = { method, path: url.replace('http://localhost:1', ''), body: sent };
+    page.calls.push(call);
+    const answer = page.answers(call) ?? usualAnswer(call);
+    return answer instanceof Response ? answer : new Response(JSON.stringify(answer));
+  });
+  const tokens = { access_token: testToken('usr_1'), refresh_token: 'r', token_type: 'bearer' };
+  useSession.setState({ tokens, email: 'ada@example.com' });
+  return page;
+};

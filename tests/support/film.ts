@@ -1,0 +1,59 @@
+import type { FootageFile } from '../../common/projects/records.ts';
+import type { VeloranUpload } from '../../ui/projects/veloran-upload.ts';
+import type { QualityReview } from '../../ui/veloran/quality-review.ts';
+import { footageSignature } from '../../ui/veloran/scan-records.ts';
+import type { SongContract } from '../../ui/veloran/song-contract.ts';
+
+/** Two shots for one section. */
+export const smallContract = (): SongContract => ({
+  slots: [0, 2].map((start) => ({
+    start,
+    end: start + 2,
+    kind: 'bar',
+    section: 'party',
+    beats: 4,
+  })),
+  content_sections: [{ id: 'party', slot_count: 2, start: 0, end: 4 }],
+  song_duration: 4,
+});
+
+/** A finished footage scan in which every short clip holds one good moment. */
+export const scanOf = (files: FootageFile[]) => {
+  const review: QualityReview = {
+    version: 1,
+    groups: [],
+    units: files.map(({ name, duration = 0 }, index) => ({
+      id: index + 1,
+      file: name,
+      start: 0,
+      end: duration,
+      whole_file: true,
+      potential: 1,
+      section: 'party',
+      recommend: true,
+    })),
+  };
+  return {
+    status: 'done' as const,
+    scanIds: ['scan_1'],
+    signature: footageSignature(files),
+    fileGroups: [],
+    momentGroups: [],
+    qualityReview: review,
+    completedAt: 1,
+  };
+};
+
+/** A film of short clips, ready to be generated. */
+export const filmOf = (
+  clips: FootageFile[],
+  song: { path: string; duration: number },
+): VeloranUpload => ({
+  name: 'Ada & Ben',
+  clips,
+  song,
+  sections: [{ id: 'party', label: 'Party', start: 0, end: 4 }],
+  approvedSongContract: smallContract(),
+  initialScan: scanOf(clips),
+  clientProjectId: 'proj_1',
+});
