@@ -6,12 +6,16 @@ import type { Desktop } from './types.ts';
 
 /** What the desktop around the application does for it: open things, show where they lie. */
 
+/** Some openers last as long as what they opened: one that still runs by then has done its work. */
+const OPENED_AFTER_MS = 2000;
+
 const run = (program: string, args: string[]): Promise<string> =>
   new Promise((resolve) => {
     const child = spawn(program, args, { stdio: 'ignore', detached: true });
     child.once('error', (error) => resolve(error.message));
     child.once('exit', (code) => resolve(code ? `${program} ended with code ${code}` : ''));
     child.unref();
+    setTimeout(() => resolve(''), OPENED_AFTER_MS).unref();
   });
 
 const opener = (target: string): Promise<string> => {
