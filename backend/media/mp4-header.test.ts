@@ -1,0 +1,51 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { readMp4CreationTime, readMp4Duration } from './mp4-header.ts';
+
+const folder = mkdtempSync(join(tmpdir(), 'tovix-header-'));
+afterAll(() => rmSync(folder, { recursive: true }));
+
+const numbers = (...values: number[]): Buffer => {
+  const bytes = Buffer.alloc(4 * values.length);
+  for (const [index, value] of values.entries()) bytes.writeUInt32BE(value, 4 * index);
+  return bytes;
+};
+const box = (type: string, ...content: Buffer[]): Buffer => {
+  const body = Buffer.concat(content);
+  return Buffer.concat([numbers(body.length + 8), Buffer.from(type), body]);
+};
+const wideBox = (type: string, ...content: Buffer[]): Buffer => {
+  const body = Buffer.concat(content);
+  return Buffer.concat([numbers(1), Buffer.from(type), numbers(0, body.length + 16), body]);
+};
+const sized = (size: number, type: string): Buffer =>
+  Buffer.concat([numbers(size), Buffer.from(type)]);
+
+const VERSION_1 = 0x01000000;
+const header = (created: number, scale: number, duration: number): Buffer =>
+  box('mvhd', numbers(0, created, 0, scale, duration), Buffer.alloc(80));
+const wideHeader = box('mvhd', numbers(VERSION_1, 0, 3_786_912_000, 0, 0, 90_000, 1, 0, 0, 0));
+const minute = box('moov', header(3_786_912_000, 600, 36_000));
+const NEW_YEAR_2024 = 1_704_067_200_000;
+
+test.each<[string, Buffer[], number | null, number | null]>([
+  ['index in front', [minute, box('mdat', Buffer.alloc(99))], 60, NEW_YEAR_2024],
+  ['index behind', [box('mdat', Buffer.alloc(99)), minute], 60, NEW_YEAR_2024],
+  ['behind a wide box', [wideBox('mdat', Buffer.alloc(9)), minute], 60, NEW_YEAR_2024],
+  ['in a wide box', [wideBox('moov', header(1, 600, 600)), minute], 1, null],
+  ['wide numbers', [box('moov', wideHeader)], 2 ** 32 / 90_000, NEW_YEAR_2024],
+  ['no camera clock', [box('moov', header(2_082_844_800, 1000, 1500))], 1.5, null],
+  ['no time scale in the first', [box('moov', header(0, 0, 9)), minute], 60, null],
+  ['an open end', [sized(0, 'mdat'), minute], null, null],
+  ['a box smaller than its header', [sized(5, 'free'), minute], null, null],
+  ['a wide box without a size', [sized(1, 'free'), numbers(0, 0), minute], null, null],
+  ['a text', [Buffer.from('Dear diary, this is no film at all')], null, null],
+  ['nothing', [], null, null],
+])('reads a header with %s', (_name, boxes, duration, created) => {
+  const file = join(folder, 'film.mp4');
+  writeFileSync(file, Buffer.concat(boxes));
+  expect(readMp4Duration(file)).toBe(duration);
+  expect(readMp4CreationTime(file)).toBe(created);
+});

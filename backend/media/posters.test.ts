@@ -1,0 +1,168 @@
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { dirname, join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { callerOf, testApplication } from '../../tests/support/application.ts';
+import { makeMedia, video } from '../../tests/support/media.ts';
+import { childProcesses, killAllChildren } from '../tools/children.ts';
+import type { NativeAddon } from './native-addon.ts';
+import { posterChannels } from './posters.ts';
+import { filmstripCachePath, thumbnailCacheOf } from './thumbnail-cache.ts';
+
+const app = testApplication();
+afterAll(app.remove);
+const folder = app.folders.application;
+const call = callerOf(app, posterChannels);
+const cache = thumbnailCacheOf(app);
+
+const poster = async (filePath: string, at?: number, rotation?: number | null) =>
+  (await call('generate-poster', { filePath, clipId: 'c', at, rotation }))?.posterPath ?? null;
+
+let clip: string;
+let dark: string;
+/** Two seconds of red above blue, told to be shown turned a quarter to the left. */
+let upright: string;
+beforeAll(async () => {
+  const black = ['-f', 'lavfi', '-i', 'color=black:s=320x180:r=25:d=3'];
+  const halves = 'drawbox=w=iw:h=ih/2:color=red:t=fill';
+  const blue = ['-f', 'lavfi', '-i', 'color=blue:s=640x360:r=25:d=2'];
+  [clip, dark, upright] = await Promise.all([
+    makeMedia(folder, 'clip.mp4', ...video(3)),
+    makeMedia(folder, 'dark.mp4', ...black),
+    makeMedia(folder, 'halves.mp4', ...blue, '-vf', halves).then((halves) =>
+      makeMedia(folder, 'upright.mp4', '-i', halves, '-c', 'copy', '-metadata:s:v:0', 'rotate=90'),
+    ),
+  ]);
+});
+
+/** The colour at the middle of each side of a picture: top, right, bottom, left. */
+const sides = (picture: string): string => {
+  const args = ['-v', 'error', '-i', picture, '-vf', 'scale=9:9:flags=area', '-f', 'rawvideo'];
+  const pixels = execFileSync('ffmpeg', [...args, '-pix_fmt', 'rgb24', '-']);
+  const colour = (x: number, y: number) => {
+    const [red = 0, , blue = 0] = pixels.subarray(3 * (9 * y + x));
+    return Math.abs(red - blue) < 100 ? 'both' : red > blue ? 'red' : 'blue';
+  };
+  return [colour(4, 1), colour(7, 4), colour(4, 7), colour(1, 4)].join(' ');
+};
+
+test.each([
+  [null, 'both blue both red'],
+  [0, 'red both blue both'],
+  [90, 'both red both blue'],
+  [180, 'blue both red both'],
+  [-90, 'both blue both red'],
+])('a rotation of %s shows %s', async (rotation, colours) => {
+  expect(sides((await poster(upright, 0, rotation)) ?? '')).toBe(colours);
+});
+
+test('a poster is made once and outlives its film', async () => {
+  const film = join(folder, 'film.mp4');
+  renameSync(clip, film);
+  const made = await Promise.all([poster(film), poster(film, 0.4), poster(film, 2.4)]);
+  expect(made.map((path) => path?.split('/').at(-1))).toEqual([
+    'poster.jpg',
+    'poster.jpg',
+    'poster_2.jpg',
+  ]);
+  renameSync(film, clip);
+  expect(await Promise.all([poster(film), poster(film, 0.4), poster(film, 2.4)])).toEqual(made);
+  expect(await call('read-poster-base64', made[0] ?? '')).toMatch(/^\/9j\//);
+});
+
+test('what holds no picture has no poster', async () => {
+  const text = join(folder, 'text.mp4');
+  writeFileSync(text, 'Dear diary');
+  expect(await Promise.all([poster(text), poster(join(folder, 'gone.mp4'))])).toEqual([null, null]);
+});
+
+test('a dark moment is made again, as the best that there is', async () => {
+  const path = (await poster(dark, 1)) ?? '';
+  expect(statSync(path).size).toBeLessThan(4096);
+  const first = statSync(path).ino;
+  expect(await poster(dark, 1)).toBe(path);
+  expect(statSync(path).ino).not.toBe(first);
+});
+
+test('an address is never taken for a file', async () => {
+  let asked = 0;
+  const server = createServer((_request, response) => {
+    asked++;
+    response.end();
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const { port } = server.address() as AddressInfo;
+  expect(await poster(`http://127.0.0.1:${port}/film.mp4`)).toBeNull();
+  server.close();
+  expect(asked).toBe(0);
+});
+
+test('quitting while a poster is made leaves nothing broken behind', async () => {
+  const film = await makeMedia(folder, 'quit.mp4', ...video(1));
+  const cached = filmstripCachePath(film, null, cache);
+  const making = poster(film);
+  await vi.waitUntil(() => childProcesses.size > 0, { interval: 1 });
+  killAllChildren();
+  expect(await making).toBeNull();
+  expect(readdirSync(cached)).toEqual([]);
+  writeFileSync(join(cached, 'poster.jpg'), '');
+  expect(statSync((await poster(film)) ?? '').size).toBeGreaterThan(1000);
+});
+
+test('only posters of the cache are read out', async () => {
+  const outside = join(folder, 'outside.jpg');
+  writeFileSync(outside, 'x');
+  const inside = join(cache.root, 'other.jpeg');
+  mkdirSync(dirname(inside), { recursive: true });
+  writeFileSync(inside, 'x');
+  const climbing = `${cache.root}/../../outside.jpg`;
+  for (const path of [outside, climbing, inside, join(cache.root, 'gone.jpg')])
+    expect(await call('read-poster-base64', path)).toBeNull();
+});
+
+const madeUpAddon = (broken: string) => {
+  const write = (input: string, output: string): boolean => {
+    writeFileSync(output, input === broken ? '' : 'native');
+    return input !== broken;
+  };
+  return {
+    extractThumbnail: async (input: string, output: string) => {
+      if (!write(input, output)) throw new Error('No frame');
+    },
+    extractThumbnailBatch: async (files: { inputPath: string; outputPath: string }[]) =>
+      files.map(({ inputPath, outputPath }) => ({ success: write(inputPath, outputPath) })),
+  } as unknown as NativeAddon;
+};
+
+test('the native decoder makes start posters, and FFmpeg those that it cannot', async () => {
+  rmSync(cache.root, { recursive: true });
+  const native = callerOf(app, () => posterChannels(app, madeUpAddon(dark)));
+  const ask = (filePath: string, rotation: number | null) =>
+    native('generate-poster', { filePath, clipId: 'c', at: 0, rotation });
+  const sizes = [await ask(clip, null), await ask(clip, 0), await ask(dark, null)].map(
+    (made) => statSync(made?.posterPath ?? '').size,
+  );
+  expect(sizes[0]).toBe('native'.length);
+  expect(Math.min(...sizes.slice(1))).toBeGreaterThan(500);
+});
+
+test('a batch of posters is only for the native decoder and for films not turned by hand', async () => {
+  rmSync(cache.root, { recursive: true });
+  const native = callerOf(app, () => posterChannels(app, madeUpAddon(dark)));
+  const files = [dark, clip, upright].map((filePath) => ({ filePath, clipId: filePath }));
+  await native('generate-poster', { filePath: upright, clipId: 'c', at: 0, rotation: null });
+  const posterOf = (path: string) => join(filmstripCachePath(path, null, cache), 'poster.jpg');
+  expect(await native('generate-posters-batch', { files })).toEqual({
+    results: [
+      { clipId: upright, posterPath: posterOf(upright), cached: true },
+      { clipId: dark, posterPath: posterOf(dark), success: false },
+      { clipId: clip, posterPath: posterOf(clip), success: true },
+    ],
+  });
+  expect(readdirSync(dirname(posterOf(dark)))).toEqual([]);
+  const turned = [{ filePath: clip, clipId: 'c', rotation: 0 }];
+  expect(await native('generate-posters-batch', { files: turned })).toEqual({ useFallback: true });
+  expect(await call('generate-posters-batch', { files })).toEqual({ useFallback: true });
+});
