@@ -1,4 +1,8 @@
 import type { Feature } from './channels.ts';
+import { cameraProbeChannels } from './cloud/camera-probes.ts';
+import { downloadChannels } from './cloud/download-channels.ts';
+import { proxyChannels } from './cloud/proxy-channels.ts';
+import { uploadChannels } from './cloud/upload-channels.ts';
 import { dialogChannels } from './media/dialogs.ts';
 import { fileAccessChannels } from './media/file-access.ts';
 import { filmstripChannels } from './media/filmstrips.ts';
@@ -15,6 +19,10 @@ export const features: Feature[] = [
   signInChannels,
   projectDiskChannels,
   savedProjectChannels,
+  uploadChannels,
+  proxyChannels,
+  cameraProbeChannels,
+  downloadChannels,
   dialogChannels,
   fileAccessChannels,
   probeChannels,

@@ -1,0 +1,130 @@
+import { type FileHandle, open } from 'node:fs/promises';
+import http from 'node:http';
+import https from 'node:https';
+import type { UploadErrorCode, UploadRequest, UploadResult } from '../../common/bridge/uploads.ts';
+
+const CHUNK = 1024 * 1024;
+
+/** Milliseconds. */
+export interface UploadLimits {
+  tick: number;
+  stall: number;
+  whole: number;
+}
+
+const LIMITS: UploadLimits = { tick: 5000, stall: 120_000, whole: 4 * 60 * 60 * 1000 };
+
+const STALLED =
+  'Upload stalled — no data moved for 2 minutes. Check your internet connection and try again.';
+const TOO_LONG = 'Upload took too long (4h limit). Please try again with a better connection.';
+
+const UNREADABLE = new Set(['ENOENT', 'EIO', 'ENODEV', 'ESTALE', 'EACCES']);
+
+const networkCode = (system: string | undefined): UploadErrorCode => {
+  if (system === 'ENOTFOUND' || system === 'EAI_AGAIN') return 'network_offline';
+  return system === 'ECONNRESET' || system === 'EPIPE' ? 'network_dropped' : 'network_error';
+};
+
+const failure = (code: UploadErrorCode, error: string): UploadResult => ({
+  ok: false,
+  error,
+  code,
+});
+
+const setupFailure = (error: unknown): UploadResult => {
+  const { code = '', message } = error as NodeJS.ErrnoException;
+  return failure(UNREADABLE.has(code) ? 'source_unreadable' : 'setup_error', message);
+};
+
+/** Streams a file to a presigned address with one PUT. Always answers, with the first outcome. */
+export const uploadToPresignedUrl = async (
+  { url, filePath, contentType }: UploadRequest,
+  onProgress: (progress: { pct: number; sent: number; total: number }) => void,
+  limits = LIMITS,
+): Promise<UploadResult> => {
+  let file: FileHandle | undefined;
+  try {
+    file = await open(filePath);
+    const { size } = await file.stat();
+    return await put(file, size, new URL(url), contentType, onProgress, limits);
+  } catch (error) {
+    return setupFailure(error);
+  } finally {
+    // Not awaited: closing waits for a read that hangs on a drive that went away.
+    file?.close().catch(() => {});
+  }
+};
+
+const put = (
+  file: FileHandle,
+  total: number,
+  url: URL,
+  contentType = 'application/octet-stream',
+  onProgress: (progress: { pct: number; sent: number; total: number }) => void,
+  limits: UploadLimits,
+): Promise<UploadResult> =>
+  new Promise((resolve) => {
+    const request = (url.protocol === 'https:' ? https : http).request(url, {
+      method: 'PUT',
+      // A connection kept from an earlier upload may close just as this one begins.
+      agent: false,
+      headers: {
+        'Content-Type': contentType,
+        'Content-Length': total,
+        'x-amz-server-side-encryption': 'AES256',
+      },
+    });
+    // A file that still grows is sent as long as it was announced.
+    const content = file.createReadStream({
+      highWaterMark: CHUNK,
+      autoClose: false,
+      end: Math.max(0, total - 1),
+    });
+    const start = Date.now();
+    let lastRead = start;
+    let sent = 0;
+    let pct = 0;
+
+    const settle = (result: UploadResult): void => {
+      clearInterval(watchdog);
+      content.destroy();
+      request.destroy();
+      resolve(result);
+    };
+    const watchdog = setInterval(() => {
+      const now = Date.now();
+      if (now - lastRead > limits.stall) settle(failure('upload_stalled', STALLED));
+      else if (now - start > limits.whole) settle(failure('upload_timeout', TOO_LONG));
+    }, limits.tick);
+    const dropped = ({ code, message }: NodeJS.ErrnoException) =>
+      settle(failure(networkCode(code), message || 'upload failed'));
+
+    content.on('data', (chunk) => {
+      lastRead = Date.now();
+      sent += chunk.length;
+      const now = Math.floor((sent / total) * 100);
+      if (now === pct) return;
+      pct = now;
+      onProgress({ pct, sent, total });
+    });
+    content.on('error', ({ message }) => settle(failure('read_error', message)));
+    request.on('error', dropped);
+    request.on('response', (response) => {
+      let reply = '';
+      response.setEncoding('utf8');
+      response.on('data', (text: string) => {
+        reply = (reply + text).slice(0, 200);
+      });
+      response.on('error', dropped);
+      response.on('end', () => {
+        const status = response.statusCode ?? 0;
+        const accepted = status >= 200 && status < 300;
+        settle(
+          accepted
+            ? { ok: true }
+            : failure('s3_rejected', `S3 rejected upload (HTTP ${status}). ${reply}`),
+        );
+      });
+    });
+    content.pipe(request);
+  });
