@@ -145,7 +145,7 @@ export const setStage = async (): Promise<Stage> => {
         await ended(child);
       }
       await service.close();
-      rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+      rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
     },
   };
 };

@@ -1,0 +1,23 @@
+// npm run bench: ratios against a bare baseline, each taken in one run.
+import { spawnSync } from 'node:child_process';
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { build } from './build.mjs';
+import { root, setUp } from './setup.mjs';
+
+setUp();
+await build();
+const { build: bundle } = await import('esbuild');
+await bundle({
+  absWorkingDir: root,
+  entryPoints: readdirSync(join(root, 'scripts/bench')).map((name) => `scripts/bench/${name}`),
+  outdir: 'out/bench',
+  bundle: true,
+  platform: 'node',
+  format: 'esm',
+  packages: 'external',
+  logLevel: 'warning',
+});
+const args = [join(root, 'out/bench/run.js'), ...process.argv.slice(2)];
+const { status } = spawnSync(process.execPath, args, { cwd: root, stdio: 'inherit' });
+process.exitCode = status ?? 1;
