@@ -22,7 +22,7 @@ type BrowserFlow = {
 
 const COMPANIES: Record<Company, string> = { google: 'Google', apple: 'Apple' };
 const FLOW_LIFETIME_MS = 10 * 60 * 1000;
-const FIRST_GUEST = 'videographer@example.com';
+const FIRST_GUEST = 'studio@example.com';
 
 const isCompany = (value: unknown): value is Company => value === 'google' || value === 'apple';
 
@@ -58,12 +58,12 @@ export const openBrowserSignInRoutes = async (
       .map(({ email }) => email);
     const choices = (known.length > 0 ? known : [FIRST_GUEST]).map(
       (email, index) =>
-        `<button class="${index === 0 ? 'primary' : ''}" name="email" value="${escapeHtml(email)}">Continue as ${escapeHtml(email)}</button>`,
+        `<button class="${index === 0 ? 'primary' : ''}" name="email" value="${escapeHtml(email)}" title="${escapeHtml(email)}">Continue as ${escapeHtml(email)}</button>`,
     );
     const hidden = `<input type="hidden" name="flow" value="${escapeHtml(flow)}">`;
     return drawPage(
       `Continue with ${COMPANIES[company]}`,
-      `<p>Tovix runs on a service of this machine, which takes your word for who you are.</p>
+      `<p>The Tovix service on this machine takes your word for who you are.</p>
 <form method="post">${hidden}${choices.join('')}</form>
 <form method="post">${hidden}<label for="email">Another address</label>
 <input id="email" name="email" type="email" required><button>Continue</button></form>

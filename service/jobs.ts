@@ -107,8 +107,12 @@ export const openJobs = async (
       const job = records.get(id);
       if (!job) return;
       await update(id, { status: 'processing', progress: 1, stage: 'Preparing the footage' });
-      const report = (progress: number, stage: string) => {
-        if (!signal.aborted) void update(id, { progress: Math.round(progress), stage });
+      const report = (exact: number, stage: string) => {
+        const progress = Math.round(exact);
+        if (signal.aborted || records.get(id)?.progress === progress) return;
+        update(id, { progress, stage }).catch((error) =>
+          console.error(`The progress of ${id} was not written:`, error),
+        );
       };
       const results = await make(job, report, signal);
       signal.throwIfAborted();
@@ -154,6 +158,12 @@ export const openJobs = async (
     const place = earlier?.uploads.findIndex((upload) => upload.filename === filename) ?? -1;
     if (!earlier || earlier.owner !== owner || place < 0) return false;
     return files.reuse(uploadKey(earlier.id, place), target);
+  };
+
+  const checkArrival = async (job: Job, skipped: string[]): Promise<void> => {
+    for (const [place, { filename }] of job.uploads.entries())
+      if (!skipped.includes(filename) && !(await files.exists(uploadKey(job.id, place))))
+        refuse(409, `${filename} has not arrived yet.`);
   };
 
   const force = (id: string, change: Partial<Job>): Promise<void> => {
@@ -250,13 +260,12 @@ export const openJobs = async (
       path: '/jobs/:id/submit',
       answer: async ({ account, params, body }) => {
         const job = owned(params.id, account);
-        if (job.status !== 'awaiting_upload') return view(job);
         const skipped = isFields(body) ? listField(body, 'skippedSources').map(String) : [];
-        for (const [place, { filename: name }] of job.uploads.entries())
-          if (!skipped.includes(name) && !(await files.exists(uploadKey(job.id, place))))
-            refuse(409, `${name} has not arrived yet.`);
+        if (job.status === 'awaiting_upload') await checkArrival(job, skipped);
         // It may have been cancelled, or submitted twice, while the files were looked for.
-        if (records.get(job.id)?.status === 'awaiting_upload') {
+        const { status } = owned(params.id, account);
+        if (status === 'cancelled') refuse(409, 'This job was cancelled.');
+        if (status === 'awaiting_upload') {
           await update(job.id, { status: 'queued', skipped });
           tasks.add(job.id);
         }

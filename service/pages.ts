@@ -18,13 +18,13 @@ const STYLE = `
 * { box-sizing:border-box; margin:0 }
 body { min-height:100vh; display:grid; place-items:center; padding:24px; background:var(--ground);
   color:var(--text); font:13px/1.5 Inter,system-ui,sans-serif }
-main { width:min(100%,380px); padding:32px; display:grid; gap:16px; background:var(--panel);
+main { width:min(100%,420px); padding:32px; display:grid; gap:16px; background:var(--panel);
   border:1px solid var(--line); border-radius:14px }
 .brand { color:var(--accent); font:500 15px Lora,Georgia,serif }
 h1 { font:500 24px/1.25 Lora,Georgia,serif }
 p { color:var(--text-2); overflow-wrap:anywhere }
-form { display:grid; gap:8px }
-label { color:var(--text-2); font-size:12px }
+form { display:grid; gap:12px }
+label { margin-bottom:-8px; color:var(--text-2); font-size:12px }
 input, button { width:100%; height:40px; padding:0 12px; border-radius:6px; font:inherit;
   transition:background 120ms ease-out }
 input { background:var(--ground); color:var(--text); border:1px solid var(--line) }

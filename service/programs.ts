@@ -24,7 +24,10 @@ export const runProgram = async (run: ProgramRun): Promise<string> => {
     complaint = `${complaint}${chunk}`.slice(-2000);
   });
   const ended = new Promise<number | null>((resolve, reject) => {
-    child.once('error', reject);
+    child.once('error', (error: NodeJS.ErrnoException) => {
+      if (error.code === 'ENOENT') error.message = `${run.program} is not installed.`;
+      reject(error);
+    });
     child.once('close', resolve);
   });
   // Awaited below; until then a failure to start must not count as unhandled.

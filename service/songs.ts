@@ -24,7 +24,7 @@ type SongSession = {
   id: string;
   owner: string;
   filename: string;
-  status: 'created' | 'pending' | 'done' | 'error' | 'cancelled';
+  status: 'created' | 'pending' | 'done' | 'error';
   result?: SongAnalysis;
   error?: string;
 };
@@ -108,7 +108,8 @@ export const openSongs = async (dataFolder: string, files: Files, holds: Holds) 
       path: '/veloran/song-analysis/:id/cancel',
       answer: async ({ account, params }) => {
         const { id, status } = owned(params.id, account);
-        if (status === 'created' || status === 'pending') await update(id, { status: 'cancelled' });
+        if (status === 'created' || status === 'pending')
+          await update(id, { status: 'error', error: 'This song analysis was cancelled.' });
         tasks.cancel(id);
         await files.remove(songKey(id));
         return { ok: true };
