@@ -2,14 +2,9 @@ import { join } from 'node:path';
 import { type Browser, startBrowser } from './browser.ts';
 import { createMessages, type MessageHandler } from './messages.ts';
 import { EMPTY_PAGE, type SchemeHandler, startServer } from './server.ts';
-import type { ShellWindow, WindowOptions } from './types.ts';
-import {
-  createPopup,
-  createWindow,
-  type ManagedWindow,
-  type Target,
-  type WindowParts,
-} from './window.ts';
+import type { Point, ShellWindow, WindowOptions } from './types.ts';
+import { createWindow, type ManagedWindow, type WindowParts } from './window.ts';
+import type { Target } from './window-frame.ts';
 
 /** The desktop shell: windows drawn by an installed browser, run by this process. */
 
@@ -31,6 +26,8 @@ export interface ShellOptions {
 
 export interface Shell {
   openWindow: (options: WindowOptions) => Promise<ShellWindow>;
+  /** Where the pointer was last seen over one of the windows, on the screen. */
+  pointer: () => Point | null;
   close: () => void;
 }
 
@@ -49,7 +46,8 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
     messages,
     media: options.media,
   });
-  const windows = new Map<string, { window: ManagedWindow; options: WindowOptions | null }>();
+  const windows = new Map<string, ManagedWindow>();
+  let pointer: Point | null = null;
   /** Windows that were asked for and have not appeared yet, in the order of asking. */
   const awaited: ((target: Target) => void)[] = [];
   let browser: Browser | null = null;
@@ -62,6 +60,9 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
     handlers,
     pageScript,
     pageValues,
+    onPointer: (point) => {
+      pointer = point;
+    },
   });
 
   const attached = async (running: Browser, info: TargetInfo, target: Target) => {
@@ -70,12 +71,9 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
       await devtools.session(target.sessionId).send('Runtime.runIfWaitingForDebugger');
       return;
     }
-    const opener = info.openerId ? windows.get(info.openerId) : undefined;
-    const allowed = opener?.window.takeAllowedPopup();
-    if (allowed) {
-      const popup = await createPopup(partsOf(running), target);
-      windows.set(target.targetId, { window: popup, options: null });
-      opener?.options?.onPopup?.(popup, allowed.name);
+    const popup = info.openerId && (await windows.get(info.openerId)?.takePopup(target));
+    if (popup) {
+      windows.set(target.targetId, popup);
       return;
     }
     const next = info.openerId ? undefined : awaited.shift();
@@ -92,16 +90,16 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
       attached(running, info, target).catch(() => {});
     });
     devtools.on('Target.targetDestroyed', ({ targetId }) => {
-      const entry = windows.get(String(targetId));
-      if (!entry) return;
+      const window = windows.get(String(targetId));
+      if (!window) return;
       windows.delete(String(targetId));
-      entry.window.ended();
+      window.ended();
       if (windows.size === 0) options.onAllClosed();
     });
     devtools.onClosed(() => {
       const open = [...windows.values()];
       windows.clear();
-      for (const { window } of open) window.ended();
+      for (const window of open) window.ended();
       options.onAllClosed();
     });
     const follow = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
@@ -135,11 +133,12 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
     });
 
   return {
+    pointer: () => pointer,
     openWindow: async (wanted) => {
       const target = await openEmpty(wanted);
       if (!browser) throw new Error('The browser has ended');
       const window = await createWindow(partsOf(browser), target, wanted);
-      windows.set(target.targetId, { window, options: wanted });
+      windows.set(target.targetId, window);
       await window.load(wanted.address);
       return window;
     },

@@ -65,8 +65,18 @@ export interface ShellWindow {
   minimize(): Promise<void>;
   maximize(): Promise<void>;
   close(): Promise<void>;
-  bounds(): Promise<Rectangle>;
+  /** With the system's frame around it. */
+  readonly outerArea: Rectangle;
+  /** Where its page lies on the screen. */
+  readonly contentArea: Rectangle;
   setBounds(bounds: Rectangle): Promise<void>;
+  /** Lets its page feel the pointer at a place of its own, or leave it (null). */
+  movePointer(to: Point | null): void;
+}
+
+export interface Point {
+  x: number;
+  y: number;
 }
 
 /** A page asked for a window: refuse it, or let it open as a pop-up that the page draws into. */
@@ -75,6 +85,7 @@ export type PopupDecision = { allow: false } | { allow: true; popup: PopupOption
 export interface PopupOptions {
   title: string;
   background: string;
+  /** Where the page names no size itself. */
   width: number;
   height: number;
   minWidth: number;

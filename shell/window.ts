@@ -1,15 +1,10 @@
+import { consoleMessage, uncaughtMessage } from './console-messages.ts';
 import type { Devtools, DevtoolsSession, Params } from './devtools.ts';
 import type { MessageHandler, Messages } from './messages.ts';
 import type { Server } from './server.ts';
-import type {
-  ConsoleMessage,
-  Page,
-  PopupOptions,
-  Rectangle,
-  ShellWindow,
-  WindowEvents,
-  WindowOptions,
-} from './types.ts';
+import type { Page, Point, PopupOptions, ShellWindow, WindowOptions } from './types.ts';
+
+import { type Areas, createFrame, type Target } from './window-frame.ts';
 
 /** One window of the browser, driven as a window of the application. */
 
@@ -22,138 +17,41 @@ export interface WindowParts {
   /** Runs before the pages' own code, inside a function that holds `shellPage`. */
   pageScript: string;
   pageValues: unknown;
-}
-
-export interface Target {
-  targetId: string;
-  sessionId: string;
+  /** The pointer moved over one of the windows, in screen coordinates. */
+  onPointer: (point: Point) => void;
 }
 
 export interface ManagedWindow extends ShellWindow {
   target: Target;
-  /** The pop-up that the page was just allowed to open. */
-  takeAllowedPopup: () => { name: string; options: PopupOptions } | null;
+  /** Makes the pop-up that the page was just allowed to open; null: it was allowed none. */
+  takePopup: (opened: Target) => Promise<ManagedWindow | null>;
+  noticed: (event: string, areas: Areas) => void;
   ended: () => void;
 }
 
-interface Bounds {
-  left: number;
-  top: number;
-  width: number;
-  height: number;
-  windowState: 'normal' | 'minimized' | 'maximized' | 'fullscreen';
-}
-
-const LEVELS: Record<string, number> = { warning: 2, error: 3, assert: 3, info: 1, log: 1 };
-
-const consoleMessage = (params: Params): ConsoleMessage => {
-  const args = (params.args ?? []) as { value?: unknown; description?: string }[];
-  const frames = (params.stackTrace as { callFrames?: { url: string; lineNumber: number }[] })
-    ?.callFrames;
-  return {
-    level: LEVELS[String(params.type)] ?? 0,
-    text: args.map(({ value, description }) => String(description ?? value)).join(' '),
-    source: frames?.[0]?.url ?? '',
-    line: (frames?.[0]?.lineNumber ?? -1) + 1,
-  };
-};
-
-const uncaughtMessage = (params: Params): ConsoleMessage => {
-  const details = params.exceptionDetails as {
-    text: string;
-    url?: string;
-    lineNumber: number;
-    exception?: { description?: string };
-  };
-  return {
-    level: 3,
-    text: `${details.text} ${details.exception?.description ?? ''}`.trim(),
-    source: details.url ?? '',
-    line: details.lineNumber + 1,
-  };
-};
-
 let lastWindowId = 0;
 
-/** Everything of a window that does not depend on what it shows. */
-const createFrame = (devtools: Devtools, session: DevtoolsSession, target: Target) => {
-  const listeners = new Map<string, Set<(...args: never[]) => void>>();
-  const state = { destroyed: false, focused: false, shown: 'normal' as Bounds['windowState'] };
+const INTERCEPTED = [{ urlPattern: 'media:*' }, { urlPattern: '*', resourceType: 'Document' }];
 
-  const emit = <E extends keyof WindowEvents>(event: E, ...args: WindowEvents[E]) => {
-    for (const listener of [...(listeners.get(event) ?? [])]) listener(...(args as never[]));
-  };
-
-  const windowId = async (): Promise<number> => {
-    const params = { targetId: target.targetId };
-    return (await devtools.send<{ windowId: number }>('Browser.getWindowForTarget', params))
-      .windowId;
-  };
-  const change = async (bounds: Partial<Bounds>) =>
-    devtools.send('Browser.setWindowBounds', { windowId: await windowId(), bounds });
-  const changeState = async (windowState: Bounds['windowState']) => {
-    // The browser goes from one special state to another only by way of the normal one.
-    if (state.shown !== 'normal' && windowState !== 'normal')
-      await change({ windowState: 'normal' });
-    await change({ windowState });
-    const before = state.shown;
-    state.shown = windowState;
-    if (before === 'maximized' && windowState !== 'maximized') emit('unmaximize');
-    if (windowState === 'maximized') emit('maximize');
-    if (windowState === 'minimized') emit('hide');
-    if (before === 'minimized') emit('show');
-  };
-
-  const frame = {
-    get destroyed() {
-      return state.destroyed;
-    },
-    get focused() {
-      return state.focused;
-    },
-    get visible() {
-      return !state.destroyed && state.shown !== 'minimized';
-    },
-    get minimized() {
-      return state.shown === 'minimized';
-    },
-    get maximized() {
-      return state.shown === 'maximized';
-    },
-    on: (event: string, listener: (...args: never[]) => void) => {
-      if (!listeners.has(event)) listeners.set(event, new Set());
-      listeners.get(event)?.add(listener);
-    },
-    off: (event: string, listener: (...args: never[]) => void) => {
-      listeners.get(event)?.delete(listener);
-    },
-    show: async () => {
-      if (state.shown === 'minimized') await changeState('normal');
-    },
-    hide: () => changeState('minimized'),
-    minimize: () => changeState('minimized'),
-    maximize: () => changeState('maximized'),
-    restore: () => changeState('normal'),
-    focus: async () => {
-      if (state.shown === 'minimized') await changeState('normal');
-      await session.send('Page.bringToFront');
-    },
-    close: async () => {
-      if (!state.destroyed)
-        await devtools.send('Target.closeTarget', { targetId: target.targetId });
-    },
-    bounds: async (): Promise<Rectangle> => {
-      const { bounds } = await devtools.send<{ bounds: Bounds }>('Browser.getWindowBounds', {
-        windowId: await windowId(),
+/** Sends media addresses on to the server, and stops navigations that may not be. */
+const answerRequests = (
+  session: DevtoolsSession,
+  server: Server,
+  mayNavigate: (address: string) => boolean,
+): void => {
+  session.on('Fetch.requestPaused', (params) => {
+    const { requestId, request } = params as { requestId: string; request: { url: string } };
+    const answer = (method: string, more: Params = {}) =>
+      session.send(method, { requestId, ...more }).catch(() => {});
+    if (request.url.startsWith('media:'))
+      answer('Fetch.fulfillRequest', {
+        responseCode: 307,
+        responseHeaders: [{ name: 'Location', value: server.mediaAddress(request.url) }],
       });
-      return { x: bounds.left, y: bounds.top, width: bounds.width, height: bounds.height };
-    },
-    setBounds: async ({ x, y, width, height }: Rectangle) => {
-      if (state.shown !== 'normal') await changeState('normal');
-      await change({ left: x, top: y, width, height });
-    },
-  };
-  return { frame, emit, state };
+    else if (mayNavigate(request.url) && !params.redirectedRequestId)
+      answer('Fetch.continueRequest');
+    else answer('Fetch.failRequest', { errorReason: 'Aborted' });
+  });
 };
 
 export const createWindow = async (
@@ -163,21 +61,23 @@ export const createWindow = async (
 ): Promise<ManagedWindow> => {
   const { devtools, server, messages } = parts;
   const session = devtools.session(target.sessionId);
-  const { frame, emit, state } = createFrame(devtools, session, target);
+  const { frame, emit, state, noticed } = createFrame(devtools, session, target, options);
+  const popups = new Map<string, ManagedWindow>();
   let page: Page | null = null;
   let allowedPopup: { name: string; options: PopupOptions } | null = null;
 
   const ownHandlers: Record<string, MessageHandler> = {
-    'shell:window-event': (_caller, event) => {
-      if (event === 'focus' || event === 'blur') state.focused = event === 'focus';
-      emit(event as 'focus' | 'blur' | 'resize');
+    'shell:window-event': (_caller, name, event, areas) => {
+      const notice = name === '' ? noticed : popups.get(String(name))?.noticed;
+      notice?.(String(event), areas as Areas);
     },
+    'shell:pointer': (_caller, point) => parts.onPointer(point as Point),
     'shell:window-open': (_caller, address, name) => {
       const decision = options.decidePopup(String(address), String(name));
       if (!decision.allow) return null;
-      const { width, height } = decision.popup;
+      const { width, height, title, background } = decision.popup;
       allowedPopup = { name: String(name), options: decision.popup };
-      return `popup,width=${width},height=${height}`;
+      return { title, background, features: `width=${width},height=${height}` };
     },
     'shell:dropped-paths': (_caller, place) => droppedPaths(session, String(place)),
   };
@@ -190,19 +90,7 @@ export const createWindow = async (
     },
   });
 
-  session.on('Fetch.requestPaused', (params) => {
-    const { requestId, request } = params as { requestId: string; request: { url: string } };
-    const answer = (method: string, more: Params = {}) =>
-      session.send(method, { requestId, ...more }).catch(() => {});
-    if (request.url.startsWith('media:'))
-      answer('Fetch.fulfillRequest', {
-        responseCode: 307,
-        responseHeaders: [{ name: 'Location', value: server.mediaAddress(request.url) }],
-      });
-    else if (options.mayNavigate(request.url) && !params.redirectedRequestId)
-      answer('Fetch.continueRequest');
-    else answer('Fetch.failRequest', { errorReason: 'Aborted' });
-  });
+  answerRequests(session, server, options.mayNavigate);
   session.on('Runtime.consoleAPICalled', (params) => emit('console', consoleMessage(params)));
   session.on('Runtime.exceptionThrown', (params) => emit('console', uncaughtMessage(params)));
   session.on('Inspector.targetCrashed', () => session.send('Page.reload').catch(() => {}));
@@ -214,9 +102,7 @@ export const createWindow = async (
     session.send('Page.enable'),
     session.send('Runtime.enable'),
     session.send('Inspector.enable'),
-    session.send('Fetch.enable', {
-      patterns: [{ urlPattern: 'media:*' }, { urlPattern: '*', resourceType: 'Document' }],
-    }),
+    session.send('Fetch.enable', { patterns: INTERCEPTED }),
     session.send('Page.addScriptToEvaluateOnNewDocument', { source: script }),
     session.send('Network.setCookie', {
       name,
@@ -237,10 +123,16 @@ export const createWindow = async (
         await session.send('Page.navigate', { url: address });
       },
     },
-    takeAllowedPopup: {
-      value: () => {
-        const popup = allowedPopup;
+    noticed: { value: noticed },
+    takePopup: {
+      value: async (opened: Target) => {
+        if (!allowedPopup) return null;
+        const { name, options: wanted } = allowedPopup;
         allowedPopup = null;
+        const popup = await createPopup(parts, opened, wanted);
+        popups.set(name, popup);
+        popup.on('closed', () => popups.get(name) === popup && popups.delete(name));
+        options.onPopup?.(popup, name);
         return popup;
       },
     },
@@ -248,6 +140,7 @@ export const createWindow = async (
       value: () => {
         if (state.destroyed) return;
         state.destroyed = true;
+        for (const popup of popups.values()) popup.close().catch(() => {});
         dismiss();
         emit('closed');
       },
@@ -276,26 +169,26 @@ const droppedPaths = async (session: DevtoolsSession, place: string): Promise<st
 };
 
 /** A pop-up of a page: that page draws into it, so it has no script and no messages of its own. */
-export const createPopup = async (parts: WindowParts, target: Target): Promise<ManagedWindow> => {
+const createPopup = async (
+  parts: WindowParts,
+  target: Target,
+  options: PopupOptions,
+): Promise<ManagedWindow> => {
   const session = parts.devtools.session(target.sessionId);
-  const { frame, emit, state } = createFrame(parts.devtools, session, target);
-  session.on('Fetch.requestPaused', (params) => {
-    const { requestId, request } = params as { requestId: string; request: { url: string } };
-    const location = { name: 'Location', value: parts.server.mediaAddress(request.url) };
-    session
-      .send('Fetch.fulfillRequest', { requestId, responseCode: 307, responseHeaders: [location] })
-      .catch(() => {});
-  });
+  const { frame, emit, state, noticed } = createFrame(parts.devtools, session, target, options);
+  answerRequests(session, parts.server, () => false);
   await Promise.all([
-    session.send('Fetch.enable', { patterns: [{ urlPattern: 'media:*' }] }),
+    session.send('Fetch.enable', { patterns: INTERCEPTED }),
     session.send('Runtime.runIfWaitingForDebugger'),
   ]);
+  if (options.hidden) await frame.hide();
   return Object.defineProperties(frame, {
     id: { value: ++lastWindowId },
     target: { value: target },
     page: { value: null },
     load: { value: async () => {} },
-    takeAllowedPopup: { value: () => null },
+    noticed: { value: noticed },
+    takePopup: { value: async () => null },
     ended: {
       value: () => {
         if (state.destroyed) return;

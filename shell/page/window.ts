@@ -25,10 +25,19 @@ const keepBrowserAway = (): void => {
 /** The application decides on every window that the page wants to open. */
 const askBeforeOpening = (transport: Transport): void => {
   const open = window.open.bind(window);
-  window.open = (address = '', name = '') => {
+  window.open = (address = '', name = '', features = '') => {
     const url = address === '' ? 'about:blank' : new URL(address, document.baseURI).href;
-    const features = transport.sync('shell:window-open', [url, name]);
-    return typeof features === 'string' ? open('about:blank', name, features) : null;
+    const popup = transport.sync('shell:window-open', [String(url), String(name)]) as {
+      title: string;
+      background: string;
+      features: string;
+    } | null;
+    const opened = popup && open('about:blank', name, `popup,${features || popup.features}`);
+    if (!opened) return null;
+    opened.document.title = popup.title;
+    opened.document.documentElement.style.background = popup.background;
+    reportWindow(transport, opened, name);
+    return opened;
   };
   const openLink = (event: MouseEvent) => {
     const link = (event.target as Element | null)?.closest?.('a[href]') as HTMLAnchorElement | null;
@@ -41,12 +50,40 @@ const askBeforeOpening = (transport: Transport): void => {
   addEventListener('auxclick', openLink);
 };
 
-const reportWindow = (transport: Transport): void => {
-  const report = (state: string) => () => transport.message('shell:window-event', [state]);
-  addEventListener('focus', report('focus'));
-  addEventListener('blur', report('blur'));
-  addEventListener('resize', report('resize'));
-  if (document.hasFocus()) report('focus')();
+const WATCH_EVERY_MS = 200;
+const POINTER_EVERY_MS = 40;
+
+/** Tells the shell where a window lies and what happens to it; the browser has no event for moves. */
+const reportWindow = (transport: Transport, watched: Window, name: string): void => {
+  let known = '';
+  const report = (event: string) => {
+    const { screenX, screenY, outerWidth, outerHeight, innerWidth, innerHeight } = watched;
+    const border = Math.max(0, (outerWidth - innerWidth) / 2);
+    const outer = { x: screenX, y: screenY, width: outerWidth, height: outerHeight };
+    const content = {
+      x: screenX + border,
+      y: screenY + Math.max(0, outerHeight - innerHeight - border),
+      width: innerWidth,
+      height: innerHeight,
+    };
+    known = [screenX, screenY, outerWidth, outerHeight].join();
+    transport.message('shell:window-event', [name, event, { outer, content }]);
+  };
+  const watch = setInterval(() => {
+    if (watched.closed) return clearInterval(watch);
+    const { screenX, screenY, outerWidth, outerHeight } = watched;
+    if ([screenX, screenY, outerWidth, outerHeight].join() !== known) report('move');
+  }, WATCH_EVERY_MS);
+  let pointerAt = 0;
+  watched.addEventListener('mousemove', ({ screenX, screenY, timeStamp, isTrusted }) => {
+    if (!isTrusted || timeStamp - pointerAt < POINTER_EVERY_MS) return;
+    pointerAt = timeStamp;
+    transport.message('shell:pointer', [{ x: screenX, y: screenY }]);
+  });
+  watched.addEventListener('focus', () => report('focus'));
+  watched.addEventListener('blur', () => report('blur'));
+  watched.addEventListener('resize', () => report('resize'));
+  report(watched.document.hasFocus() ? 'focus' : 'move');
 };
 
 /** Answers the path of a file that was dropped on the page. */
@@ -83,6 +120,6 @@ const findDroppedPaths = (transport: Transport): ((file: unknown) => string) => 
 export const prepareWindow = (transport: Transport): { droppedPath: (file: unknown) => string } => {
   keepBrowserAway();
   askBeforeOpening(transport);
-  reportWindow(transport);
+  reportWindow(transport, window, '');
   return { droppedPath: findDroppedPaths(transport) };
 };
