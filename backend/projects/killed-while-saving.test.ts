@@ -1,0 +1,79 @@
+import { spawn } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { createProjectDiskStore } from './project-disk-store.ts';
+
+const KILLS = Number(process.env.TOVIX_TEST_KILLS ?? 4);
+const PLACES = [0, 1, 2, 3, 4];
+
+/** Answers every revision that the process called saved before it was killed. */
+const saveUntilKilled = async (folder: string, first: number): Promise<number[]> => {
+  const program = join(import.meta.dirname, '../../tests/support/saving-process.ts');
+  const child = spawn(process.execPath, ['--import', 'tsx', program, folder, String(first)], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  let output = '';
+  child.stdout.on('data', (chunk) => {
+    if (output === '') setTimeout(() => child.kill('SIGKILL'), Math.random() * 400);
+    output += chunk;
+  });
+  await new Promise((resolve) => child.on('close', resolve));
+  return output.split('\n').slice(0, -1).map(Number);
+};
+
+/** Everything but the files that the process writes again and again. */
+const finishedFiles = (folder: string): [name: string, hash: string][] =>
+  readdirSync(folder, { recursive: true, encoding: 'utf8' })
+    .filter((name) => /history|untouched/.test(name) && name.endsWith('.json'))
+    .map((name) => [
+      name,
+      createHash('sha256')
+        .update(readFileSync(join(folder, name)))
+        .digest('hex'),
+    ]);
+
+test('a process killed while it saves leaves every project whole, with its last content', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'tovix-kill-'));
+  const open = () => createProjectDiskStore(join(folder, 'store'), 'usr_a', join(folder, 'legacy'));
+  open().run({ op: 'save', project: { id: 'untouched', flow: {} } });
+  const contents = new Map<number, number>();
+  const finished = new Map(finishedFiles(folder));
+  let next = 0;
+  let saves = 0;
+  try {
+    for (let kill = 0; kill < KILLS; kill++) {
+      const saved = await saveUntilKilled(folder, next);
+      expect(saved.length).toBeGreaterThan(0);
+      saves += saved.length;
+      for (const revision of saved) contents.set(revision % 5, revision);
+      const unfinished = (saved.at(-1) ?? 0) + 1;
+
+      const store = open();
+      const savedAt = new Map(store.run({ op: 'list' }).map((entry) => [entry.id, entry.savedAt]));
+      expect(savedAt.has('untouched')).toBe(true);
+      for (const place of PLACES) {
+        const text =
+          place === 0
+            ? store.run({ op: 'read', key: 'tovix.veloran.flow.v2' })
+            : store.run({ op: 'load', id: `proj_${place}` })?.flow.text;
+        const last = contents.get(place);
+        if (last === undefined && !text) continue;
+        const revision = Number.parseInt(String(text), 10);
+        expect([last, place === unfinished % 5 ? unfinished : last]).toContain(revision);
+        expect(text === `${revision} `.repeat(20_000)).toBe(true);
+        if (place > 0) expect(savedAt.get(`proj_${place}`)).toBe(revision);
+        contents.set(place, revision);
+      }
+      const files = new Map(finishedFiles(folder));
+      for (const [name, hash] of finished) expect([name, files.get(name)]).toEqual([name, hash]);
+      for (const [name, hash] of files) finished.set(name, hash);
+      next = unfinished + 1;
+    }
+    if (process.env.TOVIX_TEST_KILLS) console.log(`${saves} saves, ${KILLS} kills`);
+  } finally {
+    rmSync(folder, { recursive: true, force: true });
+  }
+}, 600_000);
