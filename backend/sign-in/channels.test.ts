@@ -143,7 +143,7 @@ test('what one account asked for is not repeated in the name of the next', async
   expect(app.credentials.currentLocalProjectOwnerId()).toBe(getUserId());
 });
 
-test('an upload lease outlives its token and ends with the session', async () => {
+test('an upload lease outlives its token, and page and lease share one refresh', async () => {
   const job = await request<{ jobId: string }>('/jobs', {
     method: 'POST',
     body: { name: 'Film', files: [{ filename: 'a.mp4', size: 1, content_type: 'video/mp4' }] },
@@ -152,7 +152,6 @@ test('an upload lease outlives its token and ends with the session', async () =>
   const log = join(folder.folders.userData, 'logs/upload-lease.jsonl');
   const stop = startUploadLease(job.jobId);
   await vi.waitUntil(() => callsTo('/upload-heartbeat').length === 2);
-  // The page refreshes at the same moment and shares the new token.
   await listJobs();
   expect(callsTo('/auth/refresh')).toHaveLength(1);
   const lines = readFileSync(log, 'utf8')
@@ -171,4 +170,18 @@ test('accounts are remembered through a logout, the latest first', async () => {
     'ben@example.com',
     'ana@example.com',
   ]);
+});
+
+test('a browser sign-in stays held until the page has shown what came of it', async () => {
+  const { authBrowserStart, authBrowserReady, authBrowserCancel } = bridgeTo(app, signInChannels);
+  const start = () => authBrowserStart('elsewhere' as 'google');
+  const first = await start();
+  expect(first.error).toBe('Unknown sign-in method.');
+  expect(await start()).toEqual({ error: 'Sign-in is already open.' });
+  expect(await authBrowserReady('another')).toEqual({ ok: false });
+  expect(await authBrowserReady(String(first.attempt))).toEqual({ ok: true });
+  const next = await start();
+  expect(next.attempt).not.toBe(first.attempt);
+  await authBrowserCancel();
+  expect(await authBrowserReady(String(next.attempt))).toEqual({ ok: false });
 });
