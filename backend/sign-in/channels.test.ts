@@ -38,7 +38,7 @@ const startPage = (): void => {
   const settings = settingsFrom({ TOVIX_SERVICE_URL: service.address });
   const safeStorage = createSafeStorage(join(folders.userData, 'safe-storage.key'));
   const credentials = createCredentials({ folders, settings, safeStorage });
-  app = testApplication({ folders, settings, safeStorage, credentials });
+  app = { ...folder, settings, safeStorage, credentials };
   vi.stubGlobal('navigator', { platform: 'Linux x86_64', userAgent: 'Tovix test' });
   vi.stubGlobal('localStorage', { getItem: () => null, removeItem: () => {} });
   vi.stubGlobal('window', {
