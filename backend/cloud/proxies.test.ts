@@ -1,0 +1,130 @@
+import {
+  copyFileSync,
+  mkdirSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { dirname, join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { ProxyProgressEvent, ProxyResult } from '../../common/bridge/uploads.ts';
+import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
+import { makeMedia, tone, video } from '../../tests/support/media.ts';
+import { childProcesses, killAllChildren } from '../tools/children.ts';
+import { runProgram } from '../tools/run-program.ts';
+import { proxyChannels } from './proxy-channels.ts';
+
+const app = testApplication();
+const cards = join(app.folders.temp, 'cards');
+const cache = join(app.folders.userData, 'proxies_v4_480p');
+let clip: string;
+let long: string;
+
+const progressOf = (caller: ReturnType<typeof testCaller>) =>
+  caller.pushed.map(([, progress]) => progress as ProxyProgressEvent);
+
+const pathOf = (result: ProxyResult): string => {
+  if (!result.ok) throw new Error(result.error);
+  return result.proxyPath;
+};
+
+beforeAll(async () => {
+  mkdirSync(join(cards, 'b'), { recursive: true });
+  const flat = await makeMedia(cards, 'flat.mp4', ...tone(1), ...video(1), '-ac', '2');
+  const turned = ['-i', flat, '-c', 'copy', '-metadata:s:v:0', 'rotate=90'];
+  clip = await makeMedia(cards, 'C0001.MP4', ...turned);
+  const large = await makeMedia(cards, 'large.mp4', ...video(1, '1280x720'));
+  const repeated = ['-stream_loop', '24', '-i', large, '-c', 'copy'];
+  long = await makeMedia(cards, 'long.mp4', ...repeated);
+});
+beforeEach(() => rmSync(cache, { recursive: true, force: true }));
+afterAll(() => app.remove());
+
+test('a turned clip becomes 480 unturned lines with mono sound, once', async () => {
+  const probe = async (path: string): Promise<string> => {
+    const entries = 'stream=width,height,channels:stream_tags=rotate:stream_side_data=rotation';
+    const args = ['-v', 'error', '-show_entries', entries, '-of', 'csv=p=0', path];
+    return (await runProgram('ffprobe', args)).output.toString();
+  };
+  expect(await probe(clip)).toMatch(/^320,180,.*90/);
+
+  const caller = testCaller();
+  const call = callerOf(app, proxyChannels, caller);
+  const made = await call('make-proxy', { filePath: clip, proxyId: 'proxy_1' });
+  const proxyPath = pathOf(made);
+  expect(made).toEqual({ ok: true, proxyPath, bytes: statSync(proxyPath).size });
+  expect(await probe(proxyPath)).toBe('854,480\n1\n');
+  expect(readdirSync(cache)).toEqual([expect.stringMatching(/^[0-9a-f]{16}-C0001\.MP4\.mp4$/)]);
+
+  const progress = progressOf(caller);
+  expect(progress[0]).toMatchObject({ proxyId: 'proxy_1', processedSeconds: 0, pct: 0 });
+  expect(progress.at(-1)).toMatchObject({ processedSeconds: 1, durationSeconds: 1, pct: 100 });
+  expect(progress.filter(({ pct }) => pct > 99)).toHaveLength(1);
+
+  const again = { ok: true, proxyPath, cached: true };
+  expect(await call('make-proxy', { filePath: clip })).toEqual(again);
+  const twin = join(cards, 'b/C0001.MP4');
+  copyFileSync(clip, twin);
+  expect(pathOf(await call('make-proxy', { filePath: twin }))).not.toBe(proxyPath);
+});
+
+test('pages that ask for one clip share one run, and late ones start where it is', async () => {
+  const [first, silent, late] = [testCaller(1), testCaller(2), testCaller(3)];
+  const feature = proxyChannels(app);
+  const ask = (caller: typeof first, proxyId?: string) =>
+    callerOf(app, () => feature, caller)('make-proxy', { filePath: long, proxyId });
+  const asked = [ask(first, 'proxy_1'), ask(silent)];
+  while (!progressOf(first).some(({ pct }) => pct > 0)) await pause(20);
+  asked.push(ask(late, 'proxy_3'));
+  const results = await Promise.all(asked);
+  expect(new Set(results).size).toBe(1);
+  expect(results[0]).toMatchObject({ ok: true, bytes: expect.any(Number) });
+  expect(silent.pushed).toEqual([]);
+  expect(progressOf(late)[0]?.pct).toBeGreaterThan(0);
+  expect(new Set(progressOf(late).map(({ proxyId }) => proxyId))).toEqual(new Set(['proxy_3']));
+});
+
+test('a killed encode leaves nothing, a truncated entry is made anew, an older one adopted', async () => {
+  const call = callerOf(app, proxyChannels);
+  const killed = call('make-proxy', { filePath: long });
+  while (childProcesses.size === 0) await pause(10);
+  await pause(200);
+  killAllChildren();
+  expect(await killed).toMatchObject({ ok: false });
+  expect(readdirSync(cache)).toEqual([]);
+
+  const proxyPath = pathOf(await call('make-proxy', { filePath: clip }));
+  const short = await makeMedia(cards, 'short.mp4', ...video(0.72));
+  renameSync(short, proxyPath);
+  expect(await call('make-proxy', { filePath: clip })).toMatchObject({ bytes: expect.any(Number) });
+
+  const older = proxyPath.replace(cache, join(app.folders.temp, 'umka_proxies_v4_480p'));
+  mkdirSync(dirname(older));
+  renameSync(proxyPath, older);
+  const adopted = { ok: true, proxyPath, cached: true };
+  expect(await call('make-proxy', { filePath: clip })).toEqual(adopted);
+  rmSync(older);
+});
+
+test('sources that cannot be used are told apart and leave nothing behind', async () => {
+  const call = callerOf(app, proxyChannels);
+  const unreadable = (error: string) => ({ ok: false, error, code: 'source_unreadable' });
+  const missing = join(cards, 'missing.mp4');
+  expect(await call('make-proxy', { filePath: missing })).toEqual(
+    unreadable('Source file is unavailable'),
+  );
+  const damaged = join(cards, 'damaged.mp4');
+  writeFileSync(damaged, Buffer.alloc(5000, 7));
+  expect(await call('make-proxy', { filePath: damaged })).toEqual(
+    unreadable('Source duration could not be read'),
+  );
+  const changing = call('make-proxy', { filePath: clip });
+  while (childProcesses.size === 0) await pause(2);
+  utimesSync(clip, new Date(), new Date(5000));
+  expect(await changing).toEqual(unreadable('Source changed while preparing footage'));
+  expect(readdirSync(cache)).toEqual([]);
+});
