@@ -13,10 +13,10 @@ const SONG_SECONDS = 20;
 
 // Three scenes that show different things, the last one black for its first five seconds.
 const CLIPS = {
-  'A001.mp4': { scene: 'testsrc2=s=852x480:r=25:d=9', section: 'preparation' },
-  'B001.mp4': { scene: 'mandelbrot=s=852x480:r=25', section: 'outdoor' },
+  'A001.mp4': { scene: 'testsrc2=s=640x360:r=25', section: 'preparation' },
+  'B001.mp4': { scene: 'mandelbrot=s=160x90:r=25,scale=640:360', section: 'outdoor' },
   'C001.mp4': {
-    scene: "smptehdbars=s=852x480:r=25:d=34,drawbox=c=black:t=fill:enable='lt(t,5)'",
+    scene: "smptehdbars=s=640x360:r=25,drawbox=c=black:t=fill:enable='lt(t,5)'",
     section: 'party',
   },
 } as const;

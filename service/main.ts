@@ -4,7 +4,7 @@
  *
  * TOVIX_SERVICE_PORT     port on loopback, 4780 unless set; 0 takes any free one
  * TOVIX_SERVICE_DATA     folder of its state, in the user's data folder unless set
- * TOVIX_SERVICE_CONTROL  1 opens the control address for tests (control.ts)
+ * TOVIX_SERVICE_CONTROL  1 opens the control address for tests (control/control.ts)
  * TOVIX_MAINTAINER_EMAIL the account that may fetch the training pairs; nobody unless set
  */
 import { homedir } from 'node:os';

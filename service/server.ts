@@ -1,25 +1,25 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { openAccounts } from './accounts.ts';
-import { openBrowserSignInRoutes } from './browser-sign-in.ts';
-import { openCodeRoutes } from './codes.ts';
-import { contractRoutes } from './contracts.ts';
-import { controlRoutes } from './control.ts';
-import { documentaryRoutes } from './documentary.ts';
-import { createEvents } from './events.ts';
-import { feedbackRoutes } from './feedback.ts';
-import { createFiles } from './files.ts';
-import { createFilmMaker } from './films.ts';
-import { openFootageScans } from './footage-scans.ts';
-import { createHolds } from './holds.ts';
-import { createInterruptions } from './interruptions.ts';
-import { openJobs } from './jobs.ts';
-import { createOutbox, type Mail, printMail } from './mail.ts';
-import { createRouter, type Route } from './router.ts';
-import { signInRoutes } from './sign-in.ts';
-import { openSongs } from './songs.ts';
-import { openSoundScans } from './sound-scans.ts';
-import { openTokens } from './tokens.ts';
+import { controlRoutes } from './control/control.ts';
+import { createEvents } from './control/events.ts';
+import { createHolds } from './control/holds.ts';
+import { createInterruptions } from './control/interruptions.ts';
+import { createFilmMaker } from './films/films.ts';
+import { createFiles } from './ground/files.ts';
+import { createRouter, type Route } from './ground/router.ts';
+import { openTokens } from './ground/tokens.ts';
+import { documentaryRoutes } from './jobs/documentary.ts';
+import { feedbackRoutes } from './jobs/feedback.ts';
+import { openJobs } from './jobs/jobs.ts';
+import { openFootageScans } from './scans/footage-scans.ts';
+import { openSoundScans } from './scans/sound-scans.ts';
+import { openAccounts } from './sign-in/accounts.ts';
+import { openBrowserSignInRoutes } from './sign-in/browser-sign-in.ts';
+import { openCodeRoutes } from './sign-in/codes.ts';
+import { createOutbox, type Mail, printMail } from './sign-in/mail.ts';
+import { signInRoutes } from './sign-in/sign-in.ts';
+import { contractRoutes } from './songs/contracts.ts';
+import { openSongs } from './songs/songs.ts';
 
 export type ServiceOptions = {
   /** 0 takes any free port. */

@@ -1,8 +1,8 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Mail } from './mail.ts';
 import { type Service, startService } from './server.ts';
+import type { Mail } from './sign-in/mail.ts';
 
 // biome-ignore lint/suspicious/noExplicitAny: tests read replies field by field
 export type Reply = { status: number; data: any };

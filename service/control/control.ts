@@ -1,0 +1,151 @@
+import { readFile } from 'node:fs/promises';
+import { fieldsOf, finite, isFields, optionalText, textField } from '../ground/fields.ts';
+import type { Files } from '../ground/files.ts';
+import { refuse } from '../ground/refusal.ts';
+import type { Route } from '../ground/router.ts';
+import type { Tokens } from '../ground/tokens.ts';
+import {
+  JOB_LOGS,
+  type Job,
+  type Jobs,
+  logKey,
+  RESULT_FILES,
+  type ResultName,
+  resultKey,
+} from '../jobs/jobs.ts';
+import type { Outbox } from '../sign-in/mail.ts';
+import { type Holds, WORK_KINDS } from './holds.ts';
+import type { Interruptions } from './interruptions.ts';
+
+export type ControlOptions = {
+  tokens: Tokens;
+  outbox: Outbox;
+  events: () => unknown[];
+  interruptions: Interruptions;
+  holds: Holds;
+  jobs: Jobs;
+  files: Files;
+};
+
+const STATUSES = ['awaiting_upload', 'queued', 'processing', 'done', 'error', 'cancelled'] as const;
+
+const readLog = async (files: Files, key: string): Promise<unknown[]> => {
+  const text = await readFile(files.path(key), 'utf8').catch(() => '');
+  return text
+    .split('\n')
+    .filter(Boolean)
+    .map((line) => JSON.parse(line));
+};
+
+/** What lets a test see and cause things that a client never could. Off unless asked for. */
+export const controlRoutes = (options: ControlOptions): Route[] => {
+  const { tokens, outbox, events, interruptions, holds, jobs, files } = options;
+
+  const kindOf = (body: unknown) => {
+    const name = fieldsOf(body).work;
+    return (
+      WORK_KINDS.find((kind) => kind === name) ?? refuse(400, `One of: ${WORK_KINDS.join(', ')}`)
+    );
+  };
+
+  /** Documents given by a test stand behind the job's addresses as if the service had made them. */
+  const placeResults = async (job: Job, given: unknown): Promise<ResultName[]> => {
+    if (!isFields(given)) return job.results;
+    const names = (Object.keys(RESULT_FILES) as ResultName[]).filter((name) => name in given);
+    for (const name of names)
+      await files.write(resultKey(job.id, name), JSON.stringify(given[name]));
+    return [...new Set([...job.results, ...names])];
+  };
+
+  return [
+    {
+      // {refresh: true} also ends the sessions, so that only a new sign-in helps.
+      method: 'POST',
+      path: '/control/expire-tokens',
+      open: true,
+      answer: ({ body }) => {
+        tokens.expireAll('access');
+        if (isFields(body) && body.refresh === true) tokens.expireAll('refresh');
+        return { ok: true };
+      },
+    },
+    {
+      // {path, method?, times?, status?, detail?} or {path, drop: true}
+      method: 'POST',
+      path: '/control/answers',
+      open: true,
+      answer: ({ body }) => {
+        const from = fieldsOf(body);
+        const status = finite(from.status) ?? 500;
+        if (!Number.isInteger(status) || status < 400 || status > 599)
+          refuse(400, '"status" must be an error status.');
+        interruptions.plan(
+          textField(from, 'path'),
+          optionalText(from, 'method').toUpperCase(),
+          finite(from.times) ?? 1,
+          {
+            status,
+            detail: optionalText(from, 'detail') || 'This answer was asked for.',
+            drop: from.drop === true,
+          },
+        );
+        return { ok: true };
+      },
+    },
+    {
+      // {work: "jobs" | "songs" | "footage" | "sound"}
+      method: 'POST',
+      path: '/control/hold',
+      open: true,
+      answer: ({ body }) => {
+        holds.hold(kindOf(body));
+        return { ok: true };
+      },
+    },
+    {
+      method: 'POST',
+      path: '/control/release',
+      open: true,
+      answer: ({ body }) => {
+        holds.release(kindOf(body));
+        return { ok: true };
+      },
+    },
+    {
+      method: 'GET',
+      path: '/control/mails',
+      open: true,
+      answer: ({ query }) => outbox.sent(query.get('to') ?? undefined),
+    },
+    { method: 'GET', path: '/control/events', open: true, answer: events },
+    {
+      method: 'GET',
+      path: '/control/jobs/:id',
+      open: true,
+      answer: async ({ params }) => {
+        const job = jobs.records.get(params.id ?? '') ?? refuse(404, 'This job does not exist.');
+        const logs = JOB_LOGS.map(async (log) => [log, await readLog(files, logKey(job.id, log))]);
+        return { ...job, ...Object.fromEntries(await Promise.all(logs)) };
+      },
+    },
+    {
+      // {status?, progress?, stage?, errorMessage?, results?: {selectedClipsUrl: document, ...}}
+      method: 'POST',
+      path: '/control/jobs/:id',
+      open: true,
+      answer: async ({ params, body }) => {
+        const job = jobs.records.get(params.id ?? '') ?? refuse(404, 'This job does not exist.');
+        const from = fieldsOf(body);
+        const results = await placeResults(job, from.results);
+        await jobs.force(job.id, {
+          status: STATUSES.find((status) => status === from.status) ?? job.status,
+          progress: finite(from.progress) ?? job.progress,
+          stage: optionalText(from, 'stage') || job.stage,
+          errorMessage: optionalText(from, 'errorMessage') || job.errorMessage,
+          results,
+        });
+        return jobs.records.get(job.id);
+      },
+    },
+  ];
+};

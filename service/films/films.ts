@@ -1,0 +1,13 @@
+import type { Files } from '../ground/files.ts';
+import type { MakeJob } from '../jobs/jobs.ts';
+import { makeHighlights } from './highlights.ts';
+
+/** Every kind of film this service makes, by the `mode` of a job's settings. */
+export const createFilmMaker = (files: Files): MakeJob => {
+  const makers: Record<string, MakeJob> = { veloran: makeHighlights(files) };
+  return (job, report, signal) => {
+    const make = makers[String(job.settings.mode)];
+    if (!make) throw new Error('The service on this machine does not make this kind of film yet.');
+    return make(job, report, signal);
+  };
+};

@@ -1,0 +1,297 @@
+import { join } from 'node:path';
+import type { Holds } from '../control/holds.ts';
+import {
+  type Fields,
+  fieldsOf,
+  finite,
+  isFields,
+  listField,
+  optionalText,
+  textField,
+} from '../ground/fields.ts';
+import type { Files } from '../ground/files.ts';
+import { refuse } from '../ground/refusal.ts';
+import type { Route } from '../ground/router.ts';
+import { type Collection, newId, openCollection } from '../ground/store.ts';
+import { createTasks } from '../ground/tasks.ts';
+
+export type JobStatus =
+  'awaiting_upload' | 'queued' | 'processing' | 'done' | 'error' | 'cancelled';
+
+/** The documents and films a finished job may have, by the name of their address. */
+export const RESULT_FILES = {
+  resultUrl: 'film.mp4',
+  selectedClipsUrl: 'selection.json',
+  renderSpecUrl: 'render-plan.json',
+  edlUrl: 'cuts.json',
+  syncUrl: 'sync.json',
+  timelineUrl: 'timeline.json',
+} as const;
+
+export type ResultName = keyof typeof RESULT_FILES;
+
+/** `size` is that of the original, though a far smaller copy may be what arrives. */
+export type Upload = { filename: string; size: number };
+
+export type Job = {
+  id: string;
+  owner: string;
+  name: string;
+  createdAt: string;
+  status: JobStatus;
+  settings: Fields;
+  /** In the order of the creation call; a file is stored under its place in this list. */
+  uploads: Upload[];
+  skipped: string[];
+  progress: number;
+  stage: string;
+  errorMessage: string;
+  results: ResultName[];
+};
+
+export type Jobs = {
+  records: Collection<Job>;
+  /** The job, when it exists and is this account's. */
+  owned(id: string | undefined, owner: string): Job;
+  /** Ends what runs for the job and leaves it as told. */
+  force(id: string, change: Partial<Job>): Promise<void>;
+  routes: Route[];
+  close(): Promise<void>;
+};
+
+/** Makes the film's documents from the uploads, telling how far it is. */
+export type MakeJob = (
+  job: Job,
+  report: (progress: number, stage: string) => void,
+  signal: AbortSignal,
+) => Promise<ResultName[]>;
+
+export const uploadKey = (job: string, place: number): string => `jobs/${job}/upload-${place}`;
+export const resultKey = (job: string, name: ResultName): string =>
+  `jobs/${job}/${RESULT_FILES[name]}`;
+
+/** What the application tells about a job, a line for each message. */
+export const JOB_LOGS = ['telemetry', 'feedback', 'usage'] as const;
+export const logKey = (job: string, log: (typeof JOB_LOGS)[number]): string =>
+  `jobs/${job}/${log}.jsonl`;
+
+const MOST_FILES = 5000;
+
+const uploadsOf = (body: Fields): Upload[] => {
+  const uploads = listField(body, 'files', MOST_FILES).map((entry) => {
+    const file = fieldsOf(entry);
+    return { filename: textField(file, 'filename', 255), size: finite(file.size) ?? 0 };
+  });
+  if (new Set(uploads.map(({ filename }) => filename.toLowerCase())).size < uploads.length)
+    refuse(422, 'Two files of a job have the same name.');
+  return uploads;
+};
+
+export const openJobs = async (
+  dataFolder: string,
+  files: Files,
+  make: MakeJob,
+  holds: Holds,
+): Promise<Jobs> => {
+  const records = await openCollection<Job>(join(dataFolder, 'jobs'));
+
+  const update = async (id: string, change: Partial<Job>): Promise<void> => {
+    const job = records.get(id);
+    if (job) await records.save(id, { ...job, ...change });
+  };
+
+  const tasks = createTasks({
+    width: 1,
+    permitted: holds.permitted('jobs'),
+    run: async (id, signal) => {
+      const job = records.get(id);
+      if (!job) return;
+      await update(id, { status: 'processing', progress: 1, stage: 'Preparing the footage' });
+      const report = (exact: number, stage: string) => {
+        const progress = Math.round(exact);
+        if (signal.aborted || records.get(id)?.progress === progress) return;
+        update(id, { progress, stage }).catch((error) =>
+          console.error(`The progress of ${id} was not written:`, error),
+        );
+      };
+      const results = await make(job, report, signal);
+      signal.throwIfAborted();
+      await update(id, { status: 'done', progress: 100, stage: '', results });
+    },
+    fail: async (id, error) => {
+      console.error(`Job ${id} failed:`, error);
+      await update(id, { status: 'error', stage: '', errorMessage: error.message });
+    },
+  });
+  for (const { id, status } of records.all())
+    if (status === 'queued' || status === 'processing') tasks.add(id);
+
+  const owned = (id = '', owner: string): Job => {
+    const job = records.get(id);
+    return job?.owner === owner ? job : refuse(404, 'This job does not exist.');
+  };
+
+  const view = (job: Job) => ({
+    jobId: job.id,
+    name: job.name,
+    status: job.status,
+    createdAt: job.createdAt,
+    settings: job.settings,
+    uploads: job.uploads.map(({ filename }) => ({ filename })),
+    uploadsComplete: job.status !== 'awaiting_upload',
+    progress: job.progress,
+    stage: job.stage,
+    errorMessage: job.errorMessage || null,
+    ...Object.fromEntries(
+      job.results.map((name) => [name, files.getUrl(resultKey(job.id, name), RESULT_FILES[name])]),
+    ),
+  });
+
+  const placeOf = (job: Job, filename: string): number => {
+    const place = job.uploads.findIndex((upload) => upload.filename === filename);
+    return place >= 0 ? place : refuse(404, 'This job has no such file.');
+  };
+
+  const reuseEarlier = async (from: Fields, owner: string, target: string): Promise<boolean> => {
+    const earlier = records.get(optionalText(from, 'reuse_job_id'));
+    const filename = optionalText(from, 'reuse_filename');
+    const place = earlier?.uploads.findIndex((upload) => upload.filename === filename) ?? -1;
+    if (!earlier || earlier.owner !== owner || place < 0) return false;
+    return files.reuse(uploadKey(earlier.id, place), target);
+  };
+
+  const checkArrival = async (job: Job, skipped: string[]): Promise<void> => {
+    for (const [place, { filename }] of job.uploads.entries())
+      if (!skipped.includes(filename) && !(await files.exists(uploadKey(job.id, place))))
+        refuse(409, `${filename} has not arrived yet.`);
+  };
+
+  const force = (id: string, change: Partial<Job>): Promise<void> => {
+    tasks.cancel(id);
+    return update(id, change);
+  };
+
+  const routes: Route[] = [
+    {
+      method: 'POST',
+      path: '/jobs/speed-probe',
+      answer: ({ account }) => ({ url: files.putUrl(`probes/${account}`) }),
+    },
+    {
+      method: 'GET',
+      path: '/jobs',
+      answer: ({ account }) =>
+        records
+          .all()
+          .filter(({ owner }) => owner === account)
+          .sort((a, b) => b.createdAt.localeCompare(a.createdAt))
+          .map(view),
+    },
+    {
+      method: 'POST',
+      path: '/jobs',
+      answer: async ({ account, body }) => {
+        const from = fieldsOf(body);
+        const job: Job = {
+          id: newId('job'),
+          owner: account,
+          name: optionalText(from, 'name', 500) || 'Untitled',
+          createdAt: new Date().toISOString(),
+          status: 'awaiting_upload',
+          settings: isFields(from.settings) ? from.settings : {},
+          uploads: uploadsOf(from),
+          skipped: [],
+          progress: 0,
+          stage: '',
+          errorMessage: '',
+          results: [],
+        };
+        await records.save(job.id, job);
+        return view(job);
+      },
+    },
+    {
+      method: 'GET',
+      path: '/jobs/:id',
+      answer: ({ account, params }) => view(owned(params.id, account)),
+    },
+    {
+      method: 'PATCH',
+      path: '/jobs/:id',
+      answer: async ({ account, params, body }) => {
+        const job = owned(params.id, account);
+        await update(job.id, { name: textField(fieldsOf(body), 'name', 500) });
+        return view(owned(params.id, account));
+      },
+    },
+    {
+      method: 'DELETE',
+      path: '/jobs/:id',
+      answer: async ({ account, params }) => {
+        const job = owned(params.id, account);
+        tasks.cancel(job.id);
+        await records.remove(job.id);
+        await files.remove(`jobs/${job.id}`);
+        return { ok: true };
+      },
+    },
+    {
+      method: 'POST',
+      path: '/jobs/:id/upload-slot',
+      answer: async ({ account, params, body }) => {
+        const job = owned(params.id, account);
+        if (job.status !== 'awaiting_upload') refuse(409, 'This job takes no more files.');
+        const from = fieldsOf(body);
+        const key = uploadKey(job.id, placeOf(job, textField(from, 'filename', 255)));
+        return { url: files.putUrl(key), uploaded: await reuseEarlier(from, account, key) };
+      },
+    },
+    {
+      method: 'POST',
+      path: '/jobs/:id/upload-heartbeat',
+      answer: async ({ account, params, body }) => {
+        const job = owned(params.id, account);
+        if (isFields(body)) await files.append(logKey(job.id, 'telemetry'), body);
+        return { ok: true };
+      },
+    },
+    {
+      method: 'POST',
+      path: '/jobs/:id/submit',
+      answer: async ({ account, params, body }) => {
+        const job = owned(params.id, account);
+        const skipped = isFields(body) ? listField(body, 'skippedSources').map(String) : [];
+        if (job.status === 'awaiting_upload') await checkArrival(job, skipped);
+        // It may have been cancelled, or submitted twice, while the files were looked for.
+        const { status } = owned(params.id, account);
+        if (status === 'cancelled') refuse(409, 'This job was cancelled.');
+        if (status === 'awaiting_upload') {
+          await update(job.id, { status: 'queued', skipped });
+          tasks.add(job.id);
+        }
+        return view(owned(params.id, account));
+      },
+    },
+    {
+      method: 'POST',
+      path: '/jobs/:id/cancel',
+      answer: async ({ account, params }) => {
+        const job = owned(params.id, account);
+        if (job.status !== 'done' && job.status !== 'error')
+          await force(job.id, { status: 'cancelled', stage: '' });
+        return view(owned(params.id, account));
+      },
+    },
+  ];
+
+  return {
+    records,
+    owned,
+    force,
+    routes,
+    close: async () => {
+      await tasks.close();
+      await records.settled();
+    },
+  };
+};

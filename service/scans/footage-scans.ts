@@ -1,0 +1,152 @@
+import { join } from 'node:path';
+import type { Holds } from '../control/holds.ts';
+import { fieldsOf, finite, listField, optionalText, textField } from '../ground/fields.ts';
+import type { Files } from '../ground/files.ts';
+import { refuse } from '../ground/refusal.ts';
+import type { Route } from '../ground/router.ts';
+import { newId, openCollection } from '../ground/store.ts';
+import { createTasks } from '../ground/tasks.ts';
+import { readSheet } from './contact-sheets.ts';
+import {
+  type Candidate,
+  type FootageReview,
+  type Range,
+  reviewFootage,
+  type Section,
+} from './footage-review.ts';
+
+type FootageScan = {
+  id: string;
+  owner: string;
+  sheets: number;
+  sections: Section[];
+  candidates: Candidate[];
+  status: 'created' | 'pending' | 'done' | 'failed' | 'cancelled';
+  /** Kept for good: the application asks again for scans of earlier days. */
+  result?: FootageReview;
+};
+
+const LAYOUT = 'triplet_9_v1';
+const QUALITY_VERSION = 1;
+const RANGES_ON_SHEET = 3;
+
+const candidateOf = (entry: unknown): Candidate => {
+  const { id, max_moments } = fieldsOf(entry);
+  const moments = finite(max_moments);
+  return Number.isInteger(id) && moments !== undefined && Number.isInteger(moments) && moments >= 0
+    ? { id: id as number, max_moments: moments }
+    : refuse(422, 'A candidate needs a whole "id" and "max_moments".');
+};
+
+export const openFootageScans = async (dataFolder: string, files: Files, holds: Holds) => {
+  const scans = await openCollection<FootageScan>(join(dataFolder, 'footage-scans'));
+  const sheetKey = (id: string, sheet: number) => `footage-scans/${id}/sheet-${sheet}`;
+
+  const update = async (id: string, change: Partial<FootageScan>): Promise<void> => {
+    const scan = scans.get(id);
+    if (scan) await scans.save(id, { ...scan, ...change });
+  };
+
+  const tasks = createTasks({
+    width: 2,
+    permitted: holds.permitted('footage'),
+    run: async (id, signal) => {
+      const scan = scans.get(id);
+      if (!scan) return;
+      const ranges: Range[] = [];
+      for (let sheet = 0; sheet < scan.sheets; sheet++) {
+        const rows = await readSheet(files.path(sheetKey(id, sheet)), signal);
+        for (const [row, stills] of rows.entries()) {
+          const candidate = scan.candidates[sheet * RANGES_ON_SHEET + row];
+          if (candidate) ranges.push({ candidate, stills });
+        }
+      }
+      await update(id, { status: 'done', result: reviewFootage(ranges, scan.sections) });
+      await files.remove(`footage-scans/${id}`);
+    },
+    fail: (id, error) => {
+      console.error(`Footage scan ${id} failed:`, error.message);
+      return update(id, { status: 'failed' });
+    },
+  });
+  for (const { id, status } of scans.all()) if (status === 'pending') tasks.add(id);
+
+  const owned = (id = '', owner: string): FootageScan => {
+    const scan = scans.get(id);
+    return scan?.owner === owner ? scan : refuse(404, 'This footage scan does not exist.');
+  };
+
+  const routes: Route[] = [
+    {
+      method: 'POST',
+      path: '/veloran/dup-scan',
+      answer: async ({ account, body }) => {
+        const from = fieldsOf(body);
+        if (from.layout !== LAYOUT) refuse(422, 'This layout of contact sheets is not known.');
+        const candidates = listField(from, 'candidates').map(candidateOf);
+        const sheets = Math.ceil(candidates.length / RANGES_ON_SHEET);
+        if (sheets === 0 || from.sheet_count !== sheets)
+          refuse(422, 'The number of sheets does not fit the candidates.');
+        const sections = listField(from, 'sections', 100).map((entry) => {
+          const section = fieldsOf(entry);
+          return { id: textField(section, 'id', 200), label: optionalText(section, 'label', 200) };
+        });
+        const id = newId('scan');
+        const scan = { id, owner: account, sheets, sections, candidates };
+        await scans.save(id, { ...scan, status: 'created' });
+        return {
+          scanId: id,
+          uploads: Array.from({ length: sheets }, (_, n) => ({
+            url: files.putUrl(sheetKey(id, n)),
+          })),
+          layout: LAYOUT,
+          qualityVersion: QUALITY_VERSION,
+        };
+      },
+    },
+    {
+      method: 'POST',
+      path: '/veloran/dup-scan/:id/submit',
+      answer: async ({ account, params }) => {
+        const { id, sheets, status } = owned(params.id, account);
+        if (status !== 'created') return { ok: true };
+        for (let sheet = 0; sheet < sheets; sheet++)
+          if (!(await files.exists(sheetKey(id, sheet))))
+            refuse(409, `Sheet ${sheet + 1} has not arrived yet.`);
+        await update(id, { status: 'pending' });
+        tasks.add(id);
+        return { ok: true };
+      },
+    },
+    {
+      method: 'GET',
+      path: '/veloran/dup-scan/:id',
+      answer: ({ account, params }) => {
+        const { status, result } = owned(params.id, account);
+        if (status === 'done') return { status, ...result, qualityVersion: QUALITY_VERSION };
+        return { status: status === 'failed' || status === 'cancelled' ? 'failed' : 'pending' };
+      },
+    },
+    {
+      method: 'POST',
+      path: '/veloran/dup-scan/:id/cancel',
+      answer: async ({ account, params }) => {
+        const { id, status } = owned(params.id, account);
+        // Another project of the same footage may still ask for a finished one.
+        if (status === 'done') return { ok: true };
+        await update(id, { status: 'cancelled' });
+        tasks.cancel(id);
+        await files.remove(`footage-scans/${id}`);
+        return { ok: true };
+      },
+    },
+  ];
+
+  return {
+    routes,
+    close: async () => {
+      await tasks.close();
+      await scans.settled();
+    },
+  };
+};

@@ -1,0 +1,87 @@
+import { join } from 'node:path';
+import type { Holds } from '../control/holds.ts';
+import { fieldsOf, textField } from '../ground/fields.ts';
+import type { Files } from '../ground/files.ts';
+import { refuse } from '../ground/refusal.ts';
+import type { Route } from '../ground/router.ts';
+import { newId, openCollection } from '../ground/store.ts';
+import { createTasks } from '../ground/tasks.ts';
+import { type Transcript, transcribe } from './speech.ts';
+
+type SoundScan = {
+  id: string;
+  owner: string;
+  status: 'created' | 'pending' | 'done' | 'failed';
+  /** Kept for good: a film's script reads it again much later. */
+  result?: Transcript;
+};
+
+export const openSoundScans = async (dataFolder: string, files: Files, holds: Holds) => {
+  const scans = await openCollection<SoundScan>(join(dataFolder, 'sound-scans'));
+  const reelKey = (id: string) => `sound-scans/${id}`;
+
+  const update = async (id: string, change: Partial<SoundScan>): Promise<void> => {
+    const scan = scans.get(id);
+    if (scan) await scans.save(id, { ...scan, ...change });
+  };
+
+  const tasks = createTasks({
+    width: 2,
+    permitted: holds.permitted('sound'),
+    run: async (id, signal) => {
+      const result = await transcribe(files.path(reelKey(id)), signal);
+      await update(id, { status: 'done', result });
+      await files.remove(reelKey(id));
+    },
+    fail: (id, error) => {
+      console.error(`Sound scan ${id} failed:`, error.message);
+      return update(id, { status: 'failed' });
+    },
+  });
+  for (const { id, status } of scans.all()) if (status === 'pending') tasks.add(id);
+
+  const owned = (id = '', owner: string): SoundScan => {
+    const scan = scans.get(id);
+    return scan?.owner === owner ? scan : refuse(404, 'This sound scan does not exist.');
+  };
+
+  const routes: Route[] = [
+    {
+      method: 'POST',
+      path: '/veloran/audio-scan/upload',
+      answer: async ({ account }) => {
+        const id = newId('sound');
+        await scans.save(id, { id, owner: account, status: 'created' });
+        return { scanId: id, uploadUrl: files.putUrl(reelKey(id)) };
+      },
+    },
+    {
+      method: 'POST',
+      path: '/veloran/audio-scan/start',
+      answer: async ({ account, body }) => {
+        const { id, status } = owned(textField(fieldsOf(body), 'scanId'), account);
+        if (status === 'pending' || status === 'done') return { ok: true };
+        if (!(await files.exists(reelKey(id)))) refuse(409, 'The sound has not arrived yet.');
+        await update(id, { status: 'pending' });
+        tasks.add(id);
+        return { ok: true };
+      },
+    },
+    {
+      method: 'GET',
+      path: '/veloran/audio-scan/result/:id',
+      answer: ({ account, params }) => {
+        const { status, result } = owned(params.id, account);
+        return { status, retryable: status === 'failed', result };
+      },
+    },
+  ];
+
+  return {
+    routes,
+    close: async () => {
+      await tasks.close();
+      await scans.settled();
+    },
+  };
+};

@@ -1,0 +1,111 @@
+import { access, rm } from 'node:fs/promises';
+import { runProgram } from '../ground/programs.ts';
+
+type Word = {
+  start: number;
+  end: number;
+  type: 'word';
+  text: string;
+  speaker_id: string;
+};
+
+export type Transcript = { words: Word[]; language_code: string; partial: boolean };
+
+const MODEL = '/usr/share/pocketsphinx/model/en-us';
+const RECOGNISER = 'pocketsphinx_continuous';
+
+const SAMPLE_RATE = 16_000;
+const LONGEST_SPAN = 8;
+
+/** Lines "word start end confidence"; marks such as <sil> and [NOISE] are no words. */
+const readWords = (output: string): Word[] =>
+  output.split('\n').flatMap((line): Word[] => {
+    const [, text, start, end] =
+      /^([a-z][\w'.-]*)(?:\(\d+\))? ([\d.]+) ([\d.]+) [\d.]+\s*$/i.exec(line) ?? [];
+    return text === undefined
+      ? []
+      : [{ start: Number(start), end: Number(end), type: 'word', text, speaker_id: 'speaker' }];
+  });
+
+const recognise = async (path: string, signal: AbortSignal): Promise<Word[]> => {
+  const samples = `${path}.samples`;
+  try {
+    await runProgram({
+      program: 'ffmpeg',
+      arguments: [
+        ...['-nostdin', '-v', 'error', '-y', '-i', path],
+        ...['-ac', '1', '-ar', String(SAMPLE_RATE), '-f', 's16le', samples],
+      ],
+      signal,
+    });
+    return readWords(await runRecogniser(samples, signal));
+  } finally {
+    await rm(samples, { force: true });
+  }
+};
+
+const runRecogniser = (samples: string, signal: AbortSignal): Promise<string> =>
+  runProgram({
+    program: RECOGNISER,
+    arguments: [
+      ...['-infile', samples, '-time', 'yes', '-logfn', '/dev/null'],
+      ...['-hmm', `${MODEL}/en-us`, '-lm', `${MODEL}/en-us.lm.bin`],
+      ...['-dict', `${MODEL}/cmudict-en-us.dict`],
+    ],
+    signal,
+  });
+
+/** Where someone is loud enough to be speaking, from the pauses between, in pieces short enough to read. */
+export const readSpans = (log: string, duration: number): Word[] => {
+  const words: Word[] = [];
+  const add = (from: number, to: number) => {
+    const pieces = Math.ceil((to - from) / LONGEST_SPAN);
+    for (let piece = 0; to - from > 0.3 && piece < pieces; piece++) {
+      const start = from + ((to - from) * piece) / pieces;
+      const end = from + ((to - from) * (piece + 1)) / pieces;
+      words.push({ start, end, type: 'word', text: '(someone speaks)', speaker_id: 'speaker' });
+    }
+  };
+  let from = 0;
+  for (const [, event, time] of log.matchAll(/silence_(start|end)=(-?[\d.]+)/g)) {
+    if (event === 'start') add(from, Number(time));
+    from = event === 'start' ? duration : Number(time);
+  }
+  add(from, duration);
+  return words;
+};
+
+const findSpans = async (path: string, signal: AbortSignal): Promise<Word[]> => {
+  const duration = await runProgram({
+    program: 'ffprobe',
+    arguments: ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', path],
+    signal,
+  });
+  const log = await runProgram({
+    program: 'ffmpeg',
+    arguments: [
+      ...['-nostdin', '-v', 'error', '-i', path],
+      ...['-af', 'silencedetect=noise=-35dB:d=0.6,ametadata=print:file=-', '-f', 'null', '-'],
+    ],
+    signal,
+  });
+  return readSpans(log, Number(duration));
+};
+
+const isInstalled = (model: string): Promise<boolean> =>
+  access(model).then(
+    () => true,
+    () => false,
+  );
+
+/** Real words at their times where the recogniser is installed, else only when someone speaks. */
+export const transcribe = async (path: string, signal: AbortSignal): Promise<Transcript> => {
+  if (await isInstalled(MODEL)) {
+    try {
+      return { words: await recognise(path, signal), language_code: 'en', partial: false };
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+    }
+  }
+  return { words: await findSpans(path, signal), language_code: '', partial: true };
+};
