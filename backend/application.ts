@@ -1,6 +1,16 @@
 import type { EventName, PayloadOf } from '../common/bridge/table.ts';
 import type { Settings } from '../common/settings.ts';
-import type { Caller, Desktop, Dialogs, Page, SafeStorage, ShellWindow } from '../shell/types.ts';
+import type {
+  Caller,
+  Desktop,
+  Dialogs,
+  Page,
+  Point,
+  Rectangle,
+  SafeStorage,
+  ShellWindow,
+  WindowOptions,
+} from '../shell/types.ts';
 import type { Run } from './run.ts';
 import type { Credentials } from './sign-in/credentials.ts';
 
@@ -12,6 +22,11 @@ export interface Application extends Run {
   safeStorage: SafeStorage;
   /** The signed-in session, and with it the owner of all that is stored here. */
   credentials: Credentials;
+  openWindow: (options: WindowOptions) => Promise<ShellWindow>;
+  /** Where the pointer was last seen over one of the windows, on the screen. */
+  pointer: () => Point | null;
+  /** The free part of the display that shows most of an area. */
+  workAreaFor: (area: Rectangle) => Rectangle;
   /** Null before it opens and after it was closed. */
   mainWindow: () => ShellWindow | null;
   /** Throws unless the caller is the main window's page. */

@@ -13,9 +13,15 @@ import { waveformChannels } from './media/waveforms.ts';
 import { projectDiskChannels } from './projects/project-disk-requests.ts';
 import { savedProjectChannels } from './projects/saved-projects.ts';
 import { signInChannels } from './sign-in/channels.ts';
+import { deepLinkChannels } from './windows/deep-links.ts';
+import { storageWindowChannels } from './windows/storage-window.ts';
+import { studioChannels } from './windows/studio-window.ts';
 
 /** Every concern that answers channels. */
 export const features: Feature[] = [
+  deepLinkChannels,
+  storageWindowChannels,
+  studioChannels,
   signInChannels,
   projectDiskChannels,
   savedProjectChannels,

@@ -4,8 +4,9 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { Caller, ShellWindow } from '../shell/types.ts';
 import { testCaller } from '../tests/support/application.ts';
-import { decidePopup, logConsole, mayNavigate, senderRules } from './main-window.ts';
+import { logConsole, mayNavigate, senderRules } from './main-window.ts';
 import { describeRun, type Run } from './run.ts';
+import { decidePopup } from './windows/popup-policy.ts';
 
 const packaged: Run = { ...describeRun({ TOVIX_PACKAGED: '1' }), isDev: false };
 

@@ -1,7 +1,16 @@
 import { appendFile, existsSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Caller, ConsoleMessage, PopupDecision, ShellWindow } from '../shell/types.ts';
+import type { Caller, ConsoleMessage, ShellWindow } from '../shell/types.ts';
+import type { Application } from './application.ts';
 import type { Run } from './run.ts';
+import { createDocumentaryWindows } from './windows/documentary-windows.ts';
+import { decidePopup } from './windows/popup-policy.ts';
+import {
+  ownStorageWindow,
+  STORAGE_WINDOW_NAME,
+  storageWindowCreated,
+  storageWindowPolicy,
+} from './windows/storage-window.ts';
 
 /** The one window in which the application's pages run, and who may call as that window. */
 
@@ -9,10 +18,7 @@ export const PAGE_HOST = 'tovix.localhost';
 export const TRUSTED_ADDRESS = `http://${PAGE_HOST}/`;
 export const DEVELOPMENT_ADDRESS = 'http://localhost:5173/';
 
-export const BACKGROUND = '#0e0f11';
-
-export const mainPageAddress = ({ isDev }: Run): string =>
-  isDev ? DEVELOPMENT_ADDRESS : TRUSTED_ADDRESS;
+const mainPageAddress = ({ isDev }: Run): string => (isDev ? DEVELOPMENT_ADDRESS : TRUSTED_ADDRESS);
 
 export const mayNavigate =
   ({ isDev }: Run) =>
@@ -36,21 +42,6 @@ export const senderRules = ({ isDev }: Run, mainWindow: () => ShellWindow | null
   };
 };
 
-/** One policy's answer to a request to open a window; undefined: not its business. */
-export type PopupPolicy = (address: string, name: string) => PopupDecision | undefined;
-
-/** What no policy wants goes to the system's browser, if it is a web address, and nowhere else. */
-export const decidePopup =
-  (policies: PopupPolicy[], openAddress: (url: string) => void) =>
-  (address: string, name: string): PopupDecision => {
-    for (const policy of policies) {
-      const decision = policy(address, name);
-      if (decision) return decision;
-    }
-    if (URL.canParse(address) && /^https?:$/.test(new URL(address).protocol)) openAddress(address);
-    return { allow: false };
-  };
-
 const place = ({ source, line }: ConsoleMessage): string =>
   `(${source.slice(source.lastIndexOf('/') + 1)}:${line})`;
 
@@ -64,6 +55,34 @@ export const logConsole =
     appendFile(join(folders.userData, 'renderer.log'), line, () => {});
     if (isDev) console.log(`[renderer] ${message.text} ${place(message)}`);
   };
+
+/** Opens the window; its page loads once `ready` has made it known as the main one. */
+export const createWindow = async (
+  app: Application,
+  ready: (window: ShellWindow) => void,
+): Promise<void> => {
+  const documentary = createDocumentaryWindows();
+  const window = await app.openWindow({
+    width: 1024,
+    height: 680,
+    minWidth: 960,
+    minHeight: 640,
+    background: '#0e0f11',
+    icon: windowIcon(app),
+    decidePopup: decidePopup([documentary.policy, storageWindowPolicy], (url) => {
+      app.desktop.openAddress(url).catch(() => {});
+    }),
+    onPopup: (popup, name) => {
+      if (name === STORAGE_WINDOW_NAME) storageWindowCreated(app, popup);
+      else documentary.created(popup, name);
+    },
+    mayNavigate: mayNavigate(app),
+  });
+  ready(window);
+  window.on('console', logConsole(app));
+  ownStorageWindow(window);
+  await window.load(mainPageAddress(app));
+};
 
 export const windowIcon = ({ folders }: Run): string | undefined => {
   const icon = join(folders.application, 'build/icon_1024.png');

@@ -4,34 +4,43 @@ import { settingsFrom } from '../common/settings.ts';
 import { createDesktop } from '../shell/desktop.ts';
 import { createDialogs } from '../shell/dialogs.ts';
 import { requestSingleInstance } from '../shell/instance.ts';
+import { registerLinkHandler } from '../shell/link-registration.ts';
 import { createSafeStorage } from '../shell/safe-storage.ts';
-import { startShell } from '../shell/shell.ts';
+import { type Shell, startShell } from '../shell/shell.ts';
 import type { ShellWindow } from '../shell/types.ts';
 import type { Application } from './application.ts';
 import { collectHandlers } from './channels.ts';
 import { features } from './features.ts';
-import {
-  BACKGROUND,
-  decidePopup,
-  logConsole,
-  mainPageAddress,
-  mayNavigate,
-  PAGE_HOST,
-  senderRules,
-  windowIcon,
-} from './main-window.ts';
+import { createWindow, PAGE_HOST, senderRules } from './main-window.ts';
 import { createMediaScheme } from './media/media-scheme.ts';
 import { thumbnailCacheOf } from './media/thumbnail-cache.ts';
 import { pendingChannels } from './pending.ts';
 import { run } from './run.ts';
 import { createCredentials } from './sign-in/credentials.ts';
 import { killAllChildren } from './tools/children.ts';
+import { receiveStart } from './windows/deep-links.ts';
+import { openStudioWindow } from './windows/studio-window.ts';
+import {
+  createUpdates,
+  installationOf,
+  prepareDesktopInstallation,
+  shippedUpdateClient,
+} from './windows/updates.ts';
 
-const { folders } = run;
-const profile = join(folders.userData, 'browser');
+/** Loads the back-end, then opens the main window. */
 
+const { folders, isDev, isPackaged } = run;
+const environment = process.env;
+
+let shell: Shell | null = null;
 let mainWindow: ShellWindow | null = null;
 const liveMainWindow = () => (mainWindow && !mainWindow.destroyed ? mainWindow : null);
+
+const theShell = (): Shell => {
+  if (!shell) throw new Error('The windows are not ready yet');
+  return shell;
+};
+
 const quitHandlers: (() => void)[] = [];
 let quitting = false;
 
@@ -50,51 +59,56 @@ const quit = (): void => {
   setTimeout(() => process.exit(0), 3000).unref();
 };
 
-const raiseMainWindow = async (): Promise<void> => {
-  const window = liveMainWindow();
-  if (window?.minimized) await window.restore();
-  await window?.focus();
+const settings = settingsFrom(environment);
+const safeStorage = createSafeStorage(join(folders.userData, 'safe-storage.key'));
+const app: Application = {
+  ...run,
+  settings,
+  dialogs: createDialogs(),
+  desktop: createDesktop(),
+  safeStorage,
+  credentials: createCredentials({ folders, settings, safeStorage }),
+  openWindow: (options) => theShell().openWindow(options),
+  pointer: () => shell?.pointer() ?? null,
+  workAreaFor: (area) => theShell().workAreaFor(area),
+  mainWindow: liveMainWindow,
+  ...senderRules(run, liveMainWindow),
+  onQuit: (handler) => quitHandlers.push(handler),
 };
 
-const isFirst = await requestSingleInstance(folders.userData, process.argv.slice(2), () => {
-  raiseMainWindow().catch(() => {});
+const args = process.argv.slice(2);
+const isFirst = await requestSingleInstance(folders.userData, args, (laterArgs) => {
+  receiveStart(app, laterArgs).catch(() => {});
 });
 if (!isFirst) {
   console.log('Tovix is already running; its window was brought to the front.');
   process.exit(0);
 }
 
-mkdirSync(join(folders.userData, 'saved_projects'), { recursive: true });
-mkdirSync(join(folders.userData, 'veloran_projects'), { recursive: true });
+const linkCommand = environment.TOVIX_LINK_COMMAND;
+if (isPackaged && linkCommand) {
+  try {
+    registerLinkHandler({ scheme: 'tovix', name: 'Tovix', command: JSON.parse(linkCommand) });
+  } catch (error) {
+    console.warn('[links] Links will not open Tovix:', (error as Error).message);
+  }
+}
+await receiveStart(app, args);
 
-const settings = settingsFrom(process.env);
-const desktop = createDesktop();
-const safeStorage = createSafeStorage(join(folders.userData, 'safe-storage.key'));
-const app: Application = {
-  ...run,
-  settings,
-  dialogs: createDialogs(),
-  desktop,
-  safeStorage,
-  credentials: createCredentials({ folders, settings, safeStorage }),
-  mainWindow: liveMainWindow,
-  ...senderRules(run, liveMainWindow),
-  onQuit: (handler) => quitHandlers.push(handler),
-};
+for (const name of ['saved_projects', 'veloran_projects'])
+  mkdirSync(join(folders.userData, name), { recursive: true });
 const handlers = collectHandlers(app, features, pendingChannels);
 app.onQuit(killAllChildren);
 
-process.on('SIGINT', quit);
-process.on('SIGTERM', quit);
-process.on('SIGHUP', quit);
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit);
 
-const shell = await startShell({
+shell = await startShell({
   host: PAGE_HOST,
   pages: join(folders.application, 'dist'),
-  profile,
-  headless: process.env.TOVIX_HEADLESS === '1',
-  devtoolsPort: process.env.TOVIX_DEVTOOLS_PORT
-    ? Number(process.env.TOVIX_DEVTOOLS_PORT)
+  profile: join(folders.userData, 'browser'),
+  headless: environment.TOVIX_HEADLESS === '1',
+  devtoolsPort: environment.TOVIX_DEVTOOLS_PORT
+    ? Number(environment.TOVIX_DEVTOOLS_PORT)
     : undefined,
   pageScript: readFileSync(join(folders.application, 'out/bridge.js'), 'utf8'),
   pageValues: settings,
@@ -103,15 +117,21 @@ const shell = await startShell({
   onAllClosed: quit,
 });
 
-mainWindow = await shell.openWindow({
-  address: mainPageAddress(run),
-  width: 1024,
-  height: 680,
-  minWidth: 960,
-  minHeight: 640,
-  background: BACKGROUND,
-  icon: windowIcon(run),
-  decidePopup: decidePopup([], (url) => desktop.openAddress(url).catch(() => {})),
-  mayNavigate: mayNavigate(run),
+const { canUpdate, relaunching } = prepareDesktopInstallation(
+  installationOf(run),
+  process.platform,
+);
+if (relaunching) process.exit(0);
+const loadClient = canUpdate ? shippedUpdateClient(run) : null;
+const updates = loadClient && createUpdates(run, loadClient);
+await updates?.setupAutoUpdater();
+
+await createWindow(app, (window) => {
+  mainWindow = window;
+  window.on('focus', () => updates?.checkForDesktopUpdate());
 });
-mainWindow.on('console', logConsole(run));
+
+if (isDev && environment.TOVIX_STUDIO_AUTO) {
+  const payload = environment.TOVIX_STUDIO_AUTO;
+  setTimeout(async () => openStudioWindow(app, JSON.parse(payload)).catch(() => {}), 1800).unref();
+}

@@ -2,12 +2,6 @@ import type { ChannelName } from '../common/bridge/table.ts';
 
 /** Channels whose feature is still to come; calling one says so. The list only shrinks. */
 export const pendingChannels: ReadonlySet<ChannelName> = new Set<ChannelName>([
-  'consume-app-deep-link',
-  'storage-window-pointer',
-  'storage-window-state',
-  'storage-window-bounds',
-  'storage-window-show',
-  'storage-window-maximize',
   'dup-extract-frames',
   'dup-write-sheet',
   'dup-write-map',
@@ -60,10 +54,6 @@ export const pendingChannels: ReadonlySet<ChannelName> = new Set<ChannelName>([
   'documentary-broll-prepare',
   'documentary-build',
   'documentary-preview',
-  'open-studio',
-  'close-studio',
-  'studio-save-edit',
-  'studio-load-edit',
   'studio-export-video',
   'studio-export-cancel',
 ]);

@@ -106,7 +106,7 @@ const flagsFor = ({ profile, host, port, headless, devtoolsPort }: BrowserOption
   '--disable-backgrounding-occluded-windows',
   '--disable-print-preview',
   '--disable-spell-checking',
-  ...(headless ? ['--headless=new', '--hide-scrollbars'] : []),
+  ...(headless ? ['--headless=new', '--screen-info={1920x1080}'] : []),
   ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   ...(devtoolsPort === undefined ? [] : [`--remote-debugging-port=${devtoolsPort}`]),
 ];

@@ -1,8 +1,9 @@
 import { join } from 'node:path';
 import { type Browser, startBrowser } from './browser.ts';
+import { createDisplays } from './displays.ts';
 import { createMessages, type MessageHandler } from './messages.ts';
 import { EMPTY_PAGE, type SchemeHandler, startServer } from './server.ts';
-import type { Point, ShellWindow, WindowOptions } from './types.ts';
+import type { Point, Rectangle, ShellWindow, WindowOptions } from './types.ts';
 import { createWindow, type ManagedWindow, type WindowParts } from './window.ts';
 import type { Target } from './window-frame.ts';
 
@@ -25,9 +26,12 @@ export interface ShellOptions {
 }
 
 export interface Shell {
+  /** A window on an empty page of its background's colour; it shows what it is then told to load. */
   openWindow: (options: WindowOptions) => Promise<ShellWindow>;
   /** Where the pointer was last seen over one of the windows, on the screen. */
   pointer: () => Point | null;
+  /** The free part of the display that shows most of an area. */
+  workAreaFor: (area: Rectangle) => Rectangle;
   close: () => void;
 }
 
@@ -36,6 +40,15 @@ interface TargetInfo {
   type: string;
   openerId?: string;
 }
+
+/** No window is larger than the display's free area, nor must it grow beyond that. */
+const fitted = (options: WindowOptions, area: Rectangle): WindowOptions => ({
+  ...options,
+  width: Math.min(options.width, area.width),
+  height: Math.min(options.height, area.height),
+  minWidth: Math.min(options.minWidth, area.width),
+  minHeight: Math.min(options.minHeight, area.height),
+});
 
 export const startShell = async (options: ShellOptions): Promise<Shell> => {
   const { host, headless, handlers, pageScript, pageValues } = options;
@@ -47,6 +60,7 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
     media: options.media,
   });
   const windows = new Map<string, ManagedWindow>();
+  const displays = createDisplays();
   let pointer: Point | null = null;
   /** Windows that were asked for and have not appeared yet, in the order of asking. */
   const awaited: ((target: Target) => void)[] = [];
@@ -134,12 +148,20 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
 
   return {
     pointer: () => pointer,
-    openWindow: async (wanted) => {
-      const target = await openEmpty(wanted);
+    workAreaFor: displays.areaFor,
+    openWindow: async (asked) => {
+      const target = await openEmpty(asked);
       if (!browser) throw new Error('The browser has ended');
+      const session = browser.devtools.session(target.sessionId);
+      await displays.refresh(session);
+      const wanted = fitted(asked, displays.primary());
       const window = await createWindow(partsOf(browser), target, wanted);
       windows.set(target.targetId, window);
-      await window.load(wanted.address);
+      window.on('focus', () => displays.refresh(session));
+      if (wanted.width < asked.width || wanted.height < asked.height) {
+        const { width, height } = wanted;
+        await window.setBounds({ ...displays.primary(), width, height });
+      }
       return window;
     },
     close: () => {

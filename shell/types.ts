@@ -95,7 +95,6 @@ export interface PopupOptions {
 }
 
 export interface WindowOptions {
-  address: string;
   width: number;
   height: number;
   minWidth: number;

@@ -1,0 +1,98 @@
+import { mkdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { ShellWindow } from '../../shell/types.ts';
+import type { Application } from '../application.ts';
+import type { Feature } from '../channels.ts';
+import { atomicWrite } from '../files/atomic-write.ts';
+import { DEVELOPMENT_ADDRESS, TRUSTED_ADDRESS, windowIcon } from '../main-window.ts';
+import { decidePopup } from './popup-policy.ts';
+
+/** The second window, in which a finished film's clips are edited, and the edit it keeps. */
+
+let studioWindow: ShellWindow | null = null;
+let opening: Promise<ShellWindow> | null = null;
+
+const studioAddress = ({ isDev }: Application, payload: unknown): string => {
+  const fragment = encodeURIComponent(JSON.stringify(payload ?? {}));
+  return `${isDev ? DEVELOPMENT_ADDRESS : TRUSTED_ADDRESS}studio.html#${fragment}`;
+};
+
+const createStudioWindow = (app: Application, pages: string): Promise<ShellWindow> =>
+  app.openWindow({
+    width: 1512,
+    height: 945,
+    minWidth: 1280,
+    minHeight: 800,
+    background: '#0b0c0e',
+    icon: windowIcon(app),
+    decidePopup: decidePopup([], (url) => app.desktop.openAddress(url).catch(() => {})),
+    mayNavigate: (target) => target.startsWith(pages),
+  });
+
+/** At most one: an open Studio starts afresh with the new payload. */
+export const openStudioWindow = async (app: Application, payload?: unknown): Promise<void> => {
+  const address = studioAddress(app, payload);
+  const open = opening ? await opening : studioWindow;
+  if (open && !open.destroyed) {
+    await open.load(address);
+    await open.focus();
+    return;
+  }
+  opening = createStudioWindow(app, new URL('.', address).href);
+  try {
+    const window = await opening;
+    studioWindow = window;
+    window.on('closed', () => {
+      if (studioWindow === window) studioWindow = null;
+    });
+    if (app.isDev) window.on('console', ({ text }) => console.log('[studio console]', text));
+    await window.load(address);
+  } finally {
+    opening = null;
+  }
+};
+
+export const studioEditPath = ({ folders }: Application, projectId: unknown): string => {
+  if (typeof projectId !== 'string' || !/^[A-Za-z0-9_\-.]+$/.test(projectId))
+    throw new Error('invalid projectId');
+  const folder = join(folders.userData, 'saved_projects');
+  mkdirSync(folder, { recursive: true });
+  return join(folder, `${projectId}.studio.json`);
+};
+
+const readEdit = (file: string): unknown => JSON.parse(readFileSync(file, 'utf8'));
+
+const loadEdit = (file: string): unknown => {
+  try {
+    return readEdit(file);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
+    return readEdit(`${file}.bak`);
+  }
+};
+
+export const studioChannels: Feature = (app) => ({
+  'open-studio': async (_caller, payload) => {
+    await openStudioWindow(app, payload);
+    return { ok: true };
+  },
+  'close-studio': async () => {
+    await studioWindow?.close();
+    return { ok: true };
+  },
+  'studio-save-edit': (_caller, { projectId, data }) => {
+    try {
+      atomicWrite(studioEditPath(app, projectId), JSON.stringify(data));
+      return { ok: true };
+    } catch (error) {
+      return { ok: false, error: (error as Error).message };
+    }
+  },
+  'studio-load-edit': (_caller, { projectId }) => {
+    try {
+      return loadEdit(studioEditPath(app, projectId));
+    } catch {
+      return null;
+    }
+  },
+});
