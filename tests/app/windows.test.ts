@@ -1,0 +1,94 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { StorageWindowGeometry } from '../../common/bridge/shell.ts';
+import { ended, type RunningApplication, type Stage, setStage, until } from './harness.ts';
+
+let stage: Stage;
+let app: RunningApplication;
+
+beforeAll(async () => {
+  stage = await setStage();
+  app = await stage.launch();
+});
+afterAll(() => stage.remove());
+
+const pages = () => app.browser.contexts().flatMap((context) => context.pages());
+
+test('a link given to a second start reaches the running page and stays pending', async () => {
+  const arrived = app.page.evaluate(
+    () => new Promise((resolve) => window.desktopBridge?.onAppDeepLink(resolve)),
+  );
+  const second = stage.spawn({ args: ['tovix://projects?jobId=job_Ab1'] });
+  expect(await ended(second.process)).toBe(0);
+  const link = { destination: 'projects', jobId: 'job_Ab1' };
+  expect(await arrived).toEqual(link);
+  const consume = () => app.page.evaluate(() => window.desktopBridge?.consumeAppDeepLink());
+  expect(await consume()).toEqual(link);
+  expect(await consume()).toBeNull();
+});
+
+test('the page draws into the Storage window, which is placed, shown and enlarged', async () => {
+  const drawn = await app.page.evaluate(() => {
+    const popup = window.open('about:blank', 'tovix-storage');
+    if (!popup) return 'refused';
+    popup.document.body.innerHTML = '<p>Clips</p>';
+    return `${popup.document.title} ${window.open('about:blank', 'tovix-storage')}`;
+  });
+  expect(drawn).toBe('Storage null');
+  const storage = await until(
+    () => pages().find((page) => page.url() === 'about:blank'),
+    'the Storage window',
+  );
+  expect(await storage.textContent('p')).toBe('Clips');
+
+  const state = () =>
+    app.page.evaluate(
+      () => window.desktopBridge?.storageWindowState() as Promise<StorageWindowGeometry>,
+    );
+  await app.page.evaluate(() => {
+    window.desktopBridge?.storageWindowShow();
+    window.desktopBridge?.storageWindowBounds({ x: 200, y: 150, width: 100, height: 420 });
+  });
+  await until(async () => (await state()).storage?.height === 420, 'its new place');
+  expect((await state()).storage).toMatchObject({ width: 360, height: 420 });
+  await app.page.evaluate(() => window.desktopBridge?.storageWindowMaximize());
+  await until(async () => (await state()).maximized, 'the large window');
+  await storage.close();
+  await until(async () => (await state()).storage === null, 'its end');
+});
+
+test('the Studio is one window of its own, with fewer rights than the main one', async () => {
+  const open = (projectName: string) =>
+    app.page.evaluate(
+      (name) => window.desktopBridge?.openStudio({ projectName: name }),
+      projectName,
+    );
+  await open('Anna & Ben');
+  await open('Clara & Dov');
+  const studios = () => pages().filter((page) => page.url().includes('/studio.html'));
+  const studio = await until(() => studios()[0], 'the Studio');
+  expect(studios()).toHaveLength(1);
+  await until(() => decodeURIComponent(studio.url()).includes('Clara & Dov'), 'the second film');
+  await studio.waitForFunction(() => window.desktopBridge !== undefined);
+  const refusals = await studio.evaluate(async () => {
+    const bridge = window.desktopBridge;
+    const texts = await Promise.all(
+      [bridge?.consumeAppDeepLink(), bridge?.authAccountList(), bridge?.storageWindowState()].map(
+        (call) => call?.then(String, (error: Error) => error.message),
+      ),
+    );
+    return texts;
+  });
+  expect(refusals).toEqual([
+    'IPC is not available from this window',
+    'Password access is not available from this page.',
+    'null',
+  ]);
+  const edit = { clips: [1, 2] };
+  await studio.evaluate((data) => window.desktopBridge?.studioSaveEdit('zaze_1.cut', data), edit);
+  expect(await studio.evaluate(() => window.desktopBridge?.studioLoadEdit('zaze_1.cut'))).toEqual(
+    edit,
+  );
+  await app.page.evaluate(() => window.desktopBridge?.closeStudio());
+  await until(() => studios().length === 0, 'the end of the Studio');
+  expect(await app.page.title()).toBe('Tovix');
+});
