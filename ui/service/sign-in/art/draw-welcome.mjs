@@ -8,8 +8,8 @@ const HEIGHT = 1260;
 const FOCAL = 1.18 * WIDTH;
 const HORIZON = 0.6 * HEIGHT;
 const VANISHING = 0.56 * WIDTH;
-const FOCUS = 5.2;
-const BLUR = 430;
+const FOCUS = 4.8;
+const BLUR = 400;
 
 let seed = 20260417;
 const random = () => {
@@ -66,12 +66,15 @@ const addDisc = (x, y, radius, strength, [red, green, blue], tall = 1) => {
       const dx = column - x;
       const dy = (row - y) / tall;
       const distance = Math.hypot(dx, dy);
-      const vignette = Math.hypot(dx + awayX * radius * 1.1, dy + awayY * radius * 1.1);
+      const vignette = Math.hypot(dx + awayX * radius * 0.55, dy + awayY * radius * 0.55);
       const inside =
         (1 - smooth(radius - edge, radius + edge, distance)) *
         (1 - smooth(radius * 1.04 - edge, radius * 1.04 + edge, vignette));
       if (inside <= 0) continue;
-      const light = strength * inside * (0.72 + 0.28 * smooth(0.4, 1, distance / radius));
+      const light =
+        strength *
+        inside *
+        (0.34 + (0.22 * distance) / radius + 0.44 * smooth(0.82, 0.97, distance / radius));
       const at = (row * WIDTH + column) * 3;
       picture[at] += red * light;
       picture[at + 1] += green * light;
@@ -83,78 +86,116 @@ const addDisc = (x, y, radius, strength, [red, green, blue], tall = 1) => {
 const project = (x, y, z) => ({
   x: VANISHING + (FOCAL * x) / z,
   y: HORIZON - (FOCAL * y) / z,
-  radius: Math.max(2.2, BLUR * Math.abs(1 / FOCUS - 1 / z)),
+  radius: Math.max(6, BLUR * Math.abs(1 / FOCUS - 1 / z)),
 });
+
+const addHalo = ({ x, y }, reach, light, colour) =>
+  addGlow(
+    x,
+    y,
+    reach,
+    reach,
+    colour.map((part) => part * light),
+  );
 
 const addLight = (x, y, z, power, colour, tall) => {
   const seen = project(x, y, z);
-  const strength = (power * 900) / (seen.radius ** 2 + 260) / (0.4 + z * 0.055);
-  addDisc(seen.x, seen.y, seen.radius, Math.min(strength, 2.4), colour, tall);
-  addGlow(
-    seen.x,
-    seen.y,
-    seen.radius * 2.6,
-    seen.radius * 2.6,
-    colour.map((part) => part * strength * 0.05),
-  );
+  const strength = (power * 2600) / (seen.radius ** 2 + 260) / (0.4 + z * 0.055);
+  addDisc(seen.x, seen.y, seen.radius, Math.min(strength, 0.95), colour, tall);
+  addHalo(seen, seen.radius * 2.2, 0.02 * power, colour);
 };
 
-// Dusk: the last blue high up, warm haze where the lights gather.
+/** A bulb in the plane of focus: its glass, the filament's glare, and the light in the air. */
+const addBulb = (seen, power) => {
+  addDisc(seen.x, seen.y + 9, 11, 0.55 * power, [1, 0.8, 0.52], 1.25);
+  addHalo({ x: seen.x, y: seen.y + 9 }, 5.5, 4 * power, [1, 0.93, 0.8]);
+  addHalo(seen, 30, 0.4 * power, [1, 0.78, 0.5]);
+  addHalo(seen, 130, 0.1 * power, [1, 0.74, 0.46]);
+};
+
+// Dusk: the last blue high up, warm haze where the tables are.
 for (let row = 0; row < HEIGHT; row++) {
   const height = row / HEIGHT;
   for (let column = 0; column < WIDTH; column++) {
     const at = (row * WIDTH + column) * 3;
-    const side = column / WIDTH;
-    const sky = (1 - smooth(0, 0.62, height)) * (0.75 + 0.25 * side);
-    picture[at] = 0.05 + 0.1 * sky;
-    picture[at + 1] = 0.055 + 0.17 * sky;
-    picture[at + 2] = 0.07 + 0.27 * sky;
+    const sky = (1 - smooth(0.05, 0.7, height)) * (0.6 + (0.4 * column) / WIDTH);
+    picture[at] = 0.012 + 0.035 * sky;
+    picture[at + 1] = 0.013 + 0.075 * sky;
+    picture[at + 2] = 0.018 + 0.14 * sky;
   }
 }
-addGlow(VANISHING, HORIZON - 20, 620, 130, [0.5, 0.3, 0.14]);
-addGlow(VANISHING, HORIZON + 250, 760, 150, [0.34, 0.2, 0.1]);
+addGlow(0.66 * WIDTH, HORIZON + 100, 620, 150, [0.1, 0.06, 0.032]);
+addGlow(0.3 * WIDTH, HORIZON + 170, 460, 130, [0.06, 0.036, 0.02]);
 
-const BULB = [1, 0.72, 0.4];
-const CANDLE = [1, 0.62, 0.3];
+const BULB = [1, 0.84, 0.62];
+const CANDLE = [1, 0.78, 0.52];
 
-// Festoons hang from post to post along the table and meet in the distance.
-for (const [side, top] of [
-  [-3.1, 2.5],
-  [-1.15, 3.1],
-  [1.15, 3.1],
-  [3.1, 2.5],
+/** Points along a wire that hangs between two posts. */
+const hang = ([x0, y0, z0], [x1, y1, z1], sag, count, place) => {
+  for (let point = 0; point <= count; point++) {
+    const t = point / count;
+    const at = (from, to) => from + (to - from) * t;
+    place(at(x0, x1), at(y0, y1) - 4 * sag * t * (1 - t), at(z0, z1));
+  }
+};
+const farBulb = (x, y, z) => addLight(x, y, z, between(0.6, 1.3), BULB);
+
+hang([-8, 5.4, 20], [8, 3.2, 15], 1.2, 13, farBulb);
+hang([-2, 1.6, 9], [6.5, 4.6, 11], 0.9, 9, farBulb);
+
+const near = [[-3.1, 1.5, FOCUS], [3.1, 2, FOCUS], 1.2];
+hang(...near, 4200, (x, y, z) => {
+  const wire = project(x, y, z);
+  addGlow(wire.x, wire.y, 1.1, 1.1, [0.045, 0.04, 0.034]);
+});
+hang(...near, 17, (x, y, z) => addBulb(project(x, y, z), between(0.85, 1.15)));
+
+// Candles in loose groups on the tables, with their light on the cloth below.
+for (const [x, z, candles] of [
+  [-2.35, 6.6, 4],
+  [-0.85, 7.6, 5],
+  [0.25, 5.7, 4],
+  [1.75, 6.9, 5],
+  [-0.2, 12, 3],
+  [3.4, 12, 3],
 ]) {
-  for (let z = 2.1; z < 34; z += 0.62 + z * 0.018) {
-    const sag = 0.42 * Math.sin((((z + side) % 5) / 5) * Math.PI);
-    addLight(side + between(-0.05, 0.05), top - sag, z, between(0.8, 1.25), BULB);
-  }
-}
-
-// Candles stand in pairs down the middle of the table, with their light on the cloth below.
-for (let z = 2.5; z < 22; z += 0.75 + z * 0.05) {
-  for (const side of [-0.34, 0.3]) {
-    const x = side + between(-0.12, 0.12);
-    const y = -0.42 + between(-0.05, 0.12);
-    addLight(x, y, z, between(1.1, 1.7), CANDLE, 1.12);
-    const cloth = project(x, -0.78, z);
+  for (let candle = 0; candle < candles; candle++) {
+    const aside = x + ((candle + between(0.1, 0.9)) / candles - 0.5) * 0.12 * z;
+    const deep = z + between(-0.5, 0.5);
+    const flame = project(aside, -0.7 + between(-0.06, 0.14), deep);
+    addDisc(flame.x, flame.y, flame.radius, 1.5 / (1 + flame.radius / 30), CANDLE, 1.12);
+    addHalo(flame, 70, 0.085, CANDLE);
+    const cloth = project(aside, -0.98, deep);
     addGlow(
       cloth.x,
       cloth.y,
-      190 / z + 14,
-      60 / z + 6,
-      CANDLE.map((part) => part * 0.16),
+      600 / z + 20,
+      130 / z + 8,
+      CANDLE.map((part) => part * 0.045),
     );
   }
 }
 
-const curve = (light) => 1 - Math.exp(-1.55 * light);
-const bytes = Buffer.alloc(WIDTH * HEIGHT * 3);
-for (let at = 0; at < picture.length; at++)
-  bytes[at] = Math.round(255 * Math.min(1, curve(picture[at]) + (random() - 0.5) * 0.006));
+// The sign-in screen lays a dark tint over the picture, so highlights keep their colour to the top.
+const bytes = Buffer.alloc(picture.length);
+for (let at = 0; at < picture.length; at += 3) {
+  const peak = Math.max(picture[at], picture[at + 1], picture[at + 2]);
+  const mapped = 1 - Math.exp(-2.5 * peak);
+  const grain = (random() - 0.5) * 0.008;
+  for (let part = at; part < at + 3; part++) {
+    const hue = picture[part] / peak;
+    const light = mapped * (hue + (1 - hue) * 0.16 * mapped ** 3) + grain;
+    bytes[part] = Math.round(255 * Math.min(1, Math.max(0, light)));
+  }
+}
 
 const size = `${WIDTH}x${HEIGHT}`;
 const encode = ['-y', '-v', 'error', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-s', size, '-i', '-'];
-const { status, stderr } = spawnSync('ffmpeg', [...encode, '-q:v', '5', process.argv[2]], {
-  input: bytes,
-});
+const { status, stderr } = spawnSync(
+  'ffmpeg',
+  [...encode, '-pix_fmt', 'yuvj444p', '-q:v', '3', process.argv[2]],
+  {
+    input: bytes,
+  },
+);
 if (status !== 0) throw new Error(String(stderr));

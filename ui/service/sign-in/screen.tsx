@@ -1,0 +1,75 @@
+import { type ComponentType, useEffect, useRef, useState } from 'react';
+import { useStore } from 'zustand';
+import { AuthFrame, FormCard } from './auth-frame.tsx';
+import { FinishingStep, SocialErrorStep, SocialStep } from './browser-steps.tsx';
+import { CodeStep } from './code-step.tsx';
+import { SignInContext } from './context.ts';
+import { EntryStep, ForgotStep } from './email-steps.tsx';
+import type { Step } from './form.ts';
+import { ResetSentStep, VerifyStep } from './mail-steps.tsx';
+import { CreatePasswordStep, NewPasswordStep, PasswordStep } from './password-steps.tsx';
+import { createSignIn, leaveScreen, openScreen, type SignInService } from './sign-in.ts';
+import { submit } from './submit.ts';
+
+const steps: Record<Step, ComponentType> = {
+  entry: EntryStep,
+  'signup-email': EntryStep,
+  password: PasswordStep,
+  'create-password': CreatePasswordStep,
+  'new-password': NewPasswordStep,
+  forgot: ForgotStep,
+  'reset-sent': ResetSentStep,
+  code: CodeStep,
+  verify: VerifyStep,
+  social: SocialStep,
+  finishing: FinishingStep,
+  'social-error': SocialErrorStep,
+};
+
+/** Keeps the keyboard in the card: a new step, or an action that switched the fields off, takes it. */
+const useFirstField = (step: Step, busy: boolean) => {
+  const card = useRef<HTMLFormElement>(null);
+  const focusedStep = useRef<Step>(null);
+  useEffect(() => {
+    const held = focusedStep.current === step && card.current?.contains(document.activeElement);
+    if (busy || held) return;
+    focusedStep.current = step;
+    card.current
+      ?.querySelector<HTMLInputElement>('input:not([hidden]):not(:disabled)')
+      ?.focus({ preventScroll: true });
+  }, [step, busy]);
+  return card;
+};
+
+interface Props {
+  service: SignInService;
+  onAuthed: () => void;
+}
+
+export const SignInScreen = ({ service, onAuthed }: Props) => {
+  const latest = useRef(onAuthed);
+  useEffect(() => {
+    latest.current = onAuthed;
+  });
+  const [signIn] = useState(() => createSignIn(service, () => latest.current()));
+  useEffect(() => {
+    openScreen(signIn);
+    return () => leaveScreen(signIn);
+  }, [signIn]);
+
+  const step = useStore(signIn.form, (form) => form.step);
+  const busy = useStore(signIn.form, (form) => form.busy);
+  const card = useFirstField(step, busy);
+  const StepView = steps[step];
+  return (
+    <SignInContext value={signIn}>
+      <AuthFrame step={step}>
+        <FormCard ref={card} busy={busy} onSubmit={() => submit(signIn)}>
+          <div key={step} className="auth-content">
+            <StepView />
+          </div>
+        </FormCard>
+      </AuthFrame>
+    </SignInContext>
+  );
+};

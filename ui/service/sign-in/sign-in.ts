@@ -1,0 +1,62 @@
+import type { SignInResult } from '../../../common/bridge/sign-in.ts';
+import type * as account from '../account.ts';
+import type * as session from '../session.ts';
+import { type Actions, createActions, type StillCurrent } from './actions.ts';
+import type { AuthClient } from './client.ts';
+import { createForm, type FormStore, showStep } from './form.ts';
+
+/** Everything the screen talks to. */
+export type SignInService = AuthClient &
+  Pick<
+    typeof account,
+    'login' | 'register' | 'forgotPassword' | 'getVerificationStatus' | 'resendVerification'
+  > &
+  Pick<typeof session, 'logout' | 'getAccessToken' | 'getEmail'>;
+
+/** One showing of the sign-in screen: each road through it works on this. */
+export interface SignIn {
+  service: SignInService;
+  form: FormStore;
+  actions: Actions;
+  onAuthed: () => void;
+  /** The browser has brought its result: leaving the screen must not cancel it. */
+  browserResultArrived: boolean;
+}
+
+export const createSignIn = (service: SignInService, onAuthed: () => void): SignIn => {
+  const signedIn = service.getAccessToken() !== null;
+  const form = createForm({
+    step: signedIn ? 'verify' : 'entry',
+    email: (signedIn ? service.getEmail() : service.selectedAccount()) ?? '',
+  });
+  return { service, form, actions: createActions(form), onAuthed, browserResultArrived: false };
+};
+
+export const openScreen = ({ service, form, actions }: SignIn): void => {
+  actions.mount();
+  try {
+    localStorage.removeItem('tovix.auth.email.v1');
+  } catch {}
+  service.options().then((options) => form.setState({ options, optionsLoaded: true }));
+};
+
+export const leaveScreen = (signIn: SignIn): void => {
+  signIn.actions.unmount();
+  if (!signIn.browserResultArrived) signIn.service.cancelSocial().catch(() => {});
+};
+
+/** Answers whether the user got on: into the application or to the verification of the e-mail. */
+export const finishSignIn = async (
+  { service, form, onAuthed }: SignIn,
+  result: SignInResult,
+  still: StillCurrent,
+  { accept }: { accept: boolean },
+): Promise<boolean> => {
+  if (!still()) return false;
+  if (accept) await service.accept(result);
+  if (!still()) return false;
+  form.setState({ password: '', confirmation: '', code: '' });
+  if (result.email_verified === false) showStep(form, 'verify');
+  else onAuthed();
+  return true;
+};

@@ -1,0 +1,68 @@
+import { desktopBridge } from '../bridge.ts';
+import { authConfirmDialog } from './confirm-dialog.ts';
+import { isValidEmail } from './email.ts';
+
+const MOST_ACCOUNTS = 5;
+
+let pendingSignInEmail = '';
+
+/** The e-mail that the last account switch chose, for the first sign-in screen that asks. */
+export const takePendingSignInEmail = (): string => {
+  const email = pendingSignInEmail;
+  pendingSignInEmail = '';
+  return email;
+};
+
+const rememberedEmails = async (bridge: typeof desktopBridge): Promise<unknown[]> => {
+  try {
+    return (await bridge()?.authAccountList?.()) ?? [];
+  } catch {
+    return [];
+  }
+};
+
+/** Signs out and leaves the chosen e-mail to the sign-in screen; nobody is signed in by it. */
+export const switchAccount = async (
+  currentEmail: string | null,
+  signOut: () => Promise<void>,
+  bridge = desktopBridge,
+  confirm: typeof authConfirmDialog = authConfirmDialog,
+): Promise<void> => {
+  const known = [currentEmail, ...(await rememberedEmails(bridge))].filter(isValidEmail);
+  const accounts = [...new Set(known)].slice(0, MOST_ACCOUNTS);
+  const chosen = await confirm<string | null>({
+    title: 'Switch account',
+    message: 'Choose an account to sign in.',
+    choices: [
+      ...accounts.map((email): [string, string] => [
+        email === currentEmail ? `${email} (current)` : email,
+        email,
+      ]),
+      ['Use another account', ''],
+      ['Cancel', null],
+    ],
+  });
+  if (chosen === null || chosen === currentEmail) return;
+  if (chosen && !accounts.includes(chosen)) return;
+
+  pendingSignInEmail = chosen;
+  try {
+    await signOut();
+    // A sign-out can end without an error and still have kept the session.
+    const stored = await bridge()?.authSecureLoad?.();
+    if (stored?.tokens) pendingSignInEmail = '';
+  } catch (error) {
+    pendingSignInEmail = '';
+    throw error;
+  }
+};
+
+export const confirmLogout = (email: string | null): Promise<boolean> =>
+  authConfirmDialog({
+    title: 'Log out of Tovix?',
+    account: email ?? '',
+    message: 'You’ll need to log in again to access your projects.',
+    accept: 'Log out',
+    cancel: 'Cancel',
+    page: true,
+  });
