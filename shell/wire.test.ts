@@ -26,3 +26,11 @@ test('plain values travel as their JSON alone', () => {
   expect(parts).toEqual([]);
   expect(decode(text)).toEqual([1, 'get-file', [{ path: '/a', rotation: null }]]);
 });
+
+test('numbers among the bytes can be read in place', () => {
+  for (const name of ['a', 'ab', 'abc', 'abcd']) {
+    const sent = { name, data: Float32Array.of(0.5, -1) };
+    const { data } = throughFrame(sent) as { data: Uint8Array<ArrayBuffer> };
+    expect([...new Float32Array(data.buffer, data.byteOffset, 2)]).toEqual([0.5, -1]);
+  }
+});

@@ -85,11 +85,14 @@ export const decode = (text: string, bytes?: Uint8Array): unknown => {
   return root.value;
 };
 
-/** One message as bytes: the text's length, the text, the parts. */
+/**
+ * One message as bytes: the text's length, the text, the parts. Blanks after the text let the first
+ * part begin where numbers of any width may be read in place.
+ */
 export const frameHead = (text: string): Uint8Array => {
   const body = new TextEncoder().encode(text);
-  const head = new Uint8Array(4 + body.length);
-  new DataView(head.buffer).setUint32(0, body.length);
+  const head = new Uint8Array(Math.ceil((4 + body.length) / 8) * 8).fill(0x20);
+  new DataView(head.buffer).setUint32(0, head.length - 4);
   head.set(body, 4);
   return head;
 };

@@ -19,7 +19,9 @@ const countOf = (asked: unknown, usual: number, least: number, most: number): nu
   Math.min(Math.max(Math.trunc(Number(asked)) || usual, least), most);
 
 const decode = async (song: string, rate: number): Promise<Int16Array> => {
-  const args = ['-v', 'error', '-i', song, '-ac', '1', '-ar', String(rate), '-f', 's16le', '-'];
+  const format = ['-ac', '1', '-ar', String(rate), '-f', 's16le'];
+  // Without the flag every few hundred bytes come as a piece of their own.
+  const args = ['-v', 'error', '-i', song, ...format, '-flush_packets', '0', '-'];
   const run = await runProgram(getFFmpegPaths().ffmpeg, args, { registered: true });
   if (run.code !== 0) throw new Error('ffmpeg waveform decode failed');
   const { buffer, byteOffset, length } = run.output;
