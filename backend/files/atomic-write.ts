@@ -6,6 +6,7 @@ import {
   mkdirSync,
   openSync,
   readFileSync,
+  readSync,
   renameSync,
   rmSync,
   type Stats,
@@ -23,11 +24,31 @@ export const fileStamp = (file: string): string | null => {
   return found ? stampOf(found) : null;
 };
 
-const writeNew = (file: string, content: Buffer): void => {
+const writeNew = (file: string, pieces: Buffer[]): void => {
   const handle = openSync(file, 'wx', 0o600);
   try {
-    writeFileSync(handle, content);
+    for (const piece of pieces) writeFileSync(handle, piece);
     fsyncSync(handle);
+  } finally {
+    closeSync(handle);
+  }
+};
+
+const LOOK = 65_536;
+
+/** Most new contents differ early: the rest of a large file is then never read. */
+const holds = (file: string, pieces: Buffer[]): boolean => {
+  const handle = openSync(file, 'r');
+  try {
+    const stored = Buffer.allocUnsafe(LOOK);
+    return pieces.every((piece) => {
+      for (let at = 0; at < piece.length; at += LOOK) {
+        const part = piece.subarray(at, at + LOOK);
+        const length = readSync(handle, stored, 0, part.length, null);
+        if (!stored.subarray(0, length).equals(part)) return false;
+      }
+      return true;
+    });
   } finally {
     closeSync(handle);
   }
@@ -47,7 +68,7 @@ const keepUnder = (name: string, file: string): void => {
   try {
     linkSync(file, name);
   } catch {
-    writeNew(name, readFileSync(file));
+    writeNew(name, [readFileSync(file)]);
   }
 };
 
@@ -62,17 +83,18 @@ export const isAbandonedWork = (name: string): boolean => WORK_FILE.test(name);
  */
 export const atomicWrite = (
   file: string,
-  content: string | Buffer,
+  content: string | Buffer[],
   parsedAt?: string | null,
 ): void => {
   mkdirSync(dirname(file), { recursive: true });
-  const bytes = typeof content === 'string' ? Buffer.from(content) : content;
+  const pieces = typeof content === 'string' ? [Buffer.from(content)] : content;
+  const size = pieces.reduce((sum, piece) => sum + piece.length, 0);
   const previous = statSync(file, { throwIfNoEntry: false });
-  if (previous?.size === bytes.length && readFileSync(file).equals(bytes)) return;
+  if (previous?.size === size && holds(file, pieces)) return;
   const work = `${file}.${randomUUID()}.tmp`;
   const backup = `${file}.${randomUUID()}.backup.tmp`;
   try {
-    writeNew(work, bytes);
+    writeNew(work, pieces);
     if (previous && (stampOf(previous) === parsedAt || parses(readFileSync(file)))) {
       keepUnder(backup, file);
       renameSync(backup, `${file}.bak`);

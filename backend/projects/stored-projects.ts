@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { FlowSong, ProjectIndexEntry, ProjectRecord } from '../../common/projects/records.ts';
 import { isRecord } from '../../common/record.ts';
 import { atomicWrite, fileStamp, isAbandonedWork } from '../files/atomic-write.ts';
+import { encodeJson } from '../files/encode-json.ts';
 import { readJson } from '../files/read-json.ts';
 import { parseCompact } from './customer-data.ts';
 import { relinkProjectMedia } from './project-media-relink.ts';
@@ -27,26 +28,23 @@ const indexEntry = (record: ProjectRecord, stamp: string | null): StampedEntry =
 });
 
 interface Serialised {
-  json: Buffer;
+  json: Buffer[];
   /** A new `savedAt` alone leaves it as it is. */
   contentHash: string;
 }
 
 const serialise = (record: ProjectRecord): Serialised => {
-  const members = Object.entries(record)
-    .map(([key, value]) => [key, JSON.stringify(value)] as const)
-    .filter(([, text]) => text !== undefined)
-    .map(([key, text]) => ({ key, json: Buffer.from(`${JSON.stringify(key)}:${text}`) }));
-  const joined = (parts: Buffer[]): Buffer[] => [
-    Buffer.from('{'),
-    ...parts.flatMap((part, index) => (index === 0 ? [part] : [Buffer.from(','), part])),
-    Buffer.from('}'),
-  ];
-  const content = members.filter(({ key }) => key !== 'savedAt');
-  return {
-    json: Buffer.concat(joined(members.map(({ json }) => json))),
-    contentHash: hashOf(...joined(content.map(({ json }) => json))),
-  };
+  const json: Buffer[] = [];
+  const content: Buffer[] = [];
+  for (const [key, value] of Object.entries(record)) {
+    if (value === undefined) continue;
+    const member = [Buffer.from(`${JSON.stringify(key)}:`), ...encodeJson(value)];
+    for (const parts of key === 'savedAt' ? [json] : [json, content]) {
+      parts.push(Buffer.from(parts.length === 0 ? '{' : ','), ...member);
+    }
+  }
+  const end = Buffer.from('}');
+  return { json: [...json, end], contentHash: hashOf(...content, end) };
 };
 
 const hasPath = (song: FlowSong): boolean => Boolean(song?.path);
@@ -98,7 +96,7 @@ export const createStoredProjects = (root: string, ownerId: string) => {
     indexParsedAt = fileStamp(indexFile);
   };
 
-  const archive = (kind: string, id: string, hash: string, json: Buffer): void => {
+  const archive = (kind: string, id: string, hash: string, json: Buffer[]): void => {
     const file = join(root, kind, id, `${hash}.json`);
     if (!existsSync(file)) atomicWrite(file, json);
   };
@@ -177,10 +175,13 @@ export const createStoredProjects = (root: string, ownerId: string) => {
       const saved = readIndex();
       let changed = false;
       for (const name of readdirSync(projects)) {
-        if (isAbandonedWork(name)) rmSync(join(projects, name));
+        const file = `${projects}/${name}`;
+        if (!name.endsWith('.json')) {
+          if (isAbandonedWork(name)) rmSync(file);
+          continue;
+        }
         const id = name.slice(0, -'.json'.length);
-        if (!name.endsWith('.json') || !isValidProjectId(id)) continue;
-        const stamp = fileStamp(join(projects, name));
+        const stamp = isValidProjectId(id) ? fileStamp(file) : null;
         if (stamp === null) continue;
         const known = saved[id] as StampedEntry | undefined;
         if (known?.id === id && known.fileStamp === stamp) {

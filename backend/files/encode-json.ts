@@ -1,0 +1,73 @@
+import { isRecord, type JsonRecord } from '../../common/record.ts';
+
+const CHUNK = 1 << 18;
+const LONGEST_TEXT = 1 << 15;
+const LONGEST_LIST = 64;
+const DEEPEST = 4;
+/** UTF-8 needs at most this many bytes for a unit of a string. */
+const BYTES_A_UNIT = 3;
+
+const isLowSurrogate = (unit: number): boolean => unit >= 0xdc00 && unit <= 0xdfff;
+
+/**
+ * What `JSON.stringify` makes of plain data, as bytes. It goes piece by piece: one string or
+ * buffer of many megabytes takes several times as long to make.
+ */
+export const encodeJson = (value: unknown): Buffer[] => {
+  const full: Buffer[] = [];
+  let chunk = Buffer.allocUnsafe(CHUNK);
+  let length = 0;
+
+  const put = (text: string): void => {
+    const needed = text.length * BYTES_A_UNIT;
+    if (length + needed > chunk.length) {
+      full.push(chunk.subarray(0, length));
+      chunk = Buffer.allocUnsafe(Math.max(CHUNK, needed));
+      length = 0;
+    }
+    length += chunk.write(text, length);
+  };
+
+  /** Puts a piece of something longer without the signs around it. */
+  const putInner = (part: unknown): void => put(JSON.stringify(part).slice(1, -1));
+
+  const putText = (text: string): void => {
+    put('"');
+    for (let start = 0; start < text.length; ) {
+      let end = start + LONGEST_TEXT;
+      if (isLowSurrogate(text.charCodeAt(end))) end++;
+      putInner(text.slice(start, end));
+      start = end;
+    }
+    put('"');
+  };
+
+  const putList = (list: unknown[]): void => {
+    for (let start = 0; start < list.length; start += LONGEST_LIST) {
+      put(start === 0 ? '[' : ',');
+      putInner(list.slice(start, start + LONGEST_LIST));
+    }
+    put(']');
+  };
+
+  const walk = (part: unknown, depth: number): void => {
+    if (typeof part === 'string' && part.length > LONGEST_TEXT) putText(part);
+    else if (Array.isArray(part) && part.length > LONGEST_LIST) putList(part);
+    else if (isRecord(part) && depth < DEEPEST) putRecord(part, depth);
+    else put(JSON.stringify(part));
+  };
+
+  const putRecord = (record: JsonRecord, depth: number): void => {
+    let before = '{';
+    for (const [key, member] of Object.entries(record)) {
+      if (member === undefined) continue;
+      put(`${before}${JSON.stringify(key)}:`);
+      walk(member, depth + 1);
+      before = ',';
+    }
+    put(before === '{' ? '{}' : '}');
+  };
+
+  walk(value, 0);
+  return [...full, chunk.subarray(0, length)];
+};
