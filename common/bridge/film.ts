@@ -1,3 +1,4 @@
+import type { DraftProgress } from '../progress/film-progress.ts';
 import { pushed, request } from './define.ts';
 
 /** Where a song falls silent. */
@@ -46,5 +47,5 @@ export const filmEvents = {
   'pipeline-output': pushed<{ type: 'stdout' | 'stderr'; data: string }>(),
   'render-progress': pushed<{ pct: number }>(),
   'veloran-timeline-preview-progress': pushed<{ completed: number; total: number }>(),
-  'veloran-draft-progress': pushed<Record<string, unknown>>(),
+  'veloran-draft-progress': pushed<DraftProgress>(),
 };
