@@ -17,7 +17,7 @@ import { thumbnailCacheOf } from './media/thumbnail-cache.ts';
 import { pendingChannels } from './pending.ts';
 import { run } from './run.ts';
 import { createCredentials } from './sign-in/credentials.ts';
-import { killAllChildren } from './tools/children.ts';
+import { endChildren } from './tools/children.ts';
 import { receiveStart } from './windows/deep-links.ts';
 import { openStudioWindow } from './windows/studio-window.ts';
 import {
@@ -98,7 +98,7 @@ await receiveStart(app, args);
 for (const name of ['saved_projects', 'veloran_projects'])
   mkdirSync(join(folders.userData, name), { recursive: true });
 const handlers = collectHandlers(app, features, pendingChannels);
-app.onQuit(killAllChildren);
+app.onQuit(endChildren);
 
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit);
 

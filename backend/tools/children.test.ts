@@ -1,6 +1,6 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { childProcesses, killAllChildren, killExport, slots } from './children.ts';
 
 /** A process that ended may wait as a zombie for a parent that does not look. */
@@ -34,4 +34,13 @@ test('an export is stopped once, also without a group of its own', async () => {
   expect(slots.exportProc).toBeNull();
   killExport();
   expect(await exited).toEqual([null, 'SIGKILL']);
+});
+
+test('once the application quits, what still waits starts nothing', async () => {
+  vi.resetModules();
+  const { endChildren } = await import('./children.ts');
+  const { runProgram } = await import('./run-program.ts');
+  expect((await runProgram(process.execPath, ['--version'])).code).toBe(0);
+  endChildren();
+  await expect(runProgram(process.execPath, ['--version'])).rejects.toThrow('quitting');
 });

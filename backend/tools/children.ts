@@ -39,3 +39,15 @@ export const killAllChildren = (): void => {
   for (const child of childProcesses) signal(child, 'SIGKILL');
   childProcesses.clear();
 };
+
+let isQuitting = false;
+
+/** Ends every child for good: what still waits in a queue starts no more of them. */
+export const endChildren = (): void => {
+  isQuitting = true;
+  killAllChildren();
+};
+
+export const assertMayStart = (): void => {
+  if (isQuitting) throw new Error('The application is quitting');
+};

@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { childProcesses } from './children.ts';
+import { assertMayStart, childProcesses } from './children.ts';
 
 export interface ProgramOptions {
   /** Killed when the application quits. */
@@ -34,6 +34,7 @@ export const runProgram = (
   options: ProgramOptions = {},
 ): Promise<ProgramResult> =>
   new Promise((resolve, reject) => {
+    assertMayStart();
     const child = spawn(program, args, {
       cwd: options.cwd,
       env: options.env,
