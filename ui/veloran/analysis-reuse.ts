@@ -123,8 +123,7 @@ let shared: AnalysisReuse | undefined;
 
 /** The page's one cache, in the owner's project storage where there is one. */
 export const sharedAnalysisReuse = (): AnalysisReuse => {
-  shared ??= createAnalysisReuse({
-    storage: window.tovixProjectStorage ?? window.localStorage,
-  });
+  const page = globalThis as { tovixProjectStorage?: ReuseStorage };
+  shared ??= createAnalysisReuse({ storage: page.tovixProjectStorage ?? localStorage });
   return shared;
 };
