@@ -55,6 +55,29 @@ export const uploadToPresignedUrl = async (
   }
 };
 
+/** Two buffers take turns: one is filled while the other is on its way. */
+const send = async (
+  file: FileHandle,
+  total: number,
+  request: http.ClientRequest,
+  onRead: (length: number) => void,
+): Promise<void> => {
+  const buffers = [0, 1].map(() => Buffer.allocUnsafeSlow(Math.min(CHUNK, total)));
+  let onItsWay: Promise<unknown> = Promise.resolve();
+  for (let position = 0, turn = 0; position < total; turn = 1 - turn) {
+    const buffer = buffers[turn] as Buffer;
+    const length = Math.min(CHUNK, total - position);
+    const { bytesRead } = await file.read(buffer, 0, length, position);
+    if (request.destroyed) return;
+    if (bytesRead === 0) throw new Error('The file became shorter during its upload');
+    position += bytesRead;
+    onRead(bytesRead);
+    await onItsWay;
+    onItsWay = new Promise((resolve) => request.write(buffer.subarray(0, bytesRead), resolve));
+  }
+  request.end();
+};
+
 const put = (
   file: FileHandle,
   total: number,
@@ -74,12 +97,6 @@ const put = (
         'x-amz-server-side-encryption': 'AES256',
       },
     });
-    // A file that still grows is sent as long as it was announced.
-    const content = file.createReadStream({
-      highWaterMark: CHUNK,
-      autoClose: false,
-      end: Math.max(0, total - 1),
-    });
     const start = Date.now();
     let lastRead = start;
     let sent = 0;
@@ -87,7 +104,6 @@ const put = (
 
     const settle = (result: UploadResult): void => {
       clearInterval(watchdog);
-      content.destroy();
       request.destroy();
       resolve(result);
     };
@@ -99,15 +115,6 @@ const put = (
     const dropped = ({ code, message }: NodeJS.ErrnoException) =>
       settle(failure(networkCode(code), message || 'upload failed'));
 
-    content.on('data', (chunk) => {
-      lastRead = Date.now();
-      sent += chunk.length;
-      const now = Math.floor((sent / total) * 100);
-      if (now === pct) return;
-      pct = now;
-      onProgress({ pct, sent, total });
-    });
-    content.on('error', ({ message }) => settle(failure('read_error', message)));
     request.on('error', dropped);
     request.on('response', (response) => {
       let reply = '';
@@ -126,5 +133,15 @@ const put = (
         );
       });
     });
-    content.pipe(request);
+    const onRead = (length: number): void => {
+      lastRead = Date.now();
+      sent += length;
+      const now = Math.floor((sent / total) * 100);
+      if (now === pct) return;
+      pct = now;
+      onProgress({ pct, sent, total });
+    };
+    send(file, total, request, onRead).catch(({ message }: Error) =>
+      settle(failure('read_error', message)),
+    );
   });

@@ -14,10 +14,11 @@ const videoCodec =
     ? ['-c:v', 'h264_videotoolbox', '-b:v', '1200k']
     : ['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '26'];
 
+const PROGRESS = ['-y', '-nostats', '-stats_period', '0.25', '-progress', 'pipe:1'];
+
 /** The service transcribes the camera's sound, so the proxy keeps a small track of it. */
 const proxyArguments = (source: string, target: string, keepUnturned: string[]): string[] => [
-  ...['-y', '-nostats', '-stats_period', '0.25', '-progress', 'pipe:1'],
-  ...[...keepUnturned, '-i', source, '-vf', 'scale=-2:480', ...videoCodec],
+  ...[...PROGRESS, ...keepUnturned, '-i', source, '-vf', 'scale=-2:480', ...videoCodec],
   ...['-ac', '1', '-c:a', 'aac', '-b:a', '64k', '-movflags', '+faststart', '-f', 'mp4', target],
 ];
 
@@ -83,25 +84,34 @@ const knowsDisplayRotation = (): Promise<boolean> => {
   return displayRotation;
 };
 
+/**
+ * The arguments of FFmpeg's runs for one proxy. An older FFmpeg passes the source's rotation tag on;
+ * only a second run over the streams drops it, for which the first leaves its result in between.
+ */
+export const proxyCommands = async (
+  source: string,
+  target: string,
+  between: string,
+): Promise<[encode: string[], untag?: string[]]> => {
+  if (await knowsDisplayRotation()) {
+    return [proxyArguments(source, target, ['-display_rotation', '0'])];
+  }
+  const untag = ['-i', between, '-c', 'copy', '-metadata:s:v:0', 'rotate=0'];
+  return [
+    proxyArguments(source, between, ['-noautorotate']),
+    [...PROGRESS, ...untag, '-movflags', '+faststart', '-f', 'mp4', target],
+  ];
+};
+
 /** Makes a proxy whose pixels are as they were coded, without a rotation tag. */
-export const encodeProxy = async (
+export const encodeProxy = (
   source: string,
   target: string,
   onSeconds: (seconds: number) => void,
   stallMs = STALL_MS,
-): Promise<void> => {
-  if (await knowsDisplayRotation()) {
-    return convert(proxyArguments(source, target, ['-display_rotation', '0']), onSeconds, stallMs);
-  }
-  // An older FFmpeg passes the source's tag on; only a second run over the streams drops it.
-  await withWorkFile(join(dirname(target), `${randomUUID()}.part.mp4`), async (tagged) => {
-    await convert(proxyArguments(source, tagged, ['-noautorotate']), onSeconds, stallMs);
-    const untag = ['-c', 'copy', '-metadata:s:v:0', 'rotate=0', '-movflags', '+faststart'];
-    const progress = ['-nostats', '-progress', 'pipe:1'];
-    await convert(
-      ['-y', ...progress, '-i', tagged, ...untag, '-f', 'mp4', target],
-      () => {},
-      stallMs,
-    );
+): Promise<void> =>
+  withWorkFile(join(dirname(target), `${randomUUID()}.part.mp4`), async (between) => {
+    const [encode, untag] = await proxyCommands(source, target, between);
+    await convert(encode, onSeconds, stallMs);
+    if (untag) await convert(untag, () => {}, stallMs);
   });
-};
