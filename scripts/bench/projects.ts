@@ -13,25 +13,27 @@ import { join } from 'node:path';
 import { createProjectDiskStore, ownerFolder } from '../../backend/projects/project-disk-store.ts';
 import { hashOf } from '../../backend/projects/stored-state.ts';
 import type { ProjectRecord } from '../../common/projects/records.ts';
+import { median, type Row, timed } from './rows.ts';
 
 const OWNER = 'usr_bench';
 const FLOW = `tovix.veloran.flow.v2.${OWNER}`;
+const FIRST_SAVE = 1_700_000_000_000;
 
-/** A flow as a big wedding leaves it: footage, the review's shots and rendered rounds. */
-const makeFlow = (bytes: number) => {
+/** A flow as a wedding leaves it, grown through its footage to a size in bytes. */
+const makeFlow = (size: number) => {
   const clip = (index: number) => ({
     path: `/Volumes/Wedding/12.08.2023/Camera A/C${index}.MP4`,
     name: `C${index}.MP4`,
     duration: 12.48,
     tag: 'party',
-    taggedAt: 1_700_000_000_000 + index,
+    taggedAt: FIRST_SAVE + index,
     tagTouched: true,
     moments: [5, 10],
   });
-  const count = Math.ceil(bytes / JSON.stringify(clip(10_000)).length);
+  const count = Math.ceil(size / JSON.stringify(clip(10_000)).length);
   return {
     projectId: 'proj_bench',
-    cloudJobId: 'job_bench',
+    cloudJobId: 'job_4f1c2a9be07d4c55',
     songs: [{ path: '/Music/song.mp3' }],
     files: Array.from({ length: count }, (_none, index) => clip(index)),
     review: { tovix_edit: {} },
@@ -40,20 +42,20 @@ const makeFlow = (bytes: number) => {
 };
 
 /** Both sides take turns, so that whatever else the machine does slows both. */
-const compare = (turns: number, ours: (turn: number) => void, bare: (turn: number) => void) => {
-  const time = (run: (turn: number) => void, turn: number) => {
-    const start = performance.now();
-    run(turn);
-    return performance.now() - start;
+const compare = async (
+  turns: number,
+  own: (turn: number) => unknown,
+  bare: (turn: number) => unknown,
+): Promise<Pick<Row, 'ratio' | 'detail'>> => {
+  const times: [own: number, bare: number][] = [];
+  for (let turn = 0; turn < turns; turn++) {
+    times.push([await timed(() => own(turn)), await timed(() => bare(turn))]);
+  }
+  const [ownTime, bareTime] = [median(times.map(([time]) => time)), median(times.map((t) => t[1]))];
+  return {
+    ratio: ownTime / bareTime,
+    detail: `${ownTime.toFixed(1)} ms against ${bareTime.toFixed(1)} ms`,
   };
-  const times = Array.from({ length: turns }, (_none, turn) => [
-    time(ours, turn),
-    time(bare, turn),
-  ]);
-  const median = (side: 0 | 1) =>
-    times.map((pair) => pair[side] ?? 0).sort((a, b) => a - b)[turns >> 1] ?? 0;
-  const [our, base] = [median(0), median(1)];
-  return { ratio: our / base, detail: `${our.toFixed(2)} ms against ${base.toFixed(2)} ms` };
 };
 
 const writeAndFlush = (file: string, text: string): void => {
@@ -63,55 +65,67 @@ const writeAndFlush = (file: string, text: string): void => {
   closeSync(handle);
 };
 
-export const rows = async () => {
+export const rows = async (): Promise<Row[]> => {
   const folder = mkdtempSync(join(tmpdir(), 'tovix-bench-'));
   const open = (name: string) =>
     createProjectDiskStore(join(folder, name), OWNER, join(folder, 'legacy'));
-  const bareFolder = join(folder, 'bare');
-  mkdirSync(bareFolder);
+  const inside = (name: string, ...path: string[]) =>
+    join(ownerFolder(join(folder, name), OWNER), ...path);
+  mkdirSync(join(folder, 'bare'));
   try {
+    const store = open('large');
     const flow = makeFlow(5_000_000);
     const project = (turn: number): ProjectRecord => ({
       id: 'proj_bench',
-      savedAt: turn,
+      name: '12.08.2023',
+      savedAt: FIRST_SAVE + turn,
+      createdAt: FIRST_SAVE,
       flow: { ...flow, stepIndex: turn },
     });
-    const store = open('saves');
     const texts = Array.from({ length: 15 }, (_none, turn) => JSON.stringify(project(turn)));
     store.run({ op: 'save', project: project(-1) });
-    const saving = compare(
-      15,
+    const saving = await compare(
+      texts.length,
       (turn) => store.run({ op: 'save', project: project(turn) }),
-      (turn) => writeAndFlush(join(bareFolder, `${turn}.json`), texts[turn] ?? ''),
+      (turn) => writeAndFlush(join(folder, 'bare', `${turn}.json`), texts[turn] ?? ''),
     );
 
-    const many = open('many');
-    for (let index = 0; index < 1000; index++) {
-      many.run({
-        op: 'save',
-        project: { ...project(index), id: `proj_${index}`, flow: { files: [] } },
-      });
-    }
-    const index = join(ownerFolder(join(folder, 'many'), OWNER), 'index.json');
-    const opening = compare(
+    const list = Array.from({ length: 1000 }, (_none, index) => ({
+      ...project(index),
+      id: `proj_${(FIRST_SAVE + index).toString(36)}`,
+      flow: { cloudJobId: flow.cloudJobId, files: [] },
+    }));
+    const entries: [string, string][] = [['tovix.veloran.projects.v1', JSON.stringify(list)]];
+    open('many').run({ op: 'migrate', entries });
+    const opening = await compare(
       41,
       () => open('many').run({ op: 'list' }),
-      () => JSON.parse(readFileSync(index, 'utf8')),
+      () => JSON.parse(readFileSync(inside('many', 'index.json'), 'utf8')),
     );
 
-    const value = JSON.stringify(makeFlow(2_000_000));
-    store.run({ op: 'write', key: FLOW, value });
-    const state = join(ownerFolder(join(folder, 'saves'), OWNER), 'state', `${hashOf(FLOW)}.json`);
-    const reading = compare(
+    store.run({ op: 'write', key: FLOW, value: JSON.stringify(makeFlow(1_000_000)) });
+    const reading = await compare(
       41,
       () => store.run({ op: 'read', key: FLOW }),
-      () => readFileSync(state, 'utf8'),
+      () => readFileSync(inside('large', 'state', `${hashOf(FLOW)}.json`), 'utf8'),
     );
 
     return [
-      { name: 'Saving a 5 MB project / writing and flushing its bytes', goal: 4, ...saving },
-      { name: 'Opening 1,000 projects / reading their index', goal: 3, ...opening },
-      { name: 'Reading a 2 MB flow / reading its file', goal: 1.5, ...reading },
+      {
+        name: 'saving a 5 MB project, backup and history included, against writing its bytes',
+        goal: { atMost: 4 },
+        ...saving,
+      },
+      {
+        name: 'opening a store of 1,000 projects against reading its index',
+        goal: { atMost: 3 },
+        ...opening,
+      },
+      {
+        name: 'the blocking read of a 1 MB flow against reading its file',
+        goal: { atMost: 1.5 },
+        ...reading,
+      },
     ];
   } finally {
     rmSync(folder, { recursive: true, force: true });

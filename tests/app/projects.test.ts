@@ -1,0 +1,62 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { ProjectDiskReply, ProjectDiskRequest } from '../../common/projects/disk-store.ts';
+import { testToken } from '../support/application.ts';
+import { ended, type RunningApplication, type Stage, setStage } from './harness.ts';
+
+let stage: Stage;
+
+beforeAll(async () => {
+  stage = await setStage();
+});
+afterAll(() => stage.remove());
+
+const signIn = ({ page }: RunningApplication, owner: string) =>
+  page.evaluate((token) => {
+    const tokens = { access_token: token, refresh_token: 'r', token_type: 'bearer' as const };
+    return window.desktopBridge?.authSecureSave({
+      tokens: { ...tokens, email_verified: true },
+      email: 'dana@example.com',
+    });
+  }, testToken(owner));
+
+const ask = ({ page }: RunningApplication, request: ProjectDiskRequest) =>
+  page.evaluate(
+    (sent) => window.desktopBridge?.projectDiskStore(sent) as ProjectDiskReply,
+    request,
+  );
+
+test('a page’s work outlives a killed application and belongs to its owner alone', async () => {
+  const ownerId = 'usr_dana';
+  const key = `tovix.veloran.flow.v2.chapter.opening.${ownerId}`;
+  const text = 'החתונה של דנה ועומר '.repeat(50_000);
+  const app = await stage.launch();
+  await signIn(app, ownerId);
+  const project = { id: 'proj_1', savedAt: 1, flow: { text, files: [] } };
+  expect(await ask(app, { op: 'save', ownerId, project })).toEqual({ ok: true, value: true });
+  await app.page.evaluate(
+    async (entry) => {
+      await window.desktopBridge?.writeChapterFlow(entry);
+      // Never awaited: the application dies while it writes them.
+      for (let count = 0; count < 50; count++) {
+        window.desktopBridge?.writeChapterFlow({ ...entry, value: `${count}${entry.value}` });
+      }
+    },
+    { ownerId, key, value: text },
+  );
+  app.process.kill('SIGKILL');
+  await ended(app.process);
+
+  const again = await stage.launch();
+  expect(await ask(again, { op: 'load', ownerId, id: 'proj_1' })).toEqual({
+    ok: true,
+    value: { ...project, ownerId },
+  });
+  const chapter = await ask(again, { op: 'read', ownerId, key });
+  expect(chapter.ok && String(chapter.value).replace(/^\d+/, '') === text).toBe(true);
+
+  await signIn(again, 'usr_other');
+  expect(await ask(again, { op: 'load', ownerId, id: 'proj_1' })).toMatchObject({ ok: false });
+  const other = await ask(again, { op: 'list', ownerId: 'usr_other' });
+  expect(other).toEqual({ ok: true, value: [] });
+  await again.close();
+});
