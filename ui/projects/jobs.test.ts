@@ -94,6 +94,30 @@ test('two jobs with the same file bring its bytes once', async () => {
   ]);
 });
 
+test.each([
+  ['alone, after the attempt that runs', false, 1],
+  ['while another job waits for the file, not at all', true, 2],
+])('cancelling ends an upload that keeps failing: %s', async (_case, shared, attempts) => {
+  vi.useFakeTimers();
+  const page = openCloudPage({
+    readUploadReceipt: async () => ({ key: 'one file' }),
+    uploadToPresignedUrl: async ({ filePath }) => {
+      page.puts.push(filePath);
+      if (page.puts.length > 1) return { ok: true };
+      cancel.abort();
+      return { ok: false, error: 'no', code: 'upload_stalled' };
+    },
+  });
+  const cancel = new AbortController();
+  const upload = (signal?: AbortSignal) =>
+    uploadJobFile('job_1', 'a.mp4', 'video/mp4', '/a.mp4', null, signal).catch(({ name }) => name);
+  const cancelled = upload(cancel.signal);
+  const other = shared ? upload() : undefined;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect([await cancelled, await other]).toEqual(['AbortError', undefined]);
+  expect(page.puts).toHaveLength(attempts);
+});
+
 test('without a receipt everybody brings the file for himself', async () => {
   const page = openCloudPage();
   const upload = () => uploadJobFile('job_1', 'a.mp4', 'video/mp4', '/a.mp4');

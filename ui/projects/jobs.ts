@@ -95,7 +95,6 @@ export const uploadJobFile = async (
   onProgress?: OnUploadProgress | null,
   signal?: AbortSignal | null,
 ): Promise<void> => {
-  throwIfAborted(signal);
   const bring = async (report?: OnUploadProgress | null, ownSignal?: AbortSignal | null) => {
     const slot = await refreshJobUploadSlot(jobId, filename, contentType, filePath);
     if (!slot.uploaded)
@@ -107,8 +106,8 @@ export const uploadJobFile = async (
   const receipt = await readReceipt(filePath);
   const email = getEmail();
   const key = receipt?.key && email ? `${email}:${receipt.key}:${contentType}` : null;
-  // Others may be waiting for the same bytes, so one caller's cancelling does not stop them.
-  const brought = await uploads.run(key, (report) => bring(report), onProgress);
+  throwIfAborted(signal);
+  const brought = await uploads.run(key, bring, onProgress, signal);
   throwIfAborted(signal);
   if (brought.jobId === jobId && brought.filename === filename) return;
   // They came for another job: ask the service to take them from there.
