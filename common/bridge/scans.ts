@@ -1,3 +1,4 @@
+import type { JsonRecord } from '../record.ts';
 import { request } from './define.ts';
 
 /** A map written for upload with a job. */
@@ -7,18 +8,104 @@ export interface WrittenMap {
   size: number;
 }
 
+type Failure = { ok: false; error: string };
+
+export interface ScanSource {
+  name: string;
+  path: string;
+}
+
+/** What the duplicate scan looks at as one: a short source, or ten seconds of a long one. */
+export interface DupScanUnit extends ScanSource {
+  /** From 1 over the whole request. */
+  id: number;
+  isLong: boolean;
+  ts: number;
+  /** Seconds. */
+  start: number;
+  end: number;
+  /** When its three stills were taken. */
+  timestamps: number[];
+}
+
+export type DupScanResult =
+  | {
+      ok: true;
+      layout: 'triplet_9_v1';
+      plan: DupScanUnit[];
+      /** Each unit's stills in the order of time. */
+      thumbs: Record<number, string[]>;
+    }
+  | Failure;
+
+export interface SoundSource extends ScanSource {
+  /** Its section. */
+  tag?: string | null;
+}
+
+/** One stretch of a source on a reel, in seconds. */
+export interface ReelManifestRow extends ScanSource {
+  tag: string;
+  fingerprint: string;
+  reelStart: number;
+  sourceStart: number;
+  duration: number;
+  /** Of the whole source. */
+  sourceDuration: number;
+}
+
+export interface SoundReel {
+  index: number;
+  reelPath: string;
+  size: number;
+  manifest: ReelManifestRow[];
+}
+
+interface PreparedSound {
+  ok: true;
+  signature: string;
+  /** Where the finished map belongs, whether or not it is there. */
+  mapPath: string;
+}
+
+export type SoundReelSet =
+  | (PreparedSound & { reels: SoundReel[]; noAudio?: undefined })
+  | (PreparedSound & { noAudio: true; reelPath: null; manifest: []; reels?: undefined })
+  | Failure;
+
+/** A source as it was when it was scanned. */
+export interface SourceStamp {
+  path: string;
+  fingerprint: string;
+}
+
+/** What is heard in each source of a scan. */
+export interface SoundMap extends JsonRecord {
+  schema: 'tovix_audio_map_v1';
+  signature: string;
+  files: (SourceStamp & JsonRecord)[];
+  /** All sources of the scan, silent ones included. */
+  sourceFiles?: SourceStamp[];
+}
+
+export type StoredSoundMap = SoundMap & { _mapPath: string };
+
 export const scanChannels = {
-  'dup-extract-frames': request<(files: unknown[]) => unknown>().packing((files) => ({ files })),
-  'dup-write-sheet': request<(base64: string, index: number) => unknown>().packing(
-    (base64, index) => ({ base64, index }),
-  ),
+  'dup-extract-frames': request<(files: ScanSource[]) => DupScanResult>().packing((files) => ({
+    files,
+  })),
+  'dup-write-sheet': request<
+    (base64: string, index: number) => { ok: true; path: string }
+  >().packing((base64, index) => ({ base64, index })),
   'dup-write-map': request<(content: string) => WrittenMap>().packing((content) => ({ content })),
-  'audio-scan-prepare': request<(files: unknown[]) => unknown>().packing((files) => ({ files })),
+  'audio-scan-prepare': request<(files: SoundSource[]) => SoundReelSet>().packing((files) => ({
+    files,
+  })),
   'audio-scan-write-map': request<(signature: string, content: string) => WrittenMap>().packing(
     (signature, content) => ({ signature, content }),
   ),
-  'audio-scan-read-map': request<(files: unknown[], mapPath?: string) => unknown>().packing(
-    (files, mapPath) => ({ files, mapPath }),
-  ),
+  'audio-scan-read-map': request<
+    (files: { path: string }[], mapPath?: string) => StoredSoundMap | null
+  >().packing((files, mapPath) => ({ files, mapPath })),
   'documentary-recorders-prepare': request<(input: unknown) => unknown>(),
 };

@@ -1,0 +1,145 @@
+import { execFileSync } from 'node:child_process';
+import { appendFileSync, readFileSync, writeFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { afterAll, expect, test, vi } from 'vitest';
+import { callerOf, testApplication } from '../../tests/support/application.ts';
+import { makeMedia } from '../../tests/support/media.ts';
+import { extractFrames } from './dup-frame-cache.ts';
+import { duplicateScanChannels } from './duplicate-scan.ts';
+
+const app = testApplication();
+afterAll(app.remove);
+const folder = app.folders.application;
+const call = callerOf(app, duplicateScanChannels);
+
+const source = (path: string) => ({ name: basename(path), path });
+
+/** A film that grows brighter by 10 levels every second. */
+const brightening = (name: string, seconds: number) =>
+  makeMedia(
+    folder,
+    name,
+    ...['-f', 'lavfi', '-i', `color=black:s=64x40:r=25:d=${seconds}`],
+    ...['-vf', 'geq=lum=16+10*T:cb=128:cr=128', '-pix_fmt', 'yuv420p'],
+  );
+
+/** The seconds of such films that stills show. */
+const secondsOf = (stills: string[]): number[] => {
+  const input = Buffer.concat(stills.map((still) => readFileSync(still)));
+  const args = [
+    '-v',
+    'error',
+    '-f',
+    'image2pipe',
+    '-c:v',
+    'mjpeg',
+    '-i',
+    '-',
+    '-vf',
+    'format=gray,crop=1:1',
+  ];
+  const pixels = execFileSync('ffmpeg', [...args, '-f', 'rawvideo', '-pix_fmt', 'gray', '-'], {
+    input,
+  });
+  return [...pixels].map((luma) => (luma * (219 / 255)) / 10);
+};
+
+const scan = async (...paths: string[]) => {
+  const result = await call('dup-extract-frames', { files: paths.map(source) });
+  if (!result.ok) throw new Error(result.error);
+  return result;
+};
+
+test('stills show their moments, and a second scan starts no program', async () => {
+  const [long, short] = await Promise.all([
+    brightening("Dana's: long.mp4", 20.04),
+    brightening('short.mp4', 0.02),
+  ]);
+  const first = await scan(long, short);
+  const times = first.plan.map(({ start, end, isLong }) => [start, end, isLong]);
+  expect(times).toEqual([
+    [0, 10, true],
+    [10, 20, true],
+    [20, 20.04, true],
+    [0, 0.04, false],
+  ]);
+  const seen = secondsOf(first.plan.flatMap(({ id }) => first.thumbs[id] ?? []));
+  const meant = first.plan.flatMap(({ timestamps }) => timestamps);
+  expect(seen.length).toBe(12);
+  for (const [index, second] of seen.entries()) expect(second).toBeCloseTo(meant[index] ?? -1, 0);
+
+  vi.stubEnv('PATH', '');
+  const second = await scan(short, long);
+  vi.unstubAllEnvs();
+  expect(second.plan.map(({ id, name }) => [id, name])).toEqual([
+    [1, 'short.mp4'],
+    [2, "Dana's: long.mp4"],
+    [3, "Dana's: long.mp4"],
+    [4, "Dana's: long.mp4"],
+  ]);
+  expect(second.thumbs[2]).toEqual(first.thumbs[1]);
+});
+
+test('footage that is not there or no picture says so', async () => {
+  const text = join(folder, 'notes.mp4');
+  writeFileSync(text, 'no film');
+  await expect(scan()).rejects.toThrow('no files');
+  await expect(scan(text)).rejects.toThrow('Unable to read footage');
+  await expect(scan(join(folder, 'gone.mp4'))).rejects.toThrow('ENOENT');
+});
+
+const made = (name: string, duration: number) => {
+  const path = join(folder, name);
+  writeFileSync(path, name);
+  const times: number[] = [];
+  const extract = vi.fn(async (_path: string, time: number, output: string) => {
+    times.push(Math.round(time * 1000) / 1000);
+    writeFileSync(output, 'picture');
+  });
+  const probe = vi.fn(async () => ({ duration, frameStep: 0.04 }));
+  const cacheDir = join(folder, 'cache');
+  const scan = () => extractFrames({ files: [source(path)], cacheDir, probe, extract });
+  return { path, times, extract, probe, scan };
+};
+
+test('no still is asked for behind the last frame, and requests share their sources', async () => {
+  const { times, probe, scan } = made('shared', 20.05);
+  const [one, other] = await Promise.all([scan(), scan()]);
+  expect(one).toEqual(other);
+  expect(probe).toHaveBeenCalledOnce();
+  expect(times.sort((a, b) => a - b).slice(6)).toEqual([20.008, 20.01, 20.01]);
+});
+
+test('an interrupted scan goes on where it stopped', async () => {
+  const { extract, times, scan } = made('interrupted', 30);
+  extract.mockImplementationOnce(async (_path, _time, output) => writeFileSync(output, ''));
+  await expect(scan()).rejects.toThrow('Incomplete footage previews');
+  const before = times.length;
+  expect(await scan()).toMatchObject({ ok: true });
+  expect(times.length).toBe(9);
+  expect(before).toBeGreaterThan(0);
+});
+
+test('footage that changes while it is read fails the scan', async () => {
+  const { path, extract, scan } = made('changing', 5);
+  extract.mockImplementationOnce(async (_path, _time, output) => {
+    appendFileSync(path, 'more');
+    writeFileSync(output, 'picture');
+  });
+  await expect(scan()).rejects.toThrow('Footage changed during scan');
+});
+
+test('sheets and maps land in their folder, whatever their number says', async () => {
+  const base64 = Buffer.from('a picture').toString('base64');
+  const names = [];
+  for (const index of [3, 10_003, '../../x' as unknown as number]) {
+    const { path } = await call('dup-write-sheet', { base64, index });
+    expect(readFileSync(path, 'utf8')).toBe('a picture');
+    names.push(path.slice(app.folders.userData.length).replace(/\d{13}/, 'TIME'));
+  }
+  const sheet = (number: string) => `/dup-scan-frames/sheets/sheet_${number}_TIME.jpg`;
+  expect(names).toEqual([sheet('03'), sheet('10003'), sheet('00')]);
+  const map = await call('dup-write-map', { content: '{"å":1}' });
+  expect(map).toMatchObject({ ok: true, size: 8 });
+  expect(readFileSync(map.path, 'utf8')).toBe('{"å":1}');
+});
