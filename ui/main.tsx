@@ -1,8 +1,4 @@
 import './styles/base.css';
-import { createRoot } from 'react-dom/client';
+import { startRenderer } from './shell/start.tsx';
 
-createRoot(document.getElementById('root') as HTMLElement).render(
-  <div className="ui-empty">
-    <h1>Tovix</h1>
-  </div>,
-);
+startRenderer();

@@ -1,0 +1,225 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type {} from '../../ui/projects/tovix-project-storage.ts';
+import { addToPage } from '../support/bundle-page.ts';
+import type {} from '../support/frame-page.tsx';
+import { ended, type Stage, setStage } from './harness.ts';
+
+const EMAIL = 'studio@example.com';
+
+let stage: Stage;
+let page: Page;
+
+beforeAll(async () => {
+  stage = await setStage();
+  ({ page } = await stage.launch());
+});
+afterAll(() => stage.remove());
+
+// biome-ignore lint/suspicious/noExplicitAny: tests read replies field by field
+const ask = async (path: string, body?: unknown, token = ''): Promise<any> => {
+  const response = await fetch(stage.service.address + path, {
+    method: body ? 'POST' : 'GET',
+    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
+    body: body ? JSON.stringify(body) : undefined,
+  });
+  return response.json();
+};
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const heading = (name: string) => page.getByRole('heading', { name, exact: true });
+
+const signIn = async () => {
+  await page.getByPlaceholder('Email address').fill(EMAIL);
+  await button('Continue').click();
+  const code = page.getByRole('textbox', { name: 'Code' });
+  await code.waitFor();
+  const [mail] = await ask(`/control/mails?to=${EMAIL}`);
+  await code.fill(mail.code);
+  await button('Continue').click();
+  await button('Account').waitFor();
+};
+
+const accessToken = () =>
+  page.evaluate(async () => (await window.desktopBridge?.authSecureLoad())?.tokens?.access_token);
+
+test('from the sign-in screen into the frame', async () => {
+  await signIn();
+  await heading('Highlights').waitFor();
+  const [opened] = await ask('/control/events');
+  expect(opened).toMatchObject({ name: 'app_opened', email: '', source: 'app' });
+});
+
+test('a reload for a project keeps its flow, any other start begins anew', async () => {
+  const key = 'tovix.veloran.flow.v2';
+  await page.evaluate((key) => {
+    window.tovixProjectStorage.setItem(key, '{"projectId":"proj_1"}');
+    sessionStorage.setItem('tovix.resume.product.v1', 'zaze');
+  }, key);
+  const state = () =>
+    page.evaluate(
+      (key) => [
+        window.tovixProjectStorage.getItem(key),
+        document.documentElement.getAttribute('data-project-resume'),
+      ],
+      key,
+    );
+  await page.reload();
+  await heading('Full movie').waitFor();
+  expect(await state()).toEqual(['{"projectId":"proj_1"}', null]);
+
+  await page.reload();
+  await heading('Full movie').waitFor();
+  expect(await state()).toEqual([null, null]);
+});
+
+test('projects and cloud jobs are kept current', async () => {
+  const token = await accessToken();
+  const { jobId } = await ask(
+    '/jobs',
+    { name: 'Maya & Tom', files: [{ filename: 'a.mp4' }] },
+    token,
+  );
+  await page.evaluate(() =>
+    window.desktopBridge?.saveProject('proj_1', { name: 'Noa & Daniel', createdAt: 1 }),
+  );
+  await page.clock.install();
+  await page.reload();
+  await button('Projects').click();
+  const rows = page.locator('.project-row');
+  await rows.getByText('Uploading…').waitFor();
+  expect(await rows.getByRole('heading').allTextContents()).toEqual(['Maya & Tom', 'Noa & Daniel']);
+
+  await ask(`/control/jobs/${jobId}`, { status: 'done' });
+  await page.clock.runFor(15_000);
+  await rows.getByText('Ready').waitFor();
+
+  // The service is out of reach: the last lists stay, also over a reload.
+  await ask('/control/answers', { path: '/jobs', times: 100 });
+  await page.reload();
+  await button('Projects').click();
+  await rows.getByText('Ready').waitFor();
+});
+
+test('a screen that fails leaves the frame working and can be tried again', async () => {
+  const mend = await page.evaluateHandle(() => {
+    const { getDate } = Date.prototype;
+    Date.prototype.getDate = () => {
+      throw new Error('No date today');
+    };
+    return () => {
+      Date.prototype.getDate = getDate;
+    };
+  });
+  await button('CRM').click();
+  await heading('CRM').waitFor();
+  await button('Projects').click();
+  await heading('Something went wrong').waitFor();
+  await button('Full movie').click();
+  await heading('Full movie').waitFor();
+  await button('Projects').click();
+  await mend.evaluate((undo) => undo());
+  await button('Try again').click();
+  await heading('Noa & Daniel').waitFor();
+});
+
+test('when the whole frame fails, notices still show and a reload brings it back', async () => {
+  await page.evaluate(() =>
+    Object.defineProperty(navigator, 'platform', {
+      get: () => {
+        throw new Error('No platform');
+      },
+    }),
+  );
+  await button('Highlights').click();
+  await heading('Could not open your projects').waitFor();
+  await page.evaluate(() => {
+    for (let times = 0; times < 3; times++)
+      window.dispatchEvent(new Event('tovix-project-save-error'));
+  });
+  await page.getByText('The project could not be saved.').waitFor();
+  expect(await page.locator('.toast').count()).toBe(1);
+  await button('Retry').click();
+  await heading('Highlights').waitFor();
+});
+
+test('the palette opens and closes with its keys and runs what is highlighted', async () => {
+  const search = page.getByPlaceholder('Type a command...');
+  await page.keyboard.press('Control+k');
+  await search.fill('song');
+  await page.keyboard.press('Control+k');
+  await search.waitFor({ state: 'detached' });
+  await page.keyboard.press('Control+k');
+  await page.keyboard.press('ArrowDown');
+  await search.fill('song');
+  await page.keyboard.press('Enter');
+  expect(await page.getByRole('listitem').allTextContents()).toEqual(['Select song⌘2']);
+  await page.keyboard.press('ArrowUp');
+  await page.keyboard.press('Enter');
+  await search.waitFor({ state: 'detached' });
+  await page.getByRole('status').getByText('Select song').waitFor();
+});
+
+test('a link to the projects waits for the sign-in', async () => {
+  await button('Account').click();
+  await button('Log out').click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click();
+  await page.getByPlaceholder('Email address').waitFor();
+  expect(await page.evaluate(() => Object.keys(sessionStorage).join())).not.toContain('snapshot');
+  await ended(stage.spawn({ args: ['tovix://projects?jobId=job_1'] }).process);
+  await signIn();
+  await heading('Projects').waitFor();
+});
+
+test('the question before deleting is answered by keys, whatever has the focus', async () => {
+  await addToPage(page, 'frame-page.tsx');
+  const answers = () => page.evaluate(() => window.parts.takeAnswers());
+  const question = page.getByRole('dialog', { name: 'Delete project?' });
+  for (const [act, answer] of [
+    [() => page.keyboard.press('Enter'), 'confirmed'],
+    [() => page.keyboard.press('Escape'), 'cancelled'],
+    [() => question.getByRole('button', { name: 'Delete' }).click(), 'clicked'],
+    [() => page.mouse.click(5, 5), 'cancelled'],
+  ] as const) {
+    await page.evaluate(() => window.parts.ask());
+    await question.getByText('removed permanently').click();
+    expect(await answers()).toEqual([]);
+    await act();
+    expect(await answers()).toEqual([answer]);
+  }
+});
+
+test('a switch of products shows that it loads only after 400 ms', async () => {
+  await page.evaluate(() => window.parts.switchTo('zaze'));
+  const spinner = page.locator('#parts').getByRole('status', { name: 'Loading Full movie' });
+  const times = await spinner.evaluate((element) => {
+    const [shows] = element.getAnimations();
+    const opacityAt = (time: number) => {
+      if (shows) shows.currentTime = time;
+      return getComputedStyle(element).opacity;
+    };
+    return [opacityAt(399), opacityAt(401)];
+  });
+  expect(times).toEqual(['0', '1']);
+});
+
+test('pools of one store are redrawn only for changed data and call the latest callbacks', async () => {
+  const show = (round: number, pools: Record<string, string[]>) =>
+    page.evaluate(
+      async ([round, pools]) => {
+        window.parts.showPools(round, pools);
+        await new Promise((resolve) => setTimeout(resolve, 50));
+        return window.parts.takeDraws().join();
+      },
+      [round, pools] as const,
+    );
+  expect(await show(1, { party: ['a'], ceremony: ['b'] })).toBe('party,ceremony');
+  expect(await show(2, { party: ['a'], ceremony: ['b'] })).toBe('');
+  await page.locator('#party').click();
+  expect(await page.evaluate(() => window.parts.takePicks())).toEqual(['party in round 2']);
+  expect(await show(3, { party: ['a', 'c'], ceremony: ['b'] })).toBe('party');
+  expect(await show(4, { ceremony: ['b'] })).toBe('');
+  expect(await page.locator('#parts button').allTextContents()).toEqual(['1']);
+  expect(await show(5, {})).toBe('');
+  expect(await show(6, { party: ['a'] })).toBe('party');
+});

@@ -1,0 +1,96 @@
+import { createContext, useRef, useState } from 'react';
+import { createRoot } from 'react-dom/client';
+import type { FootageStoreMaker } from '../../ui/media/footage-store-context.ts';
+import { AppHeader } from '../../ui/shell/app-header.tsx';
+import { ConfirmDialog } from '../../ui/shell/confirm-dialog.tsx';
+import { createFootagePortalView } from '../../ui/veloran/footage-portal-view.tsx';
+import { createFootageStore } from '../../ui/veloran/footage-store.ts';
+
+/** Runs in a page: parts of the frame that no screen uses yet, and two pools in one store. */
+
+const stage = document.body.appendChild(document.createElement('div'));
+stage.id = 'parts';
+const root = createRoot(stage);
+
+const StoreContext = createContext<FootageStoreMaker | null>(null);
+
+interface PoolProps {
+  name: string;
+  files: string[];
+  onPick?: (name: string) => void;
+}
+
+const draws: string[] = [];
+const picks: string[] = [];
+
+const Pool = ({ name, files, onPick }: PoolProps) => {
+  draws.push(name);
+  return (
+    <button type="button" id={name} onClick={() => onPick?.(name)}>
+      {files.length}
+    </button>
+  );
+};
+
+const PoolView = createFootagePortalView(Pool, StoreContext);
+
+/** Hands its pools new callbacks and new lists of the same files whenever it is drawn. */
+const Host = ({ round, pools }: { round: number; pools: Record<string, string[]> }) => {
+  const [store] = useState(createFootageStore);
+  return (
+    <StoreContext value={store}>
+      {Object.entries(pools).map(([name, files]) => (
+        <PoolView
+          key={name}
+          name={name}
+          files={[...files]}
+          onPick={(picked) => picks.push(`${picked} in round ${round}`)}
+        />
+      ))}
+    </StoreContext>
+  );
+};
+
+const Question = ({ answers }: { answers: string[] }) => {
+  const [open, setOpen] = useState(true);
+  const answered = useRef((answer: string) => {
+    answers.push(answer);
+    setOpen(false);
+  });
+  return (
+    <ConfirmDialog
+      open={open}
+      danger
+      title="Delete project?"
+      message="“Noa & Daniel” will be removed permanently, including its files on the cloud."
+      confirmLabel="Delete"
+      onConfirm={(event) => answered.current(event ? 'clicked' : 'confirmed')}
+      onCancel={() => answered.current('cancelled')}
+    />
+  );
+};
+
+const answers: string[] = [];
+let questions = 0;
+
+const parts = {
+  ask: () => {
+    questions += 1;
+    root.render(<Question key={questions} answers={answers} />);
+  },
+  takeAnswers: () => answers.splice(0),
+  switchTo: (product: 'zaze' | null) =>
+    root.render(<AppHeader productMode="veloran" loadingProduct={product} />),
+  showPools: (round: number, pools: Record<string, string[]>) =>
+    root.render(<Host round={round} pools={pools} />),
+  takeDraws: () => draws.splice(0),
+  takePicks: () => picks.splice(0),
+};
+
+declare global {
+  interface Window {
+    parts: typeof parts;
+  }
+}
+
+window.parts = parts;

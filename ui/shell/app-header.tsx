@@ -1,0 +1,110 @@
+import './app-header.css';
+import type { ReactNode } from 'react';
+import blackLogo from '../service/logo/auth-logo-black.svg';
+import whiteLogo from '../service/logo/auth-logo-white.svg';
+import type { ProductMode } from './product.ts';
+import type { Product } from './resume.ts';
+
+interface Props {
+  onLogoClick?: () => void;
+  rightSlot?: ReactNode;
+  productMode?: ProductMode;
+  loadingProduct?: Product | null;
+  onProductChange?: (product: Product) => void;
+  highlightsEnabled?: boolean;
+  reelsEnabled?: boolean;
+}
+
+interface ItemProps {
+  label: string;
+  tooltip?: string;
+  active: boolean;
+  enabled?: boolean;
+  loading?: boolean;
+  onClick?: () => void;
+}
+
+const ProductItem = ({
+  label,
+  tooltip,
+  active,
+  enabled = true,
+  loading = false,
+  onClick,
+}: ItemProps) => (
+  <button
+    type="button"
+    className="product-item"
+    title={tooltip}
+    aria-current={active || undefined}
+    aria-disabled={!enabled || undefined}
+    data-clickable={Boolean(enabled && onClick)}
+    onClick={enabled ? onClick : undefined}
+  >
+    {loading && <span className="product-loading" role="status" aria-label={`Loading ${label}`} />}
+    <span className="product-label" data-label={label}>
+      {label}
+    </span>
+    {!enabled && <small>Soon</small>}
+  </button>
+);
+
+const Logo = () => (
+  <>
+    <img className="logo-on-dark" src={whiteLogo} alt="Tovix" draggable={false} />
+    <img className="logo-on-light" src={blackLogo} alt="Tovix" draggable={false} />
+  </>
+);
+
+const hasWindowButtons = (): boolean => /mac/i.test(navigator.platform);
+
+export const AppHeader = ({
+  onLogoClick,
+  rightSlot,
+  productMode = 'highlights',
+  loadingProduct = null,
+  onProductChange,
+  highlightsEnabled = true,
+  reelsEnabled = false,
+}: Props) => {
+  const change = (product: Product) => onProductChange && (() => onProductChange(product));
+  return (
+    <header className="app-header" data-window-buttons={hasWindowButtons()}>
+      <div className="app-header-start">
+        {onLogoClick ? (
+          <button type="button" className="app-logo" onClick={onLogoClick}>
+            <Logo />
+          </button>
+        ) : (
+          <span className="app-logo">
+            <Logo />
+          </span>
+        )}
+      </div>
+      <nav className="product-switcher" aria-label="Products">
+        <ProductItem
+          label="Highlights"
+          tooltip={highlightsEnabled ? 'Highlights' : 'Soon'}
+          active={productMode === 'highlights' || productMode === 'veloran'}
+          enabled={highlightsEnabled}
+          loading={loadingProduct === 'veloran'}
+          onClick={change('veloran')}
+        />
+        <ProductItem
+          label="Full movie"
+          active={productMode === 'zaze'}
+          loading={loadingProduct === 'zaze'}
+          onClick={change('zaze')}
+        />
+        <ProductItem
+          label="Reels"
+          tooltip="Soon"
+          active={productMode === 'reel'}
+          enabled={reelsEnabled}
+          onClick={change('reel')}
+        />
+      </nav>
+      <div className="app-header-end">{rightSlot}</div>
+    </header>
+  );
+};

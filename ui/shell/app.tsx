@@ -1,0 +1,64 @@
+import './app.css';
+import { useEffect, useLayoutEffect } from 'react';
+import { AccountMenu } from '../service/account-menu.tsx';
+import { SignInGate } from '../service/sign-in/sign-in-gate.tsx';
+import { AppHeader } from './app-header.tsx';
+import { CommandPalette } from './command-palette.tsx';
+import { closePalette, followShortcuts, runCommand, usePalette } from './commands.ts';
+import { followLinks, openWaitingLink } from './links.ts';
+import { followLists } from './lists.ts';
+import { NavigationRail } from './navigation-rail.tsx';
+import { areReelsEnabled, switchProduct, useProduct } from './product.ts';
+import { enterSignedIn, restoreSignIn, signOut, useSignedIn } from './sign-in-state.ts';
+import { addToast } from './toasts.tsx';
+import { showView, useView } from './view.ts';
+import { Workspace } from './workspace.tsx';
+
+const Header = () => {
+  const { mode, loading } = useProduct();
+  return (
+    <AppHeader
+      onLogoClick={() => showView('media-pool')}
+      productMode={mode}
+      loadingProduct={loading}
+      onProductChange={switchProduct}
+      reelsEnabled={areReelsEnabled()}
+      rightSlot={
+        <AccountMenu
+          onSignOut={signOut}
+          onError={(message) => addToast({ message, type: 'error' })}
+        />
+      }
+    />
+  );
+};
+
+const Palette = () => (
+  <CommandPalette open={usePalette().open} onClose={closePalette} onSelect={runCommand} />
+);
+
+/** The window of somebody who is signed in. */
+const Frame = () => {
+  // The last lists are there before the first paint.
+  useLayoutEffect(followLists, []);
+  useEffect(followShortcuts, []);
+  useEffect(openWaitingLink, []);
+  return (
+    <div className="app-frame">
+      <Header />
+      <div className="app-row">
+        <NavigationRail active={useView().view} onSelect={showView} />
+        <Workspace />
+      </div>
+      <Palette />
+    </div>
+  );
+};
+
+export const App = () => {
+  const signedIn = useSignedIn((state) => state.signedIn);
+  useEffect(restoreSignIn, []);
+  useEffect(followLinks, []);
+  if (signedIn === null) return <div className="app-waiting" aria-hidden="true" />;
+  return signedIn ? <Frame /> : <SignInGate onAuthed={enterSignedIn} />;
+};

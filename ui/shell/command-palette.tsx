@@ -1,0 +1,80 @@
+import './command-palette.css';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { type CommandId, PALETTE_COMMANDS } from './commands.ts';
+import { showModal } from './modal.ts';
+
+interface Props {
+  onClose: () => void;
+  onSelect: (id: CommandId) => void;
+}
+
+const OpenPalette = ({ onClose, onSelect }: Props) => {
+  const [search, setSearch] = useState('');
+  const [highlighted, highlight] = useState(0);
+  const wanted = search.toLowerCase();
+  const listed = PALETTE_COMMANDS.filter(({ label }) => label.toLowerCase().includes(wanted));
+
+  const choose = (id: CommandId) => {
+    onSelect(id);
+    onClose();
+  };
+
+  const press = useEffectEvent((event: KeyboardEvent) => {
+    const command = listed[highlighted];
+    const actions: Record<string, (() => void) | undefined> = {
+      ArrowDown: () => highlight(Math.max(0, Math.min(highlighted + 1, listed.length - 1))),
+      ArrowUp: () => highlight(Math.max(0, highlighted - 1)),
+      Enter: command && (() => choose(command.id)),
+      Escape: onClose,
+      k: event.metaKey || event.ctrlKey ? onClose : undefined,
+    };
+    const act = actions[event.key];
+    if (!act) return;
+    event.preventDefault();
+    act();
+  });
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => press(event);
+    window.addEventListener('keydown', listener, { capture: true });
+    return () => window.removeEventListener('keydown', listener, { capture: true });
+  }, []);
+
+  return (
+    <dialog
+      ref={showModal}
+      className="palette"
+      aria-label="Commands"
+      onMouseDown={(event) => event.target === event.currentTarget && onClose()}
+    >
+      <div className="palette-panel">
+        <input
+          type="text"
+          aria-label="Command"
+          placeholder="Type a command..."
+          value={search}
+          onChange={(event) => setSearch(event.target.value)}
+        />
+        <ul>
+          {listed.map(({ id, label, shortcut }, index) => (
+            <li key={id}>
+              <button
+                type="button"
+                tabIndex={-1}
+                data-highlighted={index === highlighted}
+                onMouseMove={() => highlight(index)}
+                onClick={() => choose(id)}
+              >
+                {label}
+                <kbd>{shortcut}</kbd>
+              </button>
+            </li>
+          ))}
+        </ul>
+      </div>
+    </dialog>
+  );
+};
+
+/** Each opening starts anew. */
+export const CommandPalette = ({ open, ...rest }: Props & { open: boolean }) =>
+  open && <OpenPalette {...rest} />;

@@ -1,0 +1,66 @@
+import { create } from 'zustand';
+import type { LegacyProject } from '../../common/projects/records.ts';
+import { desktopBridge } from '../bridge.ts';
+import { readProjectsSnapshot, writeProjectsSnapshot } from '../projects/projects-snapshot.ts';
+import { type CloudJob, listJobs } from '../service/jobs.ts';
+import { getUserId } from '../service/session.ts';
+
+/** The projects of this computer and the cloud jobs of the account, kept current for all screens. */
+
+interface Lists {
+  projects: LegacyProject[];
+  jobs: CloudJob[];
+  projectsLoaded: boolean;
+  jobsLoaded: boolean;
+}
+
+const JOBS_EVERY = 15_000;
+
+const nothing: Lists = { projects: [], jobs: [], projectsLoaded: false, jobsLoaded: false };
+
+export const useLists = create<Lists>(() => nothing);
+
+/** A failure, or an answer for an account that signed out meanwhile, leaves the list as it is. */
+const refresh = async (
+  load: () => Promise<unknown> | undefined,
+  taken: (list: never[] | null) => Partial<Lists>,
+): Promise<void> => {
+  const owner = getUserId();
+  const list = await Promise.resolve(load()).catch(() => null);
+  if (owner && getUserId() === owner)
+    useLists.setState(taken(Array.isArray(list) ? (list as never[]) : null));
+};
+
+export const refreshProjects = (): Promise<void> =>
+  refresh(
+    () => desktopBridge()?.listProjects(),
+    (projects) => ({ projectsLoaded: true, ...(projects && { projects }) }),
+  );
+
+export const refreshJobs = (): Promise<void> =>
+  refresh(listJobs, (jobs) => ({ jobsLoaded: true, ...(jobs && { jobs }) }));
+
+const remember = ({ projects, jobs, projectsLoaded, jobsLoaded }: Lists): void => {
+  if (projectsLoaded && jobsLoaded)
+    writeProjectsSnapshot(sessionStorage, getUserId(), projects, jobs);
+};
+
+/** Shows the lists as they last were and follows them until the returned function is called. */
+export const followLists = (): (() => void) => {
+  const last = readProjectsSnapshot(sessionStorage, getUserId());
+  if (last) {
+    const { projects, jobs } = last;
+    useLists.setState({ projects, jobs, projectsLoaded: true, jobsLoaded: true });
+  }
+  const stopRemembering = useLists.subscribe(remember);
+  const stopHearing = desktopBridge()?.onProjectsChanged(refreshProjects);
+  const timer = setInterval(refreshJobs, JOBS_EVERY);
+  refreshProjects();
+  refreshJobs();
+  return () => {
+    clearInterval(timer);
+    stopHearing?.();
+    stopRemembering();
+    useLists.setState(nothing);
+  };
+};

@@ -1,0 +1,33 @@
+import type { FullMovieChapter, LegacyProject } from '../../../common/projects/records.ts';
+import type { CloudJob } from '../../service/jobs.ts';
+
+/** What the list reads of a chapter's montage, live or uncut part, and of a movie's own ceremony. */
+export interface MoviePart {
+  cloudJobId?: string | null;
+  projectId?: string;
+  result?: { jobId?: string } | null;
+  review?: unknown;
+  runState?: { status?: string } | null;
+  generateState?: string;
+  files?: unknown[] | null;
+  songs?: { path?: string }[] | null;
+  drafts?: unknown[] | null;
+  audioFile?: string | null;
+  cameras?: { files?: string[] }[];
+}
+
+/** The parts belong to other screens, which alone know all of their members. */
+export const partOf = (part: object | null | undefined): MoviePart | null =>
+  (part as MoviePart | undefined) ?? null;
+
+export const montageOf = ({ flow, intro }: FullMovieChapter): MoviePart | null =>
+  partOf(flow ?? intro);
+
+export const fullMoviesOf = (projects: LegacyProject[]): LegacyProject[] =>
+  projects.filter(({ type }) => type === 'zaze');
+
+export const chaptersOf = (movie: LegacyProject): FullMovieChapter[] => movie.zaze?.chapters ?? [];
+
+/** The full movie that a job says it is a chapter of. */
+export const parentOf = (job: CloudJob): string | undefined =>
+  job.settings?.fullMovieChapter?.parentProjectId;

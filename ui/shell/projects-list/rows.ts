@@ -1,0 +1,116 @@
+import type { FullMovieChapter, LegacyProject } from '../../../common/projects/records.ts';
+import { recoverFullMovieProjects } from '../../projects/full-movie-recovery.ts';
+import { timeOf } from '../../projects/times.ts';
+import type { CloudJob } from '../../service/jobs.ts';
+import {
+  chaptersOf,
+  fullMoviesOf,
+  type MoviePart,
+  montageOf,
+  parentOf,
+  partOf,
+} from './chapters.ts';
+
+/** Which projects and cloud jobs are rows of the list, and which jobs belong to a full movie. */
+
+export interface ProjectRows {
+  cloudRows: CloudJob[];
+  localRows: LegacyProject[];
+  /** By the full movie's id; empty for one without jobs. */
+  movieJobs: Map<string, CloudJob[]>;
+}
+
+export type ProjectsListRow =
+  | { kind: 'local'; project: LegacyProject; time: number }
+  | { kind: 'cloud'; project: CloudJob; time: number };
+
+/** Who lays claim to a job, by its id or by the project it was made from. */
+const createClaims = () => {
+  const claims = new Map<string, Set<string>>();
+  return {
+    add: (key: string | null | undefined, movie: string) => {
+      if (key) claims.set(key, (claims.get(key) ?? new Set()).add(movie));
+    },
+    of: (key: string | undefined): string[] | null => {
+      const movies = claims.get(key ?? '');
+      return movies ? [...movies] : null;
+    },
+  };
+};
+
+const partsOf = (chapter: FullMovieChapter): MoviePart[] =>
+  [montageOf(chapter), partOf(chapter.live), partOf(chapter.uncut)].filter((part) => part !== null);
+
+/** Answers the one full movie that a job belongs to. */
+const movieFinder = (movies: Map<string, LegacyProject>) => {
+  const byJob = createClaims();
+  const byProject = createClaims();
+  for (const [id, movie] of movies) {
+    byJob.add(movie.cloudJobId, id);
+    byJob.add(movie.zaze?.cloudJobId, id);
+    for (const part of chaptersOf(movie).flatMap(partsOf)) {
+      byJob.add(part.cloudJobId || part.result?.jobId, id);
+      if (!part.cloudJobId) byProject.add(part.projectId, id);
+    }
+  }
+  return (job: CloudJob): string | undefined => {
+    const parent = parentOf(job);
+    if (parent) return movies.has(parent) ? parent : undefined;
+    const claims = byJob.of(job.jobId) ?? byProject.of(job.settings?.clientProjectId) ?? [];
+    return claims.length === 1 ? claims[0] : undefined;
+  };
+};
+
+/** All it holds are montages that another movie's jobs made: it adds nothing to that movie. */
+const isEmptyShell = (
+  movie: LegacyProject,
+  movies: Map<string, LegacyProject>,
+  jobs: CloudJob[],
+): boolean => {
+  const chapters = chaptersOf(movie);
+  const isBorrowed = (chapter: FullMovieChapter): boolean => {
+    const montage = montageOf(chapter);
+    if (!montage?.cloudJobId || chapter.live || chapter.uncut) return false;
+    const job = jobs.find(({ jobId }) => jobId === montage.cloudJobId);
+    const parent = job && parentOf(job);
+    const isOthers = Boolean(parent) && parent !== movie.id && movies.has(parent ?? '');
+    const hasOwn =
+      montage.files?.length || montage.drafts?.length || montage.songs?.some(({ path }) => path);
+    return isOthers && !hasOwn;
+  };
+  return !movie.recovery && chapters.length > 0 && chapters.every(isBorrowed);
+};
+
+export const buildProjectRows = (saved: LegacyProject[], jobs: CloudJob[]): ProjectRows => {
+  const projects = [...saved, ...recoverFullMovieProjects(saved, jobs)];
+  const movies = new Map(fullMoviesOf(projects).map((movie) => [movie.id ?? '', movie]));
+  const movieOf = movieFinder(movies);
+  const movieJobs = new Map([...movies.keys()].map((id): [string, CloudJob[]] => [id, []]));
+  const cloudRows = jobs.filter((job) => {
+    const attached = movieJobs.get(movieOf(job) ?? '');
+    attached?.push(job);
+    return !attached;
+  });
+  const rowIds = new Set(cloudRows.map(({ jobId }) => jobId));
+  const localRows = projects.filter((project) =>
+    project.type === 'zaze'
+      ? !isEmptyShell(project, movies, jobs)
+      : !rowIds.has(project.cloudJobId ?? '') && !rowIds.has(project.zaze?.cloudJobId ?? ''),
+  );
+  return { cloudRows, localRows, movieJobs };
+};
+
+/** Newest first; what has the same time keeps its order, with local projects in front. */
+export const mergeProjectRowsByTime = (
+  projects: LegacyProject[],
+  jobs: CloudJob[],
+): ProjectsListRow[] =>
+  [
+    ...projects.map((project): ProjectsListRow => {
+      const time = timeOf(project.createdAt ?? project.savedAt);
+      return { kind: 'local', project, time };
+    }),
+    ...jobs.map((project): ProjectsListRow => {
+      return { kind: 'cloud', project, time: timeOf(project.createdAt) };
+    }),
+  ].sort((a, b) => b.time - a.time);

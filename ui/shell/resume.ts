@@ -1,0 +1,24 @@
+export type Product = 'veloran' | 'zaze' | 'reel';
+
+export const isProduct = (text: unknown): text is Product =>
+  text === 'veloran' || text === 'zaze' || text === 'reel';
+
+const RESUME_KEY = 'tovix.resume.product.v1';
+
+let resumed: Product | null | undefined;
+
+const takeStored = (): Product | null => {
+  try {
+    const stored = sessionStorage.getItem(RESUME_KEY);
+    sessionStorage.removeItem(RESUME_KEY);
+    return isProduct(stored) ? stored : null;
+  } catch {
+    return null;
+  }
+};
+
+/** The product whose project the page was reloaded for; the same answer for the whole page load. */
+export const readResumeProduct = (): Product | null => {
+  if (resumed === undefined) resumed = takeStored();
+  return resumed;
+};

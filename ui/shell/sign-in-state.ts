@@ -1,0 +1,46 @@
+import { create } from 'zustand';
+import { clearProjectsSnapshot } from '../projects/projects-snapshot.ts';
+import { tovixProjectStorage } from '../projects/tovix-project-storage.ts';
+import { getUserId, hydrateAuth, logout } from '../service/session.ts';
+import { readResumeProduct } from './resume.ts';
+import { addToast } from './toasts.tsx';
+
+/** Whether the window shows the sign-in screen or the application; null while that is unknown. */
+export const useSignedIn = create<{ signedIn: boolean | null }>(() => ({ signedIn: null }));
+
+const become = (signedIn: boolean): void => {
+  useSignedIn.setState({ signedIn });
+  document.documentElement.removeAttribute('data-project-resume');
+};
+
+/** Reads the stored sign-in; an answer that comes after the returned function was called is dropped. */
+export const restoreSignIn = (): (() => void) => {
+  let isWanted = true;
+  hydrateAuth()
+    .catch(() => false)
+    .then((signedIn) => {
+      if (!isWanted) return;
+      if (signedIn && !readResumeProduct()) tovixProjectStorage.startFreshSession();
+      become(signedIn);
+    });
+  return () => {
+    isWanted = false;
+  };
+};
+
+export const enterSignedIn = (): void => {
+  tovixProjectStorage.startFreshSession();
+  become(true);
+};
+
+export const signOut = async (): Promise<void> => {
+  const owner = getUserId();
+  try {
+    await logout();
+  } catch {
+    addToast({ message: 'Could not finish logging out. Please try again.', type: 'error' });
+    return;
+  }
+  clearProjectsSnapshot(sessionStorage, owner);
+  become(false);
+};

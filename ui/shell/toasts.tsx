@@ -1,0 +1,87 @@
+import { createContext, type ReactNode, use, useEffect } from 'react';
+import { create } from 'zustand';
+import { sanitizeErrorMessage } from '../service/request.ts';
+
+export type ToastType = 'info' | 'success' | 'error';
+
+export interface ToastAction {
+  label: string;
+  onClick?: () => void;
+}
+
+export interface Toast {
+  id: number;
+  message: ReactNode;
+  type: ToastType;
+  action: ToastAction | null;
+}
+
+export interface NewToast {
+  message: ReactNode;
+  type?: ToastType;
+  action?: ToastAction | null;
+  durationMs?: number;
+}
+
+export interface ToastApi {
+  add: (toast: NewToast) => number | undefined;
+  dismiss: (id: number) => void;
+  readonly toasts?: Toast[];
+}
+
+const LIFETIME = 3500;
+const LIFETIME_WITH_ACTION = 8000;
+const SAVE_ERROR_LIFETIME = 20_000;
+const SAVE_ERROR_PAUSE = 10_000;
+
+/** The notices on screen, the oldest first. */
+export const useToastList = create<Toast[]>(() => []);
+
+export const dismissToast = (id: number): void => {
+  if (useToastList.getState().some((toast) => toast.id === id))
+    useToastList.setState((toasts) => toasts.filter((toast) => toast.id !== id), true);
+};
+
+/** For stores and other code outside components; screens take `useToasts`. */
+export const addToast = ({ message, type = 'info', action = null, durationMs }: NewToast) => {
+  const id = Date.now() + Math.random();
+  const toast = { id, message: sanitizeErrorMessage(message), type, action };
+  useToastList.setState((toasts) => [...toasts, toast], true);
+  setTimeout(dismissToast, durationMs ?? (action ? LIFETIME_WITH_ACTION : LIFETIME), id);
+  return id;
+};
+
+const pageToasts: ToastApi = {
+  add: addToast,
+  dismiss: dismissToast,
+  get toasts() {
+    return useToastList.getState();
+  },
+};
+
+const silentToasts: ToastApi = { add: () => undefined, dismiss: () => {} };
+
+const ToastContext = createContext(silentToasts);
+
+export const useToasts = (): ToastApi => use(ToastContext);
+
+/** A full disk fails every save: one notice is enough for a while. */
+const tellSaveErrors = () => {
+  let told = 0;
+  const tell = () => {
+    if (Date.now() - told < SAVE_ERROR_PAUSE) return;
+    told = Date.now();
+    addToast({
+      message: 'The project could not be saved. Check your disk space before closing Tovix.',
+      type: 'error',
+      durationMs: SAVE_ERROR_LIFETIME,
+    });
+  };
+  window.addEventListener('tovix-project-save-error', tell);
+  return () => window.removeEventListener('tovix-project-save-error', tell);
+};
+
+export const ToastProvider = ({ children }: { children: ReactNode }) => {
+  useEffect(tellSaveErrors, []);
+  return <ToastContext value={pageToasts}>{children}</ToastContext>;
+};

@@ -1,0 +1,12 @@
+import { create } from 'zustand';
+import { refreshJobs } from './lists.ts';
+
+/** What the middle of the window shows: the chosen product, or one of the views beside it. */
+export type AppView = 'media-pool' | 'projects' | 'crm';
+
+export const useView = create<{ view: AppView }>(() => ({ view: 'media-pool' }));
+
+export const showView = (view: AppView): void => {
+  useView.setState({ view });
+  if (view !== 'media-pool') refreshJobs();
+};
