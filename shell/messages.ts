@@ -20,11 +20,14 @@ export interface Messages {
   knows: (url: URL) => boolean;
   connect: (url: URL, socket: WebSocket) => void;
   answerSync: (url: URL, request: IncomingMessage, response: ServerResponse) => Promise<unknown>;
+  answerHeld: (url: URL, request: IncomingMessage, response: ServerResponse) => unknown;
 }
 
 interface LivePage extends Page {
   name: string;
   socket: WebSocket | null;
+  /** Large replies that wait to be fetched, by the id of their call. */
+  held: Map<string, Uint8Array[]>;
   end: () => void;
 }
 
@@ -41,16 +44,23 @@ const sendFrame = (socket: WebSocket | null, content: unknown): void => {
   });
 };
 
+/** Larger replies are fetched: a browser's sockets take bulk only slowly. */
+const FETCHED_FROM_BYTES = 128 * 1024;
+
+const sizeOf = (parts: Uint8Array[]): number => parts.reduce((sum, part) => sum + part.length, 0);
+
 let lastPageId = 0;
 
 const createPage = (name: string): LivePage => {
   const goneListeners = new Set<() => void>();
   const early: unknown[] = [];
+  const held = new Map<string, Uint8Array[]>();
   let alive = true;
   let socket: WebSocket | null = null;
   return {
     id: ++lastPageId,
     name,
+    held,
     get alive() {
       return alive;
     },
@@ -73,9 +83,34 @@ const createPage = (name: string): LivePage => {
     end: () => {
       if (!alive) return;
       alive = false;
+      held.clear();
       for (const listener of goneListeners) listener();
     },
   };
+};
+
+const reply = (page: LivePage, id: number, value: unknown): void => {
+  const { text, parts } = encode([id, true, value]);
+  if (page.alive && sizeOf(parts) >= FETCHED_FROM_BYTES) {
+    page.held.set(String(id), [frameHead(text), ...parts]);
+    sendFrame(page.socket, [id, null]);
+  } else sendFrame(page.socket, [id, true, value]);
+};
+
+const sendBody = (
+  response: ServerResponse,
+  request: IncomingMessage,
+  type: string,
+  body: Uint8Array[],
+): void => {
+  response.writeHead(200, {
+    'Content-Type': type,
+    'Content-Length': sizeOf(body),
+    'Access-Control-Allow-Origin': request.headers.origin ?? '*',
+    'Access-Control-Expose-Headers': 'Content-Type',
+  });
+  for (const part of body) response.write(part);
+  response.end();
 };
 
 const readBody = async (request: IncomingMessage): Promise<string> => {
@@ -88,15 +123,19 @@ const errorText = (error: unknown): string =>
   error instanceof Error ? error.message : String(error);
 
 export const createMessages = (): Messages => {
-  const owners = new Map<string, PageOwner & { current: LivePage | null }>();
+  const owners = new Map<string, PageOwner & { current: LivePage | null; past: Set<string> }>();
   const ownerOf = (url: URL) => owners.get(url.searchParams.get('key') ?? '');
 
   const pageOf = (url: URL): LivePage | null => {
     const owner = ownerOf(url);
     const name = url.searchParams.get('page') ?? '';
-    if (!owner || !name) return null;
+    // The last words of a page that was left must not bring it back.
+    if (!owner || !name || owner.past.has(name)) return null;
     if (owner.current?.name === name) return owner.current;
-    owner.current?.end();
+    if (owner.current) {
+      owner.past.add(owner.current.name);
+      owner.current.end();
+    }
     owner.current = createPage(name);
     owner.onPage(owner.current);
     return owner.current;
@@ -112,7 +151,7 @@ export const createMessages = (): Messages => {
   return {
     admit: (owner) => {
       const key = randomBytes(32).toString('base64url');
-      owners.set(key, { ...owner, current: null });
+      owners.set(key, { ...owner, current: null, past: new Set() });
       return {
         key,
         dismiss: () => {
@@ -133,7 +172,7 @@ export const createMessages = (): Messages => {
         const [id, channel, args] = content as [number, string, unknown[]];
         try {
           const value = await call(url, page, channel, args);
-          if (id !== 0) sendFrame(socket, [id, true, value]);
+          if (id !== 0) reply(page, id, value);
         } catch (error) {
           if (id !== 0) sendFrame(socket, [id, false, errorText(error)]);
         }
@@ -143,23 +182,25 @@ export const createMessages = (): Messages => {
       const page = pageOf(url);
       if (!page) return response.writeHead(403).end();
       const [channel, args] = decode(await readBody(request)) as [string, unknown[]];
-      let reply: [boolean, unknown];
+      let answer: [boolean, unknown];
       try {
-        reply = [true, await call(url, page, channel, args)];
+        answer = [true, await call(url, page, channel, args)];
       } catch (error) {
-        reply = [false, errorText(error)];
+        answer = [false, errorText(error)];
       }
-      const { text, parts } = encode(reply);
+      const { text, parts } = encode(answer);
       const type = parts.length === 0 ? 'application/json; charset=utf-8' : BYTES_AS_TEXT;
       const body = parts.length === 0 ? [Buffer.from(text)] : [frameHead(text), ...parts];
-      response.writeHead(200, {
-        'Content-Type': type,
-        'Content-Length': body.reduce((sum, part) => sum + part.length, 0),
-        'Access-Control-Allow-Origin': request.headers.origin ?? '*',
-        'Access-Control-Expose-Headers': 'Content-Type',
-      });
-      for (const part of body) response.write(part);
-      response.end();
+      sendBody(response, request, type, body);
+    },
+    answerHeld: (url, request, response) => {
+      const owner = ownerOf(url);
+      const page = owner?.current?.name === url.searchParams.get('page') ? owner?.current : null;
+      const id = url.searchParams.get('id') ?? '';
+      const body = page?.held.get(id);
+      if (!body) return response.writeHead(404).end();
+      page?.held.delete(id);
+      sendBody(response, request, 'application/octet-stream', body);
     },
   };
 };

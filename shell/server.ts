@@ -124,6 +124,7 @@ export const startServer = async (options: ServerOptions): Promise<Server> => {
       return response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' }).end(page);
     }
     if (url.pathname === '/_shell/sync') return messages.answerSync(url, request, response);
+    if (url.pathname === '/_shell/reply') return messages.answerHeld(url, request, response);
     const [, area, key, ...rest] = url.pathname.split('/');
     if (area === '_media' && same(key ?? '', secret))
       return serveMedia(`media://localhost/${rest.join('/')}${url.search}`, request, response);

@@ -50,6 +50,13 @@ const fitted = (options: WindowOptions, area: Rectangle): WindowOptions => ({
   minHeight: Math.min(options.minHeight, area.height),
 });
 
+const centred = ({ width, height }: WindowOptions, area: Rectangle): Rectangle => ({
+  x: area.x + Math.round((area.width - width) / 2),
+  y: area.y + Math.round((area.height - height) / 2),
+  width,
+  height,
+});
+
 export const startShell = async (options: ShellOptions): Promise<Shell> => {
   const { host, headless, handlers, pageScript, pageValues } = options;
   const messages = createMessages();
@@ -158,10 +165,7 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
       const window = await createWindow(partsOf(browser), target, wanted);
       windows.set(target.targetId, window);
       window.on('focus', () => displays.refresh(session));
-      if (wanted.width < asked.width || wanted.height < asked.height) {
-        const { width, height } = wanted;
-        await window.setBounds({ ...displays.primary(), width, height });
-      }
+      await window.setBounds(centred(wanted, displays.primary()));
       return window;
     },
     close: () => {

@@ -16,11 +16,13 @@ export interface Transport {
   on(event: string, listener: (payload: unknown) => void): () => void;
 }
 
-type Reply = [id: number, ok: boolean, value: unknown];
+/** `ok` null: the reply is large and waits to be fetched. */
+type Reply = [id: number, ok: boolean | null, value: unknown];
 type Event = [id: 0, event: string, payload: unknown];
 
 // Taken before the page's code runs, so that nothing of it can stand in between.
 const { WebSocket, XMLHttpRequest, crypto, location } = window;
+const fetch = window.fetch.bind(window);
 
 const joined = ({ text, parts }: ReturnType<typeof encode>): string | Blob =>
   parts.length === 0 ? text : new Blob([frameHead(text), ...parts] as BlobPart[]);
@@ -57,9 +59,23 @@ export const connectTransport = ({ address, key }: PageParameters): Transport =>
       for (const listener of [...(listeners.get(second as string) ?? [])]) listener(value);
       return;
     }
+    if (second === null) {
+      fetchReply(id).then(settle, (error) => settle([id, false, error.message]));
+      return;
+    }
+    settle(content as Reply);
+  };
+
+  const fetchReply = async (id: number): Promise<Reply> => {
+    const reply = await fetch(`${address}/_shell/reply?${query}&id=${id}`);
+    if (!reply.ok) throw new Error('The reply was lost');
+    return decodeFrame(new Uint8Array(await reply.arrayBuffer())) as Reply;
+  };
+
+  const settle = ([id, ok, value]: Reply) => {
     const call = waiting.get(id);
     waiting.delete(id);
-    if (second) call?.resolve(value);
+    if (ok) call?.resolve(value);
     else call?.reject(new Error(String(value)));
   };
 

@@ -1,4 +1,6 @@
 import { execFileSync } from 'node:child_process';
+import { createHash, randomBytes } from 'node:crypto';
+import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { mediaUrl } from '../../backend/media/serve-safe.ts';
@@ -51,6 +53,47 @@ test('a handler’s error arrives with its message', async () => {
     ),
   );
   expect(message).toContain('open-timeline-in-fcp');
+});
+
+test('five large pieces of a file read at once arrive whole', async () => {
+  const film = join(stage.folder, 'large.mp4');
+  const size = 64 * 1024 * 1024;
+  const pieces = Array.from({ length: 5 }, (_, index) => randomBytes(size).fill(index, 0, 1024));
+  writeFileSync(film, Buffer.concat(pieces));
+  const sums = await app.page.evaluate(
+    async ([path, length]) => {
+      const read = async (index: number) => {
+        const piece = await window.desktopBridge?.readFileChunk(path, index * length, length);
+        const sum = await crypto.subtle.digest('SHA-256', piece as unknown as BufferSource);
+        return [...new Uint8Array(sum)].map((byte) => byte.toString(16).padStart(2, '0')).join('');
+      };
+      return Promise.all([0, 1, 2, 3, 4].map(read));
+    },
+    [film, size] as const,
+  );
+  rmSync(film);
+  const expected = pieces.map((piece) => createHash('sha256').update(piece).digest('hex'));
+  expect(sums).toEqual(expected);
+});
+
+test('the page knows where a dropped file lies', async () => {
+  const file = join(stage.folder, 'first dance?.mp4');
+  const dropped = app.page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        document.addEventListener('dragover', (event) => event.preventDefault());
+        document.addEventListener('drop', (event) => {
+          const [file] = event.dataTransfer?.files ?? [];
+          resolve([file?.name, window.desktopBridge?.getDroppedFilePath(file)]);
+        });
+      }),
+  );
+  const devtools = await app.page.context().newCDPSession(app.page);
+  const data = { items: [], files: [file], dragOperationsMask: 1 };
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+    await devtools.send('Input.dispatchDragEvent', { type, x: 200, y: 200, data });
+  expect(await dropped).toEqual(['first dance?.mp4', file]);
+  expect(await app.page.evaluate(() => window.desktopBridge?.getDroppedFilePath({}))).toBe('');
 });
 
 test('the page stays where it is, and opens no window by itself', async () => {
