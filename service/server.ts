@@ -11,6 +11,7 @@ import { openTokens } from './ground/tokens.ts';
 import { documentaryRoutes } from './jobs/documentary.ts';
 import { feedbackRoutes } from './jobs/feedback.ts';
 import { openJobs } from './jobs/jobs.ts';
+import { legalRoutes } from './legal.ts';
 import { openFootageScans } from './scans/footage-scans.ts';
 import { openSoundScans } from './scans/sound-scans.ts';
 import { openAccounts } from './sign-in/accounts.ts';
@@ -69,6 +70,7 @@ const openHouse = async (options: ServiceOptions, address: string) => {
     ...soundScans.routes,
     ...contractRoutes,
     ...documentaryRoutes(files),
+    ...legalRoutes,
     ...(control
       ? controlRoutes({ tokens, outbox, events: events.all, interruptions, holds, jobs, files })
       : []),
