@@ -12,6 +12,8 @@ import { scrubChannels } from './media/scrub.ts';
 import { waveformChannels } from './media/waveforms.ts';
 import { projectDiskChannels } from './projects/project-disk-requests.ts';
 import { savedProjectChannels } from './projects/saved-projects.ts';
+import { duplicateScanChannels } from './scans/duplicate-scan.ts';
+import { soundScanChannels } from './scans/sound-scan.ts';
 import { signInChannels } from './sign-in/channels.ts';
 import { deepLinkChannels } from './windows/deep-links.ts';
 import { storageWindowChannels } from './windows/storage-window.ts';
@@ -36,4 +38,6 @@ export const features: Feature[] = [
   filmstripChannels,
   scrubChannels,
   waveformChannels,
+  duplicateScanChannels,
+  soundScanChannels,
 ];

@@ -2,12 +2,6 @@ import type { ChannelName } from '../common/bridge/table.ts';
 
 /** Channels whose feature is still to come; calling one says so. The list only shrinks. */
 export const pendingChannels: ReadonlySet<ChannelName> = new Set<ChannelName>([
-  'dup-extract-frames',
-  'dup-write-sheet',
-  'dup-write-map',
-  'audio-scan-prepare',
-  'audio-scan-write-map',
-  'audio-scan-read-map',
   'documentary-recorders-prepare',
   'render-from-spec',
   'hd-output-path',

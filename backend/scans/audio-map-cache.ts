@@ -1,0 +1,137 @@
+import { readdir, readFile } from 'node:fs/promises';
+import { dirname, join, resolve } from 'node:path';
+import type { SoundMap, SourceStamp, StoredSoundMap } from '../../common/bridge/scans.ts';
+import { isRecord } from '../../common/record.ts';
+import { atomicWrite } from '../files/atomic-write.ts';
+import { scanSignature, soundFingerprint } from './sound-sources.ts';
+
+/** Finds finished sound maps, also for a part of the sources they were made of. */
+
+const MAP_ENDING = '.audio-map.json';
+
+const inventoryFile = (root: string, signature: string) => join(root, `${signature}.sources.json`);
+
+/** Keeps which sources a scan had; silent ones are missing from its map. */
+export const rememberAudioSources = (
+  root: string,
+  signature: string,
+  rows: SourceStamp[],
+): void => {
+  if (signature !== scanSignature(rows)) return;
+  const sources = rows.map(({ path, fingerprint }) => ({ path, fingerprint }));
+  atomicWrite(inventoryFile(root, signature), JSON.stringify({ signature, sources }));
+};
+
+const readRecord = async (file: string): Promise<Record<string, unknown> | null> => {
+  try {
+    const content: unknown = JSON.parse(await readFile(file, 'utf8'));
+    return isRecord(content) ? content : null;
+  } catch {
+    return null;
+  }
+};
+
+/** Null for what is no finished map, or lies under another's name. */
+const readMap = async (root: string, file: string): Promise<SoundMap | null> => {
+  if (dirname(resolve(file)) !== resolve(root)) return null;
+  const map = (await readRecord(file)) as SoundMap | null;
+  if (map?.schema !== 'tovix_audio_map_v1' || !map.signature || !Array.isArray(map.files))
+    return null;
+  if (!map.files.every(isRecord)) return null;
+  return resolve(file) === resolve(root, `${map.signature}${MAP_ENDING}`) ? map : null;
+};
+
+const isInventory = (sources: unknown, signature: string): sources is SourceStamp[] =>
+  Array.isArray(sources) &&
+  sources.every((source) => source?.path && source.fingerprint) &&
+  new Set(sources.map(({ path }) => path)).size === sources.length &&
+  scanSignature(sources) === signature;
+
+/** The fingerprints of all that a map was made of, by path. */
+const coverageOf = async (root: string, map: SoundMap): Promise<Map<string, string>> => {
+  const listed = map.sourceFiles ?? (await readRecord(inventoryFile(root, map.signature)))?.sources;
+  const sources = isInventory(listed, map.signature) ? listed : map.files;
+  return new Map(sources.map(({ path, fingerprint }) => [path, fingerprint]));
+};
+
+const covers = (coverage: Map<string, string>, requested: SourceStamp[]): boolean =>
+  requested.every(({ path, fingerprint }) => coverage.get(path) === fingerprint);
+
+/**
+ * Older maps left silent sources out. If the requested ones complete a map's sources to those of its
+ * scan, they were there.
+ */
+const completes = (
+  root: string,
+  { signature }: SoundMap,
+  coverage: Map<string, string>,
+  requested: SourceStamp[],
+): boolean => {
+  const all = new Map(coverage);
+  for (const { path, fingerprint } of requested) all.set(path, fingerprint);
+  const rows = [...all].map(([path, fingerprint]) => ({ path, fingerprint }));
+  if (!rows.every(({ fingerprint }) => fingerprint) || scanSignature(rows) !== signature)
+    return false;
+  rememberAudioSources(root, signature, rows);
+  return true;
+};
+
+/** Null while any of the sources cannot be reached. */
+const stampsOf = async (paths: string[]): Promise<SourceStamp[] | null> => {
+  try {
+    const stamp = async (path: string) => ({ path, fingerprint: await soundFingerprint(path) });
+    return await Promise.all(paths.map(stamp));
+  } catch {
+    return null;
+  }
+};
+
+const limitedTo = (paths: string[], map: SoundMap, file: string): StoredSoundMap => {
+  const requested = new Set(paths);
+  return { ...map, files: map.files.filter(({ path }) => requested.has(path)), _mapPath: file };
+};
+
+/** A map saved earlier stays readable while its sources are out of reach. */
+const readSavedMap = async (
+  root: string,
+  paths: string[],
+  file: string,
+): Promise<StoredSoundMap | null> => {
+  const map = file ? await readMap(root, file) : null;
+  if (!map) return null;
+  const coverage = await coverageOf(root, map);
+  if (map.files.length > 0 && !paths.every((path) => coverage.has(path))) return null;
+  return limitedTo(paths, map, file);
+};
+
+/** The map of the requested sources as they are now; a partial or outdated scan never stands in. */
+export const readCompletedAudioMap = async (
+  root: string,
+  files: { path: string }[],
+  savedMapPath = '',
+): Promise<StoredSoundMap | null> => {
+  const paths = [...new Set(files.map(({ path }) => path).filter(Boolean))];
+  if (paths.length === 0) return null;
+  const requested = await stampsOf(paths);
+  if (!requested) return readSavedMap(root, paths, savedMapPath);
+
+  const signature = scanSignature(requested);
+  const exact = join(root, `${signature}${MAP_ENDING}`);
+  const map = await readMap(root, exact);
+  if (map) {
+    rememberAudioSources(root, signature, requested);
+    return limitedTo(paths, map, exact);
+  }
+
+  const names = await readdir(root).catch(() => []);
+  for (const name of names.filter((name) => name.endsWith(MAP_ENDING)).sort()) {
+    const file = join(root, name);
+    const larger = await readMap(root, file);
+    if (!larger) continue;
+    const coverage = await coverageOf(root, larger);
+    if (!covers(coverage, requested) && !completes(root, larger, coverage, requested)) continue;
+    const rows = paths.flatMap((path) => larger.files.filter((row) => row.path === path));
+    return { ...larger, files: rows, _mapPath: file };
+  }
+  return null;
+};

@@ -1,0 +1,65 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { ReelManifestRow, SoundReel } from '../../common/bridge/scans.ts';
+import { createSlots } from '../media/slots.ts';
+import { runProgram } from '../tools/run-program.ts';
+import { reelManifest } from './reel-manifest.ts';
+import { runJobs } from './run-jobs.ts';
+
+/** Where each source really lies on the reels, to the packet: transcribed words are placed by it. */
+export interface DocumentaryTimingLayout {
+  reels: { scanId: unknown; manifest: ReelManifestRow[] }[];
+}
+
+const PROBES_AT_ONCE = 4;
+const MOST_OUTPUT = 64 * 1024 * 1024;
+
+const exactDuration = async (ffprobe: string, segment: string): Promise<number> => {
+  const packets = ['-select_streams', 'a:0', '-show_packets', '-show_entries'];
+  const { code, output, errors } = await runProgram(
+    ffprobe,
+    ['-v', 'error', ...packets, 'packet=duration_time', '-of', 'json', segment],
+    { maxOutput: MOST_OUTPUT },
+  );
+  if (code !== 0) throw new Error(errors || 'The sound could not be measured');
+  const measured = JSON.parse(output.toString()) as { packets: { duration_time: string }[] };
+  return measured.packets.reduce((sum, packet) => sum + Number(packet.duration_time), 0);
+};
+
+const readJson = async <T>(file: string): Promise<T> => JSON.parse(await readFile(file, 'utf8'));
+
+export const documentaryTimingLayout = async (
+  root: string,
+  signature: string,
+  ffprobe: string,
+): Promise<DocumentaryTimingLayout> => {
+  const reels = await readJson<SoundReel[]>(join(root, `${signature}.reels.json`));
+  const sources = new Map<string, ReelManifestRow>();
+  for (const row of reels.flatMap(({ manifest }) => manifest))
+    if (!sources.has(row.path)) sources.set(row.path, row);
+  const rows = [...sources.values()];
+  const durations = await runJobs(
+    createSlots(PROBES_AT_ONCE),
+    rows.map(
+      ({ fingerprint }) =>
+        () =>
+          exactDuration(ffprobe, join(root, 'segments', `${fingerprint}.mp3`)),
+    ),
+  );
+
+  let next = 0;
+  let total = 0;
+  const sounds = rows.map((row, index) => {
+    const start = next;
+    next += durations[index] as number;
+    total += row.sourceDuration;
+    return { ...row, start, end: start + row.sourceDuration };
+  });
+  const length = total / reels.length;
+  const laidOut = reels.map(async (_, index) => {
+    const checkpoint = join(root, `${signature}-part-${index}.audio-map.json`);
+    const { scanId } = await readJson<{ scanId: unknown }>(checkpoint);
+    return { scanId, manifest: reelManifest(sounds, index * length, (index + 1) * length) };
+  });
+  return { reels: await Promise.all(laidOut) };
+};

@@ -1,0 +1,51 @@
+import { randomUUID } from 'node:crypto';
+import { existsSync } from 'node:fs';
+import { rename, stat } from 'node:fs/promises';
+import { withWorkFile } from '../files/publish.ts';
+import { getFFmpegPaths } from '../tools/ffmpeg.ts';
+import { runProgram } from '../tools/run-program.ts';
+
+const KEPT_ERRORS = 1200;
+const INTERRUPTED = 'Preparing the sound was interrupted.';
+
+export const sizeOf = async (file: string): Promise<number> =>
+  (await stat(file).catch(() => null))?.size ?? 0;
+
+/**
+ * Why an encode ended for a reason that says nothing of the sound in its source. To FFmpeg a drive
+ * that went away can look like the end of the film, and a full disk like success.
+ */
+const interruption = (source: string, code: number | null, errors: string): string | null => {
+  if (!existsSync(source)) return 'Connect the drive with the original files.';
+  if (errors.includes('No space left on device'))
+    return 'There is not enough free disk space to prepare the sound.';
+  return code === null || code === 255 ? INTERRUPTED : null;
+};
+
+interface Encode {
+  source: string;
+  /** Options in front of the source. */
+  input?: string[];
+  output: string[];
+  target: string;
+}
+
+/** Null once the target is whole, else what FFmpeg said of the source, which may be nothing. */
+export const encodeSound = ({ source, input = [], output, target }: Encode) =>
+  withWorkFile(`${target}.${randomUUID()}.work.mp3`, async (work): Promise<string | null> => {
+    const args = ['-y', '-v', 'error', ...input, '-i', source, ...output, work];
+    const { code, errors } = await runProgram(getFFmpegPaths().ffmpeg, args);
+    const interrupted = interruption(source, code, errors);
+    if (interrupted) throw new Error(interrupted);
+    if (code !== 0 || !(await sizeOf(work))) return errors.slice(-KEPT_ERRORS);
+    await rename(work, target);
+    return null;
+  });
+
+/** Seconds, or 0 when there is no sound. */
+export const measureSound = async (file: string): Promise<number> => {
+  const args = ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', file];
+  const { code, output } = await runProgram(getFFmpegPaths().ffprobe, args);
+  if (code === null) throw new Error(INTERRUPTED);
+  return Number(output.toString()) || 0;
+};

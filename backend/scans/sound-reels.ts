@@ -1,0 +1,153 @@
+import { existsSync } from 'node:fs';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import type {
+  SoundReel,
+  SoundReelSet,
+  SoundSource,
+  SourceStamp,
+} from '../../common/bridge/scans.ts';
+import { atomicWrite } from '../files/atomic-write.ts';
+import { concatEntry } from '../film/concat-list.ts';
+import { createSlots } from '../media/slots.ts';
+import { rememberAudioSources } from './audio-map-cache.ts';
+import { type PlacedSound, reelManifest } from './reel-manifest.ts';
+import { runJobs } from './run-jobs.ts';
+import { encodeSound, measureSound, sizeOf } from './sound-encoding.ts';
+import { scanSignature, soundFingerprint } from './sound-sources.ts';
+
+/**
+ * All sound of a wedding on a few reels of equal length, which the service transcribes side by side.
+ * Every source's sound is kept, so that one more camera costs only its own encode.
+ */
+
+const MOST_REELS = 5;
+const SEGMENTS_AT_ONCE = 4;
+const MP3 = ['-vn', '-ac', '1', '-ar', '16000', '-b:a', '32k'];
+
+interface SoundRow extends SourceStamp {
+  name: string;
+  tag: string;
+}
+
+interface Segment extends SoundRow {
+  file: string;
+  duration: number;
+}
+
+/** Null for a source without sound, or with sound that cannot be read. */
+const segmentOf = async (row: SoundRow, folder: string): Promise<Segment | null> => {
+  const file = join(folder, `${row.fingerprint}.mp3`);
+  if (!(await sizeOf(file))) {
+    const output = ['-map', '0:a:0?', ...MP3];
+    const failure = await encodeSound({ source: row.path, output, target: file });
+    if (failure !== null) return null;
+  }
+  const duration = await measureSound(file);
+  return duration > 0 ? { ...row, file, duration } : null;
+};
+
+const rowsOf = async (requested: SoundSource[]): Promise<SoundRow[]> => {
+  const sources = new Map(requested.filter(({ path }) => path).map((each) => [each.path, each]));
+  const rows = [...sources.values()].map(async ({ path, name, tag }) => ({
+    name: name || basename(path),
+    path,
+    tag: tag || 'untagged',
+    fingerprint: await soundFingerprint(path).catch(() => ''),
+  }));
+  return (await Promise.all(rows)).filter(({ fingerprint }) => fingerprint);
+};
+
+const readReels = async (file: string): Promise<SoundReel[] | null> => {
+  try {
+    const reels: SoundReel[] = JSON.parse(await readFile(file, 'utf8'));
+    return reels.length > 0 && reels.every(({ reelPath }) => existsSync(reelPath)) ? reels : null;
+  } catch {
+    return null;
+  }
+};
+
+const cutReels = async (base: string, segments: Segment[]): Promise<SoundReel[]> => {
+  let total = 0;
+  const sounds = segments.map(({ file: _file, duration, ...row }): PlacedSound => {
+    const start = total;
+    total += duration;
+    return { ...row, sourceDuration: duration, start, end: total };
+  });
+  const count = Math.min(MOST_REELS, Math.max(1, Math.ceil(total)));
+  const length = total / count;
+  const source = `${base}.full.mp3`;
+  const cut = async (index: number): Promise<SoundReel> => {
+    const start = index * length;
+    const end = index === count - 1 ? total : start + length;
+    const reelPath = `${base}.part-${String(index + 1).padStart(2, '0')}.mp3`;
+    const input = ['-ss', start.toFixed(6), '-t', (end - start).toFixed(6)];
+    const failure = await encodeSound({ source, input, output: MP3, target: reelPath });
+    if (failure !== null) throw new Error(failure || 'audio reel split failed');
+    const manifest = reelManifest(sounds, start, end);
+    return { index, reelPath, size: await sizeOf(reelPath), manifest };
+  };
+  const cuts = Array.from({ length: count }, (_, index) => () => cut(index));
+  return runJobs(createSlots(MOST_REELS), cuts);
+};
+
+/** Writes the sound of all sources that have any into one file, end to end. */
+const joinSounds = async (root: string, rows: SoundRow[], base: string): Promise<Segment[]> => {
+  const folder = join(root, 'segments');
+  await mkdir(folder, { recursive: true });
+  const jobs = rows.map((row) => () => segmentOf(row, folder));
+  const found = await runJobs(createSlots(SEGMENTS_AT_ONCE), jobs);
+  const segments = found.filter((segment) => segment !== null);
+  if (segments.length === 0) return [];
+  const source = `${base}.concat.txt`;
+  await writeFile(source, segments.map(({ file }) => concatEntry(file)).join('\n'));
+  const input = ['-f', 'concat', '-safe', '0'];
+  const target = `${base}.full.mp3`;
+  const failure = await encodeSound({ source, input, output: ['-c', 'copy'], target });
+  if (failure !== null) throw new Error(failure || 'audio reel failed');
+  return segments;
+};
+
+const prepare = async (
+  root: string,
+  rows: SoundRow[],
+  signature: string,
+): Promise<SoundReelSet> => {
+  const base = join(root, signature);
+  const prepared = { ok: true, signature, mapPath: `${base}.audio-map.json` } as const;
+  rememberAudioSources(root, signature, rows);
+  const known = await readReels(`${base}.reels.json`);
+  if (known) return { ...prepared, reels: known };
+  let segments: Segment[];
+  try {
+    segments = await joinSounds(root, rows, base);
+  } catch (error) {
+    return { ok: false, error: (error as Error).message };
+  }
+  if (segments.length === 0) return { ...prepared, noAudio: true, reelPath: null, manifest: [] };
+  const reels = await cutReels(base, segments);
+  atomicWrite(`${base}.reels.json`, JSON.stringify(reels));
+  return { ...prepared, reels };
+};
+
+const inPreparation = new Map<string, Promise<SoundReelSet>>();
+
+/** Requests for the same sources at the same time share one preparation. */
+export const prepareSoundReels = async (
+  root: string,
+  requested: SoundSource[],
+): Promise<SoundReelSet> => {
+  const rows = await rowsOf(requested);
+  if (rows.length === 0) return { ok: false, error: 'no files' };
+  const signature = scanSignature(rows);
+  const key = join(root, signature);
+  const running = inPreparation.get(key);
+  if (running) return running;
+  const preparation = prepare(root, rows, signature);
+  inPreparation.set(key, preparation);
+  try {
+    return await preparation;
+  } finally {
+    inPreparation.delete(key);
+  }
+};
