@@ -3,6 +3,12 @@ import { cameraProbeChannels } from './cloud/camera-probes.ts';
 import { downloadChannels } from './cloud/download-channels.ts';
 import { proxyChannels } from './cloud/proxy-channels.ts';
 import { uploadChannels } from './cloud/upload-channels.ts';
+import { pipelineChannels } from './film/pipeline.ts';
+import { songEndingChannels } from './film/song-ending-analysis.ts';
+import { ceremonyHdRenderChannels } from './full-movie/ceremony-hd-render.ts';
+import { ceremonyRunChannels } from './full-movie/ceremony-run.ts';
+import { wholeFilmExportChannels } from './full-movie/whole-film-export.ts';
+import { liveChapterChannels } from './full-movie/live-chapters.ts';
 import { dialogChannels } from './media/dialogs.ts';
 import { fileAccessChannels } from './media/file-access.ts';
 import { filmstripChannels } from './media/filmstrips.ts';
@@ -40,4 +46,10 @@ export const features: Feature[] = [
   waveformChannels,
   duplicateScanChannels,
   soundScanChannels,
+  songEndingChannels,
+  pipelineChannels,
+  ceremonyRunChannels,
+  ceremonyHdRenderChannels,
+  liveChapterChannels,
+  wholeFilmExportChannels,
 ];

@@ -1,14 +1,12 @@
 import { existsSync } from 'node:fs';
 import { getFFmpegPaths } from '../tools/ffmpeg.ts';
 import { runProgram } from '../tools/run-program.ts';
+import { silenceEvents } from '../tools/silence-log.ts';
 import { isServeSafePath } from './serve-safe.ts';
 
 /** Seconds of silence before a song's sound starts, from FFmpeg's log of silences. */
 export const parseLeadingSilence = (log: string): number => {
-  const events = [...log.matchAll(/silence_(start|end): *([\d.]+)/g)].map(([, kind, time]) => ({
-    isStart: kind === 'start',
-    time: Number(time),
-  }));
+  const events = silenceEvents(log);
   const [first] = events;
   if (!first?.isStart || first.time > 0.02) return 0;
   const end = events.find(({ isStart }) => !isStart)?.time ?? 0;

@@ -14,6 +14,8 @@ export interface ProgramOptions {
   onOutput?: (chunk: Buffer) => void;
   /** Ends the program when its output grows beyond this many bytes. */
   maxOutput?: number;
+  /** How many characters of its errors are kept, from their end. */
+  keptErrors?: number;
 }
 
 export interface ProgramResult {
@@ -70,7 +72,7 @@ export const runProgram = (
       chunks.push(chunk);
     });
     child.stderr.on('data', (chunk: Buffer) => {
-      errors = (errors + chunk.toString('utf8')).slice(-KEPT_ERRORS);
+      errors = (errors + chunk.toString('utf8')).slice(-(options.keptErrors ?? KEPT_ERRORS));
     });
     child.on('error', (error) => {
       settle();

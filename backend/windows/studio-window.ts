@@ -1,3 +1,4 @@
+import type { ChildProcess } from 'node:child_process';
 import { mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ShellWindow } from '../../shell/types.ts';
@@ -71,6 +72,9 @@ const loadEdit = (file: string): unknown => {
   }
 };
 
+/** The one Studio export that may run at a time. */
+export const studioExport: { process: ChildProcess | null } = { process: null };
+
 export const studioChannels: Feature = (app) => ({
   'open-studio': async (_caller, payload) => {
     await openStudioWindow(app, payload);
@@ -94,5 +98,9 @@ export const studioChannels: Feature = (app) => ({
     } catch {
       return null;
     }
+  },
+  'studio-export-cancel': () => {
+    studioExport.process?.kill();
+    return { ok: true };
   },
 });

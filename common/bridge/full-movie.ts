@@ -1,4 +1,28 @@
+import type { JsonRecord } from '../record.ts';
 import { progress, pushed, request } from './define.ts';
+
+/** The run of this computer's ceremony engine. */
+export interface ZazeRunState {
+  status: 'idle' | 'processing' | 'done' | 'error' | 'cancelled';
+  projectId: string | null;
+  pct: number;
+  stage: string;
+  /** What the engine left behind; its film is `video`, its timeline `xml`. */
+  result: JsonRecord | null;
+  error: string | null;
+  outputDir: string | null;
+  /** Milliseconds since the epoch. */
+  startedAt: number | null;
+  finishedAt: number | null;
+}
+
+/** The ceremony film that this computer renders from the original files. */
+export interface ZazeHdStatus {
+  active: boolean;
+  pct: number;
+  jobId: string | null;
+  outPath: string | null;
+}
 
 export const fullMovieChannels = {
   'run-zaze': request<
@@ -7,11 +31,11 @@ export const fullMovieChannels = {
     send: opts,
     hear: (event: unknown) => onProgress?.(event),
   })),
-  'zaze-state': request<() => unknown>(),
+  'zaze-state': request<() => ZazeRunState>(),
   'zaze-cancel': request<() => boolean>(),
   'zaze-build-xml': request<(input: unknown) => unknown>(),
   'zaze-render-hd': request<(input: unknown) => unknown>(),
-  'zaze-hd-status': request<() => unknown>(),
+  'zaze-hd-status': request<() => ZazeHdStatus>(),
   'zaze-render-hd-cancel': request<() => { ok: true }>(),
   'zaze-cache-proxy': request<(input: unknown) => unknown>(),
   'zaze-watch': request<(input: unknown) => unknown>(),
@@ -33,7 +57,7 @@ export const fullMovieChannels = {
 };
 
 export const fullMovieEvents = {
-  'zaze-state': pushed<unknown>(),
+  'zaze-state': pushed<ZazeRunState>(),
   'zaze-progress': progress<{ pct: number; stage: string }>(),
   'zaze-hd-progress': pushed<unknown>(),
   'live-chapter-progress': pushed<{ key: string; pct: number }>(),

@@ -1,0 +1,129 @@
+import { silenceEvents } from '../tools/silence-log.ts';
+
+/** A film ends on its song: where picture and sound stop, and whether the cuts agree with it. */
+
+const FPS = 25;
+/** A silence that ends this close to the end of a scan is taken for its tail. */
+const TAIL_SECONDS = 0.12;
+const SHORTEST_CUT = 0.039999;
+
+const toMilliseconds = (seconds: number): number => Math.round(seconds * 1000) / 1000;
+
+/** Seconds of silence at the end of what a scan heard. */
+export const parseTrailingSilence = (log: string, duration: number): number => {
+  const heard = Math.max(0, Number(duration) || 0);
+  const events = silenceEvents(log);
+  const starts = events.filter(({ isStart }) => isStart);
+  const ends = events.filter(({ isStart }) => !isStart);
+  const lastStart = starts.at(-1);
+  const lastEnd = ends.at(-1);
+  const isOpen = starts.length > ends.length;
+  if (!lastStart || !(isOpen || (lastEnd && lastEnd.time >= heard - TAIL_SECONDS))) return 0;
+  return toMilliseconds(Math.max(0, heard - lastStart.time));
+};
+
+/** The latest cut after which the screen is black for a fitting time until the sound ends. */
+export const chooseSongVideoEnd = (
+  boundaries: number[],
+  audioEnd: number,
+  shortestBlack = 0.5,
+  longestBlack = 4,
+): number | null => {
+  const earliest = Math.max(0, audioEnd - longestBlack);
+  const latest = audioEnd - shortestBlack;
+  const fitting = boundaries.filter((time) => time >= earliest && time <= latest);
+  return fitting.length > 0 ? Math.max(...fitting) : null;
+};
+
+export interface SongEndPlan {
+  audioEnd: number;
+  videoEnd: number;
+  outputEnd: number;
+  trimAudio: boolean;
+  postSilence: number;
+}
+
+export const buildSongEndPlan = (song: {
+  cutDurations: number[];
+  totalDuration: number;
+  trailingSilence: number;
+}): SongEndPlan | null => {
+  const total = Math.max(0, song.totalDuration);
+  let cutsEnd = 0;
+  const boundaries = song.cutDurations.map((duration) => {
+    const start = cutsEnd;
+    cutsEnd += Math.max(0, duration);
+    return start;
+  });
+  const silence = Math.max(0, song.trailingSilence);
+  const trimAudio = silence >= 1;
+  const audioEnd = trimAudio ? Math.max(0, total - silence) : total;
+  const videoEnd = chooseSongVideoEnd(boundaries, audioEnd);
+  if (videoEnd === null || cutsEnd < audioEnd - TAIL_SECONDS) return null;
+  const postSilence = trimAudio ? 0.5 : 0;
+  return { audioEnd, videoEnd, outputEnd: audioEnd + postSilence, trimAudio, postSilence };
+};
+
+/** The ending that the service planned with a song's cut map, in seconds of film time. */
+export interface SavedSongEnding {
+  schema: unknown;
+  fps: unknown;
+  /** Black from here on. */
+  video_end: unknown;
+  /** Silent from here on. */
+  audio_end: unknown;
+  output_end: unknown;
+  /** Where the picture is black because the song pauses. */
+  join_blackouts?: unknown;
+}
+
+export interface PlannedEnding {
+  videoEnd: number;
+  audioEnd: number;
+  outputEnd: number;
+  /** Goes behind the picture's other filters. */
+  blackFilter?: string;
+}
+
+const joinBlackouts = (stored: unknown, videoEnd: number): { start: number; end: number }[] => {
+  const blackouts = stored ?? [];
+  const isRange = (range: { start?: unknown; end?: unknown } | null) =>
+    Number.isFinite(range?.start) &&
+    Number.isFinite(range?.end) &&
+    Number(range?.start) >= 0 &&
+    Number(range?.end) > Number(range?.start) &&
+    Number(range?.end) <= videoEnd;
+  if (!Array.isArray(blackouts) || !blackouts.every(isRange))
+    throw new Error('Invalid song join silence');
+  return blackouts;
+};
+
+/** Null without a saved ending; raises when the cuts are not those that it was planned for. */
+export const resolvePlannedEnding = (
+  ending: SavedSongEnding | null | undefined,
+  cuts: { dur: number }[],
+): PlannedEnding | null => {
+  if (!ending) return null;
+  const videoEnd = Number(ending.video_end);
+  const audioEnd = Number(ending.audio_end);
+  const outputEnd = Number(ending.output_end);
+  const frames = cuts.reduce((sum, { dur }) => sum + Math.round(dur * FPS), 0);
+  const agrees =
+    ending.schema === 1 &&
+    ending.fps === FPS &&
+    [videoEnd, audioEnd, outputEnd].every(Number.isFinite) &&
+    videoEnd > 0 &&
+    audioEnd >= videoEnd &&
+    outputEnd >= audioEnd &&
+    cuts.every(({ dur }) => Number.isFinite(dur) && dur >= SHORTEST_CUT) &&
+    frames === Math.round(videoEnd * FPS);
+  if (!agrees)
+    throw new Error('The film cuts do not match the planned ending. Rebuild the song map.');
+
+  const plan = { videoEnd, audioEnd, outputEnd };
+  const black = joinBlackouts(ending.join_blackouts, videoEnd).map(
+    ({ start, end }) =>
+      `,drawbox=x=0:y=0:w=iw:h=ih:color=black:t=fill:enable='gte(t,${start})*lt(t,${end})'`,
+  );
+  return black.length > 0 ? { ...plan, blackFilter: black.join('') } : plan;
+};

@@ -1,0 +1,93 @@
+import { stat } from 'node:fs/promises';
+import { isAbsolute } from 'node:path';
+import type { SongEndingFacts } from '../../common/bridge/film.ts';
+import type { Feature } from '../channels.ts';
+import { getFFmpegPaths } from '../tools/ffmpeg.ts';
+import { runProgram } from '../tools/run-program.ts';
+import { silenceEvents } from '../tools/silence-log.ts';
+import { parseTrailingSilence } from './song-end-policy.ts';
+
+const SCAN_MS = 60_000;
+const KEPT_LOG = 1_000_000;
+const REMEMBERED = 24;
+
+const ENDING = 'silencedetect=noise=-55dB:d=0.45';
+/** As floating point, 16-bit sound can fall below so strict a threshold. */
+const JOINS = 'aformat=sample_fmts=flt,silencedetect=noise=-100dB:d=0.2';
+
+const scan = async (
+  ffmpeg: string,
+  file: string,
+  duration: number,
+  filter: string,
+): Promise<string> => {
+  const song = ['-nostdin', '-v', 'info', '-i', file, '-t', String(duration), '-vn'];
+  const { code, errors, timedOut } = await runProgram(
+    ffmpeg,
+    [...song, '-af', filter, '-f', 'null', '-'],
+    { timeoutMs: SCAN_MS, keptErrors: KEPT_LOG },
+  );
+  if (timedOut) throw new Error('Song ending analysis timed out');
+  if (code !== 0) throw new Error('Could not read the song ending');
+  return errors;
+};
+
+const closedSilences = (log: string, duration: number): SongEndingFacts['silenceRanges'] => {
+  const ranges: SongEndingFacts['silenceRanges'] = [];
+  let start: number | null = null;
+  for (const { isStart, time } of silenceEvents(log)) {
+    if (isStart) {
+      start = time;
+    } else if (start !== null) {
+      ranges.push({ start, end: Math.min(time, duration) });
+      start = null;
+    }
+  }
+  return ranges;
+};
+
+const analyse = async (
+  file: string,
+  duration: number,
+  ffmpeg: string,
+): Promise<SongEndingFacts> => {
+  const ending = await scan(ffmpeg, file, duration, ENDING);
+  const joins = await scan(ffmpeg, file, duration, JOINS);
+  return {
+    trailingSilence: parseTrailingSilence(ending, duration),
+    silenceRanges: closedSilences(joins, duration),
+  };
+};
+
+const analyses = new Map<string, Promise<SongEndingFacts>>();
+
+/** Where a song falls silent; callers of the same song share one analysis. */
+export const detectSongEnding = async (
+  file: string,
+  duration: number,
+  ffmpeg: string,
+): Promise<SongEndingFacts> => {
+  const { size, mtimeMs } = await stat(file);
+  if (!Number.isFinite(duration) || duration <= 0) throw new Error('Invalid song duration');
+  const key = JSON.stringify([file, size, mtimeMs, duration]);
+  const known = analyses.get(key);
+  if (known) return known;
+  const [oldest] = analyses.keys();
+  if (oldest !== undefined && analyses.size >= REMEMBERED) analyses.delete(oldest);
+  const analysis = analyse(file, duration, ffmpeg);
+  analyses.set(key, analysis);
+  try {
+    return await analysis;
+  } catch (error) {
+    analyses.delete(key);
+    throw error;
+  }
+};
+
+export const songEndingChannels: Feature = () => ({
+  'song-ending-analysis': async (_caller, { songPath, duration }) => {
+    if (typeof songPath !== 'string' || !isAbsolute(songPath))
+      throw new Error('Choose a song first');
+    return detectSongEnding(songPath, Number(duration), getFFmpegPaths().ffmpeg);
+  },
+});

@@ -1,0 +1,134 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { Worker } from 'node:worker_threads';
+import { afterAll, expect, test } from 'vitest';
+import type { ShellWindow } from '../../shell/types.ts';
+import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
+import { pipelineChannels } from '../film/pipeline.ts';
+import { slots } from '../tools/children.ts';
+import { studioChannels, studioExport } from '../windows/studio-window.ts';
+import { ceremonyHdRenderChannels, hdRender } from './ceremony-hd-render.ts';
+import { ceremonyEngine, ceremonyRunChannels, publishZazeState } from './ceremony-run.ts';
+import {
+  getLiveExportCache,
+  liveChapterChannels,
+  liveChapterId,
+  liveChapterWorkers,
+} from './live-chapters.ts';
+import { wholeFilmExport, wholeFilmExportChannels } from './whole-film-export.ts';
+
+const main = testCaller();
+const app = testApplication({ mainWindow: () => ({ page: main.page }) as ShellWindow });
+afterAll(app.remove);
+const call = callerOf(app, (app) => ({
+  ...pipelineChannels(app),
+  ...studioChannels(app),
+  ...ceremonyRunChannels(app),
+  ...ceremonyHdRenderChannels(app),
+  ...liveChapterChannels(app),
+  ...wholeFilmExportChannels(app),
+}));
+
+const work = () => spawn('sleep', ['60'], { detached: true });
+const ended = async (child: ChildProcess) => (await once(child, 'exit'))[1];
+
+test('nothing to cancel is no failure', async () => {
+  expect(await call('studio-export-cancel')).toEqual({ ok: true });
+  expect(await call('full-movie-export-cancel')).toEqual({ ok: true });
+  expect(await call('zaze-render-hd-cancel')).toEqual({ ok: true });
+  expect(await call('cancel-pipeline')).toBe(false);
+  expect(await call('zaze-cancel')).toBe(false);
+  expect(main.pushed).toEqual([]);
+  expect(await call('zaze-state')).toMatchObject({ status: 'idle', stage: '', projectId: null });
+});
+
+test('cancelling ends what runs', async () => {
+  const [studio, film, hd, pipeline] = [work(), work(), work(), work()];
+  studioExport.process = studio;
+  wholeFilmExport.process = film;
+  hdRender.status = { ...hdRender.status, active: true, pct: 40 };
+  hdRender.encoders.add(hd);
+  slots.pipelineProcess = pipeline;
+  const signals = Promise.all([studio, film, hd, pipeline].map(ended));
+  await call('studio-export-cancel');
+  await call('full-movie-export-cancel');
+  await call('zaze-render-hd-cancel');
+  expect(await call('cancel-pipeline')).toBe(true);
+  expect(await signals).toEqual(['SIGTERM', 'SIGKILL', 'SIGKILL', 'SIGTERM']);
+  expect(hdRender.cancelled).toBe(true);
+  expect(await call('zaze-hd-status')).toMatchObject({ active: true, pct: 40 });
+});
+
+test('a ceremony run is told to the main window and kept in its project', async () => {
+  const file = join(app.folders.userData, 'saved_projects/wedding.json');
+  mkdirSync(dirname(file), { recursive: true });
+  const stored = { ownerId: app.signedIn.owner, name: 'Dana', zaze: { chapters: [] } };
+  writeFileSync(file, JSON.stringify(stored));
+  const before = await call('zaze-state');
+  publishZazeState(app, { status: 'processing', projectId: 'wedding', stage: 'Starting…' });
+  expect(before.status).toBe('idle');
+  const engine = work();
+  ceremonyEngine.process = engine;
+  const signal = ended(engine);
+  expect(await call('zaze-cancel')).toBe(true);
+  expect(await signal).toBe('SIGKILL');
+  expect(main.pushed.map(([event]) => event)).toEqual([
+    ...['zaze-state', 'projects-changed'],
+    ...['zaze-state', 'projects-changed'],
+  ]);
+  expect(main.pushed[2]?.[1]).toMatchObject({ status: 'cancelled', stage: 'Cancelling…' });
+
+  publishZazeState(app, { status: 'done', result: { video: '/film.mp4' } });
+  expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({
+    name: 'Dana',
+    status: 'done',
+    outputPath: '/film.mp4',
+    xmlPath: null,
+    zaze: { chapters: [], result: { video: '/film.mp4' }, runState: { status: 'done' } },
+  });
+
+  app.signedIn.owner = 'usr_other';
+  publishZazeState(app, { status: 'error' });
+  expect(JSON.parse(readFileSync(file, 'utf8')).status).toBe('done');
+});
+
+test("a page cancels its own chapter's work only", async () => {
+  const script = "require('worker_threads').parentPort.once('message', () => {})";
+  const [own, other] = [1, 2].map((page) => {
+    const worker = new Worker(script, { eval: true });
+    liveChapterWorkers.set(liveChapterId(testCaller(page).page, 'party'), worker);
+    return worker;
+  }) as [Worker, Worker];
+  const exited = once(own, 'exit');
+  await call('live-chapter-cancel', 'party');
+  await exited;
+  expect(other.threadId).toBeGreaterThan(0);
+  await other.terminate();
+});
+
+test('only registered exports are deleted, and by their own page', async () => {
+  const film = (name: string) => {
+    const movie = join(app.folders.userData, 'live-chapters', name);
+    mkdirSync(dirname(movie), { recursive: true });
+    writeFileSync(movie, 'film');
+    return movie;
+  };
+  const [chapter, own, others] = ['saved', 'own', 'others'].map((id) => film(`${id}/live.mp4`)) as [
+    string,
+    string,
+    string,
+  ];
+  const cache = getLiveExportCache(app);
+  cache.register(1, own);
+  cache.register(2, others);
+  for (const invalid of ['live.mp4', 'saved/deeper/live.mp4', 'saved/film.mp4', '../x/live.mp4'])
+    expect(() => cache.register(1, join(dirname(dirname(own)), invalid))).toThrow('Invalid');
+  const answers = [chapter, own, others, own].map((movie) =>
+    call('live-chapter-discard-export', movie),
+  );
+  expect(await Promise.all(answers)).toEqual([false, true, false, false]);
+  cache.releaseOwner(2);
+  expect([chapter, own, others].map(existsSync)).toEqual([true, false, false]);
+});
