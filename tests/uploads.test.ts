@@ -4,10 +4,10 @@ import {
   mkdir,
   mkdtemp,
   readdir,
+  readFile,
   rename,
   rm,
   truncate,
-  writeFile,
 } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -50,11 +50,6 @@ beforeEach(async () => {
   song = { path: join(day, 'song.mp3'), duration: 4 };
   await copyFile(join(masters, 'song.mp3'), song.path);
   page = await openSignedInPage((bridge) => ({
-    dupWriteMap: async (content) => {
-      const path = join(day, 'duplicates.json');
-      await writeFile(path, content);
-      return { ok: true, path, size: content.length };
-    },
     uploadToPresignedUrl: (upload, onProgress) => {
       puts.push(upload.filePath);
       return bridge.uploadToPresignedUrl(upload, onProgress);
@@ -104,24 +99,32 @@ test('a day with damaged clips and repeated names becomes a job, each file sent 
   repeated.duration = SECONDS + 0.5;
   for (const { path } of clips.slice(2, 2 + DAMAGED)) await truncate(path, 5_000);
 
-  const { jobId, sentence } = await generate(filmOf(clips, song));
+  const audioMap = {
+    schema: 'tovix_audio_map_v1',
+    files: [{ path: repeated.path, name: 'C1.mp4' }],
+  };
+  const { jobId, sentence } = await generate({ ...filmOf(clips, song), audioMap });
   expect(sentence).toBeNull();
   const job = await page.control(`jobs/${jobId}`);
   const names = job.uploads.map(({ filename }: { filename: string }) => filename);
-  expect(names).toHaveLength(CLIPS + 2);
+  expect(names).toHaveLength(CLIPS + 3);
   expect(names).toEqual(expect.arrayContaining(['tovix-f0002-C1.mp4', 'tovix-f0020-C1.mp4']));
   expect(job).toMatchObject({
     status: 'queued',
     skipped: ['C2.mp4'],
     settings: { mode: 'veloran', songFilename: 'song.mp3', clientProjectId: 'proj_1' },
   });
-  expect(puts).toHaveLength(CLIPS - DAMAGED + 2);
+  expect(puts).toHaveLength(CLIPS - DAMAGED + 3);
   expect(new Set(puts).size).toBe(puts.length);
   expect(job.telemetry.at(-1)).toMatchObject({ phase: 'submitting', upload_done: puts.length });
 
-  const arrived = join(page.serviceFolder, 'jobs', jobId, `upload-${names.indexOf('C0.mp4')}`);
+  const arrived = (name: string) =>
+    join(page.serviceFolder, 'jobs', jobId, `upload-${names.indexOf(name)}`);
+  expect(JSON.parse(await readFile(arrived('audio_map.json'), 'utf8')).files).toEqual([
+    { name: 'C1.mp4', file: 'tovix-f0020-C1.mp4' },
+  ]);
   const probe = ['-v', 'error', '-show_entries', 'stream=codec_type,height', '-of', 'csv=p=0'];
-  const { stdout } = await promisify(execFile)('ffprobe', [...probe, arrived]);
+  const { stdout } = await promisify(execFile)('ffprobe', [...probe, arrived('C0.mp4')]);
   expect(stdout.trim().split('\n')).toEqual(['video,480', 'audio']);
   expect(await leftovers()).toEqual([]);
 }, 60_000);
