@@ -9,20 +9,41 @@ const BYTES_A_UNIT = 3;
 
 const isLowSurrogate = (unit: number): boolean => unit >= 0xdc00 && unit <= 0xdfff;
 
+const MOST_SPARE = 64;
+const spare: Buffer[] = [];
+
+export type EncodeJson = (value: unknown) => Buffer[];
+
 /**
- * What `JSON.stringify` makes of plain data, as bytes. It goes piece by piece: one string or
- * buffer of many megabytes takes several times as long to make.
+ * Lends what `JSON.stringify` makes of plain data, as bytes that are valid until `use` returns. It
+ * goes piece by piece in memory that is used again: a new string or buffer of many megabytes takes
+ * several times as long to make.
  */
-export const encodeJson = (value: unknown): Buffer[] => {
+export const withJson = <T>(use: (encode: EncodeJson) => T): T => {
+  const lent: Buffer[] = [];
+  const takeChunk = (size: number): Buffer => {
+    if (size > CHUNK) return Buffer.allocUnsafeSlow(size);
+    const chunk = spare.pop() ?? Buffer.allocUnsafeSlow(CHUNK);
+    lent.push(chunk);
+    return chunk;
+  };
+  try {
+    return use((value) => encode(value, takeChunk));
+  } finally {
+    spare.push(...lent.slice(0, MOST_SPARE - spare.length));
+  }
+};
+
+const encode = (value: unknown, takeChunk: (size: number) => Buffer): Buffer[] => {
   const full: Buffer[] = [];
-  let chunk = Buffer.allocUnsafe(CHUNK);
+  let chunk = takeChunk(CHUNK);
   let length = 0;
 
   const put = (text: string): void => {
     const needed = text.length * BYTES_A_UNIT;
     if (length + needed > chunk.length) {
       full.push(chunk.subarray(0, length));
-      chunk = Buffer.allocUnsafe(Math.max(CHUNK, needed));
+      chunk = takeChunk(needed);
       length = 0;
     }
     length += chunk.write(text, length);

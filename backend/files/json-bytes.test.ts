@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { encodeJson } from './encode-json.ts';
+import { withJson } from './encode-json.ts';
 import { readJsonString } from './json-string.ts';
 
 const long = '"שלום"\\ \ud83d\ude00\n\x1f/'.repeat(20_000);
@@ -13,7 +13,12 @@ test.each([
   ['half a pair', '\ud83d'.repeat(40_000)],
   ['nothing', null],
 ])('encodes %s as JSON does', (_case, value) => {
-  expect(Buffer.concat(encodeJson(value)).toString() === JSON.stringify(value)).toBe(true);
+  const text = withJson((encode) => {
+    const first = encode(value);
+    encode([long]);
+    return Buffer.concat(first).toString();
+  });
+  expect(text === JSON.stringify(value)).toBe(true);
 });
 
 test('reads a JSON string as JSON does, or leaves it to it', () => {

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { LegacyProject, ProjectRecord } from '../../common/projects/records.ts';
+import { createdTime } from '../../common/projects/times.ts';
 import { isRecord } from '../../common/record.ts';
 import type { Feature } from '../channels.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
@@ -11,13 +12,6 @@ import { isValidProjectId, readOwnedLocalProject } from './project-owner-policy.
 /** Where a project's file is; null for what is no project id and never reaches the disk. */
 export const localProjectPath = (folder: string, id: unknown): string | null =>
   isValidProjectId(id) ? join(folder, `${id}.json`) : null;
-
-const asTime = (time: unknown): number => {
-  const milliseconds = typeof time === 'number' ? time : Date.parse(String(time ?? ''));
-  return Number.isFinite(milliseconds) ? milliseconds : 0;
-};
-
-const createdTime = ({ createdAt, savedAt }: LegacyProject): number => asTime(createdAt ?? savedAt);
 
 const write = (file: string, json: string): void => {
   try {

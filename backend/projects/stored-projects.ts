@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { FlowSong, ProjectIndexEntry, ProjectRecord } from '../../common/projects/records.ts';
 import { isRecord } from '../../common/record.ts';
 import { atomicWrite, fileStamp, isAbandonedWork } from '../files/atomic-write.ts';
-import { encodeJson } from '../files/encode-json.ts';
+import { type EncodeJson, withJson } from '../files/encode-json.ts';
 import { readJson } from '../files/read-json.ts';
 import { parseCompact } from './customer-data.ts';
 import { relinkProjectMedia } from './project-media-relink.ts';
@@ -33,12 +33,14 @@ interface Serialised {
   contentHash: string;
 }
 
-const serialise = (record: ProjectRecord): Serialised => {
+const serialise = (record: ProjectRecord, encode: EncodeJson): Serialised => {
   const json: Buffer[] = [];
   const content: Buffer[] = [];
   for (const [key, value] of Object.entries(record)) {
     if (value === undefined) continue;
-    const member = [Buffer.from(`${JSON.stringify(key)}:`), ...encodeJson(value)];
+    const name = Buffer.from(`${JSON.stringify(key)}:`);
+    const isLarge = typeof value === 'object' && value !== null;
+    const member = [name, ...(isLarge ? encode(value) : [Buffer.from(JSON.stringify(value))])];
     for (const parts of key === 'savedAt' ? [json] : [json, content]) {
       parts.push(Buffer.from(parts.length === 0 ? '{' : ','), ...member);
     }
@@ -59,7 +61,7 @@ interface LastSave {
 const lastSaveOf = ({ flow }: ProjectRecord, stamp: string | null): LastSave => ({
   stamp,
   cloudJobId: flow.cloudJobId,
-  songs: flow.songs ?? [],
+  songs: structuredClone(flow.songs ?? []),
 });
 
 /** A flow that comes back from the cloud names its songs without their paths: the stored ones stay. */
@@ -123,7 +125,7 @@ export const createStoredProjects = (root: string, ownerId: string) => {
     const record = load(id);
     if (!record && stamp !== null) throw new Error('Wrong project owner');
     if (!record?.flow) return null;
-    keepHistory(record, serialise(record));
+    withJson((encode) => keepHistory(record, serialise(record, encode)));
     return lastSaveOf(record, null);
   };
 
@@ -134,9 +136,11 @@ export const createStoredProjects = (root: string, ownerId: string) => {
     const file = fileOf(id);
     const previous = previousOf(id);
     const payload = withKnownSongs({ ...project, ownerId }, previous);
-    const serialised = serialise(payload);
-    keepHistory(payload, serialised);
-    atomicWrite(file, serialised.json, previous?.stamp);
+    withJson((encode) => {
+      const serialised = serialise(payload, encode);
+      keepHistory(payload, serialised);
+      atomicWrite(file, serialised.json, previous?.stamp);
+    });
     const stamp = fileStamp(file);
     lastSaves.set(id, lastSaveOf(payload, stamp));
     index.set(id, indexEntry(payload, stamp));
@@ -215,7 +219,7 @@ export const createStoredProjects = (root: string, ownerId: string) => {
       const file = fileOf(id);
       const record = load(id);
       if (record) {
-        if (record.flow) archiveRevision(record, serialise(record));
+        if (record.flow) withJson((encode) => archiveRevision(record, serialise(record, encode)));
         const trash = join(root, 'trash');
         mkdirSync(trash, { recursive: true });
         renameSync(file, join(trash, `${id}-${Date.now()}.json`));

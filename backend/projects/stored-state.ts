@@ -3,7 +3,7 @@ import { closeSync, openSync, readdirSync, readSync, renameSync, rmSync } from '
 import { join } from 'node:path';
 import { isDiskKey, isForeignKey } from '../../common/projects/storage-keys.ts';
 import { atomicWrite, fileStamp, isAbandonedWork } from '../files/atomic-write.ts';
-import { encodeJson } from '../files/encode-json.ts';
+import { withJson } from '../files/encode-json.ts';
 import { readJsonString } from '../files/json-string.ts';
 import { readIfThere, readJson } from '../files/read-json.ts';
 import { compactText } from './customer-data.ts';
@@ -89,7 +89,7 @@ export const createStoredState = (folder: string, ownerId: string) => {
     write: (key: string, value: string): void => {
       if (typeof value !== 'string') throw new Error('Invalid project data');
       const file = fileOf(key);
-      atomicWrite(file, encodeJson({ key, value }), parsedAt.get(file));
+      withJson((encode) => atomicWrite(file, encode({ key, value }), parsedAt.get(file)));
       parsedAt.set(file, fileStamp(file));
       keyByFile.set(stateFile(key), key);
     },

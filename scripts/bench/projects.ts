@@ -58,9 +58,9 @@ const compare = async (
   };
 };
 
-const writeAndFlush = (file: string, text: string): void => {
+const writeAndFlush = (file: string, bytes: Buffer): void => {
   const handle = openSync(file, 'w', 0o600);
-  writeFileSync(handle, text);
+  writeFileSync(handle, bytes);
   fsyncSync(handle);
   closeSync(handle);
 };
@@ -82,13 +82,19 @@ export const rows = async (): Promise<Row[]> => {
       createdAt: FIRST_SAVE,
       flow: { ...flow, stepIndex: turn },
     });
-    const texts = Array.from({ length: 15 }, (_none, turn) => JSON.stringify(project(turn)));
+    const bytes = Buffer.from(JSON.stringify(project(0)));
     store.run({ op: 'save', project: project(-1) });
     const saving = await compare(
-      texts.length,
+      15,
       (turn) => store.run({ op: 'save', project: project(turn) }),
-      (turn) => writeAndFlush(join(folder, 'bare', `${turn}.json`), texts[turn] ?? ''),
+      (turn) => writeAndFlush(join(folder, 'bare', `${turn}.json`), bytes),
     );
+
+    const plain: number[] = [];
+    for (let turn = 0; turn < 9; turn++) {
+      const make = () => Buffer.from(JSON.stringify(project(turn)));
+      plain.push(await timed(() => writeAndFlush(join(folder, 'bare', `plain-${turn}`), make())));
+    }
 
     const list = Array.from({ length: 1000 }, (_none, index) => ({
       ...project(index),
@@ -114,7 +120,8 @@ export const rows = async (): Promise<Row[]> => {
       {
         name: 'saving a 5 MB project, backup and history included, against writing its bytes',
         goal: { atMost: 4 },
-        ...saving,
+        ratio: saving.ratio,
+        detail: `${saving.detail}; ${median(plain).toFixed(1)} ms with the making of the bytes`,
       },
       {
         name: 'opening a store of 1,000 projects against reading its index',

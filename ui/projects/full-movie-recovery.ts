@@ -6,9 +6,9 @@ import type {
   LegacyProject,
 } from '../../common/projects/records.ts';
 import { CHAPTER_FLOW_PREFIX } from '../../common/projects/storage-keys.ts';
+import { timeOf } from '../../common/projects/times.ts';
 import type { CloudJob } from '../service/jobs.ts';
 import { type ReadableStorage, readStored, storageKeys } from './project-storage.ts';
-import { timeOf } from './times.ts';
 import { datedProjectName } from './wedding-date.ts';
 
 /** A full movie must open with every chapter's footage, songs and job even without its own file. */

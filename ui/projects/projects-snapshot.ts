@@ -1,6 +1,6 @@
 import type { LegacyProject } from '../../common/projects/records.ts';
+import { createdTime, timeOf } from '../../common/projects/times.ts';
 import type { CloudJob } from '../service/jobs.ts';
-import { timeOf } from './times.ts';
 
 /** The last projects home of an owner, so that the list shows at once after a reload. */
 export interface ProjectsSnapshot {
@@ -48,8 +48,6 @@ export const clearProjectsSnapshot = (storage: SnapshotStorage, owner: string | 
     // It ends with the page's session.
   }
 };
-
-const createdTime = ({ createdAt, savedAt }: LegacyProject): number => timeOf(createdAt ?? savedAt);
 
 /** Puts a project in its place among the newest first, unless the list knows a later save of it. */
 export const upsertSnapshotProject = (
