@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type {} from '../../ui/projects/tovix-project-storage.ts';
 import { addToPage } from '../support/bundle-page.ts';
 import type {} from '../support/frame-page.tsx';
-import { ended, type Stage, setStage } from './harness.ts';
+import { ended, type Stage, setStage, until } from './harness.ts';
 
 const EMAIL = 'studio@example.com';
 
@@ -141,6 +141,24 @@ test('when the whole frame fails, notices still show and a reload brings it back
   expect(await page.locator('.toast').count()).toBe(1);
   await button('Retry').click();
   await heading('Highlights').waitFor();
+});
+
+test('the first three crashes of a page load are reported, cancelled work never', async () => {
+  await page.evaluate(() => {
+    Promise.reject(new DOMException('Stopped', 'AbortError'));
+    Promise.reject(Object.assign(new Error('Stopped'), { code: 'aborted' }));
+    for (const letter of 'abcd') reportError(new Error(letter.repeat(250)));
+  });
+  const crashes = async () =>
+    (await ask('/control/events')).filter(({ name }: { name: string }) => name === 'app_crashed');
+  await until(async () => (await crashes()).length >= 3, 'the reports');
+  await page.waitForTimeout(200);
+  const reports: { detail: string; email: string }[] = await crashes();
+  expect(reports.map(({ detail }) => detail.at(-1)).sort()).toEqual(['a', 'b', 'c']);
+  expect(reports[0]).toMatchObject({
+    email: EMAIL,
+    detail: expect.stringMatching(/^([abc])\1{149}$/),
+  });
 });
 
 test('the palette opens and closes with its keys and runs what is highlighted', async () => {

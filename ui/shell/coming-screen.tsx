@@ -12,7 +12,7 @@ export const ComingScreen = ({
   name: string;
   children: string;
 }) => (
-  <div className="coming-screen ui-empty">
+  <div className="ui-empty app-message">
     <Icon aria-hidden="true" />
     <h1>{name}</h1>
     <p>{children}</p>

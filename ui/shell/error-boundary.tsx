@@ -38,7 +38,7 @@ export const ErrorBoundary = ({
 }) => {
   const instead = (retry: () => void) =>
     fallback === undefined ? (
-      <div className="ui-empty">
+      <div className="ui-empty app-message">
         <h1>Something went wrong</h1>
         <p>Please try again.</p>
         <Button onClick={retry}>Try again</Button>
@@ -54,14 +54,12 @@ export const ErrorBoundary = ({
 };
 
 const RootFailure = () => (
-  <div className="app-failure" role="alert">
-    <div className="ui-empty">
-      <h1>Could not open your projects</h1>
-      <p>Check the available disk space, then try again. Your saved files have been kept.</p>
-      <Button kind="primary" size="large" onClick={() => location.reload()}>
-        Retry
-      </Button>
-    </div>
+  <div className="ui-empty app-message" role="alert">
+    <h1>Could not open your projects</h1>
+    <p>Check the available disk space, then try again. Your saved files have been kept.</p>
+    <Button kind="primary" size="large" onClick={() => location.reload()}>
+      Retry
+    </Button>
   </div>
 );
 

@@ -40,7 +40,9 @@ export const installCrashReporter = (): void => {
     sent += 1;
     sendUsageEvent('app_crashed', message.slice(0, LONGEST_CRASH));
   };
-  window.addEventListener('error', ({ message }) => report(message || 'error'));
+  window.addEventListener('error', ({ error, message }) =>
+    report(String(error?.message || message || 'error')),
+  );
   window.addEventListener('unhandledrejection', ({ reason }) => {
     if (!isCancelled(reason)) report(String(reason?.message || reason || 'rejection'));
   });

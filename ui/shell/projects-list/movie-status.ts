@@ -1,5 +1,5 @@
 import type { FullMovieChapter, LegacyProject } from '../../../common/projects/records.ts';
-import { timeOf } from '../../projects/times.ts';
+import { timeOf } from '../../../common/projects/times.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { chaptersOf, type MoviePart, montageOf, partOf } from './chapters.ts';
 
