@@ -1,8 +1,9 @@
-import { chmodSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { SignInResult } from '../../common/bridge/sign-in.ts';
-import { type Stage, setStage, until } from './harness.ts';
+import { browserStandIn } from './browser-stand-in.ts';
+import { type Stage, setStage } from './harness.ts';
 
 let stage: Stage;
 
@@ -11,20 +12,6 @@ beforeAll(async () => {
 });
 afterAll(() => stage.remove());
 
-/** Opens nothing but notes the address, and lasts as long as the browser it stands for. */
-const fakeOpener = () => {
-  const programs = join(stage.folder, 'programs');
-  const opened = join(stage.folder, 'opened');
-  mkdirSync(programs, { recursive: true });
-  writeFileSync(opened, '');
-  const script = `#!/bin/sh\necho "$1" >> "${opened}"\nwhile [ -e "${opened}" ]; do sleep 0.2; done\n`;
-  for (const name of ['xdg-open', 'open']) {
-    writeFileSync(join(programs, name), script);
-    chmodSync(join(programs, name), 0o700);
-  }
-  return { PATH: `${programs}:${process.env.PATH}`, opened: () => readFileSync(opened, 'utf8') };
-};
-
 const filesWith = (folder: string, texts: string[]): string[] =>
   readdirSync(folder, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile())
@@ -32,7 +19,7 @@ const filesWith = (folder: string, texts: string[]): string[] =>
     .filter((file) => texts.some((text) => readFileSync(file).includes(text)));
 
 test('a sign-in in the browser outlives the application and leaves no token in the open', async () => {
-  const { PATH, opened } = fakeOpener();
+  const { PATH, answer } = browserStandIn(stage.folder);
   const app = await stage.launch({ env: { PATH } });
   const signingIn = app.page.evaluate(async () => {
     const reply = await window.desktopBridge?.authBrowserStart('google');
@@ -41,12 +28,7 @@ test('a sign-in in the browser outlives the application and leaves no token in t
     const ready = await window.desktopBridge?.authBrowserReady(reply.attempt);
     return { tokens: reply.data as SignInResult, ready };
   });
-  const address = (await until(opened, 'the browser to open')).trim();
-  const flow = new URL(address).searchParams.get('flow') ?? '';
-  await fetch(address, {
-    method: 'POST',
-    body: new URLSearchParams({ flow, email: 'ana@example.com' }),
-  });
+  await answer('google', { email: 'ana@example.com' });
   const { tokens, ready } = await signingIn;
   expect(ready).toEqual({ ok: true });
   await app.close();

@@ -61,6 +61,7 @@ export function authConfirmDialog(question: YesOrNo | Choice<unknown>): Promise<
     [question.accept, true],
     [question.cancel, false],
   ];
+  const dismissed = question.choices ? null : false;
 
   return new Promise((resolve) => {
     const answer = (value: unknown) => {
@@ -70,16 +71,15 @@ export function authConfirmDialog(question: YesOrNo | Choice<unknown>): Promise<
     };
 
     const buttons = choices.map(([label, value]) => {
-      const kind = value === true ? 'primary' : 'cancel';
-      return element('button', {
+      const button = element('button', {
         type: 'button',
         textContent: label,
-        className: `ui-button ${page ? `tovix-logout-${kind}` : ''}`,
+        className: 'ui-button',
         onclick: () => answer(value),
       });
-    });
-    choices.forEach(([, value], index) => {
-      if (value === true) buttons[index]?.setAttribute('data-kind', 'primary');
+      if (value === true) button.dataset.kind = 'primary';
+      if (page) button.classList.add(`tovix-logout-${value === true ? 'primary' : 'cancel'}`);
+      return button;
     });
 
     const content = element(
@@ -97,8 +97,10 @@ export function authConfirmDialog(question: YesOrNo | Choice<unknown>): Promise<
         ariaLabel: title,
         oncancel: (event) => {
           event.preventDefault();
-          answer(question.choices ? null : false);
+          answer(dismissed);
         },
+        // A second Escape in a row closes without asking.
+        onclose: () => answer(dismissed),
       },
       ...(page ? pageAround(content) : [content]),
     );

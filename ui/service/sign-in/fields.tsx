@@ -16,6 +16,7 @@ export const TextField = ({ label, icon, onType, after, ...rest }: InputProps) =
     <input
       aria-label={label}
       placeholder={label}
+      spellCheck={false}
       onChange={(event) => onType(event.target.value)}
       {...rest}
     />
@@ -30,7 +31,6 @@ export const EmailField = (props: Omit<InputProps, 'label' | 'icon'>) => (
     type="email"
     name="email"
     autoCapitalize="none"
-    spellCheck={false}
     {...props}
   />
 );
@@ -58,7 +58,6 @@ export const ShowPassword = ({
 export const ErrorLine = ({ id, children }: { id?: string; children: string }) =>
   children && (
     <p className="auth-error" id={id} role="alert">
-      <span aria-hidden="true">!</span>
       {children}
     </p>
   );

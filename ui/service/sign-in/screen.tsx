@@ -1,4 +1,4 @@
-import { type ComponentType, useEffect, useRef, useState } from 'react';
+import { type ComponentType, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { AuthFrame, FormCard } from './auth-frame.tsx';
 import { FinishingStep, SocialErrorStep, SocialStep } from './browser-steps.tsx';
@@ -30,7 +30,8 @@ const steps: Record<Step, ComponentType> = {
 const useFirstField = (step: Step, busy: boolean) => {
   const card = useRef<HTMLFormElement>(null);
   const focusedStep = useRef<Step>(null);
-  useEffect(() => {
+  // Before the paint: what is typed at once must not be lost.
+  useLayoutEffect(() => {
     const held = focusedStep.current === step && card.current?.contains(document.activeElement);
     if (busy || held) return;
     focusedStep.current = step;
