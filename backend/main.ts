@@ -110,6 +110,7 @@ shell = await startShell({
   devtoolsPort: environment.TOVIX_DEVTOOLS_PORT
     ? Number(environment.TOVIX_DEVTOOLS_PORT)
     : undefined,
+  inspectable: isDev,
   pageScript: readFileSync(join(folders.application, 'out/bridge.js'), 'utf8'),
   pageValues: settings,
   handlers,

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { accessSync, constants, mkdirSync, rmSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { accessSync, constants, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { delimiter, dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { connectDevtools, type Devtools } from './devtools.ts';
 
@@ -111,12 +111,28 @@ const flagsFor = ({ profile, host, port, headless, devtoolsPort }: BrowserOption
   ...(devtoolsPort === undefined ? [] : [`--remote-debugging-port=${devtoolsPort}`]),
 ];
 
+/** What the browser would otherwise offer on its own: saved passwords, filled forms, translations. */
+const PREFERENCES = {
+  credentials_enable_service: false,
+  profile: { password_manager_enabled: false },
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  translate: { enabled: false },
+  browser: { enable_spellchecking: false },
+};
+
+/** Read at the profile's first start; later the browser keeps them itself. */
+const prepareProfile = (profile: string): void => {
+  const file = join(profile, 'Default/Preferences');
+  mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
+  if (!existsSync(file)) writeFileSync(file, JSON.stringify(PREFERENCES));
+  rmSync(join(profile, 'DevToolsActivePort'), { force: true });
+};
+
 export const startBrowser = (
   options: BrowserOptions & { address: string; width: number; height: number },
 ): Browser => {
   const program = findBrowser();
-  mkdirSync(options.profile, { recursive: true, mode: 0o700 });
-  rmSync(join(options.profile, 'DevToolsActivePort'), { force: true });
+  prepareProfile(options.profile);
   const flags = flagsFor(options);
   const windowFlags = (address: string, width: number, height: number) => [
     `--app=${address}`,

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { type Browser, startBrowser } from './browser.ts';
+import type { Params } from './devtools.ts';
 import { createDisplays } from './displays.ts';
 import { createMessages, type MessageHandler } from './messages.ts';
 import { EMPTY_PAGE, type SchemeHandler, startServer } from './server.ts';
@@ -17,6 +18,8 @@ export interface ShellOptions {
   profile: string;
   headless: boolean;
   devtoolsPort?: number;
+  /** The browser's tools for developers may open. */
+  inspectable: boolean;
   pageScript: string;
   pageValues: unknown;
   handlers: ReadonlyMap<string, MessageHandler>;
@@ -38,6 +41,7 @@ export interface Shell {
 interface TargetInfo {
   targetId: string;
   type: string;
+  url: string;
   openerId?: string;
 }
 
@@ -123,6 +127,14 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
       for (const window of open) window.ended();
       options.onAllClosed();
     });
+    // Whatever way led there: the user meets the application, not the browser.
+    const closeInspector = (params: Params) => {
+      const { targetId, url } = params.targetInfo as TargetInfo;
+      if (!options.inspectable && url.startsWith('devtools:'))
+        devtools.send('Target.closeTarget', { targetId }).catch(() => {});
+    };
+    devtools.on('Target.targetCreated', closeInspector);
+    devtools.on('Target.targetInfoChanged', closeInspector);
     const follow = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
     devtools.send('Target.setDiscoverTargets', { discover: true }).catch(() => {});
     devtools.send('Target.setAutoAttach', follow).catch(() => {});

@@ -79,6 +79,7 @@ export const createWindow = async (
       allowedPopup = { name: String(name), options: decision.popup };
       return { title, background, features: `width=${width},height=${height}` };
     },
+    'shell:edit': (_caller, command) => editAt(session, String(command)),
     'shell:dropped-paths': (_caller, place) => droppedPaths(session, String(place)),
   };
 
@@ -147,6 +148,13 @@ export const createWindow = async (
     },
   }) as unknown as ManagedWindow;
   return window;
+};
+
+/** As if the user had typed the shortcut: a page by itself may not read the clipboard. */
+const editAt = async (session: DevtoolsSession, command: string): Promise<void> => {
+  const key = { key: 'Unidentified', commands: [command] };
+  await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
+  await session.send('Input.dispatchKeyEvent', { type: 'keyUp', key: key.key });
 };
 
 /** The browser knows the paths of the files that lie for a moment at this place of the page. */

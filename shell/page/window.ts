@@ -1,24 +1,21 @@
+import { replaceBrowserMenu } from './edit-menu.ts';
 import type { Transport } from './transport.ts';
 
 /** Makes the browser's window behave as the application's own. */
 
-const SHORTCUTS_OF_THE_BROWSER = new Set('dfghjnopstu');
-
-const isEditable = (target: EventTarget | null): boolean =>
-  target instanceof HTMLElement &&
-  (target.isContentEditable || target.matches('input, textarea, select'));
+/** With Control or Command; the capitals with Shift as well. */
+const SHORTCUTS_OF_THE_BROWSER = new Set('defghjklnopstuABCDEGIJKMNOPSTUY');
 
 const keepBrowserAway = (): void => {
   addEventListener('keydown', (event) => {
     const held = event.ctrlKey || event.metaKey;
-    const key = event.key.toLowerCase();
-    if ((held && SHORTCUTS_OF_THE_BROWSER.has(key)) || /^f(1|3|6|7|10|11|12)$/.test(key))
-      event.preventDefault();
-    if (event.altKey && (key === 'arrowleft' || key === 'arrowright' || key === 'home'))
-      event.preventDefault();
-  });
-  addEventListener('contextmenu', (event) => {
-    if (!isEditable(event.target)) event.preventDefault();
+    const letter = event.shiftKey ? event.key.toUpperCase() : event.key.toLowerCase();
+    const isShortcut =
+      (held && SHORTCUTS_OF_THE_BROWSER.has(letter)) ||
+      (event.altKey && /^([defh]|ArrowLeft|ArrowRight|Home)$/i.test(event.key)) ||
+      /^F(1|3|6|7|10|11|12)$/.test(event.key) ||
+      (held && event.shiftKey && event.key === 'Delete');
+    if (isShortcut) event.preventDefault();
   });
 };
 
@@ -119,6 +116,7 @@ const findDroppedPaths = (transport: Transport): ((file: unknown) => string) => 
 
 export const prepareWindow = (transport: Transport): { droppedPath: (file: unknown) => string } => {
   keepBrowserAway();
+  replaceBrowserMenu(transport);
   askBeforeOpening(transport);
   reportWindow(transport, window, '');
   return { droppedPath: findDroppedPaths(transport) };
