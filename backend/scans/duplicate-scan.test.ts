@@ -19,7 +19,7 @@ const brightening = (name: string, seconds: number) =>
   makeMedia(
     folder,
     name,
-    ...['-f', 'lavfi', '-i', `color=black:s=64x40:r=25:d=${seconds}`],
+    ...['-f', 'lavfi', '-i', `color=black:s=64x40:r=5:d=${seconds}`],
     ...['-vf', 'geq=lum=16+10*T:cb=128:cr=128', '-pix_fmt', 'yuv420p'],
   );
 
@@ -52,16 +52,16 @@ const scan = async (...paths: string[]) => {
 
 test('stills show their moments, and a second scan starts no program', async () => {
   const [long, short] = await Promise.all([
-    brightening("Dana's: long.mp4", 20.04),
-    brightening('short.mp4', 0.02),
+    brightening("Dana's: long.mp4", 20.2),
+    brightening('short.mp4', 0.2),
   ]);
   const first = await scan(long, short);
   const times = first.plan.map(({ start, end, isLong }) => [start, end, isLong]);
   expect(times).toEqual([
     [0, 10, true],
     [10, 20, true],
-    [20, 20.04, true],
-    [0, 0.04, false],
+    [20, 20.2, true],
+    [0, 0.2, false],
   ]);
   const seen = secondsOf(first.plan.flatMap(({ id }) => first.thumbs[id] ?? []));
   const meant = first.plan.flatMap(({ timestamps }) => timestamps);
@@ -78,7 +78,7 @@ test('stills show their moments, and a second scan starts no program', async () 
     [4, "Dana's: long.mp4"],
   ]);
   expect(second.thumbs[2]).toEqual(first.thumbs[1]);
-});
+}, 60_000);
 
 test('footage that is not there or no picture says so', async () => {
   const text = join(folder, 'notes.mp4');

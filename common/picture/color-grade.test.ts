@@ -46,6 +46,8 @@ const colours = (...args: string[]): Uint8ClampedArray => {
   return new Uint8ClampedArray(execFileSync('ffmpeg', [...source, ...args, ...output]));
 };
 
+const original = colours();
+
 const meanDifference = (some: Uint8ClampedArray, others: Uint8ClampedArray): number =>
   some.reduce((sum, byte, index) => sum + Math.abs(byte - (others[index] ?? 0)), 0) / some.length;
 
@@ -58,7 +60,7 @@ test.each([
   writeFileSync(cube, colorCube(grade));
   const tones = `lut1d=file=${filterPath(cube)}:interp=linear`;
   const rendered = colours('-vf', `${tones},${colorSaturationFilter(grade)}`);
-  const drawn = applyColorPixels(colours(), grade);
+  const drawn = applyColorPixels(original.slice(), grade);
   expect(meanDifference(drawn, rendered)).toBeLessThan(1);
-  expect(meanDifference(drawn, colours())).toBeGreaterThan(10);
+  expect(meanDifference(drawn, original)).toBeGreaterThan(10);
 });
