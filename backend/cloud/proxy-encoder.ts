@@ -92,7 +92,7 @@ export const proxyCommands = async (
   source: string,
   target: string,
   between: string,
-): Promise<[encode: string[], untag?: string[]]> => {
+): Promise<string[][]> => {
   if (await knowsDisplayRotation()) {
     return [proxyArguments(source, target, ['-display_rotation', '0'])];
   }
@@ -111,7 +111,8 @@ export const encodeProxy = (
   stallMs = STALL_MS,
 ): Promise<void> =>
   withWorkFile(join(dirname(target), `${randomUUID()}.part.mp4`), async (between) => {
-    const [encode, untag] = await proxyCommands(source, target, between);
-    await convert(encode, onSeconds, stallMs);
-    if (untag) await convert(untag, () => {}, stallMs);
+    const commands = await proxyCommands(source, target, between);
+    for (const [index, args] of commands.entries()) {
+      await convert(args, index === 0 ? onSeconds : () => {}, stallMs);
+    }
   });

@@ -6,10 +6,11 @@ import type { Failure } from '../../common/bridge/uploads.ts';
 import { publishFile } from '../files/publish.ts';
 import { assertSafeRemoteUrl } from './outbound-guards.ts';
 
-export const failed = (error: unknown): Failure => ({
-  ok: false,
-  error: error instanceof Error && error.message ? error.message : String(error),
-});
+/** An answer in place of the exception; some network errors carry only a code. */
+export const failed = (error: unknown): Failure => {
+  const { message, code } = error as NodeJS.ErrnoException;
+  return { ok: false, error: message || code || String(error) };
+};
 
 interface Patience {
   /** Milliseconds without any traffic. */

@@ -72,7 +72,7 @@ const proxies = async (): Promise<Row> => {
     copyFileSync(first, clip);
     const target = join(bare, `${index}.mp4`);
     const commands = await proxyCommands(clip, target, `${target}.between.mp4`);
-    const lines = commands.map((args) => ['ffmpeg', ...(args ?? [])].map(quoted).join(' '));
+    const lines = commands.map((args) => ['ffmpeg', ...args].map(quoted).join(' '));
     writeFileSync(join(bare, `${index}.sh`), lines.join(' &&\n'));
   }
   const scripts = clips.map((_, index) => quoted(join(bare, `${index}.sh`))).join(' ');
