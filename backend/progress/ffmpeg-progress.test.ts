@@ -1,11 +1,11 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { PassThrough } from 'node:stream';
 import { afterAll, expect, test } from 'vitest';
 import { createFilmProgress } from '../../common/progress/film-progress.ts';
 import { createWorkProgress } from '../../common/progress/work-progress.ts';
 import { testApplication, testCaller } from '../../tests/support/application.ts';
-import { video } from '../../tests/support/media.ts';
+import { tone, video } from '../../tests/support/media.ts';
 import { publishFile } from '../files/publish.ts';
 import { observeFFmpegProgress, runFFmpeg } from './ffmpeg-progress.ts';
 import { filmProgressReporter } from './film-progress-reporter.ts';
@@ -71,3 +71,11 @@ test.each(['SIGKILL', 'SIGTERM'])('an encode ended by %s is no finished film', a
   await expect(made).rejects.toThrow(/^ffmpeg exited with code (null|255)$/);
   expect(readdirSync(folder).filter((name) => name.includes(`${signal}.mp4`))).toEqual([]);
 });
+
+test.runIf(existsSync('/dev/full'))(
+  'a full disk fails the encode that FFmpeg calls done',
+  async () => {
+    const args = ['-v', 'error', '-y', ...tone(1), '-f', 'mp3', '/dev/full'];
+    await expect(runFFmpeg('ffmpeg', args, 1)).rejects.toThrow('No space left on device');
+  },
+);

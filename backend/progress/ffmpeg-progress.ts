@@ -1,4 +1,5 @@
 import type { Readable } from 'node:stream';
+import { ranOutOfSpace } from '../tools/ffmpeg.ts';
 import { runProgram } from '../tools/run-program.ts';
 
 export type ReportFraction = (fraction: number) => void;
@@ -53,5 +54,6 @@ export const runFFmpeg = async (
   const { code, errors } = await runProgram(ffmpeg, [...progress, ...args], {
     onOutput: readProgress(duration, report),
   });
-  if (code !== 0) throw new Error(errors || `ffmpeg exited with code ${code}`);
+  if (code !== 0 || ranOutOfSpace(errors))
+    throw new Error(errors || `ffmpeg exited with code ${code}`);
 };

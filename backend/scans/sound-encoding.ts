@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { rename, stat } from 'node:fs/promises';
 import { withWorkFile } from '../files/publish.ts';
-import { getFFmpegPaths } from '../tools/ffmpeg.ts';
+import { getFFmpegPaths, ranOutOfSpace } from '../tools/ffmpeg.ts';
 import { runProgram } from '../tools/run-program.ts';
 
 const KEPT_ERRORS = 1200;
@@ -13,12 +13,11 @@ export const sizeOf = async (file: string): Promise<number> =>
 
 /**
  * Why an encode ended for a reason that says nothing of the sound in its source. To FFmpeg a drive
- * that went away can look like the end of the film, and a full disk like success.
+ * that went away can look like the end of the film.
  */
 const interruption = (source: string, code: number | null, errors: string): string | null => {
   if (!existsSync(source)) return 'Connect the drive with the original files.';
-  if (errors.includes('No space left on device'))
-    return 'There is not enough free disk space to prepare the sound.';
+  if (ranOutOfSpace(errors)) return 'There is not enough free disk space to prepare the sound.';
   return code === null || code === 255 ? INTERRUPTED : null;
 };
 

@@ -19,3 +19,10 @@ export const getFFmpegPaths = (
 /** A path as the value of an option inside a filter graph, quotes included. */
 export const filterPath = (path: string): string =>
   `'${path.replaceAll('\\', '/').replaceAll(':', '\\:').replaceAll("'", "'\\\\\\''")}'`;
+
+/**
+ * On a full disk FFmpeg can report success and leave a file that nothing opens; only its messages
+ * tell.
+ */
+export const ranOutOfSpace = (errors: string): boolean =>
+  errors.includes('No space left on device');
