@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { dirname, join } from 'node:path';
 import { withWorkFile } from '../files/publish.ts';
-import { getFFmpegPaths } from '../tools/ffmpeg.ts';
+import { getFFmpegPaths, ranOutOfSpace } from '../tools/ffmpeg.ts';
 import { runProgram } from '../tools/run-program.ts';
 
 export const STALLED = 'Footage preparation stopped progressing';
@@ -66,7 +66,8 @@ const convert = async (
     const options = { registered: true, signal: stop.signal, onOutput };
     const run = runProgram(getFFmpegPaths().ffmpeg, args, options);
     const { code, errors } = await Promise.race([run, stalled]);
-    if (code !== 0) throw new Error(errors.slice(-KEPT_ERRORS) || `ffmpeg exit ${code}`);
+    if (code !== 0 || ranOutOfSpace(errors))
+      throw new Error(errors.slice(-KEPT_ERRORS) || `ffmpeg exit ${code}`);
   } finally {
     clearTimeout(timer);
   }
