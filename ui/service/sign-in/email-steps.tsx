@@ -79,7 +79,7 @@ export const EntryStep = () => {
       <AccountEmail />
       <StepError />
       <Continue disabled={!optionsLoaded} />
-      {!email_code && (
+      {optionsLoaded && !email_code && (
         <p className="auth-line">
           {signingUp ? 'Already have an account?' : "Don't have an account?"}{' '}
           <TextButton onClick={() => moveTo(form, signingUp ? 'entry' : 'signup-email')}>

@@ -11,6 +11,9 @@ const VANISHING = 0.56 * WIDTH;
 const FOCUS = 4.8;
 const BLUR = 400;
 
+const BULB = [1, 0.87, 0.68];
+const CANDLE = [1, 0.85, 0.63];
+
 let seed = 20260417;
 const random = () => {
   seed = (Math.imul(seed, 1664525) + 1013904223) >>> 0;
@@ -98,19 +101,20 @@ const addHalo = ({ x, y }, reach, light, colour) =>
     colour.map((part) => part * light),
   );
 
-const addLight = (x, y, z, power, colour, tall) => {
+const addFarBulb = (x, y, z) => {
+  const power = between(0.6, 1.3);
   const seen = project(x, y, z);
   const strength = (power * 2600) / (seen.radius ** 2 + 260) / (0.4 + z * 0.055);
-  addDisc(seen.x, seen.y, seen.radius, Math.min(strength, 0.95), colour, tall);
-  addHalo(seen, seen.radius * 2.2, 0.02 * power, colour);
+  addDisc(seen.x, seen.y, seen.radius, Math.min(strength, 0.95), BULB);
+  addHalo(seen, seen.radius * 2.2, 0.02 * power, BULB);
 };
 
 /** A bulb in the plane of focus: its glass, the filament's glare, and the light in the air. */
 const addBulb = (seen, power) => {
   addDisc(seen.x, seen.y + 9, 11, 0.55 * power, [1, 0.8, 0.52], 1.25);
   addHalo({ x: seen.x, y: seen.y + 9 }, 5.5, 4 * power, [1, 0.93, 0.8]);
-  addHalo(seen, 30, 0.4 * power, [1, 0.78, 0.5]);
-  addHalo(seen, 130, 0.1 * power, [1, 0.74, 0.46]);
+  addHalo(seen, 26, 0.9 * power, [1, 0.78, 0.5]);
+  addHalo(seen, 120, 0.14 * power, [1, 0.74, 0.46]);
 };
 
 // Dusk: the last blue high up, warm haze where the tables are.
@@ -127,9 +131,6 @@ for (let row = 0; row < HEIGHT; row++) {
 addGlow(0.66 * WIDTH, HORIZON + 100, 620, 150, [0.1, 0.06, 0.032]);
 addGlow(0.3 * WIDTH, HORIZON + 170, 460, 130, [0.06, 0.036, 0.02]);
 
-const BULB = [1, 0.84, 0.62];
-const CANDLE = [1, 0.78, 0.52];
-
 /** Points along a wire that hangs between two posts. */
 const hang = ([x0, y0, z0], [x1, y1, z1], sag, count, place) => {
   for (let point = 0; point <= count; point++) {
@@ -138,10 +139,9 @@ const hang = ([x0, y0, z0], [x1, y1, z1], sag, count, place) => {
     place(at(x0, x1), at(y0, y1) - 4 * sag * t * (1 - t), at(z0, z1));
   }
 };
-const farBulb = (x, y, z) => addLight(x, y, z, between(0.6, 1.3), BULB);
 
-hang([-8, 5.4, 20], [8, 3.2, 15], 1.2, 13, farBulb);
-hang([-2, 1.6, 9], [6.5, 4.6, 11], 0.9, 9, farBulb);
+hang([-8, 5.4, 20], [8, 3.2, 15], 1.2, 13, addFarBulb);
+hang([-2, 1.6, 9], [6.5, 4.6, 11], 0.9, 9, addFarBulb);
 
 const near = [[-3.1, 1.5, FOCUS], [3.1, 2, FOCUS], 1.2];
 hang(...near, 4200, (x, y, z) => {
@@ -181,7 +181,7 @@ const bytes = Buffer.alloc(picture.length);
 for (let at = 0; at < picture.length; at += 3) {
   const peak = Math.max(picture[at], picture[at + 1], picture[at + 2]);
   const mapped = 1 - Math.exp(-2.5 * peak);
-  const grain = (random() - 0.5) * 0.008;
+  const grain = (random() - 0.5) * 0.012;
   for (let part = at; part < at + 3; part++) {
     const hue = picture[part] / peak;
     const light = mapped * (hue + (1 - hue) * 0.16 * mapped ** 3) + grain;
@@ -193,7 +193,7 @@ const size = `${WIDTH}x${HEIGHT}`;
 const encode = ['-y', '-v', 'error', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-s', size, '-i', '-'];
 const { status, stderr } = spawnSync(
   'ffmpeg',
-  [...encode, '-pix_fmt', 'yuvj444p', '-q:v', '3', process.argv[2]],
+  [...encode, '-pix_fmt', 'yuvj444p', '-q:v', '2', process.argv[2]],
   {
     input: bytes,
   },
