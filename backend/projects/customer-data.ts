@@ -4,15 +4,17 @@ import { isRecord, type JsonRecord } from '../../common/record.ts';
 export const compactQualityReviewKey = (key: string, value: unknown): unknown =>
   key === 'qualityReviewKey' && typeof value === 'string' && value !== '' ? true : value;
 
-const LONG_REVIEW_KEY = /"qualityReviewKey"\s*:\s*"[^"]/;
+/** The plain search first: it passes over megabytes ten times as fast. */
+const hasLongKey = (text: string): boolean =>
+  text.includes('"qualityReviewKey"') && /"qualityReviewKey"\s*:\s*"[^"]/.test(text);
 
 /** Parses stored JSON with its quality-review keys made short. */
 export const parseCompact = (text: string): unknown =>
-  LONG_REVIEW_KEY.test(text) ? JSON.parse(text, compactQualityReviewKey) : JSON.parse(text);
+  hasLongKey(text) ? JSON.parse(text, compactQualityReviewKey) : JSON.parse(text);
 
 /** The same for a text that stays one; what is not JSON comes back as it is. */
 export const compactText = (text: string): string => {
-  if (!LONG_REVIEW_KEY.test(text)) return text;
+  if (!hasLongKey(text)) return text;
   try {
     return JSON.stringify(parseCompact(text));
   } catch {

@@ -1,7 +1,6 @@
 import {
   closeSync,
   fsyncSync,
-  mkdirSync,
   mkdtempSync,
   openSync,
   readFileSync,
@@ -65,74 +64,85 @@ const writeAndFlush = (file: string, bytes: Buffer): void => {
   closeSync(handle);
 };
 
-export const rows = async (): Promise<Row[]> => {
-  const folder = mkdtempSync(join(tmpdir(), 'tovix-bench-'));
-  const open = (name: string) =>
-    createProjectDiskStore(join(folder, name), OWNER, join(folder, 'legacy'));
-  const inside = (name: string, ...path: string[]) =>
-    join(ownerFolder(join(folder, name), OWNER), ...path);
-  mkdirSync(join(folder, 'bare'));
-  try {
-    const store = open('large');
-    const flow = makeFlow(5_000_000);
-    const project = (turn: number): ProjectRecord => ({
-      id: 'proj_bench',
-      name: '12.08.2023',
-      savedAt: FIRST_SAVE + turn,
-      createdAt: FIRST_SAVE,
-      flow: { ...flow, stepIndex: turn },
-    });
-    const bytes = Buffer.from(JSON.stringify(project(0)));
-    store.run({ op: 'save', project: project(-1) });
-    const saving = await compare(
-      15,
-      (turn) => store.run({ op: 'save', project: project(turn) }),
-      (turn) => writeAndFlush(join(folder, 'bare', `${turn}.json`), bytes),
-    );
+const storeIn = (folder: string) => {
+  const open = () => createProjectDiskStore(folder, OWNER, join(folder, 'legacy'));
+  return { open, inside: (...path: string[]) => join(ownerFolder(folder, OWNER), ...path) };
+};
 
-    const plain: number[] = [];
-    for (let turn = 0; turn < 9; turn++) {
-      const make = () => Buffer.from(JSON.stringify(project(turn)));
-      plain.push(await timed(() => writeAndFlush(join(folder, 'bare', `plain-${turn}`), make())));
-    }
+const makeProject = (flow: ProjectRecord['flow'], turn: number): ProjectRecord => ({
+  id: `proj_${(FIRST_SAVE + turn).toString(36)}`,
+  name: '12.08.2023',
+  savedAt: FIRST_SAVE + turn,
+  createdAt: FIRST_SAVE,
+  flow,
+});
 
-    const list = Array.from({ length: 1000 }, (_none, index) => ({
-      ...project(index),
-      id: `proj_${(FIRST_SAVE + index).toString(36)}`,
-      flow: { cloudJobId: flow.cloudJobId, files: [] },
-    }));
-    const entries: [string, string][] = [['tovix.veloran.projects.v1', JSON.stringify(list)]];
-    open('many').run({ op: 'migrate', entries });
-    const opening = await compare(
+const saving = async (folder: string): Promise<Row> => {
+  const store = storeIn(folder).open();
+  const flow = makeFlow(5_000_000);
+  const project = (turn: number) => ({
+    ...makeProject({ ...flow, stepIndex: turn }, turn),
+    id: 'proj_large',
+  });
+  const bytes = Buffer.from(JSON.stringify(project(0)));
+  const bare = (turn: number) => join(folder, `bare-${turn}`);
+  store.run({ op: 'save', project: project(-1) });
+  const { ratio, detail } = await compare(
+    15,
+    (turn) => store.run({ op: 'save', project: project(turn) }),
+    (turn) => writeAndFlush(bare(turn), bytes),
+  );
+  const plain: number[] = [];
+  for (let turn = 0; turn < 9; turn++) {
+    const make = () => Buffer.from(JSON.stringify(project(turn)));
+    plain.push(await timed(() => writeAndFlush(bare(turn), make())));
+  }
+  return {
+    name: 'saving a 5 MB project, backup and history included, against writing its bytes',
+    goal: { atMost: 4 },
+    ratio,
+    detail: `${detail}; ${median(plain).toFixed(1)} ms with the making of the bytes`,
+  };
+};
+
+const opening = async (folder: string): Promise<Row> => {
+  const { open, inside } = storeIn(folder);
+  const flow = { cloudJobId: 'job_4f1c2a9be07d4c55', files: [] };
+  const list = Array.from({ length: 1000 }, (_none, index) => makeProject(flow, index));
+  open().run({ op: 'migrate', entries: [['tovix.veloran.projects.v1', JSON.stringify(list)]] });
+  return {
+    name: 'opening a store of 1,000 projects against reading its index',
+    goal: { atMost: 3 },
+    ...(await compare(
       41,
-      () => open('many').run({ op: 'list' }),
-      () => JSON.parse(readFileSync(inside('many', 'index.json'), 'utf8')),
-    );
+      () => open().run({ op: 'list' }),
+      () => JSON.parse(readFileSync(inside('index.json'), 'utf8')),
+    )),
+  };
+};
 
-    store.run({ op: 'write', key: FLOW, value: JSON.stringify(makeFlow(1_000_000)) });
-    const reading = await compare(
+const reading = async (folder: string): Promise<Row> => {
+  const { open, inside } = storeIn(folder);
+  const store = open();
+  store.run({ op: 'write', key: FLOW, value: JSON.stringify(makeFlow(1_000_000)) });
+  return {
+    name: 'the blocking read of a 1 MB flow against reading its file',
+    goal: { atMost: 1.5 },
+    ...(await compare(
       41,
       () => store.run({ op: 'read', key: FLOW }),
-      () => readFileSync(inside('large', 'state', `${hashOf(FLOW)}.json`), 'utf8'),
-    );
+      () => readFileSync(inside('state', `${hashOf(FLOW)}.json`), 'utf8'),
+    )),
+  };
+};
 
+export const rows = async (): Promise<Row[]> => {
+  const folder = mkdtempSync(join(tmpdir(), 'tovix-bench-'));
+  try {
     return [
-      {
-        name: 'saving a 5 MB project, backup and history included, against writing its bytes',
-        goal: { atMost: 4 },
-        ratio: saving.ratio,
-        detail: `${saving.detail}; ${median(plain).toFixed(1)} ms with the making of the bytes`,
-      },
-      {
-        name: 'opening a store of 1,000 projects against reading its index',
-        goal: { atMost: 3 },
-        ...opening,
-      },
-      {
-        name: 'the blocking read of a 1 MB flow against reading its file',
-        goal: { atMost: 1.5 },
-        ...reading,
-      },
+      await reading(join(folder, 'reading')),
+      await opening(join(folder, 'opening')),
+      await saving(join(folder, 'saving')),
     ];
   } finally {
     rmSync(folder, { recursive: true, force: true });
