@@ -61,7 +61,7 @@ export const ended = (child: ChildProcess): Promise<number | null> =>
     ? Promise.resolve(child.exitCode)
     : new Promise((resolve) => child.once('exit', resolve));
 
-const devtoolsAddress = (userData: string): string | null => {
+export const devtoolsAddress = (userData: string): string | null => {
   const file = join(userData, 'browser/DevToolsActivePort');
   const port = existsSync(file) && readFileSync(file, 'utf8').split('\n')[0];
   return port ? `http://127.0.0.1:${port}` : null;

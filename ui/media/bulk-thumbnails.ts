@@ -1,17 +1,9 @@
-import {
-  closeDecoder,
-  isCodecSupported,
-  openDecoder,
-  sampleChunk,
-  shrinkFrame,
-} from './decoder.ts';
+import { decodeSamples, isCodecSupported } from './decoder.ts';
 import { loadMp4Index } from './mp4-index.ts';
 import type { Mp4VideoTrack } from './mp4-track.ts';
-import { keyFrameAtOrBefore, readSamples, sampleAtTime, sampleTimestamp } from './samples.ts';
+import { keyFrameAtOrBefore, readSamples, sampleAtTime } from './samples.ts';
 
 const THUMBNAIL_WIDTH = 320;
-const CHUNKS_WAITING = 8;
-const FULL_DECODER_PAUSE_MS = 10;
 
 interface Moment {
   /** Seconds. */
@@ -41,40 +33,27 @@ const groupByKeyFrame = <Item extends Moment>(track: Mp4VideoTrack, items: Item[
 
 const runThumbnailJob = async <Item extends Moment>(job: ThumbnailJob<Item>): Promise<void> => {
   const track = job.cancelled ? null : await loadMp4Index(job.path);
-  if (!track?.sampleCount || !(await isCodecSupported(track)) || job.cancelled) return;
-  const groups = groupByKeyFrame(track, job.jobs);
-  const itemsAt = new Map([...groups].map(([key, items]) => [sampleTimestamp(track, key), items]));
+  if (!track?.sampleCount || !(await isCodecSupported(track))) return;
 
-  const handOver = async (frame: VideoFrame) => {
-    const items = itemsAt.get(frame.timestamp) ?? [];
-    const bitmap = await shrinkFrame(frame, track, THUMBNAIL_WIDTH);
+  const show = (items: Item[], bitmap: ImageBitmap) => {
     for (const item of items) {
-      if (!bitmap || job.cancelled) break;
+      if (job.cancelled) break;
       try {
         job.onFrame(item, bitmap, track.rotation);
       } catch {
         // One tile that cannot draw must not cost the others their picture.
       }
     }
-    bitmap?.close();
+    bitmap.close();
   };
 
-  const decoder = openDecoder(track, handOver, () => {});
-  try {
-    for (const key of groups.keys()) {
-      if (job.cancelled) break;
-      const bytes = await readSamples(job.path, track, key, key + 1);
-      if (!bytes) continue;
-      decoder.decode(sampleChunk(track, key, bytes));
-      while (decoder.decodeQueueSize > CHUNKS_WAITING && !job.cancelled) {
-        await new Promise((resolve) => setTimeout(resolve, FULL_DECODER_PAUSE_MS));
-      }
-    }
-    await decoder.flush();
-  } catch {
-    // The tiles without a picture keep their poster.
-  } finally {
-    closeDecoder(decoder);
+  for (const [key, items] of groupByKeyFrame(track, job.jobs)) {
+    if (job.cancelled) return;
+    const [from, to] = [key, key + 1];
+    const bytes = await readSamples(job.path, track, from, to);
+    if (!bytes || job.cancelled) continue;
+    const order = { track, from, to, bytes, width: THUMBNAIL_WIDTH };
+    await decodeSamples(order, (_sample, bitmap) => show(items, bitmap)).done;
   }
 };
 

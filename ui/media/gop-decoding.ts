@@ -1,11 +1,5 @@
-import { closeDecoder, openDecoder, sampleChunk, shrinkFrame } from './decoder.ts';
-import {
-  keyFrameAtOrBefore,
-  nextKeyFrame,
-  readSamples,
-  sampleSize,
-  sampleTimestamp,
-} from './samples.ts';
+import { decodeSamples } from './decoder.ts';
+import { decodingStart, keyFrameAtOrBefore, nextKeyFrame, readSamples } from './samples.ts';
 import {
   answerWaiters,
   nearbyCachedFrame,
@@ -22,66 +16,22 @@ const KEY_DECODES_AT_ONCE = 3;
 const KEY_DECODE_TIMEOUT_MS = 1500;
 const PREFETCH_DEPTH = 10;
 
-/** Takes a decoded frame into the cache and answers the sample's cached picture. */
-const keepFrame = async (
-  state: ScrubState,
-  sample: number,
-  frame: VideoFrame,
-): Promise<ImageBitmap | null> => {
-  const bitmap = await shrinkFrame(frame, state.track, SCRUB_FRAME_WIDTH);
-  if (!bitmap) return null;
-  const cached = state.bitmaps.get(sample);
-  if (state.dropped || cached) {
-    bitmap.close();
-    return cached ?? null;
-  }
-  storeScrubBitmap(state, sample, bitmap);
-  return bitmap;
-};
-
 /** Decodes the samples from a key frame up to another, which is not included. */
 export const decodeGopRange = async (
   state: ScrubState,
   from: number,
   to: number,
-): Promise<boolean> => {
+): Promise<void> => {
   const { track } = state;
   const bytes = await readSamples(state.path, track, from, to);
-  if (!bytes || state.dropped) return false;
-
-  const sampleOf = new Map<number, number>();
-  for (let sample = from; sample < to; sample++) {
-    sampleOf.set(sampleTimestamp(track, sample), sample);
-  }
-  const kept: Promise<unknown>[] = [];
-  let sound = true;
-  try {
-    const decoder = openDecoder(
-      track,
-      (frame) => {
-        const sample = sampleOf.get(frame.timestamp);
-        if (state.dropped || sample === undefined || state.bitmaps.has(sample)) frame.close();
-        else kept.push(keepFrame(state, sample, frame));
-      },
-      () => {
-        sound = false;
-      },
-    );
-    state.decoder = decoder;
-    const spanStart = track.offsets[from] as number;
-    for (let sample = from; sample < to; sample++) {
-      const start = (track.offsets[sample] as number) - spanStart;
-      const data = bytes.subarray(start, start + sampleSize(track, sample));
-      decoder.decode(sampleChunk(track, sample, data));
-    }
-    await decoder.flush();
-  } catch {
-    sound = false;
-  }
-  closeDecoder(state.decoder);
-  state.decoder = null;
-  await Promise.all(kept);
-  return sound;
+  if (!bytes || state.dropped) return;
+  const isWanted = (sample: number) => !state.bitmaps.has(sample);
+  state.decode = decodeSamples(
+    { track, from, to, bytes, width: SCRUB_FRAME_WIDTH, isWanted },
+    (sample, bitmap) => storeScrubBitmap(state, sample, bitmap),
+  );
+  await state.decode.done;
+  state.decode = null;
 };
 
 const followWanted = async (state: ScrubState): Promise<void> => {
@@ -89,9 +39,9 @@ const followWanted = async (state: ScrubState): Promise<void> => {
   for (let turn = 0; turn < DECODES_PER_LOOP; turn++) {
     const { wanted } = state;
     if (wanted === null || state.bitmaps.has(wanted)) break;
-    const key = keyFrameAtOrBefore(track, wanted);
-    const end = Math.max(wanted + FRAMES_PAST_WANTED, key + LEAST_SPAN);
-    await decodeGopRange(state, key, Math.min(nextKeyFrame(track, key), end));
+    const start = decodingStart(track, wanted);
+    const end = Math.max(wanted + FRAMES_PAST_WANTED, start + LEAST_SPAN);
+    await decodeGopRange(state, start, Math.min(nextKeyFrame(track, wanted), end));
     if (state.wanted === wanted) break;
   }
   state.decoding = null;
@@ -124,29 +74,17 @@ export const prefetchAdjacentGop = (state: ScrubState, sample: number): void => 
 
 const decodeAlone = async (state: ScrubState, sample: number): Promise<ImageBitmap | null> => {
   const { track } = state;
-  const bytes = await readSamples(state.path, track, sample, sample + 1);
+  const [from, to] = [sample, sample + 1];
+  const bytes = await readSamples(state.path, track, from, to);
   if (!bytes || state.dropped) return null;
-  return new Promise((resolve) => {
-    let decoder: VideoDecoder | null = null;
-    const finish = (bitmap: ImageBitmap | null) => {
-      clearTimeout(timer);
-      setTimeout(() => closeDecoder(decoder));
-      resolve(bitmap);
-    };
-    const fail = () => finish(null);
-    const timer = setTimeout(fail, KEY_DECODE_TIMEOUT_MS);
-    try {
-      decoder = openDecoder(
-        track,
-        (frame) => void keepFrame(state, sample, frame).then(finish),
-        fail,
-      );
-      decoder.decode(sampleChunk(track, sample, bytes));
-      decoder.flush().catch(fail);
-    } catch {
-      fail();
-    }
-  });
+  const { done, cancel } = decodeSamples(
+    { track, from, to, bytes, width: SCRUB_FRAME_WIDTH },
+    (_sample, bitmap) => storeScrubBitmap(state, sample, bitmap),
+  );
+  const timer = setTimeout(cancel, KEY_DECODE_TIMEOUT_MS);
+  await done;
+  clearTimeout(timer);
+  return state.bitmaps.get(sample) ?? null;
 };
 
 /** Shows something of a new place quickly: its key frame alone. */

@@ -110,28 +110,33 @@ const readSizes = (view: DataView, table: BoxBody) => {
   return { uniformSize, sampleCount, sizes };
 };
 
-/** Calls back with each sample's value of a table of runs (how many samples, their value). */
+/** Calls back with each run of a table that gives many samples one value. */
 const eachRun = (
   view: DataView,
   entries: number,
   sampleCount: number,
-  visit: (sample: number, valueOffset: number) => void,
+  visit: (from: number, to: number, valueOffset: number) => void,
 ): void => {
   const entryCount = view.getUint32(entries);
   let sample = 0;
   for (let entry = 0; entry < entryCount && sample < sampleCount; entry++) {
     const offset = entries + 4 + entry * 8;
     const runEnd = Math.min(sample + view.getUint32(offset), sampleCount);
-    for (; sample < runEnd; sample++) visit(sample, offset + 4);
+    visit(sample, runEnd, offset + 4);
+    sample = runEnd;
   }
 };
 
 const readDecodeTimes = (view: DataView, table: BoxBody, sampleCount: number): Float64Array => {
   const times = new Float64Array(sampleCount);
+  const { body } = readFullBoxHeader(view, table.start);
   let time = 0;
-  eachRun(view, readFullBoxHeader(view, table.start).body, sampleCount, (sample, offset) => {
-    times[sample] = time;
-    time += view.getUint32(offset);
+  eachRun(view, body, sampleCount, (from, to, valueOffset) => {
+    const delta = view.getUint32(valueOffset);
+    for (let sample = from; sample < to; sample++) {
+      times[sample] = time;
+      time += delta;
+    }
   });
   return times;
 };
@@ -144,9 +149,9 @@ const readPresentationTimes = (
   if (!table) return dts;
   const times = dts.slice();
   const { version, body } = readFullBoxHeader(view, table.start);
-  eachRun(view, body, times.length, (sample, offset) => {
-    const shift = version === 1 ? view.getInt32(offset) : view.getUint32(offset);
-    times[sample] = (dts[sample] ?? 0) + shift;
+  eachRun(view, body, times.length, (from, to, valueOffset) => {
+    const shift = version === 1 ? view.getInt32(valueOffset) : view.getUint32(valueOffset);
+    for (let sample = from; sample < to; sample++) times[sample] = (dts[sample] as number) + shift;
   });
   return times;
 };
@@ -166,8 +171,7 @@ const readSync = (view: DataView, table: BoxBody | null, sampleCount: number): U
 const readOffsets = (
   view: DataView,
   tables: BoxBody,
-  sampleCount: number,
-  sizeOf: (sample: number) => number,
+  { sampleCount, sizes, uniformSize }: ReturnType<typeof readSizes>,
 ): Float64Array => {
   const runs = readFullBoxHeader(view, requiredBox(view, tables, 'stsc').start).body;
   const short = findBox(view, tables.start, tables.end, 'stco');
@@ -191,7 +195,7 @@ const readOffsets = (
       const chunkEnd = Math.min(sample + perChunk, sampleCount);
       for (; sample < chunkEnd; sample++) {
         offsets[sample] = offset;
-        offset += sizeOf(sample);
+        offset += sizes ? (sizes[sample] as number) : uniformSize;
       }
     }
   }
@@ -217,7 +221,8 @@ export const parseVideoTrack = (
   const entry = parseSampleEntry(view, descriptions.start, descriptions.end, bytes);
   if (!entry?.description) return null;
 
-  const { sampleCount, sizes, uniformSize } = readSizes(view, requiredBox(view, tables, 'stsz'));
+  const sampleSizes = readSizes(view, requiredBox(view, tables, 'stsz'));
+  const { sampleCount } = sampleSizes;
   const dts = readDecodeTimes(view, requiredBox(view, tables, 'stts'), sampleCount);
   const optional = (type: string) => findBox(view, tables.start, tables.end, type);
   return {
@@ -228,10 +233,8 @@ export const parseVideoTrack = (
     rotation: readRotation(view, trackHeader),
     timescale,
     duration: units / timescale,
-    sampleCount,
-    offsets: readOffsets(view, tables, sampleCount, (i) => sizes?.[i] ?? uniformSize),
-    sizes,
-    uniformSize,
+    ...sampleSizes,
+    offsets: readOffsets(view, tables, sampleSizes),
     dts,
     cts: readPresentationTimes(view, optional('ctts'), dts),
     sync: readSync(view, optional('stss'), sampleCount),

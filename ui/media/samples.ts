@@ -9,11 +9,20 @@ type Track = Mp4VideoTrack;
 export const sampleSize = (track: Track, sample: number): number =>
   track.sizes?.[sample] ?? track.uniformSize;
 
-/** The key frame that decoding starts from to reach a sample. */
 export const keyFrameAtOrBefore = (track: Track, sample: number): number => {
   let key = sample;
   while (key > 0 && !track.sync[key]) key--;
   return key;
+};
+
+/**
+ * The key frame to decode from for a sample. Pictures that follow a key frame but are shown before
+ * it refer to the group in front as well.
+ */
+export const decodingStart = (track: Track, sample: number): number => {
+  const key = keyFrameAtOrBefore(track, sample);
+  const isLeading = (track.cts[sample] as number) < (track.cts[key] as number);
+  return isLeading && key > 0 ? keyFrameAtOrBefore(track, key - 1) : key;
 };
 
 /** The sample count when there is none. */

@@ -1,4 +1,4 @@
-import { closeDecoder } from './decoder.ts';
+import type { Decode } from './decoder.ts';
 import type { Mp4VideoTrack } from './mp4-track.ts';
 
 export const SCRUB_BITMAP_LIMIT = 220;
@@ -13,11 +13,12 @@ export interface ScrubState {
   dropped: boolean;
   /** Raised by each opening of the file: older frame requests then answer nothing. */
   token: number;
-  decoder: VideoDecoder | null;
   /** By sample, the one stored first in front. */
   bitmaps: Map<number, ImageBitmap>;
   waiters: Map<number, Set<FrameCallback>>;
+  /** The decode loop, and the decode that it waits for. */
   decoding: Promise<void> | null;
+  decode: Decode | null;
   /** What the decode loop should reach next. */
   wanted: number | null;
   keyDecodes: Map<number, Promise<ImageBitmap | null>>;
@@ -32,10 +33,10 @@ export const createScrubState = (path: string, track: Mp4VideoTrack): ScrubState
   track,
   dropped: false,
   token: 0,
-  decoder: null,
   bitmaps: new Map(),
   waiters: new Map(),
   decoding: null,
+  decode: null,
   wanted: null,
   keyDecodes: new Map(),
   lastSample: null,
@@ -52,7 +53,12 @@ export const answerWaiters = (
   for (const answer of waiting ?? []) answer(bitmap);
 };
 
+/** Takes over a picture: it is released when its place is needed or the file is dropped. */
 export const storeScrubBitmap = (state: ScrubState, sample: number, bitmap: ImageBitmap): void => {
+  if (state.dropped) {
+    bitmap.close();
+    return;
+  }
   state.bitmaps.get(sample)?.close();
   state.bitmaps.set(sample, bitmap);
   for (const [oldest, old] of state.bitmaps) {
@@ -101,7 +107,7 @@ export const disposeScrubState = (state: ScrubState): void => {
   state.token++;
   state.wanted = null;
   for (const sample of [...state.waiters.keys()]) answerWaiters(state, sample, null);
-  closeDecoder(state.decoder);
+  state.decode?.cancel();
   for (const bitmap of state.bitmaps.values()) bitmap.close();
   state.bitmaps.clear();
 };

@@ -1,0 +1,64 @@
+import { execFile } from 'node:child_process';
+import { readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+
+import { NUMBER_BITS } from './frame-number.ts';
+
+const run = promisify(execFile);
+
+export const CLIP_WIDTH = 320;
+export const CLIP_HEIGHT = 180;
+const BIT_WIDTH = CLIP_WIDTH / NUMBER_BITS;
+
+export interface ClipOptions {
+  frames?: number;
+  fps?: number;
+  /** Frames from one key frame to the next. */
+  group?: number;
+  bFrames?: number;
+  indexInFront?: boolean;
+  /** How the file says it is to be turned to the right: 0, 90, 180 or 270 degrees. */
+  rotation?: number;
+  encoder?: string[];
+}
+
+/** Writes the turn into the track's header, as a camera held upright does. */
+const turnClip = async (path: string, rotation: number): Promise<void> => {
+  const bytes = await readFile(path);
+  const matrix = bytes.indexOf('tkhd') + 4 + 4 + 36;
+  const cos = Math.round(Math.cos((rotation * Math.PI) / 180)) * 0x10000;
+  const sin = Math.round(Math.sin((rotation * Math.PI) / 180)) * 0x10000;
+  bytes.writeInt32BE(cos, matrix);
+  bytes.writeInt32BE(sin, matrix + 4);
+  bytes.writeInt32BE(-sin, matrix + 12);
+  bytes.writeInt32BE(cos, matrix + 16);
+  await writeFile(path, bytes);
+};
+
+/**
+ * Makes a clip that carries its frame numbers in the picture: white and black blocks along the top
+ * half, the lowest bit at the left; the bottom half is black.
+ */
+export const makeNumberedClip = async (
+  folder: string,
+  name: string,
+  { frames = 200, fps = 25, group = 50, bFrames = 0, ...options }: ClipOptions = {},
+): Promise<string> => {
+  const path = join(folder, name);
+  const bits = Array.from({ length: NUMBER_BITS }, (_, bit) => {
+    const place = `x=${bit * BIT_WIDTH}:y=0:w=${BIT_WIDTH}:h=${CLIP_HEIGHT / 2}`;
+    return `drawbox=${place}:color=white:t=fill:enable='mod(floor(n/${2 ** bit}),2)'`;
+  });
+  const encoder = options.encoder ?? ['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '20'];
+  await run('ffmpeg', [
+    ...['-v', 'error', '-y', '-f', 'lavfi', '-i'],
+    `color=black:s=${CLIP_WIDTH}x${CLIP_HEIGHT}:r=${fps}:d=${frames / fps}`,
+    ...['-vf', bits.join(','), '-pix_fmt', 'yuv420p', ...encoder],
+    ...['-g', `${group}`, '-keyint_min', `${group}`, '-sc_threshold', '0', '-bf', `${bFrames}`],
+    ...(options.indexInFront ? ['-movflags', '+faststart'] : []),
+    path,
+  ]);
+  if (options.rotation) await turnClip(path, options.rotation);
+  return path;
+};

@@ -1,0 +1,98 @@
+/** Which byte of a row or column stands for each half of an output pixel. */
+const tapsAlong = (from: number, to: number): Uint32Array => {
+  const taps = new Uint32Array(to * 2);
+  for (let tap = 0; tap < taps.length; tap++) {
+    taps[tap] = Math.min(from - 1, Math.floor(((tap + 0.5) * from) / taps.length));
+  }
+  return taps;
+};
+
+interface Plane {
+  bytes: Uint8Array;
+  offset: number;
+  stride: number;
+  width: number;
+  height: number;
+}
+
+/** Each output pixel is the mean of four of the source, however large that is. */
+const shrinkPlane = (source: Plane, target: Plane): void => {
+  const { bytes } = source;
+  const columns = tapsAlong(source.width, target.width);
+  const rows = tapsAlong(source.height, target.height);
+  let out = target.offset;
+  for (let y = 0; y < target.height; y++) {
+    const upper = source.offset + (rows[y * 2] as number) * source.stride;
+    const lower = source.offset + (rows[y * 2 + 1] as number) * source.stride;
+    for (let x = 0; x < target.width; x++) {
+      const left = columns[x * 2] as number;
+      const right = columns[x * 2 + 1] as number;
+      const sum =
+        (bytes[upper + left] as number) +
+        (bytes[upper + right] as number) +
+        (bytes[lower + left] as number) +
+        (bytes[lower + right] as number);
+      target.bytes[out++] = (sum + 2) >> 2;
+    }
+  }
+};
+
+/** Kept from frame to frame: fresh memory costs more than the copy into it. */
+let pixels = new Uint8Array(0);
+
+/** The same picture in fewer pixels, still as brightness and colour planes. */
+const shrinkPlanes = async (
+  frame: VideoFrame,
+  width: number,
+  height: number,
+): Promise<VideoFrame> => {
+  const size = frame.allocationSize();
+  if (pixels.length < size) pixels = new Uint8Array(size);
+  const layout = await frame.copyTo(pixels);
+  const { width: fullWidth = 0, height: fullHeight = 0 } = frame.visibleRect ?? {};
+  const small = new Uint8Array((width * height * 3) / 2);
+  let offset = 0;
+  layout.forEach((plane, index) => {
+    const part = index === 0 ? 1 : 2;
+    const target = { width: width / part, height: height / part };
+    shrinkPlane(
+      {
+        bytes: pixels,
+        ...plane,
+        width: Math.ceil(fullWidth / part),
+        height: Math.ceil(fullHeight / part),
+      },
+      { bytes: small, offset, stride: target.width, ...target },
+    );
+    offset += target.width * target.height;
+  });
+  return new VideoFrame(small, {
+    format: 'I420',
+    codedWidth: width,
+    codedHeight: height,
+    timestamp: frame.timestamp,
+    colorSpace: frame.colorSpace.toJSON(),
+  });
+};
+
+/**
+ * A small picture of a frame; width and height are even. Where no graphics hardware decodes, turning
+ * a whole frame into colours takes many times longer than decoding it, so it is made small first.
+ */
+export const shrinkFrame = async (
+  frame: VideoFrame,
+  width: number,
+  height: number,
+): Promise<ImageBitmap> => {
+  if (frame.format !== 'I420' || (frame.visibleRect?.width ?? 0) <= width) {
+    return createImageBitmap(frame, { resizeWidth: width, resizeHeight: height });
+  }
+  const small = await shrinkPlanes(frame, width, height);
+  const picture = new ImageData(width, height);
+  try {
+    await small.copyTo(picture.data, { format: 'RGBA', colorSpace: 'srgb' });
+  } finally {
+    small.close();
+  }
+  return createImageBitmap(picture);
+};
