@@ -37,7 +37,7 @@ beforeAll(async () => {
   const flat = await makeMedia(cards, 'flat.mp4', ...tone(1), ...video(1), '-ac', '2');
   const turned = ['-i', flat, '-c', 'copy', '-metadata:s:v:0', 'rotate=90'];
   clip = await makeMedia(cards, 'C0001.MP4', ...turned);
-  const repeated = ['-stream_loop', '49', '-i', flat, '-c', 'copy'];
+  const repeated = ['-stream_loop', '29', '-i', flat, '-c', 'copy'];
   long = await makeMedia(cards, 'long.mp4', ...repeated);
 }, 30_000);
 beforeEach(() => rmSync(cache, { recursive: true, force: true }));
