@@ -1,10 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import {
   closeSync,
+  existsSync,
   fsyncSync,
   linkSync,
   mkdirSync,
   openSync,
+  readdirSync,
   readFileSync,
   readSync,
   renameSync,
@@ -13,7 +15,7 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs';
-import { dirname } from 'node:path';
+import { dirname, join } from 'node:path';
 
 const stampOf = ({ size, mtimeMs, ctimeMs, ino }: Stats): string =>
   `${size}:${mtimeMs}:${ctimeMs}:${ino}`;
@@ -64,27 +66,38 @@ const parses = (content: Buffer): boolean => {
 };
 
 /** Nothing ever writes into a published file, so a second name for it is as good as a copy. */
-const keepUnder = (name: string, file: string): void => {
+const keepUnder = (name: string, file: string, copy: () => void): void => {
   try {
     linkSync(file, name);
   } catch {
-    writeNew(name, [readFileSync(file)]);
+    copy();
   }
 };
 
 const WORK_FILE = /\.json\.[0-9a-f-]{36}\.(?:backup\.)?tmp$/;
 
-/** What a write leaves behind only when the whole process is killed. */
-export const isAbandonedWork = (name: string): boolean => WORK_FILE.test(name);
+/** Removes from a folder what killed processes left of their writes; answers the other names. */
+export const clearAbandonedWork = (folder: string): string[] => {
+  if (!existsSync(folder)) return [];
+  return readdirSync(folder).filter((name) => {
+    if (!WORK_FILE.test(name)) return true;
+    rmSync(join(folder, name), { force: true });
+    return false;
+  });
+};
 
-/**
- * Replaces a JSON file whole; the last content that parsed stays beside it as `.bak`. A caller that
- * knows at which stamp the present content parses spares it another look.
- */
+interface WriteOptions {
+  /** The stamp at which the present content is known to parse: spares it another look. */
+  parsedAt?: string | null;
+  /** Files that keep this content for good; those that are there already stay as they are. */
+  copies?: string[];
+}
+
+/** Replaces a JSON file whole; the last content that parsed stays beside it as `.bak`. */
 export const atomicWrite = (
   file: string,
   content: string | Buffer[],
-  parsedAt?: string | null,
+  { parsedAt, copies = [] }: WriteOptions = {},
 ): void => {
   mkdirSync(dirname(file), { recursive: true });
   const pieces = typeof content === 'string' ? [Buffer.from(content)] : content;
@@ -95,8 +108,13 @@ export const atomicWrite = (
   const backup = `${file}.${randomUUID()}.backup.tmp`;
   try {
     writeNew(work, pieces);
+    for (const copy of copies) {
+      if (existsSync(copy)) continue;
+      mkdirSync(dirname(copy), { recursive: true });
+      keepUnder(copy, work, () => atomicWrite(copy, pieces));
+    }
     if (previous && (stampOf(previous) === parsedAt || parses(readFileSync(file)))) {
-      keepUnder(backup, file);
+      keepUnder(backup, file, () => writeNew(backup, [readFileSync(file)]));
       renameSync(backup, `${file}.bak`);
     }
     renameSync(work, file);

@@ -1,5 +1,6 @@
 import {
   existsSync,
+  linkSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
@@ -14,6 +15,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { StorageEntry } from '../../common/projects/disk-store.ts';
 import type { ProjectRecord } from '../../common/projects/records.ts';
 import { createProjectDiskStore, ownerFolder } from './project-disk-store.ts';
+import { hashOf } from './stored-state.ts';
 
 const A = 'usr_a';
 const B = 'usr_b';
@@ -150,6 +152,8 @@ test('entries of the pages come back as they went in', () => {
   const long = `tovix.analysisReuse.v1.${'ש'.repeat(900)}`;
   store.run({ op: 'write', key: long, value: 'x' });
   expect(open().run({ op: 'keys' }).sort()).toEqual([long, key]);
+  const file = inside('state', `${hashOf(long)}.json`);
+  linkSync(file, `${file}.bak`); // as a kill in the middle of a write leaves it
   store.run({ op: 'remove', key: long });
   store.run({ op: 'remove', key: long });
   expect(store.run({ op: 'keys' })).toEqual([key]);

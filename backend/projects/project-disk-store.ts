@@ -66,7 +66,8 @@ export const createProjectDiskStore = (
     if (!allowed || !data.flow) return;
     // Claimed on disk too, or the next owner of this computer would import it as well.
     if (changed) atomicWrite(file, JSON.stringify(data));
-    const project = { ...data, id: data.id || name.slice(0, -'.json'.length) } as ProjectRecord;
+    const id = data.id || name.slice(0, -'.json'.length);
+    const project = { ...data, id, ownerId } as ProjectRecord;
     if (projects.isNewer(project)) projects.put(project);
   };
 

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { FlowState } from '../../common/projects/records.ts';
 import { isForeignKey, isVeloranKey } from '../../common/projects/storage-keys.ts';
@@ -19,9 +19,16 @@ const parsed = (text: string): unknown => {
   }
 };
 
+const namesIn = (folder: string): string[] => {
+  try {
+    return readdirSync(folder);
+  } catch {
+    return [];
+  }
+};
+
 const readFolder = (folder: string): unknown[] => {
-  if (!existsSync(folder)) return [];
-  const names = readdirSync(folder);
+  const names = namesIn(folder);
   return ['.json', '.json.bak'].flatMap((ending) =>
     names
       .filter((name) => name.endsWith(ending))

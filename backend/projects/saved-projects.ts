@@ -1,10 +1,10 @@
-import { existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { LegacyProject, ProjectRecord } from '../../common/projects/records.ts';
 import { createdTime } from '../../common/projects/times.ts';
 import { isRecord } from '../../common/record.ts';
 import type { Feature } from '../channels.ts';
-import { atomicWrite } from '../files/atomic-write.ts';
+import { atomicWrite, clearAbandonedWork } from '../files/atomic-write.ts';
 import { customerData } from './customer-data.ts';
 import { relinkProjectMedia } from './project-media-relink.ts';
 import { isValidProjectId, readOwnedLocalProject } from './project-owner-policy.ts';
@@ -46,7 +46,7 @@ const ownedFolder = (folder: string, ownerId: string | null) => {
     list: (): (LegacyProject & { id: string })[] => {
       if (!ownerId) return [];
       try {
-        return readdirSync(folder)
+        return clearAbandonedWork(folder)
           .filter((name) => name.endsWith('.json'))
           .map((name) => name.slice(0, -'.json'.length))
           .flatMap((id) => {

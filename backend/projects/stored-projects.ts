@@ -1,8 +1,8 @@
-import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
-import { join } from 'node:path';
+import { existsSync, mkdirSync, readdirSync, renameSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import type { FlowSong, ProjectIndexEntry, ProjectRecord } from '../../common/projects/records.ts';
 import { isRecord } from '../../common/record.ts';
-import { atomicWrite, fileStamp, isAbandonedWork } from '../files/atomic-write.ts';
+import { atomicWrite, clearAbandonedWork, fileStamp } from '../files/atomic-write.ts';
 import { type EncodeJson, withJson } from '../files/encode-json.ts';
 import { readJson } from '../files/read-json.ts';
 import { parseCompact } from './customer-data.ts';
@@ -94,29 +94,34 @@ export const createStoredProjects = (root: string, ownerId: string) => {
   };
 
   const writeIndex = (): void => {
-    atomicWrite(indexFile, JSON.stringify(Object.fromEntries(index)), indexParsedAt);
+    atomicWrite(indexFile, JSON.stringify(Object.fromEntries(index)), {
+      parsedAt: indexParsedAt,
+    });
     indexParsedAt = fileStamp(indexFile);
   };
 
-  const archive = (kind: string, id: string, hash: string, json: Buffer[]): void => {
-    const file = join(root, kind, id, `${hash}.json`);
-    if (!existsSync(file)) atomicWrite(file, json);
+  /** Each content is kept for good, and each set of rendered rounds apart from board edits. */
+  const historyOf = (
+    id: string,
+    { flow }: ProjectRecord,
+    { contentHash }: Serialised,
+  ): string[] => {
+    const revision = join(root, 'project-history', id, `${contentHash}.json`);
+    const { review, drafts, cloudJobId } = flow;
+    if (!review || !Array.isArray(drafts) || drafts.length === 0) return [revision];
+    const rounds = hashOf(JSON.stringify([cloudJobId, drafts]));
+    return [revision, join(root, 'completed-history', id, `${rounds}.json`)];
   };
 
-  const archiveRevision = ({ id }: ProjectRecord, { json, contentHash }: Serialised): void =>
-    archive('project-history', id, contentHash, json);
-
-  /** Rendered rounds are kept apart: board edits that leave them alone add no copy. */
-  const archiveCompleted = (record: ProjectRecord, { json }: Serialised): void => {
-    const { review, drafts, cloudJobId } = record.flow;
-    if (!review || !Array.isArray(drafts) || drafts.length === 0) return;
-    archive('completed-history', record.id, hashOf(JSON.stringify([cloudJobId, drafts])), json);
-  };
-
-  const keepHistory = (record: ProjectRecord, serialised: Serialised): void => {
-    archiveRevision(record, serialised);
-    archiveCompleted(record, serialised);
-  };
+  /** For a content that another start, or another program, has written. */
+  const keepHistory = (id: string, record: ProjectRecord): void =>
+    withJson((encode) => {
+      const serialised = serialise(record, encode);
+      for (const file of historyOf(id, record, serialised)) {
+        clearAbandonedWork(dirname(file));
+        if (!existsSync(file)) atomicWrite(file, serialised.json);
+      }
+    });
 
   const previousOf = (id: string): LastSave | null => {
     const stamp = fileStamp(fileOf(id));
@@ -125,7 +130,7 @@ export const createStoredProjects = (root: string, ownerId: string) => {
     const record = load(id);
     if (!record && stamp !== null) throw new Error('Wrong project owner');
     if (!record?.flow) return null;
-    withJson((encode) => keepHistory(record, serialise(record, encode)));
+    keepHistory(id, record);
     return lastSaveOf(record, null);
   };
 
@@ -138,8 +143,10 @@ export const createStoredProjects = (root: string, ownerId: string) => {
     const payload = withKnownSongs({ ...project, ownerId }, previous);
     withJson((encode) => {
       const serialised = serialise(payload, encode);
-      keepHistory(payload, serialised);
-      atomicWrite(file, serialised.json, previous?.stamp);
+      atomicWrite(file, serialised.json, {
+        parsedAt: previous?.stamp,
+        copies: historyOf(id, payload, serialised),
+      });
     });
     const stamp = fileStamp(file);
     lastSaves.set(id, lastSaveOf(payload, stamp));
@@ -176,16 +183,13 @@ export const createStoredProjects = (root: string, ownerId: string) => {
     open: (): void => {
       index.clear();
       mkdirSync(projects, { recursive: true });
+      clearAbandonedWork(root);
       const saved = readIndex();
       let changed = false;
-      for (const name of readdirSync(projects)) {
-        const file = `${projects}/${name}`;
-        if (!name.endsWith('.json')) {
-          if (isAbandonedWork(name)) rmSync(file);
-          continue;
-        }
+      for (const name of clearAbandonedWork(projects)) {
         const id = name.slice(0, -'.json'.length);
-        const stamp = isValidProjectId(id) ? fileStamp(file) : null;
+        const isProject = name.endsWith('.json') && isValidProjectId(id);
+        const stamp = isProject ? fileStamp(`${projects}/${name}`) : null;
         if (stamp === null) continue;
         const known = saved[id] as StampedEntry | undefined;
         if (known?.id === id && known.fileStamp === stamp) {
@@ -219,7 +223,7 @@ export const createStoredProjects = (root: string, ownerId: string) => {
       const file = fileOf(id);
       const record = load(id);
       if (record) {
-        if (record.flow) withJson((encode) => archiveRevision(record, serialise(record, encode)));
+        if (record.flow) keepHistory(id, record);
         const trash = join(root, 'trash');
         mkdirSync(trash, { recursive: true });
         renameSync(file, join(trash, `${id}-${Date.now()}.json`));

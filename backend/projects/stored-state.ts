@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
-import { closeSync, openSync, readdirSync, readSync, renameSync, rmSync } from 'node:fs';
+import { closeSync, openSync, readSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { isDiskKey, isForeignKey } from '../../common/projects/storage-keys.ts';
-import { atomicWrite, fileStamp, isAbandonedWork } from '../files/atomic-write.ts';
+import { atomicWrite, clearAbandonedWork, fileStamp } from '../files/atomic-write.ts';
 import { withJson } from '../files/encode-json.ts';
 import { readJsonString } from '../files/json-string.ts';
 import { readIfThere, readJson } from '../files/read-json.ts';
@@ -89,7 +89,9 @@ export const createStoredState = (folder: string, ownerId: string) => {
     write: (key: string, value: string): void => {
       if (typeof value !== 'string') throw new Error('Invalid project data');
       const file = fileOf(key);
-      withJson((encode) => atomicWrite(file, encode({ key, value }), parsedAt.get(file)));
+      withJson((encode) =>
+        atomicWrite(file, encode({ key, value }), { parsedAt: parsedAt.get(file) }),
+      );
       parsedAt.set(file, fileStamp(file));
       keyByFile.set(stateFile(key), key);
     },
@@ -97,19 +99,14 @@ export const createStoredState = (folder: string, ownerId: string) => {
     /** The removed entry stays as the file's `.bak`. */
     remove: (key: string): void => {
       const file = fileOf(key);
-      if (fileStamp(file) !== null) renameSync(file, `${file}.bak`);
+      if (fileStamp(file) === null) return;
+      renameSync(file, `${file}.bak`);
+      // A kill between a write's two moves leaves both names to one file: then nothing was moved.
+      rmSync(file, { force: true });
     },
 
     keys: (): string[] => {
-      let names: string[];
-      try {
-        names = readdirSync(folder);
-      } catch (error) {
-        if ((error as NodeJS.ErrnoException).code === 'ENOENT') return [];
-        throw error;
-      }
-      for (const name of names) if (isAbandonedWork(name)) rmSync(join(folder, name));
-      const files = names.filter((name) => name.endsWith('.json'));
+      const files = clearAbandonedWork(folder).filter((name) => name.endsWith('.json'));
       const present = new Set(files);
       for (const name of keyByFile.keys()) if (!present.has(name)) keyByFile.delete(name);
       return files.flatMap((name) => {

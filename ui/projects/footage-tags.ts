@@ -23,7 +23,7 @@ export const preserveTagStamps = (
   now = Date.now(),
 ): FootageFile[] => {
   if (!Array.isArray(next)) return next;
-  const before = new Map((previous ?? []).map((file) => [file.path, file]));
+  const before = new Map((previous ?? []).map((file) => [file?.path, file]));
   return mapSame(next, (file) => {
     if (!file?.path) return file;
     const known = before.get(file.path);
