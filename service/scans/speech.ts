@@ -1,4 +1,5 @@
-import { access, rm } from 'node:fs/promises';
+import { access, mkdir, readdir, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
 import { runProgram } from '../ground/programs.ts';
 
 type Word = {
@@ -15,32 +16,45 @@ const MODEL = '/usr/share/pocketsphinx/model/en-us';
 const RECOGNISER = 'pocketsphinx_continuous';
 
 const SAMPLE_RATE = 16_000;
+const BYTES_A_SECOND = 2 * SAMPLE_RATE;
+/** The recogniser remembers all it heard since the last pause, and a party has none. */
+const PIECE_SECONDS = 120;
 const LONGEST_SPAN = 8;
 
 /** Lines "word start end confidence"; marks such as <sil> and [NOISE] are no words. */
-const readWords = (output: string): Word[] =>
+const readWords = (output: string, offset: number): Word[] =>
   output.split('\n').flatMap((line): Word[] => {
     const [, text, start, end] =
       /^([a-z][\w'.-]*)(?:\(\d+\))? ([\d.]+) ([\d.]+) [\d.]+\s*$/i.exec(line) ?? [];
-    return text === undefined
-      ? []
-      : [{ start: Number(start), end: Number(end), type: 'word', text, speaker_id: 'speaker' }];
+    if (text === undefined) return [];
+    const times = { start: offset + Number(start), end: offset + Number(end) };
+    return [{ ...times, type: 'word', text, speaker_id: 'speaker' }];
   });
 
 const recognise = async (path: string, signal: AbortSignal): Promise<Word[]> => {
-  const samples = `${path}.samples`;
+  const folder = `${path}.samples`;
   try {
+    await mkdir(folder, { recursive: true });
     await runProgram({
       program: 'ffmpeg',
       arguments: [
-        ...['-nostdin', '-v', 'error', '-y', '-i', path],
-        ...['-ac', '1', '-ar', String(SAMPLE_RATE), '-f', 's16le', samples],
+        ...['-nostdin', '-v', 'error', '-y', '-i', path, '-map', '0:a:0'],
+        ...['-ac', '1', '-ar', String(SAMPLE_RATE), '-c:a', 'pcm_s16le'],
+        ...['-f', 'segment', '-segment_format', 's16le', '-segment_time', String(PIECE_SECONDS)],
+        join(folder, '%05d'),
       ],
       signal,
     });
-    return readWords(await runRecogniser(samples, signal));
+    const words: Word[] = [];
+    let offset = 0;
+    for (const name of (await readdir(folder)).sort()) {
+      const piece = join(folder, name);
+      words.push(...readWords(await runRecogniser(piece, signal), offset));
+      offset += (await stat(piece)).size / BYTES_A_SECOND;
+    }
+    return words;
   } finally {
-    await rm(samples, { force: true });
+    await rm(folder, { recursive: true, force: true });
   }
 };
 
