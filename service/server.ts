@@ -7,6 +7,7 @@ import { createInterruptions } from './control/interruptions.ts';
 import { createFilmMaker } from './films/films.ts';
 import { createFiles } from './ground/files.ts';
 import { createRouter, type Route } from './ground/router.ts';
+import { removeUnfinished } from './ground/store.ts';
 import { openTokens } from './ground/tokens.ts';
 import { documentaryRoutes } from './jobs/documentary.ts';
 import { feedbackRoutes } from './jobs/feedback.ts';
@@ -44,6 +45,7 @@ const health: Route = { method: 'GET', path: '/health', open: true, answer: () =
 const openHouse = async (options: ServiceOptions, address: string) => {
   const { dataFolder, control, mail = printMail, maintainerEmail = '' } = options;
   const tokens = await openTokens(dataFolder);
+  await removeUnfinished(dataFolder);
   const accounts = await openAccounts(dataFolder, tokens);
   const outbox = createOutbox(mail);
   const files = createFiles(dataFolder, tokens, address);

@@ -1,4 +1,5 @@
 import type { Files } from '../ground/files.ts';
+import { refuse } from '../ground/refusal.ts';
 import type { MakeJob } from '../jobs/jobs.ts';
 import { makeHighlights } from './highlights.ts';
 
@@ -7,7 +8,8 @@ export const createFilmMaker = (files: Files): MakeJob => {
   const makers: Record<string, MakeJob> = { veloran: makeHighlights(files) };
   return (job, report, signal) => {
     const make = makers[String(job.settings.mode)];
-    if (!make) throw new Error('The service on this machine does not make this kind of film yet.');
+    if (!make)
+      return refuse(422, 'The service on this machine does not make this kind of film yet.');
     return make(job, report, signal);
   };
 };

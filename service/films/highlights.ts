@@ -1,4 +1,5 @@
 import type { Files } from '../ground/files.ts';
+import { refuse } from '../ground/refusal.ts';
 import { type MakeJob, resultKey } from '../jobs/jobs.ts';
 import type { Slot } from '../songs/cut-map.ts';
 import { listOf, readFootage, recordOf, sectionKey, watchFootage } from './job-footage.ts';
@@ -26,7 +27,7 @@ export const makeHighlights =
   async (job, report, signal) => {
     const contract = recordOf(job.settings.approvedSongContract);
     const slots = listOf(contract.slots) as Slot[];
-    if (slots.length === 0) throw new Error('The cut map of this film is missing.');
+    if (slots.length === 0) refuse(422, 'The cut map of this film is missing.');
     const sections = [...new Set(slots.map(({ section }) => sectionKey(section)))];
     const media = recordOf(job.settings.sourceMedia);
 
@@ -65,7 +66,8 @@ export const makeHighlights =
       const moments = await fillSlots(wanted, own, taken);
       const label = wanted[0]?.section_label || section;
       if (!moments)
-        throw new Error(
+        return refuse(
+          422,
           `No clip in ${label} is long enough for its shots. Add longer clips there.`,
         );
       for (const [index, moment] of moments.entries())

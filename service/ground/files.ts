@@ -77,7 +77,9 @@ export const createFiles = (folder: string, tokens: Tokens, address: string): Fi
     const work = `${target}.${randomBytes(6).toString('hex')}.tmp`;
     await prepareFolder(key);
     try {
-      await pipeline(request, createWriteStream(work, { mode: 0o600 }));
+      // A disk that fails must not end the connection: its client waits for an answer.
+      const content = request.iterator({ destroyOnReturn: false });
+      await pipeline(content, createWriteStream(work, { mode: 0o600 }));
       await rename(work, target);
     } catch (error) {
       await rm(work, { force: true });

@@ -11,3 +11,11 @@ export class Refusal extends Error {
 export const refuse = (status: number, detail: string): never => {
   throw new Refusal(status, detail);
 };
+
+/** What may be told of any failure: our own sentences, and `otherwise` in place of a program's. */
+export const refusalFor = (error: unknown, otherwise: string): Refusal => {
+  if (error instanceof Refusal) return error;
+  return (error as NodeJS.ErrnoException).code === 'ENOSPC'
+    ? new Refusal(507, 'The disk of the Tovix service is full.')
+    : new Refusal(500, otherwise);
+};

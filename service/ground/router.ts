@@ -1,6 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Fields } from './fields.ts';
-import { Refusal, refuse } from './refusal.ts';
+import { Refusal, refusalFor, refuse } from './refusal.ts';
 
 export type Call = {
   params: Record<string, string>;
@@ -41,6 +41,8 @@ export type RouterOptions = {
 };
 
 const MOST_BODY_BYTES = 64 * 1024 * 1024;
+// A web site may point a name of its own at this machine, and would then read what is here.
+const OWN_NAME = /^(localhost|127\.0\.0\.1)(:\d+)?$/i;
 const PAGE_ORIGINS = new Set(['http://tovix.localhost', 'http://localhost:5173']);
 
 const allowPages = (request: IncomingMessage, response: ServerResponse): void => {
@@ -102,12 +104,13 @@ const readBody = async (request: IncomingMessage): Promise<unknown> => {
 const send = (response: ServerResponse, status: number, value: unknown): void => {
   const page = typeof value === 'object' && value !== null && 'html' in value;
   const text = page ? (value as Page).html : value === undefined ? '' : JSON.stringify(value);
+  const body = Buffer.from(text);
   response.writeHead(status, {
     'Content-Type': page ? 'text/html; charset=utf-8' : 'application/json',
-    'Content-Length': Buffer.byteLength(text),
+    'Content-Length': body.length,
     'Cache-Control': 'no-store',
   });
-  response.end(text);
+  response.end(body);
 };
 
 const tokenOf = (request: IncomingMessage): string =>
@@ -115,6 +118,8 @@ const tokenOf = (request: IncomingMessage): string =>
 
 export const createRouter = ({ routes, accountOf, interrupt }: RouterOptions) => {
   const answer = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
+    if (!OWN_NAME.test(request.headers.host ?? ''))
+      refuse(403, 'There is nothing under this name.');
     const [path = '/', query = ''] = (request.url ?? '/').split(/\?(.*)/s);
     // A film is asked for its size before it is played.
     const method = request.method === 'HEAD' ? 'GET' : (request.method ?? 'GET');
@@ -168,8 +173,9 @@ export const createRouter = ({ routes, accountOf, interrupt }: RouterOptions) =>
         return;
       }
       if (!(error instanceof Refusal)) console.error(`${request.method} ${request.url}:`, error);
-      const refusal =
-        error instanceof Refusal ? error : new Refusal(500, 'The service could not answer this.');
+      const refusal = refusalFor(error, 'The service could not answer this.');
+      // Whoever is still sending a file reads the answer only when somebody takes the rest.
+      request.resume();
       send(response, refusal.status, { detail: refusal.message });
     }
   };

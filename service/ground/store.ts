@@ -23,23 +23,32 @@ export const publishFile = async (path: string, content: string | Buffer): Promi
   }
 };
 
+/** Removes what a killed process left half written, such as the first gigabyte of a film. */
+export const removeUnfinished = async (folder: string): Promise<void> => {
+  for (const name of await readdir(folder, { recursive: true }))
+    if (name.endsWith('.tmp')) await rm(join(folder, name), { force: true });
+};
+
 /** Records by id, all in memory, each in a JSON file of its own. */
 export type Collection<T> = {
   get(id: string): T | undefined;
   all(): T[];
-  /** Resolves once the record would survive a crash. */
+  /** Resolves once the record would survive a crash; nothing has changed when it cannot. */
   save(id: string, record: T): Promise<void>;
+  /** Saves some fields; does nothing when the record is gone. */
+  update(id: string, change: Partial<T>): Promise<void>;
+  /** As `update`, for what nobody waits for: it shows even while the disk does not take it. */
+  show(id: string, change: Partial<T>): void;
   remove(id: string): Promise<void>;
   /** Resolves when no write is under way. */
   settled(): Promise<void>;
 };
 
-export const openCollection = async <T>(folder: string): Promise<Collection<T>> => {
+export const openCollection = async <T extends object>(folder: string): Promise<Collection<T>> => {
   await mkdir(folder, { recursive: true, mode: 0o700 });
   const records = new Map<string, T>();
   for (const name of await readdir(folder)) {
     const path = join(folder, name);
-    if (name.endsWith('.tmp')) await rm(path, { force: true });
     if (!name.endsWith('.json')) continue;
     try {
       records.set(name.slice(0, -5), JSON.parse(await readFile(path, 'utf8')));
@@ -66,12 +75,33 @@ export const openCollection = async <T>(folder: string): Promise<Collection<T>> 
     return next;
   };
 
+  const save = async (id: string, record: T): Promise<void> => {
+    const before = records.get(id);
+    records.set(id, record);
+    try {
+      await write(id);
+    } catch (error) {
+      if (records.get(id) === record) {
+        if (before === undefined) records.delete(id);
+        else records.set(id, before);
+      }
+      throw error;
+    }
+  };
+
   return {
     get: (id) => records.get(id),
     all: () => [...records.values()],
-    save: (id, record) => {
-      records.set(id, record);
-      return write(id);
+    save,
+    update: async (id, change) => {
+      const record = records.get(id);
+      if (record) await save(id, { ...record, ...change });
+    },
+    show: (id, change) => {
+      const record = records.get(id);
+      if (!record) return;
+      records.set(id, { ...record, ...change });
+      write(id).catch((error) => console.error(`${id} could not be written:`, error.message));
     },
     remove: (id) => (records.delete(id) ? write(id) : Promise.resolve()),
     settled: async () => {

@@ -11,7 +11,7 @@ export type TasksOptions = {
   width: number;
   run(id: string, signal: AbortSignal): Promise<void>;
   /** Told of a failure, not of a cancellation. */
-  fail(id: string, error: Error): Promise<void>;
+  fail(id: string, error: Error): void;
   /** Resolves when a test lets the work go on; at once in ordinary runs. */
   permitted(signal: AbortSignal): Promise<void>;
 };
@@ -25,7 +25,7 @@ export const createTasks = ({ width, run, fail, permitted }: TasksOptions): Task
       await permitted(signal);
       await run(id, signal);
     } catch (error) {
-      if (!signal.aborted) await fail(id, error as Error);
+      if (!signal.aborted) fail(id, error as Error);
     }
   };
 
@@ -33,12 +33,10 @@ export const createTasks = ({ width, run, fail, permitted }: TasksOptions): Task
     const id = running.size < width ? waiting.shift() : undefined;
     if (id === undefined) return;
     const stop = new AbortController();
-    const done = work(id, stop.signal)
-      .catch((error) => console.error(`Work on ${id}:`, error))
-      .finally(() => {
-        running.delete(id);
-        next();
-      });
+    const done = work(id, stop.signal).finally(() => {
+      running.delete(id);
+      next();
+    });
     running.set(id, { stop, done });
     next();
   };

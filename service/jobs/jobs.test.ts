@@ -191,3 +191,15 @@ test('nothing a client sends stops the service', async () => {
   }
   expect((await house.call('GET', '/health')).data).toEqual({ ok: true });
 });
+
+test('a name that only points at this machine gets nothing', async () => {
+  const url = new URL(`${house.address()}/health`);
+  const statusUnder = (host: string) =>
+    new Promise((resolve) =>
+      request(url, { headers: { Host: host } }, (reply) =>
+        resolve(reply.resume().statusCode),
+      ).end(),
+    );
+  expect(await statusUnder(`elsewhere.example:${url.port}`)).toBe(403);
+  expect(await statusUnder(`127.0.0.1:${url.port}`)).toBe(200);
+});

@@ -10,7 +10,7 @@ import {
   textField,
 } from '../ground/fields.ts';
 import type { Files } from '../ground/files.ts';
-import { refuse } from '../ground/refusal.ts';
+import { refusalFor, refuse } from '../ground/refusal.ts';
 import type { Route } from '../ground/router.ts';
 import { type Collection, newId, openCollection } from '../ground/store.ts';
 import { createTasks } from '../ground/tasks.ts';
@@ -95,32 +95,30 @@ export const openJobs = async (
 ): Promise<Jobs> => {
   const records = await openCollection<Job>(join(dataFolder, 'jobs'));
 
-  const update = async (id: string, change: Partial<Job>): Promise<void> => {
-    const job = records.get(id);
-    if (job) await records.save(id, { ...job, ...change });
-  };
-
   const tasks = createTasks({
     width: 1,
     permitted: holds.permitted('jobs'),
     run: async (id, signal) => {
       const job = records.get(id);
       if (!job) return;
-      await update(id, { status: 'processing', progress: 1, stage: 'Preparing the footage' });
+      await records.update(id, {
+        status: 'processing',
+        progress: 1,
+        stage: 'Preparing the footage',
+      });
       const report = (exact: number, stage: string) => {
         const progress = Math.round(exact);
-        if (signal.aborted || records.get(id)?.progress === progress) return;
-        update(id, { progress, stage }).catch((error) =>
-          console.error(`The progress of ${id} was not written:`, error),
-        );
+        if (!signal.aborted && records.get(id)?.progress !== progress)
+          records.show(id, { progress, stage });
       };
       const results = await make(job, report, signal);
       signal.throwIfAborted();
-      await update(id, { status: 'done', progress: 100, stage: '', results });
+      await records.update(id, { status: 'done', progress: 100, stage: '', results });
     },
-    fail: async (id, error) => {
+    fail: (id, error) => {
       console.error(`Job ${id} failed:`, error);
-      await update(id, { status: 'error', stage: '', errorMessage: error.message });
+      const { message } = refusalFor(error, 'This film could not be made.');
+      records.show(id, { status: 'error', stage: '', errorMessage: message });
     },
   });
   for (const { id, status } of records.all())
@@ -168,7 +166,7 @@ export const openJobs = async (
 
   const force = (id: string, change: Partial<Job>): Promise<void> => {
     tasks.cancel(id);
-    return update(id, change);
+    return records.update(id, change);
   };
 
   const routes: Route[] = [
@@ -220,7 +218,7 @@ export const openJobs = async (
       path: '/jobs/:id',
       answer: async ({ account, params, body }) => {
         const job = owned(params.id, account);
-        await update(job.id, { name: textField(fieldsOf(body), 'name', 500) });
+        await records.update(job.id, { name: textField(fieldsOf(body), 'name', 500) });
         return view(owned(params.id, account));
       },
     },
@@ -266,7 +264,7 @@ export const openJobs = async (
         const { status } = owned(params.id, account);
         if (status === 'cancelled') refuse(409, 'This job was cancelled.');
         if (status === 'awaiting_upload') {
-          await update(job.id, { status: 'queued', skipped });
+          await records.update(job.id, { status: 'queued', skipped });
           tasks.add(job.id);
         }
         return view(owned(params.id, account));

@@ -42,11 +42,6 @@ export const openFootageScans = async (dataFolder: string, files: Files, holds: 
   const scans = await openCollection<FootageScan>(join(dataFolder, 'footage-scans'));
   const sheetKey = (id: string, sheet: number) => `footage-scans/${id}/sheet-${sheet}`;
 
-  const update = async (id: string, change: Partial<FootageScan>): Promise<void> => {
-    const scan = scans.get(id);
-    if (scan) await scans.save(id, { ...scan, ...change });
-  };
-
   const tasks = createTasks({
     width: 2,
     permitted: holds.permitted('footage'),
@@ -61,12 +56,12 @@ export const openFootageScans = async (dataFolder: string, files: Files, holds: 
           if (candidate) ranges.push({ candidate, stills });
         }
       }
-      await update(id, { status: 'done', result: reviewFootage(ranges, scan.sections) });
+      await scans.update(id, { status: 'done', result: reviewFootage(ranges, scan.sections) });
       await files.remove(`footage-scans/${id}`);
     },
     fail: (id, error) => {
       console.error(`Footage scan ${id} failed:`, error.message);
-      return update(id, { status: 'failed' });
+      scans.show(id, { status: 'failed' });
     },
   });
   for (const { id, status } of scans.all()) if (status === 'pending') tasks.add(id);
@@ -113,7 +108,7 @@ export const openFootageScans = async (dataFolder: string, files: Files, holds: 
         for (let sheet = 0; sheet < sheets; sheet++)
           if (!(await files.exists(sheetKey(id, sheet))))
             refuse(409, `Sheet ${sheet + 1} has not arrived yet.`);
-        await update(id, { status: 'pending' });
+        await scans.update(id, { status: 'pending' });
         tasks.add(id);
         return { ok: true };
       },
@@ -134,7 +129,7 @@ export const openFootageScans = async (dataFolder: string, files: Files, holds: 
         const { id, status } = owned(params.id, account);
         // Another project of the same footage may still ask for a finished one.
         if (status === 'done') return { ok: true };
-        await update(id, { status: 'cancelled' });
+        await scans.update(id, { status: 'cancelled' });
         tasks.cancel(id);
         await files.remove(`footage-scans/${id}`);
         return { ok: true };

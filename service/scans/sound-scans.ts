@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
 import type { Holds } from '../control/holds.ts';
 import { fieldsOf, textField } from '../ground/fields.ts';
@@ -20,22 +21,18 @@ export const openSoundScans = async (dataFolder: string, files: Files, holds: Ho
   const scans = await openCollection<SoundScan>(join(dataFolder, 'sound-scans'));
   const reelKey = (id: string) => `sound-scans/${id}`;
 
-  const update = async (id: string, change: Partial<SoundScan>): Promise<void> => {
-    const scan = scans.get(id);
-    if (scan) await scans.save(id, { ...scan, ...change });
-  };
-
   const tasks = createTasks({
-    width: 2,
+    // A whole wedding comes as five long reels at once, and its client waits half an hour.
+    width: Math.max(2, Math.floor(availableParallelism() / 2)),
     permitted: holds.permitted('sound'),
     run: async (id, signal) => {
       const result = await transcribe(files.path(reelKey(id)), signal);
-      await update(id, { status: 'done', result });
+      await scans.update(id, { status: 'done', result });
       await files.remove(reelKey(id));
     },
     fail: (id, error) => {
       console.error(`Sound scan ${id} failed:`, error.message);
-      return update(id, { status: 'failed' });
+      scans.show(id, { status: 'failed' });
     },
   });
   for (const { id, status } of scans.all()) if (status === 'pending') tasks.add(id);
@@ -62,7 +59,7 @@ export const openSoundScans = async (dataFolder: string, files: Files, holds: Ho
         const { id, status } = owned(textField(fieldsOf(body), 'scanId'), account);
         if (status === 'pending' || status === 'done') return { ok: true };
         if (!(await files.exists(reelKey(id)))) refuse(409, 'The sound has not arrived yet.');
-        await update(id, { status: 'pending' });
+        await scans.update(id, { status: 'pending' });
         tasks.add(id);
         return { ok: true };
       },

@@ -46,23 +46,18 @@ export const openSongs = async (dataFolder: string, files: Files, holds: Holds) 
   const sessions = await openCollection<SongSession>(join(dataFolder, 'songs'));
   const songKey = (id: string) => `songs/${id}`;
 
-  const update = async (id: string, change: Partial<SongSession>): Promise<void> => {
-    const session = sessions.get(id);
-    if (session) await sessions.save(id, { ...session, ...change });
-  };
-
   const tasks = createTasks({
     width: 2,
     permitted: holds.permitted('songs'),
     run: async (id, signal) => {
       const result = await analyseSong(files.path(songKey(id)), signal);
       signal.throwIfAborted();
-      await update(id, { status: 'done', result });
+      await sessions.update(id, { status: 'done', result });
       await files.remove(songKey(id));
     },
     fail: (id, error) => {
       console.error(`Song analysis ${id} failed:`, error.message);
-      return update(id, { status: 'error', error: 'This song could not be analyzed.' });
+      sessions.show(id, { status: 'error', error: 'This song could not be analyzed.' });
     },
   });
   for (const { id, status } of sessions.all()) if (status === 'pending') tasks.add(id);
@@ -90,7 +85,7 @@ export const openSongs = async (dataFolder: string, files: Files, holds: Holds) 
         const { id, status } = owned(params.id, account);
         if (status !== 'created') return { ok: true };
         if (!(await files.exists(songKey(id)))) refuse(409, 'The song has not arrived yet.');
-        await update(id, { status: 'pending' });
+        await sessions.update(id, { status: 'pending' });
         tasks.add(id);
         return { ok: true };
       },
@@ -109,7 +104,10 @@ export const openSongs = async (dataFolder: string, files: Files, holds: Holds) 
       answer: async ({ account, params }) => {
         const { id, status } = owned(params.id, account);
         if (status === 'created' || status === 'pending')
-          await update(id, { status: 'error', error: 'This song analysis was cancelled.' });
+          await sessions.update(id, {
+            status: 'error',
+            error: 'This song analysis was cancelled.',
+          });
         tasks.cancel(id);
         await files.remove(songKey(id));
         return { ok: true };
