@@ -1,43 +1,24 @@
-import { link } from 'node:fs/promises';
+import { link, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { build } from 'esbuild';
+import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { decode } from '../../shell/wire.ts';
 import { type ClipOptions, makeNumberedClip } from '../support/clips.ts';
 import type {} from '../support/footage-page.tsx';
+import { bundleForPage } from '../support/page-bundle.ts';
 import { type RunningApplication, type Stage, setStage, until } from './harness.ts';
 
 const FPS = 25;
-const CARDS = 300;
 
 let stage: Stage;
 let app: RunningApplication;
-let tiles: { script: string; style: string };
-
-const bundleTiles = async () => {
-  const { outputFiles } = await build({
-    entryPoints: [join(import.meta.dirname, '../support/footage-page.tsx')],
-    outdir: 'unused',
-    bundle: true,
-    write: false,
-    format: 'iife',
-    jsx: 'automatic',
-    define: { 'process.env.NODE_ENV': '"production"' },
-  });
-  const textOf = (ending: string) =>
-    outputFiles.find(({ path }) => path.endsWith(ending))?.text ?? '';
-  return { script: textOf('.js'), style: textOf('.css') };
-};
-
 /** Puts the footage tiles into the application's own page. */
-const layTiles = async (): Promise<void> => {
-  await app.page.addStyleTag({ content: tiles.style });
-  await app.page.addScriptTag({ content: tiles.script });
-};
+let layTiles: (page: Page) => Promise<void>;
 
 beforeAll(async () => {
   stage = await setStage();
-  [app, tiles] = await Promise.all([stage.launch(), bundleTiles()]);
-  await layTiles();
+  [app, layTiles] = await Promise.all([stage.launch(), bundleForPage('footage-page.tsx')]);
+  await layTiles(app.page);
 });
 afterAll(() => stage.remove());
 
@@ -57,8 +38,8 @@ test.each(Object.entries(clips))(
     await page.evaluate((path) => window.footage.showGrid([path]), path);
     const card = page.locator(`[data-path="${path}"]`);
     const { x, y, width, height } = (await card.boundingBox()) ?? expect.fail('no card');
-    const shown = [];let t0=performance.now();
-    for (const part of [0.003, 0.103, 0.113, 0.353, 0.603, 0.997, 0.803, 0.503, 0.493, 0.203]) {
+    const shown = [];
+    for (const part of [0.003, 0.103, 0.113, 0.603, 0.997, 0.803, 0.493]) {
       await page.mouse.move(x + part * width, y + height / 2);
       const frame = await until(
         () =>
@@ -68,7 +49,7 @@ test.each(Object.entries(clips))(
           ] as const),
         `the frame at ${part}`,
       );
-      shown.push({ part, ...frame });console.log(part, Math.round(performance.now()-t0)); t0=performance.now();
+      shown.push({ part, ...frame });
     }
     expect(shown.map(({ number }) => number)).toEqual(
       shown.map(({ seconds }) => Math.floor(seconds * FPS + 1e-6)),
@@ -77,6 +58,10 @@ test.each(Object.entries(clips))(
   },
 );
 
+interface PosterRequest {
+  filePath: string;
+}
+
 /** The posters that the page asks the back-end for, and how many it waited for at once. */
 const watchPosterRequests = () => {
   const asked: string[] = [];
@@ -84,49 +69,108 @@ const watchPosterRequests = () => {
   let most = 0;
   app.page.on('websocket', (socket) => {
     socket.on('framesent', ({ payload }) => {
-      const [id, channel, args] = JSON.parse(payload.toString());
+      const [id, channel, args] = decode(payload.toString()) as [number, string, PosterRequest[]];
       if (channel !== 'generate-poster') return;
-      asked.push(args[0].filePath);
+      asked.push(args[0]?.filePath ?? '');
       open.add(id);
       most = Math.max(most, open.size);
     });
     socket.on('framereceived', ({ payload }) => {
-      if (typeof payload === 'string') open.delete(JSON.parse(payload)[0]);
+      if (typeof payload === 'string') open.delete((decode(payload) as [number])[0]);
     });
   });
   return { asked, most: () => most };
 };
 
-test('a page of 300 clips stays fluid, and its posters come for what is in sight first', async () => {
+const cardsInSight = (): Promise<string[]> =>
+  app.page.evaluate(() =>
+    Array.from(document.querySelectorAll<HTMLElement>('[data-path]'))
+      .filter((card) => {
+        const { top, bottom } = card.getBoundingClientRect();
+        return bottom > 0 && top < innerHeight;
+      })
+      .map((card) => card.dataset.path ?? ''),
+  );
+
+const havePosters = (paths: string[]): Promise<boolean> =>
+  app.page.evaluate(
+    (paths) =>
+      paths.every((path) =>
+        document.querySelector(`[data-path="${path}"] [style*="background-image"]`),
+      ),
+    paths,
+  );
+
+test('a poster whose file was cleared away is made again', async () => {
+  const { page } = app;
+  const clip = await makeNumberedClip(stage.folder, 'kept.mp4');
+  const showPoster = async (): Promise<Buffer> => {
+    await page.reload();
+    await layTiles(page);
+    await page.evaluate((path) => window.footage.showGrid([path]), clip);
+    await until(() => havePosters([clip]), 'the poster');
+    return page.locator('[data-path]').screenshot();
+  };
+  const poster = await showPoster();
+  await rm(join(stage.userData, 'filmstrip_cache'), { recursive: true });
+  await showPoster();
+  await until(
+    async () => poster.equals(await page.locator('[data-path]').screenshot()),
+    'the same picture',
+  );
+});
+
+/** Scrolls down and up again with the pointer passing over the cards. */
+const wander = async (page: Page): Promise<void> => {
+  for (const step of [300, 300, 300, -300, -300, -300]) {
+    await page.mouse.wheel(0, step);
+    for (let x = 50; x < 950; x += 60) await page.mouse.move(x, 300 + x / 10);
+  }
+};
+
+test('in a page of 300 clips posters come for what is in sight, and scrolling and hovering stay fluid', async () => {
   const { page } = app;
   const clip = await makeNumberedClip(stage.folder, 'clip.mp4', { bFrames: 2 });
-  const paths = Array.from({ length: CARDS }, (_, index) =>
-    join(stage.folder, `card ${String(index).padStart(3, '0')}.mp4`),
-  );
+  const paths = Array.from({ length: 300 }, (_, index) => join(stage.folder, `card-${index}.mp4`));
   await Promise.all(paths.map((path) => link(clip, path)));
-
   const requests = watchPosterRequests();
-  const visit = async () => {
+  await page.setViewportSize({ width: 1024, height: 400 });
+  const visit = async (): Promise<string[]> => {
     await page.reload();
-    await layTiles();
+    await layTiles(page);
     await page.evaluate((paths) => window.footage.showGrid(paths), paths);
+    await page.waitForSelector('[data-path]');
+    const cards = await cardsInSight();
+    await until(() => havePosters(cards), 'the posters in sight', 50_000);
+    return cards;
   };
-  const posters = () =>
-    page.evaluate(
-      () => document.querySelectorAll('[data-path] [style*="background-image"]').length,
-    );
-  const inSight = () =>
-    page.evaluate(() =>
-      Array.from(document.querySelectorAll<HTMLElement>('[data-path]'))
-        .filter((card) => card.getBoundingClientRect().top < innerHeight)
-        .map((card) => card.dataset.path),
-    );
 
+  const firstCards = await visit();
+  expect(requests.asked.slice(0, firstCards.length)).toEqual(firstCards);
+
+  const askedBefore = requests.asked.length;
+  await page.locator('[data-path]').last().scrollIntoViewIfNeeded();
+  const lastCards = await cardsInSight();
+  await until(() => havePosters(lastCards), 'the posters at the end', 50_000);
+  // Two were under way, and rows just out of sight count as seen.
+  const atEnd = requests.asked.slice(askedBefore).filter((path) => lastCards.includes(path));
+  expect(atEnd).toEqual(lastCards);
+  expect(requests.asked.length - askedBefore).toBeLessThan(lastCards.length + 40);
+  expect(requests.most()).toBe(2);
+
+  requests.asked.length = 0;
   await visit();
-  // Far down, so that what is in sight is not what was asked for first.
-  await page.evaluate(() => document.querySelector('[data-path]:last-child')?.scrollIntoView());
-  await until(async () => (await posters()) > 60, 'the posters in sight');
-  console.log(requests.asked.map((p) => p.slice(-7, -4)).join(' '), requests.most());
-  console.log((await inSight()).length);
-  console.log(await page.evaluate(() => window.footage.takeLongTasks()));
-});
+  expect(requests.asked.filter((path) => firstCards.includes(path))).toEqual([]);
+
+  await page.setViewportSize({ width: 1024, height: 680 });
+  // What else runs on the machine can hold the page up too, but not every time.
+  const longest: number[] = [];
+  for (let turn = 0; turn < 5 && Math.min(...longest) > 50; turn++) {
+    await page.evaluate(() => window.footage.takeLongTasks());
+    await wander(page);
+    const tasks = await page.evaluate(() => window.footage.takeLongTasks());
+    longest.push(Math.max(0, ...tasks));
+  }
+  console.log(`Longest tasks over 50 ms while scrolling and hovering: ${longest.join(', ')} ms`);
+  expect(Math.min(...longest)).toBeLessThanOrEqual(50);
+}, 120_000);

@@ -81,6 +81,7 @@ export const PosterTile = memo(
           posterCache.delete(key);
           handle.cancel();
           handle = request();
+          // The new poster has the old address: only a tile without it fetches it again.
           show(null);
           url = await handle.promise;
         }
