@@ -1,6 +1,6 @@
+import { isValidEmail } from '../../common/email.ts';
 import { desktopBridge } from '../bridge.ts';
 import { authConfirmDialog } from './confirm-dialog.ts';
-import { isValidEmail } from './email.ts';
 
 const MOST_ACCOUNTS = 5;
 

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
+import { isValidEmail } from '../../../common/email.ts';
 import { forgotPassword, login, register, resendVerification } from '../account.ts';
-import { looksLikeEmail } from '../email.ts';
 import { sanitizeErrorMessage } from '../request.ts';
 import { getAccessToken, getEmail } from '../session.ts';
 
@@ -71,7 +71,7 @@ export const legacySubmit = async (form: LegacyStore, onAuthed: () => void): Pro
   const { mode, name, email, password, busy } = form.getState();
   if (busy) return;
   form.setState({ error: '' });
-  if (!looksLikeEmail(email)) return fail(form, INVALID_EMAIL);
+  if (!isValidEmail(email)) return fail(form, INVALID_EMAIL);
   if (mode === 'register' && password.length < 10) return fail(form, SHORT_PASSWORD);
 
   form.setState({ busy: true });
@@ -96,7 +96,7 @@ export const legacySubmit = async (form: LegacyStore, onAuthed: () => void): Pro
 export const legacySendReset = async (form: LegacyStore): Promise<void> => {
   const { email, busy } = form.getState();
   if (busy) return;
-  if (!looksLikeEmail(email)) return fail(form, INVALID_EMAIL);
+  if (!isValidEmail(email)) return fail(form, INVALID_EMAIL);
   form.setState({ busy: true, error: '' });
   try {
     await forgotPassword(email.trim());

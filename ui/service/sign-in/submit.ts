@@ -1,4 +1,4 @@
-import { isValidEmail } from '../email.ts';
+import { isValidEmail } from '../../../common/email.ts';
 import { sendCode, submitCode } from './codes.ts';
 import { moveTo, type SignInForm, type Step } from './form.ts';
 import { sendResetLink } from './mail-links.ts';
