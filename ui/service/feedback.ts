@@ -18,5 +18,5 @@ export const revokeShotFeedbackPair = (
     signal,
   });
 
-export const listTrainingBackupPairs = (): Promise<unknown[]> =>
+export const listTrainingBackupPairs = (): Promise<{ pairs?: unknown[] }> =>
   request('/jobs/training-backup/pairs');
