@@ -19,11 +19,10 @@ const eitherCase = (letter: string): string => {
   return low === high ? letter : `[${low}${high}]`;
 };
 
-const ask = (args: string[]): Promise<string[] | null> =>
+/** Shows a dialog and tells how it ended and what it printed. */
+const show = (args: string[]): Promise<{ code: number | null; output: string }> =>
   new Promise((resolve, reject) => {
-    const dialog = spawn('zenity', ['--file-selection', `--separator=${SEPARATOR}`, ...args], {
-      stdio: ['ignore', 'pipe', 'ignore'],
-    });
+    const dialog = spawn('zenity', args, { stdio: ['ignore', 'pipe', 'ignore'] });
     let output = '';
     dialog.stdout.setEncoding('utf8');
     dialog.stdout.on('data', (text: string) => {
@@ -32,26 +31,49 @@ const ask = (args: string[]): Promise<string[] | null> =>
     dialog.once('error', () =>
       reject(new Error('File dialogs need the program zenity. Install it and try again.')),
     );
+    // A dialog must not stay behind when the application ends.
+    const end = () => dialog.kill();
+    process.once('exit', end);
     dialog.once('close', (code) => {
-      const paths = output.replace(/\n$/, '').split(SEPARATOR).filter(Boolean);
-      resolve(code === 0 && paths.length > 0 ? paths : null);
+      process.off('exit', end);
+      resolve({ code, output: output.replace(/\n$/, '') });
     });
   });
+
+const selectPaths = async (args: string[]): Promise<string[] | null> => {
+  const { code, output } = await show(['--file-selection', `--separator=${SEPARATOR}`, ...args]);
+  const paths = output.split(SEPARATOR).filter(Boolean);
+  return code === 0 && paths.length > 0 ? paths : null;
+};
 
 const titled = ({ title, defaultPath }: { title?: string; defaultPath?: string }): string[] => [
   ...(title ? [`--title=${title}`] : []),
   ...(defaultPath ? [`--filename=${defaultPath}`] : []),
 ];
 
+/** One dialog shows either files or folders, so where both will do the user first says which. */
+const kindToOpen = async (dialog: OpenDialog): Promise<'files' | 'folders' | null> => {
+  const { files, folders, title, message = '' } = dialog;
+  if (!files || !folders) return folders ? 'folders' : 'files';
+  const question = ['--question', ...titled({ title }), '--no-markup', `--text=${message}`];
+  const buttons = ['--ok-label=Files', '--cancel-label=Cancel', '--extra-button=Folders'];
+  const { code, output } = await show([...question, ...buttons]);
+  if (code === 0) return 'files';
+  return output === 'Folders' ? 'folders' : null;
+};
+
 export const createDialogs = (): Dialogs => ({
-  open: (dialog: OpenDialog) =>
-    ask([
+  open: async (dialog) => {
+    const kind = await kindToOpen(dialog);
+    if (!kind) return null;
+    return selectPaths([
       ...titled(dialog),
       ...(dialog.many ? ['--multiple'] : []),
-      ...(dialog.folders && !dialog.files ? ['--directory'] : filterArgs(dialog.filters)),
-    ]),
+      ...(kind === 'folders' ? ['--directory'] : filterArgs(dialog.filters)),
+    ]);
+  },
   save: async (dialog) => {
-    const paths = await ask([
+    const paths = await selectPaths([
       '--save',
       '--confirm-overwrite',
       ...titled(dialog),
