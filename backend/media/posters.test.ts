@@ -6,6 +6,7 @@ import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
 import { makeMedia, video } from '../../tests/support/media.ts';
+import { withScriptedFFmpeg } from '../../tests/support/scripted-ffmpeg.ts';
 import { childProcesses, killAllChildren } from '../tools/children.ts';
 import type { NativeAddon } from './native-addon.ts';
 import { posterChannels } from './posters.ts';
@@ -108,6 +109,13 @@ test('quitting while a poster is made leaves nothing broken behind', async () =>
   expect(await making).toBeNull();
   expect(readdirSync(cached)).toEqual([]);
   writeFileSync(join(cached, 'poster.jpg'), '');
+  expect(statSync((await poster(film)) ?? '').size).toBeGreaterThan(1000);
+});
+
+test('a poster cut short by a full disk is none', async () => {
+  const film = await makeMedia(folder, 'full.mp4', ...video(1));
+  const script = 'for last; do :; done; echo half > "$last"; exit 1';
+  expect(await withScriptedFFmpeg(folder, script, () => poster(film))).toBeNull();
   expect(statSync((await poster(film)) ?? '').size).toBeGreaterThan(1000);
 });
 

@@ -48,7 +48,9 @@ const grabFrame = async (
       ...['-frames:v', '1', '-q:v', FILMSTRIP_QUALITY, output],
     ];
     const run = await runProgram(getFFmpegPaths().ffmpeg, args, { registered: true });
-    if (run.code === 0 && (await sizeOf(output)) >= NEAR_BLACK_BYTES) return;
+    // What a failed run leaves behind is half a picture.
+    if (run.code !== 0) await rm(output, { force: true });
+    else if ((await sizeOf(output)) >= NEAR_BLACK_BYTES) return;
   }
 };
 

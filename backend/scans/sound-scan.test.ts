@@ -1,17 +1,11 @@
 import { execFileSync } from 'node:child_process';
-import {
-  copyFileSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  renameSync,
-  writeFileSync,
-} from 'node:fs';
+import { copyFileSync, readdirSync, readFileSync, renameSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { SoundReel } from '../../common/bridge/scans.ts';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
 import { makeMedia, video } from '../../tests/support/media.ts';
+import { withScriptedFFmpeg } from '../../tests/support/scripted-ffmpeg.ts';
 import { soundScanChannels } from './sound-scan.ts';
 
 const app = testApplication();
@@ -82,19 +76,6 @@ test('only sources that were heard through count as silent', async () => {
   expect(await prepare(join(folder, 'gone.wav'))).toEqual({ ok: false, error: 'no files' });
 });
 
-/** Puts a script in the place of FFmpeg, which it may still start by `"$FFMPEG" "$@"`. */
-const withScript = async <T>(script: string, use: () => Promise<T>): Promise<T> => {
-  const programs = mkdtempSync(join(folder, 'programs-'));
-  writeFileSync(join(programs, 'ffmpeg'), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
-  vi.stubEnv('FFMPEG', execFileSync('which', ['ffmpeg'], { encoding: 'utf8' }).trim());
-  vi.stubEnv('PATH', `${programs}:${process.env.PATH}`);
-  try {
-    return await use();
-  } finally {
-    vi.unstubAllEnvs();
-  }
-};
-
 test.each([
   ['a killed encode', 'for last; do :; done; echo half > "$last"; kill -9 $$', 'interrupted'],
   ['a drive that goes away', 'mv "$5" "$5.away"; exec "$FFMPEG" "$@"', 'Connect the drive'],
@@ -111,7 +92,7 @@ test.each([
 ])('%s is neither silence nor sound', async (name, script, error) => {
   const path = join(folder, `${name}.wav`);
   copyFileSync(short, path);
-  const failed = await withScript(script, () => prepare(path));
+  const failed = await withScriptedFFmpeg(folder, script, () => prepare(path));
   expect(failed).toEqual({ ok: false, error: expect.stringContaining(error) });
   if (error.startsWith('Connect')) renameSync(`${path}.away`, path);
   const [reel] = reelsOf(await prepare(path));
