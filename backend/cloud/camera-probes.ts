@@ -1,8 +1,8 @@
 import { basename } from 'node:path';
 import type { Feature } from '../channels.ts';
-import { createSlots } from '../media/slots.ts';
 import { getFFmpegPaths } from '../tools/ffmpeg.ts';
 import { runProgram } from '../tools/run-program.ts';
+import { createSlots } from '../tools/slots.ts';
 import { probeInCameraSlow } from './in-camera-slow.ts';
 
 const FRAME_RATE_MS = 30_000;

@@ -1,6 +1,6 @@
 import { open } from 'node:fs/promises';
 import type { Bytes } from '../../common/bridge/media.ts';
-import { createSlots } from './slots.ts';
+import { createSlots } from '../tools/slots.ts';
 
 export interface ChunkRequest {
   filePath: string;

@@ -1,4 +1,4 @@
-import { createSlots } from './slots.ts';
+import { createSlots } from '../tools/slots.ts';
 
 /** Width of posters and of a filmstrip's tiles; the height follows the picture. */
 export const FILMSTRIP_THUMB_W = 320;

@@ -6,10 +6,10 @@ import type { CeremonyFile } from '../../common/bridge/media.ts';
 import type { Feature } from '../channels.ts';
 import { getFFmpegPaths } from '../tools/ffmpeg.ts';
 import { runProgram } from '../tools/run-program.ts';
+import { createSlots } from '../tools/slots.ts';
 import { readMp4CreationTime, readMp4Duration } from './mp4-header.ts';
 import { probeMediaDurationSeconds } from './probe-duration.ts';
 import { extensionOf } from './serve-safe.ts';
-import { createSlots } from './slots.ts';
 
 const PARALLEL_PROBES = 8;
 const MP4_FAMILY = new Set(['mp4', 'mov', 'm4v']);

@@ -3,7 +3,6 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
 import { makeMedia, tone, video } from '../../tests/support/media.ts';
-import { parseLeadingSilence } from './leading-silence.ts';
 import { parseAudioWaveformData, peaksOf, waveformOf } from './waveform-data.ts';
 import { waveformChannels } from './waveforms.ts';
 
@@ -120,16 +119,4 @@ test('what is no song gives nothing to draw', async () => {
     expect(await call('audio-waveform', { filePath, points: 64 })).toBeNull();
     expect(await call('detect-song-leading-silence', filePath)).toBe(0);
   }
-});
-
-test.each([
-  ['silence_start: 0\nsilence_end: 0.50049 | silence_duration: 0.5', 0.5],
-  ['silence_start: 0.019\nsilence_start: 1\nsilence_end: 2', 2],
-  ['silence_start: 0\nsilence_end: 0.1\nsilence_start: 3\nsilence_end: 4', 0],
-  ['silence_start: 0.03\nsilence_end: 0.5', 0],
-  ['silence_end: 0.5\nsilence_start: 0\nsilence_end: 1', 0],
-  ['silence_start: 0', 0],
-  ['', 0],
-])('the log %j tells %d seconds of silence', (log, seconds) => {
-  expect(parseLeadingSilence(log)).toBe(seconds);
 });

@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ReelManifestRow, SoundReel } from '../../common/bridge/scans.ts';
-import { createSlots } from '../media/slots.ts';
 import { runProgram } from '../tools/run-program.ts';
+import { createSlots } from '../tools/slots.ts';
 import { reelManifest } from './reel-manifest.ts';
 import { runJobs } from './run-jobs.ts';
 

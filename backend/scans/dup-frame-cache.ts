@@ -3,7 +3,7 @@ import { mkdir, readFile, realpath, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DupScanResult, DupScanUnit, ScanSource } from '../../common/bridge/scans.ts';
 import { publishFile } from '../files/publish.ts';
-import { createSlots } from '../media/slots.ts';
+import { createSlots } from '../tools/slots.ts';
 import { type ScanRange, scanRanges } from './dup-scan-plan.ts';
 import { runJobs } from './run-jobs.ts';
 

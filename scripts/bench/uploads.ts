@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { uploadToPresignedUrl } from '../../backend/cloud/presigned-upload.ts';
 import { proxyChannels } from '../../backend/cloud/proxy-channels.ts';
 import { proxyCommands } from '../../backend/cloud/proxy-encoder.ts';
-import { createSlots } from '../../backend/media/slots.ts';
+import { createSlots } from '../../backend/tools/slots.ts';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
 import { makeMedia, tone, video } from '../../tests/support/media.ts';
 import { median, type Row, timed } from './rows.ts';
