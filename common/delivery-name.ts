@@ -16,10 +16,9 @@ const DAY_FIRST = /(?<!\d)(\d{1,2})[./-](\d{1,2})[./-](20\d\d|\d\d)(?!\d)/;
 export const datePart = (text: unknown): string => {
   const value = String(text ?? '');
   const iso = ISO_DATE.exec(value);
-  const [year, month, day] = iso
+  const [year = Number.NaN, month = 0, day = 0] = iso
     ? iso.slice(1).map(Number)
     : (DAY_FIRST.exec(value)?.slice(1).reverse().map(Number) ?? []);
-  if (!year || !month || !day) return '';
   const fullYear = year < 100 ? 2000 + year : year;
   const date = new Date(Date.UTC(fullYear, month - 1, day));
   if (date.getUTCMonth() !== month - 1 || date.getUTCDate() !== day) return '';
