@@ -34,7 +34,7 @@ const ProductItem = ({
 }: ItemProps) => (
   <button
     type="button"
-    className="product-item"
+    className="ui-tab product-item"
     title={tooltip}
     aria-current={active || undefined}
     aria-disabled={!enabled || undefined}
@@ -42,9 +42,7 @@ const ProductItem = ({
     onClick={enabled ? onClick : undefined}
   >
     {loading && <span className="product-loading" role="status" aria-label={`Loading ${label}`} />}
-    <span className="product-label" data-label={label}>
-      {label}
-    </span>
+    <span data-label={label}>{label}</span>
     {!enabled && <small>Soon</small>}
   </button>
 );

@@ -127,12 +127,13 @@ export const ProjectsView = () => {
             <button
               key={tab.kind}
               type="button"
+              className="ui-tab"
               role="tab"
               aria-selected={tab.kind === shown}
               onClick={() => show(tab.kind)}
             >
-              {tab.label}
-              {!isLoading && length > 0 && <span className="tabular">{length}</span>}
+              <span data-label={tab.label}>{tab.label}</span>
+              {!isLoading && length > 0 && <small className="tabular">{length}</small>}
             </button>
           );
         })}

@@ -1,10 +1,10 @@
 import './toast-stack.css';
-import { Check, Info, X } from 'lucide-react';
+import { CircleCheck, CircleX, Info, X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button, IconButton } from '../kit/controls.tsx';
 import { dismissToast, type Toast, useToastList } from './toasts.tsx';
 
-const icons = { info: Info, success: Check, error: X };
+const icons = { info: Info, success: CircleCheck, error: CircleX };
 const headings = { info: 'Info', success: 'Saved', error: 'Error' };
 
 /** "HD render: not available yet" has its own heading. */
