@@ -39,7 +39,7 @@ const ResendCode = () => {
       <TextButton disabled={seconds > 0} onClick={() => sendCodeAgain(signIn)}>
         Resend email
       </TextButton>
-      {seconds > 0 && <span className="tabular">You can resend in {seconds} s.</span>}
+      {seconds > 0 && <span className="tabular">You can resend in {seconds}s.</span>}
     </p>
   );
 };

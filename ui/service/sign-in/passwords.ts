@@ -1,4 +1,5 @@
 import type { SignInResult } from '../../../common/bridge/sign-in.ts';
+import { isValidEmail } from '../../../common/email.ts';
 import type { StillCurrent } from './actions.ts';
 import { accountEmail, moveTo, passwordChangesHands } from './form.ts';
 import { finishSignIn, type SignIn } from './sign-in.ts';
@@ -73,7 +74,7 @@ export const submitNewPassword = (signIn: SignIn): void => {
 /** Shows "Use saved password" where this computer keeps one for the account. */
 export const lookForSavedPassword = async ({ service, form }: SignIn): Promise<void> => {
   const asked = form.getState();
-  if (!(await service.passwordSavingAvailable())) return;
+  if (!isValidEmail(asked.email) || !(await service.passwordSavingAvailable())) return;
   const { saved } = await service.passwordStatus(accountEmail(form));
   const now = form.getState();
   const sameQuestion =
