@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type {} from '../../ui/projects/tovix-project-storage.ts';
-import { addToPage } from '../support/bundle-page.ts';
 import type {} from '../support/frame-page.tsx';
+import { bundleForPage } from '../support/page-bundle.ts';
 import { ended, type Stage, setStage, until } from './harness.ts';
 
 const EMAIL = 'studio@example.com';
@@ -190,7 +190,8 @@ test('a link to the projects waits for the sign-in', async () => {
 });
 
 test('the question before deleting is answered by keys, whatever has the focus', async () => {
-  await addToPage(page, 'frame-page.tsx');
+  const addParts = await bundleForPage('frame-page.tsx');
+  await addParts(page);
   const answers = () => page.evaluate(() => window.parts.takeAnswers());
   const question = page.getByRole('dialog', { name: 'Delete project?' });
   for (const [act, answer] of [
