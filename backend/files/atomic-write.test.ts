@@ -22,13 +22,15 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
+const failing = (call: 'linkSync' | 'fsyncSync', code: string) => {
+  vi.spyOn(fs, call).mockImplementation(() => {
+    throw Object.assign(new Error(code), { code });
+  });
+  syncBuiltinESMExports();
+};
+
 test.each([true, false])('keeps the last content and copies of each (links: %s)', (hasLinks) => {
-  if (!hasLinks) {
-    vi.spyOn(fs, 'linkSync').mockImplementation(() => {
-      throw new Error('EPERM');
-    });
-    syncBuiltinESMExports();
-  }
+  if (!hasLinks) failing('linkSync', 'EPERM');
   const file = join(folder, 'a.json');
   for (const content of ['"first"', '"second"', '"third"']) {
     atomicWrite(file, content, { copies: [join(folder, 'kept', `${content.length}.json`)] });
@@ -47,6 +49,18 @@ test.each([true, false])('keeps the last content and copies of each (links: %s)'
   });
   expect(statSync(join(folder, 'kept/8.json')).nlink).toBe(hasLinks ? 2 : 1);
   expect(readdirSync(folder).sort()).toEqual(['a.json', 'a.json.bak', 'kept']);
+});
+
+test('a write that fails on a full disk changes nothing', () => {
+  const file = join(folder, 'a.json');
+  for (const content of ['"first"', '"second"']) atomicWrite(file, content);
+  failing('fsyncSync', 'ENOSPC');
+  expect(() => atomicWrite(file, '"third"', { copies: [join(folder, 'copy.json')] })).toThrow(
+    'ENOSPC',
+  );
+  expect(readdirSync(folder).sort()).toEqual(['a.json', 'a.json.bak']);
+  expect(readFileSync(file, 'utf8')).toBe('"second"');
+  expect(readFileSync(`${file}.bak`, 'utf8')).toBe('"first"');
 });
 
 test('clears away what killed writes left, and nothing else', () => {

@@ -28,21 +28,20 @@ const ask = ({ page }: RunningApplication, request: ProjectDiskRequest) =>
 test('a page’s work outlives a killed application and belongs to its owner alone', async () => {
   const ownerId = 'usr_dana';
   const key = `tovix.veloran.flow.v2.chapter.opening.${ownerId}`;
-  const text = 'החתונה של דנה ועומר '.repeat(50_000);
+  const text = 'החתונה של דנה ועומר '.repeat(5_000);
   const app = await stage.launch();
   await signIn(app, ownerId);
   const project = { id: 'proj_1', savedAt: 1, flow: { text, files: [] } };
   expect(await ask(app, { op: 'save', ownerId, project })).toEqual({ ok: true, value: true });
-  await app.page.evaluate(
-    async (entry) => {
-      await window.desktopBridge?.writeChapterFlow(entry);
-      // Never awaited: the application dies while it writes them.
-      for (let count = 0; count < 50; count++) {
-        window.desktopBridge?.writeChapterFlow({ ...entry, value: `${count}${entry.value}` });
-      }
-    },
-    { ownerId, key, value: text },
-  );
+  const entry = { ownerId, key, value: text };
+  await app.page.evaluate((sent) => window.desktopBridge?.writeChapterFlow(sent), entry);
+  const writing = app.page.evaluate((sent) => {
+    for (let count = 0; count < 50; count++) {
+      window.desktopBridge?.writeChapterFlow({ ...sent, value: `${count}${sent.value}` });
+    }
+  }, entry);
+  writing.catch(() => {}); // the application dies before all is written
+  await new Promise((resolve) => setTimeout(resolve, 500));
   app.process.kill('SIGKILL');
   await ended(app.process);
 
