@@ -23,7 +23,10 @@ type RouteBase = {
 
 export type Route = RouteBase &
   (
-    | { answer(call: Call): unknown }
+    | {
+        /** What it returns is sent as JSON, a buffer as JSON that is written already. */
+        answer(call: Call): unknown;
+      }
     | {
         /** Reads and answers the request itself: files are never held in memory. */
         stream(request: IncomingMessage, response: ServerResponse, params: Call['params']): unknown;
@@ -103,8 +106,8 @@ const readBody = async (request: IncomingMessage): Promise<unknown> => {
 
 const send = (response: ServerResponse, status: number, value: unknown): void => {
   const page = typeof value === 'object' && value !== null && 'html' in value;
-  const text = page ? (value as Page).html : value === undefined ? '' : JSON.stringify(value);
-  const body = Buffer.from(text);
+  const text = () => (page ? (value as Page).html : (JSON.stringify(value) ?? ''));
+  const body = Buffer.isBuffer(value) ? value : Buffer.from(text());
   response.writeHead(status, {
     'Content-Type': page ? 'text/html; charset=utf-8' : 'application/json',
     'Content-Length': body.length,

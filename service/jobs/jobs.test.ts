@@ -22,6 +22,15 @@ const createJob = async (...names: string[]): Promise<string> => {
 const slotOf = async (job: string, body: object) =>
   (await house.call('POST', `/jobs/${job}/upload-slot`, body, ada)).data;
 
+test('the list of jobs tells what each of them tells, the newest first', async () => {
+  const ids = [await createJob('é.mp4', 'b.mp4'), await createJob('c.mp4')].reverse();
+  const single = ids.map(
+    async (id) => (await house.call('GET', `/jobs/${id}`, undefined, ada)).data,
+  );
+  const list = (await house.call('GET', '/jobs', undefined, ada)).data;
+  expect(list).toEqual(await Promise.all(single));
+});
+
 test('nobody reaches the job of another account', async () => {
   const job = await createJob('a.mp4');
   expect((await house.call('GET', '/jobs', undefined, bea)).data).toEqual([]);

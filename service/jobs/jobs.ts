@@ -14,6 +14,7 @@ import { refusalFor, refuse } from '../ground/refusal.ts';
 import type { Route } from '../ground/router.ts';
 import { type Collection, newId, openCollection } from '../ground/store.ts';
 import { createTasks } from '../ground/tasks.ts';
+import { createJobList, givenOf } from './job-list.ts';
 
 export type JobStatus =
   'awaiting_upload' | 'queued' | 'processing' | 'done' | 'error' | 'cancelled';
@@ -129,13 +130,11 @@ export const openJobs = async (
     return job?.owner === owner ? job : refuse(404, 'This job does not exist.');
   };
 
-  const view = (job: Job) => ({
+  const stateOf = (job: Job) => ({
     jobId: job.id,
     name: job.name,
     status: job.status,
     createdAt: job.createdAt,
-    settings: job.settings,
-    uploads: job.uploads.map(({ filename }) => ({ filename })),
     uploadsComplete: job.status !== 'awaiting_upload',
     progress: job.progress,
     stage: job.stage,
@@ -144,6 +143,9 @@ export const openJobs = async (
       job.results.map((name) => [name, files.getUrl(resultKey(job.id, name), RESULT_FILES[name])]),
     ),
   });
+
+  const view = (job: Job) => ({ ...stateOf(job), ...givenOf(job) });
+  const listOf = createJobList(stateOf);
 
   const placeOf = (job: Job, filename: string): number => {
     const place = job.uploads.findIndex((upload) => upload.filename === filename);
@@ -179,11 +181,12 @@ export const openJobs = async (
       method: 'GET',
       path: '/jobs',
       answer: ({ account }) =>
-        records
-          .all()
-          .filter(({ owner }) => owner === account)
-          .sort((a, b) => b.createdAt.localeCompare(a.createdAt))
-          .map(view),
+        listOf(
+          records
+            .all()
+            .filter(({ owner }) => owner === account)
+            .sort((a, b) => b.createdAt.localeCompare(a.createdAt)),
+        ),
     },
     {
       method: 'POST',
