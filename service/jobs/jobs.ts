@@ -185,6 +185,7 @@ export const openJobs = async (
           records
             .all()
             .filter(({ owner }) => owner === account)
+            .reverse()
             .sort((a, b) => b.createdAt.localeCompare(a.createdAt)),
         ),
     },
