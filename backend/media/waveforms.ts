@@ -1,9 +1,10 @@
-import { createHash } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { readFile, stat, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import type { Feature } from '../channels.ts';
-import { publishFile } from '../files/publish.ts';
+import { publishFile, withWorkFile } from '../files/publish.ts';
 import { relinkProjectMedia } from '../projects/project-media-relink.ts';
 import type { Run } from '../run.ts';
 import { getFFmpegPaths } from '../tools/ffmpeg.ts';
@@ -18,15 +19,16 @@ const POINTS_PER_SECOND = 1024;
 const countOf = (asked: unknown, usual: number, least: number, most: number): number =>
   Math.min(Math.max(Math.trunc(Number(asked)) || usual, least), most);
 
-const decode = async (song: string, rate: number): Promise<Int16Array> => {
-  const format = ['-ac', '1', '-ar', String(rate), '-f', 's16le'];
-  // Without the flag every few hundred bytes come as a piece of their own.
-  const args = ['-v', 'error', '-i', song, ...format, '-flush_packets', '0', '-'];
-  const run = await runProgram(getFFmpegPaths().ffmpeg, args, { registered: true });
-  if (run.code !== 0) throw new Error('ffmpeg waveform decode failed');
-  const { buffer, byteOffset, length } = run.output;
-  return new Int16Array(buffer, byteOffset, Math.floor(length / 2));
-};
+/** By way of a file: FFmpeg would have to wait for whoever reads its samples from a pipe. */
+const decode = (song: string, rate: number): Promise<Int16Array> =>
+  withWorkFile(join(tmpdir(), `${randomUUID()}.s16le`), async (work) => {
+    const format = ['-ac', '1', '-ar', String(rate), '-f', 's16le'];
+    const args = ['-v', 'error', '-i', song, ...format, work];
+    const run = await runProgram(getFFmpegPaths().ffmpeg, args, { registered: true });
+    if (run.code !== 0) throw new Error('ffmpeg waveform decode failed');
+    const { buffer, byteOffset, length } = await readFile(work);
+    return new Int16Array(buffer, byteOffset, Math.floor(length / 2));
+  });
 
 /** The program that draws songs fast, where it is installed. */
 export const audioWaveformExecutable = (
