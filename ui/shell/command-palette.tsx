@@ -1,7 +1,7 @@
 import './command-palette.css';
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useState } from 'react';
 import { type CommandId, PALETTE_COMMANDS } from './commands.ts';
-import { showModal } from './modal.ts';
+import { Modal } from './modal.tsx';
 
 interface Props {
   onClose: () => void;
@@ -19,7 +19,7 @@ const OpenPalette = ({ onClose, onSelect }: Props) => {
     onClose();
   };
 
-  const press = useEffectEvent((event: KeyboardEvent) => {
+  const press = (event: KeyboardEvent) => {
     const command = listed[highlighted];
     const actions: Record<string, (() => void) | undefined> = {
       ArrowDown: () => highlight(Math.max(0, Math.min(highlighted + 1, listed.length - 1))),
@@ -32,21 +32,11 @@ const OpenPalette = ({ onClose, onSelect }: Props) => {
     if (!act) return;
     event.preventDefault();
     act();
-  });
-  useEffect(() => {
-    const listener = (event: KeyboardEvent) => press(event);
-    window.addEventListener('keydown', listener, { capture: true });
-    return () => window.removeEventListener('keydown', listener, { capture: true });
-  }, []);
+  };
 
   return (
-    <dialog
-      ref={showModal}
-      className="palette"
-      aria-label="Commands"
-      onMouseDown={(event) => event.target === event.currentTarget && onClose()}
-    >
-      <div className="palette-panel">
+    <Modal label="Commands" onKey={press} onPressOutside={onClose}>
+      <div className="palette">
         <input
           type="text"
           aria-label="Command"
@@ -71,7 +61,7 @@ const OpenPalette = ({ onClose, onSelect }: Props) => {
           ))}
         </ul>
       </div>
-    </dialog>
+    </Modal>
   );
 };
 

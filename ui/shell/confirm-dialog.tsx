@@ -1,7 +1,7 @@
 import './confirm-dialog.css';
-import { type MouseEvent, type ReactNode, useEffect, useEffectEvent } from 'react';
+import type { MouseEvent, ReactNode } from 'react';
 import { Button } from '../kit/controls.tsx';
-import { showModal } from './modal.ts';
+import { Modal } from './modal.tsx';
 
 interface Props {
   title?: string;
@@ -23,7 +23,7 @@ const OpenDialog = ({
   onConfirm,
   onCancel,
 }: Props) => {
-  const press = useEffectEvent((event: KeyboardEvent) => {
+  const press = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' && event.key !== 'Enter') return;
     event.preventDefault();
     event.stopImmediatePropagation();
@@ -31,22 +31,11 @@ const OpenDialog = ({
     if (event.repeat) return;
     if (event.key === 'Enter') onConfirm();
     else onCancel();
-  });
-  useEffect(() => {
-    const listener = (event: KeyboardEvent) => press(event);
-    window.addEventListener('keydown', listener, { capture: true });
-    return () => window.removeEventListener('keydown', listener, { capture: true });
-  }, []);
+  };
 
   return (
-    <dialog
-      ref={showModal}
-      className="confirm"
-      aria-modal="true"
-      aria-label={title}
-      onMouseDown={(event) => event.target === event.currentTarget && onCancel()}
-    >
-      <div className="ui-dialog confirm-box">
+    <Modal label={title} onKey={press} onPressOutside={onCancel}>
+      <div className="ui-dialog confirm">
         {title && <h2>{title}</h2>}
         {message && <p>{message}</p>}
         <footer>
@@ -56,7 +45,7 @@ const OpenDialog = ({
           </Button>
         </footer>
       </div>
-    </dialog>
+    </Modal>
   );
 };
 

@@ -1,0 +1,37 @@
+import './modal.css';
+import { type ReactNode, useEffect, useEffectEvent } from 'react';
+
+/** Open as long as it is drawn; the focus then returns to where it was. */
+const showModal = (dialog: HTMLDialogElement | null): (() => void) => {
+  dialog?.showModal();
+  return () => dialog?.close();
+};
+
+interface Props {
+  label?: string;
+  /** Hears every key of the window, before anything else does. */
+  onKey: (event: KeyboardEvent) => void;
+  onPressOutside: () => void;
+  children: ReactNode;
+}
+
+/** Covers the window, above everything else in it, while its content waits for an answer. */
+export const Modal = ({ label, onKey, onPressOutside, children }: Props) => {
+  const press = useEffectEvent(onKey);
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => press(event);
+    window.addEventListener('keydown', listener, { capture: true });
+    return () => window.removeEventListener('keydown', listener, { capture: true });
+  }, []);
+  return (
+    <dialog
+      ref={showModal}
+      className="modal"
+      aria-modal="true"
+      aria-label={label}
+      onMouseDown={(event) => event.target === event.currentTarget && onPressOutside()}
+    >
+      {children}
+    </dialog>
+  );
+};
