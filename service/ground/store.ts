@@ -109,3 +109,10 @@ export const openCollection = async <T extends object>(folder: string): Promise<
     },
   };
 };
+
+export const removeExpired = async <T extends { id: string; expiresAt: number }>(
+  records: Collection<T>,
+): Promise<void> => {
+  const expired = records.all().filter(({ expiresAt }) => expiresAt <= Date.now());
+  await Promise.all(expired.map(({ id }) => records.remove(id)));
+};

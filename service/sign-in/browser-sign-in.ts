@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { type Fields, fieldsOf, textField } from '../ground/fields.ts';
 import { refuse } from '../ground/refusal.ts';
 import type { Route } from '../ground/router.ts';
-import { openCollection } from '../ground/store.ts';
+import { openCollection, removeExpired } from '../ground/store.ts';
 import { normalEmail } from './accounts.ts';
 import { drawNotice, drawPage, escapeHtml } from './pages.ts';
 import type { SignInOptions } from './sign-in.ts';
@@ -33,14 +33,7 @@ export const openBrowserSignInRoutes = async (
 ): Promise<Route[]> => {
   const flows = await openCollection<BrowserFlow>(join(dataFolder, 'browser-flows'));
 
-  const forgetExpired = () =>
-    Promise.all(
-      flows
-        .all()
-        .filter(({ expiresAt }) => expiresAt <= Date.now())
-        .map(({ id }) => flows.remove(id)),
-    );
-  await forgetExpired();
+  await removeExpired(flows);
 
   const provenFlow = (from: Fields): BrowserFlow => {
     const flow = flows.get(textField(from, 'flow_id', 100));
@@ -79,7 +72,7 @@ export const openBrowserSignInRoutes = async (
       path: `/authorize/${company}`,
       open: true,
       answer: async ({ query }) => {
-        await forgetExpired();
+        await removeExpired(flows);
         const flow = flows.get(query.get('flow') ?? '');
         return flow?.company === company ? question(company, flow.id) : over;
       },

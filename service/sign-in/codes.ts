@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { type Fields, fieldsOf, textField } from '../ground/fields.ts';
 import { refuse } from '../ground/refusal.ts';
 import type { Route } from '../ground/router.ts';
-import { newId, openCollection } from '../ground/store.ts';
+import { newId, openCollection, removeExpired } from '../ground/store.ts';
 import { normalEmail } from './accounts.ts';
 import { createPasswordReset, type SignInOptions } from './sign-in.ts';
 
@@ -32,14 +32,7 @@ export const openCodeRoutes = async (
   const flows = await openCollection<CodeFlow>(join(dataFolder, 'code-flows'));
   const passwordReset = createPasswordReset(options);
 
-  const forgetExpired = () =>
-    Promise.all(
-      flows
-        .all()
-        .filter(({ expiresAt }) => expiresAt <= Date.now())
-        .map(({ id }) => flows.remove(id)),
-    );
-  await forgetExpired();
+  await removeExpired(flows);
 
   const redeemCode = async (from: Fields, purpose: CodeFlow['purpose']): Promise<string> => {
     const code = textField(from, 'code', 20).trim();
@@ -65,7 +58,7 @@ export const openCodeRoutes = async (
         if (from.channel !== 'email') refuse(422, 'Codes are sent by email only.');
         const email = normalEmail(textField(from, 'destination'));
         const purpose = from.purpose === 'reset' ? 'reset' : 'signin';
-        await forgetExpired();
+        await removeExpired(flows);
         const flow: CodeFlow = {
           id: newId('code'),
           email,
