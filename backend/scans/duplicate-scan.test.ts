@@ -80,6 +80,15 @@ test('stills show their moments, and a second scan starts no program', async () 
   expect(second.thumbs[2]).toEqual(first.thumbs[1]);
 }, 60_000);
 
+test('a recording that can only be entered at its start shows its moments all the same', async () => {
+  const { plan, thumbs } = await scan(await brightening('camera.mts', 6));
+  const seen = secondsOf(thumbs[1] ?? []);
+  for (const [index, second] of [1, 3, 5].entries()) {
+    expect(plan[0]?.timestamps[index]).toBeCloseTo(second, 1);
+    expect(seen[index]).toBeCloseTo(second, 0);
+  }
+});
+
 test('footage that is not there or no picture says so', async () => {
   const text = join(folder, 'notes.mp4');
   writeFileSync(text, 'no film');

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Feature } from '../channels.ts';
@@ -9,6 +10,8 @@ import { extractFrames, type SourceLength } from './dup-frame-cache.ts';
 const PROBE_MS = 30_000;
 const STILL_MS = 90_000;
 const DEFAULT_FRAME_STEP = 0.04;
+/** Seconds. */
+const LOOK_BACK = 5;
 const FIT = 'scale=640:400:force_original_aspect_ratio=decrease,pad=640:400:(ow-iw)/2:(oh-ih)/2';
 
 const read = async (program: string, args: string[], timeoutMs: number): Promise<string> => {
@@ -32,10 +35,27 @@ const probe = async (path: string): Promise<SourceLength> => {
   };
 };
 
+const still = async (
+  path: string,
+  stretch: string[],
+  frames: string[],
+  output: string,
+): Promise<void> => {
+  const source = ['-y', '-v', 'error', ...stretch, '-i', path];
+  const args = [...source, ...frames, '-vf', FIT, '-q:v', '3', output];
+  await read(getFFmpegPaths().ffmpeg, args, STILL_MS);
+};
+
+/**
+ * Some recordings cannot be entered close to their end, or tell a length that their picture does not
+ * reach: the last frame before the moment is taken then.
+ */
 const extract = async (path: string, time: number, output: string): Promise<void> => {
-  const source = ['-y', '-v', 'error', '-ss', time.toFixed(6), '-i', path];
-  const still = ['-frames:v', '1', '-vf', FIT, '-q:v', '3', output];
-  await read(getFFmpegPaths().ffmpeg, [...source, ...still], STILL_MS);
+  await still(path, ['-ss', time.toFixed(6)], ['-frames:v', '1'], output);
+  if (existsSync(output)) return;
+  const start = Math.max(0, time - LOOK_BACK);
+  const stretch = ['-ss', start.toFixed(6), '-t', (time - start).toFixed(6)];
+  await still(path, stretch, ['-update', '1'], output);
 };
 
 export const duplicateScanChannels: Feature = ({ folders }) => {
