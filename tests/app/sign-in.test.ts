@@ -86,6 +86,7 @@ test('a code from the mail signs in', async () => {
   await button('Continue with Google').waitFor();
   await type(LEO, 'Enter');
   await step('code');
+  await page.getByText(/^You can resend in \d+s\.$/).waitFor();
   await type('000000', 'Enter');
   await says('Incorrect code');
   await page.getByLabel('Code', { exact: true }).fill((await newestMail(LEO)).code ?? '');
