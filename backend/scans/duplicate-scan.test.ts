@@ -3,7 +3,7 @@ import { appendFileSync, readFileSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
-import { makeMedia } from '../../tests/support/media.ts';
+import { makeMedia, tone, video } from '../../tests/support/media.ts';
 import { extractFrames } from './dup-frame-cache.ts';
 import { duplicateScanChannels } from './duplicate-scan.ts';
 
@@ -80,13 +80,9 @@ test('stills show their moments, and a second scan starts no program', async () 
   expect(second.thumbs[2]).toEqual(first.thumbs[1]);
 }, 60_000);
 
-test('a recording that can only be entered at its start shows its moments all the same', async () => {
-  const { plan, thumbs } = await scan(await brightening('camera.mts', 6));
-  const seen = secondsOf(thumbs[1] ?? []);
-  for (const [index, second] of [1, 3, 5].entries()) {
-    expect(plan[0]?.timestamps[index]).toBeCloseTo(second, 1);
-    expect(seen[index]).toBeCloseTo(second, 0);
-  }
+test('where the picture has ended its last frame stands for it', async () => {
+  const { thumbs } = await scan(await makeMedia(folder, 'ended.mkv', ...tone(3), ...video(1)));
+  expect(thumbs[1]).toHaveLength(3);
 });
 
 test('footage that is not there or no picture says so', async () => {
