@@ -12,8 +12,9 @@ export const detectSongLeadingSilence = async (song: string): Promise<number> =>
   try {
     const run = await runProgram(getFFmpegPaths().ffmpeg, [...args, '-f', 'null', '-'], {
       registered: true,
+      keptErrors: 16_000,
     });
-    return run.code === 0 ? parseLeadingSilence(run.errors.slice(-16_000)) : 0;
+    return run.code === 0 ? parseLeadingSilence(run.errors) : 0;
   } catch {
     return 0;
   }

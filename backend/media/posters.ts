@@ -5,11 +5,11 @@ import type { HandRotation, PosterBatch, PosterFile } from '../../common/bridge/
 import type { Application } from '../application.ts';
 import type { Handlers } from '../channels.ts';
 import { publishFile } from '../files/publish.ts';
-import { getFFmpegPaths } from '../tools/ffmpeg.ts';
+import { explicitRotationFilter, getFFmpegPaths } from '../tools/ffmpeg.ts';
 import { runProgram } from '../tools/run-program.ts';
 import { type NativeAddon, nativeAddon } from './native-addon.ts';
 import { enqueueFilmstrip, FILMSTRIP_QUALITY, FILMSTRIP_THUMB_W } from './picture-jobs.ts';
-import { explicitRotationFilter, filmstripCachePath, thumbnailCacheOf } from './thumbnail-cache.ts';
+import { filmstripCachePath, thumbnailCacheOf } from './thumbnail-cache.ts';
 
 /** A frame from inside a film that is smaller than this is taken for black or broken. */
 const NEAR_BLACK_BYTES = 4096;
