@@ -1,6 +1,5 @@
 import { spawn } from 'node:child_process';
-import { createHash } from 'node:crypto';
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -24,16 +23,14 @@ const saveUntilKilled = async (folder: string, first: number): Promise<number[]>
   return output.split('\n').slice(0, -1).map(Number);
 };
 
-/** Everything but the files that the process writes again and again. */
-const finishedFiles = (folder: string): [name: string, hash: string][] =>
+/** Everything but the files that the process writes again and again, with what any write changes. */
+const finishedFiles = (folder: string): [name: string, stamp: string][] =>
   readdirSync(folder, { recursive: true, encoding: 'utf8' })
     .filter((name) => /history|untouched/.test(name) && name.endsWith('.json'))
-    .map((name) => [
-      name,
-      createHash('sha256')
-        .update(readFileSync(join(folder, name)))
-        .digest('hex'),
-    ]);
+    .map((name) => {
+      const { size, mtimeMs, ino } = statSync(join(folder, name));
+      return [name, [size, mtimeMs, ino].join()];
+    });
 
 test('a process killed while it saves leaves every project whole, with its last content', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'tovix-kill-'));
@@ -68,8 +65,8 @@ test('a process killed while it saves leaves every project whole, with its last 
         contents.set(place, revision);
       }
       const files = new Map(finishedFiles(folder));
-      for (const [name, hash] of finished) expect([name, files.get(name)]).toEqual([name, hash]);
-      for (const [name, hash] of files) finished.set(name, hash);
+      for (const [name, stamp] of finished) expect([name, files.get(name)]).toEqual([name, stamp]);
+      for (const [name, stamp] of files) finished.set(name, stamp);
       next = unfinished + 1;
     }
     if (process.env.TOVIX_TEST_KILLS) console.log(`${saves} saves, ${KILLS} kills`);
