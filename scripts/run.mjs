@@ -3,13 +3,15 @@ import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 import { root } from './setup.mjs';
 
-const USUAL_ADDRESS = 'http://localhost:4780';
+const USUAL_ADDRESS = `http://localhost:${process.env.TOVIX_SERVICE_PORT || 4780}`;
 
 const answers = (address) =>
-  fetch(`${address}/health`).then(
-    (response) => response.ok,
-    () => false,
-  );
+  fetch(`${address}/health`, { signal: AbortSignal.timeout(2000) })
+    .then((response) => response.json())
+    .then(
+      ({ ok }) => ok === true,
+      () => false,
+    );
 
 /** The address of the service: a named one, one that runs already, or one started here. */
 export const startService = async () => {
@@ -18,15 +20,22 @@ export const startService = async () => {
   const service = spawn(process.execPath, [join(root, 'out/service.js')], {
     stdio: ['ignore', 'pipe', 'inherit'],
   });
-  const address = await new Promise((resolve, reject) => {
+  const address = await new Promise((resolve) => {
     let text = '';
+    // It has said why.
+    const giveUp = () => {
+      console.error('TOVIX_SERVICE_PORT may name another port, TOVIX_SERVICE_URL another service.');
+      process.exit(1);
+    };
+    service.once('exit', giveUp);
     service.stdout.on('data', (chunk) => {
       process.stdout.write(chunk);
       text += chunk;
       const found = /^Tovix service at (\S+)$/m.exec(text);
-      if (found) resolve(found[1]);
+      if (!found) return;
+      service.off('exit', giveUp);
+      resolve(found[1]);
     });
-    service.once('exit', () => reject(new Error('The Tovix service did not start.')));
   });
   return { address, service };
 };
