@@ -1,4 +1,4 @@
-import { appendFile, existsSync } from 'node:fs';
+import { appendFile } from 'node:fs';
 import { join } from 'node:path';
 import type { Caller, ConsoleMessage, ShellWindow } from '../shell/types.ts';
 import type { Application } from './application.ts';
@@ -42,7 +42,7 @@ export const senderRules = ({ isDev }: Run, mainWindow: () => ShellWindow | null
   };
 };
 
-const place = ({ source, line }: ConsoleMessage): string =>
+export const placeOf = ({ source, line }: ConsoleMessage): string =>
   `(${source.slice(source.lastIndexOf('/') + 1)}:${line})`;
 
 /** Keeps the page's warnings and errors; what cannot be written is lost. */
@@ -50,10 +50,10 @@ export const logConsole =
   ({ isDev, folders }: Run) =>
   (message: ConsoleMessage): void => {
     if (message.level < 2) return;
-    const text = message.text.slice(0, 500);
-    const line = `${new Date().toISOString()} [${message.level}] ${text} ${place(message)}\n`;
+    const text = message.text.slice(0, 500).replace(/\r?\n/g, ' ');
+    const line = `${new Date().toISOString()} [${message.level}] ${text} ${placeOf(message)}\n`;
     appendFile(join(folders.userData, 'renderer.log'), line, () => {});
-    if (isDev) console.log(`[renderer] ${message.text} ${place(message)}`);
+    if (isDev) console.log(`[renderer] ${message.text} ${placeOf(message)}`);
   };
 
 /** Opens the window; its page loads once `ready` has made it known as the main one. */
@@ -68,7 +68,6 @@ export const createWindow = async (
     minWidth: 960,
     minHeight: 640,
     background: '#0e0f11',
-    icon: windowIcon(app),
     decidePopup: decidePopup([documentary.policy, storageWindowPolicy], (url) => {
       app.desktop.openAddress(url).catch(() => {});
     }),
@@ -82,9 +81,4 @@ export const createWindow = async (
   window.on('console', logConsole(app));
   ownStorageWindow(window);
   await window.load(mainPageAddress(app));
-};
-
-export const windowIcon = ({ folders }: Run): string | undefined => {
-  const icon = join(folders.application, 'build/icon_1024.png');
-  return existsSync(icon) ? icon : undefined;
 };

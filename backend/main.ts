@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync } from 'node:fs';
+import { accessSync, constants, mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { settingsFrom } from '../common/settings.ts';
 import { createDesktop } from '../shell/desktop.ts';
@@ -44,6 +44,13 @@ const theShell = (): Shell => {
 const quitHandlers: (() => void)[] = [];
 let quitting = false;
 
+process.on('uncaughtException', (error) => {
+  // One concern's fault must not end the uploads and renders of the others.
+  if (mainWindow) return console.error('[uncaught]', error);
+  if (!quitting) console.error(`Tovix could not start: ${error.message}`);
+  process.exit(quitting ? 0 : 1);
+});
+
 const quit = (): void => {
   if (quitting) return;
   quitting = true;
@@ -54,8 +61,9 @@ const quit = (): void => {
       console.error('[quit]', error);
     }
   }
-  shell?.close();
   // The browser writes its storage before it goes; it goes with this process at the latest.
+  const closed = shell ? shell.close() : Promise.resolve();
+  closed.then(() => process.exit(0));
   setTimeout(() => process.exit(0), 3000).unref();
 };
 
@@ -76,9 +84,17 @@ const app: Application = {
   onQuit: (handler) => quitHandlers.push(handler),
 };
 
+try {
+  mkdirSync(folders.userData, { recursive: true, mode: 0o700 });
+  accessSync(folders.userData, constants.W_OK);
+} catch {
+  throw new Error(`its folder ${folders.userData} cannot be written to.`);
+}
+
 const args = process.argv.slice(2);
 const isFirst = await requestSingleInstance(folders.userData, args, (laterArgs) => {
-  receiveStart(app, laterArgs).catch(() => {});
+  if (!quitting) receiveStart(app, laterArgs).catch(() => {});
+  return !quitting;
 });
 if (!isFirst) {
   console.log('Tovix is already running; its window was brought to the front.');
@@ -103,6 +119,7 @@ app.onQuit(endChildren);
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit);
 
 shell = await startShell({
+  name: 'Tovix',
   host: PAGE_HOST,
   pages: join(folders.application, 'dist'),
   profile: join(folders.userData, 'browser'),

@@ -1,5 +1,14 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { accessSync, constants, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  accessSync,
+  constants,
+  existsSync,
+  mkdirSync,
+  readlinkSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { hostname } from 'node:os';
 import { delimiter, dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { connectDevtools, type Devtools } from './devtools.ts';
@@ -7,6 +16,8 @@ import { connectDevtools, type Devtools } from './devtools.ts';
 /** Finds and starts the browser that draws the windows. */
 
 export interface BrowserOptions {
+  /** Under which the desktop groups the windows. */
+  name: string;
   /** Where the browser keeps its profile, the pages' storage among it. */
   profile: string;
   /** The host name under which the pages see the shell's server, and its real port. */
@@ -55,6 +66,7 @@ const isProgram = (path: string): boolean => {
 
 export const findBrowser = (environment = process.env): string => {
   const named = environment.TOVIX_BROWSER;
+  if (named && !isProgram(named)) throw new Error(`TOVIX_BROWSER is no program: ${named}`);
   if (named) return named;
   const folders = (environment.PATH ?? '').split(delimiter).filter(Boolean);
   const candidates = [
@@ -82,8 +94,16 @@ const OFF = [
   'PrivacySandboxSettings4',
 ];
 
-const flagsFor = ({ profile, host, port, headless, devtoolsPort }: BrowserOptions): string[] => [
+const flagsFor = ({
+  name,
+  profile,
+  host,
+  port,
+  headless,
+  devtoolsPort,
+}: BrowserOptions): string[] => [
   `--user-data-dir=${profile}`,
+  `--class=${name}`,
   `--host-resolver-rules=MAP ${host} 127.0.0.1:${port}, MAP *.${host} 127.0.0.1:${port}`,
   `--disable-features=${OFF.join(',')}`,
   '--test-type',
@@ -104,6 +124,7 @@ const flagsFor = ({ profile, host, port, headless, devtoolsPort }: BrowserOption
   '--use-mock-keychain',
   '--autoplay-policy=no-user-gesture-required',
   '--disable-backgrounding-occluded-windows',
+  '--disable-popup-blocking',
   '--disable-print-preview',
   '--disable-spell-checking',
   ...(headless ? ['--headless=new', '--screen-info={1920x1080}'] : []),
@@ -120,12 +141,23 @@ const PREFERENCES = {
   browser: { enable_spellchecking: false },
 };
 
+/** Left by a crash, and then the machine got another name: the browser would never start again. */
+const removeForeignLock = (profile: string): void => {
+  const lock = join(profile, 'SingletonLock');
+  try {
+    if (!readlinkSync(lock).startsWith(`${hostname()}-`)) rmSync(lock);
+  } catch {
+    // There is none.
+  }
+};
+
 /** Read at the profile's first start; later the browser keeps them itself. */
 const prepareProfile = (profile: string): void => {
   const file = join(profile, 'Default/Preferences');
   mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
   if (!existsSync(file)) writeFileSync(file, JSON.stringify(PREFERENCES));
   rmSync(join(profile, 'DevToolsActivePort'), { force: true });
+  removeForeignLock(profile);
 };
 
 export const startBrowser = (

@@ -17,6 +17,17 @@ export const consoleMessage = (params: Params): ConsoleMessage => {
   };
 };
 
+/** What the browser itself says, such as a file that did not load; queries may hold secrets. */
+export const browserMessage = (params: Params): ConsoleMessage => {
+  const entry = params.entry as { level: string; text: string; url?: string; lineNumber?: number };
+  return {
+    level: LEVELS[entry.level] ?? 0,
+    text: entry.text,
+    source: (entry.url ?? '').replace(/[?#].*/s, ''),
+    line: (entry.lineNumber ?? -1) + 1,
+  };
+};
+
 export const uncaughtMessage = (params: Params): ConsoleMessage => {
   const details = params.exceptionDetails as {
     text: string;

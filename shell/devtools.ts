@@ -93,6 +93,9 @@ export const connectDevtools = (input: Writable, output: Readable): Devtools => 
       send: (method, params) => send(method, params, sessionId),
       on: (method, listener) => on(sessionId, method, listener),
     }),
-    onClosed: (listener) => closeListeners.add(listener),
+    onClosed: (listener) => {
+      if (closed) listener();
+      else closeListeners.add(listener);
+    },
   };
 };

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, rmSync, statSync } from 'node:fs';
+import { rmSync, statSync } from 'node:fs';
 import { connect, createServer, type Server, type Socket } from 'node:net';
 import { join } from 'node:path';
 
@@ -22,13 +22,23 @@ const inside = <T>(folder: string, act: () => T): T => {
   }
 };
 
+const ANSWER_MS = 20_000;
+
+/** True once another instance took the arguments; one that is ending just goes, which is waited for. */
 const handOver = (folder: string, args: string[]): Promise<boolean> =>
-  new Promise((resolve) => {
+  new Promise((resolve, reject) => {
     const socket = inside(folder, () => connect(place(folder)));
-    socket.once('error', () => resolve(false));
+    let taken = false;
+    socket.setTimeout(ANSWER_MS, () => {
+      socket.destroy();
+      reject(new Error('It already runs but does not answer. End it and start again.'));
+    });
     socket.once('connect', () => socket.end(JSON.stringify(args)));
-    socket.once('close', (failed) => resolve(!failed));
-    socket.resume();
+    socket.once('data', () => {
+      taken = true;
+    });
+    socket.on('error', () => {});
+    socket.once('close', () => resolve(taken));
   });
 
 const listen = (folder: string, onConnection: (socket: Socket) => void): Promise<Server | null> =>
@@ -41,41 +51,42 @@ const listen = (folder: string, onConnection: (socket: Socket) => void): Promise
     inside(folder, () => server.listen(place(folder)));
   });
 
-const identity = (folder: string): number | null => {
-  const file = join(folder, NAME);
-  return existsSync(file) ? statSync(file).ino : null;
+const identity = (folder: string): string | null => {
+  const facts = statSync(join(folder, NAME), { throwIfNoEntry: false });
+  return facts ? `${facts.ino} ${facts.ctimeMs}` : null;
 };
 
 /**
- * True: this is the one instance, and later starts' arguments arrive at `onSecond`. False: another
- * runs and has been told.
+ * True: this is the one instance, and later starts' arguments arrive at `onSecond`, which answers
+ * false when this one is about to end. False: another runs and has been told.
  */
 export const requestSingleInstance = async (
   folder: string,
   args: string[],
-  onSecond: (args: string[]) => void,
+  onSecond: (args: string[]) => boolean,
 ): Promise<boolean> => {
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
   const receive = (socket: Socket) => {
     let text = '';
+    socket.unref();
     socket.setEncoding('utf8');
     socket.on('data', (chunk: string) => {
       text += chunk;
     });
     socket.on('error', () => {});
     socket.on('end', () => {
-      socket.end();
       try {
-        onSecond(JSON.parse(text).map(String));
+        if (onSecond(JSON.parse(text).map(String))) socket.end('taken');
       } catch {
         // Not a start of this application.
+        socket.destroy();
       }
     });
   };
   for (let attempt = 0; attempt < 5; attempt++) {
+    const found = identity(folder);
     if (await handOver(folder, args)) return false;
     // Nobody answers: what lies there was left by an instance that was killed.
-    if (process.platform !== 'win32') rmSync(join(folder, NAME), { force: true });
+    if (found && identity(folder) === found) rmSync(join(folder, NAME), { force: true });
     const server = await listen(folder, receive);
     if (!server) continue;
     server.unref();

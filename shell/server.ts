@@ -145,9 +145,9 @@ export const startServer = async (options: ServerOptions): Promise<Server> => {
     maxPayload: 1024 ** 3,
   });
   server.on('upgrade', (request, socket, head) => {
-    const url = new URL(request.url ?? '/', `http://${host}`);
-    const accepted = isOurHost(request) && url.pathname === '/_shell/messages';
-    if (!accepted || !messages.knows(url)) return socket.destroy();
+    const address = `http://${host}${request.url}`;
+    const url = isOurHost(request) && URL.canParse(address) ? new URL(address) : null;
+    if (url?.pathname !== '/_shell/messages' || !messages.knows(url)) return socket.destroy();
     sockets.handleUpgrade(request, socket, head, (page) => messages.connect(url, page));
   });
 

@@ -1,4 +1,4 @@
-import { join } from 'node:path';
+import { once } from 'node:events';
 import { type Browser, startBrowser } from './browser.ts';
 import type { Params } from './devtools.ts';
 import { createDisplays } from './displays.ts';
@@ -6,11 +6,13 @@ import { createMessages, type MessageHandler } from './messages.ts';
 import { EMPTY_PAGE, type SchemeHandler, startServer } from './server.ts';
 import type { Point, Rectangle, ShellWindow, WindowOptions } from './types.ts';
 import { createWindow, type ManagedWindow, type WindowParts } from './window.ts';
-import type { Target } from './window-frame.ts';
+import { centred, type Target } from './window-frame.ts';
 
 /** The desktop shell: windows drawn by an installed browser, run by this process. */
 
 export interface ShellOptions {
+  /** The application's, for the desktop. */
+  name: string;
   /** The pages' host name; their storage belongs to it. */
   host: string;
   /** The folder of the pages' files. */
@@ -35,7 +37,8 @@ export interface Shell {
   pointer: () => Point | null;
   /** The free part of the display that shows most of an area. */
   workAreaFor: (area: Rectangle) => Rectangle;
-  close: () => void;
+  /** Settles once the browser has ended. */
+  close: () => Promise<void>;
 }
 
 interface TargetInfo {
@@ -52,13 +55,6 @@ const fitted = (options: WindowOptions, area: Rectangle): WindowOptions => ({
   height: Math.min(options.height, area.height),
   minWidth: Math.min(options.minWidth, area.width),
   minHeight: Math.min(options.minHeight, area.height),
-});
-
-const centred = ({ width, height }: WindowOptions, area: Rectangle): Rectangle => ({
-  x: area.x + Math.round((area.width - width) / 2),
-  y: area.y + Math.round((area.height - height) / 2),
-  width,
-  height,
 });
 
 export const startShell = async (options: ShellOptions): Promise<Shell> => {
@@ -96,7 +92,7 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
       await devtools.session(target.sessionId).send('Runtime.runIfWaitingForDebugger');
       return;
     }
-    const popup = info.openerId && (await windows.get(info.openerId)?.takePopup(target));
+    const popup = info.openerId && windows.get(info.openerId)?.takePopup(target);
     if (popup) {
       windows.set(target.targetId, popup);
       return;
@@ -125,7 +121,7 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
       const open = [...windows.values()];
       windows.clear();
       for (const window of open) window.ended();
-      options.onAllClosed();
+      if (open.length > 0) options.onAllClosed();
     });
     // Whatever way led there: the user meets the application, not the browser.
     const closeInspector = (params: Params) => {
@@ -148,7 +144,8 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
       const address = `http://${host}${EMPTY_PAGE}?color=${encodeURIComponent(background)}`;
       if (!browser) {
         browser = startBrowser({
-          profile: join(options.profile),
+          name: options.name,
+          profile: options.profile,
           host,
           port: server.port,
           headless,
@@ -163,6 +160,8 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
         const params = { url: address, newWindow: true, width, height };
         browser.devtools.send('Target.createTarget', params).catch(reject);
       } else browser.openWindow(address, width, height);
+      const { devtools, process } = browser;
+      devtools.onClosed(() => reject(new Error(`${process.spawnfile} ended without a window`)));
     });
 
   return {
@@ -180,9 +179,12 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
       await window.setBounds(centred(wanted, displays.primary()));
       return window;
     },
-    close: () => {
+    close: async () => {
       server.close();
+      const running = browser?.process;
+      if (!running || running.exitCode !== null || running.signalCode !== null) return;
       browser?.devtools.send('Browser.close').catch(() => {});
+      await once(running, 'exit');
     },
   };
 };

@@ -57,6 +57,7 @@ export interface ShellWindow {
   readonly maximized: boolean;
   on<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): void;
   off<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): void;
+  /** Starts the page afresh, also where it is there already. */
   load(address: string): Promise<void>;
   show(): Promise<void>;
   hide(): Promise<void>;
@@ -85,7 +86,6 @@ export type PopupDecision = { allow: false } | { allow: true; popup: PopupOption
 export interface PopupOptions {
   title: string;
   background: string;
-  /** Where the page names no size itself. */
   width: number;
   height: number;
   minWidth: number;
@@ -100,7 +100,6 @@ export interface WindowOptions {
   minWidth: number;
   minHeight: number;
   background: string;
-  icon?: string;
   /** Answers every request of the page to open a window, while the page waits. */
   decidePopup: (address: string, name: string) => PopupDecision;
   onPopup?: (popup: ShellWindow, name: string) => void;

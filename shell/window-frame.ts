@@ -26,6 +26,17 @@ export interface Areas {
   content: Rectangle;
 }
 
+/** In the middle of an area. */
+export const centred = (
+  { width, height }: Pick<Rectangle, 'width' | 'height'>,
+  area: Rectangle,
+): Rectangle => ({
+  x: area.x + Math.round((area.width - width) / 2),
+  y: area.y + Math.round((area.height - height) / 2),
+  width,
+  height,
+});
+
 export const createFrame = (
   devtools: Devtools,
   session: DevtoolsSession,
@@ -66,6 +77,16 @@ export const createFrame = (
     if (before === 'minimized') emit('show');
   };
 
+  /** Changes happen in the order they were asked for, each after the one before it. */
+  let lastChange: Promise<unknown> = Promise.resolve();
+  const inTurn =
+    <Args extends unknown[]>(act: (...args: Args) => Promise<unknown>) =>
+    async (...args: Args): Promise<void> => {
+      const done = lastChange.then(() => act(...args));
+      lastChange = done.catch(() => {});
+      await done;
+    };
+
   const frame = {
     get destroyed() {
       return state.destroyed;
@@ -89,17 +110,17 @@ export const createFrame = (
     off: (event: string, listener: (...args: never[]) => void) => {
       listeners.get(event)?.delete(listener);
     },
-    show: async () => {
+    show: inTurn(async () => {
       if (state.shown === 'minimized') await changeState('normal');
-    },
-    hide: () => changeState('minimized'),
-    minimize: () => changeState('minimized'),
-    maximize: () => changeState('maximized'),
-    restore: () => changeState('normal'),
-    focus: async () => {
+    }),
+    hide: inTurn(() => changeState('minimized')),
+    minimize: inTurn(() => changeState('minimized')),
+    maximize: inTurn(() => changeState('maximized')),
+    restore: inTurn(() => changeState('normal')),
+    focus: inTurn(async () => {
       if (state.shown === 'minimized') await changeState('normal');
       await session.send('Page.bringToFront');
-    },
+    }),
     close: async () => {
       if (!state.destroyed)
         await devtools.send('Target.closeTarget', { targetId: target.targetId });
@@ -114,10 +135,10 @@ export const createFrame = (
       const { x, y } = to ?? { x: -1, y: -1 };
       session.send('Input.dispatchMouseEvent', { type: 'mouseMoved', x, y }).catch(() => {});
     },
-    setBounds: async ({ x, y, width, height }: Rectangle) => {
+    setBounds: inTurn(async ({ x, y, width, height }: Rectangle) => {
       if (state.shown !== 'normal') await changeState('normal');
       await change({ left: x, top: y, width, height });
-    },
+    }),
   };
 
   /** The browser knows no smallest size: a window that got smaller grows back. */

@@ -1,10 +1,9 @@
-import { consoleMessage, uncaughtMessage } from './console-messages.ts';
+import { browserMessage, consoleMessage, uncaughtMessage } from './console-messages.ts';
 import type { Devtools, DevtoolsSession, Params } from './devtools.ts';
 import type { MessageHandler, Messages } from './messages.ts';
 import type { Server } from './server.ts';
-import type { Page, Point, PopupOptions, ShellWindow, WindowOptions } from './types.ts';
-
-import { type Areas, createFrame, type Target } from './window-frame.ts';
+import type { Page, Point, PopupOptions, Rectangle, ShellWindow, WindowOptions } from './types.ts';
+import { type Areas, centred, createFrame, type Target } from './window-frame.ts';
 
 /** One window of the browser, driven as a window of the application. */
 
@@ -24,7 +23,7 @@ export interface WindowParts {
 export interface ManagedWindow extends ShellWindow {
   target: Target;
   /** Makes the pop-up that the page was just allowed to open; null: it was allowed none. */
-  takePopup: (opened: Target) => Promise<ManagedWindow | null>;
+  takePopup: (opened: Target) => ManagedWindow | null;
   noticed: (event: string, areas: Areas) => void;
   ended: () => void;
 }
@@ -73,13 +72,18 @@ export const createWindow = async (
     },
     'shell:pointer': (_caller, point) => parts.onPointer(point as Point),
     'shell:window-open': (_caller, address, name) => {
+      // The same one is on its way.
+      if (allowedPopup?.name === name) return null;
       const decision = options.decidePopup(String(address), String(name));
       if (!decision.allow) return null;
-      const { width, height, title, background } = decision.popup;
+      const { title, background } = decision.popup;
       allowedPopup = { name: String(name), options: decision.popup };
-      return { title, background, features: `width=${width},height=${height}` };
+      return { title, background };
     },
-    'shell:edit': (_caller, command) => editAt(session, String(command)),
+    'shell:edit': (_caller, name, command) => {
+      const { sessionId } = (popups.get(String(name)) ?? window).target;
+      return editAt(devtools.session(sessionId), String(command));
+    },
     'shell:dropped-paths': (_caller, place) => droppedPaths(session, String(place)),
   };
 
@@ -94,6 +98,7 @@ export const createWindow = async (
   answerRequests(session, server, options.mayNavigate);
   session.on('Runtime.consoleAPICalled', (params) => emit('console', consoleMessage(params)));
   session.on('Runtime.exceptionThrown', (params) => emit('console', uncaughtMessage(params)));
+  session.on('Log.entryAdded', (params) => emit('console', browserMessage(params)));
   session.on('Inspector.targetCrashed', () => session.send('Page.reload').catch(() => {}));
 
   const shellPage = { address: `http://${parts.host}`, key, values: parts.pageValues };
@@ -102,6 +107,7 @@ export const createWindow = async (
   await Promise.all([
     session.send('Page.enable'),
     session.send('Runtime.enable'),
+    session.send('Log.enable'),
     session.send('Inspector.enable'),
     session.send('Fetch.enable', { patterns: INTERCEPTED }),
     session.send('Page.addScriptToEvaluateOnNewDocument', { source: script }),
@@ -121,16 +127,21 @@ export const createWindow = async (
     page: { get: () => (page?.alive ? page : null) },
     load: {
       value: async (address: string) => {
-        await session.send('Page.navigate', { url: address });
+        const params = { url: address };
+        const { loaderId } = await session.send<{ loaderId?: string }>('Page.navigate', params);
+        if (loaderId) return;
+        // Only the fragment differs: the page would go on as it is.
+        const expression = `location.replace(${JSON.stringify(address)}); location.reload()`;
+        await session.send('Runtime.evaluate', { expression });
       },
     },
     noticed: { value: noticed },
     takePopup: {
-      value: async (opened: Target) => {
+      value: (opened: Target) => {
         if (!allowedPopup) return null;
         const { name, options: wanted } = allowedPopup;
         allowedPopup = null;
-        const popup = await createPopup(parts, opened, wanted);
+        const popup = createPopup(parts, opened, wanted, centred(wanted, state.outer));
         popups.set(name, popup);
         popup.on('closed', () => popups.get(name) === popup && popups.delete(name));
         options.onPopup?.(popup, name);
@@ -177,26 +188,29 @@ const droppedPaths = async (session: DevtoolsSession, place: string): Promise<st
 };
 
 /** A pop-up of a page: that page draws into it, so it has no script and no messages of its own. */
-const createPopup = async (
+const createPopup = (
   parts: WindowParts,
   target: Target,
   options: PopupOptions,
-): Promise<ManagedWindow> => {
+  place: Rectangle,
+): ManagedWindow => {
   const session = parts.devtools.session(target.sessionId);
   const { frame, emit, state, noticed } = createFrame(parts.devtools, session, target, options);
   answerRequests(session, parts.server, () => false);
-  await Promise.all([
+  // Its page goes on at once, and what it asks of the window comes after these.
+  Promise.all([
     session.send('Fetch.enable', { patterns: INTERCEPTED }),
     session.send('Runtime.runIfWaitingForDebugger'),
-  ]);
-  if (options.hidden) await frame.hide();
+    frame.setBounds(place),
+    options.hidden && frame.hide(),
+  ]).catch(() => {});
   return Object.defineProperties(frame, {
     id: { value: ++lastWindowId },
     target: { value: target },
     page: { value: null },
     load: { value: async () => {} },
     noticed: { value: noticed },
-    takePopup: { value: async () => null },
+    takePopup: { value: () => null },
     ended: {
       value: () => {
         if (state.destroyed) return;

@@ -5,7 +5,7 @@ import type { ShellWindow } from '../../shell/types.ts';
 import type { Application } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
-import { DEVELOPMENT_ADDRESS, TRUSTED_ADDRESS, windowIcon } from '../main-window.ts';
+import { DEVELOPMENT_ADDRESS, placeOf, TRUSTED_ADDRESS } from '../main-window.ts';
 import { decidePopup } from './popup-policy.ts';
 
 /** The second window, in which a finished film's clips are edited, and the edit it keeps. */
@@ -25,7 +25,6 @@ const createStudioWindow = (app: Application, pages: string): Promise<ShellWindo
     minWidth: 1280,
     minHeight: 800,
     background: '#0b0c0e',
-    icon: windowIcon(app),
     decidePopup: decidePopup([], (url) => app.desktop.openAddress(url).catch(() => {})),
     mayNavigate: (target) => target.startsWith(pages),
   });
@@ -46,7 +45,10 @@ export const openStudioWindow = async (app: Application, payload?: unknown): Pro
     window.on('closed', () => {
       if (studioWindow === window) studioWindow = null;
     });
-    if (app.isDev) window.on('console', ({ text }) => console.log('[studio console]', text));
+    if (app.isDev)
+      window.on('console', (message) =>
+        console.log('[studio console]', message.text, placeOf(message)),
+      );
     await window.load(address);
   } finally {
     opening = null;

@@ -1,5 +1,3 @@
-import type { Transport } from './transport.ts';
-
 /** The menu of text fields: the browser's own would offer what belongs to a browser. */
 
 const COMMANDS = [
@@ -22,9 +20,10 @@ const STYLE = `
 
 type TextField = HTMLInputElement | HTMLTextAreaElement;
 
+/** By name: an element of a pop-up is an instance of that window's classes. */
 const textFieldAt = (event: Event): TextField | null => {
-  const [target] = event.composedPath();
-  const isField = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
+  const target = event.composedPath()[0] as TextField;
+  const isField = /^(input|textarea)$/i.test(target.nodeName);
   return isField && target.selectionStart !== undefined ? target : null;
 };
 
@@ -38,7 +37,7 @@ const isPossible = (command: string, field: TextField): boolean => {
 };
 
 /** Anything that happens elsewhere closes the menu. */
-const closeOnEventsOutside = (host: HTMLElement): (() => void) => {
+const closeOnEventsOutside = (watched: Window, host: HTMLElement): (() => void) => {
   const listeners = new AbortController();
   const close = () => {
     listeners.abort();
@@ -49,13 +48,16 @@ const closeOnEventsOutside = (host: HTMLElement): (() => void) => {
   };
   const options = { capture: true, signal: listeners.signal };
   for (const event of ['pointerdown', 'keydown', 'wheel', 'blur', 'resize'])
-    addEventListener(event, closeOutside, options);
+    watched.addEventListener(event, closeOutside, options);
   return close;
 };
 
-const openMenu = (transport: Transport, field: TextField, x: number, y: number): void => {
+type Edit = (command: string) => void;
+
+const openMenu = (watched: Window, edit: Edit, field: TextField, x: number, y: number): void => {
+  const { document, innerWidth, innerHeight } = watched;
   const host = document.createElement('div');
-  const close = closeOnEventsOutside(host);
+  const close = closeOnEventsOutside(watched, host);
   const menu = document.createElement('menu');
   const style = document.createElement('style');
   style.textContent = STYLE;
@@ -70,7 +72,7 @@ const openMenu = (transport: Transport, field: TextField, x: number, y: number):
     item.addEventListener('click', () => {
       close();
       field.focus();
-      transport.message('shell:edit', [command]);
+      edit(command);
     });
     menu.append(item);
   }
@@ -80,11 +82,11 @@ const openMenu = (transport: Transport, field: TextField, x: number, y: number):
   menu.style.top = `${Math.min(y, innerHeight - menu.offsetHeight - 4)}px`;
 };
 
-export const replaceBrowserMenu = (transport: Transport): void => {
-  addEventListener('contextmenu', (event) => {
+export const replaceBrowserMenu = (watched: Window, edit: Edit): void => {
+  watched.addEventListener('contextmenu', (event) => {
     if (event.defaultPrevented) return;
     event.preventDefault();
     const field = textFieldAt(event);
-    if (field) openMenu(transport, field, event.clientX, event.clientY);
+    if (field) openMenu(watched, edit, field, event.clientX, event.clientY);
   });
 };

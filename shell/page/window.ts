@@ -4,36 +4,44 @@ import type { Transport } from './transport.ts';
 /** Makes the browser's window behave as the application's own. */
 
 /** With Control or Command; the capitals with Shift as well. */
-const SHORTCUTS_OF_THE_BROWSER = new Set('defghjklnopstuABCDEGIJKMNOPSTUY');
+const SHORTCUTS_OF_THE_BROWSER = new Set('defghjklnopstuABCDEGIJKMNOPSTUY+-=_0');
 
-const keepBrowserAway = (): void => {
-  addEventListener('keydown', (event) => {
+/** A reload would empty a pop-up: nothing but its opener's drawing is in it. */
+const isReload = ({ key }: KeyboardEvent, held: boolean): boolean =>
+  key === 'F5' || (held && key.toLowerCase() === 'r');
+
+const keepBrowserAway = (watched: Window): void => {
+  watched.addEventListener('keydown', (event) => {
     const held = event.ctrlKey || event.metaKey;
     const letter = event.shiftKey ? event.key.toUpperCase() : event.key.toLowerCase();
     const isShortcut =
       (held && SHORTCUTS_OF_THE_BROWSER.has(letter)) ||
+      (watched !== window && isReload(event, held)) ||
       (event.altKey && /^([defh]|ArrowLeft|ArrowRight|Home)$/i.test(event.key)) ||
       /^F(1|3|6|7|10|11|12)$/.test(event.key) ||
       (held && event.shiftKey && event.key === 'Delete');
     if (isShortcut) event.preventDefault();
   });
+  const keepSize = (event: WheelEvent) => event.ctrlKey && event.preventDefault();
+  watched.addEventListener('wheel', keepSize, { passive: false });
 };
 
 /** The application decides on every window that the page wants to open. */
 const askBeforeOpening = (transport: Transport): void => {
   const open = window.open.bind(window);
-  window.open = (address = '', name = '', features = '') => {
+  window.open = (address = '', name = '') => {
     const url = address === '' ? 'about:blank' : new URL(address, document.baseURI).href;
     const popup = transport.sync('shell:window-open', [String(url), String(name)]) as {
       title: string;
       background: string;
-      features: string;
     } | null;
-    const opened = popup && open('about:blank', name, `popup,${features || popup.features}`);
+    const opened = popup && open('about:blank', name, 'popup');
     if (!opened) return null;
     opened.document.title = popup.title;
     opened.document.documentElement.style.background = popup.background;
-    reportWindow(transport, opened, name);
+    const icon = document.querySelector<HTMLLinkElement>('link[rel=icon]');
+    if (icon) opened.document.head.append(Object.assign(icon.cloneNode(), { href: icon.href }));
+    prepare(transport, opened, name);
     return opened;
   };
   const openLink = (event: MouseEvent) => {
@@ -114,10 +122,15 @@ const findDroppedPaths = (transport: Transport): ((file: unknown) => string) => 
   return (file) => (typeof file === 'object' && file !== null && paths.get(file)) || '';
 };
 
+/** A page's own window has the empty name, its pop-ups have theirs. */
+const prepare = (transport: Transport, watched: Window, name: string): void => {
+  keepBrowserAway(watched);
+  replaceBrowserMenu(watched, (command) => transport.message('shell:edit', [name, command]));
+  reportWindow(transport, watched, name);
+};
+
 export const prepareWindow = (transport: Transport): { droppedPath: (file: unknown) => string } => {
-  keepBrowserAway();
-  replaceBrowserMenu(transport);
+  prepare(transport, window, '');
   askBeforeOpening(transport);
-  reportWindow(transport, window, '');
   return { droppedPath: findDroppedPaths(transport) };
 };

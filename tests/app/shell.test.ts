@@ -1,6 +1,8 @@
 import { execFileSync } from 'node:child_process';
 import { createHash, randomBytes } from 'node:crypto';
-import { rmSync, writeFileSync } from 'node:fs';
+import { once } from 'node:events';
+import { rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { connect } from 'node:net';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { mediaUrl } from '../../backend/media/serve-safe.ts';
@@ -108,8 +110,8 @@ test('the page stays where it is, and opens no window by itself', async () => {
 
 test('nobody but its own windows reaches the server behind them', async () => {
   const flags = execFileSync('ps', ['-eo', 'args='], { encoding: 'utf8' });
-  const line = flags.split('\n').find((args) => args.includes(stage.userData)) ?? '';
-  const port = /127\.0\.0\.1:(\d+)/.exec(line)?.[1];
+  const lines = flags.split('\n').filter((args) => args.includes(stage.userData));
+  const port = /MAP \S+ 127\.0\.0\.1:(\d+)/.exec(lines.join())?.[1];
   const status = (path: string, host: string) =>
     Number(
       execFileSync('curl', [
@@ -121,6 +123,20 @@ test('nobody but its own windows reaches the server behind them', async () => {
   expect(status('/_media/guess/etc/a.mp4', 'tovix.localhost')).toBe(403);
   expect(status('/_shell/sync?key=guess&page=1', 'tovix.localhost')).toBe(403);
   expect(status('/_shell/empty', 'evil.example')).toBe(403);
+
+  // Any web page can send this, whatever the port: the application must live through it.
+  const socket = connect(Number(port), '127.0.0.1');
+  socket.write('GET // HTTP/1.1\r\nHost: x\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n');
+  await once(socket, 'close');
+  expect(status('/', 'tovix.localhost')).toBe(403);
+});
+
+test('a start that cannot succeed says why', async () => {
+  const file = join(stage.folder, 'no-folder');
+  writeFileSync(file, '');
+  const start = stage.spawn({ env: { XDG_CONFIG_HOME: file } });
+  expect(await ended(start.process)).toBe(1);
+  expect(start.output()).toMatch(/^Tovix could not start: its folder .* cannot be written to\.\n$/);
 });
 
 test('a second start hands over and ends', async () => {
@@ -138,6 +154,10 @@ test('back-end and browser end together, whichever goes first', async () => {
   killed.process.kill('SIGKILL');
   await until(() => leftovers() === '', 'the end of the browser after the back-end was killed');
 
+  // The crash left the profile locked, and the machine has another name now.
+  const lock = join(stage.userData, 'browser/SingletonLock');
+  rmSync(lock, { force: true });
+  symlinkSync('elsewhere-4711', lock);
   const orphaned = await stage.launch();
   const pid = execFileSync('pgrep', ['-P', String(orphaned.process.pid)], { encoding: 'utf8' });
   process.kill(Number(pid.trim().split('\n')[0]), 'SIGKILL');

@@ -30,6 +30,8 @@ test('the page draws into the Storage window, which is placed, shown and enlarge
   const drawn = await app.page.evaluate(() => {
     const popup = window.open('about:blank', 'tovix-storage');
     if (!popup) return 'refused';
+    window.desktopBridge?.storageWindowBounds({ x: 300, y: 250, width: 500, height: 400 });
+    window.desktopBridge?.storageWindowShow();
     popup.document.body.innerHTML = '<p>Clips</p>';
     return `${popup.document.title} ${window.open('about:blank', 'tovix-storage')}`;
   });
@@ -39,13 +41,19 @@ test('the page draws into the Storage window, which is placed, shown and enlarge
     'the Storage window',
   );
   expect(await storage.textContent('p')).toBe('Clips');
+  // A reload would leave it empty.
+  const isReloadStopped = await storage.evaluate(() => {
+    const press = new KeyboardEvent('keydown', { key: 'F5', cancelable: true });
+    return !window.dispatchEvent(press);
+  });
+  expect(isReloadStopped).toBe(true);
 
   const state = () =>
     app.page.evaluate(
       () => window.desktopBridge?.storageWindowState() as Promise<StorageWindowGeometry>,
     );
+  await until(async () => (await state()).storage?.height === 400, 'its first place');
   await app.page.evaluate(() => {
-    window.desktopBridge?.storageWindowShow();
     window.desktopBridge?.storageWindowBounds({ x: 200, y: 150, width: 100, height: 420 });
   });
   await until(async () => (await state()).storage?.height === 420, 'its new place');
@@ -56,6 +64,17 @@ test('the page draws into the Storage window, which is placed, shown and enlarge
   await until(async () => (await state()).storage === null, 'its end');
 });
 
+test('a documentary panel opens small, over the main window', async () => {
+  await app.page.evaluate(() => void window.open('about:blank', 'tovix-clips'));
+  const clips = await until(
+    () => pages().find((page) => page.url() === 'about:blank'),
+    'the panel',
+  );
+  const size = () => clips.evaluate(() => [document.title, outerWidth, outerHeight].join());
+  await until(async () => (await size()) === 'Clips,360,360', 'its size');
+  await clips.close();
+});
+
 test('the Studio is one window of its own, with fewer rights than the main one', async () => {
   const open = (projectName: string) =>
     app.page.evaluate(
@@ -63,12 +82,15 @@ test('the Studio is one window of its own, with fewer rights than the main one',
       projectName,
     );
   await open('Anna & Ben');
-  await open('Clara & Dov');
   const studios = () => pages().filter((page) => page.url().includes('/studio.html'));
   const studio = await until(() => studios()[0], 'the Studio');
+  await studio.evaluate(() => document.body.setAttribute('data-film', 'Anna & Ben'));
+  await open('Clara & Dov');
+  await studio.waitForFunction(
+    () => window.desktopBridge && document.body && !document.body.hasAttribute('data-film'),
+  );
   expect(studios()).toHaveLength(1);
-  await until(() => decodeURIComponent(studio.url()).includes('Clara & Dov'), 'the second film');
-  await studio.waitForFunction(() => window.desktopBridge !== undefined);
+  expect(decodeURIComponent(studio.url())).toContain('Clara & Dov');
   const refusals = await studio.evaluate(async () => {
     const bridge = window.desktopBridge;
     const texts = await Promise.all(
