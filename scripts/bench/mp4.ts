@@ -11,7 +11,7 @@ import { bundleForPage } from '../../tests/support/page-bundle.ts';
 import { median, type Row, timed } from './rows.ts';
 
 const run = promisify(execFile);
-const RUNS = 5;
+const RUNS = 3;
 
 type Footage = Window['footage'];
 
@@ -46,9 +46,16 @@ const openPage = async (stage: Stage): Promise<Ask> => {
   };
 };
 
+/** A bit rate that is kept whatever the picture holds, as small as a film for the web has it. */
+const FILM_ENCODER = [
+  ...['-c:v', 'libx264', '-preset', 'ultrafast', '-x264-params', 'nal-hrd=cbr'],
+  ...['-b:v', '400k', '-minrate', '400k', '-maxrate', '400k', '-bufsize', '80k'],
+];
+
 /** Two hours out of one minute, without encoding them. */
 const makeLongFilm = async (folder: string): Promise<string> => {
-  const minute = await makeNumberedClip(folder, 'minute.mp4', { frames: 1500, bFrames: 2 });
+  const options = { frames: 1500, bFrames: 2, encoder: FILM_ENCODER };
+  const minute = await makeNumberedClip(folder, 'minute.mp4', options);
   const list = join(folder, 'minutes.txt');
   await writeFile(list, `file '${minute}'\n`.repeat(120));
   const film = join(folder, 'two hours.mp4');
@@ -60,7 +67,7 @@ const makeLongFilm = async (folder: string): Promise<string> => {
 const sampleTable = async (ask: Ask, folder: string): Promise<Row> => {
   const film = await makeLongFilm(folder);
   const listPackets = async () => {
-    const entries = ['-show_entries', 'packet=pts,dts,size,pos', '-of', 'csv=p=0'];
+    const entries = ['-show_entries', 'packet=pts,dts,size,pos,flags', '-of', 'csv=p=0'];
     const args = ['-v', 'error', '-ignore_editlist', '1', '-select_streams', 'v:0'];
     const options = { maxBuffer: 1024 ** 3 };
     return (await run('ffprobe', [...args, ...entries, film], options)).stdout;

@@ -97,10 +97,10 @@ const footage = {
   sampleList: async (path: string): Promise<string> => {
     const track = await loadMp4Index(path);
     if (!track) return '';
-    const lines = Array.from(
-      track.offsets,
-      (offset, i) => `${track.cts[i]},${track.dts[i]},${sampleSize(track, i)},${offset}`,
-    );
+    const lines = Array.from(track.offsets, (offset, i) => {
+      const flags = track.sync[i] ? 'K_' : '__';
+      return `${track.cts[i]},${track.dts[i]},${sampleSize(track, i)},${offset},${flags}`;
+    });
     return lines.join('\n');
   },
 

@@ -37,8 +37,9 @@ const shrinkPlane = (source: Plane, target: Plane): void => {
   }
 };
 
-/** Kept from frame to frame: fresh memory costs more than the copy into it. */
-let pixels = new Uint8Array(0);
+/** Kept from frame to frame: fresh memory costs several times more than the work done in it. */
+const memory = { full: new Uint8Array(0), small: new Uint8Array(0) };
+let picture: ImageData | null = null;
 
 /** The same picture in fewer pixels, still as brightness and colour planes. */
 const shrinkPlanes = async (
@@ -46,27 +47,25 @@ const shrinkPlanes = async (
   width: number,
   height: number,
 ): Promise<VideoFrame> => {
-  const size = frame.allocationSize();
-  if (pixels.length < size) pixels = new Uint8Array(size);
-  const layout = await frame.copyTo(pixels);
+  const fullSize = frame.allocationSize();
+  if (memory.full.length < fullSize) memory.full = new Uint8Array(fullSize);
+  const smallSize = (width * height * 3) / 2;
+  if (memory.small.length !== smallSize) memory.small = new Uint8Array(smallSize);
+
+  const layout = await frame.copyTo(memory.full);
   const { width: fullWidth = 0, height: fullHeight = 0 } = frame.visibleRect ?? {};
-  const small = new Uint8Array((width * height * 3) / 2);
   let offset = 0;
   layout.forEach((plane, index) => {
     const part = index === 0 ? 1 : 2;
+    const source = { width: Math.ceil(fullWidth / part), height: Math.ceil(fullHeight / part) };
     const target = { width: width / part, height: height / part };
     shrinkPlane(
-      {
-        bytes: pixels,
-        ...plane,
-        width: Math.ceil(fullWidth / part),
-        height: Math.ceil(fullHeight / part),
-      },
-      { bytes: small, offset, stride: target.width, ...target },
+      { bytes: memory.full, ...plane, ...source },
+      { bytes: memory.small, offset, stride: target.width, ...target },
     );
     offset += target.width * target.height;
   });
-  return new VideoFrame(small, {
+  return new VideoFrame(memory.small, {
     format: 'I420',
     codedWidth: width,
     codedHeight: height,
@@ -75,24 +74,33 @@ const shrinkPlanes = async (
   });
 };
 
-/**
- * A small picture of a frame; width and height are even. Where no graphics hardware decodes, turning
- * a whole frame into colours takes many times longer than decoding it, so it is made small first.
- */
-export const shrinkFrame = async (
-  frame: VideoFrame,
-  width: number,
-  height: number,
-): Promise<ImageBitmap> => {
+const shrink = async (frame: VideoFrame, width: number, height: number): Promise<ImageBitmap> => {
   if (frame.format !== 'I420' || (frame.visibleRect?.width ?? 0) <= width) {
     return createImageBitmap(frame, { resizeWidth: width, resizeHeight: height });
   }
   const small = await shrinkPlanes(frame, width, height);
-  const picture = new ImageData(width, height);
+  if (picture?.width !== width || picture.height !== height) picture = new ImageData(width, height);
   try {
     await small.copyTo(picture.data, { format: 'RGBA', colorSpace: 'srgb' });
   } finally {
     small.close();
   }
   return createImageBitmap(picture);
+};
+
+let last: Promise<unknown> = Promise.resolve();
+
+/**
+ * A small picture of a frame; width and height are even. Where no graphics hardware decodes, turning
+ * a whole frame into colours takes many times longer than decoding it, so it is made small first.
+ * One frame after another, since they share their memory.
+ */
+export const shrinkFrame = (
+  frame: VideoFrame,
+  width: number,
+  height: number,
+): Promise<ImageBitmap> => {
+  const result = last.then(() => shrink(frame, width, height));
+  last = result.catch(() => {});
+  return result;
 };
