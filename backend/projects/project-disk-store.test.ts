@@ -122,6 +122,7 @@ test('the index follows files that were changed, added or taken away elsewhere',
   expect(open().run({ op: 'list' })).toMatchObject([{ id: 'a', name: 'edited' }, { id: 'c' }]);
   writeFileSync(inside('index.json'), 'not an index');
   expect(ids(open())).toEqual(['a', 'c']);
+  expect(readFileSync(inside('index.json.bak'), 'utf8')).not.toBe('not an index');
 });
 
 test('a deleted project is in the trash, its history stays', () => {

@@ -155,11 +155,8 @@ export const createStoredProjects = (root: string, ownerId: string) => {
 
   const readIndex = (): Record<string, unknown> => {
     try {
-      const stamp = fileStamp(indexFile);
       const saved = readJson(indexFile);
-      if (!isRecord(saved)) return {};
-      indexParsedAt = stamp;
-      return saved;
+      return isRecord(saved) ? saved : {};
     } catch {
       return {};
     }
