@@ -151,5 +151,9 @@ await createWindow(app, (window) => {
 
 if (isDev && environment.TOVIX_STUDIO_AUTO) {
   const payload = environment.TOVIX_STUDIO_AUTO;
-  setTimeout(async () => openStudioWindow(app, JSON.parse(payload)).catch(() => {}), 1800).unref();
+  const open = async () => {
+    const studio = await openStudioWindow(app, JSON.parse(payload));
+    if (environment.TOVIX_STUDIO_DEVTOOLS) await studio.openInspector();
+  };
+  setTimeout(() => open().catch(() => {}), 1800).unref();
 }

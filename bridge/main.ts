@@ -8,7 +8,7 @@ declare const shellPage: PageParameters & { values: Settings };
 
 if (window.top === window && location.protocol !== 'chrome-error:') {
   const transport = connectTransport(shellPage);
-  const { droppedPath } = prepareWindow(transport);
+  const { droppedPath } = prepareWindow(transport, shellPage.inspectable);
   const publish = (name: string, value: unknown) => Object.defineProperty(window, name, { value });
   publish('desktopBridge', createDesktopBridge(transport, droppedPath));
   publish('tovixSettings', Object.freeze(shellPage.values));

@@ -91,8 +91,12 @@ const OFF = [
   'InterestFeedContentSuggestions',
   'CertificateTransparencyComponentUpdater',
   'LocalNetworkAccessChecks',
+  'NetworkTimeServiceQuerying',
   'PrivacySandboxSettings4',
 ];
+
+/** A port that no browser connects to: what it would still ask its maker for never leaves it. */
+const NOWHERE = 'http://127.0.0.1:9/';
 
 const flagsFor = ({
   name,
@@ -112,6 +116,8 @@ const flagsFor = ({
   '--hide-crash-restore-bubble',
   '--disable-background-networking',
   '--disable-component-update',
+  `--component-updater=url-source=${NOWHERE}`,
+  `--gaia-url=${NOWHERE}`,
   '--disable-default-apps',
   '--disable-domain-reliability',
   '--disable-extensions',

@@ -120,7 +120,7 @@ export const startServer = async (options: ServerOptions): Promise<Server> => {
     if (!isOurHost(request)) return refuse(response, 403, 'Forbidden');
     if (url.pathname === EMPTY_PAGE) {
       const color = /^#[0-9a-f]{6}$/i.exec(url.searchParams.get('color') ?? '')?.[0] ?? '#000000';
-      const page = `<!doctype html><html style="background:${color}"><title>\u200b</title></html>`;
+      const page = `<!doctype html><html style="background:${color}"><title>\u200b</title><link rel="icon" href="data:,"></html>`;
       return response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' }).end(page);
     }
     if (url.pathname === '/_shell/sync') return messages.answerSync(url, request, response);

@@ -81,6 +81,7 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
     handlers,
     pageScript,
     pageValues,
+    inspectable: options.inspectable,
     onPointer: (point) => {
       pointer = point;
     },
@@ -88,7 +89,8 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
 
   const attached = async (running: Browser, info: TargetInfo, target: Target) => {
     const { devtools } = running;
-    if (info.type !== 'page') {
+    const isInspector = options.inspectable && info.url.startsWith('devtools:');
+    if (info.type !== 'page' || isInspector) {
       await devtools.session(target.sessionId).send('Runtime.runIfWaitingForDebugger');
       return;
     }

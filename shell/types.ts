@@ -59,6 +59,8 @@ export interface ShellWindow {
   off<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): void;
   /** Starts the page afresh, also where it is there already. */
   load(address: string): Promise<void>;
+  /** The browser's tools for developers, in a window of their own. */
+  openInspector(): Promise<void>;
   show(): Promise<void>;
   hide(): Promise<void>;
   focus(): Promise<void>;

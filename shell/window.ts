@@ -16,6 +16,7 @@ export interface WindowParts {
   /** Runs before the pages' own code, inside a function that holds `shellPage`. */
   pageScript: string;
   pageValues: unknown;
+  inspectable: boolean;
   /** The pointer moved over one of the windows, in screen coordinates. */
   onPointer: (point: Point) => void;
 }
@@ -101,7 +102,8 @@ export const createWindow = async (
   session.on('Log.entryAdded', (params) => emit('console', browserMessage(params)));
   session.on('Inspector.targetCrashed', () => session.send('Page.reload').catch(() => {}));
 
-  const shellPage = { address: `http://${parts.host}`, key, values: parts.pageValues };
+  const { host, inspectable, pageValues: values } = parts;
+  const shellPage = { address: `http://${host}`, key, inspectable, values };
   const script = `{const shellPage=${JSON.stringify(shellPage)};\n${parts.pageScript}\n}`;
   const { name, value } = server.cookie;
   await Promise.all([
@@ -133,6 +135,11 @@ export const createWindow = async (
         // Only the fragment differs: the page would go on as it is.
         const expression = `location.replace(${JSON.stringify(address)}); location.reload()`;
         await session.send('Runtime.evaluate', { expression });
+      },
+    },
+    openInspector: {
+      value: async () => {
+        await devtools.send('Target.openDevTools', { targetId: target.targetId });
       },
     },
     noticed: { value: noticed },
@@ -209,6 +216,7 @@ const createPopup = (
     target: { value: target },
     page: { value: null },
     load: { value: async () => {} },
+    openInspector: { value: async () => {} },
     noticed: { value: noticed },
     takePopup: { value: () => null },
     ended: {

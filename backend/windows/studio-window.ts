@@ -30,13 +30,16 @@ const createStudioWindow = (app: Application, pages: string): Promise<ShellWindo
   });
 
 /** At most one: an open Studio starts afresh with the new payload. */
-export const openStudioWindow = async (app: Application, payload?: unknown): Promise<void> => {
+export const openStudioWindow = async (
+  app: Application,
+  payload?: unknown,
+): Promise<ShellWindow> => {
   const address = studioAddress(app, payload);
   const open = opening ? await opening : studioWindow;
   if (open && !open.destroyed) {
     await open.load(address);
     await open.focus();
-    return;
+    return open;
   }
   opening = createStudioWindow(app, new URL('.', address).href);
   try {
@@ -50,6 +53,7 @@ export const openStudioWindow = async (app: Application, payload?: unknown): Pro
         console.log('[studio console]', message.text, placeOf(message)),
       );
     await window.load(address);
+    return window;
   } finally {
     opening = null;
   }

@@ -7,6 +7,8 @@ export interface PageParameters {
   address: string;
   /** Proves which window the messages come from. */
   key: string;
+  /** The browser's shortcuts and menus stay, its tools for developers among them. */
+  inspectable: boolean;
 }
 
 export interface Transport {

@@ -26,8 +26,11 @@ const keepBrowserAway = (watched: Window): void => {
   watched.addEventListener('wheel', keepSize, { passive: false });
 };
 
+/** A page's own window has the empty name, its pop-ups have theirs. */
+type TakeOver = (watched: Window, name: string) => void;
+
 /** The application decides on every window that the page wants to open. */
-const askBeforeOpening = (transport: Transport): void => {
+const askBeforeOpening = (transport: Transport, takeOver: TakeOver): void => {
   const open = window.open.bind(window);
   window.open = (address = '', name = '') => {
     const url = address === '' ? 'about:blank' : new URL(address, document.baseURI).href;
@@ -41,7 +44,7 @@ const askBeforeOpening = (transport: Transport): void => {
     opened.document.documentElement.style.background = popup.background;
     const icon = document.querySelector<HTMLLinkElement>('link[rel=icon]');
     if (icon) opened.document.head.append(Object.assign(icon.cloneNode(), { href: icon.href }));
-    prepare(transport, opened, name);
+    takeOver(opened, name);
     return opened;
   };
   const openLink = (event: MouseEvent) => {
@@ -122,15 +125,17 @@ const findDroppedPaths = (transport: Transport): ((file: unknown) => string) => 
   return (file) => (typeof file === 'object' && file !== null && paths.get(file)) || '';
 };
 
-/** A page's own window has the empty name, its pop-ups have theirs. */
-const prepare = (transport: Transport, watched: Window, name: string): void => {
-  keepBrowserAway(watched);
-  replaceBrowserMenu(watched, (command) => transport.message('shell:edit', [name, command]));
-  reportWindow(transport, watched, name);
-};
-
-export const prepareWindow = (transport: Transport): { droppedPath: (file: unknown) => string } => {
-  prepare(transport, window, '');
-  askBeforeOpening(transport);
+export const prepareWindow = (
+  transport: Transport,
+  inspectable: boolean,
+): { droppedPath: (file: unknown) => string } => {
+  const takeOver: TakeOver = (watched, name) => {
+    reportWindow(transport, watched, name);
+    if (inspectable) return;
+    keepBrowserAway(watched);
+    replaceBrowserMenu(watched, (command) => transport.message('shell:edit', [name, command]));
+  };
+  takeOver(window, '');
+  askBeforeOpening(transport, takeOver);
   return { droppedPath: findDroppedPaths(transport) };
 };
