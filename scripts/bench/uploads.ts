@@ -89,7 +89,7 @@ const proxies = async (): Promise<Row> => {
     rmSync(cache, { recursive: true });
   };
   const times: [number, number][] = [];
-  for (let run = 0; run < 3; run++) times.push([await timed(ours), await timed(shell)]);
+  for (let run = 0; run < 5; run++) times.push([await timed(ours), await timed(shell)]);
   app.remove();
   const own = median(times.map(([time]) => time));
   const plain = median(times.map(([, time]) => time));
