@@ -11,7 +11,7 @@ import { bundleForPage } from '../../tests/support/page-bundle.ts';
 import { median, type Row, timed } from './rows.ts';
 
 const run = promisify(execFile);
-const RUNS = 3;
+const RUNS = 5;
 
 type Footage = Window['footage'];
 

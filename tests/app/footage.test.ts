@@ -58,6 +58,16 @@ test.each(Object.entries(clips))(
   },
 );
 
+test('raw frames are painted turned, and only when they are whole', async () => {
+  const paint = (...args: Parameters<typeof window.footage.paintRaw>) =>
+    app.page.evaluate((args) => window.footage.paintRaw(...args), args);
+  expect(await paint(0)).toEqual({ width: 2, height: 1, reds: [255, 0] });
+  expect(await paint(90)).toEqual({ width: 1, height: 2, reds: [255, 0] });
+  expect(await paint(180)).toEqual({ width: 2, height: 1, reds: [0, 255] });
+  expect(await paint(270)).toEqual({ width: 1, height: 2, reds: [0, 255] });
+  expect(await paint(0, 4)).toBeNull();
+});
+
 interface PosterRequest {
   filePath: string;
 }

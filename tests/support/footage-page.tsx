@@ -142,6 +142,17 @@ const footage = {
     return { number: readFrameNumber(canvas, rotation), seconds: Number(tile.dataset.seconds) };
   },
 
+  /** Paints a white and a black pixel as the back-end's decoder hands them over. */
+  paintRaw: (rotationOverride: number, bytes = 8) => {
+    const canvas = document.createElement('canvas');
+    const info = { width: 2, height: 1, duration: 1, engine: 'ipc' as const, rotationOverride };
+    const frame = Uint8Array.of(255, 255, 255, 255, 0, 0, 0, 255).subarray(0, bytes);
+    if (!paintScrubFrame(canvas, frame, info)) return null;
+    const { width, height } = canvas;
+    const pixels = canvas.getContext('2d')?.getImageData(0, 0, width, height).data;
+    return { width, height, reds: [pixels?.[0], pixels?.[4]] };
+  },
+
   takeLongTasks: () => longTasks.splice(0),
 };
 

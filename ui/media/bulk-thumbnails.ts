@@ -1,7 +1,7 @@
 import { decodeSamples, isCodecSupported } from './decoder.ts';
 import { loadMp4Index } from './mp4-index.ts';
 import type { Mp4VideoTrack } from './mp4-track.ts';
-import { keyFrameAtOrBefore, readSamples, sampleAtTime } from './samples.ts';
+import { keyFrameAtOrBefore, sampleAtTime } from './samples.ts';
 
 const THUMBNAIL_WIDTH = 320;
 
@@ -49,10 +49,7 @@ const runThumbnailJob = async <Item extends Moment>(job: ThumbnailJob<Item>): Pr
 
   for (const [key, items] of groupByKeyFrame(track, job.jobs)) {
     if (job.cancelled) return;
-    const [from, to] = [key, key + 1];
-    const bytes = await readSamples(job.path, track, from, to);
-    if (!bytes || job.cancelled) continue;
-    const order = { track, from, to, bytes, width: THUMBNAIL_WIDTH };
+    const order = { path: job.path, track, from: key, to: key + 1, width: THUMBNAIL_WIDTH };
     await decodeSamples(order, (_sample, bitmap) => show(items, bitmap)).done;
   }
 };

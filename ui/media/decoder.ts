@@ -1,8 +1,15 @@
 import type { Bytes } from '../../common/bridge/media.ts';
-import type { DecodeRequest, DecoderAnswer, DecoderMessage } from './decoding-worker.ts';
+import type { DecodePiece, DecoderAnswer, DecoderMessage } from './decoding-worker.ts';
 import DecodingWorker from './decoding-worker.ts?worker&inline';
 import type { Mp4VideoTrack } from './mp4-track.ts';
-import { decodingStart, sampleSize, sampleTimestamp } from './samples.ts';
+import {
+  decodingStart,
+  readableRanges,
+  readSamples,
+  type SampleRange,
+  sampleSize,
+  sampleTimestamp,
+} from './samples.ts';
 
 /** Receives the picture and has to release it. */
 type OnPicture = (sample: number, bitmap: ImageBitmap) => void;
@@ -14,11 +21,11 @@ export interface Decode {
 }
 
 interface DecodeOrder {
+  path: string;
   track: Mp4VideoTrack;
-  /** The first sample and the one after the last; `bytes` holds all of them. */
+  /** A key frame, and the sample after the last. */
   from: number;
   to: number;
-  bytes: Bytes;
   /** Of the pictures. */
   width: number;
   isWanted?: (sample: number) => boolean;
@@ -75,27 +82,33 @@ const heightFor = ({ codedWidth, codedHeight }: Mp4VideoTrack, width: number): n
   return Math.max(2, Math.round((width * aspect) / 2) * 2);
 };
 
-/** Decodes samples from a key frame on and hands over small pictures of them. */
-export const decodeSamples = (
-  { track, from, to, bytes, width, isWanted = () => true }: DecodeOrder,
-  onPicture: OnPicture,
-): Decode => {
-  const id = ++lastId;
-  const spanStart = track.offsets[from] ?? 0;
-  const samples: DecodeRequest['samples'] = [];
+const pieceOf = (
+  { track, from: start, isWanted = () => true }: DecodeOrder,
+  { from, to }: SampleRange,
+  bytes: Bytes,
+): DecodePiece => {
+  const piece: DecodePiece = { bytes, samples: [] };
+  const firstByte = track.offsets[from] ?? 0;
   for (let sample = from; sample < to; sample++) {
     // Pictures that also refer to the group in front would end the decoder.
-    if (decodingStart(track, sample) < from) continue;
-    const start = (track.offsets[sample] ?? 0) - spanStart;
-    samples.push({
+    if (decodingStart(track, sample) < start) continue;
+    const offset = (track.offsets[sample] ?? 0) - firstByte;
+    piece.samples.push({
       sample,
       type: track.sync[sample] ? 'key' : 'delta',
       timestamp: sampleTimestamp(track, sample),
-      start,
-      end: start + sampleSize(track, sample),
+      start: offset,
+      end: offset + sampleSize(track, sample),
       wanted: isWanted(sample),
     });
   }
+  return piece;
+};
+
+/** Decodes samples from a key frame on and hands over small pictures of them. */
+export const decodeSamples = (order: DecodeOrder, onPicture: OnPicture): Decode => {
+  const { path, track, from, to, width } = order;
+  const id = ++lastId;
   let end = () => {};
   const done = new Promise<void>((resolve) => {
     end = () => {
@@ -104,15 +117,26 @@ export const decodeSamples = (
     };
   });
   running.set(id, { onPicture, end });
-  const configuration = configurationOf(track);
-  const height = heightFor(track, width);
-  post({ id, configuration, width, height, bytes, samples }, [bytes.buffer]);
+
+  const feed = async () => {
+    const height = heightFor(track, width);
+    post({ id, start: { configuration: configurationOf(track), width, height } });
+    for (const range of readableRanges(track, from, to)) {
+      const bytes = await readSamples(path, track, range);
+      if (!running.has(id)) return;
+      if (!bytes) break;
+      post({ id, piece: pieceOf(order, range, bytes) }, [bytes.buffer]);
+    }
+    post({ id, finish: 'decoded' });
+  };
+  void feed();
+
   return {
     done,
     cancel: () => {
       if (!running.has(id)) return;
       end();
-      post({ cancel: id });
+      post({ id, finish: 'stopped' });
     },
   };
 };

@@ -6,14 +6,16 @@ import { shrinkFrame } from './shrink-frame.ts';
  * helps.
  */
 
-export interface DecodeRequest {
-  id: number;
+export interface DecodeStart {
   configuration: VideoDecoderConfig;
   /** Of the pictures. */
   width: number;
   height: number;
+}
+
+/** Samples in decoding order, with their places in the bytes. */
+export interface DecodePiece {
   bytes: Bytes;
-  /** In decoding order. */
   samples: {
     sample: number;
     type: EncodedVideoChunkType;
@@ -25,25 +27,32 @@ export interface DecodeRequest {
   }[];
 }
 
-export type DecoderMessage = DecodeRequest | { cancel: number };
+/** A start, pieces, and then the finish, which a stop brings at once. */
+export type DecoderMessage = { id: number } & (
+  | { start: DecodeStart }
+  | { piece: DecodePiece }
+  | { finish: 'decoded' | 'stopped' }
+);
 
 /** Pictures as they are ready, then one message without a picture. */
 export type DecoderAnswer = { id: number; sample: number; bitmap: ImageBitmap } | { id: number };
 
+interface Session {
+  take: (piece: DecodePiece) => void;
+  finish: () => void;
+  stop: () => void;
+}
+
 const CHUNKS_WAITING = 8;
 
-const cancels = new Map<number, () => void>();
+const sessions = new Map<number, Session>();
 
 const answer = (message: DecoderAnswer, transfer: Transferable[] = []) =>
   postMessage(message, { transfer });
 
-const decode = async (request: DecodeRequest): Promise<void> => {
-  const { id, width, height } = request;
+const openSession = (id: number, { configuration, width, height }: DecodeStart): Session => {
+  /** Samples by the time that their frames carry. */
   const wanted = new Map<number, number>();
-  for (const { sample, timestamp, wanted: isWanted } of request.samples) {
-    if (isWanted) wanted.set(timestamp, sample);
-  }
-
   let stopped = false;
   let stop = () => {};
   const stopping = new Promise<void>((resolve) => {
@@ -52,7 +61,6 @@ const decode = async (request: DecodeRequest): Promise<void> => {
       resolve();
     };
   });
-  cancels.set(id, stop);
 
   const deliver = async (frame: VideoFrame, sample: number) => {
     try {
@@ -75,11 +83,12 @@ const decode = async (request: DecodeRequest): Promise<void> => {
     },
     error: () => stop(),
   });
-  try {
-    decoder.configure(request.configuration);
-    for (const { type, timestamp, start, end } of request.samples) {
-      if (stopped) break;
-      const data = request.bytes.subarray(start, end);
+
+  const decode = async ({ bytes, samples }: DecodePiece) => {
+    for (const { sample, type, timestamp, start, end, wanted: isWanted } of samples) {
+      if (stopped) return;
+      if (isWanted) wanted.set(timestamp, sample);
+      const data = bytes.subarray(start, end);
       decoder.decode(new EncodedVideoChunk({ type, timestamp, data }));
       // Decoded frames are large: only a few may wait until they are made small.
       await delivered;
@@ -90,17 +99,30 @@ const decode = async (request: DecodeRequest): Promise<void> => {
         await Promise.race([taken, stopping]);
       }
     }
-    if (!stopped) await Promise.race([decoder.flush(), stopping]);
-  } catch {
-    // What was decoded so far counts.
-  }
-  await delivered;
-  if (decoder.state !== 'closed') decoder.close();
-  cancels.delete(id);
-  answer({ id });
+  };
+
+  const end = async () => {
+    if (!stopped) await Promise.race([decoder.flush(), stopping]).catch(stop);
+    await delivered;
+    if (decoder.state !== 'closed') decoder.close();
+    sessions.delete(id);
+    answer({ id });
+  };
+
+  let work = Promise.resolve();
+  const next = (act: () => unknown) => {
+    work = work.then(async () => void (await act())).catch(stop);
+  };
+  next(() => decoder.configure(configuration));
+  return { take: (piece) => next(() => decode(piece)), finish: () => next(end), stop };
 };
 
 addEventListener('message', ({ data }: MessageEvent<DecoderMessage>) => {
-  if ('cancel' in data) cancels.get(data.cancel)?.();
-  else void decode(data);
+  const { id } = data;
+  if ('start' in data) sessions.set(id, openSession(id, data.start));
+  else if ('piece' in data) sessions.get(id)?.take(data.piece);
+  else {
+    if (data.finish === 'stopped') sessions.get(id)?.stop();
+    sessions.get(id)?.finish();
+  }
 });

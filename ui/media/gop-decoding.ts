@@ -1,5 +1,5 @@
 import { decodeSamples } from './decoder.ts';
-import { decodingStart, keyFrameAtOrBefore, nextKeyFrame, readSamples } from './samples.ts';
+import { decodingStart, keyFrameAtOrBefore, nextKeyFrame } from './samples.ts';
 import {
   answerWaiters,
   nearbyCachedFrame,
@@ -22,12 +22,10 @@ export const decodeGopRange = async (
   from: number,
   to: number,
 ): Promise<void> => {
-  const { track } = state;
-  const bytes = await readSamples(state.path, track, from, to);
-  if (!bytes || state.dropped) return;
+  const { path, track } = state;
   const isWanted = (sample: number) => !state.bitmaps.has(sample);
   state.decode = decodeSamples(
-    { track, from, to, bytes, width: SCRUB_FRAME_WIDTH, isWanted },
+    { path, track, from, to, width: SCRUB_FRAME_WIDTH, isWanted },
     (sample, bitmap) => storeScrubBitmap(state, sample, bitmap),
   );
   await state.decode.done;
@@ -73,12 +71,9 @@ export const prefetchAdjacentGop = (state: ScrubState, sample: number): void => 
 };
 
 const decodeAlone = async (state: ScrubState, sample: number): Promise<ImageBitmap | null> => {
-  const { track } = state;
-  const [from, to] = [sample, sample + 1];
-  const bytes = await readSamples(state.path, track, from, to);
-  if (!bytes || state.dropped) return null;
+  const { path, track } = state;
   const { done, cancel } = decodeSamples(
-    { track, from, to, bytes, width: SCRUB_FRAME_WIDTH },
+    { path, track, from: sample, to: sample + 1, width: SCRUB_FRAME_WIDTH },
     (_sample, bitmap) => storeScrubBitmap(state, sample, bitmap),
   );
   const timer = setTimeout(cancel, KEY_DECODE_TIMEOUT_MS);

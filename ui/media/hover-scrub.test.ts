@@ -66,6 +66,7 @@ vi.mock('./decoder.ts', () => ({
   },
 }));
 
+const { decodeThumbnails } = await import('./bulk-thumbnails.ts');
 const { closeHoverScrub, hoverScrubFrame, hoverScrubFrameSync, openHoverScrub } = await import(
   './hover-scrub.ts'
 );
@@ -163,6 +164,28 @@ describe('decoding in the page', () => {
     await openHoverScrub('/b.mp4', 320);
     expect(kept()).toEqual([]);
   });
+});
+
+test('moments get the picture of their key frame, one file after another, until cancelled', async () => {
+  const shown: string[] = [];
+  const decode = (path: string, times: number[], onShown = () => {}) =>
+    decodeThumbnails(
+      path,
+      times.map((at) => ({ at })),
+      ({ at }, bitmap, rotation) => {
+        expect(rotation).toBe(90);
+        shown.push(`${path} ${at}: ${(bitmap as unknown as Picture).sample}`);
+        onShown();
+        if (at === 1) throw new Error('This tile has gone');
+      },
+    );
+  decode('/a.mp4', [1, 5, 2]);
+  const cancelMidway = decode('/b.mp4', [0, 9, 20], () => cancelMidway());
+  decode('/b.mp4', [3])();
+  await pause(60);
+  expect(shown).toEqual(['/a.mp4 1: 0', '/a.mp4 2: 0', '/a.mp4 5: 120', '/b.mp4 0: 0']);
+  expect(decodes).toHaveLength(3);
+  expect(kept()).toEqual([]);
 });
 
 describe('the back-end’s decoder', () => {

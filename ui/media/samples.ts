@@ -69,19 +69,42 @@ export const sampleAtTime = (track: Track, seconds: number): number => {
 export const sampleTimestamp = (track: Track, sample: number): number =>
   Math.round(((track.cts[sample] ?? 0) / track.timescale) * 1_000_000);
 
-/** The bytes from one sample up to another, which is not included; null when they cannot be had. */
+/** Samples from one up to another, which is not included. */
+export interface SampleRange {
+  from: number;
+  to: number;
+}
+
+/** From the first sample's first byte to the last one's end. */
+const spanLength = (track: Track, { from, to }: SampleRange): number =>
+  (track.offsets[to - 1] ?? 0) + sampleSize(track, to - 1) - (track.offsets[from] ?? 0);
+
+/** Taking in more than this at once holds up the page. */
+const PIECE_BYTES = 512 * 1024;
+
+/** Cuts a range into pieces to read one after another; none when it is too large to be read. */
+export const readableRanges = (track: Track, from: number, to: number): SampleRange[] => {
+  if (spanLength(track, { from, to }) > MAX_MP4_READ_BYTES) return [];
+  const ranges: SampleRange[] = [];
+  let start = from;
+  for (let sample = from + 1; sample < to; sample++) {
+    if (spanLength(track, { from: start, to: sample + 1 }) <= PIECE_BYTES) continue;
+    ranges.push({ from: start, to: sample });
+    start = sample;
+  }
+  return [...ranges, { from: start, to }];
+};
+
+/** The bytes of a range; null when they cannot be had. */
 export const readSamples = async (
   path: string,
   track: Track,
-  from: number,
-  to: number,
+  range: SampleRange,
 ): Promise<Bytes | null> => {
-  const last = to - 1;
-  const start = track.offsets[from] ?? 0;
-  const length = (track.offsets[last] ?? 0) + sampleSize(track, last) - start;
+  const length = spanLength(track, range);
   if (length <= 0 || length > MAX_MP4_READ_BYTES) return null;
   const bytes = await desktopBridge()
-    ?.readFileChunk(path, start, length)
+    ?.readFileChunk(path, track.offsets[range.from] ?? 0, length)
     .catch(() => null);
   return bytes?.byteLength === length ? bytes : null;
 };
