@@ -78,7 +78,8 @@ const FootageTile = ({ path }: { path: string }) => {
 
 const stage = document.body.appendChild(document.createElement('div'));
 stage.id = 'footage';
-stage.style.cssText = 'position: fixed; inset: 0; overflow: auto; background: var(--ground)';
+stage.style.cssText =
+  'position: fixed; inset: 0; z-index: 9999; overflow: auto; background: var(--ground)';
 stage.setAttribute('data-poster-scroll-root', '');
 const root = createRoot(stage);
 

@@ -3,7 +3,6 @@ import type { DecodePiece, DecoderAnswer, DecoderMessage } from './decoding-work
 import DecodingWorker from './decoding-worker.ts?worker&inline';
 import type { Mp4VideoTrack } from './mp4-track.ts';
 import {
-  decodingStart,
   readableRanges,
   readSamples,
   type SampleRange,
@@ -83,15 +82,15 @@ const heightFor = ({ codedWidth, codedHeight }: Mp4VideoTrack, width: number): n
 };
 
 const pieceOf = (
-  { track, from: start, isWanted = () => true }: DecodeOrder,
+  { track, from: key, isWanted = () => true }: DecodeOrder,
   { from, to }: SampleRange,
   bytes: Bytes,
 ): DecodePiece => {
   const piece: DecodePiece = { bytes, samples: [] };
   const firstByte = track.offsets[from] ?? 0;
   for (let sample = from; sample < to; sample++) {
-    // Pictures that also refer to the group in front would end the decoder.
-    if (decodingStart(track, sample) < start) continue;
+    // Shown before the key frame, it refers to the group in front and would end the decoder.
+    if ((track.cts[sample] ?? 0) < (track.cts[key] ?? 0)) continue;
     const offset = (track.offsets[sample] ?? 0) - firstByte;
     piece.samples.push({
       sample,
