@@ -1,10 +1,11 @@
 import type { ChildProcess } from 'node:child_process';
-import { mkdirSync, readFileSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ShellWindow } from '../../shell/types.ts';
 import type { Application } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
+import { readJson } from '../files/read-json.ts';
 import { DEVELOPMENT_ADDRESS, placeOf, TRUSTED_ADDRESS } from '../main-window.ts';
 import { decidePopup } from './popup-policy.ts';
 
@@ -67,17 +68,6 @@ export const studioEditPath = ({ folders }: Application, projectId: unknown): st
   return join(folder, `${projectId}.studio.json`);
 };
 
-const readEdit = (file: string): unknown => JSON.parse(readFileSync(file, 'utf8'));
-
-const loadEdit = (file: string): unknown => {
-  try {
-    return readEdit(file);
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
-    return readEdit(`${file}.bak`);
-  }
-};
-
 /** The one Studio export that may run at a time. */
 export const studioExport: { process: ChildProcess | null } = { process: null };
 
@@ -100,7 +90,7 @@ export const studioChannels: Feature = (app) => ({
   },
   'studio-load-edit': (_caller, { projectId }) => {
     try {
-      return loadEdit(studioEditPath(app, projectId));
+      return readJson(studioEditPath(app, projectId));
     } catch {
       return null;
     }

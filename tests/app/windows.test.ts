@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { StorageWindowGeometry } from '../../common/bridge/shell.ts';
 import { ended, type RunningApplication, type Stage, setStage, until } from './harness.ts';
@@ -105,11 +107,19 @@ test('the Studio is one window of its own, with fewer rights than the main one',
     'Password access is not available from this page.',
     'null',
   ]);
-  const edit = { clips: [1, 2] };
-  await studio.evaluate((data) => window.desktopBridge?.studioSaveEdit('zaze_1.cut', data), edit);
-  expect(await studio.evaluate(() => window.desktopBridge?.studioLoadEdit('zaze_1.cut'))).toEqual(
-    edit,
-  );
+  const save = (id: string, clips: number[]) =>
+    studio.evaluate(([id, clips]) => window.desktopBridge?.studioSaveEdit(id, { clips }), [
+      id,
+      clips,
+    ] as const);
+  const load = () => studio.evaluate(() => window.desktopBridge?.studioLoadEdit('zaze_1.cut'));
+  expect(await load()).toBeNull();
+  await save('zaze_1.cut', [1]);
+  await save('zaze_1.cut', [1, 2]);
+  expect(await load()).toEqual({ clips: [1, 2] });
+  writeFileSync(join(stage.userData, 'saved_projects/zaze_1.cut.studio.json'), '{"clips":[1,');
+  expect(await load()).toEqual({ clips: [1] });
+  expect(await save('../zaze_1', [])).toEqual({ ok: false, error: 'invalid projectId' });
   await app.page.evaluate(() => window.desktopBridge?.closeStudio());
   await until(() => studios().length === 0, 'the end of the Studio');
   expect(await app.page.title()).toBe('Tovix');
