@@ -1,6 +1,7 @@
 import { mkdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { CloudVideo } from '../../common/bridge/uploads.ts';
+import { clearKilledWork } from '../files/publish.ts';
 import type { Run } from '../run.ts';
 import { streamDownload } from './remote-files.ts';
 
@@ -9,6 +10,7 @@ export const ensureCloudCacheDir = async ({ folders }: Run, jobId: unknown): Pro
   if (typeof jobId !== 'string' || !/^[\w-]+$/.test(jobId)) throw new Error('invalid jobId');
   const folder = join(folders.userData, 'cloud-cache', jobId);
   await mkdir(folder, { recursive: true });
+  await clearKilledWork(folder);
   return folder;
 };
 

@@ -1,5 +1,6 @@
 import {
   copyFileSync,
+  existsSync,
   mkdirSync,
   readdirSync,
   renameSync,
@@ -10,10 +11,11 @@ import {
 } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ProxyProgressEvent, ProxyResult } from '../../common/bridge/uploads.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
 import { makeMedia, tone, video } from '../../tests/support/media.ts';
+import { workPath } from '../files/publish.ts';
 import { childProcesses, killAllChildren } from '../tools/children.ts';
 import { runProgram } from '../tools/run-program.ts';
 import { proxyChannels } from './proxy-channels.ts';
@@ -23,6 +25,9 @@ const cards = join(app.folders.temp, 'cards');
 const cache = join(app.folders.userData, 'proxies_v4_480p');
 let clip: string;
 let long: string;
+
+// A busy machine takes its time; nothing here is measured by it.
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 const progressOf = (caller: ReturnType<typeof testCaller>) =>
   caller.pushed.map(([, progress]) => progress as ProxyProgressEvent);
@@ -37,9 +42,10 @@ beforeAll(async () => {
   const flat = await makeMedia(cards, 'flat.mp4', ...tone(1), ...video(1), '-ac', '2');
   const turned = ['-i', flat, '-c', 'copy', '-metadata:s:v:0', 'rotate=90'];
   clip = await makeMedia(cards, 'C0001.MP4', ...turned);
-  const repeated = ['-stream_loop', '29', '-i', flat, '-c', 'copy'];
+  // Never done before it is killed.
+  const repeated = ['-stream_loop', '999', '-i', flat, '-c', 'copy'];
   long = await makeMedia(cards, 'long.mp4', ...repeated);
-}, 30_000);
+});
 beforeEach(() => rmSync(cache, { recursive: true, force: true }));
 afterAll(() => app.remove());
 
@@ -51,6 +57,8 @@ test('a turned clip becomes 480 unturned lines with mono sound, once', async () 
   };
   expect(await probe(clip)).toMatch(/^320,180,.*90/);
 
+  mkdirSync(cache, { recursive: true });
+  writeFileSync(workPath(join(cache, 'of a killed run.mp4')), 'half');
   const caller = testCaller();
   const call = callerOf(app, proxyChannels, caller);
   const made = await call('make-proxy', { filePath: clip, proxyId: 'proxy_1' });
@@ -71,13 +79,20 @@ test('a turned clip becomes 480 unturned lines with mono sound, once', async () 
   expect(pathOf(await call('make-proxy', { filePath: twin }))).not.toBe(proxyPath);
 });
 
+test('a name as long as names may be leaves room for its proxy', async () => {
+  const named = join(cards, `${'א'.repeat(125)}.MP4`);
+  copyFileSync(clip, named);
+  const call = callerOf(app, proxyChannels);
+  expect(pathOf(await call('make-proxy', { filePath: named }))).toMatch(/-א{115}\.MP4\.mp4$/);
+});
+
 test('pages that ask for one clip share one run, and late ones start where it is', async () => {
   const [first, silent, late] = [testCaller(1), testCaller(2), testCaller(3)];
   const feature = proxyChannels(app);
   const ask = (caller: typeof first, proxyId?: string) =>
-    callerOf(app, () => feature, caller)('make-proxy', { filePath: long, proxyId });
+    callerOf(app, () => feature, caller)('make-proxy', { filePath: clip, proxyId });
   const asked = [ask(first, 'proxy_1'), ask(silent)];
-  while (!progressOf(first).some(({ pct }) => pct > 0)) await pause(20);
+  while (!progressOf(first).some(({ pct }) => pct > 0)) await pause(2);
   asked.push(ask(late, 'proxy_3'));
   const results = await Promise.all(asked);
   expect(new Set(results).size).toBe(1);
@@ -90,8 +105,7 @@ test('pages that ask for one clip share one run, and late ones start where it is
 test('a killed encode leaves nothing, a truncated entry is made anew, an older one adopted', async () => {
   const call = callerOf(app, proxyChannels);
   const killed = call('make-proxy', { filePath: long });
-  while (childProcesses.size === 0) await pause(10);
-  await pause(200);
+  while (!existsSync(cache) || readdirSync(cache).length === 0) await pause(2);
   killAllChildren();
   expect(await killed).toMatchObject({ ok: false });
   expect(readdirSync(cache)).toEqual([]);

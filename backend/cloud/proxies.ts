@@ -1,9 +1,9 @@
-import { createHash, randomUUID } from 'node:crypto';
+import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { copyFile, mkdir, rename, rm, stat } from 'node:fs/promises';
+import { copyFile, rm, stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import type { ProxyProgressEvent, ProxyRequest, ProxyResult } from '../../common/bridge/uploads.ts';
-import { publishFile, withWorkFile } from '../files/publish.ts';
+import { clearKilledWork, publishFile } from '../files/publish.ts';
 import { probeMediaDurationSeconds } from '../media/probe-duration.ts';
 import type { Run } from '../run.ts';
 import { encodeProxy, STALLED } from './proxy-encoder.ts';
@@ -13,6 +13,8 @@ const CACHE = 'proxies_v4_480p';
 const OLDER_CACHE = 'umka_proxies_v4_480p';
 
 const SMALLEST_PROXY = 1024;
+/** Bytes of the source's name that a proxy's own name, of at most 255, has room for. */
+const LONGEST_NAME = 234;
 
 type FailureCode = Extract<ProxyResult, { ok: false }>['code'];
 
@@ -59,8 +61,10 @@ const readSource = async (path: string): Promise<Source> => {
 };
 
 const proxyName = (source: Version): string => {
-  const key = createHash('sha256').update(keyOf(source)).digest('hex');
-  return `${key.slice(0, 16)}-${basename(source.path)}.mp4`;
+  const key = createHash('sha256').update(keyOf(source)).digest('hex').slice(0, 16);
+  let name = basename(source.path);
+  while (Buffer.byteLength(name) > LONGEST_NAME) name = name.slice(1);
+  return `${key}-${name}.mp4`;
 };
 
 /** Throws unless the file is as long as its source, which must not have changed meanwhile. */
@@ -105,7 +109,7 @@ export const prepareProxy = async (
     sendProgress(0);
 
     const folder = join(folders.userData, CACHE);
-    await mkdir(folder, { recursive: true });
+    await clearKilledWork(folder);
     const name = proxyName(source);
     const proxyPath = join(folder, name);
     if (!existsSync(proxyPath)) {
@@ -119,17 +123,13 @@ export const prepareProxy = async (
       await rm(proxyPath);
     }
 
-    const bytes = await withWorkFile(
-      `${proxyPath}.${randomUUID()}.part.mp4`,
-      async (work): Promise<number> => {
-        await encodeProxy(source.path, work, sendProgress, stallMs);
-        const { size } = await stat(work);
-        if (size < SMALLEST_PROXY) throw unreadable('Prepared proxy is empty');
-        await validateProxy(work, source);
-        await rename(work, proxyPath);
-        return size;
-      },
-    );
+    const bytes = await publishFile(proxyPath, async (work) => {
+      await encodeProxy(source.path, work, sendProgress, stallMs);
+      const { size } = await stat(work);
+      if (size < SMALLEST_PROXY) throw unreadable('Prepared proxy is empty');
+      await validateProxy(work, source);
+      return size;
+    });
     sendProgress(source.duration, true);
     return { ok: true, proxyPath, bytes };
   } catch (error) {

@@ -1,6 +1,4 @@
-import { randomUUID } from 'node:crypto';
-import { dirname, join } from 'node:path';
-import { withWorkFile } from '../files/publish.ts';
+import { withWorkFile, workPath } from '../files/publish.ts';
 import { getFFmpegPaths, ranOutOfSpace } from '../tools/ffmpeg.ts';
 import { runProgram } from '../tools/run-program.ts';
 
@@ -111,7 +109,7 @@ export const encodeProxy = (
   onSeconds: (seconds: number) => void,
   stallMs = STALL_MS,
 ): Promise<void> =>
-  withWorkFile(join(dirname(target), `${randomUUID()}.part.mp4`), async (between) => {
+  withWorkFile(workPath(target), async (between) => {
     const commands = await proxyCommands(source, target, between);
     for (const [index, args] of commands.entries()) {
       await convert(args, index === 0 ? onSeconds : () => {}, stallMs);

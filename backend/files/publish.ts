@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { rmSync } from 'node:fs';
-import { mkdir, rename, rm } from 'node:fs/promises';
-import { dirname, extname } from 'node:path';
+import { mkdir, readdir, rename, rm } from 'node:fs/promises';
+import { dirname, extname, join } from 'node:path';
 
 const workFiles = new Set<string>();
 
@@ -30,15 +30,39 @@ export const withWorkFile = async <T>(
 };
 
 /**
+ * A new name beside the target. It keeps the extension, since programs choose by it, but not the
+ * rest, which may leave no room for more.
+ */
+export const workPath = (target: string): string =>
+  join(dirname(target), `${randomUUID()}.part${extname(target)}`);
+
+const WORK_NAME = /^[\da-f-]{36}\.part(?:\.|$)/;
+
+const removeWork = async (folder: string): Promise<void> => {
+  const names = await readdir(folder).catch(() => []);
+  const left = names.filter((name) => WORK_NAME.test(name));
+  await Promise.allSettled(left.map((name) => rm(join(folder, name))));
+};
+
+const cleared = new Map<string, Promise<void>>();
+
+/** Before a run's first work in a cache: removes what a killed run left half-made there. */
+export const clearKilledWork = (folder: string): Promise<void> => {
+  const clearing = cleared.get(folder) ?? removeWork(folder);
+  cleared.set(folder, clearing);
+  return clearing;
+};
+
+/**
  * Makes a file under a work name beside its target and moves it into place once it is whole, so
- * that nobody ever finds half of it. The work name keeps the extension: programs choose by it.
+ * that nobody ever finds half of it.
  */
 export const publishFile = async <T>(
   target: string,
   make: (work: string) => Promise<T>,
 ): Promise<T> => {
   await mkdir(dirname(target), { recursive: true });
-  return withWorkFile(`${target}.${randomUUID()}.work${extname(target)}`, async (work) => {
+  return withWorkFile(workPath(target), async (work) => {
     const result = await make(work);
     await rename(work, target);
     return result;

@@ -1,10 +1,9 @@
-import { randomUUID } from 'node:crypto';
 import { mkdir, readFile, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve, sep } from 'node:path';
 import type { HandRotation, PosterBatch, PosterFile } from '../../common/bridge/media.ts';
 import type { Application } from '../application.ts';
 import type { Handlers } from '../channels.ts';
-import { publishFile } from '../files/publish.ts';
+import { publishFile, workPath } from '../files/publish.ts';
 import { explicitRotationFilter, getFFmpegPaths } from '../tools/ffmpeg.ts';
 import { runProgram } from '../tools/run-program.ts';
 import { type NativeAddon, nativeAddon } from './native-addon.ts';
@@ -108,7 +107,7 @@ export const posterChannels = (
   const makeBatch = async (native: NativeAddon, files: PosterFile[]): Promise<PosterBatch> => {
     const posters = files.map(({ filePath, clipId }) => {
       const posterPath = posterOf({ filePath });
-      const outputPath = `${posterPath}.${randomUUID()}.work.jpg`;
+      const outputPath = workPath(posterPath);
       return { clipId, posterPath, inputPath: filePath, outputPath };
     });
     const sizes = await Promise.all(posters.map(({ posterPath }) => sizeOf(posterPath)));

@@ -13,7 +13,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createThumbnailCache, filmstripCachePath } from './thumbnail-cache.ts';
 
 const DAY = 86_400_000;
-const WORK = 'poster.jpg.0a1b2c3d-0a1b-4c2d-8e3f-0a1b2c3d4e5f.work.jpg';
+const WORK = '0a1b2c3d-0a1b-4c2d-8e3f-0a1b2c3d4e5f.part.jpg';
 let root: string;
 beforeEach(() => {
   root = mkdtempSync(join(tmpdir(), 'tovix-cache-'));

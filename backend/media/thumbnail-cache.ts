@@ -11,7 +11,7 @@ const LIMITS = { maxBytes: 2 * GIB, targetBytes: 1.5 * GIB, minAgeMs: 7 * 24 * H
 
 const FOLDER_NAME = /^[\da-f]{32}$/;
 /** The pictures, and what is left of one whose making was cut off. */
-const FILE_NAME = /^(poster(_\d+)?\.jpg|sprite\.jpg|meta\.json)(\.[\da-f-]{36}\.work\.\w+)?$/;
+const FILE_NAME = /^(poster(_\d+)?\.jpg|sprite\.jpg|meta\.json|[\da-f-]{36}\.part\.\w+)$/;
 
 interface Group {
   folder: string;

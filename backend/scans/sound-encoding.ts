@@ -1,7 +1,6 @@
-import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { rename, stat } from 'node:fs/promises';
-import { withWorkFile } from '../files/publish.ts';
+import { withWorkFile, workPath } from '../files/publish.ts';
 import { getFFmpegPaths, ranOutOfSpace } from '../tools/ffmpeg.ts';
 import { runProgram } from '../tools/run-program.ts';
 
@@ -31,7 +30,7 @@ interface Encode {
 
 /** Null once the target is whole, else what FFmpeg said of the source, which may be nothing. */
 export const encodeSound = ({ source, input = [], output, target }: Encode) =>
-  withWorkFile(`${target}.${randomUUID()}.work.mp3`, async (work): Promise<string | null> => {
+  withWorkFile(workPath(target), async (work): Promise<string | null> => {
     const args = ['-y', '-v', 'error', ...input, '-i', source, ...output, work];
     const { code, errors } = await runProgram(getFFmpegPaths().ffmpeg, args);
     const interrupted = interruption(source, code, errors);
