@@ -1,6 +1,7 @@
 import { type FileHandle, open } from 'node:fs/promises';
 import http from 'node:http';
 import https from 'node:https';
+import { setImmediate } from 'node:timers/promises';
 import type { UploadErrorCode, UploadRequest, UploadResult } from '../../common/bridge/uploads.ts';
 
 const CHUNK = 1024 * 1024;
@@ -73,6 +74,8 @@ const send = async (
     position += bytesRead;
     onRead(bytesRead);
     await onItsWay;
+    // A store that refuses hangs up: mostly its answer is heard now, before a write fails over it.
+    await setImmediate();
     onItsWay = new Promise((resolve) => request.write(buffer.subarray(0, bytesRead), resolve));
   }
   request.end();
