@@ -44,6 +44,9 @@ const theShell = (): Shell => {
 const quitHandlers: (() => void)[] = [];
 let quitting = false;
 
+// The terminal may close before the application does.
+for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
+
 process.on('uncaughtException', (error) => {
   // One concern's fault must not end the uploads and renders of the others.
   if (mainWindow) return console.error('[uncaught]', error);
