@@ -7,6 +7,7 @@ import { describeUploadError, failureCode, uploadError } from './upload-errors.t
 import { startUploadLease } from './upload-lease.ts';
 import type { OnUploadFlowProgress } from './upload-progress.ts';
 import { createWeddingProgress, type WeddingProgress } from './wedding-progress.ts';
+import { inParallel } from './workers.ts';
 
 /** Turns a media pool's film, or a ceremony's cameras, into a submitted cloud job. */
 
@@ -97,7 +98,6 @@ const uploadClips = async ({ clips, prepare, upload, overlapping }: UploadRun): 
   const runRound = async (indexes: number[]): Promise<number[]> => {
     const failed: number[] = [];
     const running = new Set<Promise<void>>();
-    const rest = indexes.values();
 
     const note = (index: number, error: unknown) => {
       const name = clips[index]?.name || index;
@@ -112,7 +112,7 @@ const uploadClips = async ({ clips, prepare, upload, overlapping }: UploadRun): 
     };
     const send = async (index: number, path: string) => {
       try {
-        await upload(index, path);
+        if (!fatal) await upload(index, path);
       } catch (error) {
         note(index, error);
       }
@@ -122,21 +122,18 @@ const uploadClips = async ({ clips, prepare, upload, overlapping }: UploadRun): 
       const sending = send(index, path).finally(() => running.delete(sending));
       running.add(sending);
     };
-    const worker = async () => {
-      for (const index of rest) {
-        try {
-          const path = await prepare(index);
-          if (!fatal) await (overlapping ? sendBeside : send)(index, path);
-        } catch (error) {
-          note(index, error);
-        }
-        if (fatal) break;
+
+    await inParallel(indexes, WORKERS, async (index) => {
+      if (fatal) return;
+      try {
+        const path = await prepare(index);
+        await (overlapping ? sendBeside : send)(index, path);
+      } catch (error) {
+        note(index, error);
       }
       // Nobody waits for the others' files once the film cannot be made.
       if (fatal && !overlapping) throw fatal;
-    };
-
-    await Promise.all(Array.from({ length: WORKERS }, worker));
+    });
     await Promise.all(running);
     if (fatal) throw fatal;
     return failed;
