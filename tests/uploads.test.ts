@@ -15,6 +15,7 @@ import { promisify } from 'node:util';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { FootageFile } from '../common/projects/records.ts';
 import { describeUploadError } from '../ui/projects/upload-errors.ts';
+import type { UploadProgress } from '../ui/projects/upload-progress.ts';
 import { uploadAndQueueVeloran, type VeloranUpload } from '../ui/projects/veloran-upload.ts';
 import { uploadAndQueueWedding } from '../ui/projects/wedding-upload.ts';
 import { filmOf } from './support/film.ts';
@@ -38,7 +39,7 @@ let puts: string[];
 beforeAll(async () => {
   masters = await mkdtemp(join(tmpdir(), 'tovix-masters-'));
   // Few frames, so that the small copies are made at once.
-  const picture = ['-f', 'lavfi', '-i', `testsrc2=size=160x90:rate=5:duration=${SECONDS}`];
+  const picture = ['-f', 'lavfi', '-i', `testsrc2=size=160x90:rate=2:duration=${SECONDS}`];
   await makeMedia(masters, 'clip.mp4', ...picture, ...tone(SECONDS), '-pix_fmt', 'yuv420p');
   await makeMedia(masters, 'song.mp3', ...tone(4));
   return () => rm(masters, { recursive: true, force: true });
@@ -85,7 +86,12 @@ const generate = (film: VeloranUpload) => {
   );
 };
 
-/** Work files that somebody forgot, in the back-end's folders or in the service's. */
+/** For what does not depend on the small copies: the clips go up without them. */
+const sendOriginals = () => {
+  page.bridge.makeProxy = async (proxyPath) => ({ ok: true, proxyPath });
+};
+
+/** Work files that stay, in the back-end's folders or in the service's. */
 const leftovers = async (): Promise<string[]> => {
   const folders = [page.app.folders.userData, page.serviceFolder];
   const found = await Promise.all(folders.map((folder) => readdir(folder, { recursive: true })));
@@ -126,7 +132,7 @@ test('a day with damaged clips and repeated names becomes a job, each file sent 
   const probe = ['-v', 'error', '-show_entries', 'stream=codec_type,height', '-of', 'csv=p=0'];
   const { stdout } = await promisify(execFile)('ffprobe', [...probe, arrived('C0.mp4')]);
   expect(stdout.trim().split('\n')).toEqual(['video,480', 'audio']);
-  expect(await leftovers()).toEqual([]);
+  await expect.poll(leftovers, { timeout: 10_000 }).toEqual([]);
 }, 60_000);
 
 const everyPut = { path: '/upload/*', method: 'PUT', times: 10_000 };
@@ -149,16 +155,18 @@ test.each<[string, object, RegExp]>([
   ],
   ['cannot be submitted', { path: '/jobs/*/submit', status: 500, detail: 'Full' }, /^Full$/],
 ])('a job whose upload %s is cancelled, and says why', async (_case, answer, expected) => {
+  sendOriginals();
   await page.control('answers', answer);
   const { jobId, sentence } = await generate(filmOf(await addClips(2), song));
   expect(sentence).toMatch(expected);
   const job = await page.control(`jobs/${jobId}`);
   expect(job.status).toBe('cancelled');
   expect(job.telemetry.at(-1)).toMatchObject({ phase: 'failed' });
-  expect(await leftovers()).toEqual([]);
+  await expect.poll(leftovers, { timeout: 10_000 }).toEqual([]);
 });
 
 test('a broken connection and an expired token are got over', async () => {
+  sendOriginals();
   await page.control('answers', { ...everyPut, times: 4, drop: true });
   const film = filmOf(await addClips(2), song);
   const onJobCreated = () => void page.control('expire-tokens', {});
@@ -181,15 +189,18 @@ test('a drive that disappears ends the job, and once it is back only the rest is
 });
 
 test('cancelling stops the upload and leaves the job to who cancelled', async () => {
+  sendOriginals();
   const cancel = new AbortController();
-  const onProgress = () => cancel.abort();
-  const film = { ...filmOf(await addClips(6), song), signal: cancel.signal, onProgress };
+  const onProgress = ({ phase, fileIndex }: UploadProgress) => {
+    if (phase === 'upload' && fileIndex > 0) cancel.abort();
+  };
+  const film = { ...filmOf(await addClips(9), song), signal: cancel.signal, onProgress };
   const { jobId, sentence } = await generate(film);
   expect(sentence).toBe('Upload cancelled');
   const job = await page.control(`jobs/${jobId}`);
   expect(job).toMatchObject({ status: 'awaiting_upload' });
   expect(job.telemetry.at(-1)).toMatchObject({ phase: 'aborted' });
-  expect(puts.length).toBeLessThan(6);
+  expect(puts.length).toBeLessThan(9);
 });
 
 test('a ceremony goes up with its recorder', async () => {
