@@ -93,7 +93,13 @@ export const setStage = async (): Promise<Stage> => {
       stdio: ['ignore', 'pipe', 'pipe'],
     });
     running.add(child);
-    child.once('exit', () => running.delete(child));
+    // A test run that breaks off leaves no application behind.
+    const end = () => child.kill();
+    process.once('exit', end);
+    child.once('exit', () => {
+      running.delete(child);
+      process.off('exit', end);
+    });
     let text = '';
     for (const stream of [child.stdout, child.stderr])
       stream.on('data', (chunk: Buffer) => {
