@@ -56,6 +56,8 @@ export const logConsole =
     if (isDev) console.log(`[renderer] ${message.text} ${placeOf(message)}`);
   };
 
+export const MAIN_WINDOW = { width: 1024, height: 680, background: '#0e0f11' };
+
 /** Opens the window; its page loads once `ready` has made it known as the main one. */
 export const createWindow = async (
   app: Application,
@@ -63,11 +65,9 @@ export const createWindow = async (
 ): Promise<void> => {
   const documentary = createDocumentaryWindows();
   const window = await app.openWindow({
-    width: 1024,
-    height: 680,
+    ...MAIN_WINDOW,
     minWidth: 960,
     minHeight: 640,
-    background: '#0e0f11',
     decidePopup: decidePopup([documentary.policy, storageWindowPolicy], (url) => {
       app.desktop.openAddress(url).catch(() => {});
     }),

@@ -9,9 +9,8 @@ import { createSafeStorage } from '../shell/safe-storage.ts';
 import { type Shell, startShell } from '../shell/shell.ts';
 import type { ShellWindow } from '../shell/types.ts';
 import type { Application } from './application.ts';
-import { collectHandlers } from './channels.ts';
-import { features } from './features.ts';
-import { createWindow, PAGE_HOST, senderRules } from './main-window.ts';
+import { type AnyHandler, collectHandlers } from './channels.ts';
+import { createWindow, MAIN_WINDOW, PAGE_HOST, senderRules } from './main-window.ts';
 import { createMediaScheme } from './media/media-scheme.ts';
 import { thumbnailCacheOf } from './media/thumbnail-cache.ts';
 import { pendingChannels } from './pending.ts';
@@ -116,11 +115,9 @@ await receiveStart(app, args);
 
 for (const name of ['saved_projects', 'veloran_projects'])
   mkdirSync(join(folders.userData, name), { recursive: true });
-const handlers = collectHandlers(app, features, pendingChannels);
-app.onQuit(endChildren);
-
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit);
 
+const handlers = new Map<string, AnyHandler>();
 shell = await startShell({
   name: 'Tovix',
   host: PAGE_HOST,
@@ -131,12 +128,19 @@ shell = await startShell({
     ? Number(environment.TOVIX_DEVTOOLS_PORT)
     : undefined,
   inspectable: isDev,
+  firstWindow: MAIN_WINDOW,
   pageScript: readFileSync(join(folders.application, 'out/bridge.js'), 'utf8'),
   pageValues: settings,
   handlers,
   media: createMediaScheme(thumbnailCacheOf(run).touch),
   onAllClosed: quit,
 });
+
+// The features load while the browser starts.
+const { features } = await import('./features.ts');
+for (const [name, handler] of collectHandlers(app, features, pendingChannels))
+  handlers.set(name, handler);
+app.onQuit(endChildren);
 
 const { canUpdate, relaunching } = prepareDesktopInstallation(
   installationOf(run),

@@ -22,8 +22,11 @@ export interface ShellOptions {
   devtoolsPort?: number;
   /** The browser's tools for developers may open. */
   inspectable: boolean;
+  /** The browser starts with this window at once; the first that is opened takes it over. */
+  firstWindow: Pick<WindowOptions, 'width' | 'height' | 'background'>;
   pageScript: string;
   pageValues: unknown;
+  /** Complete before a window opens. */
   handlers: ReadonlyMap<string, MessageHandler>;
   media: SchemeHandler;
   /** The last window closed, or the browser ended. */
@@ -139,7 +142,7 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
   };
 
   /** Opens on the shell's empty page, so that the script is there before the page's own code. */
-  const openEmpty = (wanted: WindowOptions): Promise<Target> =>
+  const openEmpty = (wanted: ShellOptions['firstWindow']): Promise<Target> =>
     new Promise((resolve, reject) => {
       awaited.push(resolve);
       const { width, height, background } = wanted;
@@ -166,11 +169,17 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
       devtools.onClosed(() => reject(new Error(`${process.spawnfile} ended without a window`)));
     });
 
+  let first: Promise<Target> | null = openEmpty(options.firstWindow);
+  // Whoever opens the first window learns of its failure.
+  first.catch(() => {});
+
   return {
     pointer: () => pointer,
     workAreaFor: displays.areaFor,
     openWindow: async (asked) => {
-      const target = await openEmpty(asked);
+      const opening = first ?? openEmpty(asked);
+      first = null;
+      const target = await opening;
       if (!browser) throw new Error('The browser has ended');
       const session = browser.devtools.session(target.sessionId);
       await displays.refresh(session);
@@ -178,7 +187,8 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
       const window = await createWindow(partsOf(browser), target, wanted);
       windows.set(target.targetId, window);
       window.on('focus', () => displays.refresh(session));
-      await window.setBounds(centred(wanted, displays.primary()));
+      // It finds its place while its page loads.
+      window.setBounds(centred(wanted, displays.primary())).catch(() => {});
       return window;
     },
     close: async () => {
