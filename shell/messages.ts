@@ -31,9 +31,8 @@ interface LivePage extends Page {
   end: () => void;
 }
 
-const sendFrame = (socket: WebSocket | null, content: unknown): void => {
+const sendFrame = (socket: WebSocket | null, { text, parts }: ReturnType<typeof encode>): void => {
   if (socket?.readyState !== 1) return;
-  const { text, parts } = encode(content);
   if (parts.length === 0) {
     socket.send(text);
     return;
@@ -44,8 +43,11 @@ const sendFrame = (socket: WebSocket | null, content: unknown): void => {
   });
 };
 
-/** Larger replies are fetched: a browser's sockets take bulk only slowly. */
-const FETCHED_FROM_BYTES = 128 * 1024;
+/**
+ * Larger replies are fetched, so that other messages don't wait behind them. Smaller ones come
+ * several times faster by the socket, and hold the page up less.
+ */
+const FETCHED_FROM_BYTES = 8 * 1024 * 1024;
 
 const sizeOf = (parts: Uint8Array[]): number => parts.reduce((sum, part) => sum + part.length, 0);
 
@@ -69,11 +71,11 @@ const createPage = (name: string): LivePage => {
     },
     set socket(connected) {
       socket = connected;
-      for (const content of early.splice(0)) sendFrame(socket, content);
+      for (const content of early.splice(0)) sendFrame(socket, encode(content));
     },
     send: (event, payload) => {
       if (!alive) return;
-      if (socket) sendFrame(socket, [0, event, payload]);
+      if (socket) sendFrame(socket, encode([0, event, payload]));
       else early.push([0, event, payload]);
     },
     onGone: (listener) => {
@@ -90,11 +92,11 @@ const createPage = (name: string): LivePage => {
 };
 
 const reply = (page: LivePage, id: number, value: unknown): void => {
-  const { text, parts } = encode([id, true, value]);
-  if (page.alive && sizeOf(parts) >= FETCHED_FROM_BYTES) {
-    page.held.set(String(id), [frameHead(text), ...parts]);
-    sendFrame(page.socket, [id, null]);
-  } else sendFrame(page.socket, [id, true, value]);
+  const frame = encode([id, true, value]);
+  if (page.alive && sizeOf(frame.parts) >= FETCHED_FROM_BYTES) {
+    page.held.set(String(id), [frameHead(frame.text), ...frame.parts]);
+    sendFrame(page.socket, encode([id, null]));
+  } else sendFrame(page.socket, frame);
 };
 
 const sendBody = (
@@ -174,7 +176,7 @@ export const createMessages = (): Messages => {
           const value = await call(url, page, channel, args);
           if (id !== 0) reply(page, id, value);
         } catch (error) {
-          if (id !== 0) sendFrame(socket, [id, false, errorText(error)]);
+          if (id !== 0) sendFrame(socket, encode([id, false, errorText(error)]));
         }
       });
     },
