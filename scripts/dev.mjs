@@ -13,10 +13,10 @@ const pages = spawn(join(root, 'node_modules/.bin/vite'), ['--port', '5173', '--
   shell: process.platform === 'win32',
 });
 await new Promise((resolve) => pages.stdout.once('data', resolve));
-const { address, service } = await startService();
+const { address, stop } = await startService();
 const application = startApplication({
   address,
   args: process.argv.slice(2),
   env: { NODE_ENV: 'development' },
 });
-endWith(application, service, pages);
+endWith(application, stop, () => pages.kill('SIGTERM'));

@@ -13,31 +13,54 @@ const answers = (address) =>
       () => false,
     );
 
-/** The address of the service: a named one, one that runs already, or one started here. */
-export const startService = async () => {
-  if (process.env.TOVIX_SERVICE_URL) return { address: process.env.TOVIX_SERVICE_URL };
-  if (await answers(USUAL_ADDRESS)) return { address: USUAL_ADDRESS };
+const spawnService = () => {
   const service = spawn(process.execPath, [join(root, 'out/service.js')], {
     stdio: ['ignore', 'pipe', 'inherit'],
   });
-  const address = await new Promise((resolve) => {
+  service.stdout.pipe(process.stdout);
+  const listens = new Promise((resolve) => {
     let text = '';
-    // It has said why.
-    const giveUp = () => {
-      console.error('TOVIX_SERVICE_PORT may name another port, TOVIX_SERVICE_URL another service.');
-      process.exit(1);
-    };
-    service.once('exit', giveUp);
+    service.once('exit', () => resolve(null));
     service.stdout.on('data', (chunk) => {
-      process.stdout.write(chunk);
       text += chunk;
       const found = /^Tovix service at (\S+)$/m.exec(text);
-      if (!found) return;
-      service.off('exit', giveUp);
-      resolve(found[1]);
+      if (found) resolve(found[1]);
     });
   });
-  return { address, service };
+  return { service, listens };
+};
+
+const LOOK_AFTER_IT_MS = 2000;
+
+/**
+ * The service to use: a named one, one that runs already, or one started here. One that another
+ * start of Tovix runs may end with it; then this start runs its own.
+ */
+export const startService = async () => {
+  if (process.env.TOVIX_SERVICE_URL)
+    return { address: process.env.TOVIX_SERVICE_URL, stop: () => {} };
+  let own = null;
+  let address = USUAL_ADDRESS;
+  if (!(await answers(USUAL_ADDRESS))) {
+    own = spawnService();
+    address = await own.listens;
+    if (!address) {
+      // It has said why.
+      console.error('TOVIX_SERVICE_PORT may name another port, TOVIX_SERVICE_URL another service.');
+      process.exit(1);
+    }
+  }
+  const watch = setInterval(async () => {
+    const runs = own && own.service.exitCode === null && own.service.signalCode === null;
+    if (!runs && !(await answers(address))) own = spawnService();
+  }, LOOK_AFTER_IT_MS);
+  return {
+    address,
+    stop: () => {
+      clearInterval(watch);
+      own?.service.kill('SIGTERM');
+    },
+  };
 };
 
 const hasDisplay = () =>
@@ -59,11 +82,11 @@ export const startApplication = ({ address, args = [], env = {} }) => {
 };
 
 /** This process lives as long as the application; signals reach the application first. */
-export const endWith = (application, ...others) => {
+export const endWith = (application, ...stops) => {
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'])
     process.on(signal, () => application.kill(signal));
   application.once('exit', (code) => {
-    for (const other of others) other?.kill('SIGTERM');
+    for (const stop of stops) stop();
     process.exitCode = code ?? 1;
   });
 };

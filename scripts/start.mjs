@@ -6,7 +6,7 @@ import { setUp } from './setup.mjs';
 
 setUp();
 await build();
-const { address, service } = await startService();
+const { address, stop } = await startService();
 const application = startApplication({
   address,
   args: process.argv.slice(2),
@@ -16,4 +16,4 @@ const application = startApplication({
     TOVIX_LINK_COMMAND: JSON.stringify([process.execPath, fileURLToPath(import.meta.url)]),
   },
 });
-endWith(application, service);
+endWith(application, stop);

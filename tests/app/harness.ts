@@ -74,6 +74,8 @@ export const setStage = async (): Promise<Stage> => {
     port: 0,
     dataFolder: join(folder, 'service'),
     control: true,
+    // The control address tells what was mailed.
+    mail: () => {},
   });
   const running = new Set<ChildProcess>();
 

@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { createHash, randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { get } from 'node:http';
 import { connect } from 'node:net';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -113,16 +114,16 @@ test('nobody but its own windows reaches the server behind them', async () => {
   const lines = flags.split('\n').filter((args) => args.includes(stage.userData));
   const port = /MAP \S+ 127\.0\.0\.1:(\d+)/.exec(lines.join())?.[1];
   const status = (path: string, host: string) =>
-    Number(
-      execFileSync('curl', [
-        ...['-s', '-o', '/dev/null', '-w', '%{http_code}', '-H', `Host: ${host}`],
-        `http://127.0.0.1:${port}${path}`,
-      ]),
-    );
-  expect(status('/', 'tovix.localhost')).toBe(403);
-  expect(status('/_media/guess/etc/a.mp4', 'tovix.localhost')).toBe(403);
-  expect(status('/_shell/sync?key=guess&page=1', 'tovix.localhost')).toBe(403);
-  expect(status('/_shell/empty', 'evil.example')).toBe(403);
+    new Promise((resolve, reject) => {
+      get({ port, host: '127.0.0.1', path, headers: { Host: host } }, (reply) => {
+        reply.resume();
+        resolve(reply.statusCode);
+      }).on('error', reject);
+    });
+  expect(await status('/', 'tovix.localhost')).toBe(403);
+  expect(await status('/_media/guess/etc/a.mp4', 'tovix.localhost')).toBe(403);
+  expect(await status('/_shell/sync?key=guess&page=1', 'tovix.localhost')).toBe(403);
+  expect(await status('/_shell/empty', 'evil.example')).toBe(403);
 
   // Any web page can send this, whatever the port: the application must live through it.
   const socket = connect(Number(port), '127.0.0.1');
