@@ -17,32 +17,31 @@ export const smallContract = (): SongContract => ({
   song_duration: 4,
 });
 
-/** A finished footage scan in which every short clip holds one good moment. */
-export const scanOf = (files: FootageFile[]) => {
-  const review: QualityReview = {
-    version: 1,
-    groups: [],
-    units: files.map(({ name, duration = 0 }, index) => ({
-      id: index + 1,
-      file: name,
-      start: 0,
-      end: duration,
-      whole_file: true,
-      potential: 1,
-      section: 'party',
-      recommend: true,
-    })),
-  };
-  return {
-    status: 'done' as const,
-    scanIds: ['scan_1'],
-    signature: footageSignature(files),
-    fileGroups: [],
-    momentGroups: [],
-    qualityReview: review,
-    completedAt: 1,
-  };
-};
+const reviewOf = (files: FootageFile[], potential: number): QualityReview => ({
+  version: 1,
+  groups: [],
+  units: files.map(({ name, duration = 0 }, index) => ({
+    id: index + 1,
+    file: name,
+    start: 0,
+    end: duration,
+    whole_file: true,
+    potential,
+    section: 'party',
+    recommend: true,
+  })),
+});
+
+/** A finished footage scan in which every short clip holds so many good moments. */
+export const scanOf = (files: FootageFile[], potential = 1) => ({
+  status: 'done' as const,
+  scanIds: ['scan_1'],
+  signature: footageSignature(files),
+  fileGroups: [],
+  momentGroups: [],
+  qualityReview: reviewOf(files, potential),
+  completedAt: 1,
+});
 
 /** A film of short clips, ready to be generated. */
 export const filmOf = (

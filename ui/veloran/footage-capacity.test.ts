@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { FootageFile, Section } from '../../common/projects/records.ts';
+import { scanOf } from '../../tests/support/film.ts';
 import {
   clipMomentCount,
   firstScanGate,
@@ -8,9 +9,7 @@ import {
   missingFootageSections,
   requiredClipCount,
 } from './footage-capacity.ts';
-import type { QualityReview } from './quality-review.ts';
 import { collectRoundEvidence, type RoundEvidence } from './round-evidence.ts';
-import { footageSignature } from './scan-records.ts';
 import { normalizeSongContract, type SongContract } from './song-contract.ts';
 
 const clip = (name: string, duration = 20, tag = 'party'): FootageFile => ({
@@ -104,38 +103,14 @@ test('once shown, a shortage moves by single files until the sections change', (
   expect(missing([...three, clip('long', 45)], [{ ...party[0], id: 'party', end: 11 }])).toBe(0);
 });
 
-const reviewed = (files: FootageFile[], potential: number): QualityReview => ({
-  version: 1,
-  groups: [],
-  units: files.map(({ name, duration = 0 }, index) => ({
-    id: index + 1,
-    file: name,
-    start: 0,
-    end: duration,
-    whole_file: true,
-    potential,
-    section: 'party',
-    recommend: false,
-  })),
-});
-
 test('a film is ordered only with a finished scan and enough footage', () => {
-  const session = (potential: number) => ({
-    status: 'done' as const,
-    scanIds: ['scan_1'],
-    signature: footageSignature(three),
-    fileGroups: [],
-    momentGroups: [],
-    qualityReview: reviewed(three, potential),
-    completedAt: 5,
-  });
   const gate = (potential: number, files = three) =>
-    firstScanGate(session(potential), files, party, contractOf(3), true);
+    firstScanGate(scanOf(three, potential), files, party, contractOf(3), true);
   expect(gate(1).audit).toEqual({
     schema: 'tovix_first_scan_gate_v1',
     qualityVersion: 1,
     scanIds: ['scan_1'],
-    completedAt: 5,
+    completedAt: 1,
     sourceCount: 3,
     sections: [{ id: 'party', required: 3, available: 3 }],
     duplicateFileGroups: 0,
