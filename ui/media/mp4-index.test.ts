@@ -119,6 +119,14 @@ test('an index behind a large body costs one small read a box and then its own',
   expect(reads).toHaveLength(4);
 });
 
+test('a film in fragments is not taken for its first one', async () => {
+  bridgeOver();
+  const path = await makeNumberedClip(folder, 'fragments.mp4', {
+    encoder: ['-c:v', 'libx264', '-preset', 'ultrafast', '-movflags', 'frag_keyframe'],
+  });
+  expect(await indexedVideoDuration(path)).toBeNull();
+});
+
 test('what is no film, has gone or breaks off gives nothing, and is tried again', async () => {
   const whole = readFileSync(await makeNumberedClip(folder, 'whole.mp4', { frames: 5 }));
   const made: Record<string, Buffer> = {

@@ -246,6 +246,8 @@ export const parseMoov = (bytes: Bytes): Mp4VideoTrack => {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   const moov = findBox(view, 0, bytes.byteLength, 'moov');
   if (!moov) throw new Error('not a moov buffer');
+  // Only the first fragment of such a film is indexed here: it would seem as short as that.
+  if (findBox(view, moov.start, moov.end, 'mvex')) throw new Error('a film in fragments');
   let track: Mp4VideoTrack | null = null;
   walkBoxes(view, moov.start, moov.end, (type, bodyStart, boxEnd) => {
     if (type === 'trak') track ??= parseVideoTrack(view, bytes, bodyStart, boxEnd);
