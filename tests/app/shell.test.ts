@@ -129,7 +129,7 @@ test('nobody but its own windows reaches the server behind them', async () => {
   const socket = connect(Number(port), '127.0.0.1');
   socket.write('GET // HTTP/1.1\r\nHost: x\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n');
   await once(socket, 'close');
-  expect(status('/', 'tovix.localhost')).toBe(403);
+  expect(await status('/', 'tovix.localhost')).toBe(403);
 });
 
 test('a start that cannot succeed says why', async () => {
