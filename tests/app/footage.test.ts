@@ -28,6 +28,9 @@ const clips: Record<string, ClipOptions> = {
   'b-frames.mov': { bFrames: 3 },
   'upright.mp4': { bFrames: 2, rotation: 90 },
   'upside-down.mp4': { rotation: 180 },
+  'large-with-ten-bits.mp4': {
+    encoder: ['-s', '1280x720', '-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv422p10'],
+  },
 };
 
 test.each(Object.entries(clips))(

@@ -1,4 +1,4 @@
-/** Which byte of a row or column stands for each half of an output pixel. */
+/** Which sample of a row or column stands for each half of an output pixel. */
 const tapsAlong = (from: number, to: number): Uint32Array => {
   const taps = new Uint32Array(to * 2);
   for (let tap = 0; tap < taps.length; tap++) {
@@ -7,8 +7,20 @@ const tapsAlong = (from: number, to: number): Uint32Array => {
   return taps;
 };
 
+/** How a frame holds its brightness and colour planes; null when they don't stand apart. */
+const planesOf = (format: string | null) => {
+  const [, sampling, bits = '8'] = /^I(420|422|444)(?:P(10|12))?$/.exec(format ?? '') ?? [];
+  if (!sampling) return null;
+  return {
+    /** Pixels that share a colour. */
+    across: sampling === '444' ? 1 : 2,
+    down: sampling === '420' ? 2 : 1,
+    bits: Number(bits),
+  };
+};
+
 interface Plane {
-  bytes: Uint8Array;
+  samples: Uint8Array | Uint16Array;
   offset: number;
   stride: number;
   width: number;
@@ -16,8 +28,9 @@ interface Plane {
 }
 
 /** Each output pixel is the mean of four of the source, however large that is. */
-const shrinkPlane = (source: Plane, target: Plane): void => {
-  const { bytes } = source;
+const shrinkPlane = (source: Plane, bits: number, target: Plane): void => {
+  const { samples } = source;
+  const shift = bits - 8 + 2;
   const columns = tapsAlong(source.width, target.width);
   const rows = tapsAlong(source.height, target.height);
   let out = target.offset;
@@ -28,11 +41,11 @@ const shrinkPlane = (source: Plane, target: Plane): void => {
       const left = columns[x * 2] as number;
       const right = columns[x * 2 + 1] as number;
       const sum =
-        (bytes[upper + left] as number) +
-        (bytes[upper + right] as number) +
-        (bytes[lower + left] as number) +
-        (bytes[lower + right] as number);
-      target.bytes[out++] = (sum + 2) >> 2;
+        (samples[upper + left] as number) +
+        (samples[upper + right] as number) +
+        (samples[lower + left] as number) +
+        (samples[lower + right] as number);
+      target.samples[out++] = sum >> shift;
     }
   }
 };
@@ -44,6 +57,7 @@ let picture: ImageData | null = null;
 /** The same picture in fewer pixels, still as brightness and colour planes. */
 const shrinkPlanes = async (
   frame: VideoFrame,
+  { across, down, bits }: NonNullable<ReturnType<typeof planesOf>>,
   width: number,
   height: number,
 ): Promise<VideoFrame> => {
@@ -53,16 +67,20 @@ const shrinkPlanes = async (
   if (memory.small.length !== smallSize) memory.small = new Uint8Array(smallSize);
 
   const layout = await frame.copyTo(memory.full);
+  const samples = bits > 8 ? new Uint16Array(memory.full.buffer, 0, fullSize / 2) : memory.full;
   const { width: fullWidth = 0, height: fullHeight = 0 } = frame.visibleRect ?? {};
   let offset = 0;
   layout.forEach((plane, index) => {
-    const part = index === 0 ? 1 : 2;
-    const source = { width: Math.ceil(fullWidth / part), height: Math.ceil(fullHeight / part) };
-    const target = { width: width / part, height: height / part };
-    shrinkPlane(
-      { bytes: memory.full, ...plane, ...source },
-      { bytes: memory.small, offset, stride: target.width, ...target },
-    );
+    const isColor = index > 0;
+    const source = {
+      samples,
+      offset: plane.offset / samples.BYTES_PER_ELEMENT,
+      stride: plane.stride / samples.BYTES_PER_ELEMENT,
+      width: Math.ceil(fullWidth / (isColor ? across : 1)),
+      height: Math.ceil(fullHeight / (isColor ? down : 1)),
+    };
+    const target = { width: width / (isColor ? 2 : 1), height: height / (isColor ? 2 : 1) };
+    shrinkPlane(source, bits, { samples: memory.small, offset, stride: target.width, ...target });
     offset += target.width * target.height;
   });
   return new VideoFrame(memory.small, {
@@ -75,10 +93,11 @@ const shrinkPlanes = async (
 };
 
 const shrink = async (frame: VideoFrame, width: number, height: number): Promise<ImageBitmap> => {
-  if (frame.format !== 'I420' || (frame.visibleRect?.width ?? 0) <= width) {
+  const planes = planesOf(frame.format);
+  if (!planes || (frame.visibleRect?.width ?? 0) <= width) {
     return createImageBitmap(frame, { resizeWidth: width, resizeHeight: height });
   }
-  const small = await shrinkPlanes(frame, width, height);
+  const small = await shrinkPlanes(frame, planes, width, height);
   if (picture?.width !== width || picture.height !== height) picture = new ImageData(width, height);
   try {
     await small.copyTo(picture.data, { format: 'RGBA', colorSpace: 'srgb' });
