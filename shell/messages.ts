@@ -44,10 +44,10 @@ const sendFrame = (socket: WebSocket | null, { text, parts }: ReturnType<typeof 
 };
 
 /**
- * Larger replies are fetched, so that other messages don't wait behind them. Smaller ones come
- * several times faster by the socket, and hold the page up less.
+ * Larger replies are fetched, so that other messages don't wait behind them. The socket is faster
+ * and holds the page up far less.
  */
-const FETCHED_FROM_BYTES = 8 * 1024 * 1024;
+const FETCHED_FROM_BYTES = 32 * 1024 * 1024;
 
 const sizeOf = (parts: Uint8Array[]): number => parts.reduce((sum, part) => sum + part.length, 0);
 

@@ -79,7 +79,7 @@ export interface SampleRange {
 const spanLength = (track: Track, { from, to }: SampleRange): number =>
   (track.offsets[to - 1] ?? 0) + sampleSize(track, to - 1) - (track.offsets[from] ?? 0);
 
-/** Taking in more than this at once holds up the page. */
+/** Decoding begins with the first piece, and none holds up the page while it is taken in. */
 const PIECE_BYTES = 512 * 1024;
 
 /** Cuts a range into pieces to read one after another; none when it is too large to be read. */
