@@ -25,9 +25,10 @@ let openings = 0;
 /** Opens a file for the page's own decoder; null when it cannot take the file. */
 export const openIndexedScrub = async (path: string) => {
   const opening = ++openings;
-  const track = await loadMp4Index(path);
-  if (!track?.sampleCount || opening !== openings) return null;
-  if (!(await isCodecSupported(track)) || opening !== openings) return null;
+  const isWanted = () => opening === openings;
+  const track = await loadMp4Index(path, isWanted);
+  if (!track?.sampleCount || !isWanted()) return null;
+  if (!(await isCodecSupported(track)) || !isWanted()) return null;
   if (current && current.path !== path) {
     disposeScrubState(current);
     current = null;

@@ -119,6 +119,14 @@ test('an index behind a large body costs one small read a box and then its own',
   expect(reads).toHaveLength(4);
 });
 
+test('an index that is no longer wanted is not read to its end', async () => {
+  const reads = bridgeOver();
+  const path = await makeNumberedClip(folder, 'passed.mp4', { frames: 5 });
+  expect(await loadMp4Index(path, () => reads.length < 2)).toBeNull();
+  expect(reads).toHaveLength(2);
+  expect(await loadMp4Index(path)).not.toBeNull();
+});
+
 test('a film in fragments is not taken for its first one', async () => {
   bridgeOver();
   const path = await makeNumberedClip(folder, 'fragments.mp4', {
