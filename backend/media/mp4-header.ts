@@ -33,14 +33,22 @@ function* boxes(file: number, from: number, to: number): Generator<Box> {
   }
 }
 
+interface MovieHeader {
+  header: Buffer;
+  /** Most of the film stands in fragments behind, which the header does not count. */
+  isFragmented: boolean;
+}
+
 /** The movie headers of a file, wherever its index lies. */
-function* movieHeaders(path: string): Generator<Buffer> {
+function* movieHeaders(path: string): Generator<MovieHeader> {
   const file = openSync(path, 'r');
   try {
     for (const top of boxes(file, 0, fstatSync(file).size)) {
       if (top.type !== 'moov') continue;
-      for (const box of boxes(file, top.content, top.end))
-        if (box.type === 'mvhd') yield readAt(file, box.content, 32);
+      const parts = [...boxes(file, top.content, top.end)];
+      const isFragmented = parts.some(({ type }) => type === 'mvex');
+      for (const { type, content } of parts)
+        if (type === 'mvhd') yield { header: readAt(file, content, 32), isFragmented };
     }
   } finally {
     closeSync(file);
@@ -49,7 +57,8 @@ function* movieHeaders(path: string): Generator<Buffer> {
 
 /** Seconds, or null when no header tells them. Throws when the file cannot be opened. */
 export const readMp4Duration = (path: string): number | null => {
-  for (const header of movieHeaders(path)) {
+  for (const { header, isFragmented } of movieHeaders(path)) {
+    if (isFragmented) return null;
     const isShort = header[0] === 0;
     const timeScale = header.readUInt32BE(isShort ? 12 : 20);
     const duration = isShort ? header.readUInt32BE(16) : wide(header, 24);
@@ -63,7 +72,7 @@ export const readMp4Duration = (path: string): number | null => {
  * file's own times since. Throws when the file cannot be opened.
  */
 export const readMp4CreationTime = (path: string): number | null => {
-  for (const header of movieHeaders(path)) {
+  for (const { header } of movieHeaders(path)) {
     const created = header[0] === 0 ? header.readUInt32BE(4) : wide(header, 4);
     return created > EPOCH_1904 ? (created - EPOCH_1904) * 1000 : null;
   }
