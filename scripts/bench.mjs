@@ -1,12 +1,13 @@
 // npm run bench: ratios against a bare baseline, each taken in one run.
 import { spawnSync } from 'node:child_process';
-import { readdirSync } from 'node:fs';
+import { readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { build } from './build.mjs';
 import { root, setUp } from './setup.mjs';
 
 setUp();
 await build();
+rmSync(join(root, 'out/bench'), { recursive: true, force: true });
 const { build: bundle } = await import('esbuild');
 await bundle({
   absWorkingDir: root,

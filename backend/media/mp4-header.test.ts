@@ -38,7 +38,7 @@ test.each<[string, Buffer[], number | null, number | null]>([
   ['wide numbers', [box('moov', wideHeader)], 2 ** 32 / 90_000, NEW_YEAR_2024],
   ['no camera clock', [box('moov', header(2_082_844_800, 1000, 1500))], 1.5, null],
   ['no time scale in the first', [box('moov', header(0, 0, 9)), minute], 60, null],
-  ['fragments', [box('moov', header(1, 600, 600), box('mvex'))], null, null],
+  ['fragments', [box('moov', header(1, 600, 600), box('mvex', Buffer.alloc(32)))], null, null],
   ['an open end', [sized(0, 'mdat'), minute], null, null],
   ['a box smaller than its header', [sized(5, 'free'), minute], null, null],
   ['a wide box without a size', [sized(1, 'free'), numbers(0, 0), minute], null, null],
