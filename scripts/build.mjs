@@ -38,7 +38,11 @@ const buildPrograms = async () => {
     platform: 'node',
     target: 'node20',
     format: 'esm',
-    packages: 'external',
+    // Packages that were written for require() ask for it by name.
+    banner: {
+      js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
+    },
+    external: ['bufferutil', 'utf-8-validate'],
     sourcemap: true,
     outdir: 'out',
   };

@@ -91,10 +91,16 @@ export const requestSingleInstance = async (
     if (!server) continue;
     server.unref();
     const own = identity(folder);
-    await new Promise((resolve) => setTimeout(resolve, 30));
-    // Two starts may both have cleared the place; the later one holds it. The other's server stays
+    await new Promise((resolve) => setTimeout(resolve, found ? 30 : 5));
+    // Two starts may both have cleared the place; the later one holds it. (Where nothing lay, only a
+    // start in the very act of clearing could come between.) The other's server stays
     // open unused: closing it would remove the place once more.
-    if (process.platform === 'win32' || identity(folder) === own) return true;
+    if (process.platform === 'win32' || identity(folder) === own) {
+      process.once('exit', () => {
+        if (identity(folder) === own) rmSync(join(folder, NAME), { force: true });
+      });
+      return true;
+    }
   }
   throw new Error('Another start of the application is in the way. Try again.');
 };

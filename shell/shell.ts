@@ -51,15 +51,6 @@ interface TargetInfo {
   openerId?: string;
 }
 
-/** No window is larger than the display's free area, nor must it grow beyond that. */
-const fitted = (options: WindowOptions, area: Rectangle): WindowOptions => ({
-  ...options,
-  width: Math.min(options.width, area.width),
-  height: Math.min(options.height, area.height),
-  minWidth: Math.min(options.minWidth, area.width),
-  minHeight: Math.min(options.minHeight, area.height),
-});
-
 export const startShell = async (options: ShellOptions): Promise<Shell> => {
   const { host, headless, handlers, pageScript, pageValues } = options;
   const messages = createMessages();
@@ -71,6 +62,17 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
   });
   const windows = new Map<string, ManagedWindow>();
   const displays = createDisplays();
+  /** No window is larger than the display's free area, nor must it grow beyond that. */
+  const fitted = (asked: WindowOptions): WindowOptions => {
+    const area = displays.primary();
+    return {
+      ...asked,
+      width: Math.min(asked.width, area.width),
+      height: Math.min(asked.height, area.height),
+      minWidth: Math.min(asked.minWidth, area.width),
+      minHeight: Math.min(asked.minHeight, area.height),
+    };
+  };
   let pointer: Point | null = null;
   /** Windows that were asked for and have not appeared yet, in the order of asking. */
   const awaited: ((target: Target) => void)[] = [];
@@ -85,6 +87,7 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
     pageScript,
     pageValues,
     inspectable: options.inspectable,
+    fitted,
     onPointer: (point) => {
       pointer = point;
     },
@@ -182,13 +185,14 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
       const target = await opening;
       if (!browser) throw new Error('The browser has ended');
       const session = browser.devtools.session(target.sessionId);
-      await displays.refresh(session);
-      const wanted = fitted(asked, displays.primary());
-      const window = await createWindow(partsOf(browser), target, wanted);
+      const [window] = await Promise.all([
+        createWindow(partsOf(browser), target, asked),
+        displays.refresh(session),
+      ]);
       windows.set(target.targetId, window);
       window.on('focus', () => displays.refresh(session));
       // It finds its place while its page loads.
-      window.setBounds(centred(wanted, displays.primary())).catch(() => {});
+      window.setBounds(centred(fitted(asked), displays.primary())).catch(() => {});
       return window;
     },
     close: async () => {

@@ -41,7 +41,7 @@ export const createFrame = (
   devtools: Devtools,
   session: DevtoolsSession,
   target: Target,
-  { minWidth, minHeight }: MinimumSize,
+  minimum: () => MinimumSize,
 ) => {
   const listeners = new Map<string, Set<(...args: never[]) => void>>();
   const nowhere: Rectangle = { x: 0, y: 0, width: 0, height: 0 };
@@ -144,6 +144,7 @@ export const createFrame = (
   /** The browser knows no smallest size: a window that got smaller grows back. */
   const keepMinimum = async () => {
     const { width, height } = state.outer;
+    const { minWidth, minHeight } = minimum();
     if (state.shown !== 'normal' || (width >= minWidth && height >= minHeight)) return;
     await change({ width: Math.max(width, minWidth), height: Math.max(height, minHeight) });
   };

@@ -17,6 +17,8 @@ export interface WindowParts {
   pageScript: string;
   pageValues: unknown;
   inspectable: boolean;
+  /** A size as far as the display holds it. */
+  fitted: (options: WindowOptions) => WindowOptions;
   /** The pointer moved over one of the windows, in screen coordinates. */
   onPointer: (point: Point) => void;
 }
@@ -61,7 +63,9 @@ export const createWindow = async (
 ): Promise<ManagedWindow> => {
   const { devtools, server, messages } = parts;
   const session = devtools.session(target.sessionId);
-  const { frame, emit, state, noticed } = createFrame(devtools, session, target, options);
+  const { frame, emit, state, noticed } = createFrame(devtools, session, target, () =>
+    parts.fitted(options),
+  );
   const popups = new Map<string, ManagedWindow>();
   let page: Page | null = null;
   let allowedPopup: { name: string; options: PopupOptions } | null = null;
@@ -202,7 +206,12 @@ const createPopup = (
   place: Rectangle,
 ): ManagedWindow => {
   const session = parts.devtools.session(target.sessionId);
-  const { frame, emit, state, noticed } = createFrame(parts.devtools, session, target, options);
+  const { frame, emit, state, noticed } = createFrame(
+    parts.devtools,
+    session,
+    target,
+    () => options,
+  );
   answerRequests(session, parts.server, () => false);
   // Its page goes on at once, and what it asks of the window comes after these.
   Promise.all([
