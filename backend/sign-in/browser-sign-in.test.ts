@@ -102,6 +102,17 @@ test('the page in the browser signs in the application', async () => {
   });
 });
 
+test('one method can be cancelled and the other taken at once', async () => {
+  const auth = createAuth();
+  const first = expect(auth.start('google')).rejects.toMatchObject(cancelled);
+  void auth.cancel();
+  const second = auth.start('apple');
+  await first;
+  await browserOpened();
+  await answerPage({ email: 'ana@example.com' });
+  await expect(second).resolves.toMatchObject({ email: 'ana@example.com' });
+});
+
 test('declining on the page and cancelling in the application both end it as cancelled', async () => {
   const auth = createAuth();
   const declined = expect(auth.start('apple')).rejects.toMatchObject(cancelled);

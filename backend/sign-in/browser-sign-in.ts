@@ -45,6 +45,7 @@ export const createBrowserAuth = (options: BrowserSignInOptions) => {
   const { serviceUrl, endpoints, openExternal, openExternalSession } = options;
   const { timeoutMs = 300_000, pollMs = 1000, returnGraceMs = 1500 } = options;
   let current: Attempt | null = null;
+  let ended: Promise<unknown> = Promise.resolve();
 
   const post = async (
     path: string,
@@ -135,9 +136,7 @@ export const createBrowserAuth = (options: BrowserSignInOptions) => {
     }
   };
 
-  const start = async (provider: BrowserProvider): Promise<SignInResult> => {
-    if (provider !== 'google' && provider !== 'apple') throw new Error('Unknown sign-in method.');
-    if (current) throw new Error('Sign-in is already open.');
+  const run = async (provider: BrowserProvider): Promise<SignInResult> => {
     const attempt: Attempt = {
       provider,
       controller: new AbortController(),
@@ -164,6 +163,16 @@ export const createBrowserAuth = (options: BrowserSignInOptions) => {
       clearTimeout(limit);
       current = null;
     }
+  };
+
+  const start = async (provider: BrowserProvider): Promise<SignInResult> => {
+    if (provider !== 'google' && provider !== 'apple') throw new Error('Unknown sign-in method.');
+    // Whoever cancels one method and takes the other at once need not know how long an end takes.
+    while (current?.cancelled) await ended;
+    if (current) throw new Error('Sign-in is already open.');
+    const result = run(provider);
+    ended = result.catch(() => {});
+    return result;
   };
 
   const onAppBlur = (): void => {
