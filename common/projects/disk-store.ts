@@ -27,15 +27,23 @@ export type DiskRequest<Op extends DiskOperation = DiskOperation> = {
 }[Op];
 export type DiskValue<Op extends DiskOperation = DiskOperation> = DiskOperations[Op]['value'];
 
+/**
+ * A page counts what it asks for: a large chapter is still on its way when a later blocking call is
+ * answered.
+ */
+interface Counted {
+  turn?: number;
+}
+
 export type ProjectDiskRequest<Op extends DiskOperation = DiskOperation> = DiskRequest<Op> & {
   /** Whom the page takes for signed in. */
   ownerId: string | null;
-};
+} & Counted;
 
 export type ProjectDiskReply<Value = DiskValue> =
   { ok: true; value: Value } | { ok: false; error: string };
 
-export interface ChapterWrite {
+export interface ChapterWrite extends Counted {
   ownerId: string;
   key: string;
   value: string;

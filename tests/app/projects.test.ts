@@ -59,3 +59,27 @@ test('a page’s work outlives a killed application and belongs to its owner alo
   expect(other).toEqual({ ok: true, value: [] });
   await again.close();
 });
+
+test('a chapter that is still on its way does not undo what the page saved after it', async () => {
+  const app = await stage.launch();
+  await signIn(app, 'usr_noa');
+  await app.page.reload();
+  await app.page.waitForFunction(() => window.tovixProjectStorage?.available);
+  const stored = await app.page.evaluate(async () => {
+    const storage = window.tovixProjectStorage;
+    const key = 'tovix.veloran.flow.v2.chapter.party';
+    const long = 'x'.repeat(1_000_000);
+    const replaced = storage.setChapterFlow(key, `old${long}`);
+    storage.setItem(key, 'new');
+    await replaced;
+    const afterWrite = storage.getItem(key);
+    const removed = storage.setChapterFlow(key, long);
+    storage.removeItem(key);
+    await removed;
+    const afterRemoval = storage.getItem(key);
+    await storage.setChapterFlow(key, 'newest');
+    return [afterWrite, afterRemoval, storage.getItem(key)];
+  });
+  expect(stored).toEqual(['new', null, 'newest']);
+  await app.close();
+});

@@ -74,6 +74,7 @@ export const createProjectStorage = ({
 }: ProjectStorageParts): ProjectStorage => {
   let migratedOwner: string | null = null;
   let storedKeys: string[] | null = null;
+  let turn = 0;
   const freshOwners = new Set<string | null>();
   const written = new Set<string>();
   const chapterWrites = new Map<string, { value: string }>();
@@ -91,7 +92,8 @@ export const createProjectStorage = ({
 
   const ask = <Op extends DiskOperation>(request: DiskRequest<Op>): DiskValue<Op> => {
     try {
-      const reply = bridge()?.({ ...request, ownerId: owner() } as ProjectDiskRequest);
+      const sent = { ...request, ownerId: owner(), turn: ++turn } as ProjectDiskRequest;
+      const reply = bridge()?.(sent);
       return accepted(reply, 'Could not save the project.') as DiskValue<Op>;
     } catch (error) {
       onError(error);
@@ -183,7 +185,8 @@ export const createProjectStorage = ({
       chapterWrites.set(place, pending);
       storedKeys = null;
       try {
-        accepted(await write({ ownerId, key, value }), 'Could not save the chapter.');
+        const sent = { ownerId, key, value, turn: ++turn };
+        accepted(await write(sent), 'Could not save the chapter.');
       } catch (error) {
         onError(error);
       } finally {
