@@ -1,15 +1,17 @@
 import type { SignInResult } from '../../common/bridge/sign-in.ts';
 import { request } from './request.ts';
 import { getTokens, getUserId, setTokens, startSession } from './session.ts';
+import { CALL_LIMIT_MS, withinTime } from './time-limit.ts';
 
 /** The calls that begin a session or ask about its account. */
 
+const post = <T>(path: string, body: unknown): Promise<T> =>
+  withinTime(CALL_LIMIT_MS, (signal) =>
+    request<T>(path, { method: 'POST', body, auth: false, signal }),
+  );
+
 export const login = async (email: string, password: string): Promise<SignInResult> => {
-  const result = await request<SignInResult>('/auth/login', {
-    method: 'POST',
-    body: { email, password },
-    auth: false,
-  });
+  const result = await post<SignInResult>('/auth/login', { email, password });
   await startSession(email, result);
   return result;
 };
@@ -20,10 +22,11 @@ export const register = async (
   name: string,
   termsAccepted = true,
 ): Promise<SignInResult> => {
-  const result = await request<SignInResult>('/auth/register', {
-    method: 'POST',
-    body: { email, password, name, terms_accepted: termsAccepted },
-    auth: false,
+  const result = await post<SignInResult>('/auth/register', {
+    email,
+    password,
+    name,
+    terms_accepted: termsAccepted,
   });
   await startSession(email, result);
   return result;
@@ -37,14 +40,16 @@ export const acceptAuthResult = async (result: SignInResult): Promise<void> => {
 };
 
 export const forgotPassword = (email: string): Promise<unknown> =>
-  request('/auth/forgot-password', { method: 'POST', body: { email }, auth: false });
+  post('/auth/forgot-password', { email });
 
 export const resendVerification = (email: string): Promise<unknown> =>
-  request('/auth/resend-verification', { method: 'POST', body: { email }, auth: false });
+  post('/auth/resend-verification', { email });
 
 export const getVerificationStatus = async (): Promise<{ verified: boolean }> => {
   const asked = getUserId();
-  const status = await request<{ verified: boolean }>('/auth/verification-status');
+  const status = await withinTime(CALL_LIMIT_MS, (signal) =>
+    request<{ verified: boolean }>('/auth/verification-status', { signal }),
+  );
   const tokens = getTokens();
   // The answer may come after another account signed in.
   if (status?.verified === true && tokens && getUserId() === asked)

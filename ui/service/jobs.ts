@@ -1,4 +1,5 @@
 import { type AuditInfo, request } from './request.ts';
+import { CALL_LIMIT_MS, withinTime } from './time-limit.ts';
 
 /** The calls that read, submit, rename and end cloud jobs. */
 
@@ -44,7 +45,8 @@ export interface CloudJob {
   timelineUrl?: string;
 }
 
-export const listJobs = (): Promise<CloudJob[]> => request('/jobs');
+export const listJobs = (): Promise<CloudJob[]> =>
+  withinTime(CALL_LIMIT_MS, (signal) => request('/jobs', { signal }));
 
 export const getJob = (jobId: string): Promise<CloudJob> => request(`/jobs/${jobId}`);
 

@@ -3,6 +3,7 @@ import { desktopBridge } from '../../bridge.ts';
 import { authConfirmDialog } from '../confirm-dialog.ts';
 import type { request } from '../request.ts';
 import { takePendingSignInEmail } from '../switch-account.ts';
+import { CALL_LIMIT_MS, withinTime } from '../time-limit.ts';
 import { createBrowserAttempts } from './browser-attempts.ts';
 import { createPasswordSaving } from './password-saving.ts';
 
@@ -33,7 +34,6 @@ export interface CodeFlow {
   resend_after?: number;
 }
 
-const CALL_LIMIT_MS = 20_000;
 const OPTIONS_LIMIT_MS = 5_000;
 
 interface Connections {
@@ -50,16 +50,10 @@ export const createAuthClient = ({
   native = desktopBridge,
   confirm = authConfirmDialog,
 }: Connections) => {
-  const call = async <T>(path: string, body?: unknown, limitMs = CALL_LIMIT_MS): Promise<T> => {
-    const limit = new AbortController();
-    const timer = setTimeout(() => limit.abort(), limitMs);
-    const method = body ? 'POST' : 'GET';
-    try {
-      return await request<T>(path, { method, body, auth: false, signal: limit.signal });
-    } finally {
-      clearTimeout(timer);
-    }
-  };
+  const call = <T>(path: string, body?: unknown, limitMs = CALL_LIMIT_MS): Promise<T> =>
+    withinTime(limitMs, (signal) =>
+      request<T>(path, { method: body ? 'POST' : 'GET', body, auth: false, signal }),
+    );
 
   return {
     ...createBrowserAttempts(native),

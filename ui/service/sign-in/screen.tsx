@@ -8,7 +8,7 @@ import { EntryStep, ForgotStep } from './email-steps.tsx';
 import type { Step } from './form.ts';
 import { ResetSentStep, VerifyStep } from './mail-steps.tsx';
 import { CreatePasswordStep, NewPasswordStep, PasswordStep } from './password-steps.tsx';
-import { createSignIn, leaveScreen, openScreen, type SignInService } from './sign-in.ts';
+import { createSignIn, openScreen, type SignInService } from './sign-in.ts';
 import { submit } from './submit.ts';
 
 const steps: Record<Step, ComponentType> = {
@@ -53,10 +53,7 @@ export const SignInScreen = ({ service, onAuthed }: Props) => {
     latest.current = onAuthed;
   });
   const [signIn] = useState(() => createSignIn(service, () => latest.current()));
-  useEffect(() => {
-    openScreen(signIn);
-    return () => leaveScreen(signIn);
-  }, [signIn]);
+  useEffect(() => openScreen(signIn), [signIn]);
 
   const step = useStore(signIn.form, (form) => form.step);
   const busy = useStore(signIn.form, (form) => form.busy);

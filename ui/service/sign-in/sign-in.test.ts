@@ -4,7 +4,7 @@ import { cancelBrowserSignIn, signInWithBrowser } from './browser.ts';
 import { PASSWORD_ONLY } from './client.ts';
 import { moveTo, type SignInForm, typeCode, typePassword } from './form.ts';
 import { fillSavedPassword, lookForSavedPassword } from './passwords.ts';
-import { createSignIn, leaveScreen, openScreen, type SignInService } from './sign-in.ts';
+import { createSignIn, openScreen, type SignInService } from './sign-in.ts';
 import { complaintAbout, submit } from './submit.ts';
 
 const tokens: SignInResult = {
@@ -28,9 +28,9 @@ const openWith = (service: Partial<SignInService>, start: Partial<SignInForm> = 
     ...service,
   };
   const signIn = createSignIn(fakes as unknown as SignInService, onAuthed);
-  openScreen(signIn);
+  const leave = openScreen(signIn);
   signIn.form.setState(start);
-  return { signIn, form: signIn.form, fakes, onAuthed };
+  return { signIn, form: signIn.form, fakes, onAuthed, leave };
 };
 
 const idle = (form: ReturnType<typeof openWith>['form']) =>
@@ -56,24 +56,38 @@ test.each([
   ['verified', tokens, 'finishing', 'editor', 1],
   ['not yet verified', { ...tokens, email_verified: false }, 'verify', 'verify', 0],
 ] as const)('a browser sign-in of an account %s', async (_kind, result, step, shown, entered) => {
-  const { signIn, form, fakes, onAuthed } = openWith({ social: async () => result });
+  const { signIn, form, fakes, onAuthed, leave } = openWith({ social: async () => result });
   signInWithBrowser(signIn, 'apple');
   await idle(form);
   expect(form.getState().step).toBe(step);
   expect(fakes.activate).toHaveBeenCalledWith(shown);
   expect(onAuthed).toHaveBeenCalledTimes(entered);
-  leaveScreen(signIn);
+  leave();
   expect(fakes.cancelSocial).not.toHaveBeenCalled();
+});
+
+test('ways to sign in that a bad line hid are offered once it is better', async () => {
+  vi.useFakeTimers();
+  const options = vi.fn(async () => ({ ...PASSWORD_ONLY, google: true }));
+  options.mockResolvedValueOnce(PASSWORD_ONLY);
+  const { form, leave } = openWith({ options });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(form.getState()).toMatchObject({ optionsLoaded: true, options: { google: false } });
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(form.getState().options.google).toBe(true);
+  expect(options).toHaveBeenCalledTimes(2);
+  leave();
+  vi.useRealTimers();
 });
 
 test('an action that outlives the screen enters nobody', async () => {
   let finish = (_result: SignInResult) => {};
-  const { signIn, onAuthed } = openWith(
+  const { signIn, onAuthed, leave } = openWith(
     { login: () => new Promise((resolve) => (finish = resolve)) },
     { step: 'password', password: 'a password' },
   );
   submit(signIn);
-  leaveScreen(signIn);
+  leave();
   finish(tokens);
   await new Promise(setImmediate);
   expect(onAuthed).not.toHaveBeenCalled();

@@ -32,17 +32,39 @@ export const createSignIn = (service: SignInService, onAuthed: () => void): Sign
   return { service, form, actions: createActions(form), onAuthed, browserResultArrived: false };
 };
 
-export const openScreen = ({ service, form, actions }: SignIn): void => {
+const OPTIONS_AGAIN_MS = 10_000;
+
+/** Whoever signs in without a password needs the service's answer, however late the line is up. */
+const followOptions = ({ service, form }: SignIn): (() => void) => {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let following = true;
+  const ask = async () => {
+    const options = await service.options();
+    if (!following) return;
+    form.setState({ options, optionsLoaded: true });
+    const { email_code, google, apple } = options;
+    if (!email_code && !google && !apple) timer = setTimeout(ask, OPTIONS_AGAIN_MS);
+  };
+  ask();
+  return () => {
+    following = false;
+    clearTimeout(timer);
+  };
+};
+
+/** Answers what leaves the screen again. */
+export const openScreen = (signIn: SignIn): (() => void) => {
+  const { service, actions } = signIn;
   actions.mount();
   try {
     localStorage.removeItem('tovix.auth.email.v1');
   } catch {}
-  service.options().then((options) => form.setState({ options, optionsLoaded: true }));
-};
-
-export const leaveScreen = (signIn: SignIn): void => {
-  signIn.actions.unmount();
-  if (!signIn.browserResultArrived) signIn.service.cancelSocial().catch(() => {});
+  const stopFollowing = followOptions(signIn);
+  return () => {
+    stopFollowing();
+    actions.unmount();
+    if (!signIn.browserResultArrived) service.cancelSocial().catch(() => {});
+  };
 };
 
 /** Answers whether the user got on: into the application or to the verification of the e-mail. */
