@@ -1,7 +1,7 @@
 import { basename } from 'node:path';
 import type { Feature } from '../channels.ts';
 import { getFFmpegPaths } from '../tools/ffmpeg.ts';
-import { runProgram } from '../tools/run-program.ts';
+import { runOnMedia } from '../tools/run-on-media.ts';
 import { createSlots } from '../tools/slots.ts';
 import { probeInCameraSlow } from './in-camera-slow.ts';
 
@@ -12,7 +12,7 @@ const AT_ONCE = 8;
 /** What FFprobe says of a file; nothing when it cannot. */
 const ffprobe = async (args: string[], path: string, timeoutMs?: number): Promise<string> => {
   try {
-    const run = await runProgram(getFFmpegPaths().ffprobe, ['-v', 'error', ...args, path], {
+    const run = await runOnMedia(getFFmpegPaths().ffprobe, ['-v', 'error', ...args, path], {
       timeoutMs,
     });
     return run.timedOut ? '' : run.output.toString('utf8');

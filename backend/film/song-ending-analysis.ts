@@ -3,7 +3,7 @@ import { isAbsolute } from 'node:path';
 import type { SongEndingFacts } from '../../common/bridge/film.ts';
 import type { Feature } from '../channels.ts';
 import { getFFmpegPaths } from '../tools/ffmpeg.ts';
-import { runProgram } from '../tools/run-program.ts';
+import { runOnMedia } from '../tools/run-on-media.ts';
 import { silenceEvents } from '../tools/silence-log.ts';
 import { parseTrailingSilence } from './song-end-policy.ts';
 
@@ -22,7 +22,7 @@ const scan = async (
   filter: string,
 ): Promise<string> => {
   const song = ['-nostdin', '-v', 'info', '-i', file, '-t', String(duration), '-vn'];
-  const { code, errors, timedOut } = await runProgram(
+  const { code, errors, timedOut } = await runOnMedia(
     ffmpeg,
     [...song, '-af', filter, '-f', 'null', '-'],
     { timeoutMs: SCAN_MS, keptErrors: KEPT_LOG },

@@ -6,6 +6,7 @@ import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { publishFile } from '../files/publish.ts';
 import { getFFmpegPaths } from '../tools/ffmpeg.ts';
+import { runOnMedia } from '../tools/run-on-media.ts';
 import { runProgram } from '../tools/run-program.ts';
 import { enqueueFilmstrip, FILMSTRIP_QUALITY, FILMSTRIP_THUMB_W } from './picture-jobs.ts';
 import { probeMediaDurationSeconds } from './probe-duration.ts';
@@ -65,7 +66,7 @@ export const filmstripChannels: Feature = (app) => {
     const filter = `fps=${rate},scale=${FILMSTRIP_THUMB_W}:-1,tile=${cols}x${rows}`;
     const size = await publishFile(spritePath, async (work) => {
       const args = ['-y', '-i', resolve(filePath), '-vf', filter];
-      const run = await runProgram(
+      const run = await runOnMedia(
         getFFmpegPaths().ffmpeg,
         [...args, '-frames:v', '1', '-q:v', FILMSTRIP_QUALITY, work],
         { registered: true },

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { parseLeadingSilence } from '../film/song-start-policy.ts';
 import { getFFmpegPaths } from '../tools/ffmpeg.ts';
-import { runProgram } from '../tools/run-program.ts';
+import { runOnMedia } from '../tools/run-on-media.ts';
 import { isServeSafePath } from './serve-safe.ts';
 
 /** How long a song stays inaudible at its start; the threshold is so low that a fade-in survives. */
@@ -10,7 +10,7 @@ export const detectSongLeadingSilence = async (song: string): Promise<number> =>
   const filter = 'silencedetect=noise=-90dB:d=0.12';
   const args = ['-hide_banner', '-nostats', '-i', song, '-vn', '-sn', '-af', filter];
   try {
-    const run = await runProgram(getFFmpegPaths().ffmpeg, [...args, '-f', 'null', '-'], {
+    const run = await runOnMedia(getFFmpegPaths().ffmpeg, [...args, '-f', 'null', '-'], {
       registered: true,
       keptErrors: 16_000,
     });

@@ -5,7 +5,7 @@ import type { Application } from '../application.ts';
 import type { Handlers } from '../channels.ts';
 import { publishFile, workPath } from '../files/publish.ts';
 import { explicitRotationFilter, getFFmpegPaths } from '../tools/ffmpeg.ts';
-import { runProgram } from '../tools/run-program.ts';
+import { runOnMedia } from '../tools/run-on-media.ts';
 import { type NativeAddon, nativeAddon } from './native-addon.ts';
 import { enqueueFilmstrip, FILMSTRIP_QUALITY, FILMSTRIP_THUMB_W } from './picture-jobs.ts';
 import { filmstripCachePath, thumbnailCacheOf } from './thumbnail-cache.ts';
@@ -46,7 +46,7 @@ const grabFrame = async (
       ...['-i', resolve(filePath), '-vf', filter],
       ...['-frames:v', '1', '-q:v', FILMSTRIP_QUALITY, output],
     ];
-    const run = await runProgram(getFFmpegPaths().ffmpeg, args, { registered: true });
+    const run = await runOnMedia(getFFmpegPaths().ffmpeg, args, { registered: true });
     // What a failed run leaves behind is half a picture.
     if (run.code !== 0) await rm(output, { force: true });
     else if ((await sizeOf(output)) >= NEAR_BLACK_BYTES) return;

@@ -1,6 +1,6 @@
 import { resolve } from 'node:path';
 import { getFFmpegPaths } from '../tools/ffmpeg.ts';
-import { runProgram } from '../tools/run-program.ts';
+import { runOnMedia } from '../tools/run-on-media.ts';
 
 interface ProbedStream {
   duration?: string;
@@ -35,7 +35,7 @@ export const probeMediaDurationSeconds = async (
     : 'format=duration';
   const streams = videoOnly ? ['-select_streams', 'v:0'] : [];
   try {
-    const probe = await runProgram(
+    const probe = await runOnMedia(
       getFFmpegPaths().ffprobe,
       ['-v', 'error', ...streams, '-show_entries', entries, '-of', 'json', resolve(path)],
       { timeoutMs },

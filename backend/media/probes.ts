@@ -5,7 +5,7 @@ import { setImmediate } from 'node:timers/promises';
 import type { CeremonyFile } from '../../common/bridge/media.ts';
 import type { Feature } from '../channels.ts';
 import { getFFmpegPaths } from '../tools/ffmpeg.ts';
-import { runProgram } from '../tools/run-program.ts';
+import { runOnMedia } from '../tools/run-on-media.ts';
 import { createSlots } from '../tools/slots.ts';
 import { readMp4CreationTime, readMp4Duration } from './mp4-header.ts';
 import { probeMediaDurationSeconds } from './probe-duration.ts';
@@ -77,7 +77,7 @@ export const probePlayableVideo = async (path: string): Promise<boolean> => {
   const entries = 'stream=codec_type,duration:format=duration';
   const selection = ['-select_streams', 'v:0', '-show_entries', entries];
   try {
-    const probe = await runProgram(
+    const probe = await runOnMedia(
       getFFmpegPaths().ffprobe,
       ['-v', 'error', ...selection, '-of', 'json', resolve(path)],
       { timeoutMs: 10_000 },

@@ -8,6 +8,7 @@ import { publishFile, withWorkFile } from '../files/publish.ts';
 import { relinkProjectMedia } from '../projects/project-media-relink.ts';
 import type { Run } from '../run.ts';
 import { getFFmpegPaths } from '../tools/ffmpeg.ts';
+import { runOnMedia } from '../tools/run-on-media.ts';
 import { runProgram } from '../tools/run-program.ts';
 import { detectSongLeadingSilence } from './leading-silence.ts';
 import { isServeSafePath } from './serve-safe.ts';
@@ -24,7 +25,7 @@ const decode = (song: string, rate: number): Promise<Int16Array> =>
   withWorkFile(join(tmpdir(), `${randomUUID()}.s16le`), async (work) => {
     const format = ['-ac', '1', '-ar', String(rate), '-f', 's16le'];
     const args = ['-v', 'error', '-i', song, ...format, work];
-    const run = await runProgram(getFFmpegPaths().ffmpeg, args, { registered: true });
+    const run = await runOnMedia(getFFmpegPaths().ffmpeg, args, { registered: true });
     if (run.code !== 0) throw new Error('ffmpeg waveform decode failed');
     const { buffer, byteOffset, length } = await readFile(work);
     return new Int16Array(buffer, byteOffset, Math.floor(length / 2));

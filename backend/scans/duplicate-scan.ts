@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { Feature } from '../channels.ts';
 import { publishFile } from '../files/publish.ts';
 import { getFFmpegPaths } from '../tools/ffmpeg.ts';
-import { runProgram } from '../tools/run-program.ts';
+import { runOnMedia } from '../tools/run-on-media.ts';
 import { extractFrames, type SourceLength } from './dup-frame-cache.ts';
 
 const PROBE_MS = 30_000;
@@ -15,7 +15,7 @@ const LOOK_BACK = 5;
 const FIT = 'scale=640:400:force_original_aspect_ratio=decrease,pad=640:400:(ow-iw)/2:(oh-ih)/2';
 
 const read = async (program: string, args: string[], timeoutMs: number): Promise<string> => {
-  const run = await runProgram(program, args, { timeoutMs });
+  const run = await runOnMedia(program, args, { timeoutMs });
   if (run.timedOut) throw new Error('Footage preview timed out');
   if (run.code !== 0) throw new Error('Unable to read footage');
   return run.output.toString('utf8');

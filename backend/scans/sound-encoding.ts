@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { rename, stat } from 'node:fs/promises';
 import { withWorkFile, workPath } from '../files/publish.ts';
 import { getFFmpegPaths, ranOutOfSpace } from '../tools/ffmpeg.ts';
-import { runProgram } from '../tools/run-program.ts';
+import { runOnMedia } from '../tools/run-on-media.ts';
 
 const KEPT_ERRORS = 1200;
 const INTERRUPTED = 'Preparing the sound was interrupted.';
@@ -32,7 +32,7 @@ interface Encode {
 export const encodeSound = ({ source, input = [], output, target }: Encode) =>
   withWorkFile(workPath(target), async (work): Promise<string | null> => {
     const args = ['-y', '-v', 'error', ...input, '-i', source, ...output, work];
-    const { code, errors } = await runProgram(getFFmpegPaths().ffmpeg, args);
+    const { code, errors } = await runOnMedia(getFFmpegPaths().ffmpeg, args);
     const interrupted = interruption(source, code, errors);
     if (interrupted) throw new Error(interrupted);
     if (code !== 0 || !(await sizeOf(work))) return errors.slice(-KEPT_ERRORS);
@@ -43,7 +43,7 @@ export const encodeSound = ({ source, input = [], output, target }: Encode) =>
 /** Seconds, or 0 when there is no sound. */
 export const measureSound = async (file: string): Promise<number> => {
   const args = ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', file];
-  const { code, output } = await runProgram(getFFmpegPaths().ffprobe, args);
+  const { code, output } = await runOnMedia(getFFmpegPaths().ffprobe, args);
   if (code === null) throw new Error(INTERRUPTED);
   return Number(output.toString()) || 0;
 };

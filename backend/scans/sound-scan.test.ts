@@ -78,10 +78,10 @@ test('only sources that were heard through count as silent', async () => {
 
 test.each([
   ['a killed encode', 'for last; do :; done; echo half > "$last"; kill -9 $$', 'interrupted'],
-  ['a drive that goes away', 'mv "$5" "$5.away"; exec "$FFMPEG" "$@"', 'Connect the drive'],
+  ['a drive that goes away', 'mv "$7" "$7.away"; exec "$FFMPEG" "$@"', 'Connect the drive'],
   [
     'a drive that goes away unnoticed',
-    '"$FFMPEG" "$@"; mv "$5" "$5.away"',
+    '"$FFMPEG" "$@"; mv "$7" "$7.away"',
     'Connect the drive with the original files.',
   ],
   [
