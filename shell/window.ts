@@ -96,6 +96,8 @@ export const createWindow = async (
     handlers: new Map([...parts.handlers, ...Object.entries(ownHandlers)]),
     onPage: (loaded) => {
       page = loaded;
+      // The mouse's back button would lead to the empty page that the window began with.
+      session.send('Page.resetNavigationHistory').catch(() => {});
       emit('page', loaded);
     },
   });

@@ -1,5 +1,5 @@
 import { MailOpen } from 'lucide-react';
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { Button } from '../../kit/controls.tsx';
 import { getVerificationStatus } from '../account.ts';
@@ -210,6 +210,9 @@ const ResetSentCard = ({ form, minHeight }: { form: LegacyStore; minHeight?: num
           Resend email
         </BusyButton>
         <Status form={form} />
+        <Move form={form} to="login">
+          Back to Log in
+        </Move>
       </div>
     </div>
   );
@@ -253,6 +256,10 @@ export const LegacySignInScreen = ({ onAuthed }: { onAuthed: () => void }) => {
   const [form] = useState(createLegacyForm);
   const [forgotHeight, setForgotHeight] = useState<number>();
   const mode = useStore(form, (state) => state.mode);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each card takes the keyboard once
+  useLayoutEffect(() => {
+    document.querySelector<HTMLInputElement>('.auth-card input')?.focus({ preventScroll: true });
+  }, [mode]);
   return (
     <AuthFrame>
       {mode === 'login' && <LoginCard form={form} onAuthed={onAuthed} />}
