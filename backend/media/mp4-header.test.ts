@@ -42,6 +42,7 @@ test.each<[string, Buffer[], number | null, number | null]>([
   ['an open end', [sized(0, 'mdat'), minute], null, null],
   ['a box smaller than its header', [sized(5, 'free'), minute], null, null],
   ['a wide box without a size', [sized(1, 'free'), numbers(0, 0), minute], null, null],
+  ['millions of boxes', [Buffer.alloc(8_000_000, sized(8, 'free')), minute], null, null],
   ['a text', [Buffer.from('Dear diary, this is no film at all')], null, null],
   ['nothing', [], null, null],
 ])('reads a header with %s', (_name, boxes, duration, created) => {

@@ -3,6 +3,14 @@ import { closeSync, fstatSync, openSync, readSync } from 'node:fs';
 /** Seconds between 1904, from which MP4 files count, and 1970. */
 const EPOCH_1904 = 2_082_844_800;
 
+/** The back-end waits for the walk: a damaged file may seem to hold millions. */
+const MAX_BOXES = 10_000;
+
+interface Walk {
+  file: number;
+  boxes: number;
+}
+
 interface Box {
   type: string;
   content: number;
@@ -18,10 +26,10 @@ const readAt = (file: number, position: number, length: number): Buffer => {
 const wide = (bytes: Buffer, at: number): number =>
   bytes.readUInt32BE(at) * 2 ** 32 + bytes.readUInt32BE(at + 4);
 
-function* boxes(file: number, from: number, to: number): Generator<Box> {
+function* boxes(walk: Walk, from: number, to: number): Generator<Box> {
   let offset = from;
-  while (offset < to - 8) {
-    const header = readAt(file, offset, 16);
+  while (offset < to - 8 && ++walk.boxes <= MAX_BOXES) {
+    const header = readAt(walk.file, offset, 16);
     const isWide = header.readUInt32BE(0) === 1;
     const size = isWide ? wide(header, 8) : header.readUInt32BE(0);
     const headerSize = isWide ? 16 : 8;
@@ -43,9 +51,10 @@ interface MovieHeader {
 function* movieHeaders(path: string): Generator<MovieHeader> {
   const file = openSync(path, 'r');
   try {
-    for (const top of boxes(file, 0, fstatSync(file).size)) {
+    const walk = { file, boxes: 0 };
+    for (const top of boxes(walk, 0, fstatSync(file).size)) {
       if (top.type !== 'moov') continue;
-      const parts = [...boxes(file, top.content, top.end)];
+      const parts = [...boxes(walk, top.content, top.end)];
       const isFragmented = parts.some(({ type }) => type === 'mvex');
       for (const { type, content } of parts)
         if (type === 'mvhd') yield { header: readAt(file, content, 32), isFragmented };

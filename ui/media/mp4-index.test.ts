@@ -137,7 +137,12 @@ test('a film in fragments is not taken for its first one', async () => {
 
 test('what is no film, has gone or breaks off gives nothing, and is tried again', async () => {
   const whole = readFileSync(await makeNumberedClip(folder, 'whole.mp4', { frames: 5 }));
+  const endless = Buffer.from(whole);
+  // Each of 40 million samples one byte long.
+  endless.writeUInt32BE(1, endless.indexOf('stsz') + 8);
+  endless.writeUInt32BE(40_000_000, endless.indexOf('stsz') + 12);
   const made: Record<string, Buffer> = {
+    'endless.mp4': endless,
     'empty.mp4': Buffer.alloc(0),
     'text.mp4': Buffer.from('Dear guests, we thank you for coming to our wedding.'),
     'broken.mp4': whole.subarray(0, -100),

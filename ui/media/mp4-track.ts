@@ -39,6 +39,8 @@ export interface SampleEntry {
 }
 
 const VISUAL_ENTRY_HEADER = 86;
+/** Days of film. What claims more is damaged, and its tables would take all memory. */
+const MOST_SAMPLES = 12_000_000;
 
 const hexByte = (value: number | undefined): string => (value ?? 0).toString(16).padStart(2, '0');
 
@@ -104,6 +106,7 @@ const readSizes = (view: DataView, table: BoxBody) => {
   const { body } = readFullBoxHeader(view, table.start);
   const uniformSize = view.getUint32(body);
   const sampleCount = view.getUint32(body + 4);
+  if (sampleCount > MOST_SAMPLES) throw new Error('more samples than a film has');
   if (uniformSize) return { uniformSize, sampleCount, sizes: null };
   const sizes = new Uint32Array(sampleCount);
   for (let i = 0; i < sampleCount; i++) sizes[i] = view.getUint32(body + 8 + i * 4);
