@@ -234,7 +234,7 @@ export const createVeloranJob = async (
   if (!songSize) throw new Error('Song file is unavailable');
   const sizes = await Promise.all(sources.map(({ path }) => sizeOf(path)));
   const duplicates = await writeDuplicateMap(bridge, map, sources);
-  const sound = await writeSoundMap(bridge, film.audioMap, sources);
+  const sound = await writeSoundMap(bridge, film.audioMap, sources, film.clientProjectId ?? '');
   const maps = [duplicates, sound].filter((file) => file !== null);
   const preferences = await storePreferences(film);
   const songFilename = songCloudName(song, sources);

@@ -76,10 +76,12 @@ export const writeDuplicateMap = async (
   return null;
 };
 
+/** The films of a wedding share its map, but each has names of its own for the files. */
 export const writeSoundMap = async (
   bridge: DesktopBridge,
   map: SoundMap | null | undefined,
   sources: NamedSource[],
+  projectId = '',
 ): Promise<MapFile | null> => {
   if (map?.schema !== 'tovix_audio_map_v1' || !Array.isArray(map.files)) return null;
   const byPath = new Map(sources.map(({ path, cloudName }) => [path, cloudName]));
@@ -88,7 +90,7 @@ export const writeSoundMap = async (
     file: byPath.get(path) ?? entry.name,
   }));
   const written = await bridge.audioScanWriteMap(
-    `${map.signature || 'wedding'}-upload`,
+    `${map.signature || 'wedding'}-upload${projectId && `-${projectId}`}`,
     JSON.stringify({ ...map, files }),
   );
   if (!written?.ok) throw new Error('Wedding sound map could not be prepared');

@@ -110,6 +110,42 @@ test('three unreadable clips of sixty are left out, of fifty-nine they are not',
   expect(page.calls.at(-1)?.path).toBe('/jobs/job_1/cancel');
 });
 
+test('two films of one wedding that go up at once each bring their own sound map', async () => {
+  const written = new Map<string, string>();
+  page.bridge.audioScanWriteMap = async (signature, content) => {
+    written.set(signature, content);
+    return { ok: true, path: signature, size: content.length };
+  };
+  const sent: string[] = [];
+  page.bridge.uploadToPresignedUrl = async ({ filePath }) => {
+    sent.push(written.get(filePath) ?? '');
+    return { ok: true };
+  };
+  const clips = clipsOf(3).map((clip, card) => ({
+    ...clip,
+    path: `/card/${card}/C0001.MP4`,
+    name: 'C0001.MP4',
+    duration: 5 + card,
+  }));
+  const files = clips.map(({ path, name }) => ({ path, name }));
+  const audioMap = { schema: 'tovix_audio_map_v1', signature: 'wedding', files };
+  const films = [clips, clips.toReversed()].map((own, index) => ({
+    ...filmOf(own, song),
+    audioMap,
+    clientProjectId: `proj_${index}`,
+  }));
+  const ended = await Promise.all(films.map(run));
+  expect(ended.map(({ error }) => error)).toEqual([undefined, undefined]);
+  const namesSent = sent.filter(Boolean).map((map) => {
+    const { files } = JSON.parse(map) as { files: { file: string }[] };
+    return files.map(({ file }) => file.slice(0, 11)).join(' ');
+  });
+  expect(namesSent.sort()).toEqual([
+    'tovix-f0001 tovix-f0002 tovix-f0003',
+    'tovix-f0003 tovix-f0002 tovix-f0001',
+  ]);
+});
+
 test('an empty copy is a fault of ours and never skipped', async () => {
   page.bridge.getFileStats = async (path) => ({
     exists: true,
