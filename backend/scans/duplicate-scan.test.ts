@@ -144,7 +144,8 @@ test('sheets and maps land in their folder, whatever their number says', async (
   }
   const sheet = (number: string) => `/dup-scan-frames/sheets/sheet_${number}_TIME.jpg`;
   expect(names).toEqual([sheet('03'), sheet('10003'), sheet('00')]);
-  const map = await call('dup-write-map', { content: '{"å":1}' });
-  expect(map).toMatchObject({ ok: true, size: 8 });
-  expect(readFileSync(map.path, 'utf8')).toBe('{"å":1}');
+  const contents = ['{"å":1}', '{"å":2}'];
+  const maps = await Promise.all(contents.map((content) => call('dup-write-map', { content })));
+  expect(maps[0]).toMatchObject({ ok: true, size: 8 });
+  expect(maps.map(({ path }) => readFileSync(path, 'utf8'))).toEqual(contents);
 });

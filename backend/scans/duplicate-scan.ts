@@ -61,6 +61,14 @@ const extract = async (path: string, time: number, output: string): Promise<void
   await still(path, stretch, ['-update', '1'], output);
 };
 
+let lastTime = 0;
+
+/** Now, but never the same twice: two films that start together write their files in one moment. */
+const uniqueTime = (): number => {
+  lastTime = Math.max(lastTime + 1, Date.now());
+  return lastTime;
+};
+
 export const duplicateScanChannels: Feature = ({ folders }) => {
   const sheets = join(folders.userData, 'dup-scan-frames');
   const stills = join(folders.userData, 'dup-frame-cache-v1');
@@ -82,13 +90,13 @@ export const duplicateScanChannels: Feature = ({ folders }) => {
     'dup-write-sheet': async (_caller, { base64, index }) => {
       await shrinkCache(sheets, MOST_SHEET_BYTES);
       const number = String(Math.trunc(Number(index)) || 0).padStart(2, '0');
-      const path = join(sheets, 'sheets', `sheet_${number}_${Date.now()}.jpg`);
+      const path = join(sheets, 'sheets', `sheet_${number}_${uniqueTime()}.jpg`);
       await publishFile(path, (work) => writeFile(work, base64, 'base64'));
       return { ok: true, path };
     },
 
     'dup-write-map': async (_caller, { content }) => {
-      const path = join(sheets, `duplicate_groups_${Date.now()}.json`);
+      const path = join(sheets, `duplicate_groups_${uniqueTime()}.json`);
       const bytes = Buffer.from(content ?? '');
       await publishFile(path, (work) => writeFile(work, bytes));
       return { ok: true, path, size: bytes.length };
