@@ -187,6 +187,15 @@ test('a wedding comes back from its job: every file itself, resumed after a fail
   const saved = join(app.folders.userData, 'saved_projects/cloud_job_1.json');
   const { id: _id, ...stored } = project;
   expect(JSON.parse(readFileSync(saved, 'utf8'))).toEqual(stored);
+
+  const again = async () => {
+    const reply = await call('cloud-restore-project', restore);
+    return reply.ok && reply.project.id;
+  };
+  expect(await again()).toBe('cloud_job_1');
+  writeFileSync(saved, JSON.stringify({ ...stored, name: 'Our cut' }));
+  expect([await again(), await again()]).toEqual(['cloud_job_1_2', 'cloud_job_1_2']);
+  expect(JSON.parse(readFileSync(saved, 'utf8')).name).toBe('Our cut');
 });
 
 test('a restore is for the signed-in user of the main window', async () => {

@@ -1,4 +1,6 @@
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 import type {
   CloudFile,
   CloudRestore,
@@ -6,6 +8,7 @@ import type {
   RestoreProgressEvent,
 } from '../../common/bridge/uploads.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
+import { readJson } from '../files/read-json.ts';
 import { localProjectPath } from '../projects/saved-projects.ts';
 import type { Run } from '../run.ts';
 import { ensureCloudCacheDir, sizeOf } from './cloud-cache.ts';
@@ -45,6 +48,27 @@ const downloadFiles = async (
     paths.set(filename, path);
   }
   return paths;
+};
+
+const isUntouched = (file: string, project: RestoredProject): boolean => {
+  try {
+    const stored = readJson<RestoredProject>(file);
+    return isDeepStrictEqual({ ...stored, savedAt: project.savedAt }, project);
+  } catch {
+    return false;
+  }
+};
+
+/** Null when it cannot be saved. What the user made of an earlier restore stays beside the new one. */
+const saveRestored = (folder: string, project: RestoredProject): string | null => {
+  for (let count = 1; ; count++) {
+    const id = `cloud_${project.cloudJobId}${count > 1 ? `_${count}` : ''}`;
+    const file = localProjectPath(folder, id);
+    if (!file) return null;
+    if (existsSync(file) && !isUntouched(file, project)) continue;
+    atomicWrite(file, JSON.stringify(project, null, 2));
+    return id;
+  }
 };
 
 /** Rebuilds a media-pool project from the files and settings of its cloud job. */
@@ -99,12 +123,9 @@ export const restoreCloudProject = async (
     sectionOrder: settings.sectionOrder ?? [],
     sectionMeta: settings.sectionMeta ?? {},
   };
-  const id = `cloud_${jobId}`;
-  const file = localProjectPath(join(run.folders.userData, 'saved_projects'), id);
   try {
-    if (!file) return project;
-    atomicWrite(file, JSON.stringify(project, null, 2));
-    return { ...project, id };
+    const id = saveRestored(join(run.folders.userData, 'saved_projects'), project);
+    return id ? { ...project, id } : project;
   } catch {
     return project;
   }
