@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
@@ -173,3 +173,15 @@ test('a whole film is proposed from three clips and a song, with a restart on th
   for (const ranks of Object.values<number[]>(review.tovix_edit.replacements))
     for (const rank of ranks) expect(rows.has(rank)).toBe(true);
 }, 60_000);
+
+test('a song that cannot be analysed does not stay on the disk', async () => {
+  const token = await house.signIn('ada@example.com');
+  const session = (await house.call('POST', '/veloran/song-analysis', {}, token)).data;
+  await house.call('PUT', session.upload.url, 'no song');
+  const address = `/veloran/song-analysis/${session.analysisId}`;
+  await house.call('POST', `${address}/start`, {}, token);
+  await until(() => house.call('GET', address, undefined, token), 'error');
+  const songs = async () =>
+    (await readdir(join(house.dataFolder, 'songs'))).filter((name) => !name.endsWith('.json'));
+  await expect.poll(songs).toEqual([]);
+});

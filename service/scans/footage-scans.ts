@@ -62,6 +62,7 @@ export const openFootageScans = async (dataFolder: string, files: Files, holds: 
     fail: (id, error) => {
       console.error(`Footage scan ${id} failed:`, error.message);
       scans.show(id, { status: 'failed' });
+      files.remove(`footage-scans/${id}`).catch(() => {});
     },
   });
   for (const { id, status } of scans.all()) if (status === 'pending') tasks.add(id);

@@ -58,6 +58,7 @@ export const openSongs = async (dataFolder: string, files: Files, holds: Holds) 
     fail: (id, error) => {
       console.error(`Song analysis ${id} failed:`, error.message);
       sessions.show(id, { status: 'error', error: 'This song could not be analyzed.' });
+      files.remove(songKey(id)).catch(() => {});
     },
   });
   for (const { id, status } of sessions.all()) if (status === 'pending') tasks.add(id);
