@@ -27,13 +27,15 @@ const opener = (target: string): Promise<string> => {
 const reveal = async (path: string): Promise<string> => {
   if (process.platform === 'darwin') return run('open', ['-R', path]);
   if (process.platform === 'win32') return run('explorer.exe', [`/select,${path}`]);
+  // A comma would begin another file.
+  const address = pathToFileURL(path).href.replaceAll(',', '%2C');
   const failure = await run('dbus-send', [
     '--session',
     '--dest=org.freedesktop.FileManager1',
     '--type=method_call',
     '/org/freedesktop/FileManager1',
     'org.freedesktop.FileManager1.ShowItems',
-    `array:string:${pathToFileURL(path).href}`,
+    `array:string:${address}`,
     'string:',
   ]);
   return failure && opener(dirname(path));
