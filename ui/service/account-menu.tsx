@@ -22,6 +22,7 @@ export const AccountMenu = ({ onSignOut, onError }: Props) => {
   const [open, setOpen] = useState(false);
   const place = useRef<HTMLDivElement>(null);
   const pill = useRef<HTMLButtonElement>(null);
+  const asking = useRef(false);
   const email = useSession((session) => session.email);
 
   useEffect(() => {
@@ -43,15 +44,26 @@ export const AccountMenu = ({ onSignOut, onError }: Props) => {
     };
   }, [open]);
 
+  /** A question may take a moment to appear: until it is answered, no second one is asked. */
+  const askOnce = async (question: () => Promise<void>) => {
+    if (asking.current) return;
+    asking.current = true;
+    await question();
+    asking.current = false;
+  };
+
   const change = () =>
-    switchAccount(email, onSignOut).catch(() =>
-      onError('Could not switch accounts. Please try again.'),
+    askOnce(() =>
+      switchAccount(email, onSignOut).catch(() =>
+        onError('Could not switch accounts. Please try again.'),
+      ),
     );
 
-  const leave = async () => {
-    setOpen(false);
-    if (await confirmLogout(email)) await onSignOut();
-  };
+  const leave = () =>
+    askOnce(async () => {
+      setOpen(false);
+      if (await confirmLogout(email)) await onSignOut();
+    });
 
   return (
     <div className="account-menu" ref={place}>
