@@ -1,5 +1,15 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { dirname, join } from 'node:path';
@@ -10,6 +20,7 @@ import { withScriptedFFmpeg } from '../../tests/support/scripted-ffmpeg.ts';
 import { childProcesses, killAllChildren } from '../tools/children.ts';
 import type { NativeAddon } from './native-addon.ts';
 import { posterChannels } from './posters.ts';
+import { probeChannels } from './probes.ts';
 import { filmstripCachePath, thumbnailCacheOf } from './thumbnail-cache.ts';
 
 const app = testApplication();
@@ -71,6 +82,24 @@ test('a poster is made once and outlives its film', async () => {
   renameSync(film, clip);
   expect(await Promise.all([poster(film), poster(film, 0.4), poster(film, 2.4)])).toEqual(made);
   expect(await call('read-poster-base64', made[0] ?? '')).toMatch(/^\/9j\//);
+});
+
+test('a new recording under an old name gets its own poster', async () => {
+  const add = (filePath: string) =>
+    callerOf(app, probeChannels)('probe-durations', { filePaths: [filePath] });
+  const card = join(folder, 'C0001.MP4');
+  copyFileSync(upright, card);
+  const path = (await poster(card)) ?? '';
+  const turned = (await poster(card, 0, 90)) ?? '';
+  const before = readFileSync(path);
+  await add(card);
+  expect(existsSync(path)).toBe(true);
+
+  copyFileSync(clip, card);
+  await add(card);
+  expect([existsSync(path), existsSync(turned)]).toEqual([false, false]);
+  expect(await poster(card)).toBe(path);
+  expect(readFileSync(path)).not.toEqual(before);
 });
 
 test('what holds no picture has no poster', async () => {

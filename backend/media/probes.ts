@@ -10,6 +10,7 @@ import { createSlots } from '../tools/slots.ts';
 import { readMp4CreationTime, readMp4Duration } from './mp4-header.ts';
 import { probeMediaDurationSeconds } from './probe-duration.ts';
 import { extensionOf } from './serve-safe.ts';
+import { forgetOlderPictures, thumbnailCacheOf } from './thumbnail-cache.ts';
 
 const PARALLEL_PROBES = 8;
 const MP4_FAMILY = new Set(['mp4', 'mov', 'm4v']);
@@ -94,11 +95,15 @@ export const probePlayableVideo = async (path: string): Promise<boolean> => {
   }
 };
 
-export const probeChannels: Feature = () => ({
-  'probe-durations': async (_caller, { filePaths }) => ({
-    ok: true,
-    durationsByPath: Object.fromEntries(await probeEach(filePaths, durationOf)),
-  }),
+export const probeChannels: Feature = (app) => ({
+  /** Asked when footage is added. */
+  'probe-durations': async (_caller, { filePaths }) => {
+    const durations = await probeEach(filePaths, async (path) => {
+      await forgetOlderPictures(path, thumbnailCacheOf(app));
+      return durationOf(path);
+    });
+    return { ok: true, durationsByPath: Object.fromEntries(durations) };
+  },
   'get-video-duration': async (_caller, path) => (await durationOf(path, 5000)) || null,
   'get-capture-times': async (_caller, paths, options) => {
     const times: [string, number | null][] = [];

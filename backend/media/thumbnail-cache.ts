@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { existsSync, renameSync } from 'node:fs';
-import { lstat, readdir, rm, utimes } from 'node:fs/promises';
+import { lstat, readdir, rm, stat, utimes } from 'node:fs/promises';
 import { join, relative, sep } from 'node:path';
 import type { HandRotation } from '../../common/bridge/media.ts';
 import { type Run, run } from '../run.ts';
@@ -123,4 +123,27 @@ export const filmstripCachePath = (
     } catch {}
   }
   return folder;
+};
+
+const ROTATIONS: HandRotation[] = [null, 0, 90, 180, 270];
+
+/**
+ * Cameras begin their names anew on an emptied card: pictures older than the clip that now lies at
+ * their path show another wedding.
+ */
+export const forgetOlderPictures = async (
+  filePath: string,
+  cache: ThumbnailCache,
+): Promise<void> => {
+  const found = await stat(filePath).catch(() => null);
+  // A clip of the future comes from a camera whose clock is ahead.
+  if (!found || found.mtimeMs > Date.now()) return;
+  for (const rotation of ROTATIONS) {
+    const folder = filmstripCachePath(filePath, rotation, cache);
+    for (const name of await readdir(folder).catch(() => [])) {
+      const picture = join(folder, name);
+      const madeAt = (await lstat(picture).catch(() => null))?.mtimeMs ?? 0;
+      if (madeAt < found.mtimeMs) await rm(picture, { force: true });
+    }
+  }
 };
