@@ -1,5 +1,5 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import type { SafeStorage } from './types.ts';
 
@@ -11,14 +11,16 @@ const TAG_BYTES = 16;
 const readOrMakeKey = (file: string): Buffer => {
   mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
   try {
-    writeFileSync(file, randomBytes(KEY_BYTES), { mode: 0o600, flag: 'wx' });
+    writeFileSync(file, randomBytes(KEY_BYTES), { mode: 0o600, flag: 'wx', flush: true });
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
     chmodSync(file, 0o600);
   }
   const key = readFileSync(file);
-  if (key.length !== KEY_BYTES) throw new Error('The key of the stored sign-in is damaged');
-  return key;
+  if (key.length === KEY_BYTES) return key;
+  // Half a key opens nothing any more, but would keep everybody out for good.
+  rmSync(file);
+  return readOrMakeKey(file);
 };
 
 /** Encrypts with AES-256-GCM under a random key in a file of its own. */
