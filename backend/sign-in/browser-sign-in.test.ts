@@ -102,15 +102,19 @@ test('the page in the browser signs in the application', async () => {
   });
 });
 
-test('one method can be cancelled and the other taken at once', async () => {
+test('whoever cancels and changes their mind, again and again, gets the last method', async () => {
   const auth = createAuth();
-  const first = expect(auth.start('google')).rejects.toMatchObject(cancelled);
-  void auth.cancel();
-  const second = auth.start('apple');
-  await first;
+  const givenUp = (['google', 'apple'] as const).map((provider) => {
+    const attempt = expect(auth.start(provider)).rejects.toMatchObject(cancelled);
+    void auth.cancel();
+    return attempt;
+  });
+  const last = auth.start('google');
+  await Promise.all(givenUp);
   await browserOpened();
   await answerPage({ email: 'ana@example.com' });
-  await expect(second).resolves.toMatchObject({ email: 'ana@example.com' });
+  await expect(last).resolves.toMatchObject({ email: 'ana@example.com' });
+  expect(opened).toHaveLength(1);
 });
 
 test('declining on the page and cancelling in the application both end it as cancelled', async () => {

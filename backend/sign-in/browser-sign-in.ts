@@ -1,4 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto';
+import { once } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { BrowserProvider, SignInResult } from '../../common/bridge/sign-in.ts';
 import { codedError } from '../../common/coded-error.ts';
@@ -46,6 +47,7 @@ export const createBrowserAuth = (options: BrowserSignInOptions) => {
   const { timeoutMs = 300_000, pollMs = 1000, returnGraceMs = 1500 } = options;
   let current: Attempt | null = null;
   let ended: Promise<unknown> = Promise.resolve();
+  let cancels = 0;
 
   const post = async (
     path: string,
@@ -74,6 +76,7 @@ export const createBrowserAuth = (options: BrowserSignInOptions) => {
   };
 
   const cancel = async (): Promise<void> => {
+    cancels++;
     const attempt = current;
     if (!attempt) return;
     attempt.cancelled = true;
@@ -95,8 +98,12 @@ export const createBrowserAuth = (options: BrowserSignInOptions) => {
 
   const openPage = async (attempt: Attempt, address: string): Promise<void> => {
     attempt.external = true;
-    if (!openExternalSession) return openExternal(address);
     const { signal } = attempt.controller;
+    if (!openExternalSession) {
+      // Some openers take their time, and whoever cancelled may be waiting for the next attempt.
+      await Promise.race([openExternal(address), once(signal, 'abort')]);
+      return;
+    }
     const onClose = () => {
       if (attempt !== current || signal.aborted) return;
       attempt.windowClosed = true;
@@ -168,7 +175,9 @@ export const createBrowserAuth = (options: BrowserSignInOptions) => {
   const start = async (provider: BrowserProvider): Promise<SignInResult> => {
     if (provider !== 'google' && provider !== 'apple') throw new Error('Unknown sign-in method.');
     // Whoever cancels one method and takes the other at once need not know how long an end takes.
+    const cancelsBefore = cancels;
     while (current?.cancelled) await ended;
+    if (cancels !== cancelsBefore) throw codedError('Sign-in cancelled.', 'AUTH_CANCELLED');
     if (current) throw new Error('Sign-in is already open.');
     const result = run(provider);
     ended = result.catch(() => {});

@@ -1,6 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
-import type { BrowserSignInCode, BrowserSignInReply } from '../../common/bridge/sign-in.ts';
+import type {
+  BrowserProvider,
+  BrowserSignInCode,
+  BrowserSignInReply,
+} from '../../common/bridge/sign-in.ts';
+import type { Page } from '../../shell/types.ts';
 import type { Application } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { createExternalBrowserSession } from './browser-session.ts';
@@ -50,9 +55,13 @@ const createBrowserAttempts = (app: Application) => {
     return attempt;
   };
 
-  const start = async (provider: Parameters<typeof auth.start>[0]): Promise<BrowserSignInReply> => {
+  const start = async (page: Page, provider: BrowserProvider): Promise<BrowserSignInReply> => {
     if (held) return { error: 'Sign-in is already open.' };
     const attempt = hold();
+    // After a reload nobody waits for it, and the new page must be able to begin another.
+    page.onGone(() => {
+      if (held === attempt) void cancel();
+    });
     const outcome = await auth.start(provider).then(
       (data) => ({ data, attempt }),
       (error: Error & { code?: BrowserSignInCode }) => ({
@@ -115,7 +124,7 @@ export const signInChannels: Feature = (app) => {
       credentials.clearSecureAuth();
       return { ok: true };
     },
-    'auth-browser-start': (_caller, provider) => browser.start(provider),
+    'auth-browser-start': ({ page }, provider) => browser.start(page, provider),
     'auth-browser-ready': (_caller, attempt) => browser.ready(attempt),
     'auth-browser-cancel': () => browser.cancel(),
     'auth-password-available': () => passwords.available(),

@@ -132,6 +132,9 @@ test('what goes wrong with a password is said, and a code sets a new one', async
 
 test('the system’s browser signs in, unless it or the user says no', async () => {
   await button('Continue with Google').click();
+  await button('Cancel').waitFor();
+  await page.reload();
+  await button('Continue with Google').click();
   await button('Cancel').click();
   await step('entry');
 

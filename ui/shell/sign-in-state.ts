@@ -36,11 +36,13 @@ export const enterSignedIn = (): void => {
 export const signOut = async (): Promise<void> => {
   const owner = getUserId();
   try {
-    await logout();
+    const leaving = logout();
+    // At once: a reload meanwhile must not leave it behind.
+    clearProjectsSnapshot(sessionStorage, owner);
+    await leaving;
   } catch {
     addToast({ message: 'Could not finish logging out. Please try again.', type: 'error' });
     return;
   }
-  clearProjectsSnapshot(sessionStorage, owner);
   become(false);
 };
