@@ -110,6 +110,8 @@ const flagsFor = ({
   `--class=${name}`,
   `--host-resolver-rules=MAP ${host} 127.0.0.1:${port}, MAP *.${host} 127.0.0.1:${port}`,
   `--disable-features=${OFF.join(',')}`,
+  // The last saves of a page that is being left need it.
+  '--enable-features=SharedArrayBuffer',
   '--test-type',
   '--no-first-run',
   '--no-default-browser-check',

@@ -1,4 +1,5 @@
 import { decode, decodeFrame, encode, frameHead } from '../wire.ts';
+import { prepareLastCalls } from './last-calls.ts';
 
 /** The page's end of the messages, started by the shell before the page's own code. */
 
@@ -35,6 +36,7 @@ export const connectTransport = ({ address, key }: PageParameters): Transport =>
   const socket = new WebSocket(`${address.replace(/^http/, 'ws')}/_shell/messages?${query}`);
   socket.binaryType = 'arraybuffer';
 
+  const lastCall = prepareLastCalls();
   let lastId = 0;
   let unsent: (string | Blob)[] | null = [];
   const waiting = new Map<
@@ -95,10 +97,11 @@ export const connectTransport = ({ address, key }: PageParameters): Transport =>
       }),
     message: (channel, args) => send([0, channel, args]),
     sync: (channel, args) => {
-      const call = new XMLHttpRequest();
-      call.open('POST', `${address}/_shell/sync?${query}`, false);
-      call.send(encode([channel, args]).text);
-      const [ok, value] = readSync(call) as [boolean, unknown];
+      const target = `${address}/_shell/sync?${query}`;
+      const { text } = encode([channel, args]);
+      const reply = askSync(target, text) ?? lastCall(target, text);
+      if (!reply) throw new Error('The application has ended');
+      const [ok, value] = reply as [boolean, unknown];
       if (!ok) throw new Error(String(value));
       return value;
     },
@@ -111,9 +114,19 @@ export const connectTransport = ({ address, key }: PageParameters): Transport =>
   };
 };
 
-/** A blocking call can only bring text: bytes travel as one character each, and say so. */
-const readSync = (call: XMLHttpRequest): unknown => {
-  if (call.status !== 200) throw new Error('The application has ended');
+/**
+ * Null when the request failed. A blocking call can only bring text: bytes travel as one character
+ * each, and say so.
+ */
+const askSync = (target: string, body: string): unknown => {
+  const call = new XMLHttpRequest();
+  call.open('POST', target, false);
+  try {
+    call.send(body);
+  } catch {
+    return null;
+  }
+  if (call.status !== 200) return null;
   if (!call.getResponseHeader('Content-Type')?.includes('x-user-defined'))
     return decode(call.responseText);
   const text = call.responseText;

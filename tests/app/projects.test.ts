@@ -83,3 +83,27 @@ test('a chapter that is still on its way does not undo what the page saved after
   expect(stored).toEqual(['new', null, 'newest']);
   await app.close();
 });
+
+test('what a page saves while it is being left is saved', async () => {
+  const ownerId = 'usr_lea';
+  const key = 'tovix.veloran.last';
+  const app = await stage.launch();
+  await signIn(app, ownerId);
+  const saveLater = (value: string) =>
+    app.page.evaluate(
+      (request) =>
+        addEventListener('beforeunload', () => window.desktopBridge?.projectDiskStore(request)),
+      { op: 'write' as const, ownerId, key, value },
+    );
+  await saveLater('reload'.repeat(200_000));
+  await app.page.reload();
+  const read = { op: 'read' as const, ownerId, key };
+  expect(await ask(app, read)).toEqual({ ok: true, value: 'reload'.repeat(200_000) });
+
+  await saveLater('close'.repeat(200_000));
+  await app.page.close({ runBeforeUnload: true });
+  await ended(app.process);
+  const again = await stage.launch();
+  expect(await ask(again, read)).toEqual({ ok: true, value: 'close'.repeat(200_000) });
+  await again.close();
+});
