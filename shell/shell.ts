@@ -1,4 +1,5 @@
 import { once } from 'node:events';
+import { setTimeout as pause } from 'node:timers/promises';
 import { type Browser, startBrowser } from './browser.ts';
 import type { Params } from './devtools.ts';
 import { createDisplays } from './displays.ts';
@@ -50,6 +51,9 @@ interface TargetInfo {
   url: string;
   openerId?: string;
 }
+
+/** So long may pages take to save what they hold when the application ends. */
+const LEAVING_MS = 1500;
 
 export const startShell = async (options: ShellOptions): Promise<Shell> => {
   const { host, headless, handlers, pageScript, pageValues } = options;
@@ -196,11 +200,20 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
       return window;
     },
     close: async () => {
-      server.close();
       const running = browser?.process;
-      if (!running || running.exitCode !== null || running.signalCode !== null) return;
-      browser?.devtools.send('Browser.close').catch(() => {});
-      await once(running, 'exit');
+      if (!browser || !running || running.exitCode !== null || running.signalCode !== null) return;
+      const { devtools } = browser;
+      const ended = once(running, 'exit');
+      for (const { target } of windows.values())
+        devtools
+          .session(target.sessionId)
+          .send('Page.close')
+          .catch(() => {});
+      const latest = Date.now() + LEAVING_MS;
+      while (windows.size > 0 && Date.now() < latest) await pause(10);
+      server.close();
+      devtools.send('Browser.close').catch(() => {});
+      await ended;
     },
   };
 };

@@ -100,10 +100,10 @@ test('what a page saves while it is being left is saved', async () => {
   const read = { op: 'read' as const, ownerId, key };
   expect(await ask(app, read)).toEqual({ ok: true, value: 'reload'.repeat(200_000) });
 
-  await saveLater('close'.repeat(200_000));
-  await app.page.close({ runBeforeUnload: true });
+  await saveLater('quit'.repeat(200_000));
+  app.process.kill('SIGTERM');
   await ended(app.process);
   const again = await stage.launch();
-  expect(await ask(again, read)).toEqual({ ok: true, value: 'close'.repeat(200_000) });
+  expect(await ask(again, read)).toEqual({ ok: true, value: 'quit'.repeat(200_000) });
   await again.close();
 });
