@@ -155,6 +155,23 @@ test('coming back for a moment keeps the attempt; staying gives it up', async ()
   expect(Date.now() - left).toBeGreaterThanOrEqual(GRACE_MS * 2.5 - 10);
 });
 
+test('who finished in the browser is signed in on return, however slow the line', async () => {
+  const straight = fetch;
+  vi.stubGlobal('fetch', async (...sent: Parameters<typeof fetch>) => {
+    const response = await straight(...sent);
+    if (String(sent[0]).endsWith('/complete'))
+      await new Promise((resolve) => setTimeout(resolve, GRACE_MS * 2));
+    return response;
+  });
+  const auth = createAuth();
+  const signingIn = auth.start('google');
+  await browserOpened();
+  auth.onAppBlur();
+  await answerPage({ email: 'ana@example.com' });
+  auth.onAppFocus();
+  await expect(signingIn).resolves.toMatchObject({ email: 'ana@example.com' });
+});
+
 test.each([
   ['another page', 'https://example.com/authorize/google', 'x'.repeat(43)],
   ['a longer path', 'http://provider.test/google/more', 'x'.repeat(43)],

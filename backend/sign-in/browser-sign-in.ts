@@ -34,6 +34,8 @@ interface Attempt {
   left: boolean;
   windowClosed: boolean;
   returnTimer: NodeJS.Timeout | null;
+  /** The user is back to stay: one more question tells whether they finished in the browser. */
+  lastQuestion: boolean;
   cancelled: boolean;
 }
 
@@ -87,12 +89,13 @@ export const createBrowserAuth = (options: BrowserSignInOptions) => {
   const clearReturn = (attempt: Attempt): void => {
     if (attempt.returnTimer) clearTimeout(attempt.returnTimer);
     attempt.returnTimer = null;
+    attempt.lastQuestion = false;
   };
 
   const endSoon = (attempt: Attempt): void => {
     clearReturn(attempt);
     attempt.returnTimer = setTimeout(() => {
-      if (attempt === current) void cancel();
+      attempt.lastQuestion = true;
     }, returnGraceMs);
   };
 
@@ -130,8 +133,13 @@ export const createBrowserAuth = (options: BrowserSignInOptions) => {
 
     for (;;) {
       await wait(pollMs, undefined, { signal });
+      const { lastQuestion } = attempt;
       const reply = await post('complete', attempt.proof, signal);
-      if (reply.status === 'pending') continue;
+      if (reply.status === 'pending') {
+        // Whoever left the application again meanwhile is still at it.
+        if (lastQuestion && attempt.lastQuestion) void cancel();
+        continue;
+      }
       signal.throwIfAborted();
       if (
         reply.status !== 'complete' ||
@@ -153,6 +161,7 @@ export const createBrowserAuth = (options: BrowserSignInOptions) => {
       left: false,
       windowClosed: false,
       returnTimer: null,
+      lastQuestion: false,
       cancelled: false,
     };
     current = attempt;
