@@ -107,3 +107,34 @@ test('what a page saves while it is being left is saved', async () => {
   expect(await ask(again, read)).toEqual({ ok: true, value: 'quit'.repeat(200_000) });
   await again.close();
 });
+
+test('chapters that are on their way when the page is left arrive', async () => {
+  const app = await stage.launch();
+  await signIn(app, 'usr_gal');
+  const load = async () => {
+    await app.page.reload();
+    await app.page.waitForFunction(() => window.tovixProjectStorage?.available);
+  };
+  await load();
+  await app.page.evaluate(() => {
+    const storage = window.tovixProjectStorage;
+    const save = (name: string) =>
+      storage.setChapterFlow(`tovix.veloran.flow.v2.chapter.${name}`, 'x'.repeat(1_000_000));
+    addEventListener('beforeunload', () => {
+      save('during');
+    });
+    setTimeout(() => {
+      save('before');
+      location.reload();
+    });
+  });
+  await app.page.waitForEvent('load');
+  await load();
+  const lengths = await app.page.evaluate(() =>
+    ['before', 'during'].map(
+      (name) => window.tovixProjectStorage.getItem(`tovix.veloran.flow.v2.chapter.${name}`)?.length,
+    ),
+  );
+  expect(lengths).toEqual([1_000_000, 1_000_000]);
+  await app.close();
+});

@@ -29,6 +29,8 @@ export interface ProjectStorage extends BrowserStorage {
   keys(): string[];
   /** Writes a chapter's flow without blocking the page. */
   setChapterFlow(key: string, value: string): Promise<void>;
+  /** Writes at once what is still on its way. */
+  finishChapterFlows(): void;
   listProjects(): ProjectIndexEntry[];
   loadProject(id: string): ProjectRecord | null;
   saveProjects(projects: (ProjectRecord | null)[]): void;
@@ -192,6 +194,13 @@ export const createProjectStorage = ({
       } finally {
         if (chapterWrites.get(place) === pending) chapterWrites.delete(place);
         storedKeys = null;
+      }
+    },
+
+    finishChapterFlows: () => {
+      for (const [place, { value }] of [...chapterWrites]) {
+        const [writer, key = ''] = place.split('\n');
+        if (writer === owner()) setItem(key, value);
       }
     },
 
