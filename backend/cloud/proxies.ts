@@ -4,7 +4,6 @@ import { copyFile, rm, stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import type { ProxyProgressEvent, ProxyRequest, ProxyResult } from '../../common/bridge/uploads.ts';
 import { clearKilledWork, publishFile } from '../files/publish.ts';
-import { shrinkCache } from '../files/shrink-cache.ts';
 import { probeMediaDurationSeconds } from '../media/probe-duration.ts';
 import type { Run } from '../run.ts';
 import { encodeProxy, STALLED } from './proxy-encoder.ts';
@@ -13,8 +12,6 @@ const CACHE = 'proxies_v4_480p';
 /** Proxies of the same format that earlier versions left in the system's temporary folder. */
 const OLDER_CACHE = 'umka_proxies_v4_480p';
 
-/** A wedding comes to a few gigabytes. */
-const MOST_BYTES = 50 * 1024 ** 3;
 const SMALLEST_PROXY = 1024;
 /** Bytes of the source's name that a proxy's own name, of at most 255, has room for. */
 const LONGEST_NAME = 234;
@@ -113,7 +110,6 @@ export const prepareProxy = async (
 
     const folder = join(folders.userData, CACHE);
     await clearKilledWork(folder);
-    await shrinkCache(folder, MOST_BYTES);
     const name = proxyName(source);
     const proxyPath = join(folder, name);
     if (!existsSync(proxyPath)) {

@@ -3,13 +3,10 @@ import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Feature } from '../channels.ts';
 import { publishFile } from '../files/publish.ts';
-import { shrinkCache } from '../files/shrink-cache.ts';
 import { getFFmpegPaths } from '../tools/ffmpeg.ts';
 import { runOnMedia } from '../tools/run-on-media.ts';
 import { extractFrames, type SourceLength } from './dup-frame-cache.ts';
 
-const MOST_STILL_BYTES = 4 * 1024 ** 3;
-const MOST_SHEET_BYTES = 1024 ** 3;
 const PROBE_MS = 30_000;
 const STILL_MS = 90_000;
 const DEFAULT_FRAME_STEP = 0.04;
@@ -71,14 +68,12 @@ const uniqueTime = (): number => {
 
 export const duplicateScanChannels: Feature = ({ folders }) => {
   const sheets = join(folders.userData, 'dup-scan-frames');
-  const stills = join(folders.userData, 'dup-frame-cache-v1');
   return {
     'dup-extract-frames': async (_caller, { files }) => {
       try {
-        await shrinkCache(stills, MOST_STILL_BYTES);
         return await extractFrames({
           files: (files ?? []).filter(({ path }) => path),
-          cacheDir: stills,
+          cacheDir: join(folders.userData, 'dup-frame-cache-v1'),
           probe,
           extract,
         });
@@ -88,7 +83,6 @@ export const duplicateScanChannels: Feature = ({ folders }) => {
     },
 
     'dup-write-sheet': async (_caller, { base64, index }) => {
-      await shrinkCache(sheets, MOST_SHEET_BYTES);
       const number = String(Math.trunc(Number(index)) || 0).padStart(2, '0');
       const path = join(sheets, 'sheets', `sheet_${number}_${uniqueTime()}.jpg`);
       await publishFile(path, (work) => writeFile(work, base64, 'base64'));
