@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -59,8 +59,5 @@ test('a warning becomes one line with its place', async () => {
   log({ level: 2, text: 'x'.repeat(600), source: 'http://host/assets/app-page', line: 12 });
   const read = () => readFileSync(join(userData, 'renderer.log'), 'utf8');
   await expect.poll(read).toMatch(/^\S+Z \[2\] x{500} \(app-page:12\)\n$/);
-  writeFileSync(join(userData, 'renderer.log'), Buffer.alloc(5_000_000));
-  logConsole({ ...packaged, folders: { ...packaged.folders, userData } });
-  expect(readdirSync(userData)).toEqual(['renderer.log.previous']);
   rmSync(userData, { recursive: true });
 });

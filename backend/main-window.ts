@@ -1,4 +1,4 @@
-import { appendFile, renameSync, statSync } from 'node:fs';
+import { appendFile } from 'node:fs';
 import { join } from 'node:path';
 import type { Caller, ConsoleMessage, ShellWindow } from '../shell/types.ts';
 import type { Application } from './application.ts';
@@ -45,28 +45,16 @@ export const senderRules = ({ isDev }: Run, mainWindow: () => ShellWindow | null
 export const placeOf = ({ source, line }: ConsoleMessage): string =>
   `(${source.slice(source.lastIndexOf('/') + 1)}:${line})`;
 
-const LARGE_LOG = 4 * 1024 * 1024;
-
-const setLargeLogAside = (file: string): void => {
-  try {
-    if (statSync(file).size > LARGE_LOG) renameSync(file, `${file}.previous`);
-  } catch {
-    // There is none yet.
-  }
-};
-
 /** Keeps the page's warnings and errors; what cannot be written is lost. */
-export const logConsole = ({ isDev, folders }: Run) => {
-  const file = join(folders.userData, 'renderer.log');
-  setLargeLogAside(file);
-  return (message: ConsoleMessage): void => {
+export const logConsole =
+  ({ isDev, folders }: Run) =>
+  (message: ConsoleMessage): void => {
     if (message.level < 2) return;
     const text = message.text.slice(0, 500).replace(/\r?\n/g, ' ');
     const line = `${new Date().toISOString()} [${message.level}] ${text} ${placeOf(message)}\n`;
-    appendFile(file, line, () => {});
+    appendFile(join(folders.userData, 'renderer.log'), line, () => {});
     if (isDev) console.log(`[renderer] ${message.text} ${placeOf(message)}`);
   };
-};
 
 export const MAIN_WINDOW = { width: 1024, height: 680, background: '#0e0f11' };
 

@@ -55,17 +55,12 @@ export const buildLegacyAudioWaveform = async (
   return samples.length ? waveformOf(samples, points) : null;
 };
 
-/** A song's waveform takes a megabyte or two. */
-const REMEMBERED = 48;
-
-/** The latest results by key; a request that comes while one is being made waits for it. */
+/** Results by key; a request that comes while one is being made waits for it. */
 const createMemory = <T>() => {
   const results = new Map<string, Promise<T | null>>();
   return async (key: string, make: () => Promise<T | null>): Promise<T | null> => {
     const known = results.get(key);
     if (known) return known;
-    const [oldest] = results.keys();
-    if (oldest !== undefined && results.size >= REMEMBERED) results.delete(oldest);
     const making = make();
     results.set(key, making);
     let made: T | null = null;
