@@ -7,7 +7,6 @@ import { createInterruptions } from './control/interruptions.ts';
 import { createFilmMaker } from './films/films.ts';
 import { createFiles } from './ground/files.ts';
 import { createRouter, type Route } from './ground/router.ts';
-import { mayCall } from './ground/same-user.ts';
 import { removeUnfinished } from './ground/store.ts';
 import { openTokens } from './ground/tokens.ts';
 import { documentaryRoutes } from './jobs/documentary.ts';
@@ -93,9 +92,6 @@ const openHouse = async (options: ServiceOptions, address: string) => {
 
 export const startService = async (options: ServiceOptions): Promise<Service> => {
   const server = createServer({ requestTimeout: NO_LIMIT, keepAliveTimeout: 30_000 });
-  server.on('connection', (socket) => {
-    if (!mayCall(socket)) socket.destroy();
-  });
   // A taken port must not disturb the data of the service that has it: listening comes first.
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
