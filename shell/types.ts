@@ -36,6 +36,9 @@ export interface WindowEvents {
   /** A page was loaded or reloaded. */
   page: [Page];
   console: [ConsoleMessage];
+  /** The page's process ended by itself; the page is loaded again. */
+  crashed: [reason: string, code: number];
+  'load-failed': [reason: string, address: string];
 }
 
 export interface ConsoleMessage {

@@ -106,7 +106,11 @@ export const createWindow = async (
   session.on('Runtime.consoleAPICalled', (params) => emit('console', consoleMessage(params)));
   session.on('Runtime.exceptionThrown', (params) => emit('console', uncaughtMessage(params)));
   session.on('Log.entryAdded', (params) => emit('console', browserMessage(params)));
-  session.on('Inspector.targetCrashed', () => session.send('Page.reload').catch(() => {}));
+  devtools.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
+    if (targetId !== target.targetId) return;
+    emit('crashed', String(status), Number(errorCode));
+    session.send('Page.reload').catch(() => {});
+  });
 
   const { host, inspectable, pageValues: values } = parts;
   const shellPage = { address: `http://${host}`, key, inspectable, values };
@@ -136,7 +140,11 @@ export const createWindow = async (
     load: {
       value: async (address: string) => {
         const params = { url: address };
-        const { loaderId } = await session.send<{ loaderId?: string }>('Page.navigate', params);
+        const { loaderId, errorText } = await session.send<{
+          loaderId?: string;
+          errorText?: string;
+        }>('Page.navigate', params);
+        if (errorText) emit('load-failed', errorText, address);
         if (loaderId) return;
         // Only the fragment differs: the page would go on as it is.
         const expression = `location.replace(${JSON.stringify(address)}); location.reload()`;

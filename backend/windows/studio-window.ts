@@ -30,6 +30,16 @@ const createStudioWindow = (app: Application, pages: string): Promise<ShellWindo
     mayNavigate: (target) => target.startsWith(pages),
   });
 
+const logStudio = (window: ShellWindow): void => {
+  window.on('console', (message) =>
+    console.log('[studio console]', message.text, placeOf(message)),
+  );
+  window.on('crashed', (reason, code) => console.log('[studio] renderer gone:', reason, code));
+  window.on('load-failed', (reason, address) =>
+    console.log('[studio] did-fail-load:', reason, address),
+  );
+};
+
 /** At most one: an open Studio starts afresh with the new payload. */
 export const openStudioWindow = async (
   app: Application,
@@ -49,10 +59,7 @@ export const openStudioWindow = async (
     window.on('closed', () => {
       if (studioWindow === window) studioWindow = null;
     });
-    if (app.isDev)
-      window.on('console', (message) =>
-        console.log('[studio console]', message.text, placeOf(message)),
-      );
+    if (app.isDev) logStudio(window);
     await window.load(address);
     return window;
   } finally {
