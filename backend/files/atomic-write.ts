@@ -26,7 +26,8 @@ export const fileStamp = (file: string): string | null => {
   return found ? stampOf(found) : null;
 };
 
-const writeNew = (file: string, pieces: Buffer[]): void => {
+/** Writes a file that only this user can read, down to the disk; throws when the name is taken. */
+export const writeNew = (file: string, pieces: Buffer[]): void => {
   const handle = openSync(file, 'wx', 0o600);
   try {
     for (const piece of pieces) writeFileSync(handle, piece);

@@ -28,8 +28,8 @@ interface Proof {
 interface Attempt {
   provider: BrowserProvider;
   controller: AbortController;
+  /** There from the moment the browser is opened. */
   proof: Proof | null;
-  external: boolean;
   browser: BrowserSession | null;
   left: boolean;
   windowClosed: boolean;
@@ -100,7 +100,6 @@ export const createBrowserAuth = (options: BrowserSignInOptions) => {
   };
 
   const openPage = async (attempt: Attempt, address: string): Promise<void> => {
-    attempt.external = true;
     const { signal } = attempt.controller;
     if (!openExternalSession) {
       // Some openers take their time, and whoever cancelled may be waiting for the next attempt.
@@ -156,7 +155,6 @@ export const createBrowserAuth = (options: BrowserSignInOptions) => {
       provider,
       controller: new AbortController(),
       proof: null,
-      external: false,
       browser: null,
       left: false,
       windowClosed: false,
@@ -194,14 +192,14 @@ export const createBrowserAuth = (options: BrowserSignInOptions) => {
   };
 
   const onAppBlur = (): void => {
-    if (!current?.external) return;
+    if (!current?.proof) return;
     current.left = true;
     if (!current.windowClosed) clearReturn(current);
   };
 
   const onAppFocus = (): void => {
     const attempt = current;
-    if (!attempt?.external || !attempt.left) return;
+    if (!attempt?.proof || !attempt.left) return;
     if (attempt.controller.signal.aborted || attempt.returnTimer) return;
     // The program will tell when the user gives up; Apple's pages may move to another window.
     if (attempt.provider === 'google' && attempt.browser?.tracksWindow()) return;

@@ -1,17 +1,8 @@
 import { randomBytes } from 'node:crypto';
-import {
-  closeSync,
-  fsyncSync,
-  lstatSync,
-  mkdirSync,
-  openSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs';
+import { lstatSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import { dirname } from 'node:path';
 import type { SafeStorage } from '../../shell/types.ts';
+import { writeNew } from '../files/atomic-write.ts';
 
 /** Small encrypted records that only this user can read; no earlier content is kept. */
 
@@ -20,13 +11,7 @@ export const writePrivate = (safeStorage: SafeStorage, file: string, record: unk
   mkdirSync(dirname(file), { recursive: true });
   const work = `${file}.${randomBytes(12).toString('hex')}.tmp`;
   try {
-    const handle = openSync(work, 'wx', 0o600);
-    try {
-      writeFileSync(handle, content);
-      fsyncSync(handle);
-    } finally {
-      closeSync(handle);
-    }
+    writeNew(work, [content]);
     renameSync(work, file);
   } finally {
     rmSync(work, { force: true });
