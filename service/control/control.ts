@@ -6,6 +6,7 @@ import type { Route } from '../ground/router.ts';
 import type { Tokens } from '../ground/tokens.ts';
 import {
   JOB_LOGS,
+  JOB_STATUSES,
   type Job,
   type Jobs,
   logKey,
@@ -26,8 +27,6 @@ export type ControlOptions = {
   jobs: Jobs;
   files: Files;
 };
-
-const STATUSES = ['awaiting_upload', 'queued', 'processing', 'done', 'error', 'cancelled'] as const;
 
 const readLog = async (files: Files, key: string): Promise<unknown[]> => {
   const text = await readFile(files.path(key), 'utf8').catch(() => '');
@@ -138,7 +137,7 @@ export const controlRoutes = (options: ControlOptions): Route[] => {
         const from = fieldsOf(body);
         const results = await placeResults(job, from.results);
         await jobs.force(job.id, {
-          status: STATUSES.find((status) => status === from.status) ?? job.status,
+          status: JOB_STATUSES.find((status) => status === from.status) ?? job.status,
           progress: finite(from.progress) ?? job.progress,
           stage: optionalText(from, 'stage') || job.stage,
           errorMessage: optionalText(from, 'errorMessage') || job.errorMessage,

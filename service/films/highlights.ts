@@ -1,16 +1,22 @@
+import { listOf, recordOf } from '../ground/fields.ts';
 import type { Files } from '../ground/files.ts';
+import { rounded } from '../ground/numbers.ts';
 import { refuse } from '../ground/refusal.ts';
 import { type MakeJob, resultKey } from '../jobs/jobs.ts';
 import type { Slot } from '../songs/cut-map.ts';
-import { listOf, readFootage, recordOf, sectionKey, watchFootage } from './job-footage.ts';
-import { fillSlots, findSpares, MOMENT_SECONDS, type Moment, type Source } from './moments.ts';
+import { readFootage, sectionKey, watchFootage } from './job-footage.ts';
+import {
+  fillSlots,
+  findSpares,
+  MOMENT_SECONDS,
+  type Moment,
+  type Source,
+  VERY_LONG_SOURCE,
+} from './moments.ts';
 import { rate } from './watching.ts';
 
 const SPARES_FOR_SHOT = 3;
 const MOST_IN_STORAGE = 200;
-const VERY_LONG_SOURCE = 600;
-
-const rounded = (value: number): number => Math.round(value * 1000) / 1000;
 
 /** Seconds and how good they are, all through a source. */
 const scoreCurve = ({ watched }: Source): [number, number][] => {

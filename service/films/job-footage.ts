@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { type Fields, finite, isFields } from '../ground/fields.ts';
+import { finite, listOf, recordOf } from '../ground/fields.ts';
 import type { Files } from '../ground/files.ts';
 import { type Job, uploadKey } from '../jobs/jobs.ts';
 import type { Source } from './moments.ts';
@@ -18,9 +18,6 @@ export const sectionKey = (id: unknown): string => {
     .toLowerCase();
   return OLD_NAMES[key] ?? key;
 };
-
-export const recordOf = (value: unknown): Fields => (isFields(value) ? value : {});
-export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
 /** A source of the job, whether or not it was uploaded and could be read. */
 export type Footage = { file: string; size: number; place: number; section: string };

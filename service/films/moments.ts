@@ -17,7 +17,7 @@ export type Moment = Rating & { source: Source; start: number; end: number };
 /** Shorter stretches show nothing; shorter cuts take the middle of such a moment. */
 export const MOMENT_SECONDS = 2;
 const LONG_SOURCE = 30;
-const VERY_LONG_SOURCE = 600;
+export const VERY_LONG_SOURCE = 600;
 /** How much better a moment must be to be worth seeing the same source, or its like, again. */
 const REPETITION = 0.4;
 

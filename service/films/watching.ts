@@ -1,3 +1,4 @@
+import { mean } from '../ground/numbers.ts';
 import { runProgram } from '../ground/programs.ts';
 import { isUsable, lookOf } from '../scans/stills.ts';
 
@@ -98,9 +99,6 @@ const pictureLength = (probed: string, frames: number): number => {
   const lengths = [streams?.[0]?.duration, format?.duration].map(Number).filter((s) => s > 0);
   return Math.min(...(lengths.length > 0 ? lengths : [frames / FRAMES_A_SECOND]));
 };
-
-const mean = (values: number[]): number =>
-  values.reduce((sum, value) => sum + value, 0) / Math.max(1, values.length);
 
 export type Rating = { score: number; stability: number };
 

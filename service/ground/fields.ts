@@ -9,6 +9,10 @@ export const isFields = (value: unknown): value is Fields =>
 export const fieldsOf = (value: unknown): Fields =>
   isFields(value) ? value : refuse(400, 'A JSON object is expected.');
 
+/** For parts that a client may leave out: an empty one stands in for anything else. */
+export const recordOf = (value: unknown): Fields => (isFields(value) ? value : {});
+export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+
 export const textField = (from: Fields, name: string, longest = 1000): string => {
   const value = from[name];
   if (typeof value !== 'string' || value.trim() === '') return refuse(400, `"${name}" is missing.`);

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { mkdir, open, readdir, readFile, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { refuse } from './refusal.ts';
 
 /** Letters and digits only: such an id is safe as a file name and inside a link. */
 export const newId = (prefix: string): string => `${prefix}_${randomBytes(12).toString('hex')}`;
@@ -109,6 +110,14 @@ export const openCollection = async <T extends object>(folder: string): Promise<
     },
   };
 };
+
+/** Finds a record for its own account; to any other it does not exist. */
+export const ownedIn =
+  <T extends { owner: string }>(records: Collection<T>, missing: string) =>
+  (id: string | undefined, owner: string): T => {
+    const record = records.get(id ?? '');
+    return record?.owner === owner ? record : refuse(404, missing);
+  };
 
 export const removeExpired = async <T extends { id: string; expiresAt: number }>(
   records: Collection<T>,

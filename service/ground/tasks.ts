@@ -1,12 +1,18 @@
+import type { Collection } from './store.ts';
+
 /** Work that outlives a call, and the process too: what was under way begins again at start. */
 export type Tasks = {
   add(id: string): void;
   cancel(id: string): void;
-  /** Ends everything under way and waits until it has let go. */
+  /** Ends everything under way and waits until it has let go and its records are written. */
   close(): Promise<void>;
 };
 
-export type TasksOptions = {
+export type TasksOptions<T extends { id: string; status: string }> = {
+  /** What is worked on, by the ids that `add` takes. */
+  records: Collection<T>;
+  /** The statuses of what waits or is under way. */
+  unfinished: T['status'][];
   /** How many run side by side. */
   width: number;
   run(id: string, signal: AbortSignal): Promise<void>;
@@ -16,7 +22,14 @@ export type TasksOptions = {
   permitted(signal: AbortSignal): Promise<void>;
 };
 
-export const createTasks = ({ width, run, fail, permitted }: TasksOptions): Tasks => {
+export const createTasks = <T extends { id: string; status: string }>({
+  records,
+  unfinished,
+  width,
+  run,
+  fail,
+  permitted,
+}: TasksOptions<T>): Tasks => {
   const waiting: string[] = [];
   const running = new Map<string, { stop: AbortController; done: Promise<void> }>();
 
@@ -46,12 +59,16 @@ export const createTasks = ({ width, run, fail, permitted }: TasksOptions): Task
     if (place >= 0) waiting.splice(place, 1);
   };
 
+  const add = (id: string): void => {
+    if (waiting.includes(id) || running.has(id)) return;
+    waiting.push(id);
+    next();
+  };
+
+  for (const { id, status } of records.all()) if (unfinished.includes(status)) add(id);
+
   return {
-    add: (id) => {
-      if (waiting.includes(id) || running.has(id)) return;
-      waiting.push(id);
-      next();
-    },
+    add,
     cancel: (id) => {
       forget(id);
       running.get(id)?.stop.abort();
@@ -60,6 +77,7 @@ export const createTasks = ({ width, run, fail, permitted }: TasksOptions): Task
       waiting.length = 0;
       for (const { stop } of running.values()) stop.abort();
       await Promise.all([...running.values()].map(({ done }) => done));
+      await records.settled();
     },
   };
 };

@@ -7,17 +7,24 @@ import {
   isFields,
   listField,
   optionalText,
+  recordOf,
   textField,
 } from '../ground/fields.ts';
 import type { Files } from '../ground/files.ts';
 import { refusalFor, refuse } from '../ground/refusal.ts';
 import type { Route } from '../ground/router.ts';
-import { type Collection, newId, openCollection } from '../ground/store.ts';
+import { type Collection, newId, openCollection, ownedIn } from '../ground/store.ts';
 import { createTasks } from '../ground/tasks.ts';
 import { createJobList, givenOf } from './job-list.ts';
 
-export type JobStatus =
-  'awaiting_upload' | 'queued' | 'processing' | 'done' | 'error' | 'cancelled';
+export const JOB_STATUSES = [
+  'awaiting_upload',
+  'queued',
+  'processing',
+  'done',
+  'error',
+  'cancelled',
+] as const;
 
 /** The documents and films a finished job may have, by the name of their address. */
 export const RESULT_FILES = {
@@ -39,7 +46,7 @@ export type Job = {
   owner: string;
   name: string;
   createdAt: string;
-  status: JobStatus;
+  status: (typeof JOB_STATUSES)[number];
   settings: Fields;
   /** In the order of the creation call; a file is stored under its place in this list. */
   uploads: Upload[];
@@ -97,6 +104,8 @@ export const openJobs = async (
   const records = await openCollection<Job>(join(dataFolder, 'jobs'));
 
   const tasks = createTasks({
+    records,
+    unfinished: ['queued', 'processing'],
     width: 1,
     permitted: holds.permitted('jobs'),
     run: async (id, signal) => {
@@ -122,13 +131,8 @@ export const openJobs = async (
       records.show(id, { status: 'error', stage: '', errorMessage: message });
     },
   });
-  for (const { id, status } of records.all())
-    if (status === 'queued' || status === 'processing') tasks.add(id);
 
-  const owned = (id = '', owner: string): Job => {
-    const job = records.get(id);
-    return job?.owner === owner ? job : refuse(404, 'This job does not exist.');
-  };
+  const owned = ownedIn(records, 'This job does not exist.');
 
   const stateOf = (job: Job) => ({
     jobId: job.id,
@@ -200,7 +204,7 @@ export const openJobs = async (
           name: optionalText(from, 'name', 500) || 'Untitled',
           createdAt: new Date().toISOString(),
           status: 'awaiting_upload',
-          settings: isFields(from.settings) ? from.settings : {},
+          settings: recordOf(from.settings),
           uploads: uploadsOf(from),
           skipped: [],
           progress: 0,
@@ -291,9 +295,6 @@ export const openJobs = async (
     owned,
     force,
     routes,
-    close: async () => {
-      await tasks.close();
-      await records.settled();
-    },
+    close: tasks.close,
   };
 };

@@ -1,3 +1,4 @@
+import { mean } from '../ground/numbers.ts';
 import type { Still } from './contact-sheets.ts';
 import { isUsable } from './stills.ts';
 
@@ -11,9 +12,6 @@ export type Range = { candidate: Candidate; stills: Still[] };
 
 /** Mean difference of the tiles below which two stills show the same picture. */
 const SAME_PICTURE = 0.02;
-
-const mean = (values: number[]): number =>
-  values.reduce((sum, value) => sum + value, 0) / Math.max(1, values.length);
 
 const distance = (a: Still, b: Still): number =>
   mean(a.tiles.map((value, index) => Math.abs(value - (b.tiles[index] ?? 0))));

@@ -4,7 +4,7 @@ import { fieldsOf, finite, listField, optionalText, textField } from '../ground/
 import type { Files } from '../ground/files.ts';
 import { refuse } from '../ground/refusal.ts';
 import type { Route } from '../ground/router.ts';
-import { newId, openCollection } from '../ground/store.ts';
+import { newId, openCollection, ownedIn } from '../ground/store.ts';
 import { createTasks } from '../ground/tasks.ts';
 import { readSheet } from './contact-sheets.ts';
 import {
@@ -43,6 +43,8 @@ export const openFootageScans = async (dataFolder: string, files: Files, holds: 
   const sheetKey = (id: string, sheet: number) => `footage-scans/${id}/sheet-${sheet}`;
 
   const tasks = createTasks({
+    records: scans,
+    unfinished: ['pending'],
     width: 2,
     permitted: holds.permitted('footage'),
     run: async (id, signal) => {
@@ -65,12 +67,8 @@ export const openFootageScans = async (dataFolder: string, files: Files, holds: 
       files.remove(`footage-scans/${id}`).catch(() => {});
     },
   });
-  for (const { id, status } of scans.all()) if (status === 'pending') tasks.add(id);
 
-  const owned = (id = '', owner: string): FootageScan => {
-    const scan = scans.get(id);
-    return scan?.owner === owner ? scan : refuse(404, 'This footage scan does not exist.');
-  };
+  const owned = ownedIn(scans, 'This footage scan does not exist.');
 
   const routes: Route[] = [
     {
@@ -140,9 +138,6 @@ export const openFootageScans = async (dataFolder: string, files: Files, holds: 
 
   return {
     routes,
-    close: async () => {
-      await tasks.close();
-      await scans.settled();
-    },
+    close: tasks.close,
   };
 };

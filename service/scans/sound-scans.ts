@@ -5,7 +5,7 @@ import { fieldsOf, textField } from '../ground/fields.ts';
 import type { Files } from '../ground/files.ts';
 import { refuse } from '../ground/refusal.ts';
 import type { Route } from '../ground/router.ts';
-import { newId, openCollection } from '../ground/store.ts';
+import { newId, openCollection, ownedIn } from '../ground/store.ts';
 import { createTasks } from '../ground/tasks.ts';
 import { type Transcript, transcribe } from './speech.ts';
 
@@ -22,6 +22,8 @@ export const openSoundScans = async (dataFolder: string, files: Files, holds: Ho
   const reelKey = (id: string) => `sound-scans/${id}`;
 
   const tasks = createTasks({
+    records: scans,
+    unfinished: ['pending'],
     // A whole wedding comes as five long reels at once, and its client waits half an hour.
     width: Math.max(2, Math.floor(availableParallelism() / 2)),
     permitted: holds.permitted('sound'),
@@ -35,12 +37,8 @@ export const openSoundScans = async (dataFolder: string, files: Files, holds: Ho
       scans.show(id, { status: 'failed' });
     },
   });
-  for (const { id, status } of scans.all()) if (status === 'pending') tasks.add(id);
 
-  const owned = (id = '', owner: string): SoundScan => {
-    const scan = scans.get(id);
-    return scan?.owner === owner ? scan : refuse(404, 'This sound scan does not exist.');
-  };
+  const owned = ownedIn(scans, 'This sound scan does not exist.');
 
   const routes: Route[] = [
     {
@@ -76,9 +74,6 @@ export const openSoundScans = async (dataFolder: string, files: Files, holds: Ho
 
   return {
     routes,
-    close: async () => {
-      await tasks.close();
-      await scans.settled();
-    },
+    close: tasks.close,
   };
 };

@@ -5,7 +5,7 @@ import { refuse } from '../ground/refusal.ts';
 import type { Route } from '../ground/router.ts';
 import { newId, openCollection, removeExpired } from '../ground/store.ts';
 import { normalEmail } from './accounts.ts';
-import { createPasswordReset, type SignInOptions } from './sign-in.ts';
+import { createPasswordReset, LONGEST_PASSWORD, type SignInOptions } from './sign-in.ts';
 
 type CodeFlow = {
   id: string;
@@ -106,7 +106,7 @@ export const openCodeRoutes = async (
         const from = fieldsOf(body);
         await passwordReset.complete(
           textField(from, 'reset_token', 8192),
-          textField(from, 'new_password', 128),
+          textField(from, 'new_password', LONGEST_PASSWORD),
         );
         return { ok: true };
       },

@@ -8,7 +8,7 @@ import { drawNotice, drawPage, escapeHtml } from './pages.ts';
 import { hashPassword, passwordMatches } from './passwords.ts';
 
 const SHORTEST_PASSWORD = 10;
-const LONGEST_PASSWORD = 128;
+export const LONGEST_PASSWORD = 128;
 const LINK_SECONDS = 24 * 60 * 60;
 const RESET_SECONDS = 30 * 60;
 

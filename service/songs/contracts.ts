@@ -4,7 +4,9 @@ import {
   finite,
   isFields,
   listField,
+  listOf,
   optionalText,
+  recordOf,
   textField,
 } from '../ground/fields.ts';
 import { refuse } from '../ground/refusal.ts';
@@ -18,15 +20,16 @@ const FASTEST_BPM = 1000;
 const LONGEST_FILM = 3 * 60 * 60;
 
 const timesOf = (value: unknown): number[] =>
-  (Array.isArray(value) ? value.slice(0, MOST_TIMES) : [])
+  listOf(value)
+    .slice(0, MOST_TIMES)
     .map((entry) => (isFields(entry) ? (entry.time ?? entry.start) : entry))
     .filter((time): time is number => finite(time) !== undefined)
     .sort((a, b) => a - b);
 
 const rangesOf = (value: unknown): { start: number; end: number }[] =>
-  (Array.isArray(value) ? value : []).flatMap((entry) => {
-    const start = isFields(entry) ? finite(entry.start) : undefined;
-    const end = isFields(entry) ? finite(entry.end) : undefined;
+  listOf(value).flatMap((entry) => {
+    const start = finite(recordOf(entry).start);
+    const end = finite(recordOf(entry).end);
     return start !== undefined && end !== undefined && end > start ? [{ start, end }] : [];
   });
 
@@ -45,9 +48,11 @@ const sectionsOf = (from: Fields): Section[] => {
 
 const kindsOf = (value: unknown): Record<string, string[]> =>
   Object.fromEntries(
-    Object.entries(isFields(value) ? value : {}).map(([section, kinds]) => [
+    Object.entries(recordOf(value)).map(([section, kinds]) => [
       section,
-      Array.isArray(kinds) ? kinds.map(String).filter((kind) => kind in KIND_BEATS) : [],
+      listOf(kinds)
+        .map(String)
+        .filter((kind) => kind in KIND_BEATS),
     ]),
   );
 
@@ -76,12 +81,12 @@ const contractFromAnalysis = (from: Fields): Fields => {
 };
 
 const sameSections = (contract: Fields, sections: Section[]): boolean => {
-  const known = Array.isArray(contract.content_sections) ? contract.content_sections : [];
+  const known = listOf(contract.content_sections);
   const near = (a: unknown, b: number) => Math.abs((finite(a) ?? Number.NaN) - b) <= 0.03;
   return (
     known.length === sections.length &&
     sections.every(({ id, start, end }, index) => {
-      const old = isFields(known[index]) ? known[index] : {};
+      const old = recordOf(known[index]);
       const sameStart = near(old.requested_start ?? old.start, start);
       return old.id === id && sameStart && near(old.requested_end ?? old.end, end);
     })

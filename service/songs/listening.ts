@@ -23,6 +23,14 @@ export type Sound = {
   bandCount: number;
 };
 
+/** The mean loudness of every band from one frame up to another. */
+export const colourOf = ({ bands, bandCount }: Sound, from: number, to: number): number[] =>
+  Array.from({ length: bandCount }, (_, band) => {
+    let sum = 0;
+    for (let frame = from; frame < to; frame++) sum += bands[frame * bandCount + band] ?? 0;
+    return sum / Math.max(1, to - from);
+  });
+
 // Bands as the ear hears them: each a fixed ratio wider than the one below.
 const bandOfBin = Int8Array.from({ length: WINDOW / 2 }, (_, bin) => {
   const hertz = (bin * SAMPLE_RATE) / WINDOW;

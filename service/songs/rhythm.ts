@@ -1,4 +1,5 @@
-import type { Sound } from './listening.ts';
+import { mean, rounded } from '../ground/numbers.ts';
+import { colourOf, type Sound } from './listening.ts';
 
 export type Rhythm = { bpm: number; beats: number[]; downbeats: number[] };
 
@@ -45,7 +46,7 @@ const findPeriod = (accent: Float32Array, frameRate: number): number => {
   for (let lag = shortest; lag <= longest; lag += 0.25) {
     const octaves = Math.log2((60 * frameRate) / lag / LIKELIEST_BPM);
     const fit = 2 * near(lag) + near(2 * lag) + near(4 * lag);
-    const score = fit * Math.exp(-0.5 * (octaves / 1) ** 2);
+    const score = fit * Math.exp(-0.5 * octaves ** 2);
     if (score > bestScore) [best, bestScore] = [lag, score];
   }
   return best;
@@ -88,25 +89,20 @@ const middleOf = (values: number[]): number => {
 
 /** Seconds between beats over the whole song: single gaps are only as exact as a frame. */
 const meanGap = (beats: number[]): number => {
-  const usual = middleOf(beats.slice(1).map((beat, i) => beat - at(beats, i)));
   const gaps = beats.slice(1).map((beat, i) => beat - at(beats, i));
-  const regular = gaps.filter((gap) => Math.abs(gap - usual) < usual * 0.15);
-  return regular.reduce((sum, gap) => sum + gap, 0) / regular.length;
+  const usual = middleOf(gaps);
+  return mean(gaps.filter((gap) => Math.abs(gap - usual) < usual * 0.15));
 };
 
 /** Which beat of four begins the bar: where the bass enters and the harmony moves. */
 const findFirstDownbeat = (sound: Sound, beats: number[]): number => {
-  const { frameRate, bandCount, bands } = sound;
+  const { frameRate } = sound;
   const frameOf = (time: number) =>
     Math.max(0, Math.min(sound.frames, Math.round(time * frameRate)));
   const colours = beats.map((beat, index) => {
     const from = frameOf(beat);
     const to = Math.max(from + 1, frameOf(beats[index + 1] ?? sound.duration));
-    return Array.from({ length: bandCount }, (_, band) => {
-      let sum = 0;
-      for (let frame = from; frame < to; frame++) sum += at(bands, frame * bandCount + band);
-      return sum / (to - from);
-    });
+    return colourOf(sound, from, to);
   });
   const moves = colours.map((colour, index) =>
     colour.reduce(
@@ -131,8 +127,6 @@ const findFirstDownbeat = (sound: Sound, beats: number[]): number => {
   return scores.indexOf(Math.max(...scores));
 };
 
-const milliseconds = (time: number): number => Math.round(time * 1000) / 1000;
-
 export const findRhythm = (sound: Sound): Rhythm | undefined => {
   const { frameRate, duration } = sound;
   const accent = accents(sound.onsets, Math.round(frameRate / 2));
@@ -155,7 +149,7 @@ export const findRhythm = (sound: Sound): Rhythm | undefined => {
   return {
     // Songs are made to a whole tempo; what is this near to one is the error of measuring.
     bpm: Math.abs(measured - whole) < 0.3 ? whole : Math.round(measured * 100) / 100,
-    beats: beats.map(milliseconds),
-    downbeats: beats.filter((_, i) => i % BEATS_IN_BAR === first).map(milliseconds),
+    beats: beats.map(rounded),
+    downbeats: beats.filter((_, i) => i % BEATS_IN_BAR === first).map(rounded),
   };
 };

@@ -4,7 +4,7 @@ import { fieldsOf, optionalText } from '../ground/fields.ts';
 import type { Files } from '../ground/files.ts';
 import { refuse } from '../ground/refusal.ts';
 import type { Route } from '../ground/router.ts';
-import { newId, openCollection } from '../ground/store.ts';
+import { newId, openCollection, ownedIn } from '../ground/store.ts';
 import { createTasks } from '../ground/tasks.ts';
 import { listen } from './listening.ts';
 import { findRhythm } from './rhythm.ts';
@@ -47,6 +47,8 @@ export const openSongs = async (dataFolder: string, files: Files, holds: Holds) 
   const songKey = (id: string) => `songs/${id}`;
 
   const tasks = createTasks({
+    records: sessions,
+    unfinished: ['pending'],
     width: 2,
     permitted: holds.permitted('songs'),
     run: async (id, signal) => {
@@ -61,12 +63,8 @@ export const openSongs = async (dataFolder: string, files: Files, holds: Holds) 
       files.remove(songKey(id)).catch(() => {});
     },
   });
-  for (const { id, status } of sessions.all()) if (status === 'pending') tasks.add(id);
 
-  const owned = (id = '', owner: string): SongSession => {
-    const session = sessions.get(id);
-    return session?.owner === owner ? session : refuse(404, 'This song analysis does not exist.');
-  };
+  const owned = ownedIn(sessions, 'This song analysis does not exist.');
 
   const routes: Route[] = [
     {
@@ -118,9 +116,6 @@ export const openSongs = async (dataFolder: string, files: Files, holds: Holds) 
 
   return {
     routes,
-    close: async () => {
-      await tasks.close();
-      await sessions.settled();
-    },
+    close: tasks.close,
   };
 };

@@ -1,4 +1,5 @@
-import type { Sound } from './listening.ts';
+import { mean, rounded } from '../ground/numbers.ts';
+import { colourOf, type Sound } from './listening.ts';
 
 export type Segment = { start: number; end: number; label: string };
 
@@ -8,22 +9,15 @@ const FEWEST_BARS = 8;
 
 type Bar = { start: number; colour: number[]; loudness: number };
 
-const mean = (values: number[]): number =>
-  values.reduce((sum, value) => sum + value, 0) / Math.max(1, values.length);
-
 const meanColour = (bars: Bar[]): number[] =>
   (bars[0]?.colour ?? []).map((_, band) => mean(bars.map(({ colour }) => colour[band] ?? 0)));
 
 const measureBars = (sound: Sound, downbeats: number[]): Bar[] =>
   downbeats.map((start, index) => {
-    const { frameRate, frames, bandCount, bands } = sound;
+    const { frameRate, frames } = sound;
     const from = Math.min(frames - 1, Math.round(start * frameRate));
     const to = Math.min(frames, Math.round((downbeats[index + 1] ?? sound.duration) * frameRate));
-    const colour = Array.from({ length: bandCount }, (_, band) => {
-      let sum = 0;
-      for (let frame = from; frame < to; frame++) sum += bands[frame * bandCount + band] ?? 0;
-      return sum / Math.max(1, to - from);
-    });
+    const colour = colourOf(sound, from, to);
     return { start, colour, loudness: mean(colour) };
   });
 
@@ -57,7 +51,7 @@ export const findSegments = (sound: Sound, downbeats: number[]): Segment[] => {
     const loudness = mean(bars.slice(start, end).map((bar) => bar.loudness));
     return {
       start: index === 0 ? 0 : (bars[start]?.start ?? 0),
-      end: bars[end]?.start ?? Math.round(sound.duration * 1000) / 1000,
+      end: bars[end]?.start ?? rounded(sound.duration),
       label: loudness >= usual ? 'full' : 'calm',
     };
   });
