@@ -1,7 +1,8 @@
-import { mkdir, stat } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { CloudVideo } from '../../common/bridge/uploads.ts';
 import { clearKilledWork } from '../files/publish.ts';
+import { sizeOf } from '../files/size-of.ts';
 import type { Run } from '../run.ts';
 import { streamDownload } from './remote-files.ts';
 
@@ -13,13 +14,6 @@ export const ensureCloudCacheDir = async ({ folders }: Run, jobId: unknown): Pro
   await clearKilledWork(folder);
   return folder;
 };
-
-/** 0 when there is no such file. */
-export const sizeOf = (file: string): Promise<number> =>
-  stat(file).then(
-    ({ size }) => size,
-    () => 0,
-  );
 
 const DEFAULT_NAME = 'highlight.mp4';
 

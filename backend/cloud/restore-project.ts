@@ -9,9 +9,10 @@ import type {
 } from '../../common/bridge/uploads.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { readJson } from '../files/read-json.ts';
+import { sizeOf } from '../files/size-of.ts';
 import { localProjectPath } from '../projects/saved-projects.ts';
 import type { Run } from '../run.ts';
-import { ensureCloudCacheDir, sizeOf } from './cloud-cache.ts';
+import { ensureCloudCacheDir } from './cloud-cache.ts';
 import { streamDownload } from './remote-files.ts';
 
 /** A name of its own for every file: two may differ only in characters that are replaced. */

@@ -1,9 +1,10 @@
-import { mkdir, readFile, rename, rm, stat } from 'node:fs/promises';
+import { mkdir, readFile, rename, rm } from 'node:fs/promises';
 import { basename, dirname, join, resolve, sep } from 'node:path';
 import type { HandRotation, PosterBatch, PosterFile } from '../../common/bridge/media.ts';
 import type { Application } from '../application.ts';
 import type { Handlers } from '../channels.ts';
 import { publishFile, workPath } from '../files/publish.ts';
+import { sizeOf } from '../files/size-of.ts';
 import { explicitRotationFilter, getFFmpegPaths } from '../tools/ffmpeg.ts';
 import { runOnMedia } from '../tools/run-on-media.ts';
 import { type NativeAddon, nativeAddon } from './native-addon.ts';
@@ -19,11 +20,6 @@ interface PosterRequest {
   at?: number;
   rotation?: HandRotation;
 }
-
-const sizeOf = async (file: string): Promise<number> => {
-  const found = await stat(file).catch(() => null);
-  return found?.isFile() ? found.size : 0;
-};
 
 const isMade = async (poster: string): Promise<boolean> =>
   (await sizeOf(poster)) >= (basename(poster) === START ? 1 : NEAR_BLACK_BYTES);

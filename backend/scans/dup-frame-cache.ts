@@ -3,9 +3,11 @@ import { mkdir, readFile, realpath, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DupScanResult, DupScanUnit, ScanSource } from '../../common/bridge/scans.ts';
 import { publishFile } from '../files/publish.ts';
+import { sizeOf } from '../files/size-of.ts';
 import { createSlots } from '../tools/slots.ts';
 import { type ScanRange, scanRanges } from './dup-scan-plan.ts';
 import { runJobs } from './run-jobs.ts';
+import { createSharing } from './share-preparation.ts';
 
 /**
  * Stills of every source, kept by what the source is: a second scan of the same footage decodes
@@ -41,11 +43,6 @@ const fingerprintOf = async (path: string): Promise<string> => {
   return `${size}:${mtimeMs}:${ctimeMs}`;
 };
 
-const isThere = async (still: string): Promise<boolean> => {
-  const found = await stat(still).catch(() => null);
-  return found !== null && found.size > 0;
-};
-
 const isComplete = ({ duration, frameStep }: SourceLength): boolean =>
   duration > 0 && frameStep > 0;
 
@@ -79,12 +76,12 @@ const prepareSource = async (
   const frames = ranges.flatMap(({ timestamps, stills }) =>
     stills.map((still, index) => ({ still, time: timestamps[index] as number })),
   );
-  const present = await Promise.all(frames.map(({ still }) => isThere(still)));
-  const missing = frames.filter((_, index) => !present[index]);
+  const sizes = await Promise.all(frames.map(({ still }) => sizeOf(still)));
+  const missing = frames.filter((_, index) => !sizes[index]);
   const extractMissing = missing.map(({ still, time }) => async () => {
     await publishFile(still, async (work) => {
       await extract(path, time, work);
-      if (!(await isThere(work))) throw new Error(INCOMPLETE);
+      if (!(await sizeOf(work))) throw new Error(INCOMPLETE);
     });
   });
   await runJobs(inFrameSlot, extractMissing);
@@ -97,22 +94,14 @@ const prepareSource = async (
   return ranges;
 };
 
-const inPreparation = new Map<string, Promise<PreparedRange[]>>();
+const sharing = createSharing<PreparedRange[]>();
 
 const rangesOf = async (source: string, tools: FrameTools): Promise<PreparedRange[]> => {
   const path = await realpath(source);
   const fingerprint = await fingerprintOf(path);
   const key = createHash('sha256').update(`${VERSION}:${path}:${fingerprint}`).digest('hex');
   const folder = join(tools.cacheDir, key);
-  const running = inPreparation.get(folder);
-  if (running) return running;
-  const preparation = prepareSource(path, fingerprint, folder, tools);
-  inPreparation.set(folder, preparation);
-  try {
-    return await preparation;
-  } finally {
-    inPreparation.delete(folder);
-  }
+  return sharing(folder, () => prepareSource(path, fingerprint, folder, tools));
 };
 
 export const extractFrames = async ({

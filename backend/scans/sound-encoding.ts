@@ -1,14 +1,12 @@
 import { existsSync } from 'node:fs';
-import { rename, stat } from 'node:fs/promises';
+import { rename } from 'node:fs/promises';
 import { withWorkFile, workPath } from '../files/publish.ts';
+import { sizeOf } from '../files/size-of.ts';
 import { getFFmpegPaths, ranOutOfSpace } from '../tools/ffmpeg.ts';
 import { runOnMedia } from '../tools/run-on-media.ts';
 
 const KEPT_ERRORS = 1200;
 const INTERRUPTED = 'Preparing the sound was interrupted.';
-
-export const sizeOf = async (file: string): Promise<number> =>
-  (await stat(file).catch(() => null))?.size ?? 0;
 
 /**
  * Why an encode ended for a reason that says nothing of the sound in its source. To FFmpeg a drive

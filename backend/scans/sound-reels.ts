@@ -8,12 +8,14 @@ import type {
   SourceStamp,
 } from '../../common/bridge/scans.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
+import { sizeOf } from '../files/size-of.ts';
 import { concatEntry } from '../film/concat-list.ts';
 import { createSlots } from '../tools/slots.ts';
 import { rememberAudioSources } from './audio-map-cache.ts';
 import { type PlacedSound, reelManifest } from './reel-manifest.ts';
 import { runJobs } from './run-jobs.ts';
-import { encodeSound, measureSound, sizeOf } from './sound-encoding.ts';
+import { createSharing } from './share-preparation.ts';
+import { encodeSound, measureSound } from './sound-encoding.ts';
 import { scanSignature, soundFingerprint } from './sound-sources.ts';
 
 /**
@@ -130,9 +132,8 @@ const prepare = async (
   return { ...prepared, reels };
 };
 
-const inPreparation = new Map<string, Promise<SoundReelSet>>();
+const sharing = createSharing<SoundReelSet>();
 
-/** Requests for the same sources at the same time share one preparation. */
 export const prepareSoundReels = async (
   root: string,
   requested: SoundSource[],
@@ -140,14 +141,5 @@ export const prepareSoundReels = async (
   const rows = await rowsOf(requested);
   if (rows.length === 0) return { ok: false, error: 'no files' };
   const signature = scanSignature(rows);
-  const key = join(root, signature);
-  const running = inPreparation.get(key);
-  if (running) return running;
-  const preparation = prepare(root, rows, signature);
-  inPreparation.set(key, preparation);
-  try {
-    return await preparation;
-  } finally {
-    inPreparation.delete(key);
-  }
+  return sharing(join(root, signature), () => prepare(root, rows, signature));
 };
