@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { safeLocalStorage } from '../media/safe-local-storage.ts';
 import { isProduct, type Product, readResumeProduct } from './resume.ts';
 import { showView } from './view.ts';
 
@@ -14,24 +15,16 @@ interface ProductState {
   loading: Product | null;
 }
 
-const readLocal = (key: string): string | null => {
-  try {
-    return localStorage.getItem(key);
-  } catch {
-    return null;
-  }
-};
-
 const remember = ({ mode }: ProductState): void => {
   try {
-    localStorage.setItem(MODE_KEY, mode);
+    safeLocalStorage?.setItem(MODE_KEY, mode);
   } catch {
     // The next start opens the product before it.
   }
 };
 
 const firstMode = (): ProductMode => {
-  const mode = readResumeProduct() ?? readLocal(MODE_KEY);
+  const mode = readResumeProduct() ?? safeLocalStorage?.getItem(MODE_KEY);
   if (!mode) return 'veloran';
   return isProduct(mode) ? mode : 'highlights';
 };
@@ -41,7 +34,7 @@ export const useProduct = create<ProductState>(() => ({ mode: firstMode(), loadi
 remember(useProduct.getState());
 useProduct.subscribe(remember);
 
-export const areReelsEnabled = (): boolean => readLocal(REELS_KEY) === '1';
+export const areReelsEnabled = (): boolean => safeLocalStorage?.getItem(REELS_KEY) === '1';
 
 export const switchProduct = (product: Product): void => {
   if (product === 'reel' && !areReelsEnabled()) return;

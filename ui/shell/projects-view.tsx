@@ -2,13 +2,18 @@ import './projects-view.css';
 import { Cloud, Film, Play } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import type { LegacyProject } from '../../common/projects/records.ts';
+import { baseName } from '../projects/cloud-names.ts';
 import type { CloudJob } from '../service/jobs.ts';
 import { sanitizeErrorMessage } from '../service/request.ts';
 import { useLists } from './lists.ts';
 import { jobProductKind, localProjectKind, type ProductKind } from './projects-list/job-kinds.ts';
 import { cloudJobStatusColor, cloudJobStatusText } from './projects-list/job-status.ts';
 import { fullMovieStatusSummary } from './projects-list/movie-status.ts';
-import { buildProjectRows, mergeProjectRowsByTime } from './projects-list/rows.ts';
+import {
+  buildProjectRows,
+  mergeProjectRowsByTime,
+  type ProjectsListRow,
+} from './projects-list/rows.ts';
 
 const tabs: { kind: ProductKind; label: string }[] = [
   { kind: 'highlights', label: 'Highlights' },
@@ -76,7 +81,7 @@ const CloudJobRow = ({ job, time }: { job: CloudJob; time: number }) => {
 
 const detailsOf = ({ status, mpClips = [], songPath }: LegacyProject): string => {
   if (status === 'draft') return 'Draft';
-  const song = songPath ? ` · ♪ ${songPath.split(/[/\\]/).at(-1)}` : '';
+  const song = songPath ? ` · ♪ ${baseName(songPath)}` : '';
   return `${mpClips.length} clips${song}`;
 };
 
@@ -109,20 +114,21 @@ export const ProjectsView = () => {
   const isLoading = !projectsLoaded || !jobsLoaded;
 
   const { cloudRows, localRows, movieJobs } = buildProjectRows(projects, jobs);
-  const rowsOf = (kind: ProductKind) =>
-    mergeProjectRowsByTime(
-      localRows.filter((project) => localProjectKind(project) === kind),
-      cloudRows.filter((job) => jobProductKind(job, projects) === kind),
-    );
-  const rows = rowsOf(shown);
+  const rowsOf: Record<ProductKind, ProjectsListRow[]> = { highlights: [], zaze: [], reel: [] };
+  for (const row of mergeProjectRowsByTime(localRows, cloudRows)) {
+    const kind =
+      row.kind === 'cloud' ? jobProductKind(row.project, projects) : localProjectKind(row.project);
+    rowsOf[kind].push(row);
+  }
+  const rows = rowsOf[shown];
   const label = tabs.find(({ kind }) => kind === shown)?.label;
 
   return (
     <section className="projects-view">
-      <h1>Projects</h1>
+      <h1 className="ui-title">Projects</h1>
       <div className="projects-tabs" role="tablist">
         {tabs.map((tab) => {
-          const { length } = rowsOf(tab.kind);
+          const { length } = rowsOf[tab.kind];
           return (
             <button
               key={tab.kind}

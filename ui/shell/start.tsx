@@ -1,5 +1,6 @@
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
+import { safeLocalStorage } from '../media/safe-local-storage.ts';
 import { App } from './app.tsx';
 import { RootErrorBoundary } from './error-boundary.tsx';
 import { ToastStack } from './toast-stack.tsx';
@@ -8,13 +9,7 @@ import { installCrashReporter, sendUsageEvent } from './usage-events.ts';
 
 const applyTheme = (): void => {
   const { dataset } = document.documentElement;
-  let theme: string | null = null;
-  try {
-    theme = localStorage.getItem('tovix-theme');
-  } catch {
-    // The dark theme needs no storage.
-  }
-  if (theme === 'light') dataset.theme = 'light';
+  if (safeLocalStorage?.getItem('tovix-theme') === 'light') dataset.theme = 'light';
   else delete dataset.theme;
 };
 

@@ -7,18 +7,12 @@ export type StillCurrent = () => boolean;
 /** Runs one action at a time and drops the late results of those that were given up. */
 export const createActions = (form: FormStore) => {
   let generation = 0;
-  let mounted = false;
-
-  const abandon = () => {
-    generation++;
-    form.setState({ busy: false });
-  };
 
   return {
     run: async (action: (still: StillCurrent) => Promise<unknown>): Promise<void> => {
       if (form.getState().busy) return;
       const mine = ++generation;
-      const still = () => mounted && mine === generation;
+      const still = () => mine === generation;
       form.setState({ busy: true, error: '', notice: '' });
       try {
         await action(still);
@@ -27,13 +21,9 @@ export const createActions = (form: FormStore) => {
       }
       if (still()) form.setState({ busy: false });
     },
-    abandon,
-    mount: () => {
-      mounted = true;
-    },
-    unmount: () => {
-      mounted = false;
-      abandon();
+    abandon: () => {
+      generation++;
+      form.setState({ busy: false });
     },
   };
 };

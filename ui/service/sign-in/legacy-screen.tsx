@@ -1,11 +1,10 @@
 import { MailOpen } from 'lucide-react';
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { Button } from '../../kit/controls.tsx';
 import { getVerificationStatus } from '../account.ts';
 import { getAccessToken } from '../session.ts';
 import { AuthFrame, FormCard } from './auth-frame.tsx';
-import { AuthLogo } from './auth-logo.tsx';
 import { EmailField, ShowPassword, TextField } from './fields.tsx';
 import {
   createLegacyForm,
@@ -17,6 +16,7 @@ import {
   legacySubmit,
 } from './legacy.ts';
 import { watchVerification } from './mail-links.ts';
+import { Heading } from './parts.tsx';
 
 const VERIFICATION_CHECK_MS = 2500;
 
@@ -24,14 +24,6 @@ interface Props {
   form: LegacyStore;
   onAuthed: () => void;
 }
-
-const Heading = ({ title, children }: { title: string; children: ReactNode }) => (
-  <header className="auth-heading">
-    <AuthLogo />
-    <h1>{title}</h1>
-    <p>{children}</p>
-  </header>
-);
 
 /** Its text gives way to a spinner while a call runs. */
 const BusyButton = ({
@@ -162,6 +154,16 @@ const RegisterCard = ({ form, onAuthed }: Props) => {
   );
 };
 
+/** Ends both cards of the password reset. */
+const ResetFooter = ({ form }: { form: LegacyStore }) => (
+  <>
+    <Status form={form} />
+    <Move form={form} to="login">
+      Back to Log in
+    </Move>
+  </>
+);
+
 const ForgotCard = ({
   form,
   onHeight,
@@ -185,10 +187,7 @@ const ForgotCard = ({
         <BusyButton submits busy={busy}>
           Continue
         </BusyButton>
-        <Status form={form} />
-        <Move form={form} to="login">
-          Back to Log in
-        </Move>
+        <ResetFooter form={form} />
       </div>
     </FormCard>
   );
@@ -209,10 +208,7 @@ const ResetSentCard = ({ form, minHeight }: { form: LegacyStore; minHeight?: num
         <BusyButton busy={busy} onClick={() => legacySendReset(form)}>
           Resend email
         </BusyButton>
-        <Status form={form} />
-        <Move form={form} to="login">
-          Back to Log in
-        </Move>
+        <ResetFooter form={form} />
       </div>
     </div>
   );
@@ -220,15 +216,12 @@ const ResetSentCard = ({ form, minHeight }: { form: LegacyStore; minHeight?: num
 
 const VerifyCard = ({ form, onAuthed }: Props) => {
   const { busy, email, sent } = useStore(form);
-  const latest = useRef(onAuthed);
-  useEffect(() => {
-    latest.current = onAuthed;
-  });
+  const enter = useEffectEvent(onAuthed);
   useEffect(
     () =>
       watchVerification(
         { getVerificationStatus, getAccessToken },
-        () => latest.current(),
+        () => enter(),
         VERIFICATION_CHECK_MS,
       ),
     [],

@@ -1,36 +1,19 @@
-import {
-  acceptAuthResult,
-  forgotPassword,
-  getVerificationStatus,
-  login,
-  register,
-  resendVerification,
-} from '../account.ts';
+import { safeLocalStorage } from '../../media/safe-local-storage.ts';
+import * as account from '../account.ts';
 import { request } from '../request.ts';
-import { getAccessToken, getEmail, logout } from '../session.ts';
+import * as session from '../session.ts';
 import { createAuthClient } from './client.ts';
 import { LegacySignInScreen } from './legacy-screen.tsx';
 import { SignInScreen } from './screen.tsx';
 
 const service = {
-  login,
-  register,
-  forgotPassword,
-  getVerificationStatus,
-  resendVerification,
-  logout,
-  getAccessToken,
-  getEmail,
-  ...createAuthClient({ request, acceptTokens: acceptAuthResult }),
+  ...account,
+  ...session,
+  ...createAuthClient({ request, acceptTokens: account.acceptAuthResult }),
 };
 
-const olderScreenWanted = (): boolean => {
-  try {
-    return localStorage.getItem('tovix.auth.version') === 'legacy';
-  } catch {
-    return false;
-  }
-};
+const olderScreenWanted = (): boolean =>
+  safeLocalStorage?.getItem('tovix.auth.version') === 'legacy';
 
 /** What the window shows until somebody with a verified account is signed in. */
 export const SignInGate = (props: { onAuthed: () => void }) =>

@@ -1,4 +1,5 @@
 import type { SignInResult } from '../../../common/bridge/sign-in.ts';
+import { safeLocalStorage } from '../../media/safe-local-storage.ts';
 import type * as account from '../account.ts';
 import type * as session from '../session.ts';
 import { type Actions, createActions, type StillCurrent } from './actions.ts';
@@ -55,14 +56,11 @@ const followOptions = ({ service, form }: SignIn): (() => void) => {
 /** Answers what leaves the screen again. */
 export const openScreen = (signIn: SignIn): (() => void) => {
   const { service, actions } = signIn;
-  actions.mount();
-  try {
-    localStorage.removeItem('tovix.auth.email.v1');
-  } catch {}
+  safeLocalStorage?.removeItem('tovix.auth.email.v1');
   const stopFollowing = followOptions(signIn);
   return () => {
     stopFollowing();
-    actions.unmount();
+    actions.abandon();
     if (!signIn.browserResultArrived) service.cancelSocial().catch(() => {});
   };
 };
