@@ -51,7 +51,8 @@ const followWanted = async (state: ScrubState): Promise<void> => {
 /** Has the one decode loop reach a sample, whatever it was after before. */
 export const scheduleGopDecode = (state: ScrubState, sample: number): void => {
   state.wanted = sample;
-  state.decoding ??= followWanted(state);
+  // With nothing to decode the loop would end before it is kept here, and then seem to run for good.
+  if (!state.bitmaps.has(sample)) state.decoding ??= followWanted(state);
 };
 
 /** Decodes the neighbouring group in the direction of movement before it is needed. */

@@ -135,6 +135,20 @@ describe('decoding in the page', () => {
     expect(look()).toMatchObject({ bitmap: { sample: 100 }, exact: true });
   });
 
+  test('a pointer that rests on a film of key frames alone does not end its preview', async () => {
+    tracks.set('/intra.mov', { ...track, sync: new Uint8Array(FRAMES).fill(1) });
+    await openHoverScrub('/intra.mov', 320);
+    const look = async (frame: number) => {
+      for (let turn = 0; turn < 6; turn++) {
+        hoverScrubFrameSync(frame / 25);
+        await pause(5);
+      }
+      return hoverScrubFrameSync(frame / 25);
+    };
+    expect(await look(100)).toMatchObject({ bitmap: { sample: 100 }, exact: true });
+    await expect(hoverScrubFrame(300 / 25)).resolves.toMatchObject({ bitmap: { sample: 300 } });
+  });
+
   test('only so many pictures are held, and none after the end', async () => {
     await openHoverScrub('/a.mp4', 320);
     for (let frame = 0; frame < FRAMES; frame += 10) {

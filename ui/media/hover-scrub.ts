@@ -1,5 +1,6 @@
 import type { Bytes, FrameInfo } from '../../common/bridge/media.ts';
 import { desktopBridge } from '../bridge.ts';
+import { pause } from '../pause.ts';
 import { hasVideoDecoder } from './decoder.ts';
 import {
   bestCachedFrame,
@@ -46,8 +47,6 @@ const callNative = <Result>(call: () => Promise<Result | null>): Promise<Result 
   nativeCalls = result;
   return result;
 };
-
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 /** Opens the one preview of the page; null when it failed or was overtaken. */
 export const openHoverScrub = async (
