@@ -1,11 +1,6 @@
-import { execFile } from 'node:child_process';
 import { readFile, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
-import { promisify } from 'node:util';
-
 import { NUMBER_BITS } from './frame-number.ts';
-
-const run = promisify(execFile);
+import { makeMedia } from './media.ts';
 
 export const CLIP_WIDTH = 320;
 export const CLIP_HEIGHT = 180;
@@ -45,20 +40,20 @@ export const makeNumberedClip = async (
   name: string,
   { frames = 200, fps = 25, group = 50, bFrames = 0, ...options }: ClipOptions = {},
 ): Promise<string> => {
-  const path = join(folder, name);
   const bits = Array.from({ length: NUMBER_BITS }, (_, bit) => {
     const place = `x=${bit * BIT_WIDTH}:y=0:w=${BIT_WIDTH}:h=${CLIP_HEIGHT / 2}`;
     return `drawbox=${place}:color=white:t=fill:enable='mod(floor(n/${2 ** bit}),2)'`;
   });
   const encoder = options.encoder ?? ['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '20'];
-  await run('ffmpeg', [
-    ...['-v', 'error', '-y', '-f', 'lavfi', '-i'],
+  const path = await makeMedia(
+    folder,
+    name,
+    ...['-f', 'lavfi', '-i'],
     `color=black:s=${CLIP_WIDTH}x${CLIP_HEIGHT}:r=${fps}:d=${frames / fps}`,
     ...['-vf', bits.join(','), '-pix_fmt', 'yuv420p', ...encoder],
     ...['-g', `${group}`, '-keyint_min', `${group}`, '-sc_threshold', '0', '-bf', `${bFrames}`],
     ...(options.indexInFront ? ['-movflags', '+faststart'] : []),
-    path,
-  ]);
+  );
   if (options.rotation) await turnClip(path, options.rotation);
   return path;
 };

@@ -1,2 +1,2 @@
 /** From this length on a clip is looked at in moments. */
-export const LONG_CLIP_SECONDS = 30;
+export { LONG_CLIP_SECONDS } from '../veloran/moment-policy.ts';
