@@ -13,6 +13,7 @@ import {
   isDupScanComplete,
   normalizeDupScan,
   type StoredDupScan,
+  signatureEntries,
 } from '../veloran/scan-records.ts';
 import { addDetectedCameras, detectCamerasFromFolders, MAX_CAMERAS } from './cameras.ts';
 import { baseName } from './cloud-names.ts';
@@ -267,9 +268,8 @@ export const pruneUntaggedFootage = <
 /** A scan of another flow that has seen all of these files, the closest one first. */
 export const findReusableDupScan = (flows: FlowLike[], files: FootageFile[]) => {
   const signature = footageSignature(files);
-  const sizeOf = (scan: { signature?: string }) => scan.signature?.split('\x1f').length ?? 0;
   const distance = (scan: { signature?: string }) =>
-    scan.signature === signature ? 0 : sizeOf(scan);
+    scan.signature === signature ? 0 : signatureEntries(scan.signature ?? '').length;
   const scans = flows
     .map((flow) => normalizeDupScan(flow.dupScan as StoredDupScan | undefined, flow.files ?? []))
     .filter((scan) => isDupScanComplete(scan, files));

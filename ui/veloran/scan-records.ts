@@ -44,6 +44,8 @@ const signatureOf = (entries: (string | undefined)[]): string =>
     .sort()
     .join(SEPARATOR);
 
+export const signatureEntries = (signature: string): string[] => signature.split(SEPARATOR);
+
 /** Identifies a set of files, whatever their order. */
 export const footageSignature = (files: FootageFile[]): string =>
   signatureOf(files.map(({ path, name }) => path || name));
@@ -58,8 +60,8 @@ export const signatureCovers = (
   if (scanned === signature) return true;
   if (!scanned) return false;
   if (!signature) return true;
-  const entries = new Set(scanned.split(SEPARATOR));
-  return signature.split(SEPARATOR).every((entry) => entries.has(entry));
+  const entries = new Set(signatureEntries(scanned));
+  return signatureEntries(signature).every((entry) => entries.has(entry));
 };
 
 /** Reads a stored session, whichever version wrote it. */
