@@ -78,7 +78,7 @@ export const startServer = async (options: ServerOptions): Promise<Server> => {
   const hasCookie = (request: IncomingMessage): boolean =>
     (request.headers.cookie ?? '')
       .split('; ')
-      .some((cookie) => cookie.startsWith(`${COOKIE}=`) && same(cookie.slice(10), secret));
+      .some((cookie) => same(cookie, `${COOKIE}=${secret}`));
 
   const isOurHost = (request: IncomingMessage): boolean => {
     const name = (request.headers.host ?? '').replace(/:\d+$/, '');

@@ -68,7 +68,6 @@ export interface ShellWindow {
   hide(): Promise<void>;
   focus(): Promise<void>;
   restore(): Promise<void>;
-  minimize(): Promise<void>;
   maximize(): Promise<void>;
   close(): Promise<void>;
   /** With the system's frame around it. */

@@ -114,7 +114,6 @@ export const createFrame = (
       if (state.shown === 'minimized') await changeState('normal');
     }),
     hide: inTurn(() => changeState('minimized')),
-    minimize: inTurn(() => changeState('minimized')),
     maximize: inTurn(() => changeState('maximized')),
     restore: inTurn(() => changeState('normal')),
     focus: inTurn(async () => {

@@ -126,7 +126,7 @@ export const createWindow = async (
     session.send('Network.setCookie', {
       name,
       value,
-      url: `http://${parts.host}/`,
+      url: `http://${host}/`,
       httpOnly: true,
       sameSite: 'Strict',
     }),

@@ -13,6 +13,9 @@ interface Call {
 
 const LARGEST_REPLY = 32 * 1024 * 1024;
 
+/** A page that is left must go, whatever becomes of its last words. */
+const LONGEST_WAIT_MS = 5000;
+
 /** The worker's whole program: what stands outside this function is not there. */
 const work = (): void => {
   self.onmessage = ({ data: { address, body, shared } }: MessageEvent<Call>) => {
@@ -30,6 +33,7 @@ const work = (): void => {
       Atomics.store(state, 0, 3);
     }
   };
+  self.postMessage('ready');
 };
 
 const { SharedArrayBuffer: SharedMemory, Worker } = window;
@@ -38,16 +42,22 @@ const { SharedArrayBuffer: SharedMemory, Worker } = window;
 export const prepareLastCalls = (): ((address: string, body: string) => unknown) => {
   let worker: Worker | null = null;
   addEventListener('load', () => {
-    if (SharedMemory) worker = new Worker(URL.createObjectURL(new Blob([`(${work})()`])));
+    if (!SharedMemory) return;
+    const started = new Worker(URL.createObjectURL(new Blob([`(${work})()`])));
+    // Before it runs it needs the page's thread, which waits during a call: nobody would go on.
+    started.onmessage = () => {
+      worker = started;
+    };
   });
   return (address, body) => {
     if (!worker) return null;
     const shared = new SharedMemory(8 + LARGEST_REPLY);
     const state = new Int32Array(shared, 0, 2);
     worker.postMessage({ address, body, shared } satisfies Call);
+    const latest = performance.now() + LONGEST_WAIT_MS;
     let outcome = 0;
-    while (outcome === 0) outcome = Atomics.load(state, 0);
-    if (outcome === 3) return null;
+    while (outcome === 0 && performance.now() < latest) outcome = Atomics.load(state, 0);
+    if (outcome === 0 || outcome === 3) return null;
     const reply = new Uint8Array(shared, 8, Atomics.load(state, 1)).slice();
     return outcome === 1 ? decode(new TextDecoder().decode(reply)) : decodeFrame(reply);
   };

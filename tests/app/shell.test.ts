@@ -140,6 +140,24 @@ test('a start that cannot succeed says why', async () => {
   expect(start.output()).toMatch(/^Tovix could not start: its folder .* cannot be written to\.\n$/);
 });
 
+test('a page that is left as soon as it has loaded does not wait for its last save for ever', async () => {
+  await app.page.addInitScript(() => {
+    addEventListener('beforeunload', () => window.desktopBridge?.scrubAdvanceSync(1));
+    const reloads = Number(sessionStorage.getItem('reloads'));
+    if (reloads === 3) return;
+    addEventListener('load', () => {
+      sessionStorage.setItem('reloads', String(reloads + 1));
+      location.reload();
+    });
+  });
+  app.page.reload().catch(() => {});
+  await app.page.waitForFunction(
+    () => sessionStorage.getItem('reloads') === '3' && document.readyState === 'complete',
+    null,
+    { timeout: 20_000 },
+  );
+});
+
 test('a second start hands over and ends', async () => {
   const second = stage.spawn();
   expect(await ended(second.process)).toBe(0);
