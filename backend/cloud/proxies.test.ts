@@ -111,7 +111,7 @@ test('a killed encode leaves nothing, a truncated entry is made anew, an older o
   expect(readdirSync(cache)).toEqual([]);
 
   const proxyPath = pathOf(await call('make-proxy', { filePath: clip }));
-  const short = await makeMedia(cards, 'short.mp4', ...video(0.72));
+  const short = await makeMedia(cards, 'short.mp4', ...tone(1), ...video(0.72));
   renameSync(short, proxyPath);
   expect(await call('make-proxy', { filePath: clip })).toMatchObject({ bytes: expect.any(Number) });
 

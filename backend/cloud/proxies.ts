@@ -4,6 +4,7 @@ import { copyFile, rm, stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import type { ProxyProgressEvent, ProxyRequest, ProxyResult } from '../../common/bridge/uploads.ts';
 import { clearKilledWork, publishFile } from '../files/publish.ts';
+import { readMp4PictureDuration } from '../media/mp4-header.ts';
 import { probeMediaDurationSeconds } from '../media/probe-duration.ts';
 import type { Run } from '../run.ts';
 import { encodeProxy, STALLED } from './proxy-encoder.ts';
@@ -69,7 +70,8 @@ const proxyName = (source: Version): string => {
 
 /** Throws unless the file is as long as its source, which must not have changed meanwhile. */
 const validateProxy = async (file: string, source: Source): Promise<void> => {
-  const duration = await probeMediaDurationSeconds(file, true);
+  // Our own files tell it in their headers: no program has to start for every clip.
+  const duration = readMp4PictureDuration(file) || (await probeMediaDurationSeconds(file, true));
   const microseconds = Math.round(Math.abs(duration - source.duration) * 1e6);
   if (duration <= 0 || microseconds > 250_000) {
     throw unreadable(`Incomplete proxy: expected ${source.duration}s, got ${duration}s`);

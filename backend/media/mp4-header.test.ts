@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { readMp4CreationTime, readMp4Duration } from './mp4-header.ts';
+import { readMp4CreationTime, readMp4Duration, readMp4PictureDuration } from './mp4-header.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'tovix-header-'));
 afterAll(() => rmSync(folder, { recursive: true }));
@@ -50,4 +50,19 @@ test.each<[string, Buffer[], number | null, number | null]>([
   writeFileSync(file, Buffer.concat(boxes));
   expect(readMp4Duration(file)).toBe(duration);
   expect(readMp4CreationTime(file)).toBe(created);
+});
+
+test('tells the length of the picture apart from that of the sound', () => {
+  const track = (kind: string, scale: number, duration: number): Buffer => {
+    const handler = box('hdlr', numbers(0, 0), Buffer.from(kind), Buffer.alloc(13));
+    const length = box('mdhd', numbers(0, 0, 0, scale, duration, 0));
+    return box('trak', box('tkhd', Buffer.alloc(84)), box('mdia', length, handler));
+  };
+  const sound = track('soun', 48_000, 2_880_000);
+  const film = join(folder, 'cut-off.mp4');
+  const movie = header(1, 600, 36_000);
+  writeFileSync(film, box('moov', movie, sound, track('vide', 12_800, 128_000)));
+  expect(readMp4PictureDuration(film)).toBe(10);
+  writeFileSync(film, box('moov', movie, sound));
+  expect(readMp4PictureDuration(film)).toBeNull();
 });

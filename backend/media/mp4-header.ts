@@ -41,37 +41,73 @@ function* boxes(walk: Walk, from: number, to: number): Generator<Box> {
   }
 }
 
-interface MovieHeader {
-  header: Buffer;
-  /** Most of the film stands in fragments behind, which the header does not count. */
-  isFragmented: boolean;
+interface Movie {
+  walk: Walk;
+  parts: Box[];
 }
 
-/** The movie headers of a file, wherever its index lies. */
-function* movieHeaders(path: string): Generator<MovieHeader> {
+const partsOf = (walk: Walk, { content, end }: Box): Box[] => [...boxes(walk, content, end)];
+
+/** The indexes of a file, wherever they lie. */
+function* movies(path: string): Generator<Movie> {
   const file = openSync(path, 'r');
   try {
     const walk = { file, boxes: 0 };
-    for (const top of boxes(walk, 0, fstatSync(file).size)) {
-      if (top.type !== 'moov') continue;
-      const parts = [...boxes(walk, top.content, top.end)];
-      const isFragmented = parts.some(({ type }) => type === 'mvex');
-      for (const { type, content } of parts)
-        if (type === 'mvhd') yield { header: readAt(file, content, 32), isFragmented };
-    }
+    for (const top of boxes(walk, 0, fstatSync(file).size))
+      if (top.type === 'moov') yield { walk, parts: partsOf(walk, top) };
   } finally {
     closeSync(file);
   }
 }
 
-/** Seconds, or null when no header tells them. Throws when the file cannot be opened. */
-export const readMp4Duration = (path: string): number | null => {
-  for (const { header, isFragmented } of movieHeaders(path)) {
-    if (isFragmented) return null;
+/** Most of such a film stands in fragments behind, which its headers do not count. */
+const isFragmented = ({ parts }: Movie): boolean => parts.some(({ type }) => type === 'mvex');
+
+const headersIn = ({ walk, parts }: Movie, name: 'mvhd' | 'mdhd'): Buffer[] =>
+  parts.filter(({ type }) => type === name).map(({ content }) => readAt(walk.file, content, 32));
+
+/** Movies and their tracks write their lengths alike. */
+const secondsIn = (movie: Movie, name: 'mvhd' | 'mdhd'): number | null => {
+  for (const header of headersIn(movie, name)) {
     const isShort = header[0] === 0;
     const timeScale = header.readUInt32BE(isShort ? 12 : 20);
     const duration = isShort ? header.readUInt32BE(16) : wide(header, 24);
     if (timeScale > 0) return duration / timeScale;
+  }
+  return null;
+};
+
+/** Seconds, or null when no header tells them. Throws when the file cannot be opened. */
+export const readMp4Duration = (path: string): number | null => {
+  for (const movie of movies(path)) {
+    if (isFragmented(movie)) return null;
+    const seconds = secondsIn(movie, 'mvhd');
+    if (seconds !== null) return seconds;
+  }
+  return null;
+};
+
+const isPicture = ({ walk, parts }: Movie): boolean =>
+  parts.some(
+    ({ type, content }) =>
+      type === 'hdlr' && readAt(walk.file, content + 8, 4).toString('latin1') === 'vide',
+  );
+
+/**
+ * Seconds of the first picture track alone, which a cut-off film's sound may outlast. Null when the
+ * headers do not tell them; throws when the file cannot be opened.
+ */
+export const readMp4PictureDuration = (path: string): number | null => {
+  for (const movie of movies(path)) {
+    if (isFragmented(movie)) return null;
+    const { walk, parts } = movie;
+    const media = parts
+      .filter(({ type }) => type === 'trak')
+      .flatMap((track) => partsOf(walk, track))
+      .filter(({ type }) => type === 'mdia')
+      .map((box) => ({ walk, parts: partsOf(walk, box) }));
+    const picture = media.find(isPicture);
+    if (picture) return secondsIn(picture, 'mdhd');
   }
   return null;
 };
@@ -81,7 +117,9 @@ export const readMp4Duration = (path: string): number | null => {
  * file's own times since. Throws when the file cannot be opened.
  */
 export const readMp4CreationTime = (path: string): number | null => {
-  for (const { header } of movieHeaders(path)) {
+  for (const movie of movies(path)) {
+    const [header] = headersIn(movie, 'mvhd');
+    if (!header) continue;
     const created = header[0] === 0 ? header.readUInt32BE(4) : wide(header, 4);
     return created > EPOCH_1904 ? (created - EPOCH_1904) * 1000 : null;
   }
