@@ -27,13 +27,6 @@ export const projectDiskChannels: Feature = ({ folders, credentials, assertMainR
     return store;
   };
 
-  // The browser still starts: the first page will not have to wait for a thousand files.
-  const owner = credentials.currentLocalProjectOwnerId();
-  if (owner)
-    storeOf(owner)
-      .readAhead()
-      .catch(() => {});
-
   /** Never throws: the page hears one sentence, the log hears why. */
   const runProjectDiskRequest = (caller: Caller, request: ProjectDiskRequest): ProjectDiskReply => {
     try {

@@ -112,23 +112,18 @@ test('what cannot be read or is another’s hides only itself and is never overw
   expect(readFileSync(inside('projects', 'foreign.json'), 'utf8')).toBe(foreign);
 });
 
-test.each(['at once', 'after reading ahead'])(
-  'a store opened %s knows what was changed, added or taken away elsewhere',
-  async (when) => {
-    const store = open();
-    for (const id of ['a', 'b']) store.run({ op: 'save', project: project(id) });
-    const edited = project('a', { ownerId: A, name: 'edited', savedAt: 9 });
-    writeFileSync(inside('projects', 'a.json'), JSON.stringify(edited));
-    writeFileSync(inside('projects', 'c.json'), JSON.stringify({ ...edited, id: 'c', savedAt: 5 }));
-    rmSync(inside('projects', 'b.json'));
-    const again = open();
-    if (when !== 'at once') await again.readAhead();
-    expect(again.run({ op: 'list' })).toMatchObject([{ id: 'a', name: 'edited' }, { id: 'c' }]);
-    writeFileSync(inside('index.json'), 'not an index');
-    expect(ids(open())).toEqual(['a', 'c']);
-    expect(readFileSync(inside('index.json.bak'), 'utf8')).not.toBe('not an index');
-  },
-);
+test('the index follows files that were changed, added or taken away elsewhere', () => {
+  const store = open();
+  for (const id of ['a', 'b']) store.run({ op: 'save', project: project(id) });
+  const edited = project('a', { ownerId: A, name: 'edited', savedAt: 9 });
+  writeFileSync(inside('projects', 'a.json'), JSON.stringify(edited));
+  writeFileSync(inside('projects', 'c.json'), JSON.stringify({ ...edited, id: 'c', savedAt: 5 }));
+  rmSync(inside('projects', 'b.json'));
+  expect(open().run({ op: 'list' })).toMatchObject([{ id: 'a', name: 'edited' }, { id: 'c' }]);
+  writeFileSync(inside('index.json'), 'not an index');
+  expect(ids(open())).toEqual(['a', 'c']);
+  expect(readFileSync(inside('index.json.bak'), 'utf8')).not.toBe('not an index');
+});
 
 test('a deleted project is in the trash, its history stays', () => {
   const store = open();

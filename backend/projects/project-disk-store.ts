@@ -18,8 +18,6 @@ import { assertAllowedKey, createStoredState, hashOf } from './stored-state.ts';
 type StoreOperation = Exclude<DiskOperation, 'recover-full-movie'>;
 
 export interface ProjectDiskStore {
-  /** Shortens the first request, which opens the store. */
-  readAhead(): Promise<void>;
   run<Op extends StoreOperation>(request: DiskRequest<Op>): DiskValue<Op>;
 }
 
@@ -144,7 +142,6 @@ export const createProjectDiskStore = (
   };
 
   return {
-    readAhead: projects.readAhead,
     run: (request) => {
       if (!isOpen) {
         projects.open();

@@ -1,6 +1,5 @@
 import { existsSync, mkdirSync, readdirSync, renameSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { FlowSong, ProjectIndexEntry, ProjectRecord } from '../../common/projects/records.ts';
 import { isRecord } from '../../common/record.ts';
 import { atomicWrite, clearAbandonedWork, fileStamp } from '../files/atomic-write.ts';
@@ -82,8 +81,6 @@ export const createStoredProjects = (root: string, ownerId: string) => {
   const index = new Map<string, StampedEntry>();
   const lastSaves = new Map<string, LastSave>();
   let indexParsedAt: string | null = null;
-  /** Stamps that were read ahead; null once the store opens. */
-  let early: Map<string, string | null> | null = new Map();
 
   const fileOf = (id: string): string => {
     if (!isValidProjectId(id)) throw new Error('Invalid project id');
@@ -179,20 +176,8 @@ export const createStoredProjects = (root: string, ownerId: string) => {
   return {
     load,
 
-    /** Reads the files' stamps between other work, so that whoever opens the store need not wait. */
-    readAhead: async (): Promise<void> => {
-      const names = existsSync(projects) ? readdirSync(projects) : [];
-      for (const name of names.filter((file) => file.endsWith('.json'))) {
-        if (!early) return;
-        early.set(name, fileStamp(`${projects}/${name}`));
-        await nextTurn();
-      }
-    },
-
     /** Makes the index from the files that are there; those it knows already are not read. */
     open: (): void => {
-      const stamps = early;
-      early = null;
       index.clear();
       mkdirSync(projects, { recursive: true });
       clearAbandonedWork(root);
@@ -201,7 +186,7 @@ export const createStoredProjects = (root: string, ownerId: string) => {
       for (const name of clearAbandonedWork(projects)) {
         const id = name.slice(0, -'.json'.length);
         const isProject = name.endsWith('.json') && isValidProjectId(id);
-        const stamp = isProject ? (stamps?.get(name) ?? fileStamp(`${projects}/${name}`)) : null;
+        const stamp = isProject ? fileStamp(`${projects}/${name}`) : null;
         if (stamp === null) continue;
         const known = saved[id] as StampedEntry | undefined;
         if (known?.id === id && known.fileStamp === stamp) {

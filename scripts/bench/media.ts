@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { waveformChannels } from '../../backend/media/waveforms.ts';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
 import { makeMedia } from '../../tests/support/media.ts';
-import { type Row, timed } from './rows.ts';
+import { type Row, timedInTurns } from './rows.ts';
 
 const SONG = ['-f', 'lavfi', '-i', 'anoisesrc=color=pink:duration=240:amplitude=0.5', '-ac', '2'];
 
@@ -17,12 +17,11 @@ const waveform = async (): Promise<Row> => {
   // A new start each time: nothing is in memory yet.
   const draw = () =>
     callerOf(app, waveformChannels)('audio-waveform', { filePath: song, points: 0 });
-  const times: [number, number][] = [];
-  for (let run = 0; run < 15; run++) times.push([await timed(draw), await timed(decode)]);
+  const times = await timedInTurns(15, draw, decode);
   app.remove();
   // The fastest runs show the work itself, not what else the machine had to do.
-  const own = Math.min(...times.map(([time]) => time));
-  const bare = Math.min(...times.map(([, time]) => time));
+  const own = Math.min(...times.own);
+  const bare = Math.min(...times.bare);
   return {
     name: "a song's waveform against FFmpeg alone decoding the same samples",
     ratio: own / bare,

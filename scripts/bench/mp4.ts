@@ -7,6 +7,7 @@ import { WebSocket } from 'ws';
 import { devtoolsAddress, type Stage, setStage } from '../../tests/app/harness.ts';
 import { makeNumberedClip } from '../../tests/support/clips.ts';
 import type {} from '../../tests/support/footage-page.tsx';
+import { makeMedia, video } from '../../tests/support/media.ts';
 import { bundleForPage } from '../../tests/support/page-bundle.ts';
 import { median, type Row, timed } from './rows.ts';
 
@@ -58,10 +59,8 @@ const makeLongFilm = async (folder: string): Promise<string> => {
   const minute = await makeNumberedClip(folder, 'minute.mp4', options);
   const list = join(folder, 'minutes.txt');
   await writeFile(list, `file '${minute}'\n`.repeat(120));
-  const film = join(folder, 'two hours.mp4');
   const input = ['-f', 'concat', '-safe', '0', '-i', list];
-  await run('ffmpeg', ['-v', 'error', ...input, '-c', 'copy', film]);
-  return film;
+  return makeMedia(folder, 'two hours.mp4', ...input, '-c', 'copy');
 };
 
 const sampleTable = async (ask: Ask, folder: string): Promise<Row> => {
@@ -92,10 +91,8 @@ const sampleTable = async (ask: Ask, folder: string): Promise<Row> => {
 };
 
 const hoverFrame = async (ask: Ask, folder: string): Promise<Row> => {
-  const clip = join(folder, 'full-hd.mp4');
-  const picture = ['-f', 'lavfi', '-i', 'testsrc2=size=1920x1080:rate=25:duration=20'];
   const encoding = ['-c:v', 'libx264', '-preset', 'veryfast', '-g', '50', '-bf', '2'];
-  await run('ffmpeg', ['-v', 'error', ...picture, ...encoding, '-pix_fmt', 'yuv420p', clip]);
+  const clip = await makeMedia(folder, 'full-hd.mp4', ...video(20, '1920x1080'), ...encoding);
 
   const own: number[] = [];
   const theirs: number[] = [];

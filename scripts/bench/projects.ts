@@ -12,7 +12,7 @@ import { join } from 'node:path';
 import { createProjectDiskStore, ownerFolder } from '../../backend/projects/project-disk-store.ts';
 import { hashOf } from '../../backend/projects/stored-state.ts';
 import type { ProjectRecord } from '../../common/projects/records.ts';
-import { median, type Row, timed } from './rows.ts';
+import { median, type Row, timed, timedInTurns } from './rows.ts';
 
 const OWNER = 'usr_bench';
 const FLOW = `tovix.veloran.flow.v2.${OWNER}`;
@@ -40,17 +40,13 @@ const makeFlow = (size: number) => {
   };
 };
 
-/** Both sides take turns, so that whatever else the machine does slows both. */
 const compare = async (
   turns: number,
   own: (turn: number) => unknown,
   bare: (turn: number) => unknown,
 ): Promise<Pick<Row, 'ratio' | 'detail'>> => {
-  const times: [own: number, bare: number][] = [];
-  for (let turn = 0; turn < turns; turn++) {
-    times.push([await timed(() => own(turn)), await timed(() => bare(turn))]);
-  }
-  const [ownTime, bareTime] = [median(times.map(([time]) => time)), median(times.map((t) => t[1]))];
+  const times = await timedInTurns(turns, own, bare);
+  const [ownTime, bareTime] = [median(times.own), median(times.bare)];
   return {
     ratio: ownTime / bareTime,
     detail: `${ownTime.toFixed(1)} ms against ${bareTime.toFixed(1)} ms`,
@@ -108,22 +104,16 @@ const saving = async (folder: string): Promise<Row> => {
 const opening = async (folder: string): Promise<Row> => {
   const { open, inside } = storeIn(folder);
   const flow = { cloudJobId: 'job_4f1c2a9be07d4c55', files: [] };
-  const projects = Array.from({ length: 1000 }, (_none, index) => makeProject(flow, index));
-  open().run({ op: 'migrate', entries: [['tovix.veloran.projects.v1', JSON.stringify(projects)]] });
-  // As in the application, which reads ahead while its browser starts.
-  const stores = Array.from({ length: 41 }, open);
-  const ahead: number[] = [];
-  for (const store of stores) ahead.push(await timed(() => store.readAhead()));
-  const { ratio, detail } = await compare(
-    stores.length,
-    (turn) => stores[turn]?.run({ op: 'list' }),
-    () => JSON.parse(readFileSync(inside('index.json'), 'utf8')),
-  );
+  const list = Array.from({ length: 1000 }, (_none, index) => makeProject(flow, index));
+  open().run({ op: 'migrate', entries: [['tovix.veloran.projects.v1', JSON.stringify(list)]] });
   return {
     name: 'opening a store of 1,000 projects against reading its index',
     goal: { atMost: 3 },
-    ratio,
-    detail: `${detail}, after ${median(ahead).toFixed(1)} ms of reading ahead, for which nobody waits`,
+    ...(await compare(
+      41,
+      () => open().run({ op: 'list' }),
+      () => JSON.parse(readFileSync(inside('index.json'), 'utf8')),
+    )),
   };
 };
 

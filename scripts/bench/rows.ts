@@ -17,3 +17,17 @@ export const timed = async (act: () => unknown): Promise<number> => {
   await act();
   return performance.now() - start;
 };
+
+/** Both sides take turns, so that whatever else the machine does slows both. */
+export const timedInTurns = async (
+  turns: number,
+  own: (turn: number) => unknown,
+  bare: (turn: number) => unknown,
+): Promise<{ own: number[]; bare: number[] }> => {
+  const times: { own: number[]; bare: number[] } = { own: [], bare: [] };
+  for (let turn = 0; turn < turns; turn++) {
+    times.own.push(await timed(() => own(turn)));
+    times.bare.push(await timed(() => bare(turn)));
+  }
+  return times;
+};

@@ -10,7 +10,7 @@ import { findBrowser } from '../../shell/browser.ts';
 import { createMessages } from '../../shell/messages.ts';
 import { startServer } from '../../shell/server.ts';
 import { type Stage, setStage } from '../../tests/app/harness.ts';
-import { median, type Row, timed } from './rows.ts';
+import { median, type Row, timedInTurns } from './rows.ts';
 
 const bridgeCall = async (stage: Stage): Promise<Row> => {
   const app = await stage.launch();
@@ -68,13 +68,12 @@ const mediaRate = async (folder: string): Promise<Row> => {
   const theirs = () => download(`http://127.0.0.1:${(bare.address() as AddressInfo).port}/`);
   await ours();
   await theirs();
-  const times: [number, number][] = [];
-  for (let run = 0; run < 7; run++) times.push([await timed(ours), await timed(theirs)]);
+  const times = await timedInTurns(7, ours, theirs);
   server.close();
   bare.close();
   rmSync(film);
-  const own = median(times.map(([time]) => time));
-  const plain = median(times.map(([, time]) => time));
+  const own = median(times.own);
+  const plain = median(times.bare);
   const rate = (time: number) => `${Math.round(512_000 / time)} MiB/s`;
   return {
     name: 'a film by the media road against a bare file stream',

@@ -8,7 +8,7 @@ import { proxyCommands } from '../../backend/cloud/proxy-encoder.ts';
 import { createSlots } from '../../backend/tools/slots.ts';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
 import { makeMedia, tone, video } from '../../tests/support/media.ts';
-import { median, type Row, timed } from './rows.ts';
+import { median, type Row, timedInTurns } from './rows.ts';
 
 const runProgram = async (program: string, args: string[]): Promise<void> => {
   const [code] = await once(spawn(program, args, { stdio: 'ignore' }), 'close');
@@ -37,12 +37,11 @@ const upload = async (folder: string): Promise<Row> => {
   const curl = () => runProgram('curl', ['-sf', '-T', filePath, url]);
   await ours();
   await curl();
-  const times: [number, number][] = [];
-  for (let run = 0; run < 9; run++) times.push([await timed(ours), await timed(curl)]);
+  const times = await timedInTurns(9, ours, curl);
   store.kill();
   rmSync(filePath);
-  const own = median(times.map(([time]) => time));
-  const plain = median(times.map(([, time]) => time));
+  const own = median(times.own);
+  const plain = median(times.bare);
   const rate = (time: number) => `${Math.round(512_000 / time)} MiB/s`;
   return {
     name: 'an upload against curl to the same server',
@@ -88,11 +87,10 @@ const proxies = async (): Promise<Row> => {
     if (readdirSync(cache).length !== CLIPS) throw new Error('A proxy is missing');
     rmSync(cache, { recursive: true });
   };
-  const times: [number, number][] = [];
-  for (let run = 0; run < 5; run++) times.push([await timed(ours), await timed(shell)]);
+  const times = await timedInTurns(5, ours, shell);
   app.remove();
-  const own = median(times.map(([time]) => time));
-  const plain = median(times.map(([, time]) => time));
+  const own = median(times.own);
+  const plain = median(times.bare);
   return {
     name: `proxies of ${CLIPS} clips against the same FFmpeg commands in a shell`,
     ratio: own / plain,
