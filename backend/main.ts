@@ -113,8 +113,6 @@ if (isPackaged && linkCommand) {
 }
 await receiveStart(app, args);
 
-for (const name of ['saved_projects', 'veloran_projects'])
-  mkdirSync(join(folders.userData, name), { recursive: true });
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit);
 
 const handlers = new Map<string, AnyHandler>();

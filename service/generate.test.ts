@@ -1,12 +1,9 @@
-import { execFile } from 'node:child_process';
 import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { promisify } from 'node:util';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { makeMedia } from '../tests/support/media.ts';
 import { openTestHouse, type Reply, type TestHouse } from './test-client.ts';
-
-const ffmpeg = (...args: string[]) => promisify(execFile)('ffmpeg', ['-v', 'error', '-y', ...args]);
 
 const TEMPO = 126;
 const SONG_SECONDS = 20;
@@ -37,18 +34,22 @@ beforeAll(async () => {
     `0.1*sin(2*PI*t*220*(1+0.25*mod(floor(t/${4 * beat}),4)))`,
   ].join('+');
   const scenes = NAMES.map((name) =>
-    ffmpeg(
+    makeMedia(
+      folder,
+      name,
       ...['-f', 'lavfi', '-i', CLIPS[name].scene, '-t', String(LENGTHS[name])],
-      ...['-c:v', 'libx264', '-preset', 'ultrafast', join(folder, name)],
+      ...['-c:v', 'libx264', '-preset', 'ultrafast'],
     ),
   );
   const source = `aevalsrc=${song.replaceAll(',', '\\,')}:s=44100:d=${SONG_SECONDS}`;
-  await Promise.all([...scenes, ffmpeg('-f', 'lavfi', '-i', source, join(folder, 'song.mp3'))]);
-  await ffmpeg(
+  await Promise.all([...scenes, makeMedia(folder, 'song.mp3', '-f', 'lavfi', '-i', source)]);
+  await makeMedia(
+    folder,
+    'sheet.jpg',
     ...NAMES.flatMap((name) => ['-ss', '6', '-i', join(folder, name)]),
     '-filter_complex',
     `${NAMES.map((_, n) => `[${n}]scale=640:400,split=3[a${n}][b${n}][c${n}];[a${n}][b${n}][c${n}]hstack=3[r${n}]`).join(';')};[r0][r1][r2]vstack=3`,
-    ...['-frames:v', '1', join(folder, 'sheet.jpg')],
+    ...['-frames:v', '1'],
   );
 }, 60_000);
 
@@ -184,4 +185,30 @@ test('a song that cannot be analysed does not stay on the disk', async () => {
   const songs = async () =>
     (await readdir(join(house.dataFolder, 'songs'))).filter((name) => !name.endsWith('.json'));
   await expect.poll(songs).toEqual([]);
+});
+
+test('other sections leave the cuts where the music turns and one song gives way to the next', async () => {
+  const token = await house.signIn('ben@example.com');
+  const beats = Array.from({ length: 121 }, (_, beat) => beat / 2);
+  const song = {
+    ...{ duration: 60, bpm: 120, beats, downbeats: beats.filter((_, beat) => beat % 4 === 0) },
+    ...{ segments: [21], silenceRanges: [{ start: 39.5, end: 40.5 }] },
+    musicRegions: [
+      { start: 0, end: 40 },
+      { start: 40, end: 60 },
+    ],
+    sections: [{ id: 'party', start: 0, end: 60 }],
+  };
+  const ask = async (path: string, body: unknown) =>
+    (await house.call('POST', `/veloran/${path}`, body, token)).data;
+  const first = await ask('contract-from-analysis', song);
+  const sections = [
+    { id: 'outdoor', start: 0, end: 8 },
+    { id: 'dancing', start: 8, end: 60 },
+  ];
+  const contract = { ...first, silence_ranges: song.silenceRanges };
+  for (const map of [first, await ask('recontract', { contract, sections })]) {
+    expect(map.slots.map((slot: { start: number }) => slot.start)).toContain(21);
+    expect(map.song_ending.join_blackouts).toEqual(song.silenceRanges);
+  }
 });

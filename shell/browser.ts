@@ -64,18 +64,15 @@ const isProgram = (path: string): boolean => {
   }
 };
 
-export const findBrowser = (environment = process.env): string => {
-  const named = environment.TOVIX_BROWSER;
+export const findBrowser = (): string => {
+  const { TOVIX_BROWSER: named, PATH = '' } = process.env;
   if (named && !isProgram(named)) throw new Error(`TOVIX_BROWSER is no program: ${named}`);
   if (named) return named;
-  const folders = (environment.PATH ?? '').split(delimiter).filter(Boolean);
-  const candidates = [
-    ...folders.flatMap((folder) => NAMES.map((name) => join(folder, name))),
+  const folders = PATH.split(delimiter).filter(Boolean);
+  const found = [
+    ...NAMES.flatMap((name) => folders.map((folder) => join(folder, name))),
     ...(USUAL_PLACES[process.platform] ?? []),
-  ];
-  const found = NAMES.flatMap((name) => candidates.filter((path) => path.endsWith(name)))
-    .concat(candidates)
-    .find(isProgram);
+  ].find(isProgram);
   if (!found) throw new Error('No Chromium was found. Install Chromium and start again.');
   return found;
 };

@@ -3,7 +3,6 @@ import type { Readable, Writable } from 'node:stream';
 /** The browser's control protocol over a pipe: JSON messages that end with a zero byte. */
 
 export type Params = Record<string, unknown>;
-export type Listener = (params: Params, sessionId: string | undefined) => void;
 
 export interface DevtoolsSession {
   /** Answers of the protocol are records whose fields its documentation names. */

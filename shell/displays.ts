@@ -26,7 +26,7 @@ const distance = (one: Rectangle, other: Rectangle): number =>
   );
 
 /** The area that shares most with a rectangle; one that shares none is nearest to it. */
-export const bestArea = (areas: Rectangle[], to: Rectangle): Rectangle =>
+const bestArea = (areas: Rectangle[], to: Rectangle): Rectangle =>
   areas.toSorted(
     (one, other) =>
       overlap(other, to) - overlap(one, to) || distance(one, to) - distance(other, to),

@@ -57,13 +57,14 @@ export const createFrame = (
     for (const listener of [...(listeners.get(event) ?? [])]) listener(...(args as never[]));
   };
 
-  const windowId = async (): Promise<number> => {
-    const params = { targetId: target.targetId };
-    return (await devtools.send<{ windowId: number }>('Browser.getWindowForTarget', params))
-      .windowId;
+  const current = () =>
+    devtools.send<{ windowId: number; bounds: Bounds }>('Browser.getWindowForTarget', {
+      targetId: target.targetId,
+    });
+  const change = async (bounds: Partial<Bounds>) => {
+    const { windowId } = await current();
+    await devtools.send('Browser.setWindowBounds', { windowId, bounds });
   };
-  const change = async (bounds: Partial<Bounds>) =>
-    devtools.send('Browser.setWindowBounds', { windowId: await windowId(), bounds });
   const changeState = async (windowState: Bounds['windowState']) => {
     // The browser goes from one special state to another only by way of the normal one.
     if (state.shown !== 'normal' && windowState !== 'normal')
@@ -150,11 +151,7 @@ export const createFrame = (
 
   /** The user may have maximized or restored it by the system's own buttons. */
   const followState = async () => {
-    const params = { targetId: target.targetId };
-    const { bounds } = await devtools.send<{ bounds: Bounds }>(
-      'Browser.getWindowForTarget',
-      params,
-    );
+    const { bounds } = await current();
     const before = state.shown;
     state.shown = bounds.windowState;
     if (before === state.shown) return;

@@ -1,4 +1,5 @@
 import { basename } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Feature } from '../channels.ts';
 import { getFFmpegPaths } from '../tools/ffmpeg.ts';
 import { runOnMedia } from '../tools/run-on-media.ts';
@@ -52,13 +53,8 @@ const probeFrameRate = async (path: string): Promise<number> => {
   );
 };
 
-const withinPatience = (slow: Promise<boolean>): Promise<boolean> => {
-  let timer: NodeJS.Timeout;
-  const patience = new Promise<boolean>((resolve) => {
-    timer = setTimeout(() => resolve(false), SLOW_MOTION_MS);
-  });
-  return Promise.race([slow, patience]).finally(() => clearTimeout(timer));
-};
+const withinPatience = (slow: Promise<boolean>): Promise<boolean> =>
+  Promise.race([slow, wait(SLOW_MOTION_MS, false, { ref: false })]);
 
 const forEachPath = async (
   filePaths: unknown,

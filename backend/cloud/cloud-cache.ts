@@ -18,7 +18,7 @@ export const ensureCloudCacheDir = async ({ folders }: Run, jobId: unknown): Pro
 const DEFAULT_NAME = 'highlight.mp4';
 
 /** Always the name of a video: the system's player opens the file, and must not start a program. */
-export const cachedVideoName = (filename: string | undefined): string => {
+const cachedVideoName = (filename: string | undefined): string => {
   const name = (filename || DEFAULT_NAME).replace(/[^\w.-]/g, '_');
   if (name === '.' || name === '..') return DEFAULT_NAME;
   return /\.(?:mp4|mov|m4v|mkv|webm|avi)$/i.test(name) ? name : `${name}.mp4`;

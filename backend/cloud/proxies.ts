@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs';
 import { copyFile, rm, stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import type { ProxyProgressEvent, ProxyRequest, ProxyResult } from '../../common/bridge/uploads.ts';
+import { codedError } from '../../common/coded-error.ts';
 import { clearKilledWork, publishFile } from '../files/publish.ts';
 import { readMp4PictureDuration } from '../media/mp4-header.ts';
 import { probeMediaDurationSeconds } from '../media/probe-duration.ts';
@@ -29,8 +30,7 @@ interface Source extends Version {
   duration: number;
 }
 
-const unreadable = (message: string): Error & { code: FailureCode } =>
-  Object.assign(new Error(message), { code: 'source_unreadable' as const });
+const unreadable = (message: string) => codedError(message, 'source_unreadable');
 
 const READ_FAILURE =
   /ENOENT|EIO|ENODEV|ESTALE|EACCES|Input\/output error|No such file|Error reading|partial file/i;
@@ -97,7 +97,6 @@ export const prepareProxy = async (
   { folders }: Pick<Run, 'folders'>,
   { filePath, proxyId }: ProxyRequest,
   report: (progress: ProxyProgressEvent) => void,
-  stallMs?: number,
 ): Promise<ProxyResult> => {
   try {
     const source = await readSource(resolve(filePath));
@@ -126,7 +125,7 @@ export const prepareProxy = async (
     }
 
     const bytes = await publishFile(proxyPath, async (work) => {
-      await encodeProxy(source.path, work, sendProgress, stallMs);
+      await encodeProxy(source.path, work, sendProgress);
       const { size } = await stat(work);
       if (size < SMALLEST_PROXY) throw unreadable('Prepared proxy is empty');
       await validateProxy(work, source);

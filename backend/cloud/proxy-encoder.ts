@@ -38,18 +38,13 @@ const convert = async (
 ): Promise<void> => {
   const stop = new AbortController();
   let timer: NodeJS.Timeout | undefined;
-  let rearm = (): void => {};
   // Settles by itself: a program that waits for a lost drive cannot be killed at once.
   const stalled = new Promise<never>((_resolve, reject) => {
-    rearm = () => {
-      clearTimeout(timer);
-      timer = setTimeout(() => {
-        stop.abort();
-        reject(new Error(STALLED));
-      }, stallMs);
-    };
+    timer = setTimeout(() => {
+      stop.abort();
+      reject(new Error(STALLED));
+    }, stallMs);
   });
-  rearm();
   let furthest = 0;
   const onOutput = byLine((line) => {
     // Both names carry microseconds.
@@ -58,7 +53,7 @@ const convert = async (
     onSeconds(Number(time) / 1e6);
     if (Number(time) <= furthest) return;
     furthest = Number(time);
-    rearm();
+    timer?.refresh();
   });
   try {
     const options = { registered: true, signal: stop.signal, onOutput };

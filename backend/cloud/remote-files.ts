@@ -37,8 +37,8 @@ const get = (address: string, { idle, tooLong }: Patience): Promise<IncomingMess
     request.on('error', reject);
   });
 
-export const fetchRemoteJson = async (address: string, idle = 30_000): Promise<unknown> => {
-  const reply = await get(address, { idle, tooLong: 'fetch timeout' });
+export const fetchRemoteJson = async (address: string): Promise<unknown> => {
+  const reply = await get(address, { idle: 30_000, tooLong: 'fetch timeout' });
   let text = '';
   reply.setEncoding('utf8');
   for await (const part of reply) text += part;

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { mkdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, truncateSync, utimesSync, writeFileSync } from 'node:fs';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
@@ -138,8 +138,7 @@ test('an upload ends after its whole time, however steadily it moves', async () 
 test('memory stays flat, however large the file', async () => {
   const large = join(app.folders.temp, 'large.mp4');
   writeFileSync(large, '');
-  const { truncate } = await import('node:fs/promises');
-  await truncate(large, 256 * MIB);
+  truncateSync(large, 256 * MIB);
   answer = answering(200, '');
   const before = process.memoryUsage().rss;
   let most = before;

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { ListingEntry, MediaPick } from '../../common/bridge/media.ts';
 import type { FileFilter, OpenDialog } from '../../shell/types.ts';
 import type { Feature } from '../channels.ts';
+import { isFootageName } from './serve-safe.ts';
 
 /**
  * Real paths of the footage folders that the user chose since the start. A local analysis runs only
@@ -66,12 +67,10 @@ const sortPicked = async (paths: string[]): Promise<MediaPick> => {
   };
 };
 
-const FOOTAGE = /\.(mp4|mov|mkv|avi|m4v|mxf|mts|m2ts|webm)$/i;
-
 const isListed = (entry: Dirent): boolean => {
   if (entry.isDirectory()) return !entry.name.startsWith('.');
   // macOS writes a "._" companion beside each file on foreign volumes.
-  return entry.isFile() && !entry.name.startsWith('._') && FOOTAGE.test(entry.name);
+  return entry.isFile() && !entry.name.startsWith('._') && isFootageName(entry.name);
 };
 
 const listDirectory = async (folder: string): Promise<ListingEntry[]> => {

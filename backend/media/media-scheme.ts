@@ -26,7 +26,7 @@ interface Range {
 const leadingNumber = (text: string): number => Number.parseInt(text, 10) || 0;
 
 /** Reads what players send, also sloppily; null: nothing of the file lies in it. */
-export const readVideoRange = (header: string, size: number): Range | null => {
+const readVideoRange = (header: string, size: number): Range | null => {
   const [, after = ''] = /bytes=(.*)/s.exec(header) ?? [];
   const [first = '', second = ''] = after.split('-');
   const last = size - 1;
@@ -38,7 +38,7 @@ export const readVideoRange = (header: string, size: number): Range | null => {
 };
 
 /** One exact range only; null: it is malformed or nothing of the file lies in it. */
-export const readAudioRange = (header: string, size: number): Range | null => {
+const readAudioRange = (header: string, size: number): Range | null => {
   const [, first = '', second = ''] = /^bytes=(\d*)-(\d*)$/.exec(header) ?? [];
   if (first === '' && second === '') return null;
   const start = first === '' ? Math.max(0, size - Number(second)) : Number(first);

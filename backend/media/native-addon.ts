@@ -29,7 +29,8 @@ interface Machine {
   load: (file: string) => unknown;
 }
 
-const thisMachine: Machine = { ...process, load: createRequire(import.meta.url) };
+const { platform, arch } = process;
+const thisMachine: Machine = { platform, arch, load: createRequire(import.meta.url) };
 
 export const loadNativeAddon = (
   { isPackaged, folders }: Run,

@@ -1,23 +1,16 @@
 import { existsSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { resolve } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import type { CeremonyFile } from '../../common/bridge/media.ts';
 import type { Feature } from '../channels.ts';
-import { getFFmpegPaths } from '../tools/ffmpeg.ts';
-import { runOnMedia } from '../tools/run-on-media.ts';
 import { createSlots } from '../tools/slots.ts';
 import { readMp4CreationTime, readMp4Duration } from './mp4-header.ts';
-import { probeMediaDurationSeconds } from './probe-duration.ts';
-import { extensionOf } from './serve-safe.ts';
+import { PICTURE, probeMedia, probeMediaDurationSeconds } from './probe-duration.ts';
+import { extensionOf, isFootageName } from './serve-safe.ts';
 import { forgetOlderPictures, thumbnailCacheOf } from './thumbnail-cache.ts';
 
 const PARALLEL_PROBES = 8;
 const MP4_FAMILY = new Set(['mp4', 'mov', 'm4v']);
-const PLAYABLE = new Set([
-  ...['mp4', 'mov', 'm4v', 'mxf', 'avi'],
-  ...['mts', 'm2ts', 'mkv', 'webm'],
-]);
 const YEAR_2000 = 946_684_800_000;
 const TWO_DAYS = 172_800_000;
 
@@ -74,21 +67,12 @@ const inspectCeremonyFile = async (path: string): Promise<CeremonyFile> => {
 
 /** Whether a file holds moving pictures, whatever its name promises; never rejects. */
 export const probePlayableVideo = async (path: string): Promise<boolean> => {
-  if (!path || !PLAYABLE.has(extensionOf(path)) || !existsSync(path)) return false;
-  const entries = 'stream=codec_type,duration:format=duration';
-  const selection = ['-select_streams', 'v:0', '-show_entries', entries];
+  if (!isFootageName(path) || !existsSync(path)) return false;
   try {
-    const probe = await runOnMedia(
-      getFFmpegPaths().ffprobe,
-      ['-v', 'error', ...selection, '-of', 'json', resolve(path)],
-      { timeoutMs: 10_000 },
-    );
-    const found = JSON.parse(probe.output.toString('utf8')) as {
-      streams?: { codec_type?: string; duration?: string }[];
-      format?: { duration?: string };
-    };
-    const picture = found.streams?.find((stream) => stream.codec_type === 'video');
-    const duration = Number(found.format?.duration ?? picture?.duration);
+    const entries = ['-show_entries', 'stream=codec_type,duration:format=duration'];
+    const { streams, format } = await probeMedia(path, [...PICTURE, ...entries], 10_000);
+    const picture = streams?.find((stream) => stream.codec_type === 'video');
+    const duration = Number(format?.duration ?? picture?.duration);
     return picture !== undefined && Number.isFinite(duration) && duration > 0;
   } catch {
     return false;

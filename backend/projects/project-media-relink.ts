@@ -63,6 +63,8 @@ export const relinkProjectMedia = <T>(
   const resolve = pathResolver(volumes, files);
 
   const walkText = (text: string): string => {
+    // Spares a project on no such disk the parsing of megabytes at every read.
+    if (!text.includes(`${volumes}/`)) return text;
     if (/^\s*[[{]/.test(text)) {
       try {
         const parsed: unknown = JSON.parse(text);

@@ -107,8 +107,6 @@ export const createStoredState = (folder: string, ownerId: string) => {
 
     keys: (): string[] => {
       const files = clearAbandonedWork(folder).filter((name) => name.endsWith('.json'));
-      const present = new Set(files);
-      for (const name of keyByFile.keys()) if (!present.has(name)) keyByFile.delete(name);
       return files.flatMap((name) => {
         try {
           const key = keyByFile.get(name) ?? readKey(folder, name);

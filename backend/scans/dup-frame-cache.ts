@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { mkdir, readFile, realpath, stat, writeFile } from 'node:fs/promises';
+import { readFile, realpath, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DupScanResult, DupScanUnit, ScanSource } from '../../common/bridge/scans.ts';
 import { publishFile } from '../files/publish.ts';
@@ -61,7 +61,6 @@ const prepareSource = async (
   folder: string,
   { probe, extract }: FrameTools,
 ): Promise<PreparedRange[]> => {
-  await mkdir(folder, { recursive: true });
   const manifest = join(folder, 'manifest.json');
   const known = await readManifest(manifest);
   const { duration, frameStep } = known ?? (await probe(path));

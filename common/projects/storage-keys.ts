@@ -12,8 +12,7 @@ export const isProjectsListKey = (key: string): boolean =>
   key === PROJECTS_LIST || key.startsWith(`${PROJECTS_LIST}.`);
 
 /** The account that a key names, if any. */
-export const keyOwner = (key: string): string | null =>
-  /[.:](usr_[A-Za-z0-9_-]+)/.exec(key)?.[1] ?? null;
+const keyOwner = (key: string): string | null => /[.:](usr_[A-Za-z0-9_-]+)/.exec(key)?.[1] ?? null;
 
 export const isForeignKey = (key: string, ownerId: string): boolean => {
   const owner = keyOwner(key);

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
-import { fieldsOf, finite, isFields, optionalText, textField } from '../ground/fields.ts';
+import { isRecord } from '../../common/record.ts';
+import { fieldsOf, finite, optionalText, textField } from '../ground/fields.ts';
 import type { Files } from '../ground/files.ts';
 import { refuse } from '../ground/refusal.ts';
 import type { Route } from '../ground/router.ts';
@@ -49,7 +50,7 @@ export const controlRoutes = (options: ControlOptions): Route[] => {
 
   /** Documents given by a test stand behind the job's addresses as if the service had made them. */
   const placeResults = async (job: Job, given: unknown): Promise<ResultName[]> => {
-    if (!isFields(given)) return job.results;
+    if (!isRecord(given)) return job.results;
     const names = (Object.keys(RESULT_FILES) as ResultName[]).filter((name) => name in given);
     for (const name of names)
       await files.write(resultKey(job.id, name), JSON.stringify(given[name]));
@@ -64,7 +65,7 @@ export const controlRoutes = (options: ControlOptions): Route[] => {
       open: true,
       answer: ({ body }) => {
         tokens.expireAll('access');
-        if (isFields(body) && body.refresh === true) tokens.expireAll('refresh');
+        if (isRecord(body) && body.refresh === true) tokens.expireAll('refresh');
         return { ok: true };
       },
     },

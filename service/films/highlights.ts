@@ -101,6 +101,7 @@ export const makeHighlights =
     }
 
     const storage = await findSpares(sources, MOMENT_SECONDS, MOST_IN_STORAGE, taken);
+    signal.throwIfAborted();
     const review = {
       schema: 'tovix_review_v1',
       selections: [...film, ...spares],

@@ -1,16 +1,14 @@
+import { isRecord, type JsonRecord } from '../../common/record.ts';
 import { refuse } from './refusal.ts';
 
 /** What a client sent, read field by field: nothing in it is trusted to have its type. */
-export type Fields = Record<string, unknown>;
-
-export const isFields = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
+export type Fields = JsonRecord;
 
 export const fieldsOf = (value: unknown): Fields =>
-  isFields(value) ? value : refuse(400, 'A JSON object is expected.');
+  isRecord(value) ? value : refuse(400, 'A JSON object is expected.');
 
 /** For parts that a client may leave out: an empty one stands in for anything else. */
-export const recordOf = (value: unknown): Fields => (isFields(value) ? value : {});
+export const recordOf = (value: unknown): Fields => (isRecord(value) ? value : {});
 export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
 export const textField = (from: Fields, name: string, longest = 1000): string => {

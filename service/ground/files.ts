@@ -1,12 +1,12 @@
 import { randomBytes } from 'node:crypto';
 import { createReadStream, createWriteStream } from 'node:fs';
-import { appendFile, copyFile, link, mkdir, readdir, rename, rm, stat } from 'node:fs/promises';
+import { appendFile, copyFile, link, mkdir, readdir, rm, stat } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { refuse } from './refusal.ts';
 import type { Route } from './router.ts';
-import { publishFile } from './store.ts';
+import { publish, publishFile } from './store.ts';
 import { secondsFromNow, type Tokens } from './tokens.ts';
 
 /**
@@ -75,21 +75,12 @@ export const createFiles = (folder: string, tokens: Tokens, address: string): Fi
 
   const receive = async (request: IncomingMessage, response: ServerResponse, token?: string) => {
     const key = keyOf('put', token);
-    const target = path(key);
-    const work = `${target}.${randomBytes(6).toString('hex')}.tmp`;
     await prepareFolder(key);
-    try {
-      // A disk that fails must not end the connection: its client waits for an answer.
-      const content = request.iterator({ destroyOnReturn: false });
-      await pipeline(
-        content,
-        createWriteStream(work, { mode: 0o600, highWaterMark: WRITTEN_AT_ONCE }),
-      );
-      await rename(work, target);
-    } catch (error) {
-      await rm(work, { force: true });
-      throw error;
-    }
+    // A disk that fails must not end the connection: its client waits for an answer.
+    const content = request.iterator({ destroyOnReturn: false });
+    await publish(path(key), (work) =>
+      pipeline(content, createWriteStream(work, { mode: 0o600, highWaterMark: WRITTEN_AT_ONCE })),
+    );
     response.writeHead(200, { 'Content-Length': 0 }).end();
   };
 

@@ -4,8 +4,8 @@ export type ProgramRun = {
   program: string;
   arguments: string[];
   signal?: AbortSignal | undefined;
-  /** Given each piece of output; the program waits while a promise it returns is pending. */
-  onOutput?(chunk: Buffer): void | Promise<void>;
+  /** Given each piece of output. */
+  onOutput?(chunk: Buffer): void;
 };
 
 /** Lets waiting calls be answered in the middle of a long calculation. */
@@ -36,7 +36,7 @@ export const runProgram = async (run: ProgramRun): Promise<string> => {
   const kept: Buffer[] = [];
   try {
     for await (const chunk of child.stdout) {
-      if (run.onOutput) await run.onOutput(chunk);
+      if (run.onOutput) run.onOutput(chunk);
       else kept.push(chunk);
       await breathe();
     }

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { mkdir, open, readdir, readFile, rename, rm } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { refuse } from './refusal.ts';
 
@@ -7,22 +7,22 @@ import { refuse } from './refusal.ts';
 export const newId = (prefix: string): string => `${prefix}_${randomBytes(12).toString('hex')}`;
 
 /** A reader sees the old file or the new one, never half of one, whatever ends the process. */
-export const publishFile = async (path: string, content: string | Buffer): Promise<void> => {
+export const publish = async (
+  path: string,
+  write: (work: string) => Promise<void>,
+): Promise<void> => {
   const work = `${path}.${randomBytes(6).toString('hex')}.tmp`;
   try {
-    const file = await open(work, 'w', 0o600);
-    try {
-      await file.writeFile(content);
-      await file.sync();
-    } finally {
-      await file.close();
-    }
+    await write(work);
     await rename(work, path);
   } catch (error) {
     await rm(work, { force: true });
     throw error;
   }
 };
+
+export const publishFile = (path: string, content: string | Buffer): Promise<void> =>
+  publish(path, (work) => writeFile(work, content, { mode: 0o600, flush: true }));
 
 /** Removes what a killed process left half written, such as the first gigabyte of a film. */
 export const removeUnfinished = async (folder: string): Promise<void> => {

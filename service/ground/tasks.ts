@@ -36,6 +36,7 @@ export const createTasks = <T extends { id: string; status: string }>({
   const work = async (id: string, signal: AbortSignal): Promise<void> => {
     try {
       await permitted(signal);
+      signal.throwIfAborted();
       await run(id, signal);
     } catch (error) {
       if (!signal.aborted) fail(id, error as Error);

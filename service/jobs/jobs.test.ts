@@ -148,6 +148,15 @@ test('a test can answer in place of the service, and hold its work', async () =>
   await vi.waitFor(async () => expect(await status()).toBe('error'));
 });
 
+test('a job that is cancelled before its work begins stays cancelled', async () => {
+  const job = `/jobs/${await createJob('a.mp4')}`;
+  await house.call('POST', '/control/hold', { work: 'jobs' });
+  await house.call('POST', `${job}/submit`, { skippedSources: ['a.mp4'] }, ada);
+  await house.call('POST', `${job}/cancel`, undefined, ada);
+  expect((await house.call('GET', job, undefined, ada)).data.status).toBe('cancelled');
+  await house.call('POST', '/control/release', { work: 'jobs' });
+});
+
 test('nothing a client sends stops the service', async () => {
   const job = await createJob('a.mp4');
   const odd = [

@@ -1,10 +1,10 @@
 import { join } from 'node:path';
+import { isRecord } from '../../common/record.ts';
 import type { Holds } from '../control/holds.ts';
 import {
   type Fields,
   fieldsOf,
   finite,
-  isFields,
   listField,
   optionalText,
   recordOf,
@@ -257,7 +257,7 @@ export const openJobs = async (
       path: '/jobs/:id/upload-heartbeat',
       answer: async ({ account, params, body }) => {
         const job = owned(params.id, account);
-        if (isFields(body)) await files.append(logKey(job.id, 'telemetry'), body);
+        if (isRecord(body)) await files.append(logKey(job.id, 'telemetry'), body);
         return { ok: true };
       },
     },
@@ -266,7 +266,7 @@ export const openJobs = async (
       path: '/jobs/:id/submit',
       answer: async ({ account, params, body }) => {
         const job = owned(params.id, account);
-        const skipped = isFields(body) ? listField(body, 'skippedSources').map(String) : [];
+        const skipped = isRecord(body) ? listField(body, 'skippedSources').map(String) : [];
         if (job.status === 'awaiting_upload') await checkArrival(job, skipped);
         // It may have been cancelled, or submitted twice, while the files were looked for.
         const { status } = owned(params.id, account);

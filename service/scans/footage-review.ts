@@ -13,8 +13,10 @@ export type Range = { candidate: Candidate; stills: Still[] };
 /** Mean difference of the tiles below which two stills show the same picture. */
 const SAME_PICTURE = 0.02;
 
+/** Asked for every pair of ranges, so it makes no list on the way. */
 const distance = (a: Still, b: Still): number =>
-  mean(a.tiles.map((value, index) => Math.abs(value - (b.tiles[index] ?? 0))));
+  a.tiles.reduce((sum, value, index) => sum + Math.abs(value - (b.tiles[index] ?? 0)), 0) /
+  a.tiles.length;
 
 const looksAlike = (a: Range, b: Range): boolean =>
   a.stills.some(isUsable) &&

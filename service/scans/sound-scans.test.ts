@@ -1,8 +1,9 @@
-import { execFileSync, spawnSync } from 'node:child_process';
+import { spawnSync } from 'node:child_process';
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { makeMedia } from '../../tests/support/media.ts';
 import { openTestHouse } from '../test-client.ts';
 import { readSpans } from './speech.ts';
 
@@ -15,9 +16,9 @@ test.skipIf(!filters.includes(' flite ') || !hasRecogniser)(
     const folder = await mkdtemp(join(tmpdir(), 'tovix-speech-'));
     const house = await openTestHouse();
     try {
-      const reel = join(folder, 'reel.mp3');
       const speech = "flite=text='we celebrate the wedding of two friends':voice=slt,adelay=3000";
-      execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', speech, '-ar', '16000', reel]);
+      const args = ['-f', 'lavfi', '-i', speech, '-ar', '16000'];
+      const reel = await makeMedia(folder, 'reel.mp3', ...args);
       const token = await house.signIn('ada@example.com');
       const { scanId, uploadUrl } = (
         await house.call('POST', '/veloran/audio-scan/upload', { size: 1 }, token)

@@ -1,8 +1,8 @@
+import { isRecord } from '../../common/record.ts';
 import {
   type Fields,
   fieldsOf,
   finite,
-  isFields,
   listField,
   listOf,
   optionalText,
@@ -22,7 +22,7 @@ const LONGEST_FILM = 3 * 60 * 60;
 const timesOf = (value: unknown): number[] =>
   listOf(value)
     .slice(0, MOST_TIMES)
-    .map((entry) => (isFields(entry) ? (entry.time ?? entry.start) : entry))
+    .map((entry) => (isRecord(entry) ? (entry.time ?? entry.start) : entry))
     .filter((time): time is number => finite(time) !== undefined)
     .sort((a, b) => a - b);
 
@@ -76,7 +76,7 @@ const contractFromAnalysis = (from: Fields): Fields => {
     kinds: kindsOf(from.slotKinds),
     trailingSilence: finite(from.trailingSilence) ?? 0,
     silences: rangesOf(from.silenceRanges),
-    joins: regions.slice(1).map(({ start }) => start),
+    joins: [...regions.slice(1).map(({ start }) => start), ...timesOf(from.joins)],
   });
 };
 
@@ -105,7 +105,7 @@ const recontract = (from: Fields): Fields => {
     }));
     return { ...contract, slots: withBeats };
   }
-  const music = [contract.music_analysis, contract.allin1].find(isFields) ?? {};
+  const music = [contract.music_analysis, contract.allin1].find(isRecord) ?? {};
   const kinds: Record<string, string[]> = {};
   for (const { section, kind } of slots)
     kinds[String(section)] = [...(kinds[String(section)] ?? []), String(kind)];

@@ -214,7 +214,14 @@ export const buildContract = (plan: ContractPlan): Fields => {
     slot_count: slots.length,
     timeline_end: pictureEnd,
     content_sections: contentSections,
-    music_analysis: { bpm, beats: plan.beats, downbeats: plan.downbeats },
+    // What a new map for other sections is made of.
+    music_analysis: {
+      bpm,
+      beats: plan.beats,
+      downbeats: plan.downbeats,
+      segments: turns,
+      joins: plan.joins,
+    },
     song_ending: {
       schema: 1,
       fps: 25,

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type {} from '../../ui/projects/tovix-project-storage.ts';
+import { askService } from '../support/ask-service.ts';
 import type {} from '../support/frame-page.tsx';
 import { bundleForPage } from '../support/page-bundle.ts';
 import { ended, type Stage, setStage, until } from './harness.ts';
@@ -16,15 +17,8 @@ beforeAll(async () => {
 });
 afterAll(() => stage.remove());
 
-// biome-ignore lint/suspicious/noExplicitAny: tests read replies field by field
-const ask = async (path: string, body?: unknown, token = ''): Promise<any> => {
-  const response = await fetch(stage.service.address + path, {
-    method: body ? 'POST' : 'GET',
-    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
-    body: body ? JSON.stringify(body) : undefined,
-  });
-  return response.json();
-};
+const ask = (path: string, body?: unknown, token?: string) =>
+  askService(stage.service.address + path, body, token);
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const heading = (name: string) => page.getByRole('heading', { name, exact: true });

@@ -7,6 +7,7 @@ import { connect } from 'node:net';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { mediaUrl } from '../../backend/media/serve-safe.ts';
+import { makeMedia, video } from '../support/media.ts';
 import { ended, type RunningApplication, type Stage, setStage, until } from './harness.ts';
 
 let stage: Stage;
@@ -19,16 +20,14 @@ beforeAll(async () => {
 afterAll(() => stage.remove());
 
 /** The programs that still run with this stage's folders. */
-const leftovers = (): string =>
+const ownPrograms = (): string =>
   execFileSync('ps', ['-eo', 'stat=,args='], { encoding: 'utf8' })
     .split('\n')
     .filter((line) => !line.startsWith('Z') && line.includes(stage.userData))
     .join('\n');
 
 test('a film whose index lies at its end plays and seeks', async () => {
-  const film = join(stage.folder, 'first dance?.mp4');
-  const source = ['-f', 'lavfi', '-i', 'testsrc=size=320x180:rate=25:duration=30'];
-  execFileSync('ffmpeg', ['-v', 'error', ...source, '-pix_fmt', 'yuv420p', film]);
+  const film = await makeMedia(stage.folder, 'first dance?.mp4', ...video(30));
   const places = await app.page.evaluate(async (address) => {
     const video = document.createElement('video');
     const happens = (event: string) =>
@@ -110,9 +109,7 @@ test('the page stays where it is, and opens no window by itself', async () => {
 });
 
 test('nobody but its own windows reaches the server behind them', async () => {
-  const flags = execFileSync('ps', ['-eo', 'args='], { encoding: 'utf8' });
-  const lines = flags.split('\n').filter((args) => args.includes(stage.userData));
-  const port = /MAP \S+ 127\.0\.0\.1:(\d+)/.exec(lines.join())?.[1];
+  const port = /MAP \S+ 127\.0\.0\.1:(\d+)/.exec(ownPrograms())?.[1];
   const status = (path: string, host: string) =>
     new Promise((resolve, reject) => {
       get({ port, host: '127.0.0.1', path, headers: { Host: host } }, (reply) => {
@@ -167,11 +164,11 @@ test('a second start hands over and ends', async () => {
 
 test('back-end and browser end together, whichever goes first', async () => {
   expect(await app.close()).toBe(0);
-  await until(() => leftovers() === '', 'the end of the browser');
+  await until(() => ownPrograms() === '', 'the end of the browser');
 
   const killed = await stage.launch();
   killed.process.kill('SIGKILL');
-  await until(() => leftovers() === '', 'the end of the browser after the back-end was killed');
+  await until(() => ownPrograms() === '', 'the end of the browser after the back-end was killed');
 
   // The crash left the profile locked, and the machine has another name now.
   const lock = join(stage.userData, 'browser/SingletonLock');
@@ -181,5 +178,5 @@ test('back-end and browser end together, whichever goes first', async () => {
   const pid = execFileSync('pgrep', ['-P', String(orphaned.process.pid)], { encoding: 'utf8' });
   process.kill(Number(pid.trim().split('\n')[0]), 'SIGKILL');
   expect(await ended(orphaned.process)).toBe(0);
-  await until(() => leftovers() === '', 'the end of everything');
+  await until(() => ownPrograms() === '', 'the end of everything');
 });

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Mail } from '../../service/sign-in/mail.ts';
+import { askService } from '../support/ask-service.ts';
 import { browserStandIn } from './browser-stand-in.ts';
 import { type Stage, setStage, until } from './harness.ts';
 
@@ -12,17 +13,11 @@ let stage: Stage;
 let browser: ReturnType<typeof browserStandIn>;
 let page: Page;
 
-const control = async <T>(path: string, body?: object): Promise<T> => {
-  const response = await fetch(`${stage.service.address}/control/${path}`, {
-    method: body ? 'POST' : 'GET',
-    headers: { 'Content-Type': 'application/json' },
-    body: body && JSON.stringify(body),
-  });
-  return response.json();
-};
+const control = (path: string, body?: unknown) =>
+  askService(`${stage.service.address}/control/${path}`, body);
 
 const newestMail = async (to: string): Promise<Mail> => {
-  const [mail] = await control<Mail[]>(`mails?to=${to}`);
+  const [mail] = await control(`mails?to=${to}`);
   if (!mail) throw new Error(`Nothing was sent to ${to}`);
   return mail;
 };

@@ -2,8 +2,8 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { NUMBER_BITS } from './frame-number.ts';
 import { makeMedia } from './media.ts';
 
-export const CLIP_WIDTH = 320;
-export const CLIP_HEIGHT = 180;
+const CLIP_WIDTH = 320;
+const CLIP_HEIGHT = 180;
 const BIT_WIDTH = CLIP_WIDTH / NUMBER_BITS;
 
 export interface ClipOptions {

@@ -8,6 +8,7 @@ import { startService } from '../../service/server.ts';
 import { createSafeStorage } from '../../shell/safe-storage.ts';
 import { register } from '../../ui/service/account.ts';
 import { type TestApplication, testApplication } from './application.ts';
+import { askService } from './ask-service.ts';
 import { bridgeTo } from './bridge.ts';
 
 export interface SignedInPage {
@@ -46,14 +47,7 @@ export const openSignedInPage = async (
     app,
     serviceFolder,
     bridge,
-    control: async (path, body) => {
-      const response = await fetch(`${service.address}/control/${path}`, {
-        method: body ? 'POST' : 'GET',
-        headers: { 'Content-Type': 'application/json' },
-        body: body ? JSON.stringify(body) : undefined,
-      });
-      return response.json();
-    },
+    control: (path, body) => askService(`${service.address}/control/${path}`, body),
     end: async () => {
       app.quit();
       await service.close();

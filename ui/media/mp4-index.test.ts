@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest';
 import { type ClipOptions, makeNumberedClip } from '../../tests/support/clips.ts';
+import { makeMedia, tone } from '../../tests/support/media.ts';
 import { indexedVideoDuration, loadMp4Index } from './mp4-index.ts';
 import type { Mp4VideoTrack } from './mp4-track.ts';
 import { sampleAtTime, sampleSize } from './samples.ts';
@@ -91,9 +92,8 @@ test.each(Object.entries(clips))('%s is indexed to the sample', async (name, opt
 test('sound in front of the picture is passed over, and the turn is read', async () => {
   bridgeOver();
   const silent = await makeNumberedClip(folder, 'turned.mp4', { frames: 25, rotation: 270 });
-  const path = join(folder, 'sound-first.mp4');
-  const sound = ['-f', 'lavfi', '-i', 'sine=d=1', '-i', silent];
-  await run('ffmpeg', ['-v', 'error', ...sound, '-map', '0', '-map', '1', '-c:v', 'copy', path]);
+  const both = [...tone(1), '-i', silent, '-map', '0', '-map', '1', '-c:v', 'copy'];
+  const path = await makeMedia(folder, 'sound-first.mp4', ...both);
   expect(await indexOf(path)).toMatchObject({ rotation: 270, sampleCount: 25 });
   expect(samplesOf(await indexOf(path))).toEqual(await packetsOf(path));
 });

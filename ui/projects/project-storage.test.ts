@@ -114,6 +114,19 @@ test('a chapter reads back what is still being written, the newest first', async
   expect(storage.getItem(CHAPTER)).toBe('second');
 });
 
+test('a chapter that cannot be saved when the page is left costs no other', () => {
+  const storage = load();
+  const [lost, kept] = [`${FLOW}.chapter.lost`, `${FLOW}.chapter.kept`];
+  storage.keys();
+  for (const key of [lost, kept]) void storage.setChapterFlow(key, 'last');
+  const works = disk;
+  disk = (request) =>
+    'key' in request && request.key === lost ? { ok: false, error: 'full' } : works(request);
+  storage.finishChapterFlows();
+  expect(onError).toHaveBeenCalledOnce();
+  expect(load().getItem(kept)).toBe('last');
+});
+
 test('the projects list is read and written as one value of whole records', () => {
   const storage = load();
   const project = { id: 'p', savedAt: 1, flow: { projectId: 'p' } };

@@ -58,7 +58,7 @@ export const storageKeys = (storage: ReadableStorage): string[] =>
       );
 
 /** A stored value, or null for what is not there or cannot be read. */
-export const readStored = <T>(storage: ReadableStorage, key: string): T | null => {
+export const readStored = <T>(storage: Pick<ReadableStorage, 'getItem'>, key: string): T | null => {
   try {
     return JSON.parse(storage.getItem(key) || 'null');
   } catch {
@@ -200,7 +200,12 @@ export const createProjectStorage = ({
     finishChapterFlows: () => {
       for (const [place, { value }] of [...chapterWrites]) {
         const [writer, key = ''] = place.split('\n');
-        if (writer === owner()) setItem(key, value);
+        if (writer !== owner()) continue;
+        try {
+          setItem(key, value);
+        } catch {
+          // It was reported; the other chapters are still to be written.
+        }
       }
     },
 

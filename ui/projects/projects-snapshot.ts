@@ -1,6 +1,7 @@
 import type { LegacyProject } from '../../common/projects/records.ts';
 import { createdTime, timeOf } from '../../common/projects/times.ts';
 import type { CloudJob } from '../service/jobs.ts';
+import { readStored } from './project-storage.ts';
 
 /** The last projects home of an owner, so that the list shows at once after a reload. */
 export interface ProjectsSnapshot {
@@ -18,13 +19,9 @@ export const readProjectsSnapshot = (
   owner: string | null,
 ): ProjectsSnapshot | null => {
   if (!owner) return null;
-  try {
-    const snapshot = JSON.parse(storage.getItem(keyOf(owner)) ?? 'null');
-    const isWhole = Array.isArray(snapshot?.projects) && Array.isArray(snapshot.jobs);
-    return isWhole && snapshot.owner === owner ? snapshot : null;
-  } catch {
-    return null;
-  }
+  const snapshot = readStored<ProjectsSnapshot>(storage, keyOf(owner));
+  const isWhole = Array.isArray(snapshot?.projects) && Array.isArray(snapshot.jobs);
+  return isWhole && snapshot.owner === owner ? snapshot : null;
 };
 
 export const writeProjectsSnapshot = (

@@ -1,6 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { openCloudPage } from '../../tests/support/cloud-page.ts';
-import { contractFromAnalysis, recontractVeloran, runSongAnalysisCloud } from './song-analysis.ts';
+import {
+  analyzeSongCloud,
+  contractFromAnalysis,
+  recontractVeloran,
+  runSongAnalysisCloud,
+} from './song-analysis.ts';
 import { normalizeSongAnalysis } from './song-analysis-record.ts';
 
 afterEach(() => {
@@ -81,6 +86,26 @@ test.each([
   expect(result).toBeInstanceOf(Error);
   if (message !== 'Not Found') expect(result.message).toBe(message);
   expect(waits.length + 1).toBe(count);
+});
+
+test('a song that is needed again while its cancelled analysis ends gets one of its own', async () => {
+  vi.useFakeTimers();
+  vi.stubGlobal('tovixProjectStorage', { getItem: () => null, setItem: () => {} });
+  const page = openCloudPage();
+  let state: object = { status: 'pending' };
+  page.answers = ({ method, path }) => {
+    if (path === '/veloran/song-analysis') return { analysisId: 'a', upload: { url: 'put:' } };
+    return method === 'GET' ? state : undefined;
+  };
+  const cancel = new AbortController();
+  const first = analyzeSongCloud('/song.mp3', { signal: cancel.signal }).catch((error) => error);
+  await vi.advanceTimersByTimeAsync(1_000);
+  cancel.abort();
+  const second = analyzeSongCloud('/song.mp3').catch((error) => error);
+  state = { status: 'done', result: { bpm: 120 } };
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await first).toMatchObject({ cancelled: true });
+  expect(await second).toEqual({ bpm: 120 });
 });
 
 test('the service learns where a song really ends, in the words of each call', async () => {

@@ -108,16 +108,21 @@ export const analyzeSongCloud = async (
     [{ path: songPath }],
     async (path) => (await desktopBridge()?.statFile(path)) ?? null,
   );
-  return sharedAnalysisReuse().run(
-    {
-      owner: getUserId(),
-      kind: 'song-v1',
-      sources,
-      accept: ({ placeholder, beats, bpm }: RawSongAnalysis) =>
-        !placeholder && ((beats?.length ?? 0) > 0 || Number(bpm) > 0),
-    },
-    () => runSongAnalysisCloud(songPath, options),
-  );
+  const query = {
+    owner: getUserId(),
+    kind: 'song-v1',
+    sources,
+    accept: ({ placeholder, beats, bpm }: RawSongAnalysis) =>
+      !placeholder && ((beats?.length ?? 0) > 0 || Number(bpm) > 0),
+  };
+  try {
+    return await sharedAnalysisReuse().run(query, () => runSongAnalysisCloud(songPath, options));
+  } catch (error) {
+    const { cancelled } = error as { cancelled?: boolean };
+    if (!cancelled || options.signal?.aborted) throw error;
+    // The run that was shared belonged to somebody who gave it up.
+    return analyzeSongCloud(songPath, options);
+  }
 };
 
 /** Where the song really ends; null where nobody can listen to it. */

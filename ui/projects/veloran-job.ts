@@ -14,6 +14,7 @@ import { normalizeSectionId } from '../veloran/section-id.ts';
 import { normalizeSongContract, type SongContract } from '../veloran/song-contract.ts';
 import { assignCloudNames, songCloudName } from './cloud-names.ts';
 import { createJob, type JobFile } from './jobs.ts';
+import { recontractVeloran } from './song-analysis.ts';
 import { normalizeSongAnalysis, type RawSongAnalysis } from './song-analysis-record.ts';
 import {
   type MapFile,
@@ -95,17 +96,14 @@ const refreshContract = async (
   contract: SongContract,
   sections: Section[],
 ): Promise<SongContract> => {
-  const refreshed = await request<SongContract>('/veloran/recontract', {
-    method: 'POST',
-    body: {
-      contract,
-      sections: sections.map(({ id, label, start, end }) => ({
-        id: String(id),
-        label: String(label ?? ''),
-        start: Number(start),
-        end: Number(end),
-      })),
-    },
+  const refreshed = await recontractVeloran({
+    contract,
+    sections: sections.map(({ id, label, start, end }) => ({
+      id: String(id),
+      label: String(label ?? ''),
+      start: Number(start),
+      end: Number(end),
+    })),
   }).catch(() => null);
   if (refreshed?.slots?.length && hasAllBeats(refreshed)) return refreshed;
   throw new Error('The story map needs a refresh. Return to Sections and continue once more.');

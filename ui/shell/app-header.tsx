@@ -1,7 +1,6 @@
 import './app-header.css';
 import type { ReactNode } from 'react';
-import blackLogo from '../service/logo/auth-logo-black.svg';
-import whiteLogo from '../service/logo/auth-logo-white.svg';
+import { Logo } from '../service/logo/logo.tsx';
 import type { ProductMode } from './product.ts';
 import type { Product } from './resume.ts';
 
@@ -45,13 +44,6 @@ const ProductItem = ({
     <span data-label={label}>{label}</span>
     {!enabled && <small>Soon</small>}
   </button>
-);
-
-const Logo = () => (
-  <>
-    <img className="logo-on-dark" src={whiteLogo} alt="Tovix" draggable={false} />
-    <img className="logo-on-light" src={blackLogo} alt="Tovix" draggable={false} />
-  </>
 );
 
 const hasWindowButtons = (): boolean => /mac/i.test(navigator.platform);

@@ -21,14 +21,13 @@ const nothing: Lists = { projects: [], jobs: [], projectsLoaded: false, jobsLoad
 export const useLists = create<Lists>(() => nothing);
 
 /** A failure, or an answer for an account that signed out meanwhile, leaves the list as it is. */
-const refresh = async (
-  load: () => Promise<unknown> | undefined,
-  taken: (list: never[] | null) => Partial<Lists>,
+const refresh = async <Item>(
+  load: () => Promise<Item[]> | undefined,
+  taken: (list: Item[] | null) => Partial<Lists>,
 ): Promise<void> => {
   const owner = getUserId();
-  const list = await Promise.resolve(load()).catch(() => null);
-  if (owner && getUserId() === owner)
-    useLists.setState(taken(Array.isArray(list) ? (list as never[]) : null));
+  const list = await load()?.catch(() => null);
+  if (owner && getUserId() === owner) useLists.setState(taken(Array.isArray(list) ? list : null));
 };
 
 export const refreshProjects = (): Promise<void> =>

@@ -15,16 +15,12 @@ export const sendUsageEvent = (name: string, detail = '', { anonymous = false } 
     detail: detail.slice(0, LONGEST_DETAIL),
     source: 'app',
   };
-  try {
-    fetch(usageEventEndpoint, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify(event),
-      keepalive: true,
-    }).catch(() => {});
-  } catch {
-    // An address that cannot be asked costs only the event.
-  }
+  fetch(usageEventEndpoint, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify(event),
+    keepalive: true,
+  }).catch(() => {});
 };
 
 const isCancelled = (reason: unknown): boolean => {

@@ -1,3 +1,5 @@
+import { readStored } from '../projects/project-storage.ts';
+
 /** Finished cloud analyses, kept for a week so that the same footage is not analysed again. */
 
 export interface ReuseStorage {
@@ -48,12 +50,8 @@ export const createAnalysisReuse = ({
   const read = (key: string): Entry[] => {
     const known = written.get(key);
     if (known) return known;
-    try {
-      const stored: unknown = JSON.parse(storage.getItem(key) ?? '[]');
-      return Array.isArray(stored) ? stored.filter((entry) => Array.isArray(entry?.sources)) : [];
-    } catch {
-      return [];
-    }
+    const stored = readStored<Entry[]>(storage, key);
+    return Array.isArray(stored) ? stored.filter((entry) => Array.isArray(entry?.sources)) : [];
   };
 
   const write = (key: string, entries: Entry[]): void => {

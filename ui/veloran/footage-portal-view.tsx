@@ -10,6 +10,7 @@ import {
 } from 'react';
 import { createPortal } from 'react-dom';
 import { createRoot } from 'react-dom/client';
+import { createStore } from 'zustand/vanilla';
 import type { FootageStoreMaker } from '../media/footage-store-context.ts';
 import { deepEqual } from './deep-equal.ts';
 
@@ -22,7 +23,6 @@ type Callback = (...args: unknown[]) => unknown;
 
 /** The latest properties; its snapshot changes only when they differ in more than new callbacks. */
 const createPropsStore = <Props extends object>(first: Props) => {
-  const listeners = new Set<() => void>();
   const forwarders = new Map<string, Callback>();
   let latest = first;
 
@@ -45,20 +45,15 @@ const createPropsStore = <Props extends object>(first: Props) => {
       ]),
     ) as Props;
 
-  let snapshot = snapshotOf(first);
+  const { getState, setState, subscribe } = createStore(() => snapshotOf(first));
   return {
     id: crypto.randomUUID(),
-    read: () => snapshot,
-    subscribe: (listener: () => void) => {
-      listeners.add(listener);
-      return () => listeners.delete(listener);
-    },
+    read: getState,
+    subscribe,
     update: (props: Props) => {
       latest = props;
       const next = snapshotOf(props);
-      if (deepEqual(next, snapshot)) return;
-      snapshot = next;
-      for (const listener of [...listeners]) listener();
+      if (!deepEqual(next, getState())) setState(next, true);
     },
   };
 };

@@ -125,13 +125,35 @@ export const remapDuplicateNameUnits = <Review extends QualityReview | null | un
   };
 };
 
-export const qualityUnitsOfFile = (units: ReviewUnit[], file: FootageFile): ReviewUnit[] => {
-  const byPath = file.path ? units.filter((unit) => unit.file === file.path) : [];
-  return byPath.length > 0 ? byPath : units.filter((unit) => unit.file === file.name);
+const sortedByFile = new WeakMap<ReviewUnit[], Map<string, ReviewUnit[]>>();
+
+/**
+ * A review has thousands of units and is asked about hundreds of files: it is gone through once.
+ * Whoever changes the units makes a new list of them.
+ */
+const unitsByFile = (units: ReviewUnit[]): Map<string, ReviewUnit[]> => {
+  const known = sortedByFile.get(units);
+  if (known) return known;
+  const byFile = new Map<string, ReviewUnit[]>();
+  for (const unit of units) {
+    const own = byFile.get(unit.file);
+    if (own) own.push(unit);
+    else byFile.set(unit.file, [unit]);
+  }
+  sortedByFile.set(units, byFile);
+  return byFile;
+};
+
+export const qualityUnitsOfFile = (
+  units: ReviewUnit[],
+  { path, name }: FootageFile,
+): readonly ReviewUnit[] => {
+  const byFile = unitsByFile(units);
+  return (path && byFile.get(path)) || (byFile.get(name) ?? []);
 };
 
 /** The recommended range of a long clip that holds this second. */
-export const recommendedUnitAt = (units: ReviewUnit[], time: number): ReviewUnit | null =>
+export const recommendedUnitAt = (units: readonly ReviewUnit[], time: number): ReviewUnit | null =>
   units.find(
     ({ whole_file, recommend, potential, start, end }) =>
       !whole_file && recommend && potential > 0 && start <= time && time < end,
@@ -151,7 +173,7 @@ const isUnit = (unit: ReviewUnit | null | undefined): boolean =>
 
 /** The units follow each other from the file's first second to its last. */
 const coversFile = (units: ReviewUnit[], file: FootageFile): boolean => {
-  const inOrder = qualityUnitsOfFile(units, file).sort((a, b) => a.start - b.start);
+  const inOrder = qualityUnitsOfFile(units, file).toSorted((a, b) => a.start - b.start);
   let reached = 0;
   for (const { start, end } of inOrder) {
     if (Math.abs(start - reached) > 0.001) return false;

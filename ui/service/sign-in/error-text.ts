@@ -1,4 +1,6 @@
-type Failure = { status?: number; name?: string; message?: string };
+import { errorMessage } from '../../../common/coded-error.ts';
+
+type Failure = { status?: number; name?: string };
 
 interface Rule {
   when: (text: string, failure: Failure) => boolean;
@@ -54,9 +56,8 @@ const rules: Rule[] = [
 
 /** What the user reads when signing in fails. */
 export const signInErrorText = (error: unknown): string => {
-  const failure: Failure =
-    typeof error === 'string' ? { message: error } : ((error as Failure | null) ?? {});
-  const text = String(failure.message ?? '').toLowerCase();
+  const failure = (error ?? {}) as Failure;
+  const text = errorMessage(error).toLowerCase();
   const rule = rules.find(({ when }) => when(text, failure));
   return rule?.say ?? 'Could not complete sign-in. Please try again.';
 };

@@ -200,7 +200,7 @@ const ResetSentCard = ({ form, minHeight }: { form: LegacyStore; minHeight?: num
       <div className="auth-content">
         <header className="auth-heading">
           <MailOpen className="auth-envelope" aria-hidden="true" />
-          <h1>Check your email</h1>
+          <h1 className="ui-title">Check your email</h1>
           <p>
             Please check the email address {email.trim()} for instructions to reset your password.
           </p>

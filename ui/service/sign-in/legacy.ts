@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { errorMessage } from '../../../common/coded-error.ts';
 import { isValidEmail } from '../../../common/email.ts';
 import { forgotPassword, login, register, resendVerification } from '../account.ts';
 import { sanitizeErrorMessage } from '../request.ts';
@@ -39,8 +40,6 @@ export const legacySignInErrorText = (message: string, mode: string): string => 
     ? "Couldn't sign in. Please try again."
     : "Couldn't create the account. Please try again.";
 };
-
-const messageOf = (error: unknown): string => String((error as Error | null)?.message ?? error);
 
 export const createLegacyForm = () =>
   createStore<LegacyForm>(() => ({
@@ -87,7 +86,7 @@ export const legacySubmit = async (form: LegacyStore, onAuthed: () => void): Pro
       switchTo(form, 'login');
       fail(form, KNOWN_ACCOUNT);
     } else {
-      fail(form, legacySignInErrorText(messageOf(error), mode));
+      fail(form, legacySignInErrorText(errorMessage(error), mode));
     }
   }
   form.setState({ busy: false });
@@ -116,7 +115,7 @@ export const legacySendVerification = async (form: LegacyStore): Promise<void> =
     form.setState({ sent: true });
     setTimeout(() => form.setState({ sent: false }), SENT_MS);
   } catch (error) {
-    fail(form, legacySignInErrorText(messageOf(error), 'register'));
+    fail(form, legacySignInErrorText(errorMessage(error), 'register'));
   }
   form.setState({ busy: false });
 };

@@ -1,7 +1,7 @@
 import { ArrowLeft } from 'lucide-react';
 import type { ButtonHTMLAttributes, ReactNode } from 'react';
 import { Button } from '../../kit/controls.tsx';
-import { AuthLogo } from './auth-logo.tsx';
+import { Logo } from '../logo/logo.tsx';
 import { useForm, useSecondsToResend, useSignIn } from './context.ts';
 import { ErrorLine, Notice } from './fields.tsx';
 import { moveTo, type Step } from './form.ts';
@@ -10,8 +10,10 @@ import { moveTo, type Step } from './form.ts';
 
 export const Heading = ({ title, children }: { title: string; children?: ReactNode }) => (
   <header className="auth-heading">
-    <AuthLogo />
-    <h1>{title}</h1>
+    <div className="auth-logo">
+      <Logo />
+    </div>
+    <h1 className="ui-title">{title}</h1>
     {children && <p>{children}</p>}
   </header>
 );

@@ -2,18 +2,23 @@ import type { SavedPassword } from '../../../common/bridge/sign-in.ts';
 import type { desktopBridge } from '../../bridge.ts';
 import type { authConfirmDialog } from '../confirm-dialog.ts';
 
+const answerOr = async <T>(otherwise: T, ask: () => Promise<T> | undefined): Promise<T> => {
+  try {
+    return (await ask()) ?? otherwise;
+  } catch {
+    return otherwise;
+  }
+};
+
 /** The password that this computer keeps behind Touch ID. Only forgetting it can fail. */
 export const createPasswordSaving = (
   native: typeof desktopBridge,
   confirm: typeof authConfirmDialog,
 ) => {
   const savePassword = async (email: string, password: string): Promise<boolean> => {
-    try {
-      const reply = await native()?.authPasswordSave({ email, password, consent: true });
-      return reply?.saved === true;
-    } catch {
-      return false;
-    }
+    const sent = { email, password, consent: true };
+    const reply = await answerOr({ saved: false }, () => native()?.authPasswordSave(sent));
+    return reply.saved === true;
   };
 
   const forgetPassword = async (email: string): Promise<void> => {
@@ -24,29 +29,14 @@ export const createPasswordSaving = (
     savePassword,
     forgetPassword,
 
-    passwordSavingAvailable: async (): Promise<boolean> => {
-      try {
-        return (await native()?.authPasswordAvailable()) === true;
-      } catch {
-        return false;
-      }
-    },
+    passwordSavingAvailable: async () =>
+      (await answerOr(false, () => native()?.authPasswordAvailable())) === true,
 
-    passwordStatus: async (email: string): Promise<{ saved: boolean }> => {
-      try {
-        return (await native()?.authPasswordStatus(email)) ?? { saved: false };
-      } catch {
-        return { saved: false };
-      }
-    },
+    passwordStatus: (email: string) =>
+      answerOr<{ saved: boolean }>({ saved: false }, () => native()?.authPasswordStatus(email)),
 
-    loadPassword: async (email: string): Promise<SavedPassword | null> => {
-      try {
-        return (await native()?.authPasswordLoad(email)) ?? null;
-      } catch {
-        return null;
-      }
-    },
+    loadPassword: (email: string) =>
+      answerOr<SavedPassword | null>(null, () => native()?.authPasswordLoad(email)),
 
     /** False when the user's choice could not be carried out. */
     offerPasswordSave: async (email: string, password: string): Promise<boolean> => {

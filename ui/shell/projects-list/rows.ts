@@ -1,5 +1,5 @@
 import type { FullMovieChapter, LegacyProject } from '../../../common/projects/records.ts';
-import { timeOf } from '../../../common/projects/times.ts';
+import { createdTime, timeOf } from '../../../common/projects/times.ts';
 import { recoverFullMovieProjects } from '../../projects/full-movie-recovery.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import {
@@ -107,8 +107,7 @@ export const mergeProjectRowsByTime = (
 ): ProjectsListRow[] =>
   [
     ...projects.map((project): ProjectsListRow => {
-      const time = timeOf(project.createdAt ?? project.savedAt);
-      return { kind: 'local', project, time };
+      return { kind: 'local', project, time: createdTime(project) };
     }),
     ...jobs.map((project): ProjectsListRow => {
       return { kind: 'cloud', project, time: timeOf(project.createdAt) };
