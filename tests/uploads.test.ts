@@ -14,10 +14,13 @@ import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { FootageFile } from '../common/projects/records.ts';
-import { describeUploadError } from '../ui/projects/upload-errors.ts';
-import type { UploadProgress } from '../ui/projects/upload-progress.ts';
-import { uploadAndQueueVeloran, type VeloranUpload } from '../ui/projects/veloran-upload.ts';
-import { uploadAndQueueWedding } from '../ui/projects/wedding-upload.ts';
+import { describeUploadError } from '../ui/projects/uploads/upload-errors.ts';
+import type { UploadProgress } from '../ui/projects/uploads/upload-progress.ts';
+import {
+  uploadAndQueueVeloran,
+  type VeloranUpload,
+} from '../ui/projects/uploads/veloran-upload.ts';
+import { uploadAndQueueWedding } from '../ui/projects/uploads/wedding-upload.ts';
 import { filmOf } from './support/film.ts';
 import { makeMedia, tone } from './support/media.ts';
 import { openSignedInPage, type SignedInPage } from './support/signed-in-page.ts';
@@ -25,7 +28,7 @@ import { openSignedInPage, type SignedInPage } from './support/signed-in-page.ts
 /** Footage on its way from the disk through the real back-end to the real local service. */
 
 // Only the waits between attempts are left out.
-vi.mock('../ui/pause.ts', () => ({ pause: async () => {} }));
+vi.mock('../ui/shared/pause.ts', () => ({ pause: async () => {} }));
 
 const SECONDS = 2;
 const [CLIPS, DAMAGED] = [20, 1];

@@ -6,7 +6,7 @@ import { type Service, startService } from '../../service/server.ts';
 import { createSafeStorage } from '../../shell/safe-storage.ts';
 import { type TestApplication, testApplication } from '../../tests/support/application.ts';
 import { bridgeTo } from '../../tests/support/bridge.ts';
-import { startUploadLease } from '../../ui/projects/upload-lease.ts';
+import { startUploadLease } from '../../ui/projects/uploads/upload-lease.ts';
 import { login, register } from '../../ui/service/account.ts';
 import { listJobs } from '../../ui/service/jobs.ts';
 import { request } from '../../ui/service/request.ts';

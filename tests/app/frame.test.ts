@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type {} from '../../ui/projects/tovix-project-storage.ts';
+import type {} from '../../ui/projects/storage/tovix-project-storage.ts';
 import { askService } from '../support/ask-service.ts';
 import type {} from '../support/frame-page.tsx';
 import { bundleForPage } from '../support/page-bundle.ts';

@@ -1,16 +1,16 @@
 import { useEffect, useRef } from 'react';
 import { createRoot } from 'react-dom/client';
+import { footageCardStyles } from '../../ui/kit/footage-styles.ts';
+import { loadMp4Index } from '../../ui/media/mp4/mp4-index.ts';
+import { sampleSize } from '../../ui/media/mp4/samples.ts';
+import { PosterTile } from '../../ui/media/posters/poster-tile.tsx';
 import {
   closeHoverScrub,
   hoverScrubFrameSync,
   openHoverScrub,
   type ScrubSessionInfo,
-} from '../../ui/media/hover-scrub.ts';
-import { loadMp4Index } from '../../ui/media/mp4-index.ts';
-import { paintScrubFrame } from '../../ui/media/paint-scrub-frame.ts';
-import { PosterTile } from '../../ui/media/poster-tile.tsx';
-import { sampleSize } from '../../ui/media/samples.ts';
-import { footageCardStyles } from '../../ui/media/styles.ts';
+} from '../../ui/media/scrub/hover-scrub.ts';
+import { paintScrubFrame } from '../../ui/media/scrub/paint-scrub-frame.ts';
 import { readFrameNumber } from './frame-number.ts';
 
 /** Runs in a page: footage tiles used as the screens use them, for tests that hover them. */

@@ -1,10 +1,10 @@
 import { createContext, useRef, useState } from 'react';
 import { createRoot } from 'react-dom/client';
-import type { FootageStoreMaker } from '../../ui/media/footage-store-context.ts';
+import { ConfirmDialog } from '../../ui/kit/confirm-dialog.tsx';
 import { AppHeader } from '../../ui/shell/app-header.tsx';
-import { ConfirmDialog } from '../../ui/shell/confirm-dialog.tsx';
-import { createFootagePortalView } from '../../ui/veloran/footage-portal-view.tsx';
-import { createFootageStore } from '../../ui/veloran/footage-store.ts';
+import { createFootagePortalView } from '../../ui/veloran/footage/footage-portal-view.tsx';
+import { createFootageStore } from '../../ui/veloran/footage/footage-store.ts';
+import type { FootageStoreMaker } from '../../ui/veloran/footage/footage-store-context.ts';
 
 /** Runs in a page: parts of the frame that no screen uses yet, and two pools in one store. */
 

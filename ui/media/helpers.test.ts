@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
+import { softenColor } from '../kit/soften-color.ts';
+import { formatBytes, formatMinutesSeconds } from '../shared/format.ts';
 import { droppedFilePath, isAudioDrop } from './dropped-files.ts';
 import { isAppleDoubleFile } from './file-kinds.ts';
-import { formatBytes, formatMinutesSeconds } from './format.ts';
 import { mediaUrlToPath } from './media-url.ts';
 import { mergeImportedFiles } from './merge-imported-files.ts';
-import { softenColor } from './soften-color.ts';
 
 test.each([
   [1_048_575, '1024 KB'],

@@ -1,2 +1,2 @@
 /** From this length on a clip is looked at in moments. */
-export { LONG_CLIP_SECONDS } from '../veloran/moment-policy.ts';
+export { LONG_CLIP_SECONDS } from '../veloran/model/moment-policy.ts';

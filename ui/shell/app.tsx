@@ -1,5 +1,6 @@
 import './app.css';
 import { useEffect, useLayoutEffect } from 'react';
+import { addToast } from '../kit/toasts.tsx';
 import { AccountMenu } from '../service/account-menu.tsx';
 import { SignInGate } from '../service/sign-in/sign-in-gate.tsx';
 import { AppHeader } from './app-header.tsx';
@@ -10,7 +11,6 @@ import { followLists } from './lists.ts';
 import { NavigationRail } from './navigation-rail.tsx';
 import { areReelsEnabled, switchProduct, useProduct } from './product.ts';
 import { enterSignedIn, restoreSignIn, signOut, useSignedIn } from './sign-in-state.ts';
-import { addToast } from './toasts.tsx';
 import { showView, useView } from './view.ts';
 import { Workspace } from './workspace.tsx';
 

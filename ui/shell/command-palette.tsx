@@ -1,7 +1,7 @@
 import './command-palette.css';
 import { useState } from 'react';
+import { Modal } from '../kit/modal.tsx';
 import { type CommandId, PALETTE_COMMANDS } from './commands.ts';
-import { Modal } from './modal.tsx';
 
 interface Props {
   onClose: () => void;

@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { addToast } from './toasts.tsx';
+import { addToast } from '../kit/toasts.tsx';
 
 export const PALETTE_COMMANDS = [
   { id: 'select-footage', label: 'Select footage folder', shortcut: '⌘1' },

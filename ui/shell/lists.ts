@@ -1,7 +1,10 @@
 import { create } from 'zustand';
 import type { LegacyProject } from '../../common/projects/records.ts';
 import { desktopBridge } from '../bridge.ts';
-import { readProjectsSnapshot, writeProjectsSnapshot } from '../projects/projects-snapshot.ts';
+import {
+  readProjectsSnapshot,
+  writeProjectsSnapshot,
+} from '../projects/storage/projects-snapshot.ts';
 import { type CloudJob, listJobs } from '../service/jobs.ts';
 import { getUserId } from '../service/session.ts';
 

@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { safeLocalStorage } from '../media/safe-local-storage.ts';
+import { safeLocalStorage } from '../shared/safe-local-storage.ts';
 import { isProduct, type Product, readResumeProduct } from './resume.ts';
 import { showView } from './view.ts';
 

@@ -2,7 +2,7 @@ import './projects-view.css';
 import { Cloud, Film, Play } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import type { LegacyProject } from '../../common/projects/records.ts';
-import { baseName } from '../projects/cloud-names.ts';
+import { baseName } from '../projects/uploads/cloud-names.ts';
 import type { CloudJob } from '../service/jobs.ts';
 import { sanitizeErrorMessage } from '../service/request.ts';
 import { useLists } from './lists.ts';

@@ -1,9 +1,9 @@
 import { create } from 'zustand';
-import { clearProjectsSnapshot } from '../projects/projects-snapshot.ts';
-import { tovixProjectStorage } from '../projects/tovix-project-storage.ts';
+import { addToast } from '../kit/toasts.tsx';
+import { clearProjectsSnapshot } from '../projects/storage/projects-snapshot.ts';
+import { tovixProjectStorage } from '../projects/storage/tovix-project-storage.ts';
 import { getUserId, hydrateAuth, logout } from '../service/session.ts';
 import { readResumeProduct } from './resume.ts';
-import { addToast } from './toasts.tsx';
 
 /** Whether the window shows the sign-in screen or the application; null while that is unknown. */
 export const useSignedIn = create<{ signedIn: boolean | null }>(() => ({ signedIn: null }));

@@ -1,11 +1,11 @@
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
-import { safeLocalStorage } from '../media/safe-local-storage.ts';
+import { RootErrorBoundary } from '../kit/error-boundary.tsx';
+import { ToastStack } from '../kit/toast-stack.tsx';
+import { ToastProvider } from '../kit/toasts.tsx';
+import { installCrashReporter, sendUsageEvent } from '../service/usage-events.ts';
+import { safeLocalStorage } from '../shared/safe-local-storage.ts';
 import { App } from './app.tsx';
-import { RootErrorBoundary } from './error-boundary.tsx';
-import { ToastStack } from './toast-stack.tsx';
-import { ToastProvider } from './toasts.tsx';
-import { installCrashReporter, sendUsageEvent } from './usage-events.ts';
 
 const applyTheme = (): void => {
   const { dataset } = document.documentElement;

@@ -1,7 +1,7 @@
 import { Users } from 'lucide-react';
+import { ErrorBoundary } from '../kit/error-boundary.tsx';
+import { KeepAlivePanel } from '../kit/keep-alive-panel.tsx';
 import { ComingScreen } from './coming-screen.tsx';
-import { ErrorBoundary } from './error-boundary.tsx';
-import { KeepAlivePanel } from './keep-alive-panel.tsx';
 import { useProduct } from './product.ts';
 import { productScreens } from './products.tsx';
 import { ProjectsView } from './projects-view.tsx';

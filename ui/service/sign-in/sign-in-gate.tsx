@@ -1,4 +1,4 @@
-import { safeLocalStorage } from '../../media/safe-local-storage.ts';
+import { safeLocalStorage } from '../../shared/safe-local-storage.ts';
 import * as account from '../account.ts';
 import { request } from '../request.ts';
 import * as session from '../session.ts';

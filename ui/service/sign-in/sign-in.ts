@@ -1,5 +1,5 @@
 import type { SignInResult } from '../../../common/bridge/sign-in.ts';
-import { safeLocalStorage } from '../../media/safe-local-storage.ts';
+import { safeLocalStorage } from '../../shared/safe-local-storage.ts';
 import type * as account from '../account.ts';
 import type * as session from '../session.ts';
 import { type Actions, createActions, type StillCurrent } from './actions.ts';

@@ -1,4 +1,4 @@
-import { safeCloudFileName } from '../../projects/cloud-names.ts';
+import { safeCloudFileName } from '../../projects/uploads/cloud-names.ts';
 
 /** The names that a multicam job's sources have in the cloud, where counting starts at 1. */
 

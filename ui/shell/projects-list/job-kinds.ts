@@ -1,5 +1,5 @@
 import type { LegacyProject } from '../../../common/projects/records.ts';
-import { parseWeddingDate } from '../../projects/wedding-date.ts';
+import { parseWeddingDate } from '../../projects/library/wedding-date.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { chaptersOf, fullMoviesOf, montageOf, parentOf } from './chapters.ts';
 

@@ -1,6 +1,6 @@
 import type { FullMovieChapter, LegacyProject } from '../../../common/projects/records.ts';
 import { createdTime, timeOf } from '../../../common/projects/times.ts';
-import { recoverFullMovieProjects } from '../../projects/full-movie-recovery.ts';
+import { recoverFullMovieProjects } from '../../projects/library/full-movie-recovery.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import {
   chaptersOf,

@@ -1,0 +1,68 @@
+import { Component, type ErrorInfo, type ReactNode } from 'react';
+import { Button } from './controls.tsx';
+
+interface CatcherProps {
+  /** What stands in place of the failed children; `retry` draws them again. */
+  instead: (retry: () => void) => ReactNode;
+  onCatch?: (error: unknown, info: ErrorInfo) => void;
+  children: ReactNode;
+}
+
+class Catcher extends Component<CatcherProps, { failed: boolean }> {
+  override state = { failed: false };
+
+  static getDerivedStateFromError() {
+    return { failed: true };
+  }
+
+  override componentDidCatch(error: unknown, info: ErrorInfo) {
+    this.props.onCatch?.(error, info);
+  }
+
+  override render() {
+    const { instead, children } = this.props;
+    return this.state.failed ? instead(() => this.setState({ failed: false })) : children;
+  }
+}
+
+const log = (error: unknown, { componentStack }: ErrorInfo) =>
+  console.error('ErrorBoundary caught:', error, componentStack);
+
+/** Around each screen: when one fails, the others and the frame go on. */
+export const ErrorBoundary = ({
+  fallback,
+  children,
+}: {
+  fallback?: ReactNode;
+  children: ReactNode;
+}) => {
+  const instead = (retry: () => void) =>
+    fallback === undefined ? (
+      <div className="ui-empty app-message">
+        <h1>Something went wrong</h1>
+        <p>Please try again.</p>
+        <Button onClick={retry}>Try again</Button>
+      </div>
+    ) : (
+      fallback
+    );
+  return (
+    <Catcher instead={instead} onCatch={log}>
+      {children}
+    </Catcher>
+  );
+};
+
+const RootFailure = () => (
+  <div className="ui-empty app-message" role="alert">
+    <h1>Could not open your projects</h1>
+    <p>Check the available disk space, then try again. Your saved files have been kept.</p>
+    <Button kind="primary" size="large" onClick={() => location.reload()}>
+      Retry
+    </Button>
+  </div>
+);
+
+export const RootErrorBoundary = ({ children }: { children: ReactNode }) => (
+  <Catcher instead={() => <RootFailure />}>{children}</Catcher>
+);

@@ -1,0 +1,260 @@
+import type { Bytes } from '../../../common/bridge/media.ts';
+import {
+  type BoxBody,
+  boxType,
+  findBox,
+  readFullBoxHeader,
+  requiredBox,
+  walkBoxes,
+} from './mp4-boxes.ts';
+
+/** Where every compressed picture of a file lies and when it is shown; times in `timescale` units. */
+export interface Mp4VideoTrack {
+  codec: string;
+  /** The decoder's configuration as the file carries it. */
+  description: Bytes;
+  codedWidth: number;
+  codedHeight: number;
+  rotation: number;
+  timescale: number;
+  /** Seconds. */
+  duration: number;
+  sampleCount: number;
+  offsets: Float64Array;
+  /** Null when all samples are `uniformSize` bytes long. */
+  sizes: Uint32Array | null;
+  uniformSize: number;
+  dts: Float64Array;
+  cts: Float64Array;
+  /** 1 for a sample that decodes without others. */
+  sync: Uint8Array;
+}
+
+export interface SampleEntry {
+  codec: string;
+  description: Bytes | null;
+  format: string;
+  width: number;
+  height: number;
+}
+
+const VISUAL_ENTRY_HEADER = 86;
+/** Days of film. What claims more is damaged, and its tables would take all memory. */
+const MOST_SAMPLES = 12_000_000;
+
+const hexByte = (value: number | undefined): string => (value ?? 0).toString(16).padStart(2, '0');
+
+const avcCodec = (configuration: Bytes): string =>
+  `avc1.${hexByte(configuration[1])}${hexByte(configuration[2])}${hexByte(configuration[3])}`;
+
+const hevcCodec = (configuration: Bytes): string => {
+  const [profile, level] = [configuration[1], configuration[12]];
+  if (profile === undefined || level === undefined) return 'hvc1.1.6.L153.B0';
+  return `hvc1.${profile & 0x1f}.4.L${level}.B0`;
+};
+
+/** The first entry of an `stsd` box, given by the bounds of its body. */
+export const parseSampleEntry = (
+  view: DataView,
+  start: number,
+  end: number,
+  bytes: Bytes,
+): SampleEntry | null => {
+  const { body } = readFullBoxHeader(view, start);
+  if (view.getUint32(body) < 1) return null;
+  const entry = body + 4;
+  const entryEnd = Math.min(entry + view.getUint32(entry), end);
+  const format = boxType(view, entry + 4);
+  const children = entry + VISUAL_ENTRY_HEADER;
+  const avc = findBox(view, children, entryEnd, 'avcC');
+  const configuration = avc ?? findBox(view, children, entryEnd, 'hvcC');
+  const description = configuration && bytes.slice(configuration.start, configuration.end);
+  let codec = format;
+  if (description) codec = avc ? avcCodec(description) : hevcCodec(description);
+  return {
+    codec,
+    description,
+    format,
+    width: view.getUint16(entry + 32),
+    height: view.getUint16(entry + 34),
+  };
+};
+
+const readRotation = (view: DataView, trackHeader: BoxBody): number => {
+  const { version, body } = readFullBoxHeader(view, trackHeader.start);
+  const matrix = body + (version === 1 ? 48 : 36);
+  const a = view.getInt32(matrix) / 0x10000;
+  const b = view.getInt32(matrix + 4) / 0x10000;
+  if (a === -1) return 180;
+  if (a === 0 && b === 1) return 90;
+  if (a === 0 && b === -1) return 270;
+  return 0;
+};
+
+const readClock = (view: DataView, mediaHeader: BoxBody) => {
+  const { version, body } = readFullBoxHeader(view, mediaHeader.start);
+  if (version === 1) {
+    return {
+      timescale: view.getUint32(body + 16),
+      units: Number(view.getBigUint64(body + 20)),
+    };
+  }
+  return { timescale: view.getUint32(body + 8), units: view.getUint32(body + 12) };
+};
+
+const readSizes = (view: DataView, table: BoxBody) => {
+  const { body } = readFullBoxHeader(view, table.start);
+  const uniformSize = view.getUint32(body);
+  const sampleCount = view.getUint32(body + 4);
+  if (sampleCount > MOST_SAMPLES) throw new Error('more samples than a film has');
+  if (uniformSize) return { uniformSize, sampleCount, sizes: null };
+  const sizes = new Uint32Array(sampleCount);
+  for (let i = 0; i < sampleCount; i++) sizes[i] = view.getUint32(body + 8 + i * 4);
+  return { uniformSize, sampleCount, sizes };
+};
+
+/** Calls back with each run of a table that gives many samples one value. */
+const eachRun = (
+  view: DataView,
+  entries: number,
+  sampleCount: number,
+  visit: (from: number, to: number, valueOffset: number) => void,
+): void => {
+  const entryCount = view.getUint32(entries);
+  let sample = 0;
+  for (let entry = 0; entry < entryCount && sample < sampleCount; entry++) {
+    const offset = entries + 4 + entry * 8;
+    const runEnd = Math.min(sample + view.getUint32(offset), sampleCount);
+    visit(sample, runEnd, offset + 4);
+    sample = runEnd;
+  }
+};
+
+const readDecodeTimes = (view: DataView, table: BoxBody, sampleCount: number): Float64Array => {
+  const times = new Float64Array(sampleCount);
+  const { body } = readFullBoxHeader(view, table.start);
+  let time = 0;
+  eachRun(view, body, sampleCount, (from, to, valueOffset) => {
+    const delta = view.getUint32(valueOffset);
+    for (let sample = from; sample < to; sample++) {
+      times[sample] = time;
+      time += delta;
+    }
+  });
+  return times;
+};
+
+const readPresentationTimes = (
+  view: DataView,
+  table: BoxBody | null,
+  dts: Float64Array,
+): Float64Array => {
+  if (!table) return dts;
+  const times = dts.slice();
+  const { version, body } = readFullBoxHeader(view, table.start);
+  eachRun(view, body, times.length, (from, to, valueOffset) => {
+    const shift = version === 1 ? view.getInt32(valueOffset) : view.getUint32(valueOffset);
+    for (let sample = from; sample < to; sample++) times[sample] = (dts[sample] as number) + shift;
+  });
+  return times;
+};
+
+const readSync = (view: DataView, table: BoxBody | null, sampleCount: number): Uint8Array => {
+  const sync = new Uint8Array(sampleCount);
+  if (!table) return sync.fill(1);
+  const { body } = readFullBoxHeader(view, table.start);
+  const entryCount = view.getUint32(body);
+  for (let entry = 0; entry < entryCount; entry++) {
+    const sample = view.getUint32(body + 4 + entry * 4) - 1;
+    if (sample < sampleCount) sync[sample] = 1;
+  }
+  return sync;
+};
+
+const readOffsets = (
+  view: DataView,
+  tables: BoxBody,
+  { sampleCount, sizes, uniformSize }: ReturnType<typeof readSizes>,
+): Float64Array => {
+  const runs = readFullBoxHeader(view, requiredBox(view, tables, 'stsc').start).body;
+  const short = findBox(view, tables.start, tables.end, 'stco');
+  const chunkTable = short ?? requiredBox(view, tables, 'co64');
+  const chunks = readFullBoxHeader(view, chunkTable.start).body;
+  const chunkCount = view.getUint32(chunks);
+  const chunkOffset = (chunk: number): number =>
+    short
+      ? view.getUint32(chunks + 4 + chunk * 4)
+      : Number(view.getBigUint64(chunks + 4 + chunk * 8));
+
+  const offsets = new Float64Array(sampleCount);
+  const runCount = view.getUint32(runs);
+  let sample = 0;
+  for (let run = 0; run < runCount && sample < sampleCount; run++) {
+    const entry = runs + 4 + run * 12;
+    const perChunk = view.getUint32(entry + 4);
+    const lastChunk = run + 1 < runCount ? view.getUint32(entry + 12) - 1 : chunkCount;
+    for (let chunk = view.getUint32(entry); chunk <= lastChunk && sample < sampleCount; chunk++) {
+      let offset = chunkOffset(chunk - 1);
+      const chunkEnd = Math.min(sample + perChunk, sampleCount);
+      for (; sample < chunkEnd; sample++) {
+        offsets[sample] = offset;
+        offset += sizes ? (sizes[sample] as number) : uniformSize;
+      }
+    }
+  }
+  return offsets;
+};
+
+/** Reads the children of one `trak` box; null when it holds no picture that can be indexed. */
+export const parseVideoTrack = (
+  view: DataView,
+  bytes: Bytes,
+  start: number,
+  end: number,
+): Mp4VideoTrack | null => {
+  const trackHeader = findBox(view, start, end, 'tkhd');
+  const media = findBox(view, start, end, 'mdia');
+  if (!trackHeader || !media) return null;
+  const handler = requiredBox(view, media, 'hdlr');
+  if (boxType(view, handler.start + 8) !== 'vide') return null;
+
+  const { timescale, units } = readClock(view, requiredBox(view, media, 'mdhd'));
+  const tables = requiredBox(view, requiredBox(view, media, 'minf'), 'stbl');
+  const descriptions = requiredBox(view, tables, 'stsd');
+  const entry = parseSampleEntry(view, descriptions.start, descriptions.end, bytes);
+  if (!entry?.description) return null;
+
+  const sampleSizes = readSizes(view, requiredBox(view, tables, 'stsz'));
+  const { sampleCount } = sampleSizes;
+  const dts = readDecodeTimes(view, requiredBox(view, tables, 'stts'), sampleCount);
+  const optional = (type: string) => findBox(view, tables.start, tables.end, type);
+  return {
+    codec: entry.codec,
+    description: entry.description,
+    codedWidth: entry.width,
+    codedHeight: entry.height,
+    rotation: readRotation(view, trackHeader),
+    timescale,
+    duration: units / timescale,
+    ...sampleSizes,
+    offsets: readOffsets(view, tables, sampleSizes),
+    dts,
+    cts: readPresentationTimes(view, optional('ctts'), dts),
+    sync: readSync(view, optional('stss'), sampleCount),
+  };
+};
+
+/** The first usable video track of a buffer that begins with the `moov` box. */
+export const parseMoov = (bytes: Bytes): Mp4VideoTrack => {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  const moov = findBox(view, 0, bytes.byteLength, 'moov');
+  if (!moov) throw new Error('not a moov buffer');
+  // Only the first fragment of such a film is indexed here: it would seem as short as that.
+  if (findBox(view, moov.start, moov.end, 'mvex')) throw new Error('a film in fragments');
+  let track: Mp4VideoTrack | null = null;
+  walkBoxes(view, moov.start, moov.end, (type, bodyStart, boxEnd) => {
+    if (type === 'trak') track ??= parseVideoTrack(view, bytes, bodyStart, boxEnd);
+  });
+  if (!track) throw new Error('no video track');
+  return track;
+};

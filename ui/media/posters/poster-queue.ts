@@ -1,0 +1,128 @@
+import { desktopBridge } from '../../bridge.ts';
+import { posterCache, posterCacheKey, requestPoster } from './poster-cache.ts';
+
+const REQUESTS_AT_ONCE = 2;
+
+interface PosterRequest {
+  key: string;
+  /** For a tile in sight, or one that was asked for eagerly. */
+  priority: boolean;
+  /** How many callers still wait for it. */
+  consumers: number;
+  running: boolean;
+  promise: Promise<string | null>;
+  resolve: (url: string | null) => void;
+  run: () => Promise<string | null>;
+}
+
+export interface PosterHandle {
+  promise: Promise<string | null>;
+  promote: () => void;
+  cancel: () => void;
+}
+
+/** Waiting and running requests in the order of their arrival. */
+const requests = new Map<string, PosterRequest>();
+let runningCount = 0;
+let scheduled = false;
+
+const nextRequest = (): PosterRequest | undefined => {
+  const waiting = [...requests.values()].filter((request) => !request.running);
+  return waiting.find((request) => request.priority) ?? waiting[0];
+};
+
+const runRequest = async (request: PosterRequest): Promise<void> => {
+  request.running = true;
+  runningCount++;
+  request.resolve(await request.run().catch(() => null));
+  requests.delete(request.key);
+  runningCount--;
+  runPosterQueue();
+};
+
+export const runPosterQueue = (): void => {
+  scheduled = false;
+  while (runningCount < REQUESTS_AT_ONCE) {
+    const request = nextRequest();
+    if (!request) return;
+    void runRequest(request);
+  }
+};
+
+/** After the next frame, so that all tiles of one screen have asked before any is served. */
+const scheduleQueue = (): void => {
+  if (scheduled) return;
+  scheduled = true;
+  requestAnimationFrame(() => setTimeout(runPosterQueue));
+};
+
+const addRequest = (
+  key: string,
+  priority: boolean,
+  makePoster: () => Promise<string | null>,
+): PosterRequest => {
+  let resolve: PosterRequest['resolve'] = () => {};
+  const promise = new Promise<string | null>((settle) => {
+    resolve = settle;
+  });
+  const run = async () => {
+    const url = await makePoster();
+    if (url) posterCache.set(key, url);
+    return url;
+  };
+  const request = { key, priority, consumers: 0, running: false, promise, resolve, run };
+  requests.set(key, request);
+  return request;
+};
+
+export const queuePoster = (
+  key: string,
+  path: string,
+  clipId: string,
+  at: number | undefined,
+  rotation: number | null,
+  priority: boolean,
+): PosterHandle => {
+  if (posterCache.has(key)) {
+    const url = posterCache.get(key) ?? null;
+    return { promise: Promise.resolve(url), promote: () => {}, cancel: () => {} };
+  }
+  const request =
+    requests.get(key) ??
+    addRequest(key, priority, () =>
+      requestPoster(desktopBridge(), path, clipId, at || 0, rotation),
+    );
+  request.consumers++;
+  request.priority ||= priority;
+  scheduleQueue();
+
+  let waits = true;
+  return {
+    promise: request.promise,
+    promote: () => {
+      request.priority = true;
+    },
+    cancel: () => {
+      if (!waits) return;
+      waits = false;
+      request.consumers--;
+      if (request.consumers > 0 || request.running) return;
+      requests.delete(key);
+      request.resolve(null);
+    },
+  };
+};
+
+/** Has posters made ahead of their screen; the answered function cancels what still waits. */
+export const prefetchBrollPosters = (
+  items: { path: string; at?: number; rotation?: number | null }[],
+): (() => void) => {
+  if (!desktopBridge()?.generatePoster) return () => {};
+  const handles = items.map(({ path, at, rotation = null }) => {
+    const key = posterCacheKey(path, at || 0, rotation);
+    return queuePoster(key, path, `broll:${path}@${at}`, at, rotation, false);
+  });
+  return () => {
+    for (const handle of handles) handle.cancel();
+  };
+};

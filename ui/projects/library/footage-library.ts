@@ -1,0 +1,277 @@
+import type {
+  CameraGroup,
+  ChapterEngine,
+  FlowLike,
+  FootageFile,
+  FullMovieChapter,
+  LivePart,
+  Section,
+  UncutPart,
+} from '../../../common/projects/records.ts';
+import { mapSame, withChanges } from '../../shared/keep-identity.ts';
+import {
+  footageSignature,
+  isDupScanComplete,
+  normalizeDupScan,
+  type StoredDupScan,
+  signatureEntries,
+} from '../../veloran/model/scan-records.ts';
+import { baseName } from '../uploads/cloud-names.ts';
+import { addDetectedCameras, detectCamerasFromFolders, MAX_CAMERAS } from './cameras.ts';
+import { filesWithTags, footageOf, latestTagsByPath } from './footage-tags.ts';
+import { librarySectionId, mergeSectionLists, styleLevel } from './section-styles.ts';
+
+/** One wedding's footage, shared by every film that is made of it. */
+export interface FootageLibrary {
+  files: FootageFile[];
+  sections: (Section & { label: string; fileCount: number })[];
+}
+
+export const filesInSections = (flow: FlowLike, sections: Section[]): FootageFile[] =>
+  filesWithTags(
+    flow,
+    sections.map(({ id }) => id),
+    librarySectionId,
+  );
+
+export const mergeFootageLibrary = (flows: FlowLike[]): FootageLibrary => {
+  const remembered = latestTagsByPath(flows);
+  const sections = new Map<string, Section & { label: string }>();
+  const files = new Map<string, FootageFile>();
+  for (const flow of flows) {
+    for (const section of flow.sections ?? []) {
+      const id = librarySectionId(section?.id);
+      const known = sections.get(id);
+      if (!id || (known && styleLevel(section) < styleLevel(known))) continue;
+      sections.set(id, { ...section, id, label: section.label || section.name || id });
+    }
+    for (const file of footageOf(flow)) files.set(file.path, { ...files.get(file.path), ...file });
+  }
+  const tagged = [...files.values()].map((file) => {
+    const known = remembered.get(file.path);
+    return known ? { ...file, ...known, tag: librarySectionId(known.tag) || null } : file;
+  });
+  return {
+    files: tagged,
+    sections: [...sections.values()].map((section) => ({
+      ...section,
+      fileCount: tagged.filter(({ tag }) => tag === section.id).length,
+    })),
+  };
+};
+
+/**
+ * Brings a wedding's files into a film's list. Each is offered once, so that a file that was taken
+ * out stays out: `offered` remembers them and is changed in place.
+ */
+export const mergeSharedFiles = (
+  current: FootageFile[],
+  shared: FootageFile[],
+  offered: Set<string>,
+): FootageFile[] => {
+  const sharedByPath = new Map(
+    shared.filter((file) => file?.path).map((file) => [file.path, file]),
+  );
+  const tagged = mapSame(current, (file) => {
+    const source = sharedByPath.get(file?.path);
+    if (!source?.tag || file.tag || file.tagTouched) return file;
+    return { ...source, ...file, tag: source.tag, taggedAt: source.taggedAt };
+  });
+  const present = new Set(current.map((file) => file?.path));
+  const added = [...sharedByPath.values()].filter(
+    ({ path }) => !present.has(path) && !offered.has(path),
+  );
+  for (const path of sharedByPath.keys()) offered.add(path);
+  return added.length > 0 ? [...tagged, ...added] : tagged;
+};
+
+/** The user asked for the wedding's files again. */
+export const reofferSharedFiles = (
+  current: FootageFile[],
+  shared: FootageFile[],
+  offered: Set<string>,
+): FootageFile[] => {
+  const paths = new Set(shared.map((file) => file?.path));
+  for (const path of paths) offered.delete(path);
+  const untouched = mapSame(current, (file) =>
+    !file.tag && file.tagTouched && paths.has(file.path)
+      ? withChanges(file, { tagTouched: false })
+      : file,
+  );
+  return mergeSharedFiles(untouched, shared, offered);
+};
+
+const pathsOf = (files: FootageFile[] | null | undefined): string[] =>
+  (files ?? []).filter((file) => file?.path).map(({ path }) => path);
+
+/** Older parts know only their paths, all of the chapter's own section. */
+const uncutFootage = (uncut: UncutPart, sectionId: string | undefined): FootageFile[] =>
+  uncut.footage ??
+  (uncut.files ?? []).map((path) => ({
+    path,
+    name: baseName(path),
+    tag: uncut.excludedFiles?.includes(path) ? null : (sectionId ?? null),
+    tagTouched: true,
+  }));
+
+const DEFAULT_CAMERAS: CameraGroup[] = [
+  { id: 'a', name: 'Camera A', role: 'primary', files: [] },
+  { id: 'b', name: 'Camera B', role: 'wide', files: [] },
+];
+
+const shareIntoLivePart = (
+  live: LivePart | null | undefined,
+  footage: FootageFile[],
+): LivePart | null | undefined => {
+  const offered = new Set(live?.sharedOfferedPaths);
+  const detected = detectCamerasFromFolders(footage)
+    .map((camera) => ({ ...camera, files: camera.files.filter((path) => !offered.has(path)) }))
+    .filter(({ files }) => files.length > 0);
+  if (detected.length === 0 || live?.result || live?.cloudId) return live;
+  const known = live?.cameras?.length ? live.cameras : DEFAULT_CAMERAS;
+  const cameras = addDetectedCameras(known, detected);
+  if (cameras.length > MAX_CAMERAS) return live;
+  for (const path of detected.flatMap(({ files }) => files)) offered.add(path);
+  return { ...live, cameras, sharedOfferedPaths: [...offered] };
+};
+
+/** The first list that says anything. */
+const firstFilled = (...lists: (Section[] | null | undefined)[]): Section[] =>
+  lists.find((list) => list?.length) ?? [];
+
+export const shareLibraryFootage = (
+  chapter: FullMovieChapter,
+  defaultSections: Section[],
+  library: FootageLibrary,
+): FullMovieChapter => {
+  const uncut = chapter.uncut ?? {};
+  const sections = firstFilled(chapter.flow?.sections, uncut.sections, defaultSections).map(
+    (section): Section => {
+      const id = librarySectionId(section.id);
+      const known = library.sections.find((candidate) => candidate.id === id);
+      if (!known || styleLevel(known) < styleLevel(section)) return section;
+      return { ...section, ...known, start: section.start, end: section.end };
+    },
+  );
+  const shared = filesInSections(library, sections);
+  if (shared.length === 0) return chapter;
+
+  const flowFiles = chapter.flow?.files ?? [];
+  const offered = new Set(chapter.sharedOfferedPaths ?? pathsOf(flowFiles));
+  const files = mergeSharedFiles(flowFiles, shared, offered);
+
+  const uncutOffered = new Set(uncut.sharedOfferedPaths ?? uncut.files);
+  const known = uncutFootage(uncut, sections[0]?.id);
+  const footage = uncut.result ? known : mergeSharedFiles(known, shared, uncutOffered);
+
+  const live = shareIntoLivePart(chapter.live, files);
+  const result: FullMovieChapter = {
+    ...chapter,
+    flow: { ...chapter.flow, files, sections },
+    uncut: {
+      ...uncut,
+      footage,
+      files: pathsOf(footage),
+      sections: uncut.sections ?? sections,
+      sharedOfferedPaths: [...uncutOffered],
+    },
+    ...(live && { live }),
+    sharedOfferedPaths: [...offered],
+  };
+  return JSON.stringify(result) === JSON.stringify(chapter) ? chapter : result;
+};
+
+const chapterSectionId = ({ id, flow }: FullMovieChapter): string | undefined =>
+  id === 'ceremony' || id === 'party' ? id : flow?.sections?.[0]?.id;
+
+const cameraFootage = (chapter: FullMovieChapter, ceremonyCameras: CameraGroup[]): FlowLike[] => {
+  const tag = chapterSectionId(chapter);
+  if (!tag) return [];
+  const cameras = chapter.engine === 'zaze' ? ceremonyCameras : (chapter.live?.cameras ?? []);
+  const files = cameras.flatMap(({ id, name, files: paths }) =>
+    (paths ?? []).map((path) => ({
+      path,
+      name: baseName(path),
+      tag,
+      cameraId: id,
+      cameraName: name,
+    })),
+  );
+  return [{ files, sections: chapter.flow?.sections ?? [{ id: tag, name: chapter.name }] }];
+};
+
+export const libraryFromChapters = (
+  chapters: FullMovieChapter[],
+  ceremonyCameras: CameraGroup[] = [],
+): FootageLibrary =>
+  mergeFootageLibrary([
+    ...chapters.map(({ flow, intro }) => flow ?? intro ?? {}),
+    ...chapters.map(({ uncut }) => ({
+      files: uncut?.footage,
+      submittedFiles: uncut?.submittedFiles,
+      sections: uncut?.sections,
+    })),
+    ...chapters.flatMap((chapter) => cameraFootage(chapter, ceremonyCameras)),
+  ]);
+
+/** A chapter that is made another way keeps its footage. */
+export const switchChapterEngine = (
+  chapter: FullMovieChapter,
+  engine: ChapterEngine,
+): FullMovieChapter => {
+  const switched = { ...chapter, engine };
+  const flow = chapter.flow ?? {};
+  const uncut = chapter.uncut ?? {};
+  const flowFiles = flow.files ?? [];
+  if (engine === 'uncut' && flowFiles.length > 0) {
+    const offered = new Set(uncut.sharedOfferedPaths ?? uncut.files);
+    const known = uncutFootage(uncut, flow.sections?.[0]?.id);
+    const footage = mergeSharedFiles(known, flowFiles, offered);
+    switched.uncut = {
+      ...uncut,
+      footage,
+      files: pathsOf(footage),
+      sections: mergeSectionLists(uncut.sections ?? [], flow.sections ?? []),
+      sharedOfferedPaths: pathsOf(flowFiles),
+    };
+  }
+  if (engine === null && uncut.footage?.length) {
+    const offered = new Set(flow.sharedOfferedPaths ?? pathsOf(flowFiles));
+    switched.flow = {
+      ...flow,
+      files: mergeSharedFiles(flowFiles, uncut.footage, offered),
+      sections: mergeSectionLists(flow.sections ?? [], uncut.sections ?? []),
+      sharedOfferedPaths: pathsOf(uncut.footage),
+      sharedModeRevision: Date.now(),
+    };
+  }
+  return switched;
+};
+
+export const pruneUntaggedFootage = <
+  Part extends { files?: string[]; footage?: FootageFile[] | null },
+>(
+  parts: Part[],
+): Part[] =>
+  parts.map((part) => {
+    const footage = part.footage ?? [];
+    const untagged = new Set(pathsOf(footage.filter((file) => !file.tag)));
+    const files = (part.files ?? []).filter((path) => !untagged.has(path));
+    const kept = new Set(files);
+    return {
+      ...part,
+      files,
+      ...(part.footage && { footage: footage.filter(({ path }) => kept.has(path)) }),
+    };
+  });
+
+/** A scan of another flow that has seen all of these files, the closest one first. */
+export const findReusableDupScan = (flows: FlowLike[], files: FootageFile[]) => {
+  const signature = footageSignature(files);
+  const distance = (scan: { signature?: string }) =>
+    scan.signature === signature ? 0 : signatureEntries(scan.signature ?? '').length;
+  const scans = flows
+    .map((flow) => normalizeDupScan(flow.dupScan as StoredDupScan | undefined, flow.files ?? []))
+    .filter((scan) => isDupScanComplete(scan, files));
+  return scans.sort((a, b) => distance(a) - distance(b))[0] ?? null;
+};

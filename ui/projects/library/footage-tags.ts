@@ -1,0 +1,129 @@
+import type { FlowLike, FootageFile, LegacyProject } from '../../../common/projects/records.ts';
+import { mapSame, withChanges } from '../../shared/keep-identity.ts';
+import { type ReadableStorage, readStored, storageKeys } from '../storage/project-storage.ts';
+import { baseName } from '../uploads/cloud-names.ts';
+
+/** A file tagged once keeps its tag wherever it shows up again. */
+
+export interface RememberedTag {
+  tag: string | null;
+  taggedAt: number;
+  submitted: boolean;
+  moments?: unknown[];
+}
+
+/** What went up with a film counts before what the flow shows since. */
+export const footageOf = ({ submittedFiles, files }: FlowLike): FootageFile[] =>
+  (submittedFiles ?? files ?? []).filter((file) => file?.path);
+
+/** Stamps every decision on a tag between two versions of a file list. */
+export const preserveTagStamps = (
+  previous: FootageFile[] | null | undefined,
+  next: FootageFile[],
+  now = Date.now(),
+): FootageFile[] => {
+  if (!Array.isArray(next)) return next;
+  const before = new Map((previous ?? []).map((file) => [file?.path, file]));
+  return mapSame(next, (file) => {
+    if (!file?.path) return file;
+    const known = before.get(file.path);
+    if (known && (known.tag || null) === (file.tag || null)) {
+      return withChanges(file, {
+        ...(known.taggedAt && { taggedAt: known.taggedAt }),
+        ...(known.tagTouched && { tagTouched: true }),
+      });
+    }
+    return known || file.tag ? withChanges(file, { taggedAt: now, tagTouched: true }) : file;
+  });
+};
+
+const isStronger = (tag: RememberedTag, known: RememberedTag): boolean =>
+  tag.submitted === known.submitted ? tag.taggedAt > known.taggedAt : tag.submitted;
+
+export const latestTagsByPath = (flows: FlowLike[]): Map<string, RememberedTag> => {
+  const latest = new Map<string, RememberedTag>();
+  for (const { path, tag, taggedAt, submittedAt, moments } of flows.flatMap(footageOf)) {
+    if (!tag && !submittedAt) continue;
+    const remembered: RememberedTag = {
+      tag: tag || null,
+      taggedAt: Number(submittedAt || taggedAt) || 0,
+      submitted: Boolean(submittedAt),
+      ...(moments?.length && { moments }),
+    };
+    const known = latest.get(path);
+    if (!known || isStronger(remembered, known)) latest.set(path, remembered);
+  }
+  return latest;
+};
+
+export const applyRememberedTags = (
+  files: FootageFile[],
+  remembered: Map<string, RememberedTag>,
+  now = Date.now(),
+): FootageFile[] =>
+  mapSame(files, (file) => {
+    const known = remembered.get(file?.path);
+    if (!known || file.tag || file.tagTouched) return file;
+    return withChanges(file, {
+      tag: known.tag,
+      taggedAt: known.taggedAt || now,
+      ...(known.submitted && { tagTouched: true }),
+      ...(known.moments && { moments: known.moments }),
+    });
+  });
+
+const textKey = (tag: unknown): string => String(tag ?? '').toLowerCase();
+
+/** Copies of the files that have one of the tags, fit for another flow. */
+export const filesWithTags = (
+  flow: FlowLike,
+  tags: unknown[],
+  keyOf: (tag: unknown) => string = textKey,
+): FootageFile[] => {
+  const wanted = new Set(tags.map(keyOf));
+  const copies = new Map<string, FootageFile>();
+  for (const { path, name, duration, tag, taggedAt, submittedAt, moments } of footageOf(flow)) {
+    if (!tag || !wanted.has(keyOf(tag)) || copies.has(path)) continue;
+    copies.set(path, {
+      path,
+      name: name || baseName(path),
+      duration: Number(duration) || 0,
+      tag,
+      sourceTag: null,
+      ...(submittedAt && { submittedAt, tagTouched: true }),
+      ...(moments && { moments }),
+      ...(taggedAt && { taggedAt }),
+    });
+  }
+  return [...copies.values()];
+};
+
+export interface StoredFlowKeys {
+  flowPrefix: string;
+  ownerSuffix: string;
+  projectsKey: string;
+  /** The flow that is being edited. */
+  exceptKey?: string;
+}
+
+/** Every flow of the owner that holds files, wherever it is stored. */
+export const collectStoredFlows = (
+  storage: ReadableStorage,
+  { flowPrefix, ownerSuffix, projectsKey, exceptKey }: StoredFlowKeys,
+): FlowLike[] => {
+  const flows = storageKeys(storage)
+    .filter((key) => key.startsWith(flowPrefix) && key.endsWith(ownerSuffix) && key !== exceptKey)
+    .map((key) => readStored<FlowLike>(storage, key));
+  const projects = readStored<(LegacyProject | null)[]>(storage, projectsKey);
+  for (const project of Array.isArray(projects) ? projects : []) {
+    const chapters = project?.zaze?.chapters ?? [];
+    flows.push(
+      project?.flow ?? null,
+      ...chapters.map((chapter) => chapter.flow ?? null),
+      ...chapters.map(({ uncut }) =>
+        uncut ? { files: uncut.footage, submittedFiles: uncut.submittedFiles } : null,
+      ),
+    );
+  }
+  return flows.filter((flow) => flow !== null).filter(({ files }) => Boolean(files?.length));
+};

@@ -1,0 +1,53 @@
+import type { Section, SectionStyle } from '../../../common/projects/records.ts';
+import { mapSame } from '../../shared/keep-identity.ts';
+
+const OTHER_NAMES = new Map([
+  ['outside_photoshoot', 'outdoor'],
+  ['zaze', 'ceremony'],
+  ['hupa', 'ceremony'],
+  ['dance', 'party'],
+]);
+
+/** How a wedding's footage library compares section ids: as they are, but for their older names. */
+export const librarySectionId = (id: unknown): string => {
+  const text = String(id ?? '');
+  return OTHER_NAMES.get(text) ?? text;
+};
+
+/** The higher, the newer a section's colour and label. */
+export const styleLevel = ({ sectionUpdatedAt, colorCustomized }: SectionStyle): number =>
+  Number(sectionUpdatedAt) || (colorCustomized ? 1 : 0);
+
+export const adoptNewerSectionStyles = (sections: Section[], incoming: Section[]): Section[] =>
+  mapSame(sections, (section) => {
+    const id = librarySectionId(section.id);
+    const other = incoming.find((candidate) => librarySectionId(candidate.id) === id);
+    if (!other?.color || (section.color && styleLevel(other) <= styleLevel(section))) {
+      return section;
+    }
+    const { color, colorCustomized, sectionUpdatedAt } = other;
+    const label = other.label || other.name || section.label;
+    const isSame =
+      color === section.color &&
+      label === section.label &&
+      sectionUpdatedAt === section.sectionUpdatedAt;
+    return isSame ? section : { ...section, color, colorCustomized, sectionUpdatedAt, label };
+  });
+
+/** Adds the sections that are missing: each takes the second half of the last one's time. */
+export const mergeSectionLists = (sections: Section[], incoming: Section[], end = 0): Section[] => {
+  let merged = adoptNewerSectionStyles(sections, incoming);
+  for (const section of incoming) {
+    const id = librarySectionId(section.id);
+    if (!id || merged.some((known) => librarySectionId(known.id) === id)) continue;
+    const last = merged.at(-1);
+    const lastEnd = last?.end || end || merged.length + 1;
+    const middle = last ? ((last.start ?? 0) + lastEnd) / 2 : 0;
+    merged = [
+      ...merged.slice(0, -1),
+      ...(last ? [{ ...last, end: middle }] : []),
+      { ...section, id, start: middle, end: lastEnd },
+    ];
+  }
+  return merged;
+};

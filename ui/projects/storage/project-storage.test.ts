@@ -1,0 +1,148 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createProjectDiskStore } from '../../../backend/projects/project-disk-store.ts';
+import type { ProjectDiskReply, ProjectDiskRequest } from '../../../common/projects/disk-store.ts';
+import { type BrowserStorage, createProjectStorage } from './project-storage.ts';
+
+const FLOW = 'tovix.veloran.flow.v2';
+const LIST = 'tovix.veloran.projects.v1';
+const CHAPTER = `${FLOW}.chapter.montage_1`;
+
+let folder: string;
+let local: Map<string, string>;
+let owner: string | null;
+let failure: string | null;
+let disk: (request: ProjectDiskRequest) => ProjectDiskReply;
+let finishWrites: (() => void)[];
+const onError = vi.fn();
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'tovix-facade-'));
+  local = new Map();
+  owner = 'usr_a';
+  failure = null;
+  finishWrites = [];
+  onError.mockClear();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  disk = vi.fn((request: ProjectDiskRequest): ProjectDiskReply => {
+    if (failure) return { ok: false, error: failure };
+    const store = createProjectDiskStore(folder, request.ownerId ?? '', join(folder, 'legacy'));
+    return { ok: true, value: store.run(request as never) };
+  });
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+/** Every call is a page that has just been loaded. */
+const load = () => {
+  const browserStorage: BrowserStorage = {
+    get length() {
+      return local.size;
+    },
+    key: (index) => [...local.keys()][index] ?? null,
+    getItem: (key) => local.get(key) ?? null,
+    setItem: (key, value) => local.set(key, value),
+    removeItem: (key) => local.delete(key),
+  };
+  return createProjectStorage({
+    browserStorage,
+    bridge: () => disk,
+    owner: () => owner,
+    chapterWriter: () => async (entry) => {
+      await new Promise<void>((resolve) => finishWrites.push(resolve));
+      return disk({ op: 'write', ...entry });
+    },
+    onError,
+  });
+};
+
+test('what was stored while signed out moves to the next owner, what is another’s stays', () => {
+  owner = null;
+  load().setItem(`${FLOW}.signed-out`, 'mine');
+  local.set(`${FLOW}.usr_b`, 'theirs');
+  local.set('tovix-theme', 'dark');
+  local.set(LIST, 'damaged');
+  expect(load().getItem(`${FLOW}.signed-out`)).toBe('mine');
+
+  owner = 'usr_a';
+  const storage = load();
+  expect(storage.getItem(`${FLOW}.signed-out`)).toBe('mine');
+  expect([...local.keys()]).toEqual([`${FLOW}.usr_b`, 'tovix-theme', LIST]);
+  expect(storage.keys()).toEqual(['tovix-theme', `${FLOW}.signed-out`]);
+  expect([storage.length, storage.key(1), storage.key(2)]).toEqual([2, `${FLOW}.signed-out`, null]);
+
+  owner = 'usr_b';
+  expect(storage.getItem(`${FLOW}.signed-out`)).toBeNull();
+  expect(storage.getItem(`${FLOW}.usr_b`)).toBe('theirs');
+});
+
+test('a fresh session begins without the stored flow until the page writes one', () => {
+  const key = `${FLOW}.usr_a`;
+  load().setItem(key, 'stored');
+  const storage = load();
+  storage.startFreshSession();
+  expect(storage.getItem(key)).toBeNull();
+  storage.removeItem(key);
+  expect(storage.getItem(`${FLOW}.chapter.x.usr_a`)).toBeNull();
+  expect(load().getItem(key)).toBe('stored');
+  storage.setItem(key, 'new');
+  expect(storage.getItem(key)).toBe('new');
+  storage.removeItem(key);
+  expect(load().getItem(key)).toBeNull();
+});
+
+test('a chapter reads back what is still being written, the newest first', async () => {
+  const storage = load();
+  const first = storage.setChapterFlow(CHAPTER, 'first');
+  const second = storage.setChapterFlow(CHAPTER, 'second');
+  expect(storage.getItem(CHAPTER)).toBe('second');
+  finishWrites.shift()?.();
+  await first;
+  expect(storage.getItem(CHAPTER)).toBe('second');
+  finishWrites.shift()?.();
+  await second;
+  expect(storage.getItem(CHAPTER)).toBe('second');
+  expect(storage.keys()).toEqual([CHAPTER]);
+
+  const failing = storage.setChapterFlow(CHAPTER, 'third');
+  failure = 'Disk full';
+  finishWrites.shift()?.();
+  await failing;
+  expect(onError).toHaveBeenCalledOnce();
+  failure = null;
+  expect(storage.getItem(CHAPTER)).toBe('second');
+});
+
+test('a chapter that cannot be saved when the page is left costs no other', () => {
+  const storage = load();
+  const [lost, kept] = [`${FLOW}.chapter.lost`, `${FLOW}.chapter.kept`];
+  storage.keys();
+  for (const key of [lost, kept]) void storage.setChapterFlow(key, 'last');
+  const works = disk;
+  disk = (request) =>
+    'key' in request && request.key === lost ? { ok: false, error: 'full' } : works(request);
+  storage.finishChapterFlows();
+  expect(onError).toHaveBeenCalledOnce();
+  expect(load().getItem(kept)).toBe('last');
+});
+
+test('the projects list is read and written as one value of whole records', () => {
+  const storage = load();
+  const project = { id: 'p', savedAt: 1, flow: { projectId: 'p' } };
+  storage.setItem(LIST, JSON.stringify([project, null, { id: 'entry without flow' }]));
+  expect(JSON.parse(storage.getItem(LIST) ?? '')).toEqual([{ ...project, ownerId: 'usr_a' }]);
+  storage.deleteProject('p');
+  expect(storage.listProjects()).toEqual([]);
+});
+
+test('a failed call raises the store’s sentence, reports it once and leaves the page’s storage', () => {
+  local.set(FLOW, 'kept');
+  const storage = load();
+  failure = 'Check the available disk space';
+  expect(() => storage.setItem(FLOW, 'x')).toThrow(failure);
+  expect(onError).toHaveBeenCalledOnce();
+  expect(local.get(FLOW)).toBe('kept');
+  failure = null;
+  expect(storage.getItem(FLOW)).toBe('kept');
+});

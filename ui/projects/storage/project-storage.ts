@@ -1,0 +1,226 @@
+import type { DesktopBridge } from '../../../common/bridge/table.ts';
+import type {
+  DiskOperation,
+  DiskRequest,
+  DiskValue,
+  ProjectDiskReply,
+  ProjectDiskRequest,
+  StorageEntry,
+} from '../../../common/projects/disk-store.ts';
+import type { ProjectIndexEntry, ProjectRecord } from '../../../common/projects/records.ts';
+import {
+  isDiskKey,
+  isForeignKey,
+  isProjectsListKey,
+} from '../../../common/projects/storage-keys.ts';
+
+/** What reads a page's storage, or the facade below, which looks the same. */
+export interface ReadableStorage {
+  readonly length: number;
+  key(index: number): string | null;
+  getItem(key: string): string | null;
+  keys?(): string[];
+}
+
+export interface BrowserStorage extends ReadableStorage {
+  setItem(key: string, value: string): void;
+  removeItem(key: string): void;
+}
+
+export interface ProjectStorage extends BrowserStorage {
+  /** There is a back-end and somebody is signed in; else the page's own storage serves. */
+  readonly available: boolean;
+  keys(): string[];
+  /** Writes a chapter's flow without blocking the page. */
+  setChapterFlow(key: string, value: string): Promise<void>;
+  /** Writes at once what is still on its way. */
+  finishChapterFlows(): void;
+  listProjects(): ProjectIndexEntry[];
+  loadProject(id: string): ProjectRecord | null;
+  saveProjects(projects: (ProjectRecord | null)[]): void;
+  deleteProject(id: string): void;
+  /** The flow that is stored stays, but this session begins without it. */
+  startFreshSession(): void;
+}
+
+export interface ProjectStorageParts {
+  browserStorage: BrowserStorage;
+  bridge: () => DesktopBridge['projectDiskStore'] | undefined;
+  owner: () => string | null;
+  chapterWriter: () => DesktopBridge['writeChapterFlow'] | undefined;
+  onError?: (error: unknown) => void;
+}
+
+/** What the highlights flow works on at the moment, as a whole. */
+const WORKING_KEY = /^tovix\.veloran\.(?:flow\.v2|board\.v1|poolSections\.v1)(?:\.usr_[^.]+)?$/;
+
+export const storageKeys = (storage: ReadableStorage): string[] =>
+  typeof storage.keys === 'function'
+    ? storage.keys()
+    : Array.from({ length: storage.length }, (_none, index) => storage.key(index)).filter(
+        (key) => key !== null,
+      );
+
+/** A stored value, or null for what is not there or cannot be read. */
+export const readStored = <T>(storage: Pick<ReadableStorage, 'getItem'>, key: string): T | null => {
+  try {
+    return JSON.parse(storage.getItem(key) || 'null');
+  } catch {
+    return null;
+  }
+};
+
+/** The pages' storage: what belongs to projects lives in the signed-in owner's store on disk. */
+export const createProjectStorage = ({
+  browserStorage,
+  bridge,
+  owner,
+  chapterWriter,
+  onError = () => {},
+}: ProjectStorageParts): ProjectStorage => {
+  let migratedOwner: string | null = null;
+  let storedKeys: string[] | null = null;
+  let turn = 0;
+  const freshOwners = new Set<string | null>();
+  const written = new Set<string>();
+  const chapterWrites = new Map<string, { value: string }>();
+
+  const isAvailable = (): boolean => Boolean(bridge() && owner());
+  const isOnDisk = (key: string): boolean => isDiskKey(key) && isAvailable();
+  const ofOwner = (key: string): string => `${owner()}\n${key}`;
+  const isHidden = (key: string): boolean =>
+    WORKING_KEY.test(key) && freshOwners.has(owner()) && !written.has(ofOwner(key));
+
+  const accepted = <Value>(reply: ProjectDiskReply<Value> | undefined, failure: string): Value => {
+    if (reply?.ok) return reply.value;
+    throw new Error(reply?.error || failure);
+  };
+
+  const ask = <Op extends DiskOperation>(request: DiskRequest<Op>): DiskValue<Op> => {
+    try {
+      const sent = { ...request, ownerId: owner(), turn: ++turn } as ProjectDiskRequest;
+      const reply = bridge()?.(sent);
+      return accepted(reply, 'Could not save the project.') as DiskValue<Op>;
+    } catch (error) {
+      onError(error);
+      throw error;
+    }
+  };
+
+  /** What the page stored itself, perhaps while nobody was signed in, moves to the owner's store. */
+  const migrate = (): void => {
+    const ownerId = owner();
+    if (!ownerId || ownerId === migratedOwner) return;
+    const entries = storageKeys(browserStorage)
+      .filter((key) => isDiskKey(key) && !isForeignKey(key, ownerId))
+      .map((key): StorageEntry => [key, browserStorage.getItem(key) ?? '']);
+    for (const key of ask({ op: 'migrate', entries })) browserStorage.removeItem(key);
+    migratedOwner = ownerId;
+    storedKeys = null;
+  };
+
+  const run = <Op extends DiskOperation>(request: DiskRequest<Op>): DiskValue<Op> => {
+    migrate();
+    return ask(request);
+  };
+
+  const listProjects = () => run({ op: 'list' });
+  const loadProject = (id: string) => run({ op: 'load', id });
+  const saveProjects = (projects: (ProjectRecord | null)[]): void => {
+    for (const project of projects) if (project?.flow) run({ op: 'save', project });
+  };
+
+  const changed = (key: string): void => {
+    chapterWrites.delete(ofOwner(key));
+    storedKeys = null;
+  };
+
+  const setItem = (key: string, value: string): void => {
+    if (!isOnDisk(key)) browserStorage.setItem(key, value);
+    else if (isProjectsListKey(key)) saveProjects(JSON.parse(value));
+    else {
+      run({ op: 'write', key, value: String(value) });
+      changed(key);
+    }
+    written.add(ofOwner(key));
+  };
+
+  const keys = (): string[] => {
+    const local = storageKeys(browserStorage);
+    if (!isAvailable()) return local;
+    migrate();
+    storedKeys ??= ask({ op: 'keys' });
+    return [...new Set([...local.filter((key) => !isDiskKey(key)), ...storedKeys])];
+  };
+
+  return {
+    get available() {
+      return isAvailable();
+    },
+    get length() {
+      return keys().length;
+    },
+    key: (index) => keys()[index] ?? null,
+    keys,
+
+    getItem: (key) => {
+      if (isHidden(key)) return null;
+      if (!isOnDisk(key)) return browserStorage.getItem(key);
+      if (isProjectsListKey(key)) {
+        return JSON.stringify(listProjects().map(({ id }) => loadProject(id)));
+      }
+      return chapterWrites.get(ofOwner(key))?.value ?? run({ op: 'read', key });
+    },
+
+    setItem,
+
+    removeItem: (key) => {
+      if (isHidden(key)) return;
+      if (!isOnDisk(key)) return browserStorage.removeItem(key);
+      run({ op: 'remove', key });
+      changed(key);
+    },
+
+    setChapterFlow: async (key, value) => {
+      const write = chapterWriter();
+      const ownerId = owner();
+      if (!write || !ownerId || !isAvailable()) return setItem(key, value);
+      migrate();
+      const place = ofOwner(key);
+      const pending = { value };
+      chapterWrites.set(place, pending);
+      storedKeys = null;
+      try {
+        const sent = { ownerId, key, value, turn: ++turn };
+        accepted(await write(sent), 'Could not save the chapter.');
+      } catch (error) {
+        onError(error);
+      } finally {
+        if (chapterWrites.get(place) === pending) chapterWrites.delete(place);
+        storedKeys = null;
+      }
+    },
+
+    finishChapterFlows: () => {
+      for (const [place, { value }] of [...chapterWrites]) {
+        const [writer, key = ''] = place.split('\n');
+        if (writer !== owner()) continue;
+        try {
+          setItem(key, value);
+        } catch {
+          // It was reported; the other chapters are still to be written.
+        }
+      }
+    },
+
+    listProjects,
+    loadProject,
+    saveProjects,
+    deleteProject: (id) => {
+      run({ op: 'delete', id });
+    },
+    startFreshSession: () => {
+      freshOwners.add(owner());
+    },
+  };
+};

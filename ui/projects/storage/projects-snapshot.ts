@@ -1,0 +1,60 @@
+import type { LegacyProject } from '../../../common/projects/records.ts';
+import { createdTime, timeOf } from '../../../common/projects/times.ts';
+import type { CloudJob } from '../../service/jobs.ts';
+import { readStored } from './project-storage.ts';
+
+/** The last projects home of an owner, so that the list shows at once after a reload. */
+export interface ProjectsSnapshot {
+  owner: string;
+  projects: LegacyProject[];
+  jobs: CloudJob[];
+}
+
+type SnapshotStorage = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
+
+const keyOf = (owner: string): string => `tovix.projects.snapshot.v1.${owner}`;
+
+export const readProjectsSnapshot = (
+  storage: SnapshotStorage,
+  owner: string | null,
+): ProjectsSnapshot | null => {
+  if (!owner) return null;
+  const snapshot = readStored<ProjectsSnapshot>(storage, keyOf(owner));
+  const isWhole = Array.isArray(snapshot?.projects) && Array.isArray(snapshot.jobs);
+  return isWhole && snapshot.owner === owner ? snapshot : null;
+};
+
+export const writeProjectsSnapshot = (
+  storage: SnapshotStorage,
+  owner: string | null,
+  projects: LegacyProject[],
+  jobs: CloudJob[],
+): void => {
+  if (!owner || !Array.isArray(projects) || !Array.isArray(jobs)) return;
+  try {
+    storage.setItem(keyOf(owner), JSON.stringify({ owner, projects, jobs }));
+  } catch {
+    // The list is fetched anew instead.
+  }
+};
+
+export const clearProjectsSnapshot = (storage: SnapshotStorage, owner: string | null): void => {
+  try {
+    if (owner) storage.removeItem(keyOf(owner));
+  } catch {
+    // It ends with the page's session.
+  }
+};
+
+/** Puts a project in its place among the newest first, unless the list knows a later save of it. */
+export const upsertSnapshotProject = (
+  projects: LegacyProject[],
+  project: LegacyProject,
+): LegacyProject[] => {
+  if (!project?.id) return projects;
+  const listed = projects.find(({ id }) => id === project.id);
+  if (listed && timeOf(listed.savedAt) > timeOf(project.savedAt)) return projects;
+  const others = projects.filter(({ id }) => id !== project.id);
+  const place = others.findIndex((other) => createdTime(other) < createdTime(project));
+  return others.toSpliced(place < 0 ? others.length : place, 0, project);
+};

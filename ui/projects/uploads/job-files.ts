@@ -1,0 +1,115 @@
+import type { UploadReceipt } from '../../../common/bridge/uploads.ts';
+import { desktopBridge } from '../../bridge.ts';
+import type { CloudJob, JobSettings } from '../../service/jobs.ts';
+import { request } from '../../service/request.ts';
+import { getEmail } from '../../service/session.ts';
+import { createSingleFlight } from '../../shared/single-flight.ts';
+import { type OnUploadProgress, uploadFileToPresignedUrl } from './presigned-upload.ts';
+import { throwIfAborted } from './upload-errors.ts';
+
+/** Making a cloud job, and bringing it one file after the other. */
+
+export interface JobFile {
+  name: string;
+  size: number;
+  contentType?: string;
+}
+
+export interface UploadSlot {
+  url: string;
+  /** The service already holds these bytes. */
+  uploaded?: boolean;
+  receiptKey?: string;
+}
+
+export const createJob = (job: {
+  name: string;
+  files: JobFile[];
+  settings?: JobSettings;
+}): Promise<CloudJob> =>
+  request('/jobs', {
+    method: 'POST',
+    body: {
+      name: job.name,
+      files: job.files.map(({ name, size, contentType }) => ({
+        filename: name,
+        size,
+        content_type: contentType || 'video/mp4',
+      })),
+      settings: job.settings ?? {},
+    },
+  });
+
+const readReceipt = async (filePath?: string): Promise<UploadReceipt | null> => {
+  if (!filePath) return null;
+  try {
+    return (await desktopBridge()?.readUploadReceipt(filePath)) ?? null;
+  } catch {
+    return null;
+  }
+};
+
+/** Asks where to put a file, and whether the bytes of an earlier upload of it will do. */
+export const refreshJobUploadSlot = async (
+  jobId: string,
+  filename: string,
+  contentType = 'application/octet-stream',
+  filePath?: string,
+): Promise<UploadSlot> => {
+  const receipt = await readReceipt(filePath);
+  const slot = await request<UploadSlot>(`/jobs/${encodeURIComponent(jobId)}/upload-slot`, {
+    method: 'POST',
+    body: {
+      filename,
+      content_type: contentType,
+      ...(receipt?.jobId && { reuse_job_id: receipt.jobId, reuse_filename: receipt.filename }),
+    },
+  });
+  return { ...slot, receiptKey: receipt?.key };
+};
+
+/** Remembers where the bytes are, so that the next job need not bring them again. */
+export const saveReceiptAfterUpload = async (
+  slot: UploadSlot,
+  file: string,
+  jobId: string,
+  filename: string,
+): Promise<void> => {
+  if (!slot.receiptKey) return;
+  try {
+    await desktopBridge()?.saveUploadReceipt({ file, key: slot.receiptKey, jobId, filename });
+  } catch {}
+};
+
+const uploads = createSingleFlight<
+  { jobId: string; filename: string },
+  Parameters<OnUploadProgress>
+>();
+
+/** Makes sure that the service holds one file of a job, sharing what is on its way already. */
+export const uploadJobFile = async (
+  jobId: string,
+  filename: string,
+  contentType: string,
+  filePath: string,
+  onProgress?: OnUploadProgress | null,
+  signal?: AbortSignal | null,
+): Promise<void> => {
+  const bring = async (report?: OnUploadProgress | null, ownSignal?: AbortSignal | null) => {
+    const slot = await refreshJobUploadSlot(jobId, filename, contentType, filePath);
+    if (!slot.uploaded)
+      await uploadFileToPresignedUrl(slot.url, filePath, contentType, report, ownSignal);
+    await saveReceiptAfterUpload(slot, filePath, jobId, filename);
+    return { jobId, filename };
+  };
+
+  const receipt = await readReceipt(filePath);
+  const email = getEmail();
+  const key = receipt?.key && email ? `${email}:${receipt.key}:${contentType}` : null;
+  throwIfAborted(signal);
+  const brought = await uploads.run(key, bring, onProgress, signal);
+  throwIfAborted(signal);
+  if (brought.jobId === jobId && brought.filename === filename) return;
+  // They came for another job: ask the service to take them from there.
+  await bring(onProgress, signal);
+};

@@ -1,0 +1,120 @@
+import type { DesktopBridge } from '../../../common/bridge/table.ts';
+import { desktopBridge } from '../../bridge.ts';
+import { submitJob } from '../../service/jobs.ts';
+import { createWorkQueue, inParallel } from '../../shared/in-parallel.ts';
+import { baseName } from './cloud-names.ts';
+import { createJob, uploadJobFile } from './job-files.ts';
+
+/** Turns chosen files and folders into a submitted reel of a template. */
+
+export interface ReelUpload {
+  templateId: string;
+  selection: { files: string[]; dirs: string[] };
+  projectName: string;
+  onPhase?: (
+    phase: 'creating' | 'uploading' | 'submitting',
+    details: { done?: number; total: number },
+  ) => void;
+}
+
+interface ReelFile {
+  name: string;
+  path: string;
+}
+
+const FEWEST_FILES = 3;
+const WORKERS = 3;
+
+const filesBelow = async (bridge: DesktopBridge, folder: string): Promise<ReelFile[]> => {
+  const entries = await bridge.listDirectory(folder);
+  const found = await Promise.all(
+    entries.map(({ name, path, isDirectory }) =>
+      isDirectory ? filesBelow(bridge, path) : [{ name, path }],
+    ),
+  );
+  return found.flat();
+};
+
+/** Repeated names, whatever their letters' case, get a number before their extension. */
+export const uniqueReelNames = (files: ReelFile[]): ReelFile[] => {
+  const taken = new Set<string>();
+  return files.map(({ name, path }) => {
+    const dot = name.lastIndexOf('.');
+    const [stem, extension] = dot > 0 ? [name.slice(0, dot), name.slice(dot)] : [name, ''];
+    let free = name;
+    for (let counter = 2; taken.has(free.toLowerCase()); counter++)
+      free = `${stem}_${counter}${extension}`;
+    taken.add(free.toLowerCase());
+    return { name: free, path };
+  });
+};
+
+/** Makes the small copies and sends each as soon as it is there. */
+const uploadFiles = async (
+  bridge: DesktopBridge,
+  jobId: string,
+  files: ReelFile[],
+  onUploaded: (done: number) => void,
+): Promise<void> => {
+  const proxies = createWorkQueue<ReelFile>();
+  const failures: unknown[] = [];
+  let done = 0;
+
+  /** After a first failure nobody takes up new work, but what was begun is ended. */
+  const unlessFailed = (work: (file: ReelFile) => Promise<void>) => async (file: ReelFile) => {
+    if (failures.length > 0) return;
+    try {
+      await work(file);
+    } catch (error) {
+      failures.push(error);
+    }
+  };
+  const prepare = unlessFailed(async ({ name, path }) => {
+    const proxy = await bridge.makeProxy(path);
+    if (!proxy.ok) throw new Error(`Proxy failed for ${name}: ${proxy.error || 'unknown'}`);
+    proxies.add({ name, path: proxy.proxyPath });
+  });
+  const upload = unlessFailed(async ({ name, path }) => {
+    await uploadJobFile(jobId, name, 'video/mp4', path);
+    done += 1;
+    onUploaded(done);
+  });
+  const uploader = async () => {
+    for (let file = await proxies.take(); file; file = await proxies.take()) await upload(file);
+  };
+
+  const uploaders = Promise.all(Array.from({ length: WORKERS }, uploader));
+  await inParallel(files, WORKERS, prepare);
+  proxies.close();
+  await uploaders;
+  if (failures.length > 0) throw failures[0];
+};
+
+export const uploadAndQueueReel = async (reel: ReelUpload): Promise<string> => {
+  const { templateId, selection, projectName, onPhase } = reel;
+  const bridge = desktopBridge();
+  if (!bridge) throw new Error('Upload proxy engine is unavailable');
+  const chosen = selection.files.map((path) => ({ name: baseName(path), path }));
+  const listed = await Promise.all(selection.dirs.map((folder) => filesBelow(bridge, folder)));
+  const files = uniqueReelNames([...chosen, ...listed.flat()]);
+  const total = files.length;
+  if (total < FEWEST_FILES)
+    throw new Error('The selected footage has too few video files for a reel');
+
+  const sizeOf = async (path: string) => (await bridge.statFile(path).catch(() => null))?.size ?? 0;
+  const sizes = await Promise.all(files.map(({ path }) => sizeOf(path)));
+  onPhase?.('creating', { total });
+  const { jobId } = await createJob({
+    name: projectName,
+    files: files.map(({ name }, index) => ({ name, size: sizes[index] ?? 0 })),
+    settings: {
+      mode: 'reel',
+      reelTemplateId: templateId,
+      clientProjectId: `reel-${Date.now().toString(36)}`,
+    },
+  });
+  await uploadFiles(bridge, jobId, files, (done) => onPhase?.('uploading', { done, total }));
+  onPhase?.('submitting', { total });
+  await submitJob(jobId);
+  return jobId;
+};

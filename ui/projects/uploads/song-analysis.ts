@@ -1,0 +1,188 @@
+import type { SongEndingFacts } from '../../../common/bridge/film.ts';
+import { desktopBridge } from '../../bridge.ts';
+import { analysisSourceKeys, sharedAnalysisReuse } from '../../service/analysis-reuse.ts';
+import { type ApiError, request } from '../../service/request.ts';
+import { getUserId } from '../../service/session.ts';
+import { pause } from '../../shared/pause.ts';
+import type { SongContract } from '../../veloran/model/song-contract.ts';
+import { baseName } from './cloud-names.ts';
+import { uploadFileToPresignedUrl } from './presigned-upload.ts';
+import type { RawSongAnalysis } from './song-analysis-record.ts';
+
+/** What the service is asked about a song: its beats, and the cut map that fits it. */
+
+export interface SongAnalysisOptions {
+  signal?: AbortSignal | null;
+  /** Gets the id with which the analysis can be cancelled. */
+  onStarted?: ((analysisId: string) => void) | null;
+}
+
+const TIME_LIMIT_MS = 600_000;
+const POLL_MS = 2_500;
+const LONGEST_PAUSE_MS = 20_000;
+const MOST_FAILURES = 10;
+/** Asking again would be answered the same. */
+const FINAL_STATUSES: ReadonlySet<number | undefined> = new Set([401, 403, 404]);
+
+const CONTENT_TYPES = new Map([
+  ['wav', 'audio/wav'],
+  ['mp3', 'audio/mpeg'],
+  ['m4a', 'audio/mp4'],
+  ['aac', 'audio/aac'],
+  ['flac', 'audio/flac'],
+  ['aif', 'audio/aiff'],
+  ['aiff', 'audio/aiff'],
+]);
+
+export const songContentType = (path: string): string =>
+  CONTENT_TYPES.get(path.split('.').at(-1)?.toLowerCase() ?? '') ?? 'audio/mpeg';
+
+export const songAnalysisCancelledError = () =>
+  Object.assign(new Error('Song analysis cancelled'), { cancelled: true });
+
+const stopIfCancelled = (signal?: AbortSignal | null): void => {
+  if (signal?.aborted) throw songAnalysisCancelledError();
+};
+
+interface AnalysisState {
+  status: string;
+  result?: RawSongAnalysis;
+  error?: string;
+}
+
+const waitForAnalysis = async (
+  address: string,
+  signal?: AbortSignal | null,
+): Promise<RawSongAnalysis> => {
+  const deadline = Date.now() + TIME_LIMIT_MS;
+  let failures = 0;
+  while (Date.now() < deadline) {
+    stopIfCancelled(signal);
+    let state: AnalysisState | null = null;
+    try {
+      state = await request<AnalysisState>(address);
+      failures = 0;
+    } catch (error) {
+      failures += 1;
+      if (failures === MOST_FAILURES || FINAL_STATUSES.has((error as ApiError).status)) throw error;
+    }
+    if (state?.status === 'done' && state.result) return state.result;
+    if (state?.status === 'error') throw new Error(state.error || 'Song analysis failed');
+    await pause(Math.min(LONGEST_PAUSE_MS, POLL_MS * Math.max(1, failures)));
+  }
+  throw new Error('Song analysis timed out');
+};
+
+export const runSongAnalysisCloud = async (
+  songPath: string,
+  { signal, onStarted }: SongAnalysisOptions = {},
+): Promise<RawSongAnalysis> => {
+  const stamp = await desktopBridge()?.statFile(songPath);
+  if (!stamp?.size) throw new Error('Song file is unavailable');
+  stopIfCancelled(signal);
+  const contentType = songContentType(songPath);
+  const session = await request<{ analysisId?: string; upload?: { url?: string } }>(
+    '/veloran/song-analysis',
+    {
+      method: 'POST',
+      body: { filename: baseName(songPath) || 'song.mp3', size: stamp.size, contentType },
+    },
+  );
+  const { analysisId, upload } = session ?? {};
+  if (!analysisId || !upload?.url) throw new Error('Song analysis could not start');
+  onStarted?.(analysisId);
+  stopIfCancelled(signal);
+  await uploadFileToPresignedUrl(upload.url, songPath, contentType);
+  stopIfCancelled(signal);
+  const address = `/veloran/song-analysis/${encodeURIComponent(analysisId)}`;
+  await request(`${address}/start`, { method: 'POST' });
+  return waitForAnalysis(address, signal);
+};
+
+/** The same song is analysed once a week at most, however often it is asked for. */
+export const analyzeSongCloud = async (
+  songPath: string,
+  options: SongAnalysisOptions = {},
+): Promise<RawSongAnalysis> => {
+  const sources = await analysisSourceKeys(
+    [{ path: songPath }],
+    async (path) => (await desktopBridge()?.statFile(path)) ?? null,
+  );
+  const query = {
+    owner: getUserId(),
+    kind: 'song-v1',
+    sources,
+    accept: ({ placeholder, beats, bpm }: RawSongAnalysis) =>
+      !placeholder && ((beats?.length ?? 0) > 0 || Number(bpm) > 0),
+  };
+  try {
+    return await sharedAnalysisReuse().run(query, () => runSongAnalysisCloud(songPath, options));
+  } catch (error) {
+    const { cancelled } = error as { cancelled?: boolean };
+    if (!cancelled || options.signal?.aborted) throw error;
+    // The run that was shared belonged to somebody who gave it up.
+    return analyzeSongCloud(songPath, options);
+  }
+};
+
+/** Where the song really ends; null where nobody can listen to it. */
+const songEnding = async (
+  songPath: unknown,
+  duration: unknown,
+): Promise<SongEndingFacts | null> => {
+  const bridge = desktopBridge();
+  if (!songPath || !bridge) return null;
+  return bridge.detectSongEnding(String(songPath), Number(duration));
+};
+
+export interface ContractRequest {
+  /** Used here, never sent. */
+  songPath?: string;
+  duration?: number;
+  [field: string]: unknown;
+}
+
+export const contractFromAnalysis = async ({
+  songPath,
+  ...asked
+}: ContractRequest): Promise<SongContract> => {
+  const ending = await songEnding(songPath, asked.duration);
+  return request('/veloran/contract-from-analysis', {
+    method: 'POST',
+    body: {
+      ...asked,
+      ...(ending && {
+        endingPolicy: 1,
+        trailingSilence: ending.trailingSilence,
+        silenceRanges: ending.silenceRanges ?? [],
+      }),
+    },
+  });
+};
+
+export const recontractVeloran = async ({
+  songPath,
+  contract,
+  ...asked
+}: {
+  /** Used here, never sent. */
+  songPath?: string;
+  contract: SongContract;
+  [field: string]: unknown;
+}): Promise<SongContract> => {
+  const ending = await songEnding(songPath, contract.song_duration);
+  return request('/veloran/recontract', {
+    method: 'POST',
+    body: {
+      ...asked,
+      contract: ending
+        ? {
+            ...contract,
+            ending_policy: 1,
+            trailing_silence: ending.trailingSilence,
+            silence_ranges: ending.silenceRanges ?? [],
+          }
+        : contract,
+    },
+  });
+};

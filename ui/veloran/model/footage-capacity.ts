@@ -1,0 +1,345 @@
+import { codedError } from '../../../common/coded-error.ts';
+import type { FootageFile, Section } from '../../../common/projects/records.ts';
+import type { GroupedMoment } from './duplicate-groups.ts';
+import {
+  LONG_CLIP_SECONDS,
+  LONG_SOURCE_SECONDS,
+  MOMENT_SECONDS,
+  momentStepSeconds,
+} from './moment-policy.ts';
+import {
+  footageCheckIncomplete,
+  isQualityReviewValid,
+  type QualityReview,
+  remapDuplicateNameUnits,
+  sectionPotential,
+} from './quality-review.ts';
+import { provenMomentsBySection, type RoundEvidence } from './round-evidence.ts';
+import {
+  buildDuplicateMap,
+  type DuplicateMap,
+  type DupScanSession,
+  isDupScanComplete,
+} from './scan-records.ts';
+import { normalizeSectionId } from './section-id.ts';
+import { contentSectionId, type SongContract, slotSection } from './song-contract.ts';
+
+/** Whether the footage of each section can fill the shots that the song gives it. */
+
+export interface SectionCapacity {
+  id: string;
+  label: string;
+  /** Shots. */
+  needed: number;
+  /** Moments the footage offers. */
+  ready: number;
+  missing: number;
+  /** Moments the last rendered round used. */
+  proven: number;
+}
+
+export type FootageShortage = Omit<SectionCapacity, 'proven'>;
+
+/** What was missing when the user first saw it; from then on files count one by one. */
+export interface FootageCheckRecord {
+  version: 1;
+  key: string;
+  sections: Record<string, { missing: number; paths: string[] }>;
+}
+
+export interface FirstScanAudit {
+  schema: 'tovix_first_scan_gate_v1';
+  qualityVersion: number;
+  scanIds: string[];
+  completedAt: number | null;
+  sourceCount: number;
+  sections: { id: string; required: number; available: number }[];
+  duplicateFileGroups: number;
+  duplicateMomentGroups: number;
+}
+
+const fileKey = (file: FootageFile): string => file.path || file.name;
+
+type Groups<Member> = Member[][] | null | undefined;
+type MaybeReview = QualityReview | null | undefined;
+
+/** Moments that a section of n shots needs while nobody has looked at the footage. */
+export const requiredClipCount = (shots: number): number =>
+  shots <= 0 ? 0 : Math.floor((3 * (shots - 1)) / 2) + 1;
+
+export const clipMomentCount = ({ duration = 0 }: Pick<FootageFile, 'duration'>): number => {
+  if (!(duration > 0)) return 0;
+  if (duration < LONG_CLIP_SECONDS) return 1;
+  return Math.floor((duration - MOMENT_SECONDS) / momentStepSeconds(duration)) + 1;
+};
+
+const add = (counts: Map<string, number>, id: string, more: number): void => {
+  counts.set(id, (counts.get(id) ?? 0) + more);
+};
+
+const slotsBySection = (contract: SongContract): Map<string, number> => {
+  const counted = new Map<string, number>();
+  for (const slot of contract.slots) add(counted, slotSection(slot), 1);
+  return new Map(
+    contract.content_sections.map((section) => {
+      const id = contentSectionId(section);
+      return [id, section.slot_count || counted.get(id) || 0];
+    }),
+  );
+};
+
+/** Of the moments that show the same, all but one in each section. */
+const duplicateMoments = (
+  files: FootageFile[],
+  momentGroups: GroupedMoment[][],
+): Map<string, number> => {
+  const sectionOf = new Map(
+    files.flatMap(({ name, tag }) => (tag ? [[name, normalizeSectionId(tag)] as const] : [])),
+  );
+  const surplus = new Map<string, number>();
+  for (const group of momentGroups) {
+    const members = group.flatMap(({ file }) => sectionOf.get(file) ?? []);
+    for (const id of new Set(members))
+      add(surplus, id, members.filter((member) => member === id).length - 1);
+  }
+  return surplus;
+};
+
+/** What the clips offer by their number and length alone. */
+const countedMoments = (
+  files: FootageFile[],
+  fileGroups: Groups<string>,
+  momentGroups: Groups<GroupedMoment>,
+): Map<string, number> => {
+  const groupOf = new Map(
+    (fileGroups ?? []).flatMap((names, index) => names.map((name) => [name, index] as const)),
+  );
+  const totals = new Map<string, number>();
+  const counted = new Set<string>();
+  for (const file of files) {
+    if (!file.tag) continue;
+    const id = normalizeSectionId(file.tag);
+    const group = groupOf.get(file.name);
+    if (group === undefined) {
+      add(totals, id, clipMomentCount(file));
+      continue;
+    }
+    const pair = `${group}:${id}`;
+    if (!counted.has(pair)) add(totals, id, 1);
+    counted.add(pair);
+  }
+  for (const [id, surplus] of duplicateMoments(files, momentGroups ?? []))
+    totals.set(id, Math.max(0, (totals.get(id) ?? 0) - surplus));
+  return totals;
+};
+
+const readyMoments = (
+  files: FootageFile[],
+  fileGroups: Groups<string>,
+  momentGroups: Groups<GroupedMoment>,
+  review: MaybeReview,
+): Map<string, number> => {
+  if (!review) return countedMoments(files, fileGroups, momentGroups);
+  return isQualityReviewValid(review, files) ? sectionPotential(files, review) : new Map();
+};
+
+export const footageCapacityBySection = (
+  contract: SongContract,
+  files: FootageFile[],
+  sections: Section[],
+  fileGroups?: Groups<string>,
+  momentGroups?: Groups<GroupedMoment>,
+  review?: MaybeReview,
+  evidence: RoundEvidence[] = [],
+): SectionCapacity[] => {
+  const slots = slotsBySection(contract);
+  const moments = readyMoments(files, fileGroups, momentGroups, review);
+  const provenMoments = provenMomentsBySection(files, evidence);
+  const withLongSource = new Set(
+    files
+      .filter(({ tag, duration = 0 }) => tag && duration >= LONG_SOURCE_SECONDS)
+      .map(({ tag }) => normalizeSectionId(tag)),
+  );
+  return sections.map((section) => {
+    const id = normalizeSectionId(section.id);
+    const needed = slots.get(id) ?? 0;
+    const ready = moments.get(id) ?? 0;
+    const proven = provenMoments.get(id) ?? 0;
+    const threshold = review || withLongSource.has(id) ? needed : requiredClipCount(needed);
+    const most = proven > 0 ? needed - proven : Number.POSITIVE_INFINITY;
+    const missing = Math.max(0, Math.min(threshold - ready, most));
+    return { id, label: section.label || section.name || id, needed, ready, missing, proven };
+  });
+};
+
+/** Changes whenever a section gets other bounds or another number of shots. */
+export const footageCheckKey = (contract: SongContract, sections: Section[]): string => {
+  const slots = slotsBySection(contract);
+  return JSON.stringify(
+    sections.map((section) => {
+      const id = normalizeSectionId(section.id);
+      return [id, section.start ?? null, section.end ?? null, slots.get(id) ?? 0];
+    }),
+  );
+};
+
+export const isFootageCheckCurrent = (
+  record: FootageCheckRecord | null | undefined,
+  contract: SongContract,
+  sections: Section[],
+): record is FootageCheckRecord =>
+  record?.version === 1 && record.key === footageCheckKey(contract, sections);
+
+const filesOfSection = (files: FootageFile[], id: string): Map<string, FootageFile> =>
+  new Map(
+    files
+      .filter(({ tag }) => tag && normalizeSectionId(tag) === id)
+      .map((file) => [fileKey(file), file]),
+  );
+
+export const footageCheckRecord = (
+  contract: SongContract,
+  files: FootageFile[],
+  sections: Section[],
+  shortages: FootageShortage[],
+): FootageCheckRecord => ({
+  version: 1,
+  key: footageCheckKey(contract, sections),
+  sections: Object.fromEntries(
+    shortages.map(({ id, missing }) => [
+      id,
+      { missing, paths: [...filesOfSection(files, id).keys()] },
+    ]),
+  ),
+});
+
+const isUsable = (file: FootageFile, section: string, review: MaybeReview): boolean => {
+  if (!file.duration || file.duration <= 0) return false;
+  if (!review) return true;
+  if (!isQualityReviewValid(review, [file])) return false;
+  const potential = sectionPotential([file], { ...review, groups: [] });
+  return (potential.get(section) ?? 0) > 0;
+};
+
+/** Moves the first count by the files that came and went since. */
+export const applyCapacityAllowance = <Row extends FootageShortage>(
+  rows: Row[],
+  allowance: FootageCheckRecord | null | undefined,
+  contract: SongContract,
+  files: FootageFile[],
+  sections: Section[],
+  review?: MaybeReview,
+): Row[] => {
+  if (!isFootageCheckCurrent(allowance, contract, sections)) return rows;
+  const named = remapDuplicateNameUnits(review, files);
+  return rows.map((row) => {
+    const recorded = allowance.sections?.[row.id];
+    if (!recorded || !(recorded.missing >= 0) || !Array.isArray(recorded.paths)) return row;
+    const present = filesOfSection(files, row.id);
+    const known = new Set(recorded.paths);
+    const added = [...present].filter(
+      ([key, file]) => !known.has(key) && isUsable(file, row.id, named),
+    ).length;
+    const removed = [...known].filter((key) => !present.has(key)).length;
+    const missing = Math.max(0, recorded.missing - added + removed);
+    return { ...row, missing, ready: Math.max(row.ready, row.needed - missing) };
+  });
+};
+
+interface FootageFacts {
+  fileGroups?: Groups<string>;
+  momentGroups?: Groups<GroupedMoment>;
+  review?: MaybeReview;
+  evidence?: RoundEvidence[];
+  allowance?: FootageCheckRecord | null;
+}
+
+const allowedCapacity = (
+  contract: SongContract,
+  files: FootageFile[],
+  sections: Section[],
+  { fileGroups, momentGroups, review, evidence, allowance }: FootageFacts,
+): SectionCapacity[] => {
+  const rows = footageCapacityBySection(
+    contract,
+    files,
+    sections,
+    fileGroups,
+    momentGroups,
+    review,
+    evidence,
+  );
+  return applyCapacityAllowance(rows, allowance, contract, files, sections, review);
+};
+
+const shortagesOf = (rows: SectionCapacity[]): FootageShortage[] =>
+  rows.filter(({ missing }) => missing > 0).map(({ proven: _proven, ...row }) => row);
+
+export const missingFootageSections = (
+  contract: SongContract,
+  files: FootageFile[],
+  sections: Section[],
+  fileGroups?: Groups<string>,
+  momentGroups?: Groups<GroupedMoment>,
+  review?: MaybeReview,
+  evidence?: RoundEvidence[],
+  allowance?: FootageCheckRecord | null,
+): FootageShortage[] => {
+  const facts = { fileGroups, momentGroups, review, evidence, allowance };
+  return shortagesOf(allowedCapacity(contract, files, sections, facts));
+};
+
+/** The scan's map of duplicates; null when it found none and has no review. */
+export const requireFirstScan = (
+  session: DupScanSession | null | undefined,
+  files: FootageFile[],
+  requireQuality: boolean,
+): DuplicateMap | null => {
+  if (!isDupScanComplete(session, files, requireQuality)) throw footageCheckIncomplete();
+  return buildDuplicateMap(session, files);
+};
+
+/** The last look before a film is ordered: every section scanned, and enough in each. */
+export const firstScanGate = (
+  session: DupScanSession | null | undefined,
+  files: FootageFile[],
+  sections: Section[],
+  contract: SongContract,
+  requireQuality: boolean,
+  evidence: RoundEvidence[] = [],
+  allowance: FootageCheckRecord | null = null,
+): { map: DuplicateMap | null; audit: FirstScanAudit } => {
+  const map = requireFirstScan(session, files, requireQuality);
+  const review = map?.quality_review;
+  const rows = allowedCapacity(contract, files, sections, {
+    fileGroups: map?.file_groups,
+    momentGroups: map?.moment_groups,
+    review,
+    evidence,
+    allowance,
+  });
+  const shortages = shortagesOf(rows);
+  if (shortages.length > 0)
+    throw codedError(
+      'Not enough footage. Add clips or shorten the sections.',
+      'insufficient_footage',
+      { shortages },
+    );
+  return {
+    map,
+    audit: {
+      schema: 'tovix_first_scan_gate_v1',
+      qualityVersion: isQualityReviewValid(review, files) ? 1 : 0,
+      scanIds: session?.scanIds ?? [],
+      completedAt: session?.completedAt ?? null,
+      sourceCount: files.length,
+      sections: rows.map(({ id, needed, ready, proven }) => ({
+        id,
+        required: needed,
+        available: Math.max(ready, proven),
+      })),
+      duplicateFileGroups: map?.file_groups.length ?? 0,
+      duplicateMomentGroups: map?.moment_groups.length ?? 0,
+    },
+  };
+};
