@@ -24,19 +24,19 @@ export type AnyHandler = (caller: Caller, ...sent: unknown[]) => unknown;
 export const collectHandlers = (
   app: Application,
   features: Feature[],
-  pending: ReadonlySet<ChannelName>,
 ): Map<ChannelName, AnyHandler> => {
   const handlers = new Map<ChannelName, AnyHandler>();
   for (const feature of features) {
     for (const [name, handler] of Object.entries(feature(app)) as [ChannelName, AnyHandler][]) {
       if (handlers.has(name)) throw new Error(`Two handlers for the channel ${name}`);
-      if (pending.has(name)) throw new Error(`The channel ${name} is no longer pending`);
+      if (channelOf(name).isComing)
+        throw new Error(`The channel ${name} is marked as still to come`);
       handlers.set(name, guarded(app, name, handler));
     }
   }
   for (const name of channelNames) {
     if (handlers.has(name)) continue;
-    if (!pending.has(name)) throw new Error(`No handler for the channel ${name}`);
+    if (!channelOf(name).isComing) throw new Error(`No handler for the channel ${name}`);
     handlers.set(
       name,
       guarded(app, name, () => {

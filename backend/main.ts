@@ -13,7 +13,6 @@ import { type AnyHandler, collectHandlers } from './channels.ts';
 import { createWindow, MAIN_WINDOW, PAGE_HOST, senderRules } from './main-window.ts';
 import { createMediaScheme } from './media/media-scheme.ts';
 import { thumbnailCacheOf } from './media/thumbnail-cache.ts';
-import { pendingChannels } from './pending.ts';
 import { run } from './run.ts';
 import { createCredentials } from './sign-in/credentials.ts';
 import { endChildren } from './tools/children.ts';
@@ -136,8 +135,7 @@ shell = await startShell({
 
 // The features load while the browser starts.
 const { features } = await import('./features.ts');
-for (const [name, handler] of collectHandlers(app, features, pendingChannels))
-  handlers.set(name, handler);
+for (const [name, handler] of collectHandlers(app, features)) handlers.set(name, handler);
 app.onQuit(endChildren);
 
 const { canUpdate, relaunching } = prepareDesktopInstallation(

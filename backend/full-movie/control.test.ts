@@ -6,7 +6,7 @@ import { Worker } from 'node:worker_threads';
 import { afterAll, expect, test } from 'vitest';
 import type { ShellWindow } from '../../shell/types.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
-import { pipelineChannels } from '../film/pipeline.ts';
+import { pipelineChannels } from '../pipeline/pipeline-channels.ts';
 import { slots } from '../tools/children.ts';
 import { studioChannels, studioExport } from '../windows/studio-window.ts';
 import { ceremonyHdRenderChannels, hdRender } from './ceremony-hd-render.ts';

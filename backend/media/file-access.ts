@@ -4,7 +4,7 @@ import { extname, join, resolve } from 'node:path';
 import type { FileStats, OpenResult } from '../../common/bridge/media.ts';
 import type { Application } from '../application.ts';
 import type { Feature } from '../channels.ts';
-import { customerDeliveryPath } from '../film/customer-delivery.ts';
+import { customerDeliveryPath } from '../deliveries/customer-delivery.ts';
 import { relinkProjectMedia } from '../projects/project-media-relink.ts';
 import { createMediaChunkReader } from './chunk-reader.ts';
 import { isServeSafePath, mediaUrl } from './serve-safe.ts';

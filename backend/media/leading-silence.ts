@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { parseLeadingSilence } from '../film/song-start-policy.ts';
+import { parseLeadingSilence } from '../renders/song-start-policy.ts';
 import { getFFmpegPaths } from '../tools/ffmpeg.ts';
 import { runOnMedia } from '../tools/run-on-media.ts';
 import { isServeSafePath } from './serve-safe.ts';

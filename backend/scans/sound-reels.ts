@@ -9,7 +9,7 @@ import type {
 } from '../../common/bridge/scans.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { sizeOf } from '../files/size-of.ts';
-import { concatEntry } from '../film/concat-list.ts';
+import { concatEntry } from '../tools/concat-list.ts';
 import { createSlots } from '../tools/slots.ts';
 import { rememberAudioSources } from './audio-map-cache.ts';
 import { type PlacedSound, reelManifest } from './reel-manifest.ts';

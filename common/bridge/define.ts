@@ -22,6 +22,8 @@ export interface Options {
   rule?: SenderRule;
   /** The handler tests its sender itself, since a refusal is part of its own answer. */
   guardsItself?: boolean;
+  /** Its feature is still to come: calling it says so. */
+  isComing?: boolean;
 }
 
 export interface Channel<

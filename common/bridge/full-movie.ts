@@ -27,23 +27,25 @@ export interface ZazeHdStatus {
 export const fullMovieChannels = {
   'run-zaze': request<
     (opts: Record<string, unknown>, onProgress?: (progress: unknown) => void) => unknown
-  >().reporting('zaze-progress', (_newId, opts, onProgress) => ({
+  >({ isComing: true }).reporting('zaze-progress', (_newId, opts, onProgress) => ({
     send: opts,
     hear: (event: unknown) => onProgress?.(event),
   })),
   'zaze-state': request<() => ZazeRunState>(),
   'zaze-cancel': request<() => boolean>(),
-  'zaze-build-xml': request<(input: unknown) => unknown>(),
-  'zaze-render-hd': request<(input: unknown) => unknown>(),
+  'zaze-build-xml': request<(input: unknown) => unknown>({ isComing: true }),
+  'zaze-render-hd': request<(input: unknown) => unknown>({ isComing: true }),
   'zaze-hd-status': request<() => ZazeHdStatus>(),
   'zaze-render-hd-cancel': request<() => { ok: true }>(),
-  'zaze-cache-proxy': request<(input: unknown) => unknown>(),
-  'zaze-watch': request<(input: unknown) => unknown>(),
+  'zaze-cache-proxy': request<(input: unknown) => unknown>({ isComing: true }),
+  'zaze-watch': request<(input: unknown) => unknown>({ isComing: true }),
   'ceremony-recorders-prepare': request<(input: unknown) => unknown>({
     rule: 'main',
+    isComing: true,
   }),
   'live-chapter-prepare': request<(input: unknown) => unknown>({
     rule: 'main',
+    isComing: true,
   }),
   'live-chapter-cancel': request<(key: string) => void>({
     rule: 'main',
@@ -51,8 +53,8 @@ export const fullMovieChannels = {
   'live-chapter-discard-export': request<(path: string) => boolean>({
     rule: 'main',
   }),
-  'full-movie-open-in-editor': request<(input: unknown) => unknown>(),
-  'full-movie-export': request<(input: unknown) => unknown>(),
+  'full-movie-open-in-editor': request<(input: unknown) => unknown>({ isComing: true }),
+  'full-movie-export': request<(input: unknown) => unknown>({ isComing: true }),
   'full-movie-export-cancel': request<() => { ok: true }>(),
 };
 

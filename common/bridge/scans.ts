@@ -107,5 +107,5 @@ export const scanChannels = {
   'audio-scan-read-map': request<
     (files: { path: string }[], mapPath?: string) => StoredSoundMap | null
   >().packing((files, mapPath) => ({ files, mapPath })),
-  'documentary-recorders-prepare': request<(input: unknown) => unknown>(),
+  'documentary-recorders-prepare': request<(input: unknown) => unknown>({ isComing: true }),
 };

@@ -11,7 +11,7 @@ export const studioChannels = {
   })),
   'studio-export-video': request<
     (opts: Record<string, unknown>, onProgress?: (pct: number) => void) => unknown
-  >().reporting('studio-export-progress', (_newId, opts, onProgress) => ({
+  >({ isComing: true }).reporting('studio-export-progress', (_newId, opts, onProgress) => ({
     send: opts,
     hear: (event: { pct: number }) => {
       if (typeof event.pct === 'number') onProgress?.(event.pct);

@@ -1,13 +1,17 @@
 import type { Channel, Method, PushedEvent } from './define.ts';
+import { deliveryChannels } from './deliveries.ts';
 import { documentaryChannels } from './documentary.ts';
-import { filmChannels, filmEvents } from './film.ts';
 import { fullMovieChannels, fullMovieEvents } from './full-movie.ts';
 import { mediaChannels, mediaEvents } from './media.ts';
+import { pipelineChannels, pipelineEvents } from './pipeline.ts';
 import { projectChannels, projectEvents } from './projects.ts';
+import { renderChannels, renderEvents } from './renders.ts';
 import { scanChannels } from './scans.ts';
 import { shellChannels, shellEvents } from './shell.ts';
 import { signInChannels } from './sign-in.ts';
 import { studioChannels, studioEvents } from './studio.ts';
+import { timelineChannels } from './timelines.ts';
+import { trainingChannels } from './training.ts';
 import { uploadChannels, uploadEvents } from './uploads.ts';
 
 /** Every channel that the back-end answers. */
@@ -18,7 +22,11 @@ export const channels = {
   ...uploadChannels,
   ...mediaChannels,
   ...scanChannels,
-  ...filmChannels,
+  ...renderChannels,
+  ...deliveryChannels,
+  ...timelineChannels,
+  ...pipelineChannels,
+  ...trainingChannels,
   ...fullMovieChannels,
   ...documentaryChannels,
   ...studioChannels,
@@ -30,7 +38,8 @@ export const events = {
   ...projectEvents,
   ...uploadEvents,
   ...mediaEvents,
-  ...filmEvents,
+  ...renderEvents,
+  ...pipelineEvents,
   ...fullMovieEvents,
   ...studioEvents,
 };

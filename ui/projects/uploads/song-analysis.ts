@@ -1,4 +1,4 @@
-import type { SongEndingFacts } from '../../../common/bridge/film.ts';
+import type { SongEndingFacts } from '../../../common/bridge/renders.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { analysisSourceKeys, sharedAnalysisReuse } from '../../service/analysis-reuse.ts';
 import { type ApiError, request } from '../../service/request.ts';

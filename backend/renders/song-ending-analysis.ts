@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { isAbsolute } from 'node:path';
-import type { SongEndingFacts } from '../../common/bridge/film.ts';
+import type { SongEndingFacts } from '../../common/bridge/renders.ts';
 import type { Feature } from '../channels.ts';
 import { getFFmpegPaths } from '../tools/ffmpeg.ts';
 import { runOnMedia } from '../tools/run-on-media.ts';

@@ -2,9 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { testApplication } from '../../tests/support/application.ts';
-import { timelineConcatPath } from './concat-list.ts';
-import { availableDelivery, safeTrainingName } from './deliveries.ts';
-import { usableCachedMovie } from './timeline-cache.ts';
+import { availableDelivery, safeTrainingName } from './free-names.ts';
 
 const app = testApplication();
 afterAll(app.remove);
@@ -29,18 +27,4 @@ test.each([
   [null, 'Local project'],
 ])('%j names the folder %s', (value, name) => {
   expect(safeTrainingName(value, 'Local project')).toBe(name);
-});
-
-test('a path survives in a list of files to join', () => {
-  expect(timelineConcatPath("C:\\Dana's\\a.mp4")).toBe("C:/Dana'\\''s/a.mp4");
-});
-
-test('a movie without picture is built again', () => {
-  const movie = join(folder, 'movie.mp4');
-  const found = [usableCachedMovie(movie)];
-  for (const size of [1024, 1025]) {
-    writeFileSync(movie, Buffer.alloc(size));
-    found.push(usableCachedMovie(movie));
-  }
-  expect(found).toEqual([false, false, true]);
 });
