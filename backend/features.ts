@@ -15,8 +15,8 @@ import { probeChannels } from './media/probes.ts';
 import { scrubChannels } from './media/scrub.ts';
 import { waveformChannels } from './media/waveforms.ts';
 import { pipelineChannels } from './pipeline/pipeline-channels.ts';
-import { projectDiskChannels } from './projects/project-disk-requests.ts';
-import { savedProjectChannels } from './projects/saved-projects.ts';
+import { movieAndReelProjectChannels } from './projects/movie-and-reel-projects.ts';
+import { projectDiskChannels } from './projects/project-disk-channels.ts';
 import { songEndingChannels } from './renders/song-ending-analysis.ts';
 import { duplicateScanChannels } from './scans/duplicate-scan.ts';
 import { soundScanChannels } from './scans/sound-scan.ts';
@@ -32,7 +32,7 @@ export const features: Feature[] = [
   studioChannels,
   signInChannels,
   projectDiskChannels,
-  savedProjectChannels,
+  movieAndReelProjectChannels,
   uploadChannels,
   proxyChannels,
   cameraProbeChannels,

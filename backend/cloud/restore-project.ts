@@ -10,7 +10,7 @@ import type {
 import { atomicWrite } from '../files/atomic-write.ts';
 import { readJson } from '../files/read-json.ts';
 import { sizeOf } from '../files/size-of.ts';
-import { localProjectPath } from '../projects/saved-projects.ts';
+import { localProjectPath } from '../projects/project-owner-policy.ts';
 import type { Run } from '../run.ts';
 import { ensureCloudCacheDir } from './cloud-cache.ts';
 import { streamDownload } from './remote-files.ts';

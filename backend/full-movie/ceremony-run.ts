@@ -5,8 +5,7 @@ import { isRecord } from '../../common/record.ts';
 import { type Application, push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
-import { readOwnedLocalProject } from '../projects/project-owner-policy.ts';
-import { localProjectPath } from '../projects/saved-projects.ts';
+import { localProjectPath, readOwnedLocalProject } from '../projects/project-owner-policy.ts';
 
 /** The one run of the ceremony engine, as every screen sees it and its project keeps it. */
 

@@ -14,8 +14,8 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { StorageEntry } from '../../common/projects/disk-store.ts';
 import type { ProjectRecord } from '../../common/projects/records.ts';
+import { hashOf } from '../files/hash-of.ts';
 import { createProjectDiskStore, ownerFolder } from './project-disk-store.ts';
-import { hashOf } from './stored-state.ts';
 
 const A = 'usr_a';
 const B = 'usr_b';

@@ -10,10 +10,11 @@ import type {
 import type { ProjectRecord } from '../../common/projects/records.ts';
 import { isProjectsListKey } from '../../common/projects/storage-keys.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
+import { hashOf } from '../files/hash-of.ts';
 import { readJson } from '../files/read-json.ts';
+import { createHighlightsProjects } from './highlights-projects.ts';
+import { assertAllowedKey, createPageEntries } from './page-entries.ts';
 import { isValidProjectId, projectForOwner } from './project-owner-policy.ts';
-import { createStoredProjects } from './stored-projects.ts';
-import { assertAllowedKey, createStoredState, hashOf } from './stored-state.ts';
 
 type StoreOperation = Exclude<DiskOperation, 'recover-full-movie'>;
 
@@ -48,7 +49,10 @@ const readIfSound = (file: string): unknown => {
   }
 };
 
-/** Everything a signed-in owner's highlights and full movies consist of, in a folder of their own. */
+/**
+ * Where a project reaches the disk: the highlights projects and the page's entries of a signed-in
+ * owner, in a folder of their own.
+ */
 export const createProjectDiskStore = (
   root: string,
   ownerId: string,
@@ -56,8 +60,8 @@ export const createProjectDiskStore = (
 ): ProjectDiskStore => {
   if (!ownerId) throw new Error('Sign in to open your projects.');
   const folder = ownerFolder(root, ownerId);
-  const projects = createStoredProjects(folder, ownerId);
-  const state = createStoredState(join(folder, 'state'), ownerId);
+  const projects = createHighlightsProjects(folder, ownerId);
+  const pageEntries = createPageEntries(join(folder, 'state'), ownerId);
   let isOpen = false;
 
   const importLegacyFile = (name: string): void => {
@@ -105,7 +109,7 @@ export const createProjectDiskStore = (
     const isRepeated = existsSync(backup);
     if (!isRepeated) atomicWrite(backup, JSON.stringify({ key, value }));
     if (isProjectsListKey(key)) migrateProjects(value, isRepeated);
-    else state.write(key, value);
+    else pageEntries.write(key, value);
     if (readJson<{ value: string }>(backup)?.value !== value)
       throw new Error('Backup verification failed');
   };
@@ -129,16 +133,16 @@ export const createProjectDiskStore = (
       projects.delete(id);
       return true;
     },
-    read: ({ key }) => state.read(key),
+    read: ({ key }) => pageEntries.read(key),
     write: ({ key, value }) => {
-      state.write(key, value);
+      pageEntries.write(key, value);
       return true;
     },
     remove: ({ key }) => {
-      state.remove(key);
+      pageEntries.remove(key);
       return true;
     },
-    keys: () => state.keys(),
+    keys: () => pageEntries.keys(),
   };
 
   return {

@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { isRecord, type JsonRecord } from '../../common/record.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { customerData } from './customer-data.ts';
@@ -6,6 +7,10 @@ import { customerData } from './customer-data.ts';
 /** Every file name made from an id is made only after this test. */
 export const isValidProjectId = (value: unknown): value is string =>
   typeof value === 'string' && /^[A-Za-z0-9_-]{1,200}$/.test(value);
+
+/** Where a project's file is; null for what is no project id and never reaches the disk. */
+export const localProjectPath = (folder: string, id: unknown): string | null =>
+  isValidProjectId(id) ? join(folder, `${id}.json`) : null;
 
 /** The account an access token belongs to, or null when the token does not say. */
 export const decodeJwtSubject = (token: unknown): string | null => {

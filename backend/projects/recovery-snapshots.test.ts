@@ -6,7 +6,7 @@ import {
   type TestApplication,
   testApplication,
 } from '../../tests/support/application.ts';
-import { projectDiskChannels } from './project-disk-requests.ts';
+import { projectDiskChannels } from './project-disk-channels.ts';
 import { ownerFolder } from './project-disk-store.ts';
 import { recoverySnapshots } from './recovery-snapshots.ts';
 

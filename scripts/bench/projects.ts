@@ -9,8 +9,8 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { hashOf } from '../../backend/files/hash-of.ts';
 import { createProjectDiskStore, ownerFolder } from '../../backend/projects/project-disk-store.ts';
-import { hashOf } from '../../backend/projects/stored-state.ts';
 import type { ProjectRecord } from '../../common/projects/records.ts';
 import { median, type Row, timed, timedInTurns } from './rows.ts';
 

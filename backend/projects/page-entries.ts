@@ -1,24 +1,18 @@
-import { createHash } from 'node:crypto';
 import { closeSync, openSync, readSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { isDiskKey, isForeignKey } from '../../common/projects/storage-keys.ts';
 import { atomicWrite, clearAbandonedWork, fileStamp } from '../files/atomic-write.ts';
 import { withJson } from '../files/encode-json.ts';
+import { hashOf } from '../files/hash-of.ts';
 import { readJsonString } from '../files/json-string.ts';
 import { readIfThere, readJson } from '../files/read-json.ts';
 import { compactText } from './customer-data.ts';
 import { relinkProjectMedia } from './project-media-relink.ts';
 
-interface StoredStateEntry {
+interface PageEntry {
   key: string;
   value: string;
 }
-
-export const hashOf = (...parts: (string | Buffer)[]): string => {
-  const hash = createHash('sha256');
-  for (const part of parts) hash.update(part);
-  return hash.digest('hex');
-};
 
 export const assertAllowedKey = (key: unknown, ownerId: string): void => {
   if (!isDiskKey(key)) throw new Error('Invalid project storage key');
@@ -38,7 +32,7 @@ const startOf = (file: string): string => {
   }
 };
 
-const stateFile = (key: string): string => `${hashOf(key)}.json`;
+const entryFile = (key: string): string => `${hashOf(key)}.json`;
 
 /** An entry's value can be many megabytes; its key comes first in the file and is read alone. */
 const readKey = (folder: string, name: string): string | null => {
@@ -46,23 +40,23 @@ const readKey = (folder: string, name: string): string | null => {
   if (quoted) {
     try {
       const key: string = JSON.parse(quoted);
-      if (stateFile(key) === name) return key;
+      if (entryFile(key) === name) return key;
     } catch {
       // Whatever else the file holds tells.
     }
   }
-  return readJson<StoredStateEntry>(join(folder, name))?.key ?? null;
+  return readJson<PageEntry>(join(folder, name))?.key ?? null;
 };
 
 /** The pages' storage entries of one owner, a file each. */
-export const createStoredState = (folder: string, ownerId: string) => {
+export const createPageEntries = (folder: string, ownerId: string) => {
   const keyByFile = new Map<string, string>();
   /** When a file was last known to hold JSON. */
   const parsedAt = new Map<string, string | null>();
 
   const fileOf = (key: string): string => {
     assertAllowedKey(key, ownerId);
-    return join(folder, stateFile(key));
+    return join(folder, entryFile(key));
   };
 
   const readValue = (key: string): string | null => {
@@ -75,7 +69,7 @@ export const createStoredState = (folder: string, ownerId: string) => {
       bytes.subarray(0, start.length).equals(start) && bytes.toString('latin1', end) === '"}';
     return (
       (isPlain ? readJsonString(bytes, start.length, end) : null) ??
-      readJson<StoredStateEntry>(file)?.value ??
+      readJson<PageEntry>(file)?.value ??
       null
     );
   };
@@ -93,7 +87,7 @@ export const createStoredState = (folder: string, ownerId: string) => {
         atomicWrite(file, encode({ key, value }), { parsedAt: parsedAt.get(file) }),
       );
       parsedAt.set(file, fileStamp(file));
-      keyByFile.set(stateFile(key), key);
+      keyByFile.set(entryFile(key), key);
     },
 
     /** The removed entry stays as the file's `.bak`. */

@@ -7,7 +7,7 @@ import {
   type TestApplication,
   testApplication,
 } from '../../tests/support/application.ts';
-import { savedProjectChannels } from './saved-projects.ts';
+import { movieAndReelProjectChannels } from './movie-and-reel-projects.ts';
 
 let app: TestApplication;
 let call: ReturnType<typeof callerOf>;
@@ -15,7 +15,7 @@ const fileOf = (id: string) => join(app.folders.userData, 'saved_projects', `${i
 
 beforeEach(() => {
   app = testApplication();
-  call = callerOf(app, savedProjectChannels);
+  call = callerOf(app, movieAndReelProjectChannels);
 });
 afterEach(() => app.remove());
 

@@ -4,11 +4,11 @@ import type { FlowSong, ProjectIndexEntry, ProjectRecord } from '../../common/pr
 import { isRecord } from '../../common/record.ts';
 import { atomicWrite, clearAbandonedWork, fileStamp } from '../files/atomic-write.ts';
 import { type EncodeJson, withJson } from '../files/encode-json.ts';
+import { hashOf } from '../files/hash-of.ts';
 import { readJson } from '../files/read-json.ts';
 import { parseCompact } from './customer-data.ts';
 import { relinkProjectMedia } from './project-media-relink.ts';
 import { isValidProjectId } from './project-owner-policy.ts';
-import { hashOf } from './stored-state.ts';
 
 interface StampedEntry extends ProjectIndexEntry {
   /** The project file's stamp when the entry was made of it. */
@@ -75,7 +75,7 @@ const withKnownSongs = (project: ProjectRecord, previous: LastSave | null): Proj
 };
 
 /** The highlights projects of one owner: a file each, an index, and every revision for good. */
-export const createStoredProjects = (root: string, ownerId: string) => {
+export const createHighlightsProjects = (root: string, ownerId: string) => {
   const projects = join(root, 'projects');
   const indexFile = join(root, 'index.json');
   const index = new Map<string, StampedEntry>();

@@ -7,17 +7,13 @@ import type { Feature } from '../channels.ts';
 import { atomicWrite, clearAbandonedWork } from '../files/atomic-write.ts';
 import { customerData } from './customer-data.ts';
 import { relinkProjectMedia } from './project-media-relink.ts';
-import { isValidProjectId, readOwnedLocalProject } from './project-owner-policy.ts';
-
-/** Where a project's file is; null for what is no project id and never reaches the disk. */
-export const localProjectPath = (folder: string, id: unknown): string | null =>
-  isValidProjectId(id) ? join(folder, `${id}.json`) : null;
+import { localProjectPath, readOwnedLocalProject } from './project-owner-policy.ts';
 
 const write = (file: string, json: string): void => {
   try {
     atomicWrite(file, json);
   } catch (cause) {
-    console.error('[saved-projects]', cause);
+    console.error('[movie-and-reel-projects]', cause);
     throw new Error('Could not save the project. Check the available disk space and try again.', {
       cause,
     });
@@ -70,7 +66,8 @@ const ownedFolder = (folder: string, ownerId: string | null) => {
   };
 };
 
-export const savedProjectChannels: Feature = ({ folders, credentials }) => {
+/** Full movies, reels and media-pool films, and highlights projects as they were kept before. */
+export const movieAndReelProjectChannels: Feature = ({ folders, credentials }) => {
   const openFolder = (name: string) => {
     const folder = join(folders.userData, name);
     mkdirSync(folder, { recursive: true });
