@@ -77,6 +77,25 @@ test('what was stored while signed out moves to the next owner, what is another�
   expect(storage.getItem(`${FLOW}.usr_b`)).toBe('theirs');
 });
 
+test('what a film still writes after its owner has signed out reaches nobody’s store', async () => {
+  const storage = load();
+  const writes = storage.writesOf('usr_a');
+  writes.setItem(FLOW, 'last edit');
+  local.set('tovix-theme', 'dark');
+  for (const present of [null, 'usr_b']) {
+    owner = present;
+    writes.setItem(`${FLOW}.signed-out`, 'A’s couple');
+    writes.saveProjects([{ id: 'p', flow: {} }]);
+    await writes.setChapterFlow(CHAPTER, 'A’s chapter');
+    writes.removeItem('tovix-theme');
+  }
+  expect(finishWrites).toEqual([]);
+  expect([load().keys(), load().listProjects()]).toEqual([['tovix-theme'], []]);
+
+  owner = 'usr_a';
+  expect(load().getItem(FLOW)).toBe('last edit');
+});
+
 test('a fresh session begins without the stored flow until the page writes one', () => {
   const key = `${FLOW}.usr_a`;
   load().setItem(key, 'stored');

@@ -27,6 +27,12 @@ export interface BrowserStorage extends ReadableStorage {
   removeItem(key: string): void;
 }
 
+/** What changes a store. */
+export type StorageWrites = Pick<
+  ProjectStorage,
+  'setItem' | 'removeItem' | 'setChapterFlow' | 'saveProjects' | 'deleteProject'
+>;
+
 export interface ProjectStorage extends BrowserStorage {
   /** There is a back-end and somebody is signed in; else the page's own storage serves. */
   readonly available: boolean;
@@ -41,6 +47,11 @@ export interface ProjectStorage extends BrowserStorage {
   deleteProject(id: string): void;
   /** The flow that is stored stays, but this session begins without it. */
   startFreshSession(): void;
+  /**
+   * For what outlives a sign-out, such as a film's last save: nothing happens unless the owner is
+   * still signed in. What is written while nobody is goes to whoever signs in next.
+   */
+  writesOf(owner: string | null): StorageWrites;
 }
 
 export interface ProjectStorageParts {
@@ -153,7 +164,7 @@ export const createProjectStorage = ({
     return [...new Set([...local.filter((key) => !isDiskKey(key)), ...storedKeys])];
   };
 
-  return {
+  const storage: ProjectStorage = {
     get available() {
       return isAvailable();
     },
@@ -222,5 +233,22 @@ export const createProjectStorage = ({
     startFreshSession: () => {
       freshOwners.add(owner());
     },
+
+    writesOf: (writer) => {
+      const ifSignedIn =
+        <Sent extends unknown[]>(write: (...sent: Sent) => unknown) =>
+        (...sent: Sent) => {
+          if (writer !== null && writer === owner()) return write(...sent);
+        };
+      const setChapterFlow = ifSignedIn(storage.setChapterFlow);
+      return {
+        setItem: ifSignedIn(storage.setItem),
+        removeItem: ifSignedIn(storage.removeItem),
+        setChapterFlow: async (key, value) => void (await setChapterFlow(key, value)),
+        saveProjects: ifSignedIn(storage.saveProjects),
+        deleteProject: ifSignedIn(storage.deleteProject),
+      };
+    },
   };
+  return storage;
 };
