@@ -5,6 +5,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
+import { movieAndReelProjectChannels } from '../projects/movie-and-reel-projects.ts';
 import { downloadChannels } from './download-channels.ts';
 import { streamDownload } from './remote-files.ts';
 
@@ -192,6 +193,10 @@ test('a wedding comes back from its job: every file itself, resumed after a fail
     const reply = await call('cloud-restore-project', restore);
     return reply.ok && reply.project.id;
   };
+  expect(await again()).toBe('cloud_job_1');
+  const save = callerOf(app, movieAndReelProjectChannels);
+  const opened = { ...project, savedAt: 1, song1Duration: 180 };
+  await save('save-project', { id: 'cloud_job_1', data: opened, returnSnapshot: false });
   expect(await again()).toBe('cloud_job_1');
   writeFileSync(saved, JSON.stringify({ ...stored, name: 'Our cut' }));
   expect([await again(), await again()]).toEqual(['cloud_job_1_2', 'cloud_job_1_2']);

@@ -51,10 +51,16 @@ const downloadFiles = async (
   return paths;
 };
 
+/** What opening and saving a project changes in it by themselves. */
+const NOT_EDITED = new Set(['id', 'createdAt', 'savedAt', 'song1Duration', 'song2Duration']);
+
+const editedPart = (project: object): object =>
+  Object.fromEntries(Object.entries(project).filter(([member]) => !NOT_EDITED.has(member)));
+
 const isUntouched = (file: string, project: RestoredProject): boolean => {
   try {
     const stored = readJson<RestoredProject>(file);
-    return isDeepStrictEqual({ ...stored, savedAt: project.savedAt }, project);
+    return stored !== null && isDeepStrictEqual(editedPart(stored), editedPart(project));
   } catch {
     return false;
   }
