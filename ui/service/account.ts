@@ -1,13 +1,13 @@
 import type { SignInResult } from '../../common/bridge/sign-in.ts';
 import { request } from './request.ts';
 import { getTokens, getUserId, setTokens, startSession } from './session.ts';
-import { CALL_LIMIT_MS, withinTime } from './time-limit.ts';
+import { SILENCE_LIMIT_MS, whileHeard } from './time-limit.ts';
 
 /** The calls that begin a session or ask about its account. */
 
 const post = <T>(path: string, body: unknown): Promise<T> =>
-  withinTime(CALL_LIMIT_MS, (signal) =>
-    request<T>(path, { method: 'POST', body, auth: false, signal }),
+  whileHeard(SILENCE_LIMIT_MS, (line) =>
+    request<T>(path, { method: 'POST', body, auth: false, ...line }),
   );
 
 export const login = async (email: string, password: string): Promise<SignInResult> => {
@@ -47,8 +47,8 @@ export const resendVerification = (email: string): Promise<unknown> =>
 
 export const getVerificationStatus = async (): Promise<{ verified: boolean }> => {
   const asked = getUserId();
-  const status = await withinTime(CALL_LIMIT_MS, (signal) =>
-    request<{ verified: boolean }>('/auth/verification-status', { signal }),
+  const status = await whileHeard(SILENCE_LIMIT_MS, (line) =>
+    request<{ verified: boolean }>('/auth/verification-status', line),
   );
   const tokens = getTokens();
   // The answer may come after another account signed in.

@@ -1,5 +1,5 @@
 import { type AuditInfo, request } from './request.ts';
-import { CALL_LIMIT_MS, withinTime } from './time-limit.ts';
+import { SILENCE_LIMIT_MS, whileHeard } from './time-limit.ts';
 
 /** The calls that read, submit, rename and end cloud jobs. */
 
@@ -46,7 +46,7 @@ export interface CloudJob {
 }
 
 export const listJobs = (): Promise<CloudJob[]> =>
-  withinTime(CALL_LIMIT_MS, (signal) => request('/jobs', { signal }));
+  whileHeard(SILENCE_LIMIT_MS, (line) => request('/jobs', line));
 
 export const getJob = (jobId: string): Promise<CloudJob> => request(`/jobs/${jobId}`);
 

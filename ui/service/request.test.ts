@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AuthRecord } from '../../common/bridge/sign-in.ts';
 import { testToken } from '../../tests/support/application.ts';
-import { cancelCloudJob, deleteCloudJob, submitJob } from './jobs.ts';
+import { cancelCloudJob, deleteCloudJob, listJobs, submitJob } from './jobs.ts';
 import { getApiBase, platformWord, request, sanitizeErrorMessage } from './request.ts';
 import { useSession } from './session.ts';
 
@@ -143,4 +143,33 @@ test('a cancel outlives a closing window and never fails its caller', async () =
   await expect(cancelCloudJob('job_1', { origin: 'window_unload' })).resolves.toBeNull();
   expect(calls[0]?.options.keepalive).toBe(true);
   expect(warned).toHaveBeenCalledWith('cancelCloudJob failed', expect.any(TypeError));
+});
+
+test('a long list may take its time, but a line that fell silent is given up', async () => {
+  vi.useFakeTimers();
+  const parts = ['[', ...Array.from({ length: 9 }, (_, index) => `${index},`), '9]'];
+  const pauses = (lasting: number) => async (call: Call) => {
+    const body = new TransformStream<Uint8Array, Uint8Array>();
+    const writer = body.writable.getWriter();
+    const send = async () => {
+      for (const part of parts.slice(0, lasting)) {
+        await new Promise((resolve) => setTimeout(resolve, 15_000));
+        await writer.write(new TextEncoder().encode(part));
+      }
+      if (lasting === parts.length) await writer.close();
+    };
+    call.options.signal?.addEventListener('abort', () => writer.abort(new Error('given up')));
+    void send().catch(() => {});
+    return new Response(body.readable);
+  };
+  const ended = () => listJobs().catch(({ message }: Error) => message);
+
+  answer = pauses(parts.length);
+  const whole = ended();
+  answer = pauses(3);
+  const broken = ended();
+  await vi.runAllTimersAsync();
+  vi.useRealTimers();
+  expect(await whole).toEqual([0, 1, 2, 3, 4, 5, 6, 7, 8, 9]);
+  expect(await broken).toBe('given up');
 });

@@ -28,6 +28,8 @@ export interface RequestOptions {
   auth?: boolean;
   retry?: boolean;
   signal?: AbortSignal;
+  /** Runs whenever something of the reply has come. */
+  onData?: () => void;
   audit?: AuditInfo;
   /** The call may outlive the page. */
   keepalive?: boolean;
@@ -147,8 +149,18 @@ const errorText = (response: Response, data: unknown): string => {
   return inner ? String(inner) : JSON.stringify(found);
 };
 
-const readReply = async (response: Response): Promise<unknown> => {
-  const text = await response.text();
+const readText = async ({ body }: Response, onData?: () => void): Promise<string> => {
+  const listening = new TransformStream<Uint8Array, Uint8Array>({
+    transform: (part, reader) => {
+      onData?.();
+      reader.enqueue(part);
+    },
+  });
+  return new Response(body?.pipeThrough(listening)).text();
+};
+
+const readReply = async (response: Response, onData?: () => void): Promise<unknown> => {
+  const text = await readText(response, onData);
   const data: unknown = text ? JSON.parse(text) : null;
   if (response.ok) return data;
   throw new ApiError(sanitizeErrorMessage(errorText(response, data)), response.status, data);
@@ -158,18 +170,22 @@ export const request = async <T = unknown>(
   path: string,
   options: RequestOptions = {},
 ): Promise<T> => {
-  const { method = 'GET', body, auth = true, retry = true, signal, keepalive = false } = options;
+  const { method = 'GET', body, auth = true, retry = true, keepalive = false } = options;
+  const { signal, onData } = options;
   const audit = options.audit?.origin
     ? { ...options.audit, actionId: options.audit.actionId || newId('action_') }
     : undefined;
-  const send = (token: string | null) =>
-    fetch(`${getApiBase()}${path}`, {
+  const send = async (token: string | null): Promise<Response> => {
+    const response = await fetch(`${getApiBase()}${path}`, {
       method,
       headers: headersFor(token, audit),
       body: body ? JSON.stringify(body) : undefined,
       signal,
       keepalive,
     });
+    onData?.();
+    return response;
+  };
 
   const token = auth ? getAccessToken() : null;
   const owner = getUserId();
@@ -180,5 +196,5 @@ export const request = async <T = unknown>(
     // What one account asked for is never repeated in the name of another.
     if (renewed && getUserId() === owner) response = await send(getAccessToken());
   }
-  return (await readReply(response)) as T;
+  return (await readReply(response, onData)) as T;
 };

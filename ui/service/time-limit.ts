@@ -1,15 +1,30 @@
 /** For calls that somebody waits for. */
-export const CALL_LIMIT_MS = 20_000;
+export const SILENCE_LIMIT_MS = 20_000;
 
-/** Gives a call up after a while: a line can die without a word. */
-export const withinTime = async <T>(
-  limitMs: number,
-  call: (signal: AbortSignal) => Promise<T>,
+/** What a call is given to be watched by. */
+export interface Line {
+  signal: AbortSignal;
+  /** Has to run whenever something of the answer came. */
+  onData: () => void;
+}
+
+/**
+ * Gives a call up once nothing has come for a while: a line can die without a word. A long answer
+ * may take its time.
+ */
+export const whileHeard = async <T>(
+  silenceMs: number,
+  call: (line: Line) => Promise<T>,
 ): Promise<T> => {
-  const limit = new AbortController();
-  const timer = setTimeout(() => limit.abort(), limitMs);
+  const silence = new AbortController();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const onData = () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => silence.abort(), silenceMs);
+  };
+  onData();
   try {
-    return await call(limit.signal);
+    return await call({ signal: silence.signal, onData });
   } finally {
     clearTimeout(timer);
   }

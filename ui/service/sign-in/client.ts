@@ -3,7 +3,7 @@ import { desktopBridge } from '../../bridge.ts';
 import { authConfirmDialog } from '../confirm-dialog.ts';
 import type { request } from '../request.ts';
 import { takePendingSignInEmail } from '../switch-account.ts';
-import { CALL_LIMIT_MS, withinTime } from '../time-limit.ts';
+import { SILENCE_LIMIT_MS, whileHeard } from '../time-limit.ts';
 import { createBrowserAttempts } from './browser-attempts.ts';
 import { createPasswordSaving } from './password-saving.ts';
 
@@ -34,7 +34,7 @@ export interface CodeFlow {
   resend_after?: number;
 }
 
-const OPTIONS_LIMIT_MS = 5_000;
+const OPTIONS_SILENCE_MS = 5_000;
 
 interface Connections {
   request: typeof request;
@@ -50,9 +50,9 @@ export const createAuthClient = ({
   native = desktopBridge,
   confirm = authConfirmDialog,
 }: Connections) => {
-  const call = <T>(path: string, body?: unknown, limitMs = CALL_LIMIT_MS): Promise<T> =>
-    withinTime(limitMs, (signal) =>
-      request<T>(path, { method: body ? 'POST' : 'GET', body, auth: false, signal }),
+  const call = <T>(path: string, body?: unknown, silenceMs = SILENCE_LIMIT_MS): Promise<T> =>
+    whileHeard(silenceMs, (line) =>
+      request<T>(path, { method: body ? 'POST' : 'GET', body, auth: false, ...line }),
     );
 
   return {
@@ -66,7 +66,7 @@ export const createAuthClient = ({
         const offered = await call<Partial<SignInOptions>>(
           '/auth/options',
           undefined,
-          OPTIONS_LIMIT_MS,
+          OPTIONS_SILENCE_MS,
         );
         return { ...PASSWORD_ONLY, ...offered, phone: false, phone_prefixes: [] };
       } catch {
