@@ -1,5 +1,4 @@
-import type { ButtonHTMLAttributes, InputHTMLAttributes, ReactNode } from 'react';
-import { useId } from 'react';
+import type { ButtonHTMLAttributes } from 'react';
 
 type ButtonProps = ButtonHTMLAttributes<HTMLButtonElement> & {
   kind?: 'plain' | 'primary' | 'quiet' | 'danger';
@@ -33,48 +32,28 @@ export const IconButton = ({ label, size, className = '', ...rest }: IconButtonP
   />
 );
 
-type FieldProps = Omit<InputHTMLAttributes<HTMLInputElement>, 'size'> & {
-  label: ReactNode;
-  size?: 'medium' | 'large';
-  error?: string;
-};
-
-export const Field = ({ label, size, error, ...rest }: FieldProps) => {
-  const id = useId();
-  return (
-    <div className="ui-field">
-      <label htmlFor={id}>{label}</label>
-      <input
-        id={id}
-        className="ui-input"
-        data-size={size}
-        aria-invalid={error ? true : undefined}
-        aria-describedby={error ? `${id}-error` : undefined}
-        {...rest}
-      />
-      {error && (
-        <p id={`${id}-error`} className="ui-error" role="alert">
-          {error}
-        </p>
-      )}
-    </div>
-  );
-};
-
 export const Spinner = ({ label = 'Working' }: { label?: string }) => (
   <span className="ui-spinner" role="progressbar" aria-label={label} />
 );
 
-/** A bar from 0 to 1. */
-export const Progress = ({ value, label }: { value: number; label: string }) => (
-  <div
-    className="ui-progress"
-    role="progressbar"
-    aria-label={label}
-    aria-valuemin={0}
-    aria-valuemax={100}
-    aria-valuenow={Math.round(value * 100)}
-  >
-    <span style={{ width: `${value * 100}%` }} />
-  </div>
-);
+interface ProgressProps {
+  label: string;
+  /** From 0 to 1; null while nobody knows, which keeps the bar moving. */
+  value: number | null;
+}
+
+export const Progress = ({ label, value }: ProgressProps) => {
+  const share = value === null ? null : Math.min(1, Math.max(0, value));
+  return (
+    <div
+      className="ui-progress"
+      role="progressbar"
+      aria-label={label}
+      aria-valuemin={0}
+      aria-valuemax={100}
+      aria-valuenow={share === null ? undefined : Math.round(share * 100)}
+    >
+      <span style={share === null ? undefined : { width: `${share * 100}%` }} />
+    </div>
+  );
+};

@@ -1,0 +1,37 @@
+import './floating-window.css';
+import { X } from 'lucide-react';
+import type { ComponentProps, ReactNode } from 'react';
+import { IconButton } from './controls.tsx';
+
+type Props = Omit<ComponentProps<'section'>, 'title'> & {
+  title: string;
+  /** Icon buttons of the title bar, before the one that closes. */
+  actions?: ReactNode;
+  onClose?: () => void;
+  /** Its title bar was pressed, to move it; without this it stays where it is. */
+  onGrab?: ComponentProps<'header'>['onPointerDown'];
+};
+
+/** A panel above the page's work, which goes on below it. Where it lies is its user's choice. */
+export const FloatingWindow = ({
+  title,
+  actions,
+  onClose,
+  onGrab,
+  className = '',
+  children,
+  ...rest
+}: Props) => (
+  <section aria-label={title} {...rest} className={`ui-window ${className}`}>
+    <header className="ui-window-head" data-movable={Boolean(onGrab)} onPointerDown={onGrab}>
+      <h2>{title}</h2>
+      {actions}
+      {onClose && (
+        <IconButton label="Close" size="small" onClick={onClose}>
+          <X aria-hidden="true" />
+        </IconButton>
+      )}
+    </header>
+    {children}
+  </section>
+);

@@ -1,0 +1,51 @@
+import type { LucideIcon } from 'lucide-react';
+import type { KeyboardEvent, ReactNode } from 'react';
+import { moveFocus } from './move-focus.ts';
+import { closePopover, Popover, type PopoverTrigger } from './popover.tsx';
+
+export interface MenuItem {
+  label: string;
+  icon?: LucideIcon;
+  title?: string;
+  disabled?: boolean;
+  /** It destroys something. */
+  danger?: boolean;
+  onSelect: () => void;
+}
+
+interface Props {
+  label: string;
+  items: readonly MenuItem[];
+  align?: 'start' | 'end';
+  trigger: (props: PopoverTrigger) => ReactNode;
+}
+
+const press = (event: KeyboardEvent<HTMLElement>) => {
+  if (event.key === 'Tab') closePopover(event.currentTarget);
+  else moveFocus(event, ['ArrowUp', 'ArrowDown']);
+};
+
+export const Menu = ({ label, items, align, trigger }: Props) => (
+  <Popover menu align={align} trigger={trigger}>
+    <div role="menu" aria-label={label} tabIndex={-1} onKeyDown={press}>
+      {items.map(({ label, icon: Icon, title, disabled, danger, onSelect }) => (
+        <button
+          key={label}
+          type="button"
+          role="menuitem"
+          tabIndex={-1}
+          title={title}
+          disabled={disabled}
+          data-danger={danger}
+          onClick={(event) => {
+            closePopover(event.currentTarget);
+            onSelect();
+          }}
+        >
+          {Icon && <Icon aria-hidden="true" />}
+          {label}
+        </button>
+      ))}
+    </div>
+  </Popover>
+);

@@ -1,0 +1,19 @@
+import './play-button.css';
+import { Pause, Play } from 'lucide-react';
+import type { ButtonHTMLAttributes } from 'react';
+import { IconButton } from './controls.tsx';
+
+type Props = ButtonHTMLAttributes<HTMLButtonElement> & { playing: boolean };
+
+export const PlayButton = ({ playing, className = '', ...rest }: Props) => {
+  const Icon = playing ? Pause : Play;
+  return (
+    <IconButton
+      label={playing ? 'Pause' : 'Play'}
+      className={`ui-play-button ${className}`}
+      {...rest}
+    >
+      <Icon aria-hidden="true" />
+    </IconButton>
+  );
+};
