@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { join } from 'node:path';
 import { refuse } from '../ground/refusal.ts';
 import { type Collection, newId, openCollection } from '../ground/store.ts';
@@ -47,6 +48,10 @@ export const normalEmail = (text: string): string => {
     : refuse(422, 'Please enter a valid email address.');
 };
 
+/** The same for an address at all times: projects on its user's machine are kept under this id. */
+const idOf = (email: string): string =>
+  `usr_${createHash('sha256').update(email).digest('hex').slice(0, 24)}`;
+
 export const openAccounts = async (dataFolder: string, tokens: Tokens): Promise<Accounts> => {
   const accounts = await openCollection<Account>(join(dataFolder, 'accounts'));
   const byEmail = (email: string) => accounts.all().find((account) => account.email === email);
@@ -60,12 +65,13 @@ export const openAccounts = async (dataFolder: string, tokens: Tokens): Promise<
     settled: accounts.settled,
     ensure: (email) =>
       byEmail(email) ?? {
-        id: newId('usr'),
+        id: idOf(email),
         email,
         name: '',
         passwordHash: '',
         verified: false,
-        epoch: 0,
+        // Sessions of an earlier record of this address stay ended.
+        epoch: Date.now(),
         signInPages: [],
       },
     save: (account) => accounts.save(account.id, account),

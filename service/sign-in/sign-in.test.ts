@@ -1,7 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { openTestHouse, type TestHouse } from '../test-client.ts';
 
 let house: TestHouse;
@@ -116,4 +116,21 @@ test('an expired access token is refused until it is refreshed, after a restart 
   const { refresh_token } = tokens;
   const fresh = (await post('/auth/refresh', { refresh_token })).data;
   expect((await house.call('GET', '/jobs', undefined, fresh.access_token)).data).toEqual([]);
+});
+
+test('an address whose record was damaged is the same account again, once it signs in anew', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const before = await house.signIn('eve@example.com');
+  const job = (await post('/jobs', { name: 'Wedding', files: [] }, before)).data.jobId;
+  const folder = join(house.dataFolder, 'accounts');
+  for (const name of await readdir(folder)) {
+    const record = await readFile(join(folder, name), 'utf8');
+    if (record.includes('eve@example.com')) await writeFile(join(folder, name), record.slice(9));
+  }
+  await house.restart();
+
+  expect((await house.call('GET', '/jobs', undefined, before)).status).toBe(401);
+  const after = await house.signIn('eve@example.com');
+  expect((await house.call('GET', '/jobs', undefined, before)).status).toBe(401);
+  expect((await house.call('GET', '/jobs', undefined, after)).data).toMatchObject([{ jobId: job }]);
 });
