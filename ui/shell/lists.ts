@@ -42,7 +42,9 @@ export const refreshProjects = (): Promise<void> =>
 export const refreshJobs = (): Promise<void> =>
   refresh(listJobs, (jobs) => ({ jobsLoaded: true, ...(jobs && { jobs }) }));
 
-const remember = ({ projects, jobs, projectsLoaded, jobsLoaded }: Lists): void => {
+/** Only a page that is left needs them; writing them at every refresh would cost it each time. */
+const rememberLists = (): void => {
+  const { projects, jobs, projectsLoaded, jobsLoaded } = useLists.getState();
   if (projectsLoaded && jobsLoaded)
     writeProjectsSnapshot(sessionStorage, getUserId(), projects, jobs);
 };
@@ -54,7 +56,7 @@ export const followLists = (): (() => void) => {
     const { projects, jobs } = last;
     useLists.setState({ projects, jobs, projectsLoaded: true, jobsLoaded: true });
   }
-  const stopRemembering = useLists.subscribe(remember);
+  window.addEventListener('pagehide', rememberLists);
   const stopHearing = desktopBridge()?.onProjectsChanged(refreshProjects);
   const timer = setInterval(refreshJobs, JOBS_EVERY);
   refreshProjects();
@@ -62,7 +64,7 @@ export const followLists = (): (() => void) => {
   return () => {
     clearInterval(timer);
     stopHearing?.();
-    stopRemembering();
+    window.removeEventListener('pagehide', rememberLists);
     useLists.setState(nothing);
   };
 };

@@ -24,18 +24,20 @@ export const readProjectsSnapshot = (
   return isWhole && snapshot.owner === owner ? snapshot : null;
 };
 
-export const writeProjectsSnapshot = (
-  storage: SnapshotStorage,
-  owner: string | null,
-  projects: LegacyProject[],
-  jobs: CloudJob[],
-): void => {
-  if (!owner || !Array.isArray(projects) || !Array.isArray(jobs)) return;
-  try {
-    storage.setItem(keyOf(owner), JSON.stringify({ owner, projects, jobs }));
-  } catch {
-    // The list is fetched anew instead.
+/** About what a page's session may store in all. */
+const MOST_CHARACTERS = 5_000_000;
+
+/** Stops at the first item too many: dozens of full movies take a quarter of a second to write out. */
+const shortList = (items: unknown[]): string | null => {
+  const texts: string[] = [];
+  let length = 0;
+  for (const item of items) {
+    const text = JSON.stringify(item);
+    length += text.length;
+    if (length > MOST_CHARACTERS) return null;
+    texts.push(text);
   }
+  return `[${texts.join()}]`;
 };
 
 export const clearProjectsSnapshot = (storage: SnapshotStorage, owner: string | null): void => {
@@ -43,6 +45,25 @@ export const clearProjectsSnapshot = (storage: SnapshotStorage, owner: string | 
     if (owner) storage.removeItem(keyOf(owner));
   } catch {
     // It ends with the page's session.
+  }
+};
+
+/** Lists that do not fit are fetched anew after the reload; older ones would pass for current. */
+export const writeProjectsSnapshot = (
+  storage: SnapshotStorage,
+  owner: string | null,
+  projects: LegacyProject[],
+  jobs: CloudJob[],
+): void => {
+  if (!owner || !Array.isArray(projects) || !Array.isArray(jobs)) return;
+  const [projectsText, jobsText] = [shortList(projects), shortList(jobs)];
+  clearProjectsSnapshot(storage, owner);
+  if (projectsText === null || jobsText === null) return;
+  const text = `{"owner":${JSON.stringify(owner)},"projects":${projectsText},"jobs":${jobsText}}`;
+  try {
+    storage.setItem(keyOf(owner), text);
+  } catch {
+    // There is none, then.
   }
 };
 
