@@ -16,7 +16,7 @@ import type { ProxyProgressEvent, ProxyResult } from '../../common/bridge/upload
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
 import { makeMedia, tone, video } from '../../tests/support/media.ts';
 import { workPath } from '../files/publish.ts';
-import { childProcesses, killAllChildren } from '../tools/children.ts';
+import { killAllChildren } from '../tools/children.ts';
 import { runProgram } from '../tools/run-program.ts';
 import { proxyChannels } from './proxy-channels.ts';
 
@@ -136,7 +136,7 @@ test('sources that cannot be used are told apart and leave nothing behind', asyn
     unreadable('Source duration could not be read'),
   );
   const changing = call('make-proxy', { filePath: clip });
-  while (childProcesses.size === 0) await pause(2);
+  while (!existsSync(cache) || readdirSync(cache).length === 0) await pause(2);
   utimesSync(clip, new Date(), new Date(5000));
   expect(await changing).toEqual(unreadable('Source changed while preparing footage'));
   expect(readdirSync(cache)).toEqual([]);

@@ -56,7 +56,7 @@ const convert = async (
     timer?.refresh();
   });
   try {
-    const options = { registered: true, signal: stop.signal, onOutput };
+    const options = { signal: stop.signal, onOutput };
     const run = runProgram(getFFmpegPaths().ffmpeg, args, options);
     const { code, errors } = await Promise.race([run, stalled]);
     if (code !== 0 || ranOutOfSpace(errors))

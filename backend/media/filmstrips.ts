@@ -66,11 +66,14 @@ export const filmstripChannels: Feature = (app) => {
     const filter = `fps=${rate},scale=${FILMSTRIP_THUMB_W}:-1,tile=${cols}x${rows}`;
     const size = await publishFile(spritePath, async (work) => {
       const args = ['-y', '-i', resolve(filePath), '-vf', filter];
-      const run = await runOnMedia(
-        getFFmpegPaths().ffmpeg,
-        [...args, '-frames:v', '1', '-q:v', FILMSTRIP_QUALITY, work],
-        { registered: true },
-      );
+      const run = await runOnMedia(getFFmpegPaths().ffmpeg, [
+        ...args,
+        '-frames:v',
+        '1',
+        '-q:v',
+        FILMSTRIP_QUALITY,
+        work,
+      ]);
       if (run.code !== 0) throw new Error('ffmpeg filmstrip failed');
       return measure(work);
     });

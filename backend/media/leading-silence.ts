@@ -11,7 +11,6 @@ export const detectSongLeadingSilence = async (song: string): Promise<number> =>
   const args = ['-hide_banner', '-nostats', '-i', song, '-vn', '-sn', '-af', filter];
   try {
     const run = await runOnMedia(getFFmpegPaths().ffmpeg, [...args, '-f', 'null', '-'], {
-      registered: true,
       keptErrors: 16_000,
     });
     return run.code === 0 ? parseLeadingSilence(run.errors) : 0;

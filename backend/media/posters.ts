@@ -42,7 +42,7 @@ const grabFrame = async (
       ...['-i', resolve(filePath), '-vf', filter],
       ...['-frames:v', '1', '-q:v', FILMSTRIP_QUALITY, output],
     ];
-    const run = await runOnMedia(getFFmpegPaths().ffmpeg, args, { registered: true });
+    const run = await runOnMedia(getFFmpegPaths().ffmpeg, args);
     // What a failed run leaves behind is half a picture.
     if (run.code !== 0) await rm(output, { force: true });
     else if ((await sizeOf(output)) >= NEAR_BLACK_BYTES) return;

@@ -25,7 +25,7 @@ const decode = (song: string, rate: number): Promise<Int16Array> =>
   withWorkFile(join(tmpdir(), `${randomUUID()}.s16le`), async (work) => {
     const format = ['-ac', '1', '-ar', String(rate), '-f', 's16le'];
     const args = ['-v', 'error', '-i', song, ...format, work];
-    const run = await runOnMedia(getFFmpegPaths().ffmpeg, args, { registered: true });
+    const run = await runOnMedia(getFFmpegPaths().ffmpeg, args);
     if (run.code !== 0) throw new Error('ffmpeg waveform decode failed');
     const { buffer, byteOffset, length } = await readFile(work);
     return new Int16Array(buffer, byteOffset, Math.floor(length / 2));
@@ -112,11 +112,14 @@ export const waveformChannels: Feature = (app) => {
   const drawWithTool = (song: string, file: string): Promise<Waveform> =>
     publishFile(file, async (work) => {
       const scale = ['--pixels-per-second', String(POINTS_PER_SECOND), '-b', '8'];
-      const run = await runProgram(
-        audioWaveformExecutable(app),
-        ['-q', '-i', song, '-o', work, ...scale],
-        { registered: true },
-      );
+      const run = await runProgram(audioWaveformExecutable(app), [
+        '-q',
+        '-i',
+        song,
+        '-o',
+        work,
+        ...scale,
+      ]);
       if (run.code !== 0)
         throw new Error(run.errors.slice(-4000) || `audiowaveform exit ${run.code}`);
       return parseAudioWaveformData(await readFile(work));

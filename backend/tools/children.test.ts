@@ -1,13 +1,8 @@
-import { spawn, spawnSync } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { expect, test, vi } from 'vitest';
+import { lives } from '../../tests/support/processes.ts';
 import { childProcesses, killAllChildren, killExport, slots } from './children.ts';
-
-/** A process that ended may wait as a zombie for a parent that does not look. */
-const lives = (pid: number): boolean => {
-  const { stdout } = spawnSync('ps', ['-o', 'stat=', '-p', String(pid)], { encoding: 'utf8' });
-  return /^[^Z]/.test(stdout.trim());
-};
 
 /** A shell that started a program of its own and says its process id. */
 const parent = async (detached: boolean) => {

@@ -1,6 +1,6 @@
-import type { ChildProcess } from 'node:child_process';
+import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process';
 
-/** Long-running children that must not outlive the application. */
+/** Children that must not outlive the application. */
 export const childProcesses = new Set<ChildProcess>();
 
 /** Single places: at most one local pipeline and one timeline-video export run at a time. */
@@ -11,7 +11,8 @@ export const slots: { pipelineProcess: ChildProcess | null; exportProc: ChildPro
 
 const isWindows = process.platform === 'win32';
 
-const signal = (child: ChildProcess, name: NodeJS.Signals): void => {
+/** Reaches a child with all that it started: `ffmpeg` may be a script that runs the real one. */
+export const signalChild = (child: ChildProcess, name: NodeJS.Signals): void => {
   try {
     if (!isWindows && child.pid) process.kill(-child.pid, name);
     else child.kill(name);
@@ -27,7 +28,7 @@ const stopSlot = (slot: keyof typeof slots): void => {
   const child = slots[slot];
   if (!child) return;
   slots[slot] = null;
-  signal(child, 'SIGTERM');
+  signalChild(child, 'SIGTERM');
 };
 
 export const killPipeline = (): void => stopSlot('pipelineProcess');
@@ -36,7 +37,7 @@ export const killExport = (): void => stopSlot('exportProc');
 export const killAllChildren = (): void => {
   killPipeline();
   killExport();
-  for (const child of childProcesses) signal(child, 'SIGKILL');
+  for (const child of childProcesses) signalChild(child, 'SIGKILL');
   childProcesses.clear();
 };
 
@@ -48,6 +49,18 @@ export const endChildren = (): void => {
   killAllChildren();
 };
 
-export const assertMayStart = (): void => {
+// A group of its own no longer hears a terminal's Ctrl+C.
+process.on('exit', endChildren);
+
+/** Starts a program as the leader of its own group; it ends with the application at the latest. */
+export const startChild = (
+  program: string,
+  args: string[],
+  options: Pick<SpawnOptions, 'cwd' | 'env' | 'stdio'> = {},
+): ChildProcess => {
   if (isQuitting) throw new Error('The application is quitting');
+  const child = spawn(program, args, { ...options, detached: !isWindows, windowsHide: true });
+  childProcesses.add(child);
+  const forget = () => childProcesses.delete(child);
+  return child.once('close', forget).once('error', forget);
 };

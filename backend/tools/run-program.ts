@@ -1,17 +1,16 @@
-import { spawn } from 'node:child_process';
-import { assertMayStart, childProcesses } from './children.ts';
+import type { Readable } from 'node:stream';
+import { signalChild, startChild } from './children.ts';
 
 export interface ProgramOptions {
-  /** Killed when the application quits. */
-  registered?: boolean;
-  /** Leads a process group, so that its own children end with it. */
-  ownGroup?: boolean;
   timeoutMs?: number;
   signal?: AbortSignal;
   cwd?: string;
   env?: NodeJS.ProcessEnv;
-  /** Takes the output piece by piece; nothing is kept for the result then. */
-  onOutput?: (chunk: Buffer) => void;
+  /**
+   * Takes the output piece by piece; nothing is kept for the result then. The program waits while a
+   * promise that it answers is open.
+   */
+  onOutput?: (chunk: Buffer) => void | Promise<void>;
   /** Ends the program when its output grows beyond this many bytes. */
   maxOutput?: number;
   /** How many characters of its errors are kept, from their end. */
@@ -28,58 +27,74 @@ export interface ProgramResult {
 }
 
 const KEPT_ERRORS = 64 * 1024;
+const LAST_BREATH_MS = 2000;
 
-/** Runs a program to its end. Rejects only when it cannot be started. */
-export const runProgram = (
+/** Runs a program to its end. Rejects only when it cannot be started or `onOutput` fails. */
+export const runProgram = async (
   program: string,
   args: string[],
   options: ProgramOptions = {},
-): Promise<ProgramResult> =>
-  new Promise((resolve, reject) => {
-    assertMayStart();
-    const child = spawn(program, args, {
-      cwd: options.cwd,
-      env: options.env,
-      detached: options.ownGroup && process.platform !== 'win32',
-      stdio: ['ignore', 'pipe', 'pipe'],
-      windowsHide: true,
-    });
-    if (options.registered) childProcesses.add(child);
-    const chunks: Buffer[] = [];
-    let size = 0;
-    let errors = '';
-    let timedOut = false;
-    const kill = () => child.kill('SIGKILL');
-    const timer =
-      options.timeoutMs &&
-      setTimeout(() => {
-        timedOut = true;
-        kill();
-        // A program that waits for a drive that went away cannot even be killed.
-        resolve({ code: null, output: Buffer.concat(chunks), errors, timedOut });
-      }, options.timeoutMs);
-    const settle = () => {
-      if (timer) clearTimeout(timer);
-      options.signal?.removeEventListener('abort', kill);
-      childProcesses.delete(child);
-    };
-    if (options.signal?.aborted) kill();
-    options.signal?.addEventListener('abort', kill, { once: true });
-    child.stdout.on('data', (chunk: Buffer) => {
-      if (options.onOutput) return options.onOutput(chunk);
-      size += chunk.length;
-      if (options.maxOutput && size > options.maxOutput) return kill();
-      chunks.push(chunk);
-    });
-    child.stderr.on('data', (chunk: Buffer) => {
-      errors = (errors + chunk.toString('utf8')).slice(-(options.keptErrors ?? KEPT_ERRORS));
-    });
-    child.on('error', (error) => {
-      settle();
-      reject(error);
-    });
-    child.on('close', (code) => {
-      settle();
-      resolve({ code, output: Buffer.concat(chunks), errors, timedOut });
-    });
+): Promise<ProgramResult> => {
+  const { cwd, env, signal } = options;
+  const child = startChild(program, args, { cwd, env, stdio: ['ignore', 'pipe', 'pipe'] });
+  const [stdout, stderr] = [child.stdout as Readable, child.stderr as Readable];
+  const ended = new Promise<number | null>((resolve, reject) => {
+    child.once('close', resolve).once('error', reject);
   });
+  // Awaited below; until then a failure to start must not count as unhandled.
+  ended.catch(() => {});
+
+  const timers: NodeJS.Timeout[] = [];
+  let giveUp: (code: null) => void;
+  const givenUp = new Promise<null>((resolve) => {
+    giveUp = resolve;
+  });
+  const stop = () => {
+    signalChild(child, 'SIGKILL');
+    // A program that waits for a drive that went away cannot even be killed.
+    timers.push(setTimeout(() => giveUp(null), LAST_BREATH_MS));
+  };
+
+  let timedOut = false;
+  if (options.timeoutMs) {
+    const onTimeout = () => {
+      timedOut = true;
+      stop();
+    };
+    timers.push(setTimeout(onTimeout, options.timeoutMs));
+  }
+  if (signal?.aborted) stop();
+  signal?.addEventListener('abort', stop, { once: true });
+
+  let errors = '';
+  stderr.setEncoding('utf8').on('data', (text: string) => {
+    errors = (errors + text).slice(-(options.keptErrors ?? KEPT_ERRORS));
+  });
+  const kept: Buffer[] = [];
+  let size = 0;
+  const read = async () => {
+    for await (const chunk of stdout) {
+      if (options.onOutput) {
+        await options.onOutput(chunk);
+        continue;
+      }
+      size += chunk.length;
+      if (options.maxOutput && size > options.maxOutput) return stop();
+      kept.push(chunk);
+    }
+  };
+
+  try {
+    const code = await Promise.race([read().then(() => ended), givenUp]);
+    return { code, output: Buffer.concat(kept), errors, timedOut };
+  } catch (error) {
+    stop();
+    await Promise.race([ended, givenUp]);
+    throw error;
+  } finally {
+    for (const timer of timers) clearTimeout(timer);
+    signal?.removeEventListener('abort', stop);
+    stdout.destroy();
+    stderr.destroy();
+  }
+};

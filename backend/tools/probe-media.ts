@@ -1,0 +1,48 @@
+import { getFFmpegPaths } from './ffmpeg.ts';
+import { fileArguments } from './media-input.ts';
+import { MediaToolError } from './media-tool-error.ts';
+import { type ProgramOptions, runProgram } from './run-program.ts';
+
+/** Numbers come as text, and only those that were asked for. */
+export interface ProbedStream {
+  codec_type?: string;
+  codec_name?: string;
+  width?: number;
+  height?: number;
+  start_time?: string;
+  duration?: string;
+  nb_frames?: string;
+  avg_frame_rate?: string;
+  r_frame_rate?: string;
+  tags?: Record<string, string>;
+  side_data_list?: { rotation?: number }[];
+}
+
+export interface ProbedMedia {
+  streams: ProbedStream[];
+  format: { duration?: string; start_time?: string; tags?: Record<string, string> };
+  packets: { pts_time?: string; duration_time?: string }[];
+}
+
+/** The choice of the first picture track. */
+export const PICTURE = ['-select_streams', 'v:0'];
+
+const USUAL_MS = 30_000;
+const MOST_OUTPUT = 64 * 1024 * 1024;
+
+/** What FFprobe tells of a file; rejects when it cannot read it, or not in time. */
+export const probeMedia = async (
+  file: string,
+  selection: string[],
+  { timeoutMs = USUAL_MS, signal }: Pick<ProgramOptions, 'timeoutMs' | 'signal'> = {},
+): Promise<ProbedMedia> => {
+  const input = await fileArguments(file);
+  const { output, ...ended } = await runProgram(
+    getFFmpegPaths().ffprobe,
+    ['-v', 'error', ...selection, '-of', 'json', ...input],
+    { timeoutMs, signal, maxOutput: MOST_OUTPUT },
+  );
+  signal?.throwIfAborted();
+  if (ended.code !== 0) throw new MediaToolError('ffprobe', ended);
+  return { streams: [], format: {}, packets: [], ...JSON.parse(output.toString('utf8')) };
+};
