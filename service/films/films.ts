@@ -5,9 +5,9 @@ import { makeHighlights } from './highlights.ts';
 
 /** Every kind of film this service makes, by the `mode` of a job's settings. */
 export const createFilmMaker = (files: Files): MakeJob => {
-  const makers: Record<string, MakeJob> = { veloran: makeHighlights(files) };
+  const makers = new Map<unknown, MakeJob>([['veloran', makeHighlights(files)]]);
   return (job, report, signal) => {
-    const make = makers[String(job.settings.mode)];
+    const make = makers.get(job.settings.mode);
     if (!make)
       return refuse(422, 'The service on this machine does not make this kind of film yet.');
     return make(job, report, signal);

@@ -1,10 +1,14 @@
 import { randomBytes } from 'node:crypto';
 import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { isRecord, type JsonRecord } from '../../common/record.ts';
 import { refuse } from './refusal.ts';
 
 /** Letters and digits only: such an id is safe as a file name and inside a link. */
 export const newId = (prefix: string): string => `${prefix}_${randomBytes(12).toString('hex')}`;
+
+/** What a record has besides itself, such as the footage of a job, lies beside it under its id. */
+const OWN_FILES = /^[a-z]+_[0-9a-f]{24}$/;
 
 /** A reader sees the old file or the new one, never half of one, whatever ends the process. */
 export const publish = async (
@@ -24,10 +28,12 @@ export const publish = async (
 export const publishFile = (path: string, content: string | Buffer): Promise<void> =>
   publish(path, (work) => writeFile(work, content, { mode: 0o600, flush: true }));
 
+const UNFINISHED = /\.[0-9a-f]{12}\.tmp$/;
+
 /** Removes what a killed process left half written, such as the first gigabyte of a film. */
 export const removeUnfinished = async (folder: string): Promise<void> => {
   for (const name of await readdir(folder, { recursive: true }))
-    if (name.endsWith('.tmp')) await rm(join(folder, name), { force: true });
+    if (UNFINISHED.test(name)) await rm(join(folder, name), { force: true });
 };
 
 /** Records by id, all in memory, each in a JSON file of its own. */
@@ -45,14 +51,43 @@ export type Collection<T> = {
   settled(): Promise<void>;
 };
 
-export const openCollection = async <T extends object>(folder: string): Promise<Collection<T>> => {
+const kindOf = (value: unknown): string => {
+  if (value === null) return 'null';
+  return Array.isArray(value) ? 'list' : typeof value;
+};
+
+/** A member that is missing, or is no longer of its kind, has its usual value. */
+const complete = <T extends object>(id: string, read: JsonRecord, usual: Partial<T>): T => {
+  const mended = Object.entries(usual).filter(
+    ([name, value]) => kindOf(read[name]) !== kindOf(value),
+  );
+  return { ...read, ...structuredClone(Object.fromEntries(mended)), id } as T;
+};
+
+/** Files of records that are gone: both are not removed at once, and an upload may come too late. */
+const removeLeftBehind = async (folder: string, names: Set<string>): Promise<void> => {
+  for (const name of names)
+    if (OWN_FILES.test(name) && !names.has(`${name}.json`))
+      await rm(join(folder, name), { recursive: true, force: true });
+};
+
+/** `usual` fills up records that were written before they had all of today's members. */
+export const openCollection = async <T extends object>(
+  folder: string,
+  usual: Partial<T> = {},
+): Promise<Collection<T>> => {
   await mkdir(folder, { recursive: true, mode: 0o700 });
+  const names = new Set(await readdir(folder));
+  await removeLeftBehind(folder, names);
   const records = new Map<string, T>();
-  for (const name of await readdir(folder)) {
+  for (const name of names) {
     const path = join(folder, name);
     if (!name.endsWith('.json')) continue;
     try {
-      records.set(name.slice(0, -5), JSON.parse(await readFile(path, 'utf8')));
+      const read: unknown = JSON.parse(await readFile(path, 'utf8'));
+      if (!isRecord(read)) throw new Error('it holds no record');
+      const id = name.slice(0, -5);
+      records.set(id, complete(id, read, usual));
     } catch (error) {
       console.warn(`Left out an unreadable record: ${path} (${(error as Error).message})`);
     }

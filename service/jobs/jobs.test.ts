@@ -1,4 +1,4 @@
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { request } from 'node:http';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { openTestHouse, type TestHouse } from '../test-client.ts';
@@ -91,6 +91,41 @@ test('a job waits for its files, and a film that cannot be made says so', async 
     const { data } = await house.call('GET', `/jobs/${job}`, undefined, ada);
     expect(data).toMatchObject({ status: 'error', errorMessage: expect.stringContaining('film') });
   });
+});
+
+test('a record that is damaged, or of an odd job, leaves the list of the others whole', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const owner = await house.signIn('cleo@example.com');
+  const ask = async (path: string, body?: unknown) =>
+    (await house.call(body ? 'POST' : 'GET', path, body, owner)).data;
+  const files = [{ filename: 'a.mp4', size: 1 }];
+  const create = async (name: string, settings = {}): Promise<string> =>
+    (await ask('/jobs', { name, files, settings })).jobId;
+
+  const odd = await create('Odd', { mode: 'constructor' });
+  await ask(`/jobs/${odd}/submit`, { skippedSources: ['a.mp4'] });
+  await vi.waitFor(async () => expect((await ask(`/jobs/${odd}`)).status).toBe('error'));
+
+  const folder = `${house.dataFolder}/jobs`;
+  const old = await create('Old');
+  const record = JSON.parse(await readFile(`${folder}/${old}.json`, 'utf8'));
+  const { results, uploads, ...rest } = record;
+  await writeFile(`${folder}/${old}.json`, JSON.stringify({ ...rest, settings: null }));
+  for (const [name, text] of Object.entries({ empty: 'null', list: '[]', half: '{"id":' }))
+    await writeFile(`${folder}/${name}.json`, text);
+  // Footage stays while there is a record, even one that cannot be read, and goes without it.
+  const [unreadable, gone] = [await create('Unreadable'), await create('Gone')];
+  for (const id of [unreadable, gone])
+    await house.call('PUT', (await ask(`/jobs/${id}/upload-slot`, files[0])).url, 'clip');
+  await writeFile(`${folder}/${unreadable}.json`, '{');
+  await rm(`${folder}/${gone}.json`);
+
+  await house.restart();
+  const list = (await ask('/jobs')).map(({ name }: { name: string }) => name);
+  expect(list).toEqual(['Old', 'Odd']);
+  expect(await ask(`/jobs/${old}`)).toMatchObject({ uploads: [], settings: {} });
+  const names = await readdir(folder);
+  expect([names.includes(unreadable), names.includes(gone)]).toEqual([true, false]);
 });
 
 test('results are read in parts, by an address that nobody can make up', async () => {

@@ -57,6 +57,20 @@ export type Job = {
   results: ResultName[];
 };
 
+const BLANK_JOB: Omit<Job, 'id'> = {
+  owner: '',
+  name: 'Untitled',
+  createdAt: '',
+  status: 'awaiting_upload',
+  settings: {},
+  uploads: [],
+  skipped: [],
+  progress: 0,
+  stage: '',
+  errorMessage: '',
+  results: [],
+};
+
 export type Jobs = {
   records: Collection<Job>;
   /** The job, when it exists and is this account's. */
@@ -101,7 +115,7 @@ export const openJobs = async (
   make: MakeJob,
   holds: Holds,
 ): Promise<Jobs> => {
-  const records = await openCollection<Job>(join(dataFolder, 'jobs'));
+  const records = await openCollection<Job>(join(dataFolder, 'jobs'), BLANK_JOB);
 
   const tasks = createTasks({
     records,
@@ -199,18 +213,13 @@ export const openJobs = async (
       answer: async ({ account, body }) => {
         const from = fieldsOf(body);
         const job: Job = {
+          ...BLANK_JOB,
           id: newId('job'),
           owner: account,
-          name: optionalText(from, 'name', 500) || 'Untitled',
+          name: optionalText(from, 'name', 500) || BLANK_JOB.name,
           createdAt: new Date().toISOString(),
-          status: 'awaiting_upload',
           settings: recordOf(from.settings),
           uploads: uploadsOf(from),
-          skipped: [],
-          progress: 0,
-          stage: '',
-          errorMessage: '',
-          results: [],
         };
         await records.save(job.id, job);
         return view(job);
