@@ -78,9 +78,9 @@ export const createFiles = (folder: string, tokens: Tokens, address: string): Fi
     await prepareFolder(key);
     // A disk that fails must not end the connection: its client waits for an answer.
     const content = request.iterator({ destroyOnReturn: false });
-    await publish(path(key), (work) =>
-      pipeline(content, createWriteStream(work, { mode: 0o600, highWaterMark: WRITTEN_AT_ONCE })),
-    );
+    // Flushed: the client forgets its copy, or builds on it, as soon as it has the answer.
+    const options = { mode: 0o600, highWaterMark: WRITTEN_AT_ONCE, flush: true };
+    await publish(path(key), (work) => pipeline(content, createWriteStream(work, options)));
     response.writeHead(200, { 'Content-Length': 0 }).end();
   };
 
@@ -126,7 +126,9 @@ export const createFiles = (folder: string, tokens: Tokens, address: string): Fi
       await prepareFolder(to);
       await rm(path(to), { force: true });
       // A second name for the same bytes; a copy where the disk knows no such thing.
-      await link(path(from), path(to)).catch(() => copyFile(path(from), path(to)));
+      await link(path(from), path(to)).catch(() =>
+        publish(path(to), (work) => copyFile(path(from), work)),
+      );
       return true;
     },
     remove: (key) => rm(path(key), { recursive: true, force: true }),

@@ -8,12 +8,14 @@ export type Tasks = {
   close(): Promise<void>;
 };
 
-export type TasksOptions<T extends { id: string; status: string }> = {
+type Work = { id: string; owner: string; status: string };
+
+export type TasksOptions<T extends Work> = {
   /** What is worked on, by the ids that `add` takes. */
   records: Collection<T>;
   /** The statuses of what waits or is under way. */
   unfinished: T['status'][];
-  /** How many run side by side. */
+  /** How many of one account run side by side; nobody waits for what another account began. */
   width: number;
   run(id: string, signal: AbortSignal): Promise<void>;
   /** Told of a failure, not of a cancellation. */
@@ -22,7 +24,7 @@ export type TasksOptions<T extends { id: string; status: string }> = {
   permitted(signal: AbortSignal): Promise<void>;
 };
 
-export const createTasks = <T extends { id: string; status: string }>({
+export const createTasks = <T extends Work>({
   records,
   unfinished,
   width,
@@ -31,7 +33,7 @@ export const createTasks = <T extends { id: string; status: string }>({
   permitted,
 }: TasksOptions<T>): Tasks => {
   const waiting: string[] = [];
-  const running = new Map<string, { stop: AbortController; done: Promise<void> }>();
+  const running = new Map<string, { owner: string; stop: AbortController; done: Promise<void> }>();
 
   const work = async (id: string, signal: AbortSignal): Promise<void> => {
     try {
@@ -43,21 +45,26 @@ export const createTasks = <T extends { id: string; status: string }>({
     }
   };
 
+  const forget = (id: string): void => {
+    const place = waiting.indexOf(id);
+    if (place >= 0) waiting.splice(place, 1);
+  };
+
+  const ownerOf = (id: string): string => records.get(id)?.owner ?? '';
+  const mayRun = (id: string): boolean =>
+    [...running.values()].filter(({ owner }) => owner === ownerOf(id)).length < width;
+
   const next = (): void => {
-    const id = running.size < width ? waiting.shift() : undefined;
+    const id = waiting.find(mayRun);
     if (id === undefined) return;
+    forget(id);
     const stop = new AbortController();
     const done = work(id, stop.signal).finally(() => {
       running.delete(id);
       next();
     });
-    running.set(id, { stop, done });
+    running.set(id, { owner: ownerOf(id), stop, done });
     next();
-  };
-
-  const forget = (id: string): void => {
-    const place = waiting.indexOf(id);
-    if (place >= 0) waiting.splice(place, 1);
   };
 
   const add = (id: string): void => {
