@@ -13,7 +13,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import type { FootageFile } from '../common/projects/records.ts';
+import type { FootageFile } from '../common/films/footage.ts';
+import type { SoundMap } from '../common/films/sound-map.ts';
 import { describeUploadError } from '../ui/projects/uploads/upload-errors.ts';
 import type { UploadProgress } from '../ui/projects/uploads/upload-progress.ts';
 import {
@@ -108,9 +109,10 @@ test('a day with damaged clips and repeated names becomes a job, each file sent 
   repeated.duration = SECONDS + 0.5;
   for (const { path } of clips.slice(2, 2 + DAMAGED)) await truncate(path, 5_000);
 
-  const audioMap = {
+  const audioMap: SoundMap = {
     schema: 'tovix_audio_map_v1',
-    files: [{ path: repeated.path, name: 'C1.mp4' }],
+    signature: 'wedding',
+    files: [{ path: repeated.path, name: 'C1.mp4', fingerprint: 'first' }],
   };
   const { jobId, sentence } = await generate({ ...filmOf(clips, song), audioMap });
   expect(sentence).toBeNull();

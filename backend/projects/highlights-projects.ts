@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, renameSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import type { FlowSong, ProjectIndexEntry, ProjectRecord } from '../../common/projects/records.ts';
+import type { Song } from '../../common/films/songs.ts';
+import type { ProjectIndexEntry, ProjectRecord } from '../../common/projects/records.ts';
 import { isRecord } from '../../common/record.ts';
 import { atomicWrite, clearAbandonedWork, fileStamp } from '../files/atomic-write.ts';
 import { type EncodeJson, withJson } from '../files/encode-json.ts';
@@ -49,13 +50,13 @@ const serialise = (record: ProjectRecord, encode: EncodeJson): Serialised => {
   return { json: [...json, end], contentHash: hashOf(...content, end) };
 };
 
-const hasPath = (song: FlowSong): boolean => Boolean(song?.path);
+const hasPath = (song: Partial<Song>): boolean => Boolean(song?.path);
 
 /** What the next save must know of the last one, without reading it again. */
 interface LastSave {
   stamp: string | null;
   cloudJobId: unknown;
-  songs: FlowSong[];
+  songs: Partial<Song>[];
 }
 
 const lastSaveOf = ({ flow }: ProjectRecord, stamp: string | null): LastSave => ({

@@ -55,7 +55,7 @@ test('a process killed while it saves leaves every project whole, with its last 
         const text =
           place === 0
             ? store.run({ op: 'read', key: 'tovix.veloran.flow.v2' })
-            : store.run({ op: 'load', id: `proj_${place}` })?.flow.text;
+            : store.run({ op: 'load', id: `proj_${place}` })?.flow.weddingDate;
         const last = contents.get(place);
         if (last === undefined && !text) continue;
         const revision = Number.parseInt(String(text), 10);

@@ -54,7 +54,10 @@ test('every distinct content stays in the history, a new time alone adds nothing
 
   const done = { review: {}, cloudJobId: 'job_1', drafts: [{ round: 1 }] };
   store.run({ op: 'save', project: project('p', { flow: done }) });
-  store.run({ op: 'save', project: project('p', { flow: { ...done, boardEdits: [1] } }) });
+  store.run({
+    op: 'save',
+    project: project('p', { flow: { ...done, boardEdits: { order: ['a'] } } }),
+  });
   expect(filesIn('project-history', 'p')).toHaveLength(4);
   expect(filesIn('completed-history', 'p')).toHaveLength(1);
   expect(store.run({ op: 'list' })).toEqual([

@@ -22,7 +22,7 @@ const put = (path: string, content: unknown) => {
   mkdirSync(dirname(file), { recursive: true });
   writeFileSync(file, typeof content === 'string' ? content : JSON.stringify(content));
 };
-const flow = (name: string) => ({ name, cloudJobId: 'job_1' });
+const flow = (name: string) => ({ weddingDate: name, cloudJobId: 'job_1' });
 const entry = (key: string, value: unknown) => ({ key, value: JSON.stringify(value) });
 
 test('finds an owner’s flows wherever they are stored, previous copies last, and no one else’s', () => {
@@ -32,7 +32,7 @@ test('finds an owner’s flows wherever they are stored, previous copies last, a
   put(`${owned}/state/1.json`, entry(chapter, flow('current')));
   put(`${owned}/state/2.json`, entry('tovix.analysisReuse.v1.x', flow('no flow')));
   put(`${owned}/state/3.json`, 'damaged');
-  put(`${owned}/projects/p.json`, { flow: { projectId: 'proj_1', name: 'by project' } });
+  put(`${owned}/projects/p.json`, { flow: { projectId: 'proj_1', weddingDate: 'by project' } });
   put(`${owned}/migration-backup/1.json`, entry('tovix.veloran.x.usr_b', flow('foreign key')));
   put(
     `${owned}/migration-backup/2.json`,
@@ -49,7 +49,7 @@ test('finds an owner’s flows wherever they are stored, previous copies last, a
   });
   put('saved_projects/n.json', { flow: flow('unowned') });
   const find = (wanted: object) =>
-    recoverySnapshots(app.folders.userData, 'usr_a', wanted).map(({ flow }) => flow.name);
+    recoverySnapshots(app.folders.userData, 'usr_a', wanted).map(({ flow }) => flow.weddingDate);
   expect(find({ jobIds: ['job_1'], projectIds: ['proj_1'] })).toEqual([
     'current',
     'previous',

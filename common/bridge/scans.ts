@@ -1,4 +1,4 @@
-import type { JsonRecord } from '../record.ts';
+import type { StoredSoundMap } from '../films/sound-map.ts';
 import { request } from './define.ts';
 
 /** A map written for upload with a job. */
@@ -72,23 +72,6 @@ export type SoundReelSet =
   | (PreparedSound & { reels: SoundReel[]; noAudio?: undefined })
   | (PreparedSound & { noAudio: true; reelPath: null; manifest: []; reels?: undefined })
   | Failure;
-
-/** A source as it was when it was scanned. */
-export interface SourceStamp {
-  path: string;
-  fingerprint: string;
-}
-
-/** What is heard in each source of a scan. */
-export interface SoundMap extends JsonRecord {
-  schema: 'tovix_audio_map_v1';
-  signature: string;
-  files: (SourceStamp & JsonRecord)[];
-  /** All sources of the scan, silent ones included. */
-  sourceFiles?: SourceStamp[];
-}
-
-export type StoredSoundMap = SoundMap & { _mapPath: string };
 
 export const scanChannels = {
   'dup-extract-frames': request<(files: ScanSource[]) => DupScanResult>().packing((files) => ({

@@ -1,4 +1,5 @@
-import type { FlowState, ProjectIndexEntry, ProjectRecord } from './records.ts';
+import type { StoredFlow } from '../films/flow.ts';
+import type { ProjectIndexEntry, ProjectRecord } from './records.ts';
 
 /** One entry of the pages' storage. */
 export type StorageEntry = [key: string, value: string];
@@ -17,7 +18,7 @@ export interface DiskOperations {
   keys: { sent: object; value: string[] };
   'recover-full-movie': {
     sent: { jobIds?: string[]; projectIds?: string[] };
-    value: { flow: FlowState }[];
+    value: { flow: StoredFlow }[];
   };
 }
 

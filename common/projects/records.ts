@@ -1,48 +1,14 @@
+import type { GenerateState, StoredFlow } from '../films/flow.ts';
+import type { FootageFile } from '../films/footage.ts';
+import type { StoredDupScan } from '../films/footage-scan.ts';
+import type { Review } from '../films/review.ts';
+import type { Section } from '../films/sections.ts';
+import type { Song } from '../films/songs.ts';
+
 /**
- * The records of a wedding's projects, as far as more than one screen or the back-end reads them.
- * Members that only one screen knows are carried along unchanged.
+ * The records of a wedding's projects. Members of older and newer versions are carried along: whoever
+ * changes a record spreads the one it got.
  */
-
-export interface FootageFile {
-  /** The entry's identity. */
-  path: string;
-  name: string;
-  duration?: number;
-  size?: number;
-  lastModified?: number;
-  /** The section the file belongs to. */
-  tag?: string | null;
-  /** The user, or a submission, decided on the tag, perhaps to have none. */
-  tagTouched?: boolean;
-  taggedAt?: number;
-  submittedAt?: number;
-  /** Marked seconds of a long clip. */
-  moments?: unknown[];
-  /** The tag in the flow that the file was copied from. */
-  sourceTag?: string | null;
-  cloudName?: string;
-  /** The tag was proposed by the footage scan. */
-  qualityReviewKey?: boolean;
-  cameraId?: string;
-  cameraName?: string;
-  [member: string]: unknown;
-}
-
-export interface SectionStyle {
-  color?: string;
-  colorCustomized?: boolean;
-  label?: string;
-  name?: string;
-  sectionUpdatedAt?: number;
-}
-
-export interface Section extends SectionStyle {
-  id: string;
-  /** Seconds of the song. */
-  start?: number;
-  end?: number;
-  [member: string]: unknown;
-}
 
 /** Whatever holds footage: a flow, a chapter's part, a library. */
 export interface FlowLike {
@@ -52,33 +18,7 @@ export interface FlowLike {
   sections?: Section[] | null;
   /** Offered from the library before: not offered again once the user removed them. */
   sharedOfferedPaths?: string[] | null;
-  dupScan?: unknown;
-}
-
-export interface FlowSong {
-  path?: string;
-  name?: string;
-  [member: string]: unknown;
-}
-
-/** The state of a highlights film from its songs to its board. */
-export interface FlowState extends FlowLike {
-  projectId?: string;
-  cloudJobId?: string | null;
-  songs?: FlowSong[] | null;
-  /** There once the board exists. */
-  review?: unknown;
-  /** Rendered rounds. */
-  drafts?: unknown[] | null;
-  weddingDate?: string | null;
-  /** The full movie that shares this flow's footage. */
-  sharedMovieId?: string | null;
-  /** The highlights project that shares this flow's footage. */
-  highlightProjectId?: string | null;
-  /** Only the flow of a full movie's chapter has it. */
-  chapterStorageId?: string;
-  sharedModeRevision?: number;
-  [member: string]: unknown;
+  dupScan?: StoredDupScan | null;
 }
 
 /** A highlights project in its owner's store. */
@@ -89,11 +29,12 @@ export interface ProjectRecord {
   createdAt?: number;
   filesCount?: number;
   hasBoard?: boolean;
-  flow: FlowState;
+  flow: StoredFlow;
+  /** Carried as it was stored. */
   boardLayout?: unknown;
-  poolSections?: unknown;
+  /** The footage pool's own section list. */
+  poolSections?: Section[] | null;
   ownerId?: string;
-  [member: string]: unknown;
 }
 
 export interface ProjectIndexEntry {
@@ -107,6 +48,25 @@ export interface ProjectIndexEntry {
   projectId: string;
 }
 
+/** How far a chapter's film is, as it is stored. */
+export interface StoredRunState {
+  status?: string;
+  pct?: number;
+  stage?: string;
+  error?: string | null;
+  /** Milliseconds since the epoch. */
+  startedAt?: number | null;
+  finishedAt?: number | null;
+}
+
+/** A finished film of a chapter, on this computer or at the service. */
+export interface ChapterResult {
+  cloud?: boolean;
+  jobId?: string;
+  video?: string | null;
+  xml?: string | null;
+}
+
 export type ChapterEngine = null | 'uncut' | 'multicam' | 'party' | 'zaze';
 
 export interface CameraGroup {
@@ -114,7 +74,6 @@ export interface CameraGroup {
   name: string;
   role: 'primary' | 'wide' | 'angle';
   files: string[];
-  [member: string]: unknown;
 }
 
 export interface UncutPart {
@@ -124,17 +83,20 @@ export interface UncutPart {
   sections?: Section[];
   excludedFiles?: string[];
   sharedOfferedPaths?: string[];
-  result?: unknown;
-  [member: string]: unknown;
+  result?: ChapterResult | null;
 }
 
 export interface LivePart {
   cameras?: CameraGroup[];
   sharedOfferedPaths?: string[];
-  result?: unknown;
+  result?: ChapterResult | null;
   cloudId?: string | null;
   cloudJobId?: string | null;
-  [member: string]: unknown;
+  projectId?: string;
+  runState?: StoredRunState | null;
+  /** The sound recorder's file. */
+  audioFile?: string | null;
+  weddingDate?: string | null;
 }
 
 export interface FullMovieChapter {
@@ -142,13 +104,12 @@ export interface FullMovieChapter {
   name?: string;
   /** Absent or null: a montage cut to music. */
   engine?: ChapterEngine;
-  flow?: FlowState | null;
+  flow?: StoredFlow | null;
   /** What older projects call the flow. */
-  intro?: FlowState | null;
+  intro?: StoredFlow | null;
   uncut?: UncutPart | null;
   live?: LivePart | null;
   sharedOfferedPaths?: string[];
-  [member: string]: unknown;
 }
 
 export interface FullMovieState {
@@ -156,9 +117,16 @@ export interface FullMovieState {
   cameras?: CameraGroup[];
   sharedHighlightsId?: string | null;
   cloudJobId?: string | null;
-  result?: unknown;
-  runState?: unknown;
-  [member: string]: unknown;
+  result?: ChapterResult | null;
+  runState?: StoredRunState | null;
+  review?: Review | null;
+  files?: FootageFile[] | null;
+  songs?: Partial<Song>[] | null;
+  generateState?: GenerateState | null;
+  /** The sound recorder's file. */
+  audioFile?: string | null;
+  viewedChapterId?: string | null;
+  openInSetup?: boolean;
 }
 
 /** A project with a file of its own: a media-pool film, a reel or a full movie. */
@@ -176,19 +144,18 @@ export interface LegacyProject {
   xmlPath?: string | null;
   cloudJobId?: string | null;
   weddingDate?: string | null;
-  mpClips?: { name: string; path: string; size?: number; [member: string]: unknown }[];
+  mpClips?: { name: string; path: string; size?: number }[];
   mpSections?: Record<string, string[]>;
   songPath?: string | null;
   song2Path?: string | null;
-  flow?: FlowState;
+  flow?: StoredFlow;
   zaze?: FullMovieState;
-  [member: string]: unknown;
+  /** A full movie that was rebuilt from its cloud jobs and not saved since. */
+  recovery?: true;
 }
 
 export interface FullMovieProject extends LegacyProject {
   id: string;
   type: 'zaze';
   zaze: FullMovieState;
-  /** Rebuilt from its cloud jobs and not saved since. */
-  recovery?: true;
 }

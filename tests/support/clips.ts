@@ -19,7 +19,7 @@ export interface ClipOptions {
 }
 
 /** Writes the turn into the track's header, as a camera held upright does. */
-const turnClip = async (path: string, rotation: number): Promise<void> => {
+export const turnClip = async (path: string, rotation: number): Promise<void> => {
   const bytes = await readFile(path);
   const matrix = bytes.indexOf('tkhd') + 4 + 4 + 36;
   const cos = Math.round(Math.cos((rotation * Math.PI) / 180)) * 0x10000;

@@ -1,8 +1,8 @@
-import type { FootageFile } from '../../common/projects/records.ts';
+import type { FootageFile } from '../../common/films/footage.ts';
+import type { QualityReview } from '../../common/films/footage-scan.ts';
+import type { SongContract } from '../../common/films/song-contract.ts';
 import type { VeloranUpload } from '../../ui/projects/uploads/veloran-upload.ts';
-import type { QualityReview } from '../../ui/veloran/model/quality-review.ts';
 import { footageSignature } from '../../ui/veloran/model/scan-records.ts';
-import type { SongContract } from '../../ui/veloran/model/song-contract.ts';
 
 /** Two shots for one section. */
 export const smallContract = (): SongContract => ({

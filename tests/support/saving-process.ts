@@ -13,7 +13,7 @@ for (let revision = Number(first); ; revision++) {
   if (place === 0) {
     store.run({ op: 'write', key: 'tovix.veloran.flow.v2', value: text });
   } else {
-    const flow = { text, review: {}, drafts: [revision] };
+    const flow = { weddingDate: text, review: {}, drafts: [{ round: revision }] };
     store.run({ op: 'save', project: { id: `proj_${place}`, savedAt: revision, flow } });
   }
   writeSync(1, `${revision}\n`);

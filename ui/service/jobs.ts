@@ -1,17 +1,8 @@
+import type { JobSettings } from './job-settings.ts';
 import { type AuditInfo, request } from './request.ts';
 import { SILENCE_LIMIT_MS, whileHeard } from './time-limit.ts';
 
 /** The calls that read, submit, rename and end cloud jobs. */
-
-/** Sent once, when a job is created, and echoed unchanged; each product adds its own fields. */
-export interface JobSettings {
-  /** Absent for a classic highlight film. */
-  mode?: 'veloran' | 'zaze' | 'reel';
-  clientProjectId?: string;
-  weddingDate?: string;
-  fullMovieChapter?: { id: string; name: string; parentProjectId: string };
-  [field: string]: unknown;
-}
 
 export type CloudJobStatus =
   | 'awaiting_upload'

@@ -1,4 +1,5 @@
-import type { CameraGroup, FootageFile } from '../../../common/projects/records.ts';
+import type { FootageFile } from '../../../common/films/footage.ts';
+import type { CameraGroup } from '../../../common/projects/records.ts';
 
 /** Most files of one camera or recorder. */
 export const MAX_CAMERA_FILES = 5;

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
-import type { FootageFile, FullMovieChapter, Section } from '../../../common/projects/records.ts';
+import type { FootageFile } from '../../../common/films/footage.ts';
+import type { Section } from '../../../common/films/sections.ts';
+import type { FullMovieChapter } from '../../../common/projects/records.ts';
 import {
   filesInSections,
   findReusableDupScan,
@@ -54,10 +56,10 @@ test('a file that was taken out is not offered again until the user asks', () =>
     file('new'),
     file('own', { tag: 'party', taggedAt: 3 }),
   ];
-  const current = [file('own', { rating: 5 }), file('left', { tagTouched: true })];
+  const current = [file('own', { size: 5 }), file('left', { tagTouched: true })];
   const merged = mergeSharedFiles(current, shared, offered);
   expect(merged).toEqual([
-    file('own', { rating: 5, tag: 'party', taggedAt: 3 }),
+    file('own', { size: 5, tag: 'party', taggedAt: 3 }),
     current[1],
     file('new'),
   ]);
@@ -178,7 +180,7 @@ test('the closest finished scan that has seen all files serves again', () => {
   const scan = (scanId: string, ...paths: string[]) => ({
     files: [],
     dupScan: {
-      status: 'done',
+      status: 'done' as const,
       scanId,
       fileGroups: [],
       momentGroups: [],

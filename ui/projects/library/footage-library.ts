@@ -1,11 +1,12 @@
+import type { FootageFile } from '../../../common/films/footage.ts';
+import type { StoredDupScan } from '../../../common/films/footage-scan.ts';
+import type { Section } from '../../../common/films/sections.ts';
 import type {
   CameraGroup,
   ChapterEngine,
   FlowLike,
-  FootageFile,
   FullMovieChapter,
   LivePart,
-  Section,
   UncutPart,
 } from '../../../common/projects/records.ts';
 import { mapSame, withChanges } from '../../shared/keep-identity.ts';
@@ -13,7 +14,6 @@ import {
   footageSignature,
   isDupScanComplete,
   normalizeDupScan,
-  type StoredDupScan,
   signatureEntries,
 } from '../../veloran/model/scan-records.ts';
 import { baseName } from '../uploads/cloud-names.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { FootageFile } from '../../../common/projects/records.ts';
+import type { FootageFile } from '../../../common/films/footage.ts';
 import {
   applyRememberedTags,
   collectStoredFlows,

@@ -1,4 +1,5 @@
-import type { FlowLike, FootageFile, LegacyProject } from '../../../common/projects/records.ts';
+import type { FootageFile } from '../../../common/films/footage.ts';
+import type { FlowLike, LegacyProject } from '../../../common/projects/records.ts';
 import { mapSame, withChanges } from '../../shared/keep-identity.ts';
 import { type ReadableStorage, readStored, storageKeys } from '../storage/project-storage.ts';
 import { baseName } from '../uploads/cloud-names.ts';
@@ -9,7 +10,7 @@ export interface RememberedTag {
   tag: string | null;
   taggedAt: number;
   submitted: boolean;
-  moments?: unknown[];
+  moments?: number[];
 }
 
 /** What went up with a film counts before what the flow shows since. */

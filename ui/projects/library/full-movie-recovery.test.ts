@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import type { FlowState, FullMovieChapter } from '../../../common/projects/records.ts';
+import type { StoredFlow } from '../../../common/films/flow.ts';
+import type { FullMovieChapter } from '../../../common/projects/records.ts';
 import {
   attachChapterJobs,
   type ChapterJob,
@@ -55,15 +56,15 @@ test('a lost full movie is rebuilt: the oldest job dates it, the newest wins a c
 const files = [{ path: '/a.mp4', name: 'a' }];
 const songs = [{ path: '/s.mp3' }];
 
-test.each<[string, FlowState, FlowState[], FlowState]>([
+test.each<[string, StoredFlow, StoredFlow[], StoredFlow]>([
   [
     'its own files without paths give way to those of the same job',
     { cloudJobId: 'job_1', files: [{ path: '', name: 'a' }], stepIndex: 2 },
     [
       { cloudJobId: 'job_1', files },
-      { cloudJobId: 'job_1', files, songs, theme: 'x' },
+      { cloudJobId: 'job_1', files, songs, crossfade: 1 },
     ],
-    { cloudJobId: 'job_1', files, songs, theme: 'x', stepIndex: 2 },
+    { cloudJobId: 'job_1', files, songs, crossfade: 1, stepIndex: 2 },
   ],
   [
     'a flow of its client project counts while it names no job',
@@ -89,13 +90,13 @@ test.each<[string, FlowState, FlowState[], FlowState]>([
 
 test('chapters of other kinds take their job where they keep it', () => {
   const chapters: FullMovieChapter[] = [
-    { id: 'party', engine: 'party', live: { result: 1 } },
+    { id: 'party', engine: 'party', live: { result: { jobId: 'job_9' } } },
     { id: 'uncut', engine: 'uncut' },
     { id: 'none', flow: {} },
   ];
   const own = [job('job_5', 'party', 1), job('job_6', 'uncut', 1)];
   expect(attachChapterJobs({ chapters }, own, []).chapters).toEqual([
-    { id: 'party', engine: 'party', live: { result: 1, cloudJobId: 'job_5' } },
+    { id: 'party', engine: 'party', live: { result: { jobId: 'job_9' }, cloudJobId: 'job_5' } },
     chapters[1],
     chapters[2],
   ]);

@@ -1,5 +1,5 @@
+import type { StoredFlow } from '../../../common/films/flow.ts';
 import type {
-  FlowState,
   FullMovieChapter,
   FullMovieProject,
   FullMovieState,
@@ -15,8 +15,8 @@ import { datedProjectName } from './wedding-date.ts';
 
 export type ChapterJob = Pick<CloudJob, 'jobId' | 'createdAt' | 'settings'>;
 
-export interface StoredFlow {
-  flow: FlowState;
+export interface ChapterFlow {
+  flow: StoredFlow;
 }
 
 const chapterOf = ({ settings }: ChapterJob) => settings?.fullMovieChapter;
@@ -79,12 +79,12 @@ const namesCloudJob = ({ saved, jobs, requestedJob }: RecoveryContext): boolean 
 export const storedChapterFlows = (
   storage: ReadableStorage,
   context?: RecoveryContext | null,
-): StoredFlow[] => {
+): ChapterFlow[] => {
   if (context && !namesCloudJob(context)) return [];
   try {
     return storageKeys(storage)
       .filter((key) => key.startsWith(CHAPTER_FLOW_PREFIX))
-      .map((key) => readStored<FlowState>(storage, key))
+      .map((key) => readStored<StoredFlow>(storage, key))
       .filter((flow) => flow !== null)
       .map((flow) => ({ flow }));
   } catch {
@@ -97,11 +97,11 @@ const hasPath = (entries: ({ path?: string } | null)[] | null | undefined): bool
 
 /** Completes a chapter's own flow with what was stored of the same job. */
 const completedFlow = (
-  own: FlowState,
+  own: StoredFlow,
   cloudJobId: string,
   clientProjectId: string | undefined,
-  stored: FlowState[],
-): FlowState => {
+  stored: StoredFlow[],
+): StoredFlow => {
   const candidates = stored.filter((flow) =>
     flow.cloudJobId
       ? flow.cloudJobId === cloudJobId
@@ -110,7 +110,7 @@ const completedFlow = (
   const withFiles = candidates.filter(({ files }) => hasPath(files));
   const withSongs = candidates.filter(({ songs }) => hasPath(songs));
   const base = withFiles.find(({ songs }) => hasPath(songs)) ?? withFiles[0] ?? candidates[0];
-  const flow: FlowState = { ...base, ...own, cloudJobId };
+  const flow: StoredFlow = { ...base, ...own, cloudJobId };
   if (!hasPath(own.files) && withFiles[0]) flow.files = withFiles[0].files;
   if (!hasPath(own.songs) && withSongs[0]) flow.songs = withSongs[0].songs;
   return flow;
@@ -120,7 +120,7 @@ const completedFlow = (
 export const attachChapterJobs = (
   saved: FullMovieState,
   chapterJobs: ChapterJob[],
-  storedFlows: StoredFlow[],
+  storedFlows: ChapterFlow[],
 ): FullMovieState => {
   const chapters = [...(saved.chapters ?? [])];
   const movies = recoverFullMovieProjects([], chapterJobs);

@@ -1,4 +1,5 @@
-import type { FlowState, LegacyProject } from '../../../common/projects/records.ts';
+import type { StoredFlow } from '../../../common/films/flow.ts';
+import type { LegacyProject } from '../../../common/projects/records.ts';
 import { libraryFromChapters } from './footage-library.ts';
 import { footageOf } from './footage-tags.ts';
 
@@ -12,7 +13,7 @@ const LEAST_SHARED_FILES = 2;
 const theOnly = <T>(candidates: T[]): T | null =>
   candidates.length === 1 ? (candidates[0] ?? null) : null;
 
-const pathsOf = (flow: FlowState): Set<string> => new Set(footageOf(flow).map(({ path }) => path));
+const pathsOf = (flow: StoredFlow): Set<string> => new Set(footageOf(flow).map(({ path }) => path));
 
 const projectPaths = (project: LegacyProject): Set<string> =>
   project.type === 'zaze'
@@ -28,7 +29,7 @@ const linkOf = (project: LegacyProject, kind: LinkKind): string | null | undefin
   kind === 'movie' ? project.zaze?.sharedHighlightsId : project.flow?.sharedMovieId;
 
 export const findLinkedProject = <Project extends LegacyProject>(
-  flow: FlowState,
+  flow: StoredFlow,
   projects: (Project | null)[],
   kind: LinkKind,
 ): Project | null => {
@@ -68,18 +69,18 @@ export interface LinkMemo {
   remember(
     kind: LinkProduct,
     owner: string | null,
-    flow: FlowState,
+    flow: StoredFlow,
     destination: LinkDestination,
   ): void;
   matches(
     kind: LinkProduct,
     owner: string | null,
-    flow: FlowState,
+    flow: StoredFlow,
     destination: LinkDestination,
   ): boolean;
 }
 
-const signatureOf = (kind: LinkProduct, flow: FlowState): string => {
+const signatureOf = (kind: LinkProduct, flow: StoredFlow): string => {
   const link = kind === 'zaze' ? flow.sharedMovieId : flow.highlightProjectId;
   const files = [...(flow.files ?? []), ...(flow.submittedFiles ?? [])];
   const paths = new Set(files.filter((file) => file?.path).map(({ path }) => path));

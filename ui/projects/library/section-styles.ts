@@ -1,4 +1,4 @@
-import type { Section, SectionStyle } from '../../../common/projects/records.ts';
+import type { Section, SectionStyle } from '../../../common/films/sections.ts';
 import { mapSame } from '../../shared/keep-identity.ts';
 
 const OTHER_NAMES = new Map([

@@ -48,7 +48,12 @@ test.each([
 });
 
 test('a job’s date is its own, its project’s, or that of the one day with the same camera files', () => {
-  const zazeCameras = [{ files: ['zaze-c0-f1-B.mp4'] }, { files: ['zaze-c1-f0-A.mp4'] }];
+  const zazeCameras = ['zaze-c0-f1-B.mp4', 'zaze-c1-f0-A.mp4'].map((file, index) => ({
+    id: `${index}`,
+    name: '',
+    role: 'angle' as const,
+    files: [file],
+  }));
   const job = { jobId: 'job_1', settings: { zazeCameras } };
   const same = { date: '2024-06-01', aliases: ['zaze-c5-f0-A.mp4', 'B.mp4'] };
   expect(jobWeddingDate({ ...job, settings: { weddingDate: '2.6.2024' } }, [])).toBe('2024-06-02');

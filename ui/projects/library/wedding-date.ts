@@ -96,11 +96,7 @@ const sameFootage = (names: string[]): string =>
     .join('\n');
 
 const cameraFiles = ({ settings }: Pick<CloudJob, 'settings'>): string[] => {
-  const { zazeCameras, zazeMain, zazeBackup } = (settings ?? {}) as {
-    zazeCameras?: { files?: string[] }[];
-    zazeMain?: string[];
-    zazeBackup?: string[];
-  };
+  const { zazeCameras, zazeMain, zazeBackup } = settings ?? {};
   return zazeCameras
     ? zazeCameras.flatMap(({ files }) => files ?? [])
     : [...(zazeMain ?? []), ...(zazeBackup ?? [])];

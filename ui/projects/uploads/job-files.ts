@@ -1,6 +1,7 @@
 import type { UploadReceipt } from '../../../common/bridge/uploads.ts';
 import { desktopBridge } from '../../bridge.ts';
-import type { CloudJob, JobSettings } from '../../service/jobs.ts';
+import type { JobSettings } from '../../service/job-settings.ts';
+import type { CloudJob } from '../../service/jobs.ts';
 import { request } from '../../service/request.ts';
 import { getEmail } from '../../service/session.ts';
 import { createSingleFlight } from '../../shared/single-flight.ts';

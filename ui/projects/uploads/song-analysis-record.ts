@@ -1,27 +1,6 @@
+import type { BeatMap, SongAnalysis } from '../../../common/films/songs.ts';
+
 /** What the service hears in a song, and the form in which a job carries it. */
-
-type Time = number | { time?: number; start?: number };
-
-export interface RawSongAnalysis {
-  bpm?: number;
-  beats?: Time[];
-  downbeats?: Time[];
-  segments?: { start: number; end: number; label?: string }[];
-  music_regions?: { source?: number; start: number; end: number; bpm?: number }[];
-  multi_song?: boolean;
-  /** Provisional: the real one is still to come. */
-  placeholder?: boolean;
-  [field: string]: unknown;
-}
-
-export interface SongAnalysis {
-  bpm: number;
-  beats: number[];
-  downbeats: number[];
-  segments: { start: number; end: number; label: string }[];
-  multi_song: boolean;
-  music_regions: { source: number; start: number; end: number; bpm: number }[];
-}
 
 const FEWEST_BEATS = 8;
 const MOST_BEATS = 8000;
@@ -58,9 +37,9 @@ const spansOf = <Span extends { start: number; end: number }>(spans: Span[] | un
 
 /** Null when too little was heard to cut by. */
 export const normalizeSongAnalysis = (
-  analysis: RawSongAnalysis | null | undefined,
+  analysis: SongAnalysis | null | undefined,
   songDuration: number,
-): SongAnalysis | null => {
+): BeatMap | null => {
   const downbeats = readTimes(analysis?.downbeats, MOST_DOWNBEATS);
   const heard = readTimes(analysis?.beats, MOST_BEATS);
   const beats =

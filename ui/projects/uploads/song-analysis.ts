@@ -1,13 +1,13 @@
 import type { SongEndingFacts } from '../../../common/bridge/renders.ts';
+import type { SongContract } from '../../../common/films/song-contract.ts';
+import type { SongAnalysis } from '../../../common/films/songs.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { analysisSourceKeys, sharedAnalysisReuse } from '../../service/analysis-reuse.ts';
 import { type ApiError, request } from '../../service/request.ts';
 import { getUserId } from '../../service/session.ts';
 import { pause } from '../../shared/pause.ts';
-import type { SongContract } from '../../veloran/model/song-contract.ts';
 import { baseName } from './cloud-names.ts';
 import { uploadFileToPresignedUrl } from './presigned-upload.ts';
-import type { RawSongAnalysis } from './song-analysis-record.ts';
 
 /** What the service is asked about a song: its beats, and the cut map that fits it. */
 
@@ -46,14 +46,14 @@ const stopIfCancelled = (signal?: AbortSignal | null): void => {
 
 interface AnalysisState {
   status: string;
-  result?: RawSongAnalysis;
+  result?: SongAnalysis;
   error?: string;
 }
 
 const waitForAnalysis = async (
   address: string,
   signal?: AbortSignal | null,
-): Promise<RawSongAnalysis> => {
+): Promise<SongAnalysis> => {
   const deadline = Date.now() + TIME_LIMIT_MS;
   let failures = 0;
   while (Date.now() < deadline) {
@@ -76,7 +76,7 @@ const waitForAnalysis = async (
 export const runSongAnalysisCloud = async (
   songPath: string,
   { signal, onStarted }: SongAnalysisOptions = {},
-): Promise<RawSongAnalysis> => {
+): Promise<SongAnalysis> => {
   const stamp = await desktopBridge()?.statFile(songPath);
   if (!stamp?.size) throw new Error('Song file is unavailable');
   stopIfCancelled(signal);
@@ -103,7 +103,7 @@ export const runSongAnalysisCloud = async (
 export const analyzeSongCloud = async (
   songPath: string,
   options: SongAnalysisOptions = {},
-): Promise<RawSongAnalysis> => {
+): Promise<SongAnalysis> => {
   const sources = await analysisSourceKeys(
     [{ path: songPath }],
     async (path) => (await desktopBridge()?.statFile(path)) ?? null,
@@ -112,7 +112,7 @@ export const analyzeSongCloud = async (
     owner: getUserId(),
     kind: 'song-v1',
     sources,
-    accept: ({ placeholder, beats, bpm }: RawSongAnalysis) =>
+    accept: ({ placeholder, beats, bpm }: SongAnalysis) =>
       !placeholder && ((beats?.length ?? 0) > 0 || Number(bpm) > 0),
   };
   try {

@@ -1,25 +1,29 @@
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
-import type { FootageFile, Section } from '../../../common/projects/records.ts';
-import type { CloudJob, JobSettings } from '../../service/jobs.ts';
+import type { FootageFile } from '../../../common/films/footage.ts';
+import type {
+  DupScanSession,
+  FirstScanAudit,
+  FootageCheckRecord,
+  RoundEvidence,
+} from '../../../common/films/footage-scan.ts';
+import type { Section } from '../../../common/films/sections.ts';
+import type { SongContract } from '../../../common/films/song-contract.ts';
+import type { SongAnalysis } from '../../../common/films/songs.ts';
+import type { SoundMap } from '../../../common/films/sound-map.ts';
+import type { JobSettings } from '../../service/job-settings.ts';
+import type { CloudJob } from '../../service/jobs.ts';
 import { request } from '../../service/request.ts';
-import {
-  type FirstScanAudit,
-  type FootageCheckRecord,
-  firstScanGate,
-} from '../../veloran/model/footage-capacity.ts';
+import { firstScanGate } from '../../veloran/model/footage-capacity.ts';
 import { qualityReviewEnabled } from '../../veloran/model/quality-review.ts';
-import type { RoundEvidence } from '../../veloran/model/round-evidence.ts';
-import type { DupScanSession } from '../../veloran/model/scan-records.ts';
 import { normalizeSectionId } from '../../veloran/model/section-id.ts';
-import { normalizeSongContract, type SongContract } from '../../veloran/model/song-contract.ts';
+import { normalizeSongContract } from '../../veloran/model/song-contract.ts';
 import { assignCloudNames, songCloudName } from './cloud-names.ts';
 import { createJob, type JobFile } from './job-files.ts';
 import { recontractVeloran } from './song-analysis.ts';
-import { normalizeSongAnalysis, type RawSongAnalysis } from './song-analysis-record.ts';
+import { normalizeSongAnalysis } from './song-analysis-record.ts';
 import {
   type MapFile,
   type NamedSource,
-  type SoundMap,
   writeDuplicateMap,
   writeSoundMap,
 } from './veloran-maps.ts';
@@ -46,7 +50,7 @@ export interface VeloranFilm {
   name: string;
   clips: FootageFile[];
   song: FilmSong | null | undefined;
-  songAnalysis?: RawSongAnalysis | null;
+  songAnalysis?: SongAnalysis | null;
   approvedSongContract?: SongContract | null;
   sections: Section[];
   preferences?: { text?: string; images?: unknown[]; [field: string]: unknown } | null;

@@ -1,5 +1,6 @@
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
-import type { FootageFile } from '../../../common/projects/records.ts';
+import type { FootageFile } from '../../../common/films/footage.ts';
+import type { SoundMap } from '../../../common/films/sound-map.ts';
 import type { DuplicateMap } from '../../veloran/model/scan-records.ts';
 
 /** The maps that go up beside the footage, in which every file has its name in the job. */
@@ -12,13 +13,6 @@ export interface MapFile {
   name: string;
   path: string;
   size: number;
-}
-
-export interface SoundMap {
-  schema?: string;
-  signature?: string;
-  files?: { path?: string; name?: string; [field: string]: unknown }[];
-  [field: string]: unknown;
 }
 
 /** Cloud names by path, and by those names that only one source has. */

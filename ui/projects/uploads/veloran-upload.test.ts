@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import type { ProxyResult } from '../../../common/bridge/uploads.ts';
-import type { FootageFile } from '../../../common/projects/records.ts';
+import type { FootageFile } from '../../../common/films/footage.ts';
+import type { SoundMap } from '../../../common/films/sound-map.ts';
 import { type CloudPage, openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { filmOf, smallContract } from '../../../tests/support/film.ts';
 import { describeUploadError } from './upload-errors.ts';
@@ -127,8 +128,8 @@ test('two films of one wedding that go up at once each bring their own sound map
     name: 'C0001.MP4',
     duration: 5 + card,
   }));
-  const files = clips.map(({ path, name }) => ({ path, name }));
-  const audioMap = { schema: 'tovix_audio_map_v1', signature: 'wedding', files };
+  const files = clips.map(({ path, name }) => ({ path, name, fingerprint: path }));
+  const audioMap: SoundMap = { schema: 'tovix_audio_map_v1', signature: 'wedding', files };
   const films = [clips, clips.toReversed()].map((own, index) => ({
     ...filmOf(own, song),
     audioMap,

@@ -1,6 +1,7 @@
 import { codedError, errorCode, errorMessage } from '../../../common/coded-error.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { cancelCloudJob, type JobSettings, submitJob } from '../../service/jobs.ts';
+import type { JobSettings } from '../../service/job-settings.ts';
+import { cancelCloudJob, submitJob } from '../../service/jobs.ts';
 import { inParallel } from '../../shared/in-parallel.ts';
 import { pause } from '../../shared/pause.ts';
 import { createJob, uploadJobFile } from './job-files.ts';

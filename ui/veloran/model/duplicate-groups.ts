@@ -1,14 +1,8 @@
+import type { GroupedMoment, ScanUnit } from '../../../common/films/footage-scan.ts';
 import { createJoinedSets } from '../../shared/joined-sets.ts';
 import { MOMENT_GROUP_STEP_SECONDS } from './moment-policy.ts';
-import type { ScanUnit } from './scan-plan.ts';
 
 /** Which clips and ranges of clips show the same moment. */
-
-export interface GroupedMoment {
-  file: string;
-  /** Absent for a short clip. */
-  start?: number;
-}
 
 export interface DuplicateGroups {
   /** Names of short clips. */

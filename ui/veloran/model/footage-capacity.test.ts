@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
-import type { FootageFile, Section } from '../../../common/projects/records.ts';
+import type { FootageFile } from '../../../common/films/footage.ts';
+import type { RoundEvidence } from '../../../common/films/footage-scan.ts';
+import type { Section } from '../../../common/films/sections.ts';
+import type { SongContract } from '../../../common/films/song-contract.ts';
 import { scanOf } from '../../../tests/support/film.ts';
 import {
   clipMomentCount,
@@ -9,8 +12,8 @@ import {
   missingFootageSections,
   requiredClipCount,
 } from './footage-capacity.ts';
-import { collectRoundEvidence, type RoundEvidence } from './round-evidence.ts';
-import { normalizeSongContract, type SongContract } from './song-contract.ts';
+import { collectRoundEvidence } from './round-evidence.ts';
+import { normalizeSongContract } from './song-contract.ts';
 
 const clip = (name: string, duration = 20, tag = 'party'): FootageFile => ({
   path: `/card/${name}`,

@@ -1,6 +1,15 @@
 import { codedError } from '../../../common/coded-error.ts';
-import type { FootageFile, Section } from '../../../common/projects/records.ts';
-import type { GroupedMoment } from './duplicate-groups.ts';
+import type { FootageFile } from '../../../common/films/footage.ts';
+import type {
+  DupScanSession,
+  FirstScanAudit,
+  FootageCheckRecord,
+  GroupedMoment,
+  QualityReview,
+  RoundEvidence,
+} from '../../../common/films/footage-scan.ts';
+import type { Section } from '../../../common/films/sections.ts';
+import type { SongContract } from '../../../common/films/song-contract.ts';
 import {
   LONG_CLIP_SECONDS,
   LONG_SOURCE_SECONDS,
@@ -10,19 +19,13 @@ import {
 import {
   footageCheckIncomplete,
   isQualityReviewValid,
-  type QualityReview,
   remapDuplicateNameUnits,
   sectionPotential,
 } from './quality-review.ts';
-import { provenMomentsBySection, type RoundEvidence } from './round-evidence.ts';
-import {
-  buildDuplicateMap,
-  type DuplicateMap,
-  type DupScanSession,
-  isDupScanComplete,
-} from './scan-records.ts';
+import { provenMomentsBySection } from './round-evidence.ts';
+import { buildDuplicateMap, type DuplicateMap, isDupScanComplete } from './scan-records.ts';
 import { normalizeSectionId } from './section-id.ts';
-import { contentSectionId, type SongContract, slotSection } from './song-contract.ts';
+import { contentSectionId, slotSection } from './song-contract.ts';
 
 /** Whether the footage of each section can fill the shots that the song gives it. */
 
@@ -39,24 +42,6 @@ export interface SectionCapacity {
 }
 
 export type FootageShortage = Omit<SectionCapacity, 'proven'>;
-
-/** What was missing when the user first saw it; from then on files count one by one. */
-export interface FootageCheckRecord {
-  version: 1;
-  key: string;
-  sections: Record<string, { missing: number; paths: string[] }>;
-}
-
-export interface FirstScanAudit {
-  schema: 'tovix_first_scan_gate_v1';
-  qualityVersion: number;
-  scanIds: string[];
-  completedAt: number | null;
-  sourceCount: number;
-  sections: { id: string; required: number; available: number }[];
-  duplicateFileGroups: number;
-  duplicateMomentGroups: number;
-}
 
 const fileKey = (file: FootageFile): string => file.path || file.name;
 

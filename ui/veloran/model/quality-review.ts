@@ -1,31 +1,12 @@
 import { codedError } from '../../../common/coded-error.ts';
-import type { FootageFile } from '../../../common/projects/records.ts';
+import type { FootageFile } from '../../../common/films/footage.ts';
+import type { QualityReview, ReviewUnit, ScanUnit } from '../../../common/films/footage-scan.ts';
 import { createJoinedSets } from '../../shared/joined-sets.ts';
 import { LONG_CLIP_SECONDS } from './moment-policy.ts';
-import { type ScanUnit, scanCandidates } from './scan-plan.ts';
+import { scanCandidates } from './scan-plan.ts';
 import { normalizeSectionId } from './section-id.ts';
 
 /** What the footage scan found out about every unit: its usable moments and where it belongs. */
-
-export interface ReviewUnit {
-  id: number;
-  /** The file's name, or its path where several files share the name. */
-  file: string;
-  start: number;
-  end: number;
-  whole_file: boolean;
-  /** Usable moments, 0 to 2. */
-  potential: number;
-  section: string;
-  recommend: boolean;
-}
-
-export interface QualityReview {
-  version: number;
-  /** Ids of units that show the same moment. */
-  groups: number[][];
-  units: ReviewUnit[];
-}
 
 /** One entry of the service's answer. */
 export interface UnitQuality {

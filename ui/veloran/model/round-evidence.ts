@@ -1,41 +1,11 @@
-import type { FootageFile } from '../../../common/projects/records.ts';
+import type { FootageFile } from '../../../common/films/footage.ts';
+import type { RoundEvidence } from '../../../common/films/footage-scan.ts';
+import type { DraftRound, RoundPick } from '../../../common/films/rounds.ts';
 import { normalizeSectionId } from './section-id.ts';
 
 /** Moments that the last rendered film really used: proof that a section's footage holds them. */
 
-export interface RoundEvidence {
-  /** Tells the renders apart. */
-  renderId: string;
-  path: string;
-  section: string;
-  /** Seconds of the source. */
-  start: number;
-  end: number;
-  /** The source as it was then; 0 when unknown. */
-  duration: number;
-  size: number;
-  lastModified: number;
-}
-
-interface RoundPick {
-  /** The source's local path. */
-  file?: string;
-  sectionId?: string;
-  start?: number;
-  sourceDur?: number;
-  dur?: number;
-  speed?: number;
-  [field: string]: unknown;
-}
-
-export interface RenderedRound {
-  moviePath?: string | null;
-  createdAt?: string | number | null;
-  round?: number | null;
-  picks?: RoundPick[] | null;
-}
-
-const renderIdOf = ({ moviePath, createdAt, round }: RenderedRound): string =>
+const renderIdOf = ({ moviePath, createdAt, round }: Partial<DraftRound>): string =>
   JSON.stringify([moviePath, createdAt || '', round || 0]);
 
 const sourceLength = ({ sourceDur, dur, speed }: RoundPick): number =>
@@ -43,7 +13,7 @@ const sourceLength = ({ sourceDur, dur, speed }: RoundPick): number =>
 
 /** The moments of the newest rendered round; the earlier evidence while there is none. */
 export const collectRoundEvidence = (
-  rounds: RenderedRound[],
+  rounds: Partial<DraftRound>[],
   files: FootageFile[],
   previous: RoundEvidence[],
 ): RoundEvidence[] => {

@@ -1,19 +1,7 @@
+import type { ScanUnit } from '../../../common/films/footage-scan.ts';
 import { LONG_CLIP_SECONDS, MOMENT_SECONDS, momentStepSeconds } from './moment-policy.ts';
 
 /** What a footage scan looks at, unit by unit, and how the units are shared out over its batches. */
-
-export interface ScanUnit {
-  /** From 1 in the order of the scan; says nothing in any other scan. */
-  id: number;
-  name: string;
-  /** The stored plan of a session does without it. */
-  path?: string;
-  /** One of several ranges of its source. */
-  isLong: boolean;
-  ts: number;
-  start: number;
-  end: number;
-}
 
 export interface ScanCandidate {
   id: number;

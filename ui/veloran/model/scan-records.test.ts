@@ -1,16 +1,16 @@
 import { expect, test } from 'vitest';
-import type { FootageFile } from '../../../common/projects/records.ts';
+import type { FootageFile } from '../../../common/films/footage.ts';
+import type { QualityReview, ScanUnit } from '../../../common/films/footage-scan.ts';
 import { groupsFromScanShots, mergeGroupPairs } from './duplicate-groups.ts';
 import {
   applyReviewTags,
   autoTagFromReview,
   buildQualityReview,
   isQualityReviewValid,
-  type QualityReview,
   remapDuplicateNameUnits,
   sectionPotential,
 } from './quality-review.ts';
-import { type ScanUnit, scanCandidates, splitScanBatches } from './scan-plan.ts';
+import { scanCandidates, splitScanBatches } from './scan-plan.ts';
 import {
   buildDuplicateMap,
   footageSignature,

@@ -1,34 +1,13 @@
-import type { FootageFile } from '../../../common/projects/records.ts';
-import type { DuplicateGroups, GroupedMoment } from './duplicate-groups.ts';
-import {
-  isQualityReviewValid,
-  type QualityReview,
-  remapDuplicateNameUnits,
-} from './quality-review.ts';
-import type { ScanUnit } from './scan-plan.ts';
+import type { FootageFile } from '../../../common/films/footage.ts';
+import type {
+  DupScanSession,
+  QualityReview,
+  StoredDupScan,
+} from '../../../common/films/footage-scan.ts';
+import type { DuplicateGroups } from './duplicate-groups.ts';
+import { isQualityReviewValid, remapDuplicateNameUnits } from './quality-review.ts';
 
 /** The footage scan as a flow keeps it, and the map of duplicates that goes up with its film. */
-
-export interface DupScanSession {
-  status: 'idle' | 'preparing' | 'waiting' | 'done' | 'failed';
-  /** The footage it was started for. */
-  signature?: string;
-  scanIds?: string[];
-  plan?: ScanUnit[];
-  fileGroups?: string[][];
-  momentGroups?: GroupedMoment[][];
-  qualityReview?: QualityReview | null;
-  startedAt?: number;
-  completedAt?: number | null;
-  /** Automatic retries spent. */
-  autoRetries?: number;
-  reason?: 'interrupted' | 'disabled' | 'start_failed' | 'timeout' | 'scan_failed' | null;
-  detail?: string | null;
-  scanProjectId?: string;
-}
-
-/** Earlier versions stored one scan, or a list under the name of one. */
-export type StoredDupScan = Partial<DupScanSession> & { scanId?: string | string[] | null };
 
 export interface DuplicateMap extends DuplicateGroups {
   schema: 'tovix_duplicate_groups_v1';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Section } from '../../../common/projects/records.ts';
+import type { Section } from '../../../common/films/sections.ts';
 import {
   fitSectionsToLength,
   insertSection,

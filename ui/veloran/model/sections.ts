@@ -1,4 +1,4 @@
-import type { Section, SectionStyle } from '../../../common/projects/records.ts';
+import type { Section, SectionStyle } from '../../../common/films/sections.ts';
 import { deepEqual } from '../../shared/deep-equal.ts';
 import { withChanges } from '../../shared/keep-identity.ts';
 

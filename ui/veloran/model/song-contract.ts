@@ -1,47 +1,11 @@
+import type {
+  ContentSection,
+  ContractSlot,
+  SongContract,
+} from '../../../common/films/song-contract.ts';
 import { normalizeSectionId } from './section-id.ts';
 
 /** The service's cut map of a song: which shots a film has, and which section each belongs to. */
-
-export type SlotKind = 'quarter' | 'half' | 'full' | 'bar' | '1.25_bars' | '1.5_bars' | '2_bars';
-
-export interface ContractSlot {
-  start: number;
-  end: number;
-  kind?: SlotKind;
-  section?: string;
-  /** An older name of `section`. */
-  section_id?: string;
-  section_label?: string;
-  beats?: number;
-  transition_start?: boolean;
-  transition_end?: boolean;
-  opening_slot?: boolean;
-  [field: string]: unknown;
-}
-
-export interface ContentSection {
-  id?: string;
-  /** An older name of `id`. */
-  section_id?: string;
-  label?: string;
-  start?: number;
-  end?: number;
-  requested_start?: number;
-  requested_end?: number;
-  slot_start_index?: number;
-  slot_count?: number;
-  [field: string]: unknown;
-}
-
-export interface SongContract {
-  slots: ContractSlot[];
-  content_sections: ContentSection[];
-  slot_count?: number;
-  timeline_end?: number;
-  song_duration?: number;
-  preserve_requested_boundaries?: boolean;
-  [field: string]: unknown;
-}
 
 export const slotSection = (slot: ContractSlot): string =>
   normalizeSectionId(slot.section || slot.section_id);

@@ -1,0 +1,83 @@
+import type { ColorGrade } from '../picture/color-grade.ts';
+
+/** The film of speeches that goes before a highlight film; all times in seconds. */
+
+export type SoundType = 'Vows' | 'Speeches' | 'Interviews';
+
+export interface TimeSpan {
+  start: number;
+  end: number;
+}
+
+export interface TranscriptWord extends TimeSpan {
+  text: string;
+  speaker?: string;
+  characters?: TimeSpan[];
+  sourceIndex?: number;
+}
+
+export interface SpeechClip {
+  id?: string;
+  path: string;
+  name?: string;
+  /** A recorder's sound in place of the camera's. */
+  audioPath?: string;
+  start?: number;
+  end?: number;
+  text: string;
+  /** What is played of it. */
+  ranges: TimeSpan[];
+  words?: TranscriptWord[];
+  wordIndices?: number[];
+}
+
+export interface DocumentaryPlan {
+  music?: string | null;
+  recorders?: string[];
+  types?: SoundType[];
+  clips: SpeechClip[];
+}
+
+export interface CoverShot {
+  file: string;
+  start: number;
+  dur: number;
+  speed?: number;
+  sourceStart?: number;
+  sourceEnd?: number;
+  sectionId?: string;
+  rotation?: number | null;
+  color?: ColorGrade;
+}
+
+export type DocumentaryItem =
+  | { kind: 'speech'; id: string; clip: SpeechClip; original: SpeechClip }
+  | { kind: 'broll'; id: string; shot: CoverShot };
+
+export interface SpeechOverlay extends CoverShot {
+  speechId?: string;
+  speechIndex?: number;
+  /** Seconds into the speech. */
+  offset?: number;
+  at?: number;
+}
+
+export interface DocumentaryEdit {
+  version: 1;
+  sourcePlan: DocumentaryPlan;
+  music?: string | null;
+  types: SoundType[];
+  recorders: string[];
+  items: DocumentaryItem[];
+  overlays: SpeechOverlay[];
+}
+
+/** As it was rendered with a round. */
+export interface BuiltDocumentary {
+  path?: string;
+  duration: number;
+  plan?: DocumentaryPlan;
+  edit?: DocumentaryEdit | null;
+  breaths?: { afterClip: number; shots: CoverShot[] }[];
+  overlays?: SpeechOverlay[];
+}

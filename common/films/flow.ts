@@ -1,0 +1,85 @@
+import type { BoardEdits } from './board-edits.ts';
+import type { FootageFile } from './footage.ts';
+import type {
+  DupScanSession,
+  FootageCheckRecord,
+  RoundEvidence,
+  StoredDupScan,
+} from './footage-scan.ts';
+import type { Review } from './review.ts';
+import type { DraftRound } from './rounds.ts';
+import type { Section } from './sections.ts';
+import type { SongContract } from './song-contract.ts';
+import type { BeatMap, MusicBed, Song, SongAnalysis } from './songs.ts';
+import type { AudioScanState } from './sound-map.ts';
+
+export type AnalysisState = 'idle' | 'running' | 'done' | 'error' | 'cancelled';
+export type GenerateState = 'idle' | 'running' | 'done' | 'error';
+
+/** Everything a highlights film is made of, from its songs to its board, as it is saved. */
+export interface FlowState {
+  /** Only the film of a full movie's chapter has it. */
+  chapterStorageId?: string;
+  projectId: string;
+  sharedModeRevision?: number;
+  /** The full movie that shares this film's footage. */
+  sharedMovieId: string | null;
+  /** Offered from a shared source before: not offered again once the user removed them. */
+  sharedOfferedPaths: string[];
+  stepIndex: number;
+  /** Older records had Footage before Song. */
+  stepOrderVersion: number;
+  /** YYYY-MM-DD */
+  weddingDate: string | null;
+  songs: Song[];
+  /** Seconds between two songs. */
+  crossfade: number;
+  /** By the songs' paths. */
+  songAnalyses: Record<string, SongAnalysis>;
+  musicBed: MusicBed | null;
+  files: FootageFile[];
+  /** Left out because their frame rate could not be read. */
+  fpsSkippedFiles: FootageFile[];
+  footageMode: string;
+  /** Of all songs together; follows from them and their analyses. */
+  songAnalysis: BeatMap | null;
+  analysisState: AnalysisState;
+  dupScan: DupScanSession;
+  audioScan: AudioScanState;
+  sections: Section[];
+  /** The cut map that the next film is asked for with. */
+  preflightContract: SongContract | null;
+  capacityWarningRevealed: boolean;
+  /** Shortages that the user accepted. */
+  capacityAllowance: FootageCheckRecord | null;
+  /** Of the songs and sections that the board's cut map was made for. */
+  boardPlanInput: string;
+  generateState: GenerateState;
+  review: Review | null;
+  cloudJobId: string | null;
+  /** The music that the board's cut map was timed on. */
+  contractSongPath: string | null;
+  /** Rendered rounds, the newest last. */
+  drafts: DraftRound[];
+  /** The job whose first round has been rendered. */
+  initialRoundPreparedJobId: string | null;
+  boardEdits: BoardEdits;
+  /** The files' sections when the review arrived, by the files' identities. */
+  boardAssignmentSnapshot: Record<string, string> | null;
+  /** Of the documentary that the review was made with. */
+  boardDocumentarySignature: string;
+  completedEvidence: RoundEvidence[];
+  /** The footage as the cloud job got it. */
+  submittedFiles: FootageFile[] | null;
+}
+
+/** A film as older versions may have stored it: nothing in it is sure to be there. */
+export type StoredFlow = {
+  [Member in Exclude<keyof FlowState, 'dupScan' | 'songs' | 'drafts'>]?: FlowState[Member] | null;
+} & {
+  dupScan?: StoredDupScan | null;
+  songs?: Partial<Song>[] | null;
+  drafts?: Partial<DraftRound>[] | null;
+  /** The full movie's link back to the highlights project that shares its footage. */
+  highlightProjectId?: string | null;
+};

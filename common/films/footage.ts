@@ -1,0 +1,33 @@
+/** A file of the day's footage, as every product keeps it. */
+export interface FootageFile {
+  /** The entry's identity. */
+  path: string;
+  name: string;
+  /** Seconds. */
+  duration?: number;
+  size?: number;
+  /** Milliseconds since the epoch. */
+  lastModified?: number;
+  /** The section the file belongs to. */
+  tag?: string | null;
+  /** The user, or a submission, decided on the tag, perhaps to have none. */
+  tagTouched?: boolean;
+  taggedAt?: number;
+  submittedAt?: number;
+  /** Where the marked moments of a long clip start. */
+  moments?: number[];
+  /** The tag in the flow that the file was copied from, or that a retagged clip had before. */
+  sourceTag?: string | null;
+  /** Its unique name in the cloud job. */
+  cloudName?: string;
+  /** The tag was proposed by the footage scan. */
+  qualityReviewKey?: boolean | string;
+  qualityOriginalTag?: string | null;
+  qualityOriginalSourceTag?: string | null;
+  /** Degrees; null leaves the file's own rotation in force. */
+  rotation?: number | null;
+  cameraId?: string;
+  cameraName?: string;
+  /** Rebuilt from a saved round; the file itself is not there. */
+  sourceUnavailable?: boolean;
+}
