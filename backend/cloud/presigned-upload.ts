@@ -1,19 +1,25 @@
 import { type FileHandle, open } from 'node:fs/promises';
 import http from 'node:http';
 import https from 'node:https';
-import { setImmediate } from 'node:timers/promises';
 import type { UploadErrorCode, UploadRequest, UploadResult } from '../../common/bridge/uploads.ts';
 
 const CHUNK = 1024 * 1024;
 
 /** Milliseconds. */
 export interface UploadLimits {
+  /** For a store that does not say whether it wants the file. */
+  consent: number;
   tick: number;
   stall: number;
   whole: number;
 }
 
-const LIMITS: UploadLimits = { tick: 5000, stall: 120_000, whole: 4 * 60 * 60 * 1000 };
+const LIMITS: UploadLimits = {
+  consent: 1000,
+  tick: 5000,
+  stall: 120_000,
+  whole: 4 * 60 * 60 * 1000,
+};
 
 const STALLED =
   'Upload stalled — no data moved for 2 minutes. Check your internet connection and try again.';
@@ -56,6 +62,19 @@ export const uploadToPresignedUrl = async (
   }
 };
 
+/**
+ * Whether the store takes the file. One that refuses it hangs up on its bytes, and its answer is
+ * lost over the write that fails: it has to be heard before the first one.
+ */
+const isWanted = (request: http.ClientRequest, consentMs: number): Promise<boolean> =>
+  new Promise((resolve) => {
+    request.once('continue', () => resolve(true));
+    request.once('response', () => resolve(false));
+    request.once('socket', (socket) =>
+      socket.once('connect', () => setTimeout(resolve, consentMs, true).unref()),
+    );
+  });
+
 /** Two buffers take turns: one is filled while the other is on its way. */
 const send = async (
   file: FileHandle,
@@ -74,8 +93,6 @@ const send = async (
     position += bytesRead;
     onRead(bytesRead);
     await onItsWay;
-    // A store that refuses hangs up: mostly its answer is heard now, before a write fails over it.
-    await setImmediate();
     onItsWay = new Promise((resolve) => request.write(buffer.subarray(0, bytesRead), resolve));
   }
   request.end();
@@ -97,6 +114,7 @@ const put = (
       headers: {
         'Content-Type': contentType,
         'Content-Length': total,
+        ...(total > 0 && { Expect: '100-continue' }),
         'x-amz-server-side-encryption': 'AES256',
       },
     });
@@ -144,7 +162,9 @@ const put = (
       pct = now;
       onProgress({ pct, sent, total });
     };
-    send(file, total, request, onRead).catch(({ message }: Error) =>
-      settle(failure('read_error', message)),
-    );
+    const upload = async () => {
+      if (total === 0 || (await isWanted(request, limits.consent)))
+        await send(file, total, request, onRead);
+    };
+    upload().catch(({ message }: Error) => settle(failure('read_error', message)));
   });

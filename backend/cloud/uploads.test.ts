@@ -81,7 +81,7 @@ test('an empty file is sent without progress', async () => {
   expect([result, progress]).toEqual([{ ok: true }, []]);
 });
 
-const quick = { tick: 10, stall: 150, whole: 60_000 };
+const quick = { consent: 20, tick: 10, stall: 150, whole: 60_000 };
 
 test.each<[string, Partial<{ url: string; filePath: string }>, typeof answer, object]>([
   [
@@ -126,6 +126,25 @@ test.each<[string, Partial<{ url: string; filePath: string }>, typeof answer, ob
     ok: false,
     ...failure,
   });
+});
+
+test('a store is asked before it gets a file, and one that says nothing gets it all the same', async () => {
+  const asked = (...exchange: Parameters<typeof answer>) => answer(...exchange);
+  store.on('checkContinue', asked);
+  const upload = (consent: number) =>
+    uploadToPresignedUrl({ url, filePath: footage }, () => {}, {
+      ...quick,
+      stall: 60_000,
+      consent,
+    });
+  answer = (request, response) => {
+    response.writeHead(403).end('Expired');
+    request.once('data', () => request.socket.destroy());
+  };
+  expect(await upload(60_000)).toMatchObject({ code: 's3_rejected' });
+  answer = answering(200, '');
+  expect(await upload(20)).toEqual({ ok: true });
+  store.off('checkContinue', asked);
 });
 
 test('an upload ends after its whole time, however steadily it moves', async () => {
