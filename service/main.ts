@@ -7,8 +7,10 @@
  * TOVIX_SERVICE_CONTROL  1 opens the control address for tests (control/control.ts)
  * TOVIX_MAINTAINER_EMAIL the account that may fetch the training pairs; nobody unless set
  */
+import { mkdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
+import { requestSingleInstance } from '../shell/instance.ts';
 import { startService } from './server.ts';
 
 const userDataFolder = (): string => {
@@ -19,15 +21,30 @@ const userDataFolder = (): string => {
 };
 
 const port = Number(process.env.TOVIX_SERVICE_PORT || 4780);
-const dataFolder = process.env.TOVIX_SERVICE_DATA || join(userDataFolder(), 'tovix-service');
+const dataFolder = resolve(
+  process.env.TOVIX_SERVICE_DATA || join(userDataFolder(), 'tovix-service'),
+);
 const maintainerEmail = process.env.TOVIX_MAINTAINER_EMAIL ?? '';
 const control = process.env.TOVIX_SERVICE_CONTROL === '1';
 
+let isEnding = false;
+
+/** Two services on one folder would remove each other's unfinished uploads. */
+const takeFolder = async (): Promise<void> => {
+  await mkdir(dataFolder, { recursive: true, mode: 0o700 });
+  if (await requestSingleInstance(dataFolder, [], () => !isEnding)) return;
+  throw new Error(
+    `another one already works in ${dataFolder}. TOVIX_SERVICE_DATA may name another folder.`,
+  );
+};
+
 try {
+  await takeFolder();
   const service = await startService({ port, dataFolder, control, maintainerEmail });
   console.log(`Tovix service at ${service.address}`);
 
   const end = async () => {
+    isEnding = true;
     await service.close();
     process.exit(0);
   };
