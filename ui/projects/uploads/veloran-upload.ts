@@ -42,7 +42,8 @@ interface Failed<Item> {
 
 interface Run extends VeloranJob {
   bridge: DesktopBridge;
-  signal?: AbortSignal | null;
+  /** Fires when the user cancels, and when the film has failed: uploads on their way end then. */
+  signal: AbortSignal;
   report: OnUploadFlowProgress;
   progress: VeloranProgress;
   telemetry: TelemetryReporter;
@@ -65,7 +66,7 @@ const SKIPPABLE: ReadonlySet<string | undefined> = new Set([
 const tryEach = async <Item>(
   items: Item[],
   width: number,
-  signal: AbortSignal | null | undefined,
+  signal: AbortSignal,
   work: (item: Item) => Promise<void>,
 ): Promise<Failed<Item>[]> => {
   const failed: Failed<Item>[] = [];
@@ -190,15 +191,13 @@ const uploadEverything = async (run: Run): Promise<string[]> => {
       failed.push(...(await tryEach([item], 1, signal, (one) => uploadItem(run, one))));
     }
   };
-  const uploads = Promise.allSettled(Array.from({ length: WORKERS }, worker));
+  const uploads = Promise.all(Array.from({ length: WORKERS }, worker));
+  // Nobody waits for them when the film fails over its footage.
+  uploads.catch(() => {});
   for (const item of plain) queue.add(item);
-  const [preparation] = await Promise.allSettled([prepareSources(run, queue.add)]);
+  const skipped = skippedSources(run, await prepareSources(run, queue.add));
   queue.close();
-  const workers = await uploads;
-
-  if (preparation.status === 'rejected') throw preparation.reason;
-  const skipped = skippedSources(run, preparation.value);
-  for (const ended of workers) if (ended.status === 'rejected') throw ended.reason;
+  await uploads;
 
   let open = failed;
   for (let round = 2; round <= ROUNDS && open.length > 0; round++) {
@@ -212,7 +211,8 @@ const uploadEverything = async (run: Run): Promise<string[]> => {
 const startRun = (
   job: VeloranJob,
   bridge: DesktopBridge,
-  { signal, onProgress }: VeloranUpload,
+  signal: AbortSignal,
+  onProgress: OnUploadFlowProgress = () => {},
 ): Run => {
   const { jobId, sources, plain } = job;
   const uploadTotal = sources.length + plain.length;
@@ -235,7 +235,9 @@ const startRun = (
     signal,
     progress,
     telemetry,
-    report: (record) => onProgress?.(record),
+    report: (record) => {
+      if (!signal.aborted) onProgress(record);
+    },
   };
 };
 
@@ -248,7 +250,9 @@ export const uploadAndQueueVeloran = async (film: VeloranUpload): Promise<string
   onJobCreated?.(jobId);
   throwIfAborted(signal);
 
-  const run = startRun(job, bridge as DesktopBridge, film);
+  const failed = new AbortController();
+  const ended = AbortSignal.any([failed.signal, ...(signal ? [signal] : [])]);
+  const run = startRun(job, bridge as DesktopBridge, ended, onProgress);
   const { telemetry, progress } = run;
   await telemetry.send();
   const stopLease = startUploadLease(jobId);
@@ -265,6 +269,7 @@ export const uploadAndQueueVeloran = async (film: VeloranUpload): Promise<string
     await telemetry.send();
     await submitJob(jobId, skipped);
   } catch (error) {
+    failed.abort();
     const aborted = isAbort(error);
     telemetry.note({
       phase: aborted ? 'aborted' : 'failed',
