@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, use, useEffect } from 'react';
 import { create } from 'zustand';
-import { sanitizeErrorMessage } from '../service/request.ts';
+import { sanitizeErrorMessage } from '../shared/sanitize-error-message.ts';
 
 export type ToastType = 'info' | 'success' | 'error';
 

@@ -1,4 +1,4 @@
-import { readStored } from '../projects/storage/project-storage.ts';
+import { readStored } from '../shared/stored-json.ts';
 
 /** Finished cloud analyses, kept for a week so that the same footage is not analysed again. */
 

@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AuthRecord } from '../../common/bridge/sign-in.ts';
 import { testToken } from '../../tests/support/application.ts';
+import { sanitizeErrorMessage } from '../shared/sanitize-error-message.ts';
 import { cancelCloudJob, deleteCloudJob, listJobs, submitJob } from './jobs.ts';
-import { getApiBase, platformWord, request, sanitizeErrorMessage } from './request.ts';
+import { getApiBase, platformWord, request } from './request.ts';
 import { useSession } from './session.ts';
 
 type Call = { url: string; options: RequestInit; headers: Record<string, string> };

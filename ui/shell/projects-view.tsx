@@ -4,7 +4,7 @@ import { type ReactNode, useState } from 'react';
 import type { LegacyProject } from '../../common/projects/records.ts';
 import { baseName } from '../projects/uploads/cloud-names.ts';
 import type { CloudJob } from '../service/jobs.ts';
-import { sanitizeErrorMessage } from '../service/request.ts';
+import { sanitizeErrorMessage } from '../shared/sanitize-error-message.ts';
 import { useLists } from './lists.ts';
 import { jobProductKind, localProjectKind, type ProductKind } from './projects-list/job-kinds.ts';
 import { cloudJobStatusColor, cloudJobStatusText } from './projects-list/job-status.ts';

@@ -1,7 +1,8 @@
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { FlowLike, LegacyProject } from '../../../common/projects/records.ts';
 import { mapSame, withChanges } from '../../shared/keep-identity.ts';
-import { type ReadableStorage, readStored, storageKeys } from '../storage/project-storage.ts';
+import { readStored } from '../../shared/stored-json.ts';
+import { type ReadableStorage, storageKeys } from '../storage/project-storage.ts';
 import { baseName } from '../uploads/cloud-names.ts';
 
 /** A file tagged once keeps its tag wherever it shows up again. */

@@ -8,7 +8,8 @@ import type {
 import { CHAPTER_FLOW_PREFIX } from '../../../common/projects/storage-keys.ts';
 import { timeOf } from '../../../common/projects/times.ts';
 import type { CloudJob } from '../../service/jobs.ts';
-import { type ReadableStorage, readStored, storageKeys } from '../storage/project-storage.ts';
+import { readStored } from '../../shared/stored-json.ts';
+import { type ReadableStorage, storageKeys } from '../storage/project-storage.ts';
 import { datedProjectName } from './wedding-date.ts';
 
 /** A full movie must open with every chapter's footage, songs and job even without its own file. */

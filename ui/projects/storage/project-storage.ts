@@ -72,15 +72,6 @@ export const storageKeys = (storage: ReadableStorage): string[] =>
         (key) => key !== null,
       );
 
-/** A stored value, or null for what is not there or cannot be read. */
-export const readStored = <T>(storage: Pick<ReadableStorage, 'getItem'>, key: string): T | null => {
-  try {
-    return JSON.parse(storage.getItem(key) || 'null');
-  } catch {
-    return null;
-  }
-};
-
 /** The pages' storage: what belongs to projects lives in the signed-in owner's store on disk. */
 export const createProjectStorage = ({
   browserStorage,

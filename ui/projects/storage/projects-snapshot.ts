@@ -1,7 +1,7 @@
 import type { LegacyProject } from '../../../common/projects/records.ts';
 import { createdTime, timeOf } from '../../../common/projects/times.ts';
 import type { CloudJob } from '../../service/jobs.ts';
-import { readStored } from './project-storage.ts';
+import { readStored } from '../../shared/stored-json.ts';
 
 /** The last projects home of an owner, so that the list shows at once after a reload. */
 export interface ProjectsSnapshot {

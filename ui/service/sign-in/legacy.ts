@@ -1,8 +1,8 @@
 import { createStore } from 'zustand/vanilla';
 import { errorMessage } from '../../../common/coded-error.ts';
 import { isValidEmail } from '../../../common/email.ts';
+import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import { forgotPassword, login, register, resendVerification } from '../account.ts';
-import { sanitizeErrorMessage } from '../request.ts';
 import { getAccessToken, getEmail } from '../session.ts';
 
 /** The older sign-in: passwords and links by e-mail only. */
