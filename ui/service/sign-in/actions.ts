@@ -1,18 +1,15 @@
+import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
 import { signInErrorText } from './error-text.ts';
 import type { FormStore } from './form.ts';
 
-/** Whether what an action brings still counts; asked after every wait. */
-export type StillCurrent = () => boolean;
-
 /** Runs one action at a time and drops the late results of those that were given up. */
 export const createActions = (form: FormStore) => {
-  let generation = 0;
+  const runs = createRuns();
 
   return {
     run: async (action: (still: StillCurrent) => Promise<unknown>): Promise<void> => {
       if (form.getState().busy) return;
-      const mine = ++generation;
-      const still = () => mine === generation;
+      const still = runs.begin();
       form.setState({ busy: true, error: '', notice: '' });
       try {
         await action(still);
@@ -22,7 +19,7 @@ export const createActions = (form: FormStore) => {
       if (still()) form.setState({ busy: false });
     },
     abandon: () => {
-      generation++;
+      runs.drop();
       form.setState({ busy: false });
     },
   };

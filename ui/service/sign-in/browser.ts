@@ -1,5 +1,5 @@
 import type { BrowserProvider } from '../../../common/bridge/sign-in.ts';
-import type { StillCurrent } from './actions.ts';
+import type { StillCurrent } from '../../shared/latest-run.ts';
 import type { ShownStep } from './auth-step.ts';
 import { signInErrorText } from './error-text.ts';
 import { moveTo, showStep } from './form.ts';

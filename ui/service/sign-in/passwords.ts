@@ -1,6 +1,6 @@
 import type { SignInResult } from '../../../common/bridge/sign-in.ts';
 import { isValidEmail } from '../../../common/email.ts';
-import type { StillCurrent } from './actions.ts';
+import type { StillCurrent } from '../../shared/latest-run.ts';
 import { accountEmail, moveTo, passwordChangesHands } from './form.ts';
 import { finishSignIn, type SignIn } from './sign-in.ts';
 

@@ -1,8 +1,9 @@
 import type { SignInResult } from '../../../common/bridge/sign-in.ts';
+import type { StillCurrent } from '../../shared/latest-run.ts';
 import { safeLocalStorage } from '../../shared/safe-local-storage.ts';
 import type * as account from '../account.ts';
 import type * as session from '../session.ts';
-import { type Actions, createActions, type StillCurrent } from './actions.ts';
+import { type Actions, createActions } from './actions.ts';
 import type { AuthClient } from './client.ts';
 import { createForm, type FormStore, showStep } from './form.ts';
 

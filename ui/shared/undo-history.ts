@@ -1,0 +1,39 @@
+/** Steps that can be taken back. States are values: nobody changes one that was recorded. */
+export interface UndoHistory<State> {
+  /** Keeps the state as it was before a change; what was undone is gone then. */
+  record(before: State): void;
+  /** Null when there is nothing to take back. */
+  undo(current: State): State | null;
+  redo(current: State): State | null;
+  clear(): void;
+}
+
+export const createUndoHistory = <State>(depth = 100): UndoHistory<State> => {
+  let done: State[] = [];
+  let undone: State[] = [];
+
+  const push = (steps: State[], state: State): State[] => [...steps, state].slice(-depth);
+
+  return {
+    record: (before) => {
+      done = push(done, before);
+      undone = [];
+    },
+    undo: (current) => {
+      const [last] = done.splice(-1);
+      if (last === undefined) return null;
+      undone = push(undone, current);
+      return last;
+    },
+    redo: (current) => {
+      const [last] = undone.splice(-1);
+      if (last === undefined) return null;
+      done = push(done, current);
+      return last;
+    },
+    clear: () => {
+      done = [];
+      undone = [];
+    },
+  };
+};

@@ -1,0 +1,67 @@
+import type { StoreApi } from 'zustand/vanilla';
+import type { FlowState } from '../../../common/films/flow.ts';
+import { createFilmWriter } from './saved-film.ts';
+
+export type FilmStore = StoreApi<FlowState>;
+
+/** Where a film is kept. */
+export interface FilmPlace {
+  /** Does not hold up the page. */
+  write(json: string): Promise<void>;
+  /** Has written when it returns: for a page that is being left. */
+  writeNow(json: string): void;
+}
+
+export interface Saving {
+  /** Writes at once what is not written yet. */
+  flush(): void;
+  /** Writes the rest and stops. */
+  close(): void;
+}
+
+/** A burst of changes is written this long after its last one. */
+const PAUSE_MS = 300;
+/** A burst that does not end is written this often. */
+const LONGEST_WAIT_MS = 2000;
+
+/** The one place that writes a film: after every change, and never in the change's own task. */
+export const createSaving = (film: FilmStore, place: FilmPlace): Saving => {
+  const toJson = createFilmWriter();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let changedAt: number | null = null;
+  let writtenAt = Number.NEGATIVE_INFINITY;
+
+  const take = (): string => {
+    clearTimeout(timer);
+    changedAt = null;
+    writtenAt = Date.now();
+    return toJson(film.getState());
+  };
+
+  const stop = film.subscribe(() => {
+    const now = Date.now();
+    changedAt ??= now;
+    const isAlone = now - writtenAt >= PAUSE_MS && changedAt === now;
+    const wait = isAlone ? 0 : Math.min(PAUSE_MS, changedAt + LONGEST_WAIT_MS - now);
+    clearTimeout(timer);
+    timer = setTimeout(() => void place.write(take()).catch(() => {}), Math.max(0, wait));
+  });
+
+  const flush = () => {
+    if (changedAt === null) return;
+    const json = take();
+    try {
+      place.writeNow(json);
+    } catch {
+      // The storage told the user; the film on screen stays as it is.
+    }
+  };
+
+  return {
+    flush,
+    close: () => {
+      stop();
+      flush();
+    },
+  };
+};
