@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { isRecord } from '../../common/record.ts';
-import { fieldsOf, finite, optionalText, textField } from '../ground/fields.ts';
+import { type Fields, fieldsOf, finite, optionalText, textField } from '../ground/fields.ts';
 import type { Files } from '../ground/files.ts';
 import { refuse } from '../ground/refusal.ts';
 import type { Route } from '../ground/router.ts';
@@ -11,6 +11,7 @@ import {
   type Job,
   type Jobs,
   logKey,
+  newestFirst,
   RESULT_FILES,
   type ResultName,
   resultKey,
@@ -41,12 +42,9 @@ const readLog = async (files: Files, key: string): Promise<unknown[]> => {
 export const controlRoutes = (options: ControlOptions): Route[] => {
   const { tokens, outbox, events, interruptions, holds, jobs, files } = options;
 
-  const kindOf = (body: unknown) => {
-    const name = fieldsOf(body).work;
-    return (
-      WORK_KINDS.find((kind) => kind === name) ?? refuse(400, `One of: ${WORK_KINDS.join(', ')}`)
-    );
-  };
+  const kindOf = ({ work }: Fields) =>
+    WORK_KINDS.find((kind) => kind === work) ??
+    refuse(400, `"work" is one of: ${WORK_KINDS.join(', ')}`);
 
   /** Documents given by a test stand behind the job's addresses as if the service had made them. */
   const placeResults = async (job: Job, given: unknown): Promise<ResultName[]> => {
@@ -93,21 +91,36 @@ export const controlRoutes = (options: ControlOptions): Route[] => {
       },
     },
     {
-      // {work: "jobs" | "songs" | "footage" | "sound"}
-      method: 'POST',
-      path: '/control/hold',
+      method: 'DELETE',
+      path: '/control/answers',
       open: true,
-      answer: ({ body }) => {
-        holds.hold(kindOf(body));
+      answer: () => {
+        interruptions.forgetPlans();
         return { ok: true };
       },
     },
     {
+      // {work: "jobs" | "songs" | "footage" | "sound"}: it does not begin; jobs also {work, progress}:
+      // they get so far and no further. {path}: nobody is answered there.
+      method: 'POST',
+      path: '/control/hold',
+      open: true,
+      answer: ({ body }) => {
+        const from = fieldsOf(body);
+        if (from.path) interruptions.hold(textField(from, 'path'));
+        else holds.hold(kindOf(from), finite(from.progress) ?? 0);
+        return { ok: true };
+      },
+    },
+    {
+      // {work} or {path}, as it was held.
       method: 'POST',
       path: '/control/release',
       open: true,
       answer: ({ body }) => {
-        holds.release(kindOf(body));
+        const from = fieldsOf(body);
+        if (from.path) interruptions.release(textField(from, 'path'));
+        else holds.release(kindOf(from));
         return { ok: true };
       },
     },
@@ -119,6 +132,13 @@ export const controlRoutes = (options: ControlOptions): Route[] => {
     },
     { method: 'GET', path: '/control/events', open: true, answer: events },
     {
+      // Everybody's, the newest first.
+      method: 'GET',
+      path: '/control/jobs',
+      open: true,
+      answer: () => newestFirst(jobs.records.all()),
+    },
+    {
       method: 'GET',
       path: '/control/jobs/:id',
       open: true,
@@ -129,6 +149,7 @@ export const controlRoutes = (options: ControlOptions): Route[] => {
       },
     },
     {
+      // Ends the work on a job and leaves it as told, such as in the middle with an error.
       // {status?, progress?, stage?, errorMessage?, results?: {selectedClipsUrl: document, ...}}
       method: 'POST',
       path: '/control/jobs/:id',

@@ -1,12 +1,18 @@
 import type { Interruption } from '../ground/router.ts';
+import { createGate, type Gate } from './gate.ts';
 
 type Planned = Interruption & { method: string; pattern: RegExp; times: number };
 
-/** Answers that a test asked for in place of the real ones. */
+/** Answers that a test asked for in place of the real ones; in a path "*" is any run of characters. */
 export type Interruptions = {
-  /** `path` may hold "*" for any run of characters; an empty method means every method. */
+  /** An empty method means every method. */
   plan(path: string, method: string, times: number, what: Interruption): void;
-  take(method: string, path: string): Interruption | undefined;
+  /** From now on every answer is the real one. */
+  forgetPlans(): void;
+  /** Keeps requests to this path waiting until it is released. */
+  hold(path: string): void;
+  release(path: string): void;
+  take(method: string, path: string): Promise<Interruption | undefined>;
 };
 
 const patternOf = (path: string): RegExp =>
@@ -19,11 +25,26 @@ const patternOf = (path: string): RegExp =>
 
 export const createInterruptions = (): Interruptions => {
   const planned: Planned[] = [];
+  const held = new Map<string, Gate & { pattern: RegExp }>();
+  const release = (path: string): void => {
+    held.get(path)?.open();
+    held.delete(path);
+  };
+
   return {
     plan: (path, method, times, what) => {
       planned.push({ ...what, method, times, pattern: patternOf(path) });
     },
-    take: (method, path) => {
+    forgetPlans: () => {
+      planned.length = 0;
+    },
+    hold: (path) => {
+      release(path);
+      held.set(path, { ...createGate(), pattern: patternOf(path) });
+    },
+    release,
+    take: async (method, path) => {
+      for (const { pattern, opened } of [...held.values()]) if (pattern.test(path)) await opened;
       const found = planned.find(
         (one) => one.pattern.test(path) && (one.method === '' || one.method === method),
       );

@@ -40,10 +40,11 @@ export type RouterOptions = {
   routes: Route[];
   /** The account a token belongs to, if it is still good. */
   accountOf(token: string): string | undefined;
-  interrupt(method: string, path: string): Interruption | undefined;
+  interrupt(method: string, path: string): Promise<Interruption | undefined>;
 };
 
-const MOST_BODY_BYTES = 64 * 1024 * 1024;
+/** Six pictures of 8 MiB, written as text. */
+const MOST_BODY_BYTES = 65 * 1024 * 1024;
 // A web site may point a name of its own at this machine, and would then read what is here.
 const OWN_NAME = /^(localhost|127\.0\.0\.1)(:\d+)?$/i;
 const PAGE_ORIGINS = new Set(['http://tovix.localhost', 'http://localhost:5173']);
@@ -127,7 +128,7 @@ export const createRouter = ({ routes, accountOf, interrupt }: RouterOptions) =>
     // A film is asked for its size before it is played.
     const method = request.method === 'HEAD' ? 'GET' : (request.method ?? 'GET');
 
-    const interruption = interrupt(method, path);
+    const interruption = await interrupt(method, path);
     if (interruption?.drop) {
       request.socket.destroy();
       return;

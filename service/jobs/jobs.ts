@@ -97,6 +97,9 @@ export const JOB_LOGS = ['telemetry', 'feedback', 'usage'] as const;
 export const logKey = (job: string, log: (typeof JOB_LOGS)[number]): string =>
   `jobs/${job}/${log}.jsonl`;
 
+export const newestFirst = (jobs: Job[]): Job[] =>
+  jobs.toReversed().sort((a, b) => b.createdAt.localeCompare(a.createdAt));
+
 const MOST_FILES = 5000;
 
 const uploadsOf = (body: Fields): Upload[] => {
@@ -117,11 +120,12 @@ export const openJobs = async (
 ): Promise<Jobs> => {
   const records = await openCollection<Job>(join(dataFolder, 'jobs'), BLANK_JOB);
 
+  const permitted = holds.permitted('jobs');
   const tasks = createTasks({
     records,
     unfinished: ['queued', 'processing'],
     width: 1,
-    permitted: holds.permitted('jobs'),
+    permitted,
     run: async (id, signal) => {
       const job = records.get(id);
       if (!job) return;
@@ -136,6 +140,7 @@ export const openJobs = async (
           records.show(id, { progress, stage });
       };
       const results = await make(job, report, signal);
+      await permitted(signal, 100);
       signal.throwIfAborted();
       await records.update(id, { status: 'done', progress: 100, stage: '', results });
     },
@@ -148,13 +153,16 @@ export const openJobs = async (
 
   const owned = ownedIn(records, 'This job does not exist.');
 
+  const progressOf = ({ status, progress }: Job): number =>
+    status === 'processing' ? Math.min(progress, holds.furthest('jobs')) : progress;
+
   const stateOf = (job: Job) => ({
     jobId: job.id,
     name: job.name,
     status: job.status,
     createdAt: job.createdAt,
     uploadsComplete: job.status !== 'awaiting_upload',
-    progress: job.progress,
+    progress: progressOf(job),
     stage: job.stage,
     errorMessage: job.errorMessage || null,
     ...Object.fromEntries(
@@ -199,13 +207,7 @@ export const openJobs = async (
       method: 'GET',
       path: '/jobs',
       answer: ({ account }) =>
-        listOf(
-          records
-            .all()
-            .filter(({ owner }) => owner === account)
-            .reverse()
-            .sort((a, b) => b.createdAt.localeCompare(a.createdAt)),
-        ),
+        listOf(newestFirst(records.all().filter(({ owner }) => owner === account))),
     },
     {
       method: 'POST',
@@ -275,7 +277,8 @@ export const openJobs = async (
       path: '/jobs/:id/submit',
       answer: async ({ account, params, body }) => {
         const job = owned(params.id, account);
-        const skipped = isRecord(body) ? listField(body, 'skippedSources').map(String) : [];
+        const { skippedSources = [] } = recordOf(body);
+        const skipped = listField({ skippedSources }, 'skippedSources').map(String);
         if (job.status === 'awaiting_upload') await checkArrival(job, skipped);
         // It may have been cancelled, or submitted twice, while the files were looked for.
         const { status } = owned(params.id, account);
