@@ -15,6 +15,7 @@ interface Props {
   /** The edge of its button that it is in line with. */
   align?: 'start' | 'end';
   className?: string;
+  onShow?: () => void;
   trigger: (props: PopoverTrigger) => ReactNode;
   children: ReactNode;
 }
@@ -34,6 +35,7 @@ export const Popover = ({
   menu = false,
   align = 'start',
   className = '',
+  onShow,
   trigger,
   children,
 }: Props) => {
@@ -41,6 +43,13 @@ export const Popover = ({
   const anchor = `--${id}`;
   const [open, setOpen] = useState(false);
 
+  const toggling = ({ newState }: ToggleEvent) => {
+    if (newState !== 'open') return;
+    onShow?.();
+    setOpen(true);
+  };
+
+  // The children go only after the focus has returned to the button.
   const toggled = ({ newState, currentTarget }: ToggleEvent<HTMLElement>) => {
     if (newState === 'open') focusFirst(currentTarget);
     else setOpen(false);
@@ -60,7 +69,7 @@ export const Popover = ({
         className={`ui-menu ui-popover ${className}`}
         data-align={align}
         style={{ positionAnchor: anchor } as CSSProperties}
-        onBeforeToggle={(event) => event.newState === 'open' && setOpen(true)}
+        onBeforeToggle={toggling}
         onToggle={toggled}
       >
         {open && children}

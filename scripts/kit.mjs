@@ -1,0 +1,8 @@
+// Shows every part of the kit in a browser: node scripts/kit.mjs
+import { createServer } from 'vite';
+
+const server = await createServer({ server: { host: '127.0.0.1', port: 5180 } });
+await server.listen();
+console.log(
+  `The kit: ${server.resolvedUrls.local[0]}tests/support/kit.html, and there with #light`,
+);

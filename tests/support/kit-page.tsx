@@ -1,0 +1,337 @@
+import '../../ui/styles/base.css';
+import '../../ui/shell/app.css';
+import { Download, Ellipsis, Film, Maximize2, Pencil, Trash2 } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { createRoot } from 'react-dom/client';
+import { Badge } from '../../ui/kit/badge.tsx';
+import { Chip } from '../../ui/kit/chip.tsx';
+import { ConfirmDialog } from '../../ui/kit/confirm-dialog.tsx';
+import { Button, IconButton, Progress, Spinner } from '../../ui/kit/controls.tsx';
+import { EmptyState } from '../../ui/kit/empty-state.tsx';
+import { ErrorCard } from '../../ui/kit/error-card.tsx';
+import { NumberField, SelectField, TextField } from '../../ui/kit/fields.tsx';
+import { FloatingWindow } from '../../ui/kit/floating-window.tsx';
+import { FootageStrip } from '../../ui/kit/footage-strip.tsx';
+import { Menu } from '../../ui/kit/menu.tsx';
+import { PageHead } from '../../ui/kit/page-head.tsx';
+import { PlayButton } from '../../ui/kit/play-button.tsx';
+import { ProjectsPanel } from '../../ui/kit/projects-panel.tsx';
+import { Slider } from '../../ui/kit/slider.tsx';
+import { StepRail } from '../../ui/kit/step-rail.tsx';
+import { Tabs } from '../../ui/kit/tabs.tsx';
+import { ToastStack } from '../../ui/kit/toast-stack.tsx';
+import { addToast } from '../../ui/kit/toasts.tsx';
+import { Toggle } from '../../ui/kit/toggle.tsx';
+import { AccountMenu } from '../../ui/service/account-menu.tsx';
+import { AppHeader } from '../../ui/shell/app-header.tsx';
+import { StatusBlock, StatusColumn } from '../../ui/shell/status/status-column.tsx';
+import { StatusLine } from '../../ui/shell/status/status-line.tsx';
+
+/** Every part of the kit in use, to be looked at: `#light` in its address shows the light theme. */
+
+const picture = new URL('../../ui/service/sign-in/welcome-bg.jpg', import.meta.url).href;
+const pictures = Array.from({ length: 24 }, (_, place) => `${picture}?${place}`);
+
+const steps = [
+  { id: 'song', label: 'Song' },
+  { id: 'footage', label: 'Footage' },
+  { id: 'sections', label: 'Sections' },
+  { id: 'tag', label: 'Tag', locked: true },
+  { id: 'export', label: 'Export', locked: true },
+] as const;
+
+const tabs = [
+  { id: 'highlights', label: 'Highlights', count: 9 },
+  { id: 'movie', label: 'Full movie', count: 4 },
+  { id: 'reels', label: 'Reels' },
+] as const;
+
+const sections = [
+  { name: 'Preparation', color: '#48b7ea', count: 10 },
+  { name: 'Outdoor', color: '#e89350', count: 11 },
+  { name: 'Reception', color: '#44c99c', count: 10 },
+  { name: 'Ceremony', color: '#e5787b', count: 7 },
+  { name: 'Party', color: '#b788ed', count: 11 },
+];
+
+const projects = [
+  { id: 'noa', name: 'Noa & Daniel', note: '64 files · 30 Dec', ready: false },
+  { id: 'maya', name: 'Maya & Tom', note: '212 files · 21 Dec', ready: true },
+  { id: 'lia', name: 'Lia & Adam', note: 'Draft', ready: false },
+];
+
+const nothing = () => {};
+
+const Row = ({ name, children }: { name: string; children: ReactNode }) => (
+  <section style={{ display: 'grid', gridTemplateColumns: '88px minmax(0, 1fr)', gap: 16 }}>
+    <h2 className="caps" style={{ lineHeight: '32px' }}>
+      {name}
+    </h2>
+    <div style={{ display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: 8 }}>
+      {children}
+    </div>
+  </section>
+);
+
+const Buttons = () => (
+  <>
+    <Row name="Buttons">
+      <Button kind="primary" size="large">
+        Continue
+      </Button>
+      <Button kind="primary">Generate</Button>
+      <Button>Files</Button>
+      <Button kind="quiet">Remove</Button>
+      <Button kind="danger">Delete</Button>
+      <Button size="small">
+        <Download aria-hidden="true" />
+        Download mp4
+      </Button>
+      <Button size="small" disabled>
+        <Spinner />
+        Saving…
+      </Button>
+    </Row>
+    <Row name="Icons">
+      <IconButton label="Rename">
+        <Pencil aria-hidden="true" />
+      </IconButton>
+      <IconButton label="Enlarge" size="small" disabled>
+        <Maximize2 aria-hidden="true" />
+      </IconButton>
+      <PlayButton playing={false} />
+      <PlayButton playing />
+      <Menu
+        label="More"
+        trigger={(props) => (
+          <IconButton label="More" {...props}>
+            <Ellipsis aria-hidden="true" />
+          </IconButton>
+        )}
+        items={[
+          { label: 'Rename', icon: Pencil, onSelect: nothing },
+          { label: 'Download mp4', icon: Download, disabled: true, onSelect: nothing },
+          { label: 'Delete project', icon: Trash2, danger: true, onSelect: nothing },
+        ]}
+      />
+    </Row>
+  </>
+);
+
+const Choices = () => {
+  const [tab, setTab] = useState<(typeof tabs)[number]['id']>('highlights');
+  const [section, setSection] = useState('Reception');
+  const [on, setOn] = useState(true);
+  const [volume, setVolume] = useState(0.86);
+  const [tint, setTint] = useState(-18);
+  return (
+    <>
+      <Row name="Tabs">
+        <Tabs label="Products" tabs={tabs} chosen={tab} onChoose={setTab} />
+        <Tabs label="Product" look="segments" tabs={tabs} chosen={tab} onChoose={setTab} />
+      </Row>
+      <Row name="Chips">
+        {sections.map(({ name, color, count }) => (
+          <Chip
+            key={name}
+            color={color}
+            count={count}
+            active={name === section}
+            onClick={() => setSection(name)}
+          >
+            {name}
+          </Chip>
+        ))}
+      </Row>
+      <Row name="Values">
+        <Toggle label="Show selected clips only" on={on} onChange={setOn} />
+        <Toggle label="Music" on={false} disabled onChange={nothing} />
+        <div style={{ width: 112 }}>
+          <Slider label="Volume" value={volume} onChange={setVolume} />
+        </div>
+        <div style={{ width: 112 }}>
+          <Slider
+            label="Tint"
+            value={tint}
+            min={-100}
+            max={100}
+            step={1}
+            origin={0}
+            onChange={setTint}
+          />
+        </div>
+        <output className="tabular">{tint}</output>
+      </Row>
+    </>
+  );
+};
+
+const Fields = () => {
+  const [seconds, setSeconds] = useState(12);
+  const [sound, setSound] = useState<'vows' | 'speeches'>('vows');
+  return (
+    <Row name="Fields">
+      <TextField label="Couple" placeholder="Add couple name" />
+      <TextField label="E-mail" defaultValue="noa@" error="Enter the whole address." />
+      <NumberField label="Seconds" value={seconds} min={0} max={60} onChange={setSeconds} />
+      <SelectField
+        label="Sound"
+        value={sound}
+        options={[
+          { value: 'vows', label: 'Vows' },
+          { value: 'speeches', label: 'Speeches' },
+        ]}
+        onChange={setSound}
+      />
+    </Row>
+  );
+};
+
+const Notices = () => (
+  <>
+    <Row name="Words">
+      <Badge>Draft</Badge>
+      <Badge tone="accent">Chosen</Badge>
+      <Badge tone="good">Ready</Badge>
+      <Badge tone="info">New</Badge>
+      <Badge tone="warn">Offline</Badge>
+      <Badge tone="bad">Failed</Badge>
+      <span className="caps">Final cuts</span>
+    </Row>
+    <Row name="Progress">
+      <div style={{ display: 'grid', flex: 1, gap: 12 }}>
+        <Progress label="Uploading" value={0.42} />
+        <Progress label="Analyzing" value={null} />
+      </div>
+    </Row>
+    <Row name="Errors">
+      <div style={{ display: 'grid', flex: 1, gap: 8 }}>
+        <ErrorCard title="The upload was interrupted" action={<Button size="small">Retry</Button>}>
+          Check your connection, then try again.
+        </ErrorCard>
+        <ErrorCard tone="warn">
+          1 clip is offline. Connect the drive with the original files.
+        </ErrorCard>
+      </div>
+    </Row>
+  </>
+);
+
+const Footage = () => (
+  <Row name="Footage">
+    <div style={{ position: 'relative', flex: 1 }}>
+      <div style={{ display: 'grid', height: 96 }}>
+        <FootageStrip pictures={pictures} lit={0.42} />
+      </div>
+      <div className="playhead" style={{ transform: 'translateX(80px)' }} />
+    </div>
+  </Row>
+);
+
+const Empty = () => {
+  const [asking, ask] = useState(false);
+  return (
+    <Row name="Empty">
+      <EmptyState
+        icon={Film}
+        title="No projects yet"
+        action={<Button onClick={() => ask(true)}>Delete project</Button>}
+      >
+        Everything you make is saved here automatically
+      </EmptyState>
+      <ConfirmDialog
+        open={asking}
+        danger
+        title="Delete project?"
+        message="“Noa & Daniel” will be removed permanently."
+        confirmLabel="Delete"
+        onConfirm={() => ask(false)}
+        onCancel={() => ask(false)}
+      />
+    </Row>
+  );
+};
+
+const Status = () => (
+  <StatusColumn status="processing" activity={{ word: 'Uploading', percent: 62 }}>
+    <StatusBlock title="Last Export">
+      <Button size="small">Watch</Button>
+    </StatusBlock>
+    <StatusBlock title="Output">
+      <figure>
+        <img src={picture} alt="" />
+        <figcaption>05.12.2026 - Highlights.mp4</figcaption>
+      </figure>
+    </StatusBlock>
+  </StatusColumn>
+);
+
+const Kit = () => {
+  const [step, setStep] = useState<(typeof steps)[number]['id']>('footage');
+  return (
+    <div className="app-frame">
+      <AppHeader
+        onProductChange={nothing}
+        rightSlot={
+          <>
+            <StatusLine
+              status="processing"
+              activity={{ word: 'Analyzing', percent: null }}
+              error={location.hash.includes('error') ? 'Not enough disk space.' : undefined}
+            />
+            <AccountMenu onSignOut={async () => {}} onError={nothing} />
+          </>
+        }
+      />
+      <div className="app-row">
+        <main className="vel-root">
+          <StepRail steps={steps} current={step} onStep={setStep} onBack={nothing}>
+            <ProjectsPanel
+              projects={projects}
+              currentId="noa"
+              onOpen={nothing}
+              onRemove={nothing}
+            />
+            <Button kind="quiet" size="small" title="Start a new project">
+              New project
+            </Button>
+          </StepRail>
+          <section className="vel-stage" style={{ overflowY: 'auto' }}>
+            <PageHead title="Add the footage" line="Upload all the files you want to use.">
+              <Button kind="primary" size="large">
+                Continue
+              </Button>
+            </PageHead>
+            <div style={{ display: 'grid', gap: 16, padding: '0 16px 400px' }}>
+              <Buttons />
+              <Choices />
+              <Fields />
+              <Notices />
+              <Footage />
+              <Empty />
+            </div>
+          </section>
+        </main>
+        <Status />
+      </div>
+      <FloatingWindow
+        title="Rounds"
+        style={{ right: 256, bottom: 16, width: 280, height: 160 }}
+        onGrab={nothing}
+        onClose={nothing}
+        actions={
+          <IconButton label="Enlarge" size="small">
+            <Maximize2 aria-hidden="true" />
+          </IconButton>
+        }
+      >
+        <p style={{ padding: '0 16px' }}>A panel above the page's work.</p>
+      </FloatingWindow>
+      <ToastStack />
+    </div>
+  );
+};
+
+if (location.hash.includes('light')) document.documentElement.dataset.theme = 'light';
+createRoot(document.getElementById('root') as HTMLElement).render(<Kit />);
+addToast({ message: 'The film is ready', type: 'success', durationMs: 1e8 });

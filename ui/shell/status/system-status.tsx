@@ -1,0 +1,21 @@
+export type RunStatus = 'idle' | 'processing' | 'done' | 'error';
+
+const words: Record<RunStatus, string> = {
+  idle: 'Ready',
+  processing: 'Processing',
+  done: 'Done',
+  error: 'Error',
+};
+
+export const statusWord = (status: RunStatus): string => words[status] ?? 'Idle';
+
+export const StatusDot = ({ status }: { status: RunStatus }) => (
+  <i className="system-status-dot" data-status={status} />
+);
+
+export const SystemStatus = ({ status }: { status: RunStatus }) => (
+  <p className="system-status">
+    <StatusDot status={status} />
+    {statusWord(status)}
+  </p>
+);
