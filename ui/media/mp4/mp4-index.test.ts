@@ -19,8 +19,9 @@ const bridgeOver = (made: Record<string, Buffer> = {}) => {
   vi.stubGlobal('window', {
     desktopBridge: {
       statFile: async (path: string) => {
-        const size = made[path]?.length ?? statSync(path, { throwIfNoEntry: false })?.size;
-        return size === undefined ? null : { size, mtimeMs: 0 };
+        if (made[path]) return { size: made[path].length, mtimeMs: 0 };
+        const found = statSync(path, { throwIfNoEntry: false });
+        return found ? { size: found.size, mtimeMs: found.mtimeMs } : null;
       },
       readFileChunk: async (path: string, offset: number, size: number) => {
         reads.push([offset, size]);
@@ -125,6 +126,16 @@ test('an index that is no longer wanted is not read to its end', async () => {
   expect(await loadMp4Index(path, () => reads.length < 2)).toBeNull();
   expect(reads).toHaveLength(2);
   expect(await loadMp4Index(path)).not.toBeNull();
+});
+
+test('a new recording under an old name gets its own index', async () => {
+  bridgeOver();
+  const record = (frames: number) => makeNumberedClip(folder, 'C0001.MP4', { frames });
+  const path = await record(5);
+  expect(await indexOf(path)).toMatchObject({ sampleCount: 5 });
+  await record(9);
+  expect(await indexOf(path)).toMatchObject({ sampleCount: 9 });
+  expect(await indexedVideoDuration(path)).toBeCloseTo(0.36);
 });
 
 test('a film in fragments is not taken for its first one', async () => {

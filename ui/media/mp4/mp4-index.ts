@@ -1,6 +1,6 @@
-import type { Bytes } from '../../../common/bridge/media.ts';
+import type { FileStamp } from '../../../common/bridge/media.ts';
+import { type ReadPiece, walkFileBoxes } from '../../../common/media/mp4-boxes.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { boxType } from './mp4-boxes.ts';
 import { type Mp4VideoTrack, parseMoov } from './mp4-track.ts';
 
 /** The most that is read from a file at once: its index, or the samples of one decode. */
@@ -8,42 +8,40 @@ export const MAX_MP4_READ_BYTES = 48 * 1024 * 1024;
 
 const MP4_INDEX_CACHE_SIZE = 12;
 const MAX_TOP_LEVEL_BOXES = 64;
-const BOX_HEADER_BYTES = 16;
 
-/** Null when the piece cannot be had. */
-type ReadPiece = (offset: number, size: number) => Promise<Bytes | null>;
+interface KnownIndex extends FileStamp {
+  track: Mp4VideoTrack;
+}
 
 /** Least recently used first. */
-const indexes = new Map<string, Mp4VideoTrack>();
+const indexes = new Map<string, KnownIndex>();
 
-const findMoov = async (read: ReadPiece, fileSize: number) => {
-  let offset = 0;
-  for (let box = 0; box < MAX_TOP_LEVEL_BOXES && offset < fileSize - 8; box++) {
-    const header = await read(offset, BOX_HEADER_BYTES);
-    if (!header || header.byteLength < BOX_HEADER_BYTES) return null;
-    const view = new DataView(header.buffer, header.byteOffset, header.byteLength);
-    const shortSize = view.getUint32(0);
-    const size = shortSize === 1 ? Number(view.getBigUint64(8)) : shortSize;
-    if (size <= 0) return null;
-    if (boxType(view, 4) === 'moov') return { offset, size };
-    offset += size;
+const readMp4Index = async (
+  path: string,
+  fileSize: number,
+  isWanted: () => boolean,
+): Promise<Mp4VideoTrack | null> => {
+  const read = async (offset: number, length: number) =>
+    isWanted() ? ((await desktopBridge()?.readFileChunk(path, offset, length)) ?? null) : null;
+  let boxes = 0;
+  const readHeader: ReadPiece = async (offset, length) =>
+    ++boxes > MAX_TOP_LEVEL_BOXES ? null : read(offset, length);
+  for await (const { type, at, end } of walkFileBoxes(readHeader, { start: 0, end: fileSize })) {
+    if (type !== 'moov') continue;
+    const bytes = end - at <= MAX_MP4_READ_BYTES ? await read(at, end - at) : null;
+    return bytes && parseMoov(bytes);
   }
   return null;
 };
 
-const readMp4Index = async (
-  path: string,
-  isWanted: () => boolean,
-): Promise<Mp4VideoTrack | null> => {
-  const bridge = desktopBridge();
-  const stamp = await bridge?.statFile(path);
-  if (!bridge || !stamp?.size) return null;
-  const read: ReadPiece = async (offset, size) =>
-    isWanted() ? bridge.readFileChunk(path, offset, size) : null;
-  const moov = await findMoov(read, stamp.size);
-  if (!moov || moov.size > MAX_MP4_READ_BYTES) return null;
-  const bytes = await read(moov.offset, moov.size);
-  return bytes && parseMoov(bytes);
+const loadFresh = async (path: string, isWanted: () => boolean): Promise<KnownIndex | null> => {
+  const known = indexes.get(path);
+  const stamp = await desktopBridge()?.statFile(path);
+  if (!stamp) return known ?? null;
+  // Cameras begin their names anew on an emptied card.
+  if (known?.size === stamp.size && known.mtimeMs === stamp.mtimeMs) return known;
+  const track = await readMp4Index(path, stamp.size, isWanted);
+  return track && { ...stamp, track };
 };
 
 /**
@@ -54,16 +52,15 @@ export const loadMp4Index = async (
   path: string,
   isWanted = () => true,
 ): Promise<Mp4VideoTrack | null> => {
-  const known = indexes.get(path);
-  const track = known ?? (await readMp4Index(path, isWanted).catch(() => null));
-  if (!track) return null;
+  const index = await loadFresh(path, isWanted).catch(() => null);
+  if (!index) return null;
   indexes.delete(path);
-  indexes.set(path, track);
+  indexes.set(path, index);
   for (const oldest of indexes.keys()) {
     if (indexes.size <= MP4_INDEX_CACHE_SIZE) break;
     indexes.delete(oldest);
   }
-  return track;
+  return index.track;
 };
 
 /** Seconds, without starting a probe; null when the index does not tell. */

@@ -1,12 +1,13 @@
 import type { Bytes } from '../../../common/bridge/media.ts';
 import {
-  type BoxBody,
-  boxType,
+  type Box,
   findBox,
-  readFullBoxHeader,
-  requiredBox,
+  type Range,
+  readBoxType,
+  readClock,
+  viewOf,
   walkBoxes,
-} from './mp4-boxes.ts';
+} from '../../../common/media/mp4-boxes.ts';
 
 /** Where every compressed picture of a file lies and when it is shown; times in `timescale` units. */
 export interface Mp4VideoTrack {
@@ -42,6 +43,18 @@ const VISUAL_ENTRY_HEADER = 86;
 /** Days of film. What claims more is damaged, and its tables would take all memory. */
 const MOST_SAMPLES = 12_000_000;
 
+const requiredBox = (view: DataView, parent: Range, type: string): Box => {
+  const box = findBox(view, parent, type);
+  if (!box) throw new Error(`no ${type} box`);
+  return box;
+};
+
+/** Headers and tables begin with a version and three bytes of flags. */
+const readVersion = (view: DataView, { start }: Box) => ({
+  version: view.getUint8(start),
+  body: start + 4,
+});
+
 const hexByte = (value: number | undefined): string => (value ?? 0).toString(16).padStart(2, '0');
 
 const avcCodec = (configuration: Bytes): string =>
@@ -53,21 +66,18 @@ const hevcCodec = (configuration: Bytes): string => {
   return `hvc1.${profile & 0x1f}.4.L${level}.B0`;
 };
 
-/** The first entry of an `stsd` box, given by the bounds of its body. */
-export const parseSampleEntry = (
-  view: DataView,
-  start: number,
-  end: number,
-  bytes: Bytes,
-): SampleEntry | null => {
-  const { body } = readFullBoxHeader(view, start);
+/** The first entry of an `stsd` box. */
+export const parseSampleEntry = (view: DataView, list: Box, bytes: Bytes): SampleEntry | null => {
+  const { body } = readVersion(view, list);
   if (view.getUint32(body) < 1) return null;
   const entry = body + 4;
-  const entryEnd = Math.min(entry + view.getUint32(entry), end);
-  const format = boxType(view, entry + 4);
-  const children = entry + VISUAL_ENTRY_HEADER;
-  const avc = findBox(view, children, entryEnd, 'avcC');
-  const configuration = avc ?? findBox(view, children, entryEnd, 'hvcC');
+  const format = readBoxType(view, entry + 4);
+  const inside = {
+    start: entry + VISUAL_ENTRY_HEADER,
+    end: Math.min(entry + view.getUint32(entry), list.end),
+  };
+  const avc = findBox(view, inside, 'avcC');
+  const configuration = avc ?? findBox(view, inside, 'hvcC');
   const description = configuration && bytes.slice(configuration.start, configuration.end);
   let codec = format;
   if (description) codec = avc ? avcCodec(description) : hevcCodec(description);
@@ -80,8 +90,8 @@ export const parseSampleEntry = (
   };
 };
 
-const readRotation = (view: DataView, trackHeader: BoxBody): number => {
-  const { version, body } = readFullBoxHeader(view, trackHeader.start);
+const readRotation = (view: DataView, trackHeader: Box): number => {
+  const { version, body } = readVersion(view, trackHeader);
   const matrix = body + (version === 1 ? 48 : 36);
   const a = view.getInt32(matrix) / 0x10000;
   const b = view.getInt32(matrix + 4) / 0x10000;
@@ -91,19 +101,8 @@ const readRotation = (view: DataView, trackHeader: BoxBody): number => {
   return 0;
 };
 
-const readClock = (view: DataView, mediaHeader: BoxBody) => {
-  const { version, body } = readFullBoxHeader(view, mediaHeader.start);
-  if (version === 1) {
-    return {
-      timescale: view.getUint32(body + 16),
-      units: Number(view.getBigUint64(body + 20)),
-    };
-  }
-  return { timescale: view.getUint32(body + 8), units: view.getUint32(body + 12) };
-};
-
-const readSizes = (view: DataView, table: BoxBody) => {
-  const { body } = readFullBoxHeader(view, table.start);
+const readSizes = (view: DataView, table: Box) => {
+  const { body } = readVersion(view, table);
   const uniformSize = view.getUint32(body);
   const sampleCount = view.getUint32(body + 4);
   if (sampleCount > MOST_SAMPLES) throw new Error('more samples than a film has');
@@ -130,9 +129,9 @@ const eachRun = (
   }
 };
 
-const readDecodeTimes = (view: DataView, table: BoxBody, sampleCount: number): Float64Array => {
+const readDecodeTimes = (view: DataView, table: Box, sampleCount: number): Float64Array => {
   const times = new Float64Array(sampleCount);
-  const { body } = readFullBoxHeader(view, table.start);
+  const { body } = readVersion(view, table);
   let time = 0;
   eachRun(view, body, sampleCount, (from, to, valueOffset) => {
     const delta = view.getUint32(valueOffset);
@@ -146,12 +145,12 @@ const readDecodeTimes = (view: DataView, table: BoxBody, sampleCount: number): F
 
 const readPresentationTimes = (
   view: DataView,
-  table: BoxBody | null,
+  table: Box | null,
   dts: Float64Array,
 ): Float64Array => {
   if (!table) return dts;
   const times = dts.slice();
-  const { version, body } = readFullBoxHeader(view, table.start);
+  const { version, body } = readVersion(view, table);
   eachRun(view, body, times.length, (from, to, valueOffset) => {
     const shift = version === 1 ? view.getInt32(valueOffset) : view.getUint32(valueOffset);
     for (let sample = from; sample < to; sample++) times[sample] = (dts[sample] as number) + shift;
@@ -159,10 +158,10 @@ const readPresentationTimes = (
   return times;
 };
 
-const readSync = (view: DataView, table: BoxBody | null, sampleCount: number): Uint8Array => {
+const readSync = (view: DataView, table: Box | null, sampleCount: number): Uint8Array => {
   const sync = new Uint8Array(sampleCount);
   if (!table) return sync.fill(1);
-  const { body } = readFullBoxHeader(view, table.start);
+  const { body } = readVersion(view, table);
   const entryCount = view.getUint32(body);
   for (let entry = 0; entry < entryCount; entry++) {
     const sample = view.getUint32(body + 4 + entry * 4) - 1;
@@ -173,13 +172,13 @@ const readSync = (view: DataView, table: BoxBody | null, sampleCount: number): U
 
 const readOffsets = (
   view: DataView,
-  tables: BoxBody,
+  tables: Box,
   { sampleCount, sizes, uniformSize }: ReturnType<typeof readSizes>,
 ): Float64Array => {
-  const runs = readFullBoxHeader(view, requiredBox(view, tables, 'stsc').start).body;
-  const short = findBox(view, tables.start, tables.end, 'stco');
+  const runs = readVersion(view, requiredBox(view, tables, 'stsc')).body;
+  const short = findBox(view, tables, 'stco');
   const chunkTable = short ?? requiredBox(view, tables, 'co64');
-  const chunks = readFullBoxHeader(view, chunkTable.start).body;
+  const chunks = readVersion(view, chunkTable).body;
   const chunkCount = view.getUint32(chunks);
   const chunkOffset = (chunk: number): number =>
     short
@@ -209,25 +208,23 @@ const readOffsets = (
 export const parseVideoTrack = (
   view: DataView,
   bytes: Bytes,
-  start: number,
-  end: number,
+  track: Range,
 ): Mp4VideoTrack | null => {
-  const trackHeader = findBox(view, start, end, 'tkhd');
-  const media = findBox(view, start, end, 'mdia');
+  const trackHeader = findBox(view, track, 'tkhd');
+  const media = findBox(view, track, 'mdia');
   if (!trackHeader || !media) return null;
   const handler = requiredBox(view, media, 'hdlr');
-  if (boxType(view, handler.start + 8) !== 'vide') return null;
+  if (readBoxType(view, handler.start + 8) !== 'vide') return null;
 
-  const { timescale, units } = readClock(view, requiredBox(view, media, 'mdhd'));
+  const { timescale, duration } = readClock(view, requiredBox(view, media, 'mdhd'));
   const tables = requiredBox(view, requiredBox(view, media, 'minf'), 'stbl');
-  const descriptions = requiredBox(view, tables, 'stsd');
-  const entry = parseSampleEntry(view, descriptions.start, descriptions.end, bytes);
+  const entry = parseSampleEntry(view, requiredBox(view, tables, 'stsd'), bytes);
   if (!entry?.description) return null;
 
   const sampleSizes = readSizes(view, requiredBox(view, tables, 'stsz'));
   const { sampleCount } = sampleSizes;
   const dts = readDecodeTimes(view, requiredBox(view, tables, 'stts'), sampleCount);
-  const optional = (type: string) => findBox(view, tables.start, tables.end, type);
+  const optional = (type: string) => findBox(view, tables, type);
   return {
     codec: entry.codec,
     description: entry.description,
@@ -235,7 +232,7 @@ export const parseVideoTrack = (
     codedHeight: entry.height,
     rotation: readRotation(view, trackHeader),
     timescale,
-    duration: units / timescale,
+    duration: duration / timescale,
     ...sampleSizes,
     offsets: readOffsets(view, tables, sampleSizes),
     dts,
@@ -246,15 +243,14 @@ export const parseVideoTrack = (
 
 /** The first usable video track of a buffer that begins with the `moov` box. */
 export const parseMoov = (bytes: Bytes): Mp4VideoTrack => {
-  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
-  const moov = findBox(view, 0, bytes.byteLength, 'moov');
+  const view = viewOf(bytes);
+  const moov = findBox(view, { start: 0, end: bytes.byteLength }, 'moov');
   if (!moov) throw new Error('not a moov buffer');
   // Only the first fragment of such a film is indexed here: it would seem as short as that.
-  if (findBox(view, moov.start, moov.end, 'mvex')) throw new Error('a film in fragments');
-  let track: Mp4VideoTrack | null = null;
-  walkBoxes(view, moov.start, moov.end, (type, bodyStart, boxEnd) => {
-    if (type === 'trak') track ??= parseVideoTrack(view, bytes, bodyStart, boxEnd);
-  });
-  if (!track) throw new Error('no video track');
-  return track;
+  if (findBox(view, moov, 'mvex')) throw new Error('a film in fragments');
+  for (const box of walkBoxes(view, moov)) {
+    const track = box.type === 'trak' && parseVideoTrack(view, bytes, box);
+    if (track) return track;
+  }
+  throw new Error('no video track');
 };

@@ -29,7 +29,7 @@ export const openIndexedScrub = async (path: string) => {
   const track = await loadMp4Index(path, isWanted);
   if (!track?.sampleCount || !isWanted()) return null;
   if (!(await isCodecSupported(track)) || !isWanted()) return null;
-  if (current && current.path !== path) {
+  if (current && (current.path !== path || current.track !== track)) {
     disposeScrubState(current);
     current = null;
   }
