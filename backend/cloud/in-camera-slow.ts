@@ -1,8 +1,8 @@
-import { type FileHandle, open } from 'node:fs/promises';
+import { type Range, type ReadPiece, walkFileBoxes } from '../../common/media/mp4-boxes.ts';
+import { withPieces } from '../files/read-pieces.ts';
 
 const MAX_PAYLOAD = 2 * 1024 * 1024;
 const MAX_PAYLOADS = 4 * 1024 * 1024;
-const MAX_BOXES = 10_000;
 const MAX_DEPTH = 4;
 
 const startTag = (text: string, name: string): string => {
@@ -32,67 +32,31 @@ export const slowMotionFromMetadata = (text: string, playbackRate: number): bool
   );
 };
 
-interface Walk {
-  file: FileHandle;
+interface Search {
+  read: ReadPiece;
   playbackRate: number;
-  boxes: number;
-  payloads: number;
+  /** Bytes of payloads that may still be read. */
+  left: number;
 }
 
-interface Box {
-  type: string;
-  content: number;
-  end: number;
-}
-
-const readWhole = async (
-  file: FileHandle,
-  position: number,
-  length: number,
-): Promise<Buffer | null> => {
-  const bytes = Buffer.alloc(length);
-  const { bytesRead } = await file.read(bytes, 0, length, position);
-  return bytesRead === length ? bytes : null;
+const saysSlow = async (search: Search, { start, end }: Range): Promise<boolean> => {
+  const length = end - start;
+  if (length > MAX_PAYLOAD || length > search.left) return false;
+  search.left -= length;
+  const payload = await search.read(start, length);
+  const text = new TextDecoder().decode(payload ?? undefined);
+  return slowMotionFromMetadata(text, search.playbackRate);
 };
 
-/** Null for what is no box inside the given range. */
-const readBox = async (file: FileHandle, start: number, end: number): Promise<Box | null> => {
-  const header = await readWhole(file, start, 8);
-  if (!header) return null;
-  let size = header.readUInt32BE(0) || end - start;
-  let content = start + 8;
-  if (size === 1) {
-    const large = await readWhole(file, content, 8);
-    if (!large) return null;
-    size = Number(large.readBigUInt64BE(0));
-    content += 8;
-  }
-  const boxEnd = start + size;
-  if (!Number.isSafeInteger(size) || boxEnd < content || boxEnd > end) return null;
-  return { type: header.toString('latin1', 4, 8), content, end: boxEnd };
-};
-
-const saysSlow = async (walk: Walk, { content, end }: Box): Promise<boolean> => {
-  const length = end - content;
-  if (length > MAX_PAYLOAD || walk.payloads + length > MAX_PAYLOADS) return false;
-  walk.payloads += length;
-  const payload = await readWhole(walk.file, content, length);
-  return payload !== null && slowMotionFromMetadata(payload.toString('utf8'), walk.playbackRate);
-};
-
-const search = async (walk: Walk, start: number, end: number, depth: number): Promise<boolean> => {
+const searchIn = async (search: Search, range: Range, depth = 0): Promise<boolean> => {
   if (depth > MAX_DEPTH) return false;
-  for (let position = start; position < end; ) {
-    const box = await readBox(walk.file, position, end);
-    walk.boxes++;
-    if (!box || walk.boxes > MAX_BOXES) return false;
-    const { type, content } = box;
+  for await (const box of walkFileBoxes(search.read, range)) {
+    const { type } = box;
     if (type === 'moov' || type === 'udta') {
-      if (await search(walk, content, box.end, depth + 1)) return true;
+      if (await searchIn(search, box, depth + 1)) return true;
     } else if (type === 'meta' || type === 'uuid' || type === 'xml ') {
-      if (await saysSlow(walk, box)) return true;
+      if (await saysSlow(search, box)) return true;
     }
-    position = box.end;
   }
   return false;
 };
@@ -100,14 +64,7 @@ const search = async (walk: Walk, start: number, end: number, depth: number): Pr
 /** Reads a camera file's metadata only, never its pictures; false whenever it cannot tell. */
 export const probeInCameraSlow = async (path: string, playbackRate: number): Promise<boolean> => {
   if (!(playbackRate > 0 && playbackRate < 50)) return false;
-  let file: FileHandle | undefined;
-  try {
-    file = await open(path);
-    const { size } = await file.stat();
-    return await search({ file, playbackRate, boxes: 0, payloads: 0 }, 0, size, 0);
-  } catch {
-    return false;
-  } finally {
-    await file?.close().catch(() => {});
-  }
+  const look = (read: ReadPiece, size: number) =>
+    searchIn({ read, playbackRate, left: MAX_PAYLOADS }, { start: 0, end: size });
+  return withPieces(path, look).catch(() => false);
 };
