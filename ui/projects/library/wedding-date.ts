@@ -56,6 +56,17 @@ export const guessWeddingDate = (
   );
 };
 
+/** What a project is called: its day with dots, today's with slashes while it has none. */
+export const weddingDateText = (date: string | null | undefined): string => {
+  const parts = /^(\d{4})-(\d{2})-(\d{2})$/.exec(date ?? '');
+  if (parts) return parts.slice(1).reverse().join('.');
+  return new Date().toLocaleDateString('en-GB', {
+    day: '2-digit',
+    month: '2-digit',
+    year: 'numeric',
+  });
+};
+
 export const datedProjectName = (date: unknown, label: string): string => {
   const parsed = parseWeddingDate(date);
   return parsed ? `${parsed.split('-').reverse().join('.')} — ${label}` : label;

@@ -10,6 +10,7 @@ import type {
 } from '../../../common/films/footage-scan.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import type { SongContract } from '../../../common/films/song-contract.ts';
+import { fileKey } from './file-tags.ts';
 import {
   LONG_CLIP_SECONDS,
   LONG_SOURCE_SECONDS,
@@ -42,8 +43,6 @@ export interface SectionCapacity {
 }
 
 export type FootageShortage = Omit<SectionCapacity, 'proven'>;
-
-const fileKey = (file: FootageFile): string => file.path || file.name;
 
 type Groups<Member> = Member[][] | null | undefined;
 type MaybeReview = QualityReview | null | undefined;

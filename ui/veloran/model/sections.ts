@@ -1,6 +1,7 @@
 import type { Section, SectionStyle } from '../../../common/films/sections.ts';
 import { deepEqual } from '../../shared/deep-equal.ts';
 import { withChanges } from '../../shared/keep-identity.ts';
+import { normalizeSectionId } from './section-id.ts';
 
 /**
  * The parts of the wedding day along the film's song. A list is in order and without gaps: each
@@ -236,3 +237,21 @@ export const onlyBoundariesMoved = (before: Section[], after: Section[]): boolea
   before.some(
     ({ start, end }, index) => start !== after[index]?.start || end !== after[index]?.end,
   );
+
+/** The name that users read, whatever an older film called the section. */
+export const sectionDisplayLabel = ({ id, label }: Pick<Section, 'id' | 'label'>): string => {
+  const known = normalizeSectionId(id);
+  if (known === 'ceremony') return 'Ceremony';
+  return known === 'party' ? 'Party' : label || id || '';
+};
+
+/** Every section of a film as the flow works with it, whichever version stored it. */
+export const normalizeSections = (sections: Section[] | null | undefined): Section[] =>
+  (Array.isArray(sections) ? sections : []).map((section) => {
+    const id = normalizeSectionId(section.id);
+    return withSectionColor({
+      ...section,
+      id,
+      label: sectionDisplayLabel(section),
+    });
+  });

@@ -1,0 +1,48 @@
+import type { BrowserStorage } from '../../projects/storage/project-storage.ts';
+
+/** Where a film and what belongs to it are stored, for each account and each chapter apart. */
+
+export const FLOW_KEY = 'tovix.veloran.flow.v2';
+export const BOARD_LAYOUT_KEY = 'tovix.veloran.board.v1';
+export const POOL_SECTIONS_KEY = 'tovix.veloran.poolSections.v1';
+export const PROJECTS_KEY = 'tovix.veloran.projects.v1';
+
+const ONCE_WITHOUT_OWNER = [FLOW_KEY, BOARD_LAYOUT_KEY, POOL_SECTIONS_KEY, PROJECTS_KEY];
+
+type Storage = Pick<BrowserStorage, 'getItem' | 'setItem' | 'removeItem'> & { available: boolean };
+
+const ownedKey = (key: string, owner: string): string => `${key}.${encodeURIComponent(owner)}`;
+
+/** Earlier versions kept one film for all accounts: the first to sign in takes it over. */
+const claimUnowned = (storage: Storage, owner: string): void => {
+  for (const key of ONCE_WITHOUT_OWNER) {
+    if (key === PROJECTS_KEY && storage.available) continue;
+    const unowned = storage.getItem(key);
+    if (unowned !== null && storage.getItem(ownedKey(key, owner)) === null)
+      storage.setItem(ownedKey(key, owner), unowned);
+    storage.removeItem(key);
+  }
+};
+
+export interface FilmKeys {
+  /** The key under which the account that is signed in keeps its own value. */
+  userScopedKey(key: string): string;
+}
+
+export const createFilmKeys = (storage: Storage, getUserId: () => string | null): FilmKeys => {
+  let claimedFor: string | null = null;
+  return {
+    userScopedKey: (key) => {
+      const owner = getUserId()?.trim();
+      if (!owner) return `${key}.signed-out`;
+      if (claimedFor !== owner) {
+        claimedFor = owner;
+        claimUnowned(storage, owner);
+      }
+      return ownedKey(key, owner);
+    },
+  };
+};
+
+/** A chapter of a full movie keeps its film apart from the highlights. */
+export const chapterKey = (key: string, storageId: string): string => `${key}.chapter.${storageId}`;

@@ -1,0 +1,143 @@
+import { NO_BOARD_EDITS } from '../../../common/films/board-edits.ts';
+import type { FlowState, StoredFlow } from '../../../common/films/flow.ts';
+import type { FootageFile } from '../../../common/films/footage.ts';
+import type { DupScanSession } from '../../../common/films/footage-scan.ts';
+import type { DraftRound } from '../../../common/films/rounds.ts';
+import type { Section } from '../../../common/films/sections.ts';
+import type { Song, SongAnalysis } from '../../../common/films/songs.ts';
+import { buildBeatMap, isUsableAnalysis } from '../model/beat-map.ts';
+import { fileTagMap } from '../model/file-tags.ts';
+import { planInputSignature } from '../model/plan-signature.ts';
+import { collectRoundEvidence } from '../model/round-evidence.ts';
+import { normalizeDupScan } from '../model/scan-records.ts';
+import { normalizeSections } from '../model/sections.ts';
+import { restoreStepIndex, STEP_ORDER_VERSION } from './steps.ts';
+
+/** A stored film, whichever version wrote it, as the flow works with it. */
+
+/** The time alone would be the same for films that are opened in one moment. */
+const newProjectId = (): string =>
+  `proj_${Date.now().toString(36)}${Math.random().toString(36).slice(2, 8)}`;
+
+const restoreSong = (song: Partial<Song>): Song => ({
+  path: '',
+  name: '',
+  duration: 0,
+  trimStart: 0,
+  trimEnd: 0,
+  startTime: 0,
+  fadeIn: 0,
+  fadeOut: 0,
+  ...song,
+});
+
+/** Earlier films kept the analysis of their one song by itself. */
+const restoreAnalyses = (
+  { songAnalyses, songAnalysis }: StoredFlow,
+  [first]: Song[],
+): Record<string, SongAnalysis> => {
+  if (songAnalyses) return songAnalyses;
+  return songAnalysis && first?.path ? { [first.path]: songAnalysis } : {};
+};
+
+const restoreAnalysisState = (
+  stored: StoredFlow,
+  songs: Song[],
+  analyses: Record<string, SongAnalysis>,
+): FlowState['analysisState'] => {
+  const isComplete =
+    songs.length > 0 &&
+    songs.every(({ path }) => isUsableAnalysis(analyses[path])) &&
+    buildBeatMap(songs, analyses) !== null;
+  if (isComplete) return 'done';
+  const { analysisState } = stored;
+  if (analysisState === 'error' || analysisState === 'cancelled') return analysisState;
+  return songs.length > 0 && analysisState === 'done' ? 'error' : 'idle';
+};
+
+const restoreGenerateState = ({
+  generateState,
+  review,
+  cloudJobId,
+}: StoredFlow): FlowState['generateState'] => {
+  if (generateState !== 'running') return generateState ?? 'idle';
+  if (review) return 'done';
+  return cloudJobId ? 'running' : 'idle';
+};
+
+const restoreSections = ({ sections, preflightContract, review }: StoredFlow): Section[] => {
+  const contract = preflightContract ?? review?.song_contract;
+  const colors = new Map(contract?.content_sections?.map(({ id, color }) => [id, color]));
+  return normalizeSections(
+    sections?.map((section) =>
+      section.color ? section : { ...section, color: colors.get(section.id) },
+    ),
+  );
+};
+
+/** A scan that was being started when the page went away cannot be taken up again. */
+const restoreDupScan = (stored: StoredFlow, files: FootageFile[]): DupScanSession => {
+  const session = normalizeDupScan(stored.dupScan, files);
+  if (session.status !== 'preparing') return session;
+  return {
+    ...session,
+    status: 'failed',
+    reason: 'interrupted',
+    autoRetries: 2,
+    completedAt: Date.now(),
+  };
+};
+
+const restoreAudioScan = ({ audioScan }: StoredFlow): FlowState['audioScan'] => {
+  if (!audioScan) return { status: 'idle', signature: '', error: '' };
+  const { map, ...scan } = audioScan;
+  return { ...scan, mapPath: map?._mapPath ?? scan.mapPath ?? '' };
+};
+
+/** Members that this version does not know stay in the film. */
+export const restoreFilm = (stored: StoredFlow): FlowState => {
+  const songs = (stored.songs ?? []).map(restoreSong);
+  const files = stored.files ?? [];
+  const sections = restoreSections(stored);
+  const songAnalyses = restoreAnalyses(stored, songs);
+  const review = stored.review && 'tovix_edit' in stored.review ? stored.review : null;
+  const drafts = (stored.drafts ?? []) as DraftRound[];
+  const cloudJobId = stored.cloudJobId ?? null;
+  return {
+    ...(stored as Partial<FlowState>),
+    projectId: stored.projectId || newProjectId(),
+    sharedMovieId: stored.sharedMovieId ?? null,
+    sharedOfferedPaths: stored.sharedOfferedPaths ?? files.map(({ path }) => path),
+    stepIndex: restoreStepIndex(stored),
+    stepOrderVersion: STEP_ORDER_VERSION,
+    weddingDate: stored.weddingDate ?? null,
+    songs,
+    crossfade: stored.crossfade ?? 2,
+    songAnalyses,
+    musicBed: stored.musicBed ?? null,
+    files,
+    fpsSkippedFiles: stored.fpsSkippedFiles ?? [],
+    footageMode: stored.footageMode ?? 'auto',
+    songAnalysis: buildBeatMap(songs, songAnalyses),
+    analysisState: restoreAnalysisState(stored, songs, songAnalyses),
+    dupScan: restoreDupScan(stored, files),
+    audioScan: restoreAudioScan(stored),
+    sections,
+    preflightContract: stored.preflightContract ?? stored.review?.song_contract ?? null,
+    capacityWarningRevealed: stored.capacityWarningRevealed ?? false,
+    capacityAllowance: stored.capacityAllowance ?? null,
+    boardPlanInput: stored.boardPlanInput ?? planInputSignature(songs, sections),
+    generateState: restoreGenerateState(stored),
+    review,
+    cloudJobId,
+    contractSongPath: stored.contractSongPath ?? null,
+    drafts,
+    initialRoundPreparedJobId:
+      stored.initialRoundPreparedJobId ?? (drafts.length > 0 ? cloudJobId : null),
+    boardEdits: stored.boardEdits ?? NO_BOARD_EDITS,
+    boardAssignmentSnapshot: stored.boardAssignmentSnapshot ?? (review ? fileTagMap(files) : null),
+    boardDocumentarySignature: stored.boardDocumentarySignature ?? 'null',
+    completedEvidence: collectRoundEvidence(drafts, files, stored.completedEvidence ?? []),
+    submittedFiles: stored.submittedFiles ?? null,
+  };
+};
