@@ -1,13 +1,14 @@
+import { createMemory } from '../../../common/memory.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { requestPoster } from './poster-cache.ts';
+import { clipVersion, requestPoster } from './poster-cache.ts';
 
-const posters = new Map<string, Promise<string | null>>();
+const posters = createMemory<string | null>();
 
 /** The address of a clip's start poster, asked for once for the life of the page. */
-export const filmstripPoster = (path: string, clipId: string): Promise<string | null> => {
-  const known = posters.get(path);
-  if (known) return known;
-  const poster = requestPoster(desktopBridge(), path, clipId).catch(() => null);
-  posters.set(path, poster);
-  return poster;
+export const filmstripPoster = async (path: string, clipId: string): Promise<string | null> => {
+  const bridge = desktopBridge();
+  const version = await clipVersion(bridge, path);
+  return posters(JSON.stringify([path, version]), () =>
+    requestPoster(bridge, path, clipId).catch(() => null),
+  );
 };

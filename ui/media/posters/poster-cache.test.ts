@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { FileStamp } from '../../../common/bridge/media.ts';
 import { createPosterLru, loadPoster, posterCacheKey } from './poster-cache.ts';
 
 const DAY = 24 * 60 * 60 * 1000;
@@ -92,4 +93,26 @@ test('a poster is loaded through the bridge under its own key', async () => {
   expect(generatePoster).toHaveBeenCalledWith('/a.mp4', '/a.mp4@4', 4, null);
   expect(cache.has(posterCacheKey('/a.mp4', 4, null))).toBe(true);
   await expect(loadPoster(createPosterLru(), undefined, request)).resolves.toBeNull();
+});
+
+test('a new recording under an old name gets its own poster at its own address', async () => {
+  const cache = createPosterLru();
+  const generatePoster = vi.fn(async () => ({ posterPath: '/cache/poster.jpg' }));
+  let stamp: FileStamp | null = { size: 7, mtimeMs: 1 };
+  const bridge = {
+    generatePoster,
+    pathToFileUrl: async (path: string) => `media:${path}`,
+    statFile: async () => stamp,
+  };
+  const load = () => loadPoster(cache, bridge, { path: '/card/C0001.MP4', at: 0 });
+  const first = await load();
+  expect(await load()).toBe(first);
+  stamp = null;
+  expect(await load()).toBe(first);
+  expect(generatePoster).toHaveBeenCalledOnce();
+  stamp = { size: 7, mtimeMs: 2 };
+  const second = await load();
+  expect(second).not.toBe(first);
+  expect(await load()).toBe(second);
+  expect(generatePoster).toHaveBeenCalledTimes(2);
 });

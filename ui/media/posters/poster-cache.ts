@@ -1,4 +1,5 @@
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
+import { createSingleFlight } from '../../../common/single-flight.ts';
 import { safeLocalStorage } from '../../shared/safe-local-storage.ts';
 
 const SAVE_DELAY_MS = 150;
@@ -54,7 +55,7 @@ export const createPosterLru = (
 
   /** Least recently used first. */
   const urls = new Map(restore());
-  const loads = new Map<string, Promise<PosterUrl>>();
+  const loads = createSingleFlight<PosterUrl>();
   let saving: ReturnType<typeof setTimeout> | undefined;
 
   /** The most recently used entries that fit. */
@@ -111,15 +112,13 @@ export const createPosterLru = (
     },
     flush,
     load: async (key, producer) => {
-      const known = urls.get(key) ?? loads.get(key);
+      const known = urls.get(key);
       if (known) return known;
-      const load = (async () => {
+      return loads.run(key, async () => {
         const url = await producer();
         if (url) set(key, url);
         return url;
-      })().finally(() => loads.delete(key));
-      loads.set(key, load);
-      return load;
+      });
     },
   };
 };
@@ -132,23 +131,49 @@ export const posterCache = createPosterLru(2048, { storage: safeLocalStorage });
 
 globalThis.addEventListener?.('pagehide', posterCache.flush);
 
-type PosterBridge = Partial<Pick<DesktopBridge, 'generatePoster' | 'pathToFileUrl'>>;
+type PosterBridge = Partial<Pick<DesktopBridge, 'generatePoster' | 'pathToFileUrl' | 'statFile'>>;
 
-/** Has a poster made and answers its address; null when there is none. */
+/**
+ * The end of a poster's address. It tells apart the clips that lay at one path: cameras begin their
+ * names anew on an emptied card. Null for a clip that is away.
+ */
+export const clipVersion = async (
+  bridge: PosterBridge | undefined,
+  path: string,
+): Promise<string | null> => {
+  const stamp = await bridge?.statFile?.(path).catch(() => null);
+  return stamp ? `?${stamp.size}-${stamp.mtimeMs}` : null;
+};
+
+/** Has a poster made and answers its address, which changes with the clip; null when there is none. */
 export const requestPoster = async (
   bridge: PosterBridge | undefined,
   ...request: Parameters<DesktopBridge['generatePoster']>
 ): Promise<string | null> => {
   if (!bridge?.generatePoster || !bridge.pathToFileUrl) return null;
+  const version = await clipVersion(bridge, request[0]);
   const poster = await bridge.generatePoster(...request);
-  return poster?.posterPath ? bridge.pathToFileUrl(poster.posterPath) : null;
+  if (!poster?.posterPath) return null;
+  return `${await bridge.pathToFileUrl(poster.posterPath)}${version ?? ''}`;
 };
 
-export const loadPoster = (
+/** Whether a poster shows the clip that lies at a path now; a clip that is away keeps its poster. */
+export const isOfClip = async (
+  bridge: PosterBridge | undefined,
+  url: string,
+  path: string,
+): Promise<boolean> => {
+  const version = await clipVersion(bridge, path);
+  return version === null || url.endsWith(version);
+};
+
+export const loadPoster = async (
   cache: PosterLru,
   bridge: PosterBridge | undefined,
   { path, at, rotation = null }: { path: string; at: number; rotation?: number | null },
-): Promise<PosterUrl> =>
-  cache.load(posterCacheKey(path, at, rotation), () =>
-    requestPoster(bridge, path, `${path}@${at}`, at, rotation),
-  );
+): Promise<PosterUrl> => {
+  const key = posterCacheKey(path, at, rotation);
+  const known = cache.get(key);
+  if (known && !(await isOfClip(bridge, known, path))) cache.delete(key);
+  return cache.load(key, () => requestPoster(bridge, path, `${path}@${at}`, at, rotation));
+};

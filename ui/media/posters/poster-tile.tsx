@@ -1,6 +1,6 @@
 import { memo, useEffect, useRef, useState } from 'react';
 import { desktopBridge } from '../../bridge.ts';
-import { posterCache, posterCacheKey } from './poster-cache.ts';
+import { isOfClip, posterCache, posterCacheKey } from './poster-cache.ts';
 import { queuePoster } from './poster-queue.ts';
 import styles from './poster-tile.module.css';
 
@@ -75,13 +75,13 @@ export const PosterTile = memo(
       const load = async () => {
         let url = await handle.promise;
         if (!url || !current) return;
-        const sound = await decodes(url);
+        const fits = (await isOfClip(desktopBridge(), url, path)) && (await decodes(url));
         if (!current) return;
-        if (!sound) {
+        if (!fits) {
           posterCache.delete(key);
           handle.cancel();
           handle = request();
-          // The new poster has the old address: only a tile without it fetches it again.
+          // The new poster may have the old address: only a tile without it fetches it again.
           show(null);
           url = await handle.promise;
         }

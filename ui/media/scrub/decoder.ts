@@ -1,4 +1,5 @@
 import type { Bytes } from '../../../common/bridge/media.ts';
+import { createMemory } from '../../../common/memory.ts';
 import type { Mp4VideoTrack } from '../mp4/mp4-track.ts';
 import {
   readableRanges,
@@ -30,7 +31,7 @@ interface DecodeOrder {
   isWanted?: (sample: number) => boolean;
 }
 
-const verdicts = new Map<string, Promise<boolean>>();
+const verdicts = createMemory<boolean>();
 const running = new Map<number, { onPicture: OnPicture; end: () => void }>();
 let worker: Worker | null = null;
 let lastId = 0;
@@ -43,16 +44,15 @@ const configurationOf = ({ codec, description }: Mp4VideoTrack): VideoDecoderCon
 export const hasVideoDecoder = (): boolean => 'VideoDecoder' in globalThis;
 
 /** Asked once per codec for the life of the page. */
-export const isCodecSupported = (track: Mp4VideoTrack): Promise<boolean> => {
-  const known = verdicts.get(track.codec);
-  if (known) return known;
-  const verdict = (async () => {
-    const answer = await VideoDecoder.isConfigSupported(configurationOf(track));
-    return answer.supported === true;
-  })().catch(() => false);
-  verdicts.set(track.codec, verdict);
-  return verdict;
-};
+export const isCodecSupported = (track: Mp4VideoTrack): Promise<boolean> =>
+  verdicts(track.codec, async () => {
+    try {
+      const { supported } = await VideoDecoder.isConfigSupported(configurationOf(track));
+      return supported === true;
+    } catch {
+      return false;
+    }
+  });
 
 const receive = ({ data }: MessageEvent<DecoderAnswer>): void => {
   const decode = running.get(data.id);

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { UploadReceipt, UploadResult } from '../../../common/bridge/uploads.ts';
+import { createSingleFlight } from '../../../common/single-flight.ts';
 import { type CloudPage, openCloudPage } from '../../../tests/support/cloud-page.ts';
-import { createSingleFlight } from '../../shared/single-flight.ts';
 import { assignCloudNames, safeCloudFileName, songCloudName } from './cloud-names.ts';
 import { refreshJobUploadSlot, uploadJobFile } from './job-files.ts';
 import { uploadFileToPresignedUrl } from './presigned-upload.ts';

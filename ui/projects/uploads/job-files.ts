@@ -1,10 +1,10 @@
 import type { UploadReceipt } from '../../../common/bridge/uploads.ts';
+import { type Cancellation, createSingleFlight } from '../../../common/single-flight.ts';
 import { desktopBridge } from '../../bridge.ts';
 import type { JobSettings } from '../../service/job-settings.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { request } from '../../service/request.ts';
 import { getEmail } from '../../service/session.ts';
-import { createSingleFlight } from '../../shared/single-flight.ts';
 import { type OnUploadProgress, uploadFileToPresignedUrl } from './presigned-upload.ts';
 import { throwIfAborted } from './upload-errors.ts';
 
@@ -94,9 +94,9 @@ export const uploadJobFile = async (
   contentType: string,
   filePath: string,
   onProgress?: OnUploadProgress | null,
-  signal?: AbortSignal | null,
+  signal?: Cancellation | null,
 ): Promise<void> => {
-  const bring = async (report?: OnUploadProgress | null, ownSignal?: AbortSignal | null) => {
+  const bring = async (report?: OnUploadProgress | null, ownSignal?: Cancellation | null) => {
     const slot = await refreshJobUploadSlot(jobId, filename, contentType, filePath);
     if (!slot.uploaded)
       await uploadFileToPresignedUrl(slot.url, filePath, contentType, report, ownSignal);

@@ -1,4 +1,5 @@
 import type { UploadProgressEvent, UploadResult } from '../../../common/bridge/uploads.ts';
+import type { Cancellation } from '../../../common/single-flight.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { pause } from '../../shared/pause.ts';
 import { throwIfAborted, uploadError } from './upload-errors.ts';
@@ -22,7 +23,7 @@ export const uploadFileToPresignedUrl = async (
   filePath: string,
   contentType = 'video/mp4',
   onProgress?: OnUploadProgress | null,
-  signal?: AbortSignal | null,
+  signal?: Cancellation | null,
 ): Promise<UploadResult> => {
   const bridge = desktopBridge();
   if (!bridge) throw uploadError('Upload bridge unavailable', 'no_bridge');

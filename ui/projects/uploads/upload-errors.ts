@@ -1,5 +1,6 @@
 import type { UploadErrorCode } from '../../../common/bridge/uploads.ts';
 import { codedError, errorCode } from '../../../common/coded-error.ts';
+import type { Cancellation } from '../../../common/single-flight.ts';
 
 /** How an upload ends when it does not succeed, and what the user reads then. */
 
@@ -8,7 +9,7 @@ export const uploadError = (message: string, code: UploadErrorCode) => codedErro
 export const isAbort = (error: unknown): boolean =>
   (error as { name?: unknown } | null | undefined)?.name === 'AbortError';
 
-export const throwIfAborted = (signal?: AbortSignal | null): void => {
+export const throwIfAborted = (signal?: Cancellation | null): void => {
   if (!signal?.aborted) return;
   throw Object.assign(uploadError('Upload cancelled', 'aborted'), { name: 'AbortError' });
 };
