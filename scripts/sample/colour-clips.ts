@@ -1,0 +1,95 @@
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
+import { createSlots } from '../../backend/tools/slots.ts';
+import { makeMedia } from '../../tests/support/media.ts';
+
+const run = promisify(execFile);
+
+type Colour = [red: number, green: number, blue: number];
+
+/** As far apart as lets a film's encoder not mix them up. */
+const LEVELS = [30, 95, 160, 225];
+const MOST_CLIPS = LEVELS.length ** 3;
+/** From one clip's colour to the next: takes in all of them and never steps to a near one. */
+const STRIDE = 27;
+
+const colourOf = (clip: number): Colour => {
+  const place = ((clip + 1) * STRIDE) % MOST_CLIPS;
+  const level = (digit: number) => LEVELS[Math.floor(place / 4 ** digit) % 4] as number;
+  return [level(0), level(1), level(2)];
+};
+
+export interface ColourClipOptions {
+  seconds?: number;
+  fps?: number;
+  size?: string;
+  hasSound?: boolean;
+}
+
+/**
+ * Makes small clips, each of a colour of its own, that `readColourShots` finds again in a film. A
+ * pattern along the lower half gives them something to be sharp.
+ */
+export const makeColourClips = async (
+  folder: string,
+  count: number,
+  options: ColourClipOptions = {},
+): Promise<string[]> => {
+  const { seconds = 5, fps = 25, size = '320x180', hasSound = false } = options;
+  if (count > MOST_CLIPS) throw new Error(`There are colours for ${MOST_CLIPS} clips only.`);
+  const inTurn = createSlots(4);
+  return Promise.all(
+    Array.from({ length: count }, (_, clip) => {
+      const hex = Buffer.from(colourOf(clip)).toString('hex');
+      const name = `C${String(clip + 1).padStart(4, '0')}.mp4`;
+      const source = `color=0x${hex}:s=${size}:r=${fps}:d=${seconds}`;
+      const tone = `sine=${220 + clip * 10}:duration=${seconds}`;
+      return inTurn(() =>
+        makeMedia(
+          folder,
+          name,
+          ...['-f', 'lavfi', '-i', source, ...(hasSound ? ['-f', 'lavfi', '-i', tone] : [])],
+          ...['-vf', `drawgrid=w=16:h=16:t=2:c=white@0.5,drawbox=h=ih*0.6:c=0x${hex}:t=fill`],
+          ...['-pix_fmt', 'yuv420p', '-c:v', 'libx264', '-preset', 'ultrafast', '-threads', '1'],
+        ),
+      );
+    }),
+  );
+};
+
+export interface ColourShot {
+  /** Place of the clip among those that were made, from 0. */
+  clip: number;
+  /** Frames of the film. */
+  from: number;
+  to: number;
+}
+
+const nearestClip = (colour: Colour): number => {
+  const farness = (clip: number) =>
+    Math.hypot(...colourOf(clip).map((value, channel) => value - (colour[channel] ?? 0)));
+  const clips = Array.from({ length: MOST_CLIPS }, (_, clip) => clip);
+  return clips.reduce((best, clip) => (farness(clip) < farness(best) ? clip : best));
+};
+
+/** Which clips a film shows, by the colour above the middle of every frame. */
+export const readColourShots = async (film: string): Promise<ColourShot[]> => {
+  const { stdout } = await run(
+    'ffmpeg',
+    [
+      ...['-v', 'error', '-i', film, '-map', '0:v:0', '-fps_mode', 'passthrough'],
+      ...['-vf', 'crop=iw/8:ih/8:iw*7/16:ih/4,scale=1:1:flags=area'],
+      ...['-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'],
+    ],
+    { encoding: 'buffer', maxBuffer: 2 ** 24 },
+  );
+  const shots: ColourShot[] = [];
+  for (let frame = 0; frame < stdout.length / 3; frame++) {
+    const [red = 0, green = 0, blue = 0] = stdout.subarray(frame * 3);
+    const clip = nearestClip([red, green, blue]);
+    const last = shots.at(-1);
+    if (last?.clip === clip) last.to = frame + 1;
+    else shots.push({ clip, from: frame, to: frame + 1 });
+  }
+  return shots;
+};

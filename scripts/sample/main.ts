@@ -1,0 +1,8 @@
+import { homedir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { makeWedding } from './wedding.ts';
+
+const folder = resolve(process.argv[2] ?? join(homedir(), 'Tovix sample wedding'));
+console.log('Filming a small wedding…');
+const { clips, songs } = await makeWedding(folder);
+console.log(`${clips.length} clips and ${songs.length} songs are in\n${folder}`);
