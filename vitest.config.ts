@@ -6,6 +6,8 @@ export default defineConfig({
   test: {
     include: ['**/*.test.{ts,tsx}'],
     exclude: ['node_modules', 'dist', 'out', 'tests/app'],
-    testTimeout: 20_000,
+    // Only a hang fails by time: a busy machine may take long over FFmpeg.
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
   },
 });

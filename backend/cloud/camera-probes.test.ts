@@ -12,24 +12,30 @@ beforeAll(() => mkdirSync(join(folder, 'b'), { recursive: true }));
 afterAll(() => app.remove());
 
 test.each([
-  ['TAG:rotate=90\nrotation=-90', 90],
-  ['TAG:rotate=-180', 180],
-  ['rotation=-90', 90],
-  ['rotation=90', 270],
-  ['rotation=-90.5', 91],
-  ['rotation=90.5', 270],
-  ['rotation=-450', 90],
-  ['rotation=-0', 0],
-  ['', 0],
+  [{ tags: { rotate: '90' }, side_data_list: [{ rotation: -90 }] }, 90],
+  [{ tags: { rotate: '-180' } }, 180],
+  [{ side_data_list: [{}, { rotation: -90 }] }, 90],
+  [{ side_data_list: [{ rotation: 90 }] }, 270],
+  [{ side_data_list: [{ rotation: -90.5 }] }, 91],
+  [{ side_data_list: [{ rotation: 90.5 }] }, 270],
+  [{ side_data_list: [{ rotation: -450 }] }, 90],
+  [{ side_data_list: [{ rotation: -0 }] }, 0],
+  [undefined, 0],
 ])('FFprobe saying %j is a turn by %i', (probed, degrees) => {
   expect(rotationOf(probed)).toBe(degrees);
 });
 
 test.each([
-  ['stream|codec_type=audio|r_frame_rate=0/0|avg_frame_rate=0/0', 0],
-  ['codec_type=video|r_frame_rate=30000/1001|avg_frame_rate=0/0', 29.97],
-  ['codec_type=audio|avg_frame_rate=9/1\r\n\r\ncodec_type=video|avg_frame_rate=24000/1001', 23.98],
-  ['codec_type=video|r_frame_rate=90000/1|avg_frame_rate=50/1', 50],
+  [[{ codec_type: 'audio', r_frame_rate: '0/0', avg_frame_rate: '0/0' }], 0],
+  [[{ codec_type: 'video', r_frame_rate: '30000/1001', avg_frame_rate: '0/0' }], 29.97],
+  [
+    [
+      { codec_type: 'audio', avg_frame_rate: '9/1' },
+      { codec_type: 'video', avg_frame_rate: '24000/1001' },
+    ],
+    23.98,
+  ],
+  [[{ codec_type: 'video', r_frame_rate: '90000/1', avg_frame_rate: '50/1' }], 50],
 ])('FFprobe saying %j is %f frames a second', (probed, rate) => {
   expect(frameRateOf(probed)).toBe(rate);
 });

@@ -1,56 +1,48 @@
 import { basename } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Feature } from '../channels.ts';
-import { getFFmpegPaths } from '../tools/ffmpeg.ts';
-import { runOnMedia } from '../tools/run-on-media.ts';
+import { PICTURE, type ProbedStream, probeMedia } from '../tools/probe-media.ts';
 import { createSlots } from '../tools/slots.ts';
 import { probeInCameraSlow } from './in-camera-slow.ts';
 
-const FRAME_RATE_MS = 30_000;
 const SLOW_MOTION_MS = 5000;
 const AT_ONCE = 8;
 
-/** What FFprobe says of a file; nothing when it cannot. */
-const ffprobe = async (args: string[], path: string, timeoutMs?: number): Promise<string> => {
-  try {
-    const run = await runOnMedia(getFFmpegPaths().ffprobe, ['-v', 'error', ...args, path], {
-      timeoutMs,
-    });
-    return run.timedOut ? '' : run.output.toString('utf8');
-  } catch {
-    return '';
-  }
-};
-
 /** Whole degrees from 0 to 359. The older tag turns the other way than the display matrix. */
-export const rotationOf = (probed: string): number => {
-  const tag = /TAG:rotate=(-?\d+)/.exec(probed)?.[1];
-  const matrix = /^rotation=(-?\d+(?:\.\d+)?)/m.exec(probed)?.[1];
-  const degrees = tag === undefined ? -Number(matrix ?? 0) : Number(tag);
+export const rotationOf = ({ tags, side_data_list: sides = [] }: ProbedStream = {}): number => {
+  const matrix = sides.find(({ rotation }) => rotation !== undefined)?.rotation ?? 0;
+  const degrees = tags?.rotate === undefined ? -matrix : Number.parseInt(tags.rotate, 10) || 0;
   return ((Math.round(degrees) % 360) + 360) % 360;
 };
 
 /** Frames a second, 0 when unknown. */
-export const frameRateOf = (probed: string): number => {
-  const video = probed.split(/\r?\n/).find((line) => line.includes('codec_type=video')) ?? '';
-  const rate = (name: string): number => {
-    const [, frames, seconds] = new RegExp(`${name}=(\\d+)/(\\d+)`).exec(video) ?? [];
+export const frameRateOf = (streams: ProbedStream[]): number => {
+  const video = streams.find(({ codec_type: type }) => type === 'video');
+  const rate = (told = ''): number => {
+    const [frames, seconds] = told.split('/').map(Number);
     return Number(seconds) > 0 ? Number(frames) / Number(seconds) : 0;
   };
-  return Math.round((rate('avg_frame_rate') || rate('r_frame_rate')) * 100) / 100;
+  return Math.round((rate(video?.avg_frame_rate) || rate(video?.r_frame_rate)) * 100) / 100;
+};
+
+/** No streams when a file cannot be read, or not in time. */
+const streamsOf = async (path: string, selection: string[]): Promise<ProbedStream[]> => {
+  try {
+    return (await probeMedia(path, selection)).streams;
+  } catch {
+    return [];
+  }
 };
 
 const probeRotation = async (path: string): Promise<number> => {
   const entries = 'stream_side_data=rotation:stream_tags=rotate';
-  const args = ['-select_streams', 'v:0', '-show_entries', entries];
-  return rotationOf(await ffprobe([...args, '-of', 'default=noprint_wrappers=1'], path));
+  const [picture] = await streamsOf(path, [...PICTURE, '-show_entries', entries]);
+  return rotationOf(picture);
 };
 
 const probeFrameRate = async (path: string): Promise<number> => {
   const entries = 'stream=codec_type,avg_frame_rate,r_frame_rate';
-  return frameRateOf(
-    await ffprobe(['-show_entries', entries, '-of', 'compact'], path, FRAME_RATE_MS),
-  );
+  return frameRateOf(await streamsOf(path, ['-show_entries', entries]));
 };
 
 const withinPatience = (slow: Promise<boolean>): Promise<boolean> =>

@@ -125,7 +125,12 @@ export const prepareProxy = async (
     }
 
     const bytes = await publishFile(proxyPath, async (work) => {
-      await encodeProxy(source.path, work, sendProgress);
+      await encodeProxy({
+        source: source.path,
+        target: work,
+        seconds: source.duration,
+        onProgress: (fraction) => sendProgress(fraction * source.duration),
+      });
       const { size } = await stat(work);
       if (size < SMALLEST_PROXY) throw unreadable('Prepared proxy is empty');
       await validateProxy(work, source);

@@ -20,29 +20,31 @@ const standIn = (script: string): void => {
   vi.stubEnv('PATH', `${folder}${delimiter}${process.env.PATH}`);
 };
 
+const clip = { source: '/clip.mov', target: '/proxy.mp4', seconds: 3 };
+
 test('an FFmpeg that can drop the rotation does all in one run', async () => {
-  standIn(`echo "$@" > "${folder}/arguments"; printf 'out_time_us=-5\\nout_time_ms=15'
-    sleep 0.1; printf '00000\\r\\nout_time_us=N/A\\n'`);
-  const seconds: number[] = [];
-  await encodeProxy('/clip.mov', '/proxy.mp4', (at) => seconds.push(at));
-  expect(seconds).toEqual([1.5]);
-  expect(readFileSync(join(folder, 'arguments'), 'utf8')).toBe(
-    '-y -nostats -stats_period 0.25 -progress pipe:1 -display_rotation 0 -i /clip.mov ' +
-      '-vf scale=-2:480 -c:v libx264 -preset veryfast -crf 26 ' +
+  standIn(`echo "$@" > "${folder}/arguments"; echo out_time_us=1500000`);
+  const heard: number[] = [];
+  await encodeProxy({ ...clip, onProgress: (fraction) => heard.push(fraction) });
+  expect(heard).toEqual([0.5]);
+  const args = readFileSync(join(folder, 'arguments'), 'utf8');
+  expect(args.replace(/-format_whitelist \S+ /, '')).toBe(
+    '-y -hide_banner -nostats -v error -stats_period 0.25 -progress pipe:1 ' +
+      '-display_rotation 0 -i /clip.mov -vf scale=-2:480 -c:v libx264 -preset veryfast -crf 26 ' +
       '-ac 1 -c:a aac -b:a 64k -movflags +faststart -f mp4 /proxy.mp4\n',
   );
 });
 
 test('an encode that repeats the same time is stopped', async () => {
   standIn('while :; do echo out_time_us=1000; sleep 0.05; done');
-  const encode = encodeProxy('/clip.mov', '/proxy.mp4', () => {}, 300);
+  const encode = encodeProxy({ ...clip, stallMs: 300 });
   await expect(encode).rejects.toThrow('Footage preparation stopped progressing');
   await vi.waitFor(() => expect(childProcesses.size).toBe(0));
 });
 
 test('a failed encode says why', async () => {
   standIn('echo "disk full" >&2; exit 3');
-  await expect(encodeProxy('/a', '/b', () => {})).rejects.toThrow('disk full');
+  await expect(encodeProxy(clip)).rejects.toThrow('disk full');
   standIn('exit 3');
-  await expect(encodeProxy('/a', '/b', () => {})).rejects.toThrow('ffmpeg exit 3');
+  await expect(encodeProxy(clip)).rejects.toThrow('ffmpeg exit 3');
 });

@@ -1,19 +1,21 @@
 import { existsSync } from 'node:fs';
 import { readFile, writeFile } from 'node:fs/promises';
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
 import type { FilmstripMeta } from '../../common/bridge/media.ts';
 import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { publishFile } from '../files/publish.ts';
-import { getFFmpegPaths } from '../tools/ffmpeg.ts';
-import { runOnMedia } from '../tools/run-on-media.ts';
-import { runProgram } from '../tools/run-program.ts';
+import { PICTURE, probeMedia } from '../tools/probe-media.ts';
+import { runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { enqueueFilmstrip, FILMSTRIP_QUALITY, FILMSTRIP_THUMB_W } from './picture-jobs.ts';
 import { probeMediaDurationSeconds } from './probe-duration.ts';
 import { filmstripCachePath, thumbnailCacheOf } from './thumbnail-cache.ts';
 
 const PROBE_TIMEOUT_MS = 5000;
 const UNKNOWN_DURATION = 10;
+/** A sheet needs the whole film decoded, which an old computer does no faster than it plays. */
+const USUAL_BUILD_MS = 90_000;
+const BUILD_MS_PER_SECOND = 2000;
 /** So many tiles side by side keep the sheet within what a JPEG and a page can hold. */
 const MAX_COLUMNS = 100;
 
@@ -42,13 +44,9 @@ const readMeta = async (file: string): Promise<FilmstripMeta | null> => {
 };
 
 const measure = async (picture: string): Promise<{ width: number; height: number } | null> => {
-  const entries = ['-select_streams', 'v:0', '-show_entries', 'stream=width,height'];
-  const probe = await runProgram(
-    getFFmpegPaths().ffprobe,
-    ['-v', 'error', ...entries, '-of', 'csv=p=0', picture],
-    { timeoutMs: PROBE_TIMEOUT_MS },
-  );
-  const [width = 0, height = 0] = probe.output.toString('utf8').split(',').map(Number);
+  const selection = [...PICTURE, '-show_entries', 'stream=width,height'];
+  const { streams } = await probeMedia(picture, selection, { timeoutMs: PROBE_TIMEOUT_MS });
+  const { width = 0, height = 0 } = streams[0] ?? {};
   return width > 0 && height > 0 ? { width, height } : null;
 };
 
@@ -65,16 +63,11 @@ export const filmstripChannels: Feature = (app) => {
     const { rate, frameCount, cols, rows } = planSheet(duration);
     const filter = `fps=${rate},scale=${FILMSTRIP_THUMB_W}:-1,tile=${cols}x${rows}`;
     const size = await publishFile(spritePath, async (work) => {
-      const args = ['-y', '-i', resolve(filePath), '-vf', filter];
-      const run = await runOnMedia(getFFmpegPaths().ffmpeg, [
-        ...args,
-        '-frames:v',
-        '1',
-        '-q:v',
-        FILMSTRIP_QUALITY,
-        work,
-      ]);
-      if (run.code !== 0) throw new Error('ffmpeg filmstrip failed');
+      await runFFmpeg({
+        inputs: [{ file: filePath }],
+        output: ['-vf', filter, '-frames:v', '1', '-q:v', FILMSTRIP_QUALITY, work],
+        timeoutMs: USUAL_BUILD_MS + duration * BUILD_MS_PER_SECOND,
+      });
       return measure(work);
     });
     const thumbHeight = size ? Math.round(size.height / rows) : 180;

@@ -1,19 +1,22 @@
 import { existsSync } from 'node:fs';
 import { parseLeadingSilence } from '../renders/song-start-policy.ts';
-import { getFFmpegPaths } from '../tools/ffmpeg.ts';
-import { runOnMedia } from '../tools/run-on-media.ts';
+import { runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { isServeSafePath } from './serve-safe.ts';
+
+const SCAN_MS = 60_000;
 
 /** How long a song stays inaudible at its start; the threshold is so low that a fade-in survives. */
 export const detectSongLeadingSilence = async (song: string): Promise<number> => {
   if (!isServeSafePath(song) || !existsSync(song)) return 0;
-  const filter = 'silencedetect=noise=-90dB:d=0.12';
-  const args = ['-hide_banner', '-nostats', '-i', song, '-vn', '-sn', '-af', filter];
   try {
-    const run = await runOnMedia(getFFmpegPaths().ffmpeg, [...args, '-f', 'null', '-'], {
+    const { log } = await runFFmpeg({
+      inputs: [{ file: song }],
+      output: ['-vn', '-sn', '-af', 'silencedetect=noise=-90dB:d=0.12', '-f', 'null', '-'],
+      verbose: true,
       keptErrors: 16_000,
+      timeoutMs: SCAN_MS,
     });
-    return run.code === 0 ? parseLeadingSilence(run.errors) : 0;
+    return parseLeadingSilence(log);
   } catch {
     return 0;
   }

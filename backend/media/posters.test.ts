@@ -16,7 +16,7 @@ import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
 import { makeMedia, video } from '../../tests/support/media.ts';
-import { withScriptedFFmpeg } from '../../tests/support/scripted-ffmpeg.ts';
+import { FAILS_WITHOUT_FRAMES, withScriptedFFmpeg } from '../../tests/support/scripted-ffmpeg.ts';
 import { childProcesses, killAllChildren } from '../tools/children.ts';
 import type { NativeAddon } from './native-addon.ts';
 import { posterChannels } from './posters.ts';
@@ -114,6 +114,11 @@ test('a dark moment is made again, as the best that there is', async () => {
   const first = statSync(path).ino;
   expect(await poster(dark, 1)).toBe(path);
   expect(statSync(path).ino).not.toBe(first);
+});
+
+test('a dark moment before the end keeps its frame when there is none behind it', async () => {
+  const made = await withScriptedFFmpeg(folder, FAILS_WITHOUT_FRAMES, () => poster(dark, 2.6));
+  expect(statSync(made ?? '').size).toBeGreaterThan(0);
 });
 
 test('an address is never taken for a file', async () => {

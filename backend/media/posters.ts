@@ -5,8 +5,8 @@ import type { Application } from '../application.ts';
 import type { Handlers } from '../channels.ts';
 import { publishFile, workPath } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
-import { explicitRotationFilter, getFFmpegPaths } from '../tools/ffmpeg.ts';
-import { runOnMedia } from '../tools/run-on-media.ts';
+import { explicitRotationFilter } from '../tools/ffmpeg.ts';
+import { grabFrame } from './grab-frame.ts';
 import { type NativeAddon, nativeAddon } from './native-addon.ts';
 import { enqueueFilmstrip, FILMSTRIP_QUALITY, FILMSTRIP_THUMB_W } from './picture-jobs.ts';
 import { filmstripCachePath, thumbnailCacheOf } from './thumbnail-cache.ts';
@@ -28,24 +28,21 @@ const isMade = async (poster: string): Promise<boolean> =>
 const timesToTry = (at: number | undefined): (number | null)[] =>
   at && at > 0 ? [at, Math.max(0, at - 0.6), at + 0.6] : [null];
 
-const grabFrame = async (
+/** Leaves the last whole frame that was found at `poster`, and nothing when there was none. */
+const drawPoster = async (
   { filePath, at, rotation = null }: PosterRequest,
-  output: string,
+  poster: string,
 ): Promise<void> => {
   const turned = rotation !== null;
   const filter = `${turned ? explicitRotationFilter(rotation) : ''}scale=${FILMSTRIP_THUMB_W}:-1`;
+  const output = ['-vf', filter, '-frames:v', '1', '-q:v', FILMSTRIP_QUALITY];
   for (const time of timesToTry(at)) {
-    const args = [
-      '-y',
+    const entry = [
       ...(turned ? ['-noautorotate'] : []),
       ...(time === null ? [] : ['-ss', time.toFixed(6)]),
-      ...['-i', resolve(filePath), '-vf', filter],
-      ...['-frames:v', '1', '-q:v', FILMSTRIP_QUALITY, output],
     ];
-    const run = await runOnMedia(getFFmpegPaths().ffmpeg, args);
-    // What a failed run leaves behind is half a picture.
-    if (run.code !== 0) await rm(output, { force: true });
-    else if ((await sizeOf(output)) >= NEAR_BLACK_BYTES) return;
+    const isDrawn = await grabFrame({ film: filePath, entry, output }, poster);
+    if (isDrawn && (await sizeOf(poster)) >= NEAR_BLACK_BYTES) return;
   }
 };
 
@@ -83,7 +80,7 @@ export const posterChannels = (
     const isPlainStart = basename(poster) === START && (request.rotation ?? null) === null;
     if (isPlainStart && (await extractNatively(request.filePath, poster))) return;
     await publishFile(poster, async (work) => {
-      await grabFrame(request, work);
+      await drawPoster(request, work);
       if (!(await sizeOf(work))) throw new Error('No frame could be read');
     });
   };

@@ -1,35 +1,4 @@
-import { resolve } from 'node:path';
-import { getFFmpegPaths } from '../tools/ffmpeg.ts';
-import { runOnMedia } from '../tools/run-on-media.ts';
-
-interface ProbedStream {
-  codec_type?: string;
-  duration?: string;
-  nb_frames?: string;
-  avg_frame_rate?: string;
-}
-
-interface ProbedMedia {
-  streams?: ProbedStream[];
-  format?: { duration?: string };
-}
-
-/** FFprobe's choice of the first picture track. */
-export const PICTURE = ['-select_streams', 'v:0'];
-
-/** What FFprobe tells of a file; rejects when it tells nothing. */
-export const probeMedia = async (
-  path: string,
-  selection: string[],
-  timeoutMs: number,
-): Promise<ProbedMedia> => {
-  const { output } = await runOnMedia(
-    getFFmpegPaths().ffprobe,
-    ['-v', 'error', ...selection, '-of', 'json', resolve(path)],
-    { timeoutMs },
-  );
-  return JSON.parse(output.toString('utf8'));
-};
+import { PICTURE, type ProbedStream, probeMedia } from '../tools/probe-media.ts';
 
 const positive = (value: unknown): number => {
   const number = Number(value);
@@ -57,9 +26,9 @@ export const probeMediaDurationSeconds = async (
     ? [...PICTURE, '-show_entries', 'stream=duration,nb_frames,avg_frame_rate:format=duration']
     : ['-show_entries', 'format=duration'];
   try {
-    const { streams, format } = await probeMedia(path, selection, timeoutMs);
-    const stream = videoOnly && streams?.[0];
-    return (stream && streamDuration(stream)) || positive(format?.duration);
+    const { streams, format } = await probeMedia(path, selection, { timeoutMs });
+    const stream = videoOnly && streams[0];
+    return (stream && streamDuration(stream)) || positive(format.duration);
   } catch {
     return 0;
   }

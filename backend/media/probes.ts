@@ -3,9 +3,10 @@ import { stat } from 'node:fs/promises';
 import { setImmediate } from 'node:timers/promises';
 import type { CeremonyFile } from '../../common/bridge/media.ts';
 import type { Feature } from '../channels.ts';
+import { PICTURE, probeMedia } from '../tools/probe-media.ts';
 import { createSlots } from '../tools/slots.ts';
 import { readMp4CreationTime, readMp4Duration } from './mp4-header.ts';
-import { PICTURE, probeMedia, probeMediaDurationSeconds } from './probe-duration.ts';
+import { probeMediaDurationSeconds } from './probe-duration.ts';
 import { extensionOf, isFootageName } from './serve-safe.ts';
 import { forgetOlderPictures, thumbnailCacheOf } from './thumbnail-cache.ts';
 
@@ -70,9 +71,10 @@ export const probePlayableVideo = async (path: string): Promise<boolean> => {
   if (!isFootageName(path) || !existsSync(path)) return false;
   try {
     const entries = ['-show_entries', 'stream=codec_type,duration:format=duration'];
-    const { streams, format } = await probeMedia(path, [...PICTURE, ...entries], 10_000);
-    const picture = streams?.find((stream) => stream.codec_type === 'video');
-    const duration = Number(format?.duration ?? picture?.duration);
+    const selection = [...PICTURE, ...entries];
+    const { streams, format } = await probeMedia(path, selection, { timeoutMs: 10_000 });
+    const picture = streams.find((stream) => stream.codec_type === 'video');
+    const duration = Number(format.duration ?? picture?.duration);
     return picture !== undefined && Number.isFinite(duration) && duration > 0;
   } catch {
     return false;

@@ -7,14 +7,15 @@ import type { Feature } from '../channels.ts';
 import { publishFile, withWorkFile } from '../files/publish.ts';
 import { relinkProjectMedia } from '../projects/project-media-relink.ts';
 import type { Run } from '../run.ts';
-import { getFFmpegPaths } from '../tools/ffmpeg.ts';
-import { runOnMedia } from '../tools/run-on-media.ts';
+import { runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { runProgram } from '../tools/run-program.ts';
 import { detectSongLeadingSilence } from './leading-silence.ts';
 import { isServeSafePath } from './serve-safe.ts';
 import { parseAudioWaveformData, peaksOf, type Waveform, waveformOf } from './waveform-data.ts';
 
 const POINTS_PER_SECOND = 1024;
+const STALL_MS = 60_000;
+const DRAW_MS = 120_000;
 
 /** A count that a page asked for, within what is sensible. */
 const countOf = (asked: unknown, usual: number, least: number, most: number): number =>
@@ -23,10 +24,8 @@ const countOf = (asked: unknown, usual: number, least: number, most: number): nu
 /** By way of a file: FFmpeg would have to wait for whoever reads its samples from a pipe. */
 const decode = (song: string, rate: number): Promise<Int16Array> =>
   withWorkFile(join(tmpdir(), `${randomUUID()}.s16le`), async (work) => {
-    const format = ['-ac', '1', '-ar', String(rate), '-f', 's16le'];
-    const args = ['-v', 'error', '-i', song, ...format, work];
-    const run = await runOnMedia(getFFmpegPaths().ffmpeg, args);
-    if (run.code !== 0) throw new Error('ffmpeg waveform decode failed');
+    const output = ['-ac', '1', '-ar', String(rate), '-f', 's16le', work];
+    await runFFmpeg({ inputs: [{ file: song }], output, stallMs: STALL_MS });
     const { buffer, byteOffset, length } = await readFile(work);
     return new Int16Array(buffer, byteOffset, Math.floor(length / 2));
   });
@@ -112,14 +111,8 @@ export const waveformChannels: Feature = (app) => {
   const drawWithTool = (song: string, file: string): Promise<Waveform> =>
     publishFile(file, async (work) => {
       const scale = ['--pixels-per-second', String(POINTS_PER_SECOND), '-b', '8'];
-      const run = await runProgram(audioWaveformExecutable(app), [
-        '-q',
-        '-i',
-        song,
-        '-o',
-        work,
-        ...scale,
-      ]);
+      const args = ['-q', '-i', song, '-o', work, ...scale];
+      const run = await runProgram(audioWaveformExecutable(app), args, { timeoutMs: DRAW_MS });
       if (run.code !== 0)
         throw new Error(run.errors.slice(-4000) || `audiowaveform exit ${run.code}`);
       return parseAudioWaveformData(await readFile(work));

@@ -2,8 +2,8 @@ import { stat } from 'node:fs/promises';
 import { isAbsolute } from 'node:path';
 import type { SongEndingFacts } from '../../common/bridge/renders.ts';
 import type { Feature } from '../channels.ts';
-import { getFFmpegPaths } from '../tools/ffmpeg.ts';
-import { runOnMedia } from '../tools/run-on-media.ts';
+import { MediaToolError } from '../tools/media-tool-error.ts';
+import { runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { silenceEvents } from '../tools/silence-log.ts';
 import { parseTrailingSilence } from './song-end-policy.ts';
 
@@ -15,21 +15,17 @@ const ENDING = 'silencedetect=noise=-55dB:d=0.45';
 /** As floating point, 16-bit sound can fall below so strict a threshold. */
 const JOINS = 'aformat=sample_fmts=flt,silencedetect=noise=-100dB:d=0.2';
 
-const scan = async (
-  ffmpeg: string,
-  file: string,
-  duration: number,
-  filter: string,
-): Promise<string> => {
-  const song = ['-nostdin', '-v', 'info', '-i', file, '-t', String(duration), '-vn'];
-  const { code, errors, timedOut } = await runOnMedia(
-    ffmpeg,
-    [...song, '-af', filter, '-f', 'null', '-'],
-    { timeoutMs: SCAN_MS, keptErrors: KEPT_LOG },
-  );
-  if (timedOut) throw new Error('Song ending analysis timed out');
-  if (code !== 0) throw new Error('Could not read the song ending');
-  return errors;
+const scan = async (file: string, duration: number, filter: string): Promise<string> => {
+  const output = ['-t', String(duration), '-vn', '-af', filter, '-f', 'null', '-'];
+  const limits = { timeoutMs: SCAN_MS, keptErrors: KEPT_LOG };
+  try {
+    const { log } = await runFFmpeg({ inputs: [{ file }], output, verbose: true, ...limits });
+    return log;
+  } catch (error) {
+    if (!(error instanceof MediaToolError)) throw error;
+    if (error.isLate) throw new Error('Song ending analysis timed out');
+    throw new Error('Could not read the song ending');
+  }
 };
 
 const closedSilences = (log: string, duration: number): SongEndingFacts['silenceRanges'] => {
@@ -46,13 +42,9 @@ const closedSilences = (log: string, duration: number): SongEndingFacts['silence
   return ranges;
 };
 
-const analyse = async (
-  file: string,
-  duration: number,
-  ffmpeg: string,
-): Promise<SongEndingFacts> => {
-  const ending = await scan(ffmpeg, file, duration, ENDING);
-  const joins = await scan(ffmpeg, file, duration, JOINS);
+const analyse = async (file: string, duration: number): Promise<SongEndingFacts> => {
+  const ending = await scan(file, duration, ENDING);
+  const joins = await scan(file, duration, JOINS);
   return {
     trailingSilence: parseTrailingSilence(ending, duration),
     silenceRanges: closedSilences(joins, duration),
@@ -65,7 +57,6 @@ const analyses = new Map<string, Promise<SongEndingFacts>>();
 export const detectSongEnding = async (
   file: string,
   duration: number,
-  ffmpeg: string,
 ): Promise<SongEndingFacts> => {
   const { size, mtimeMs } = await stat(file);
   if (!Number.isFinite(duration) || duration <= 0) throw new Error('Invalid song duration');
@@ -74,7 +65,7 @@ export const detectSongEnding = async (
   if (known) return known;
   const [oldest] = analyses.keys();
   if (oldest !== undefined && analyses.size >= REMEMBERED) analyses.delete(oldest);
-  const analysis = analyse(file, duration, ffmpeg);
+  const analysis = analyse(file, duration);
   analyses.set(key, analysis);
   try {
     return await analysis;
@@ -88,6 +79,6 @@ export const songEndingChannels: Feature = () => ({
   'song-ending-analysis': async (_caller, { songPath, duration }) => {
     if (typeof songPath !== 'string' || !isAbsolute(songPath))
       throw new Error('Choose a song first');
-    return detectSongEnding(songPath, Number(duration), getFFmpegPaths().ffmpeg);
+    return detectSongEnding(songPath, Number(duration));
   },
 });

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ReelManifestRow, SoundReel } from '../../common/bridge/scans.ts';
-import { runProgram } from '../tools/run-program.ts';
+import { probeMedia } from '../tools/probe-media.ts';
 import { createSlots } from '../tools/slots.ts';
 import { reelManifest } from './reel-manifest.ts';
 import { runJobs } from './run-jobs.ts';
@@ -12,18 +12,15 @@ export interface DocumentaryTimingLayout {
 }
 
 const PROBES_AT_ONCE = 4;
-const MOST_OUTPUT = 64 * 1024 * 1024;
+const MEASURE_MS = 120_000;
 
-const exactDuration = async (ffprobe: string, segment: string): Promise<number> => {
-  const packets = ['-select_streams', 'a:0', '-show_packets', '-show_entries'];
-  const { code, output, errors } = await runProgram(
-    ffprobe,
-    ['-v', 'error', ...packets, 'packet=duration_time', '-of', 'json', segment],
-    { maxOutput: MOST_OUTPUT },
-  );
-  if (code !== 0) throw new Error(errors || 'The sound could not be measured');
-  const measured = JSON.parse(output.toString()) as { packets: { duration_time: string }[] };
-  return measured.packets.reduce((sum, packet) => sum + Number(packet.duration_time), 0);
+const exactDuration = async (segment: string): Promise<number> => {
+  const selection = ['-select_streams', 'a:0', '-show_packets'];
+  const entries = ['-show_entries', 'packet=duration_time'];
+  const { packets } = await probeMedia(segment, [...selection, ...entries], {
+    timeoutMs: MEASURE_MS,
+  });
+  return packets.reduce((sum, packet) => sum + Number(packet.duration_time), 0);
 };
 
 const readJson = async <T>(file: string): Promise<T> => JSON.parse(await readFile(file, 'utf8'));
@@ -31,7 +28,6 @@ const readJson = async <T>(file: string): Promise<T> => JSON.parse(await readFil
 export const documentaryTimingLayout = async (
   root: string,
   signature: string,
-  ffprobe: string,
 ): Promise<DocumentaryTimingLayout> => {
   const reels = await readJson<SoundReel[]>(join(root, `${signature}.reels.json`));
   const sources = new Map<string, ReelManifestRow>();
@@ -43,7 +39,7 @@ export const documentaryTimingLayout = async (
     rows.map(
       ({ fingerprint }) =>
         () =>
-          exactDuration(ffprobe, join(root, 'segments', `${fingerprint}.mp3`)),
+          exactDuration(join(root, 'segments', `${fingerprint}.mp3`)),
     ),
   );
 

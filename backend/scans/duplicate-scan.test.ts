@@ -4,6 +4,7 @@ import { basename, join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
 import { makeMedia, tone, video } from '../../tests/support/media.ts';
+import { FAILS_WITHOUT_FRAMES, withScriptedFFmpeg } from '../../tests/support/scripted-ffmpeg.ts';
 import { extractFrames } from './dup-frame-cache.ts';
 import { duplicateScanChannels } from './duplicate-scan.ts';
 
@@ -80,8 +81,12 @@ test('stills show their moments, and a second scan starts no program', async () 
   expect(second.thumbs[2]).toEqual(first.thumbs[1]);
 }, 60_000);
 
-test('where the picture has ended its last frame stands for it', async () => {
-  const { thumbs } = await scan(await makeMedia(folder, 'ended.mkv', ...tone(3), ...video(1)));
+test.each([
+  ['ends well', '"$FFMPEG" "$@"'],
+  ['fails', FAILS_WITHOUT_FRAMES],
+])('where the picture has ended its last frame stands for it: FFmpeg %s', async (how, script) => {
+  const film = await makeMedia(folder, `${how}.mkv`, ...tone(3), ...video(1));
+  const { thumbs } = await withScriptedFFmpeg(folder, script, () => scan(film));
   expect(thumbs[1]).toHaveLength(3);
 });
 

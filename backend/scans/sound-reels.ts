@@ -1,12 +1,8 @@
 import { existsSync } from 'node:fs';
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import type {
-  SoundReel,
-  SoundReelSet,
-  SoundSource,
-  SourceStamp,
-} from '../../common/bridge/scans.ts';
+import type { SoundReel, SoundReelSet, SoundSource } from '../../common/bridge/scans.ts';
+import type { SourceStamp } from '../../common/films/sound-map.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { sizeOf } from '../files/size-of.ts';
 import { concatEntry } from '../tools/concat-list.ts';
@@ -42,7 +38,7 @@ const segmentOf = async (row: SoundRow, folder: string): Promise<Segment | null>
   const file = join(folder, `${row.fingerprint}.mp3`);
   if (!(await sizeOf(file))) {
     const output = ['-map', '0:a:0?', ...MP3];
-    const failure = await encodeSound({ source: row.path, output, target: file });
+    const failure = await encodeSound({ input: { file: row.path }, output, target: file });
     if (failure !== null) return null;
   }
   const duration = await measureSound(file);
@@ -78,13 +74,14 @@ const cutReels = async (base: string, segments: Segment[]): Promise<SoundReel[]>
   });
   const count = Math.min(MOST_REELS, Math.max(1, Math.ceil(total)));
   const length = total / count;
-  const source = `${base}.full.mp3`;
+  const joined = `${base}.full.mp3`;
   const cut = async (index: number): Promise<SoundReel> => {
     const start = index * length;
     const end = index === count - 1 ? total : start + length;
     const reelPath = `${base}.part-${String(index + 1).padStart(2, '0')}.mp3`;
-    const input = ['-ss', start.toFixed(6), '-t', (end - start).toFixed(6)];
-    const failure = await encodeSound({ source, input, output: MP3, target: reelPath });
+    const options = ['-ss', start.toFixed(6), '-t', (end - start).toFixed(6)];
+    const input = { file: joined, options };
+    const failure = await encodeSound({ input, output: MP3, target: reelPath });
     if (failure !== null) throw new Error(failure || 'audio reel split failed');
     const manifest = reelManifest(sounds, start, end);
     return { index, reelPath, size: await sizeOf(reelPath), manifest };
@@ -101,11 +98,10 @@ const joinSounds = async (root: string, rows: SoundRow[], base: string): Promise
   const found = await runJobs(createSlots(SEGMENTS_AT_ONCE), jobs);
   const segments = found.filter((segment) => segment !== null);
   if (segments.length === 0) return [];
-  const source = `${base}.concat.txt`;
-  await writeFile(source, segments.map(({ file }) => concatEntry(file)).join('\n'));
-  const input = ['-f', 'concat', '-safe', '0'];
+  const concatList = `${base}.concat.txt`;
+  await writeFile(concatList, segments.map(({ file }) => concatEntry(file)).join('\n'));
   const target = `${base}.full.mp3`;
-  const failure = await encodeSound({ source, input, output: ['-c', 'copy'], target });
+  const failure = await encodeSound({ input: { concatList }, output: ['-c', 'copy'], target });
   if (failure !== null) throw new Error(failure || 'audio reel failed');
   return segments;
 };

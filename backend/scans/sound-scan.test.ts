@@ -76,23 +76,26 @@ test('only sources that were heard through count as silent', async () => {
   expect(await prepare(join(folder, 'gone.wav'))).toEqual({ ok: false, error: 'no files' });
 });
 
+/** Finds the source and the file to write among FFmpeg's arguments. */
+const FILES = 'for each; do [ "$last" = -i ] && source=$each; last=$each; done;';
+
 test.each([
-  ['a killed encode', 'for last; do :; done; echo half > "$last"; kill -9 $$', 'interrupted'],
-  ['a drive that goes away', 'mv "$7" "$7.away"; exec "$FFMPEG" "$@"', 'Connect the drive'],
+  ['a killed encode', 'echo half > "$last"; kill -9 $$', 'interrupted'],
+  [
+    'a drive that goes away',
+    'mv "$source" "$source.away"; exec "$FFMPEG" "$@"',
+    'Connect the drive',
+  ],
   [
     'a drive that goes away unnoticed',
-    '"$FFMPEG" "$@"; mv "$7" "$7.away"',
+    '"$FFMPEG" "$@"; mv "$source" "$source.away"',
     'Connect the drive with the original files.',
   ],
-  [
-    'a full disk',
-    'for last; do :; done; echo half > "$last"; echo "x: No space left on device" >&2',
-    'disk space',
-  ],
+  ['a full disk', 'echo half > "$last"; echo "x: No space left on device" >&2', 'disk space'],
 ])('%s is neither silence nor sound', async (name, script, error) => {
   const path = join(folder, `${name}.wav`);
   copyFileSync(short, path);
-  const failed = await withScriptedFFmpeg(folder, script, () => prepare(path));
+  const failed = await withScriptedFFmpeg(folder, FILES + script, () => prepare(path));
   expect(failed).toEqual({ ok: false, error: expect.stringContaining(error) });
   if (error.startsWith('Connect')) renameSync(`${path}.away`, path);
   const [reel] = reelsOf(await prepare(path));

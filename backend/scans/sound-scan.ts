@@ -2,7 +2,6 @@ import { join } from 'node:path';
 import { isRecord } from '../../common/record.ts';
 import type { Feature } from '../channels.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
-import { getFFmpegPaths } from '../tools/ffmpeg.ts';
 import { readCompletedAudioMap } from './audio-map-cache.ts';
 import { documentaryTimingLayout } from './documentary-timing.ts';
 import { prepareSoundReels } from './sound-reels.ts';
@@ -29,7 +28,7 @@ export const soundScanChannels: Feature = ({ folders }) => {
       atomicWrite(path, content);
       if (isCompletedMap(content, signature)) {
         try {
-          const layout = await documentaryTimingLayout(root, signature, getFFmpegPaths().ffprobe);
+          const layout = await documentaryTimingLayout(root, signature);
           atomicWrite(`${path}.documentary-layout.json`, JSON.stringify(layout));
         } catch (error) {
           console.warn('[documentary] timing view unavailable', (error as Error).message);

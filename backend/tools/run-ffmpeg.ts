@@ -28,12 +28,22 @@ export interface FFmpegResult {
   log: string;
 }
 
-const PROGRESS = ['-stats_period', '0.25', '-progress', 'pipe:1'];
-
 /** Calls `onStall` unless `rose` is called again in time. */
 const watchFor = (stallMs: number | undefined, onStall: () => void) => {
   const timer = stallMs ? setTimeout(onStall, stallMs) : undefined;
   return { rose: () => timer?.refresh(), end: () => clearTimeout(timer) };
+};
+
+/** What follows the program's name when it does so by hand. */
+export const ffmpegArguments = async (run: FFmpegRun): Promise<string[]> => {
+  const isHeard = run.onProgress || run.stallMs;
+  const inputs = await Promise.all(run.inputs.map(inputArguments));
+  return [
+    ...['-y', '-hide_banner', '-nostats', '-v', run.verbose ? 'info' : 'error'],
+    ...(isHeard ? ['-stats_period', '0.25', '-progress', 'pipe:1'] : []),
+    ...inputs.flat(),
+    ...run.output,
+  ];
 };
 
 /**
@@ -42,7 +52,7 @@ const watchFor = (stallMs: number | undefined, onStall: () => void) => {
  */
 export const runFFmpeg = async (run: FFmpegRun): Promise<FFmpegResult> => {
   const { seconds = 0, signal, onProgress, stallMs } = run;
-  const inputs = await Promise.all(run.inputs.map(inputArguments));
+  const args = await ffmpegArguments(run);
   signal?.throwIfAborted();
 
   const stalled = new AbortController();
@@ -56,19 +66,13 @@ export const runFFmpeg = async (run: FFmpegRun): Promise<FFmpegResult> => {
       // Reporting never fails a render.
     }
   });
-  const isHeard = Boolean(onProgress || stallMs);
-  const usual = ['-y', '-hide_banner', '-nostats', '-v', run.verbose ? 'info' : 'error'];
   try {
-    const { output, ...ended } = await runProgram(
-      getFFmpegPaths().ffmpeg,
-      [...usual, ...(isHeard ? PROGRESS : []), ...inputs.flat(), ...run.output],
-      {
-        timeoutMs: run.timeoutMs,
-        keptErrors: run.keptErrors,
-        onOutput: isHeard ? hear : run.onOutput,
-        signal: signal ? AbortSignal.any([signal, stalled.signal]) : stalled.signal,
-      },
-    );
+    const { output, ...ended } = await runProgram(getFFmpegPaths().ffmpeg, args, {
+      timeoutMs: run.timeoutMs,
+      keptErrors: run.keptErrors,
+      onOutput: onProgress || stallMs ? hear : run.onOutput,
+      signal: signal ? AbortSignal.any([signal, stalled.signal]) : stalled.signal,
+    });
     signal?.throwIfAborted();
     const timedOut = ended.timedOut || stalled.signal.aborted;
     if (timedOut || ended.code !== 0 || ranOutOfSpace(ended.errors))

@@ -4,7 +4,8 @@ import { copyFileSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'nod
 import { join } from 'node:path';
 import { uploadToPresignedUrl } from '../../backend/cloud/presigned-upload.ts';
 import { proxyChannels } from '../../backend/cloud/proxy-channels.ts';
-import { proxyCommands } from '../../backend/cloud/proxy-encoder.ts';
+import { proxyRuns } from '../../backend/cloud/proxy-encoder.ts';
+import { ffmpegArguments } from '../../backend/tools/run-ffmpeg.ts';
 import { createSlots } from '../../backend/tools/slots.ts';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
 import { makeMedia, tone, video } from '../../tests/support/media.ts';
@@ -70,7 +71,8 @@ const proxies = async (): Promise<Row> => {
   for (const [index, clip] of clips.entries()) {
     copyFileSync(first, clip);
     const target = join(bare, `${index}.mp4`);
-    const commands = await proxyCommands(clip, target, `${target}.between.mp4`);
+    const runs = await proxyRuns(clip, target, `${target}.between.mp4`);
+    const commands = await Promise.all(runs.map(ffmpegArguments));
     const lines = commands.map((args) => ['ffmpeg', ...args].map(quoted).join(' '));
     writeFileSync(join(bare, `${index}.sh`), lines.join(' &&\n'));
   }

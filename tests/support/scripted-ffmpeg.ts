@@ -3,6 +3,9 @@ import { mkdtempSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { vi } from 'vitest';
 
+/** For `withScriptedFFmpeg`: newer versions fail where no frame came. */
+export const FAILS_WITHOUT_FRAMES = '"$FFMPEG" "$@"; for last; do :; done; test -s "$last"';
+
 /** Puts a script in the place of FFmpeg, which it may still start by `"$FFMPEG" "$@"`. */
 export const withScriptedFFmpeg = async <T>(
   folder: string,

@@ -1,0 +1,34 @@
+import { rename } from 'node:fs/promises';
+import { withWorkFile, workPath } from '../files/publish.ts';
+import { sizeOf } from '../files/size-of.ts';
+import { MediaToolError } from '../tools/media-tool-error.ts';
+import { runFFmpeg } from '../tools/run-ffmpeg.ts';
+
+const FRAME_MS = 90_000;
+
+export interface Frame {
+  film: string;
+  /** Options in front of the film: where to enter it. */
+  entry: string[];
+  /** How the picture is drawn. */
+  output: string[];
+}
+
+/**
+ * Draws one frame of a film and tells whether there was one: then the picture is whole, else it
+ * stays as it was. Where no frame comes FFmpeg may fail or not, by its version. Rejects when the
+ * film takes too long to read, as on a drive that went away.
+ */
+export const grabFrame = ({ film, entry, output }: Frame, picture: string): Promise<boolean> =>
+  withWorkFile(workPath(picture), async (work) => {
+    const inputs = [{ file: film, options: entry }];
+    try {
+      await runFFmpeg({ inputs, output: [...output, work], timeoutMs: FRAME_MS });
+    } catch (error) {
+      if (error instanceof MediaToolError && !error.isLate) return false;
+      throw error;
+    }
+    if (!(await sizeOf(work))) return false;
+    await rename(work, picture);
+    return true;
+  });
