@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { rmSync } from 'node:fs';
 import { mkdir, readdir, rename, rm } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
+import { createMemory } from '../../common/memory.ts';
 
 const workFiles = new Set<string>();
 
@@ -44,14 +45,11 @@ const removeWork = async (folder: string): Promise<void> => {
   await Promise.allSettled(left.map((name) => rm(join(folder, name))));
 };
 
-const cleared = new Map<string, Promise<void>>();
+const clearedFolders = createMemory<void>();
 
 /** Before a run's first work in a cache: removes what a killed run left half-made there. */
-export const clearKilledWork = (folder: string): Promise<void> => {
-  const clearing = cleared.get(folder) ?? removeWork(folder);
-  cleared.set(folder, clearing);
-  return clearing;
-};
+export const clearKilledWork = (folder: string): Promise<void> =>
+  clearedFolders(folder, () => removeWork(folder));
 
 /**
  * Makes a file under a work name beside its target and moves it into place once it is whole, so
