@@ -55,6 +55,8 @@ export const feedbackRoutes = (options: FeedbackOptions): Route[] => {
       method: 'POST',
       path: '/jobs/:id/board-usage',
       answer: async ({ account, params, body }) => {
+        // Clients send refused usage again for ever: that of a deleted job is taken and dropped.
+        if (!jobs.records.get(params.id ?? '')) return { ok: true };
         await files.append(logKey(jobs.owned(params.id, account).id, 'usage'), fieldsOf(body));
         return { ok: true };
       },

@@ -128,6 +128,28 @@ test('a record that is damaged, or of an odd job, leaves the list of the others 
   expect([names.includes(unreadable), names.includes(gone)]).toEqual([true, false]);
 });
 
+test('a job whose client went away in the middle of an upload says how to go on', async () => {
+  const [killed, alive, silent] = [await createJob(), await createJob(), await createJob()];
+  const beat = (job: string) => house.call('POST', `/jobs/${job}/upload-heartbeat`, undefined, ada);
+  for (const job of [killed, alive]) await beat(job);
+  await house.restart();
+  const now = performance.now();
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(now + 10 * 60_000);
+  await beat(alive);
+  const jobs: { jobId: string; status: string }[] = (
+    await house.call('GET', '/jobs', undefined, ada)
+  ).data;
+  clock.mockRestore();
+  const statusOf = (job: string) => jobs.find(({ jobId }) => jobId === job)?.status;
+  expect([killed, alive, silent].map(statusOf)).toEqual([
+    'error',
+    'awaiting_upload',
+    'awaiting_upload',
+  ]);
+  const { data } = await house.call('GET', `/jobs/${killed}`, undefined, ada);
+  expect(data.errorMessage).toContain('Generate again');
+});
+
 test('results are read in parts, by an address that nobody can make up', async () => {
   const job = await createJob('a.mp4');
   const results = { status: 'done', results: { selectedClipsUrl: 'abcdefgh' } };
@@ -165,6 +187,15 @@ test('training pairs go to the maintainer alone, until they are taken back', asy
   ]);
   await house.call('DELETE', pair, undefined, ada);
   expect((await list(ada)).data.pairs).toEqual([]);
+});
+
+test('what is told about a deleted job is refused for good, or taken where it would come again', async () => {
+  const job = `/jobs/${await createJob('a.mp4')}`;
+  const tell = async (path: string) => (await house.call('POST', `${job}${path}`, {}, ada)).status;
+  await tell('/board-usage');
+  await house.call('DELETE', job, undefined, ada);
+  expect([await tell('/board-feedback'), await tell('/board-usage')]).toEqual([404, 200]);
+  expect(await readdir(`${house.dataFolder}/jobs`)).not.toContain(job.slice('/jobs/'.length));
 });
 
 test('a test can answer in place of the service, and hold its work', async () => {

@@ -16,6 +16,7 @@ import type { Route } from '../ground/router.ts';
 import { type Collection, newId, openCollection, ownedIn } from '../ground/store.ts';
 import { createTasks } from '../ground/tasks.ts';
 import { createJobList, givenOf } from './job-list.ts';
+import { createUploadLeases } from './upload-leases.ts';
 
 export const JOB_STATUSES = [
   'awaiting_upload',
@@ -51,6 +52,8 @@ export type Job = {
   /** In the order of the creation call; a file is stored under its place in this list. */
   uploads: Upload[];
   skipped: string[];
+  /** Its client gives signs of life while it uploads. */
+  isLeased: boolean;
   progress: number;
   stage: string;
   errorMessage: string;
@@ -65,6 +68,7 @@ const BLANK_JOB: Omit<Job, 'id'> = {
   settings: {},
   uploads: [],
   skipped: [],
+  isLeased: false,
   progress: 0,
   stage: '',
   errorMessage: '',
@@ -173,6 +177,18 @@ export const openJobs = async (
   const view = (job: Job) => ({ ...stateOf(job), ...givenOf(job) });
   const listOf = createJobList(stateOf);
 
+  const leases = createUploadLeases();
+
+  /** A client that was killed in the middle of an upload cannot cancel its job. */
+  const endAbandoned = (): void => {
+    for (const { id, status, isLeased } of records.all())
+      if (status === 'awaiting_upload' && isLeased && leases.hasEnded(id))
+        records.show(id, {
+          status: 'error',
+          errorMessage: 'The upload was interrupted. Generate again to send the rest.',
+        });
+  };
+
   const placeOf = (job: Job, filename: string): number => {
     const place = job.uploads.findIndex((upload) => upload.filename === filename);
     return place >= 0 ? place : refuse(404, 'This job has no such file.');
@@ -206,8 +222,10 @@ export const openJobs = async (
     {
       method: 'GET',
       path: '/jobs',
-      answer: ({ account }) =>
-        listOf(newestFirst(records.all().filter(({ owner }) => owner === account))),
+      answer: ({ account }) => {
+        endAbandoned();
+        return listOf(newestFirst(records.all().filter(({ owner }) => owner === account)));
+      },
     },
     {
       method: 'POST',
@@ -230,7 +248,10 @@ export const openJobs = async (
     {
       method: 'GET',
       path: '/jobs/:id',
-      answer: ({ account, params }) => view(owned(params.id, account)),
+      answer: ({ account, params }) => {
+        endAbandoned();
+        return view(owned(params.id, account));
+      },
     },
     {
       method: 'PATCH',
@@ -268,6 +289,8 @@ export const openJobs = async (
       path: '/jobs/:id/upload-heartbeat',
       answer: async ({ account, params, body }) => {
         const job = owned(params.id, account);
+        leases.renew(job.id);
+        if (!job.isLeased) await records.update(job.id, { isLeased: true });
         if (isRecord(body)) await files.append(logKey(job.id, 'telemetry'), body);
         return { ok: true };
       },

@@ -73,7 +73,7 @@ const moodOf = (stills: Still[]): Mood => {
 
 const guessSection = (stills: Still[], sections: Section[]): string => {
   const mood = moodOf(stills);
-  const known = sections.filter(({ id }) => id.toLowerCase() in MOODS);
+  const known = sections.filter(({ id }) => Object.hasOwn(MOODS, id.toLowerCase()));
   const farness = ({ id }: Section) => {
     const usual = MOODS[id.toLowerCase()] ?? mood;
     // Colour casts are small numbers that say as much as large changes of light.

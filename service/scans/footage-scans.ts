@@ -76,7 +76,7 @@ export const openFootageScans = async (dataFolder: string, files: Files, holds: 
       path: '/veloran/dup-scan',
       answer: async ({ account, body }) => {
         const from = fieldsOf(body);
-        if (from.layout !== LAYOUT) refuse(422, 'This layout of contact sheets is not known.');
+        if (from.layout !== LAYOUT) refuse(422, 'This layout of pictures is not known.');
         const candidates = listField(from, 'candidates').map(candidateOf);
         const sheets = Math.ceil(candidates.length / RANGES_ON_SHEET);
         if (sheets === 0 || from.sheet_count !== sheets)
@@ -125,9 +125,11 @@ export const openFootageScans = async (dataFolder: string, files: Files, holds: 
       method: 'POST',
       path: '/veloran/dup-scan/:id/cancel',
       answer: async ({ account, params }) => {
-        const { id, status } = owned(params.id, account);
+        const scan = scans.get(params.id ?? '');
+        // A client ends its earlier scans before it begins a new one: what is gone must not stop it.
         // Another project of the same footage may still ask for a finished one.
-        if (status === 'done') return { ok: true };
+        if (scan?.owner !== account || scan.status === 'done') return { ok: true };
+        const { id } = scan;
         await scans.update(id, { status: 'cancelled' });
         tasks.cancel(id);
         await files.remove(`footage-scans/${id}`);

@@ -1,0 +1,16 @@
+/** Clients give a sign every 15 seconds; a few may be lost. */
+const LONGEST_SILENCE_MS = 2 * 60 * 1000;
+
+/** Tells whether the client that uploads a job's files is still there. */
+export const createUploadLeases = () => {
+  // This clock stands still while the machine sleeps, as the client does.
+  const opened = performance.now();
+  const heard = new Map<string, number>();
+  return {
+    renew: (job: string): void => {
+      heard.set(job, performance.now());
+    },
+    hasEnded: (job: string): boolean =>
+      performance.now() - (heard.get(job) ?? opened) > LONGEST_SILENCE_MS,
+  };
+};
