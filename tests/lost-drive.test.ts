@@ -1,7 +1,5 @@
-import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
-import { setImmediate } from 'node:timers/promises';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { cameraProbeChannels } from '../backend/cloud/camera-probes.ts';
 import { proxyChannels } from '../backend/cloud/proxy-channels.ts';
 import { filmstripChannels } from '../backend/media/filmstrips.ts';
@@ -10,6 +8,7 @@ import { waveformChannels } from '../backend/media/waveforms.ts';
 import { duplicateScanChannels } from '../backend/scans/duplicate-scan.ts';
 import { soundScanChannels } from '../backend/scans/sound-scan.ts';
 import { callerOf, testApplication } from './support/application.ts';
+import { inTime, makeEndlessFile } from './support/endless-file.ts';
 
 const app = testApplication();
 const call = callerOf(app, () => ({
@@ -22,15 +21,11 @@ const call = callerOf(app, () => ({
   ...waveformChannels(app),
 }));
 
-/** Who opens it waits for ever, as for a file on a drive that went away. */
 const filePath = join(app.folders.application, 'C0001.mkv');
 const clip = { filePath, clipId: 'c' };
 const files = [{ name: 'C0001.mkv', path: filePath }];
-beforeAll(() => execFileSync('mkfifo', [filePath]));
+makeEndlessFile(filePath);
 afterAll(app.remove);
-
-beforeEach(() => vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
-afterEach(() => vi.useRealTimers());
 
 test.each<[string, () => Promise<unknown>, unknown]>([
   ['posters', () => call('generate-poster', { ...clip, at: 3, rotation: null }), null],
@@ -42,14 +37,7 @@ test.each<[string, () => Promise<unknown>, unknown]>([
   ['stills', () => call('dup-extract-frames', { files }), { error: 'Footage preview timed out' }],
   ['sound scans', () => call('audio-scan-prepare', { files }), { ok: false }],
 ])('%s give a lost drive up', async (_what, ask, answer) => {
-  let answered = false;
-  const asked = ask().finally(() => {
-    answered = true;
-  });
-  while (!answered) {
-    vi.advanceTimersByTime(1000);
-    await setImmediate();
-  }
-  if (typeof answer === 'object' && answer) expect(await asked).toMatchObject(answer);
-  else expect(await asked).toBe(answer);
+  const given = await inTime(ask);
+  if (typeof answer === 'object' && answer) expect(given).toMatchObject(answer);
+  else expect(given).toBe(answer);
 });

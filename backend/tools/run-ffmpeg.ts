@@ -13,10 +13,13 @@ export interface FFmpegRun
   seconds?: number;
   /**
    * Hears the rising part that is done. It stays below 1: the last frame encoded is not yet a film
-   * saved. Not for runs that write to `-`.
+   * saved. Not for runs whose output is taken here.
    */
   onProgress?: (fraction: number) => void;
-  /** Ends a run whose encoded time has not risen for so long, as when its drive went away. */
+  /**
+   * Ends a run whose encoded time has not risen for so long, as when its drive went away; with
+   * `onOutput`, one that has written nothing.
+   */
   stallMs?: number;
   /** Tells in `log` also what filters find, such as silences. */
   verbose?: boolean;
@@ -28,22 +31,30 @@ export interface FFmpegResult {
   log: string;
 }
 
-/** Calls `onStall` unless `rose` is called again in time. */
-const watchFor = (stallMs: number | undefined, onStall: () => void) => {
-  const timer = stallMs ? setTimeout(onStall, stallMs) : undefined;
-  return { rose: () => timer?.refresh(), end: () => clearTimeout(timer) };
-};
+/** Whether its own output is free to carry its progress. */
+const tellsProgress = ({ onOutput, onProgress, stallMs }: FFmpegRun): boolean =>
+  !onOutput && Boolean(onProgress || stallMs);
 
 /** What follows the program's name when it does so by hand. */
 export const ffmpegArguments = async (run: FFmpegRun): Promise<string[]> => {
-  const isHeard = run.onProgress || run.stallMs;
   const inputs = await Promise.all(run.inputs.map(inputArguments));
   return [
     ...['-y', '-hide_banner', '-nostats', '-v', run.verbose ? 'info' : 'error'],
-    ...(isHeard ? ['-stats_period', '0.25', '-progress', 'pipe:1'] : []),
+    ...(tellsProgress(run) ? ['-stats_period', '0.25', '-progress', 'pipe:1'] : []),
     ...inputs.flat(),
     ...run.output,
   ];
+};
+
+/** Ends after so long without a sign of life; for ever patient without a limit. */
+const createPatience = (stallMs: number | undefined) => {
+  const end = new AbortController();
+  const timer = stallMs ? setTimeout(() => end.abort(), stallMs) : undefined;
+  return {
+    ended: end.signal,
+    renew: () => timer?.refresh(),
+    forget: () => clearTimeout(timer),
+  };
 };
 
 /**
@@ -51,14 +62,13 @@ export const ffmpegArguments = async (run: FFmpegRun): Promise<string[]> => {
  * signal's reason once that is aborted.
  */
 export const runFFmpeg = async (run: FFmpegRun): Promise<FFmpegResult> => {
-  const { seconds = 0, signal, onProgress, stallMs } = run;
+  const { seconds = 0, signal, onProgress, onOutput } = run;
   const args = await ffmpegArguments(run);
   signal?.throwIfAborted();
 
-  const stalled = new AbortController();
-  const watch = watchFor(stallMs, () => stalled.abort());
+  const patience = createPatience(run.stallMs);
   const hear = readProgress((encoded) => {
-    watch.rose();
+    patience.renew();
     if (!(seconds > 0)) return;
     try {
       onProgress?.(Math.min(0.999, encoded / seconds));
@@ -66,19 +76,23 @@ export const runFFmpeg = async (run: FFmpegRun): Promise<FFmpegResult> => {
       // Reporting never fails a render.
     }
   });
+  const pass = async (chunk: Buffer) => {
+    patience.renew();
+    await onOutput?.(chunk);
+  };
   try {
     const { output, ...ended } = await runProgram(getFFmpegPaths().ffmpeg, args, {
       timeoutMs: run.timeoutMs,
       keptErrors: run.keptErrors,
-      onOutput: onProgress || stallMs ? hear : run.onOutput,
-      signal: signal ? AbortSignal.any([signal, stalled.signal]) : stalled.signal,
+      onOutput: tellsProgress(run) ? hear : onOutput && pass,
+      signal: signal ? AbortSignal.any([signal, patience.ended]) : patience.ended,
     });
     signal?.throwIfAborted();
-    const timedOut = ended.timedOut || stalled.signal.aborted;
+    const timedOut = ended.timedOut || patience.ended.aborted;
     if (timedOut || ended.code !== 0 || ranOutOfSpace(ended.errors))
       throw new MediaToolError('ffmpeg', { ...ended, timedOut });
     return { output, log: ended.errors };
   } finally {
-    watch.end();
+    patience.forget();
   }
 };

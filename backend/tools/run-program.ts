@@ -39,7 +39,10 @@ export const runProgram = async (
   const child = startChild(program, args, { cwd, env, stdio: ['ignore', 'pipe', 'pipe'] });
   const [stdout, stderr] = [child.stdout as Readable, child.stderr as Readable];
   const ended = new Promise<number | null>((resolve, reject) => {
-    child.once('close', resolve).once('error', reject);
+    child.once('close', resolve).once('error', (error: NodeJS.ErrnoException) => {
+      if (error.code === 'ENOENT') error.message = `${program} is not installed (${error.message})`;
+      reject(error);
+    });
   });
   // Awaited below; until then a failure to start must not count as unhandled.
   ended.catch(() => {});

@@ -1,4 +1,4 @@
-import { breathe } from '../ground/programs.ts';
+import { breathe } from '../ground/breathe.ts';
 import type { Slot } from '../songs/cut-map.ts';
 import { type Rating, rate, type Watched } from './watching.ts';
 

@@ -1,5 +1,7 @@
+import { PICTURE, type ProbedMedia, probeMedia } from '../../backend/tools/probe-media.ts';
+import { runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
+import { breathe } from '../ground/breathe.ts';
 import { mean } from '../ground/numbers.ts';
-import { runProgram } from '../ground/programs.ts';
 import { isUsable, lookOf } from '../scans/stills.ts';
 
 const WIDTH = 240;
@@ -8,6 +10,8 @@ const FRAME_BYTES = WIDTH * HEIGHT;
 const FRAMES_A_SECOND = 6;
 /** Pixels a picture is followed when it moves from one frame to the next. */
 const REACH = 10;
+/** Hours of footage take minutes; more is a file that was made to never end. */
+const WATCH_MS = 20 * 60_000;
 /** Sharpness of an ordinary, focused picture. */
 const USUAL_DETAIL = 0.03;
 
@@ -66,37 +70,31 @@ export const watch = async (path: string, signal: AbortSignal): Promise<Watched>
   };
 
   let pending = Buffer.alloc(0);
-  await runProgram({
-    program: 'ffmpeg',
-    arguments: [
-      ...['-nostdin', '-v', 'error', '-threads', '2', '-i', path, '-map', '0:v:0'],
-      ...['-vf', `fps=${FRAMES_A_SECOND},scale=${WIDTH}:${HEIGHT}`],
+  await runFFmpeg({
+    inputs: [{ file: path, options: ['-threads', '2'] }],
+    output: [
+      ...['-map', '0:v:0', '-vf', `fps=${FRAMES_A_SECOND},scale=${WIDTH}:${HEIGHT}`],
       ...['-f', 'rawvideo', '-pix_fmt', 'gray', '-'],
     ],
     signal,
-    onOutput: (chunk) => {
+    timeoutMs: WATCH_MS,
+    onOutput: async (chunk) => {
       pending = Buffer.concat([pending, chunk]);
       let offset = 0;
       for (; offset + FRAME_BYTES <= pending.length; offset += FRAME_BYTES)
         measure(pending.subarray(offset, offset + FRAME_BYTES));
       pending = pending.subarray(offset);
+      await breathe();
     },
   });
-  const duration = await runProgram({
-    program: 'ffprobe',
-    arguments: [
-      ...['-v', 'error', '-select_streams', 'v:0'],
-      ...['-show_entries', 'stream=duration:format=duration', '-of', 'json', path],
-    ],
-    signal,
-  });
-  return { duration: pictureLength(duration, sharpness.length), sharpness, shake };
+  const lengths = [...PICTURE, '-show_entries', 'stream=duration:format=duration'];
+  const probed = await probeMedia(path, lengths, { signal });
+  return { duration: pictureLength(probed, sharpness.length), sharpness, shake };
 };
 
 /** The picture may end before the sound: a cut must lie inside both. */
-const pictureLength = (probed: string, frames: number): number => {
-  const { streams, format } = JSON.parse(probed);
-  const lengths = [streams?.[0]?.duration, format?.duration].map(Number).filter((s) => s > 0);
+const pictureLength = ({ streams, format }: ProbedMedia, frames: number): number => {
+  const lengths = [streams[0]?.duration, format.duration].map(Number).filter((s) => s > 0);
   return Math.min(...(lengths.length > 0 ? lengths : [frames / FRAMES_A_SECOND]));
 };
 

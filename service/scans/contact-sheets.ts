@@ -1,4 +1,5 @@
-import { breathe, runProgram } from '../ground/programs.ts';
+import { runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
+import { breathe } from '../ground/breathe.ts';
 import { type Look, lookOf } from './stills.ts';
 
 /** Three ranges a sheet, one a row, three stills each, under a caption bar. */
@@ -12,6 +13,8 @@ const SHEET_BYTES = SHEET_WIDTH * ROWS * CELL_HEIGHT * 3;
 // The middle of a cell: clear of the caption and of the bars beside upright or wide pictures.
 const MIDDLE = { left: 212, top: 60, width: 216, height: 312 };
 const TILE = 36;
+
+const READ_MS = 60_000;
 
 export type Still = Look & {
   /** Mean red, green and blue of a coarse grid of tiles, 0 to 1 each. */
@@ -44,20 +47,15 @@ const readStill = (sheet: Buffer, row: number, column: number): Still => {
 
 /** The stills of each range on a sheet, empty rows included. */
 export const readSheet = async (path: string, signal: AbortSignal): Promise<Still[][]> => {
-  const chunks: Buffer[] = [];
-  await runProgram({
-    program: 'ffmpeg',
-    arguments: [
-      ...['-nostdin', '-v', 'error', '-i', path, '-frames:v', '1'],
-      ...['-vf', `scale=${SHEET_WIDTH}:${ROWS * CELL_HEIGHT}`],
+  const { output: sheet } = await runFFmpeg({
+    inputs: [{ file: path }],
+    output: [
+      ...['-frames:v', '1', '-vf', `scale=${SHEET_WIDTH}:${ROWS * CELL_HEIGHT}`],
       ...['-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'],
     ],
     signal,
-    onOutput: (chunk) => {
-      chunks.push(chunk);
-    },
+    timeoutMs: READ_MS,
   });
-  const sheet = Buffer.concat(chunks);
   if (sheet.length !== SHEET_BYTES) throw new Error('A contact sheet could not be read.');
   const ranges: Still[][] = [];
   for (let row = 0; row < ROWS; row++) {

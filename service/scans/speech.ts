@@ -1,6 +1,8 @@
 import { access, mkdir, readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { runProgram } from '../ground/programs.ts';
+import { probeMedia } from '../../backend/tools/probe-media.ts';
+import { runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
+import { runProgram } from '../../backend/tools/run-program.ts';
 
 type Word = {
   start: number;
@@ -20,6 +22,8 @@ const BYTES_A_SECOND = 2 * SAMPLE_RATE;
 /** The recogniser remembers all it heard since the last pause, and a party has none. */
 const PIECE_SECONDS = 120;
 const LONGEST_SPAN = 8;
+/** A reel holds hours of sound. */
+const LISTEN_MS = 20 * 60_000;
 
 /** Lines "word start end confidence"; marks such as <sil> and [NOISE] are no words. */
 const readWords = (output: string, offset: number): Word[] =>
@@ -35,15 +39,15 @@ const recognise = async (path: string, signal: AbortSignal): Promise<Word[]> => 
   const folder = `${path}.samples`;
   try {
     await mkdir(folder, { recursive: true });
-    await runProgram({
-      program: 'ffmpeg',
-      arguments: [
-        ...['-nostdin', '-v', 'error', '-y', '-i', path, '-map', '0:a:0'],
-        ...['-ac', '1', '-ar', String(SAMPLE_RATE), '-c:a', 'pcm_s16le'],
+    await runFFmpeg({
+      inputs: [{ file: path }],
+      output: [
+        ...['-map', '0:a:0', '-ac', '1', '-ar', String(SAMPLE_RATE), '-c:a', 'pcm_s16le'],
         ...['-f', 'segment', '-segment_format', 's16le', '-segment_time', String(PIECE_SECONDS)],
         join(folder, '%05d'),
       ],
       signal,
+      timeoutMs: LISTEN_MS,
     });
     const words: Word[] = [];
     let offset = 0;
@@ -58,16 +62,20 @@ const recognise = async (path: string, signal: AbortSignal): Promise<Word[]> => 
   }
 };
 
-const runRecogniser = (samples: string, signal: AbortSignal): Promise<string> =>
-  runProgram({
-    program: RECOGNISER,
-    arguments: [
-      ...['-infile', samples, '-time', 'yes', '-logfn', '/dev/null'],
-      ...['-hmm', `${MODEL}/en-us`, '-lm', `${MODEL}/en-us.lm.bin`],
-      ...['-dict', `${MODEL}/cmudict-en-us.dict`],
-    ],
+const runRecogniser = async (samples: string, signal: AbortSignal): Promise<string> => {
+  const args = [
+    ...['-infile', samples, '-time', 'yes', '-logfn', '/dev/null'],
+    ...['-hmm', `${MODEL}/en-us`, '-lm', `${MODEL}/en-us.lm.bin`],
+    ...['-dict', `${MODEL}/cmudict-en-us.dict`],
+  ];
+  const { code, output, errors } = await runProgram(RECOGNISER, args, {
     signal,
+    timeoutMs: LISTEN_MS,
   });
+  signal.throwIfAborted();
+  if (code !== 0) throw new Error(errors || `${RECOGNISER} failed.`);
+  return output.toString('utf8');
+};
 
 /** Where someone is loud enough to be speaking, from the pauses between, in pieces short enough to read. */
 export const readSpans = (log: string, duration: number): Word[] => {
@@ -90,20 +98,15 @@ export const readSpans = (log: string, duration: number): Word[] => {
 };
 
 const findSpans = async (path: string, signal: AbortSignal): Promise<Word[]> => {
-  const duration = await runProgram({
-    program: 'ffprobe',
-    arguments: ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', path],
+  const { format } = await probeMedia(path, ['-show_entries', 'format=duration'], { signal });
+  const filter = 'silencedetect=noise=-35dB:d=0.6,ametadata=print:file=-';
+  const { output } = await runFFmpeg({
+    inputs: [{ file: path }],
+    output: ['-af', filter, '-f', 'null', '-'],
     signal,
+    timeoutMs: LISTEN_MS,
   });
-  const log = await runProgram({
-    program: 'ffmpeg',
-    arguments: [
-      ...['-nostdin', '-v', 'error', '-i', path],
-      ...['-af', 'silencedetect=noise=-35dB:d=0.6,ametadata=print:file=-', '-f', 'null', '-'],
-    ],
-    signal,
-  });
-  return readSpans(log, Number(duration));
+  return readSpans(output.toString('utf8'), Number(format.duration));
 };
 
 const isInstalled = (model: string): Promise<boolean> =>

@@ -1,4 +1,5 @@
-import { runProgram } from '../ground/programs.ts';
+import { runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
+import { breathe } from '../ground/breathe.ts';
 import { createSpectrum } from './spectrum.ts';
 
 const SAMPLE_RATE = 22_050;
@@ -9,6 +10,7 @@ const LOW_BANDS = 5;
 const LOWEST_HZ = 40;
 const HIGHEST_HZ = 10_000;
 const LONGEST_SECONDS = 30 * 60;
+const LISTEN_MS = 5 * 60_000;
 
 /** A song as a row of frames, `frameRate` a second. */
 export type Sound = {
@@ -73,14 +75,15 @@ export const listen = async (path: string, signal?: AbortSignal): Promise<Sound>
     frames += 1;
   };
 
-  await runProgram({
-    program: 'ffmpeg',
-    arguments: [
-      ...['-nostdin', '-v', 'error', '-i', path, '-map', '0:a:0', '-t', String(LONGEST_SECONDS)],
+  await runFFmpeg({
+    inputs: [{ file: path }],
+    output: [
+      ...['-map', '0:a:0', '-t', String(LONGEST_SECONDS)],
       ...['-ac', '1', '-ar', String(SAMPLE_RATE), '-f', 'f32le', '-'],
     ],
     signal,
-    onOutput: (chunk) => {
+    timeoutMs: LISTEN_MS,
+    onOutput: async (chunk) => {
       const bytes = Buffer.concat([odd, chunk]);
       const whole = bytes.length - (bytes.length % 4);
       odd = bytes.subarray(whole);
@@ -93,6 +96,7 @@ export const listen = async (path: string, signal?: AbortSignal): Promise<Sound>
       for (; offset + WINDOW <= joined.length && frames < most; offset += HOP)
         measure(spectrum(joined, offset));
       pending = joined.slice(offset);
+      await breathe();
     },
   });
 
