@@ -10,11 +10,12 @@ interface Props {
   action?: ReactNode;
   /** It is all that its screen shows. */
   alone?: boolean;
+  role?: 'alert';
 }
 
 /** Stands where there is nothing to show yet. */
-export const EmptyState = ({ icon: Icon, title, children, action, alone = false }: Props) => (
-  <div className={`ui-empty ${alone ? 'app-message' : ''}`}>
+export const EmptyState = ({ icon: Icon, title, children, action, alone = false, role }: Props) => (
+  <div className="ui-empty" data-alone={alone} role={role}>
     {Icon && <Icon aria-hidden="true" />}
     <h1>{title}</h1>
     {children && <p>{children}</p>}

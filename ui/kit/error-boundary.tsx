@@ -1,5 +1,6 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react';
 import { Button } from './controls.tsx';
+import { EmptyState } from './empty-state.tsx';
 
 interface CatcherProps {
   /** What stands in place of the failed children; `retry` draws them again. */
@@ -38,11 +39,13 @@ export const ErrorBoundary = ({
 }) => {
   const instead = (retry: () => void) =>
     fallback === undefined ? (
-      <div className="ui-empty app-message">
-        <h1>Something went wrong</h1>
-        <p>Please try again.</p>
-        <Button onClick={retry}>Try again</Button>
-      </div>
+      <EmptyState
+        alone
+        title="Something went wrong"
+        action={<Button onClick={retry}>Try again</Button>}
+      >
+        Please try again.
+      </EmptyState>
     ) : (
       fallback
     );
@@ -54,13 +57,18 @@ export const ErrorBoundary = ({
 };
 
 const RootFailure = () => (
-  <div className="ui-empty app-message" role="alert">
-    <h1>Could not open your projects</h1>
-    <p>Check the available disk space, then try again. Your saved files have been kept.</p>
-    <Button kind="primary" size="large" onClick={() => location.reload()}>
-      Retry
-    </Button>
-  </div>
+  <EmptyState
+    alone
+    role="alert"
+    title="Could not open your projects"
+    action={
+      <Button kind="primary" size="large" onClick={() => location.reload()}>
+        Retry
+      </Button>
+    }
+  >
+    Check the available disk space, then try again. Your saved files have been kept.
+  </EmptyState>
 );
 
 export const RootErrorBoundary = ({ children }: { children: ReactNode }) => (

@@ -1,5 +1,6 @@
 import type { LucideIcon } from 'lucide-react';
 import { Button } from '../kit/controls.tsx';
+import { EmptyState } from '../kit/empty-state.tsx';
 import { showView } from './view.ts';
 
 /** Stands where a screen is still to come. */
@@ -12,10 +13,12 @@ export const ComingScreen = ({
   name: string;
   children: string;
 }) => (
-  <div className="ui-empty app-message">
-    <Icon aria-hidden="true" />
-    <h1>{name}</h1>
-    <p>{children}</p>
-    <Button onClick={() => showView('projects')}>Show projects</Button>
-  </div>
+  <EmptyState
+    alone
+    icon={Icon}
+    title={name}
+    action={<Button onClick={() => showView('projects')}>Show projects</Button>}
+  >
+    {children}
+  </EmptyState>
 );
