@@ -6,7 +6,10 @@ import { createDesktopBridge } from './desktop-bridge.ts';
 /** Put around this script by the shell, out of the page's reach. */
 declare const shellPage: PageParameters & { values: Settings };
 
-if (window.top === window && location.protocol !== 'chrome-error:') {
+const isApplicationPage =
+  location.protocol !== 'chrome-error:' && !location.pathname.startsWith('/_shell/');
+
+if (window.top === window && isApplicationPage) {
   const transport = connectTransport(shellPage);
   const { droppedPath } = prepareWindow(transport, shellPage.inspectable);
   const publish = (name: string, value: unknown) => Object.defineProperty(window, name, { value });
