@@ -71,7 +71,8 @@ const proxyName = (source: Version): string => {
 /** Throws unless the file is as long as its source, which must not have changed meanwhile. */
 const validateProxy = async (file: string, source: Source): Promise<void> => {
   // Our own files tell it in their headers: no program has to start for every clip.
-  const duration = readMp4PictureDuration(file) || (await probeMediaDurationSeconds(file, true));
+  const duration =
+    (await readMp4PictureDuration(file)) || (await probeMediaDurationSeconds(file, true));
   const microseconds = Math.round(Math.abs(duration - source.duration) * 1e6);
   if (duration <= 0 || microseconds > 250_000) {
     throw unreadable(`Incomplete proxy: expected ${source.duration}s, got ${duration}s`);

@@ -45,14 +45,14 @@ test.each<[string, Buffer[], number | null, number | null]>([
   ['millions of boxes', [Buffer.alloc(8_000_000, sized(8, 'free')), minute], null, null],
   ['a text', [Buffer.from('Dear diary, this is no film at all')], null, null],
   ['nothing', [], null, null],
-])('reads a header with %s', (_name, boxes, duration, created) => {
+])('reads a header with %s', async (_name, boxes, duration, created) => {
   const file = join(folder, 'film.mp4');
   writeFileSync(file, Buffer.concat(boxes));
-  expect(readMp4Duration(file)).toBe(duration);
-  expect(readMp4CreationTime(file)).toBe(created);
+  expect(await readMp4Duration(file)).toBe(duration);
+  expect(await readMp4CreationTime(file)).toBe(created);
 });
 
-test('tells the length of the picture apart from that of the sound', () => {
+test('tells the length of the picture apart from that of the sound', async () => {
   const track = (kind: string, scale: number, duration: number): Buffer => {
     const handler = box('hdlr', numbers(0, 0), Buffer.from(kind), Buffer.alloc(13));
     const length = box('mdhd', numbers(0, 0, 0, scale, duration, 0));
@@ -62,7 +62,7 @@ test('tells the length of the picture apart from that of the sound', () => {
   const film = join(folder, 'cut-off.mp4');
   const movie = header(1, 600, 36_000);
   writeFileSync(film, box('moov', movie, sound, track('vide', 12_800, 128_000)));
-  expect(readMp4PictureDuration(film)).toBe(10);
+  expect(await readMp4PictureDuration(film)).toBe(10);
   writeFileSync(film, box('moov', movie, sound));
-  expect(readMp4PictureDuration(film)).toBeNull();
+  expect(await readMp4PictureDuration(film)).toBeNull();
 });

@@ -1,6 +1,5 @@
 import { existsSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { setImmediate } from 'node:timers/promises';
 import type { CeremonyFile } from '../../common/bridge/media.ts';
 import type { Feature } from '../channels.ts';
 import { PICTURE, probeMedia } from '../tools/probe-media.ts';
@@ -17,7 +16,7 @@ const TWO_DAYS = 172_800_000;
 
 const isMp4 = (path: string): boolean => MP4_FAMILY.has(extensionOf(path));
 
-/** Probes each path once, a few at a time, between which other requests get their turn. */
+/** Probes each path once, a few at a time. */
 const probeEach = <T>(
   paths: unknown,
   probe: (path: string) => Promise<T>,
@@ -26,10 +25,7 @@ const probeEach = <T>(
   const isPath = (path: unknown): path is string => typeof path === 'string' && path !== '';
   const unique = [...new Set(Array.isArray(paths) ? paths.filter(isPath) : [])];
   const probed = unique.map((path) =>
-    inSlot(async (): Promise<[string, T]> => {
-      await setImmediate();
-      return [path, await probe(path)];
-    }),
+    inSlot(async (): Promise<[string, T]> => [path, await probe(path)]),
   );
   return Promise.all(probed);
 };
@@ -37,7 +33,7 @@ const probeEach = <T>(
 /** Seconds, or 0; a file that cannot be opened costs no further probe. */
 const durationOf = async (path: string, timeoutMs?: number): Promise<number> => {
   try {
-    const told = isMp4(path) ? readMp4Duration(path) : null;
+    const told = isMp4(path) ? await readMp4Duration(path) : null;
     return told || (await probeMediaDurationSeconds(path, false, timeoutMs));
   } catch {
     return 0;
@@ -49,7 +45,7 @@ const modifiedAt = async (path: string): Promise<number | null> =>
 
 const captureTime = async (path: string, fallbackToModified: boolean): Promise<number | null> => {
   try {
-    const stamped = isMp4(path) ? readMp4CreationTime(path) : null;
+    const stamped = isMp4(path) ? await readMp4CreationTime(path) : null;
     return stamped ?? (fallbackToModified ? await modifiedAt(path) : null);
   } catch {
     return null;
@@ -91,14 +87,8 @@ export const probeChannels: Feature = (app) => ({
     return { ok: true, durationsByPath: Object.fromEntries(durations) };
   },
   'get-video-duration': async (_caller, path) => (await durationOf(path, 5000)) || null,
-  'get-capture-times': async (_caller, paths, options) => {
-    const times: [string, number | null][] = [];
-    for (const path of paths) {
-      await setImmediate();
-      times.push([path, await captureTime(path, options?.fallbackToModified ?? true)]);
-    }
-    return Object.fromEntries(times);
-  },
+  'get-capture-times': async (_caller, paths, { fallbackToModified = true } = {}) =>
+    Object.fromEntries(await probeEach(paths, (path) => captureTime(path, fallbackToModified))),
   'inspect-ceremony-files': async (_caller, { filePaths }) => ({
     ok: true,
     files: Object.fromEntries(await probeEach(filePaths, inspectCeremonyFile)),
