@@ -1,3 +1,4 @@
+import type { Song } from '../films/songs.ts';
 import type { DraftProgress } from '../progress/film-progress.ts';
 import { pushed, request } from './define.ts';
 
@@ -8,14 +9,20 @@ export interface SongEndingFacts {
   silenceRanges: { start: number; end: number }[];
 }
 
+export interface MusicBedResult {
+  ok: boolean;
+  path?: string;
+  /** Seconds. */
+  duration?: number;
+  error?: string;
+}
+
 export const renderChannels = {
   'veloran-build-draft': request<(input: unknown) => unknown>({ isComing: true }),
   'build-veloran-timeline-preview': request<(input: unknown) => unknown>({ isComing: true }),
-  'build-veloran-music-bed': request<(songs: unknown[]) => unknown>({ isComing: true }).packing(
-    (songs) => ({
-      songs,
-    }),
-  ),
+  'build-veloran-music-bed': request<(songs: Song[]) => MusicBedResult>({
+    isComing: true,
+  }).packing((songs) => ({ songs })),
   'song-ending-analysis': request<
     (songPath: string, duration: number) => SongEndingFacts
   >().packing((songPath, duration) => ({ songPath, duration })),

@@ -23,7 +23,7 @@ const rounded = (time: number, digits: number): number => Number(time.toFixed(di
 const timeOf = (entry: BeatTime): number =>
   Number(typeof entry === 'object' && entry !== null ? (entry.time ?? entry.start) : entry);
 
-const readTimes = (entries: BeatTime[] | undefined): number[] =>
+export const readTimes = (entries: BeatTime[] | undefined): number[] =>
   (entries ?? [])
     .map(timeOf)
     .filter(Number.isFinite)

@@ -1,5 +1,14 @@
-import type { StoreApi } from 'zustand/vanilla';
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { FlowState } from '../../../common/films/flow.ts';
 import type { MusicBed, Song, SongAnalysis } from '../../../common/films/songs.ts';
+import type { FilmStore } from '../flow/saving.ts';
+import { buildBeatMap, FEWEST_BEATS } from '../model/beat-map.ts';
+import { fitSectionsToLength } from '../model/sections.ts';
+import { musicLength, musicSignature } from '../model/song-lengths.ts';
+import type { CutMap } from '../sections/cut-map.ts';
+import type { Analysis } from './analysis.ts';
+import { followLeadingSilence } from './leading-silence.ts';
+import type { Bed } from './music-bed.ts';
 
 export interface MusicState {
   bed: 'idle' | 'building' | 'done' | 'error';
@@ -19,3 +28,67 @@ export interface Music {
   /** Follows the songs until the returned function is called. */
   follow(): () => void;
 }
+
+/** Sections can be cut to the music. */
+export const isMusicReady = ({ songs, analysisState, songAnalysis }: FlowState): boolean =>
+  Boolean(songs[0]?.path) &&
+  analysisState === 'done' &&
+  ((songAnalysis?.beats.length ?? 0) >= FEWEST_BEATS || (songAnalysis?.bpm ?? 0) > 0);
+
+const samePaths = (one: Song[], other: Song[]): boolean =>
+  one.length === other.length && one.every(({ path }, index) => path === other[index]?.path);
+
+/** The beats of all songs together follow the songs and what was heard in them. */
+const followBeatMap = (film: FilmStore): (() => void) =>
+  film.subscribe(({ songs, songAnalyses }, before) => {
+    if (songs !== before.songs || songAnalyses !== before.songAnalyses)
+      film.setState({ songAnalysis: buildBeatMap(songs, songAnalyses) });
+  });
+
+export const createMusicState = (): StoreApi<MusicState> =>
+  createStore<MusicState>(() => ({ bed: 'idle', analysisError: '' }));
+
+interface Parts {
+  film: FilmStore;
+  state: StoreApi<MusicState>;
+  analysis: Analysis;
+  bed: Bed;
+  cutMap: CutMap;
+}
+
+export const createMusic = ({ film, state, analysis, bed, cutMap }: Parts): Music => {
+  const changeSongs: Music['changeSongs'] = (songs, { resetAnalysis = false } = {}) => {
+    const before = film.getState();
+    film.setState({ songs });
+    if (musicSignature(songs) !== musicSignature(before.songs)) {
+      cutMap.reset();
+      const sections = fitSectionsToLength(
+        before.sections,
+        musicLength(before.songs),
+        musicLength(songs),
+      );
+      if (sections !== before.sections) cutMap.changeSections(sections);
+    }
+    if (resetAnalysis || !samePaths(songs, before.songs)) analysis.restart();
+    bed.drop();
+  };
+
+  return {
+    state,
+    changeSongs,
+    analyse: analysis.analyse,
+    cancelAnalysis: analysis.cancel,
+    buildBed: bed.build,
+    follow: () => {
+      const stops = [
+        followBeatMap(film),
+        analysis.follow(),
+        bed.follow(),
+        followLeadingSilence(film, changeSongs),
+      ];
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
+  };
+};

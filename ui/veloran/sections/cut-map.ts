@@ -1,6 +1,26 @@
-import type { StoreApi } from 'zustand/vanilla';
+import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Section } from '../../../common/films/sections.ts';
 import type { SongContract } from '../../../common/films/song-contract.ts';
+import { sectionsForRound } from '../../board/model/round-sections.ts';
+import { contractFromAnalysis } from '../../projects/uploads/song-analysis.ts';
+import type { ApiError } from '../../service/request.ts';
+import { deepEqual } from '../../shared/deep-equal.ts';
+import { createRuns } from '../../shared/latest-run.ts';
+import type { FilmStore } from '../flow/saving.ts';
+import { buildBeatMap } from '../model/beat-map.ts';
+import {
+  contractForRound,
+  contractMatchesSections,
+  refitContractToSections,
+} from '../model/contract-fitting.ts';
+import { contractRequestOf, transitionAnchors } from '../model/contract-request.ts';
+import { planInputSignature } from '../model/plan-signature.ts';
+import { normalizeSections, onlyBoundariesMoved, sectionDisplayLabel } from '../model/sections.ts';
+import { withAutoSlow } from '../model/slow-song.ts';
+import { musicLength } from '../model/song-lengths.ts';
+import type { Analysis } from '../music/analysis.ts';
+import type { Bed } from '../music/music-bed.ts';
+import { createBoardSync } from './board-sync.ts';
 
 export interface CutMapState {
   status: 'idle' | 'building' | 'done' | 'error';
@@ -19,4 +39,145 @@ export interface CutMap {
   syncSectionsToContract(): Promise<boolean | null>;
   /** The music is another one: nothing that is known of its cuts holds. */
   reset(): void;
+  /** The board's round decides on the sections while it has cuts of its own. */
+  follow(): () => void;
 }
+
+export interface CutMapParts {
+  film: FilmStore;
+  analysis: Pick<Analysis, 'analyse'>;
+  bed: Pick<Bed, 'build'>;
+  /** Shown where a film is generated. */
+  tellError: (text: string) => void;
+}
+
+/** Answers for which asking again later may help. */
+const isPassing = (status: number | undefined): boolean =>
+  status === 401 || status === 403 || Number(status) >= 500;
+
+export const createCutMap = (parts: CutMapParts): CutMap => {
+  const { film, analysis, bed } = parts;
+  const state = createStore<CutMapState>(() => ({ status: 'idle', error: '', isResize: false }));
+  const runs = createRuns();
+  let isBuilding = () => false;
+
+  const build = async (still: () => boolean): Promise<SongContract | null> => {
+    const heard = await analysis.analyse();
+    const { songs, songAnalyses, review, preflightContract, sections } = film.getState();
+    const analyses = heard ?? songAnalyses;
+    const map = buildBeatMap(songs, analyses);
+    if (!map) throw new Error('The music map is not ready');
+    const music = await bed.build();
+    const duration = music?.duration || map.duration || musicLength(songs);
+    const keepsSegments = !review?.song_contract && !preflightContract?.song_ending;
+    const contract = await contractFromAnalysis({
+      song: music?.name || songs[0]?.name || '',
+      songPath: music?.path || songs[0]?.path || '',
+      ...contractRequestOf(map, duration),
+      segments: keepsSegments ? map.segments : [],
+      transitionAnchors: transitionAnchors(map, duration),
+      slotKinds: {},
+      sections: sections.map((section) => ({
+        id: section.id,
+        label: sectionDisplayLabel(section),
+        start: section.start ?? 0,
+        end: section.end ?? 0,
+      })),
+    });
+    if (!still()) return null;
+    const preflight = withAutoSlow(contract, songs, analyses);
+    film.setState({ preflightContract: preflight });
+    state.setState({ status: 'done', error: '' });
+    return preflight;
+  };
+
+  const forget = () => {
+    runs.drop();
+    isBuilding = () => false;
+  };
+
+  return {
+    state,
+
+    changeSections: (changed) => {
+      forget();
+      const { sections: before, preflightContract } = film.getState();
+      const sections = normalizeSections(changed);
+      const fitted = refitContractToSections(preflightContract, sections);
+      film.setState({
+        sections: fitted?.sections ?? sections,
+        preflightContract: fitted?.contract ?? null,
+      });
+      state.setState({
+        status: fitted ? 'done' : 'idle',
+        error: '',
+        isResize: onlyBoundariesMoved(before, sections),
+      });
+    },
+
+    ensureContract: async () => {
+      const { review, songs, sections, boardPlanInput, preflightContract } = film.getState();
+      const boardContract = review?.song_contract;
+      if (boardContract && planInputSignature(songs, sections) === boardPlanInput)
+        return boardContract;
+      const fitted = refitContractToSections(preflightContract, sections);
+      if (fitted && contractMatchesSections(fitted.contract, sections)) return preflightContract;
+      if (isBuilding()) return null;
+      const still = runs.begin();
+      isBuilding = still;
+      state.setState({ status: 'building', error: '' });
+      try {
+        return await build(still);
+      } catch (error) {
+        if (!still()) return null;
+        console.error('[veloran] section capacity map failed', error);
+        state.setState({
+          status: 'error',
+          error: isPassing((error as Partial<ApiError>).status)
+            ? 'Couldn’t complete the check. Try again.'
+            : 'Adjust the songs',
+        });
+        return null;
+      } finally {
+        if (isBuilding === still) isBuilding = () => false;
+      }
+    },
+
+    syncSectionsToContract: createBoardSync(parts),
+
+    reset: () => {
+      forget();
+      film.setState({ capacityAllowance: null, preflightContract: null });
+      state.setState({ status: 'idle', error: '', isResize: false });
+    },
+
+    follow: () =>
+      film.subscribe(({ boardEdits, sections, songs, review }, before) => {
+        const { roundSlots, roundSections, roundContract } = boardEdits;
+        const known = before.boardEdits;
+        if (
+          !roundSlots?.length ||
+          (roundSlots === known.roundSlots &&
+            roundSections === known.roundSections &&
+            roundContract === known.roundContract)
+        )
+          return;
+        const next = normalizeSections(sectionsForRound(boardEdits, sections));
+        const isSame = deepEqual(next, sections);
+        if (!isSame) {
+          forget();
+          state.setState({ status: 'idle', error: '' });
+        }
+        const current = isSame ? sections : next;
+        const contract = review && contractForRound(boardEdits, review.song_contract, current);
+        film.setState({
+          sections: current,
+          ...(contract && {
+            review: { ...review, song_contract: contract },
+            preflightContract: contract,
+            boardPlanInput: planInputSignature(songs, current),
+          }),
+        });
+      }),
+  };
+};

@@ -1,0 +1,132 @@
+import type { StoreApi } from 'zustand/vanilla';
+import type { SongAnalysis } from '../../../common/films/songs.ts';
+import { analyzeSongCloud } from '../../projects/uploads/song-analysis.ts';
+import { cancelSongAnalysisCloud } from '../../service/veloran.ts';
+import { createRuns } from '../../shared/latest-run.ts';
+import type { FilmStore } from '../flow/saving.ts';
+import { buildBeatMap, isUsableAnalysis } from '../model/beat-map.ts';
+import type { MusicState } from './music.ts';
+
+export interface Analysis {
+  analyse(): Promise<Record<string, SongAnalysis> | null>;
+  cancel(): void;
+  /** Other songs are played now. */
+  restart(): void;
+  follow(): () => void;
+}
+
+const FAILED = 'We couldn’t analyze this song. Check your connection and try again.';
+
+/** What the service hears in the songs, each on its own. */
+export const createAnalysis = (film: FilmStore, state: StoreApi<MusicState>): Analysis => {
+  const runs = createRuns();
+  let running: {
+    signature: string;
+    result: Promise<Record<string, SongAnalysis> | null>;
+  } | null = null;
+  let abort = new AbortController();
+  let started: string[] = [];
+
+  const fail = (): null => {
+    film.setState({ analysisState: 'error' });
+    state.setState({ analysisError: FAILED });
+    return null;
+  };
+
+  const run = async (paths: string[]): Promise<Record<string, SongAnalysis> | null> => {
+    const still = runs.begin();
+    abort = new AbortController();
+    started = [];
+    const { signal } = abort;
+    const onStarted = (id: string) => void started.push(id);
+    film.setState({ analysisState: 'running' });
+    state.setState({ analysisError: '' });
+    const settled = await Promise.allSettled(
+      paths.map((path) => analyzeSongCloud(path, { signal, onStarted })),
+    );
+    if (!still()) return null;
+    try {
+      const { songs, songAnalyses } = film.getState();
+      const merged = { ...songAnalyses };
+      settled.forEach((outcome, index) => {
+        const path = paths[index] as string;
+        if (outcome.status === 'fulfilled' && songs.some((song) => song.path === path))
+          merged[path] = outcome.value;
+      });
+      film.setState({ songAnalyses: merged });
+      const failed = settled.find((outcome) => outcome.status === 'rejected');
+      if (failed) throw failed.reason;
+      if (!buildBeatMap(songs, merged)) throw new Error('Song analysis is incomplete');
+      film.setState({ analysisState: 'done' });
+      return merged;
+    } catch (error) {
+      console.error('[veloran] song analysis failed', error);
+      return fail();
+    }
+  };
+
+  const analyse = (): Promise<Record<string, SongAnalysis> | null> => {
+    const { songs, songAnalyses } = film.getState();
+    const paths = [...new Set(songs.map(({ path }) => path).filter(Boolean))];
+    if (paths.length === 0) return Promise.resolve(songAnalyses);
+    const needed = paths.filter((path) => !isUsableAnalysis(songAnalyses[path]));
+    if (needed.length === 0) {
+      if (!buildBeatMap(songs, songAnalyses)) return Promise.resolve(fail());
+      film.setState({ analysisState: 'done' });
+      state.setState({ analysisError: '' });
+      return Promise.resolve(songAnalyses);
+    }
+    const signature = needed.join('\u001f');
+    if (running?.signature === signature) return running.result;
+    const own = { signature, result: run(needed) };
+    running = own;
+    own.result.finally(() => {
+      if (running === own) running = null;
+    });
+    return own.result;
+  };
+
+  const stop = (): void => {
+    runs.drop();
+    running = null;
+    abort.abort();
+    for (const id of started.splice(0)) void cancelSongAnalysisCloud(id);
+  };
+
+  const startByItself = (): void => {
+    const { songs, analysisState } = film.getState();
+    if (songs[0]?.path && analysisState === 'idle') void analyse();
+  };
+
+  return {
+    analyse,
+
+    cancel: () => {
+      stop();
+      film.setState({ analysisState: 'cancelled' });
+      state.setState({ analysisError: '' });
+    },
+
+    restart: () => {
+      stop();
+      const { songs, songAnalyses } = film.getState();
+      const paths = new Set(songs.map(({ path }) => path));
+      film.setState({
+        analysisState: 'idle',
+        songAnalyses: Object.fromEntries(
+          Object.entries(songAnalyses).filter(([path]) => paths.has(path)),
+        ),
+      });
+      state.setState({ analysisError: '' });
+    },
+
+    follow: () => {
+      startByItself();
+      const unsubscribe = film.subscribe(startByItself);
+      return () => {
+        unsubscribe();
+        abort.abort();
+      };
+    },
+  };
+};

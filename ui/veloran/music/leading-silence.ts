@@ -1,0 +1,47 @@
+import type { FlowState } from '../../../common/films/flow.ts';
+import type { Song } from '../../../common/films/songs.ts';
+import { desktopBridge } from '../../bridge.ts';
+import type { FilmStore } from '../flow/saving.ts';
+
+const SHORTEST_SILENCE = 0.12;
+/** So much of a song stays at least. */
+const SHORTEST_REST = 0.5;
+
+/** A song that begins with silence begins with its first sound in the film. */
+export const followLeadingSilence = (
+  film: FilmStore,
+  change: (songs: Song[]) => void,
+): (() => void) => {
+  const asked = new Set<string>();
+  let isFollowing = true;
+
+  const trim = async (path: string): Promise<void> => {
+    const silence =
+      (await desktopBridge()
+        ?.detectSongLeadingSilence(path)
+        .catch(() => 0)) ?? 0;
+    const { songs, review } = film.getState();
+    const canStart = ({ duration }: Song) => !duration || silence < duration - SHORTEST_REST;
+    const fits = (song: Song) => song.path === path && !(song.trimStart > 0) && canStart(song);
+    if (!isFollowing || silence < SHORTEST_SILENCE || review || !songs.some(fits)) return;
+    change(songs.map((song) => (fits(song) ? { ...song, trimStart: silence } : song)));
+  };
+
+  const look = ({ songs, review }: FlowState): void => {
+    if (review) return;
+    for (const { path, trimStart } of songs) {
+      if (!path || trimStart > 0 || asked.has(path)) continue;
+      asked.add(path);
+      void trim(path);
+    }
+  };
+
+  look(film.getState());
+  const stop = film.subscribe((state, before) => {
+    if (state.songs !== before.songs) look(state);
+  });
+  return () => {
+    isFollowing = false;
+    stop();
+  };
+};

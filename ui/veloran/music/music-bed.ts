@@ -1,0 +1,106 @@
+import type { StoreApi } from 'zustand/vanilla';
+import type { FlowState } from '../../../common/films/flow.ts';
+import type { MusicBed, Song } from '../../../common/films/songs.ts';
+import { desktopBridge } from '../../bridge.ts';
+import { createRuns } from '../../shared/latest-run.ts';
+import type { FilmStore } from '../flow/saving.ts';
+import { musicLength, musicSignature, songFilmEnd } from '../model/song-lengths.ts';
+import type { MusicState } from './music.ts';
+
+const PAUSE_MS = 450;
+const SHORTEST_SONG = 0.5;
+/** Enough for the sections' editor at any zoom. */
+const WAVEFORM_POINTS = 262_144;
+
+/** The bed while it sounds like the songs of the film. */
+export const currentBed = ({ musicBed, songs }: FlowState): MusicBed | null =>
+  musicBed?.path && musicBed.signature === musicSignature(songs) ? musicBed : null;
+
+/** What plays in the film: one file where there is a bed, else the songs themselves. */
+export const filmSongs = (film: FlowState): Song[] => {
+  const bed = currentBed(film);
+  return bed ? [bed] : film.songs;
+};
+
+const canMix = (songs: Song[]): boolean =>
+  songs.length > 0 &&
+  songs.every((song) => song.path && song.duration > 0 && songFilmEnd(song) >= SHORTEST_SONG);
+
+export interface Bed {
+  build(): Promise<MusicBed | null>;
+  /** The songs changed. */
+  drop(): void;
+  /** Builds the bed a moment after the songs' last change. */
+  follow(): () => void;
+}
+
+/** Mixes the songs into one file, as the film will play them. */
+export const createMusicBed = (film: FilmStore, state: StoreApi<MusicState>): Bed => {
+  const runs = createRuns();
+
+  const build = async (): Promise<MusicBed | null> => {
+    const known = currentBed(film.getState());
+    if (known) return known;
+    const { songs } = film.getState();
+    const bridge = desktopBridge();
+    if (!bridge || !canMix(songs)) return null;
+    const signature = musicSignature(songs);
+    const still = runs.begin();
+    const isWanted = () => still() && musicSignature(film.getState().songs) === signature;
+    state.setState({ bed: 'building' });
+    try {
+      const mixed = await bridge.buildVeloranMusicBed(songs);
+      if (!isWanted()) return null;
+      if (!mixed.ok || !mixed.path) throw new Error(mixed.error || 'Music bed failed');
+      const duration = mixed.duration || musicLength(songs);
+      const musicBed: MusicBed = {
+        path: mixed.path,
+        name: 'Tovix music bed.wav',
+        duration,
+        trimStart: 0,
+        trimEnd: duration,
+        startTime: 0,
+        fadeIn: 0,
+        fadeOut: 0,
+        signature,
+      };
+      film.setState({ musicBed });
+      state.setState({ bed: 'done' });
+      bridge.audioWaveform(mixed.path, WAVEFORM_POINTS).catch(() => {});
+      return musicBed;
+    } catch (error) {
+      if (!isWanted()) return null;
+      console.error('[veloran] music bed failed', error);
+      state.setState({ bed: 'error' });
+      throw error;
+    }
+  };
+
+  return {
+    build,
+
+    drop: () => {
+      runs.drop();
+      film.setState({ musicBed: null });
+      state.setState({ bed: 'idle' });
+    },
+
+    follow: () => {
+      let timer: ReturnType<typeof setTimeout> | undefined;
+      const buildSoon = () => {
+        clearTimeout(timer);
+        const { songs } = film.getState();
+        if (songs.length > 0 && songs.every(({ duration }) => duration > 0))
+          timer = setTimeout(() => void build().catch(() => {}), PAUSE_MS);
+      };
+      buildSoon();
+      const stop = film.subscribe(({ songs }, before) => {
+        if (songs !== before.songs) buildSoon();
+      });
+      return () => {
+        stop();
+        clearTimeout(timer);
+      };
+    },
+  };
+};

@@ -1,0 +1,158 @@
+import type { Section } from '../../../common/films/sections.ts';
+import type { SlotKind, SongContract } from '../../../common/films/song-contract.ts';
+import type { MusicBed } from '../../../common/films/songs.ts';
+import { beginRoundResize } from '../../board/model/round-sections.ts';
+import { baseName } from '../../projects/uploads/cloud-names.ts';
+import { contractFromAnalysis } from '../../projects/uploads/song-analysis.ts';
+import { buildBeatMap } from '../model/beat-map.ts';
+import {
+  boardCutMap,
+  fitSectionsToCutMap,
+  refitContractToSections,
+  slotKindsBySection,
+} from '../model/contract-fitting.ts';
+import { contractRequestOf, transitionAnchors } from '../model/contract-request.ts';
+import { planInputSignature } from '../model/plan-signature.ts';
+import { withAutoSlow } from '../model/slow-song.ts';
+import type { CutMapParts } from './cut-map.ts';
+
+const SAME_SPAN = 0.01;
+
+const withoutExtension = (name: string): string => baseName(name).replace(/\.[^.]+$/, '');
+
+/** The board was cut to another song than the one that plays now. */
+const isOtherSong = (
+  music: MusicBed | null,
+  contract: SongContract,
+  contractSongPath: string | null,
+): boolean => {
+  if (contractSongPath) return music !== null && music.path !== contractSongPath;
+  if (!music?.name || !contract.song || contract.song.includes('song_trimmed')) return false;
+  return (
+    !contract.song.includes(withoutExtension(music.name)) &&
+    !music.name.includes(withoutExtension(contract.song))
+  );
+};
+
+const isNear = (one: unknown, other: unknown): boolean =>
+  Math.abs(Number(one) - Number(other)) <= SAME_SPAN;
+
+const coversSections = ({ content_sections = [] }: SongContract, sections: Section[]): boolean =>
+  content_sections.length === sections.length &&
+  content_sections.every(
+    ({ id, start, end }, index) =>
+      id === sections[index]?.id &&
+      isNear(start, sections[index]?.start) &&
+      isNear(end, sections[index]?.end),
+  );
+
+const sameCuts = (one: SongContract['slots'] | undefined, other: SongContract['slots']): boolean =>
+  one?.length === other.length &&
+  one.every(
+    ({ start, end, section }, index) =>
+      start === other[index]?.start &&
+      end === other[index]?.end &&
+      section === other[index]?.section,
+  );
+
+/** Keeps a finished board in step with songs and sections that changed since. */
+export const createBoardSync = ({ film, analysis, bed, tellError }: CutMapParts) => {
+  const take = (contract: SongContract, sections?: Section[], songPath?: string): void => {
+    const { review, boardEdits, drafts, songs, sections: current } = film.getState();
+    const next = sections ?? current;
+    film.setState({
+      review: {
+        ...review,
+        song_contract: { ...contract, content_sections: contract.content_sections },
+      },
+      preflightContract: contract,
+      sections: next,
+      boardEdits: {
+        ...beginRoundResize(boardEdits, {
+          slots: contract.slots,
+          rounds: drafts,
+          sections: next,
+          contract,
+          fallback: review?.song_contract?.slots,
+        }),
+        fixedSectionMap: {
+          slots: structuredClone(contract.slots),
+          songEnding: contract.song_ending ?? null,
+        },
+      },
+      ...(songPath && { contractSongPath: songPath }),
+      boardPlanInput: planInputSignature(songs, next),
+    });
+    tellError('');
+  };
+
+  const contractForSong = async (
+    music: MusicBed | null,
+    { slotKinds, clean }: { slotKinds: Record<string, SlotKind[]>; clean: boolean },
+  ): Promise<SongContract> => {
+    const heard = await analysis.analyse();
+    const { songs, songAnalyses, sections } = film.getState();
+    const analyses = heard ?? songAnalyses;
+    const map = buildBeatMap(songs, analyses);
+    if (!map) throw new Error('The new music analysis is not ready');
+    const duration = music?.duration || map.duration || 0;
+    const contract = await contractFromAnalysis({
+      song: music?.name ?? '',
+      songPath: music?.path ?? '',
+      ...contractRequestOf(map, duration),
+      segments: clean ? [] : map.segments,
+      ...(clean && { transitionAnchors: transitionAnchors(map, duration) }),
+      slotKinds,
+      sections: sections.map(({ id, label, start, end }) => ({
+        id,
+        label: label || id,
+        start: Number(start),
+        end: Number(end),
+      })),
+    });
+    return withAutoSlow(contract, songs, analyses);
+  };
+
+  /** False when the cuts stay as they are. */
+  const fitCuts = (contract: SongContract): void => {
+    const { sections, boardEdits, drafts, preflightContract } = film.getState();
+    if (coversSections(contract, sections) && boardEdits.roundSlots) return;
+    const fitted =
+      refitContractToSections(preflightContract, sections) ??
+      fitSectionsToCutMap(boardCutMap(boardEdits, drafts, contract), sections, contract);
+    if (sameCuts(boardEdits.roundSlots, fitted.contract.slots)) return;
+    take(fitted.contract, fitted.sections);
+  };
+
+  return async (): Promise<boolean | null> => {
+    const { review, sections, songs, boardPlanInput, contractSongPath } = film.getState();
+    const contract = review?.song_contract;
+    if (!contract || sections.length === 0) return null;
+    if (planInputSignature(songs, sections) === boardPlanInput) return true;
+    let music: MusicBed | null = null;
+    let isOther = false;
+    try {
+      music = await bed.build();
+      isOther = isOtherSong(music, contract, contractSongPath);
+      if (!isOther) {
+        fitCuts(contract);
+        return true;
+      }
+      const slotKinds = slotKindsBySection(contract, sections);
+      const next = await contractForSong(music, { slotKinds, clean: false });
+      take(next, undefined, music?.path);
+      return true;
+    } catch (error) {
+      console.error('[veloran] boundary sync failed', error);
+      if (!isOther) return false;
+    }
+    try {
+      take(await contractForSong(music, { slotKinds: {}, clean: true }), undefined, music?.path);
+      return true;
+    } catch (error) {
+      console.error('[veloran] clean contract rebuild failed', error);
+      tellError('The new music could not be timed yet. Check the section lengths and try again.');
+      return false;
+    }
+  };
+};
