@@ -86,6 +86,14 @@ test('a name as long as names may be leaves room for its proxy', async () => {
   expect(pathOf(await call('make-proxy', { filePath: named }))).toMatch(/-א{115}\.MP4\.mp4$/);
 });
 
+test('a picture that starts after its sound is prepared whole', async () => {
+  const late = [...tone(4), '-itsoffset', '1', ...video(3), '-fps_mode', 'passthrough'];
+  const filePath = await makeMedia(cards, 'late.mp4', ...late);
+  expect(await callerOf(app, proxyChannels)('make-proxy', { filePath })).toMatchObject({
+    ok: true,
+  });
+});
+
 test('pages that ask for one clip share one run, and late ones start where it is', async () => {
   const [first, silent, late] = [testCaller(1), testCaller(2), testCaller(3)];
   const feature = proxyChannels(app);

@@ -1,4 +1,7 @@
-import { PICTURE, type ProbedStream, probeMedia } from '../tools/probe-media.ts';
+import { PICTURE, type ProbedMedia, type ProbedStream, probeMedia } from '../tools/probe-media.ts';
+
+const PICTURE_TIMES =
+  'stream=start_time,duration,nb_frames,avg_frame_rate:format=start_time,duration';
 
 const positive = (value: unknown): number => {
   const number = Number(value);
@@ -13,8 +16,15 @@ const streamDuration = (stream: ProbedStream): number => {
   );
 };
 
+/** When the picture ends; it may start later than the sound. */
+const pictureEnd = ({ streams: [picture], format }: ProbedMedia): number => {
+  const duration = picture ? streamDuration(picture) : 0;
+  const wait = positive(Number(picture?.start_time) - Number(format.start_time));
+  return duration && duration + wait;
+};
+
 /**
- * Seconds, or 0 when they cannot be read; never rejects. With `videoOnly` the picture's own length
+ * Seconds, or 0 when they cannot be read; never rejects. With `videoOnly` the end of the picture
  * counts, so that a cut-off picture behind a complete sound track is noticed.
  */
 export const probeMediaDurationSeconds = async (
@@ -23,12 +33,11 @@ export const probeMediaDurationSeconds = async (
   timeoutMs = 15_000,
 ): Promise<number> => {
   const selection = videoOnly
-    ? [...PICTURE, '-show_entries', 'stream=duration,nb_frames,avg_frame_rate:format=duration']
+    ? [...PICTURE, '-show_entries', PICTURE_TIMES]
     : ['-show_entries', 'format=duration'];
   try {
-    const { streams, format } = await probeMedia(path, selection, { timeoutMs });
-    const stream = videoOnly && streams[0];
-    return (stream && streamDuration(stream)) || positive(format.duration);
+    const media = await probeMedia(path, selection, { timeoutMs });
+    return (videoOnly && pictureEnd(media)) || positive(media.format.duration);
   } catch {
     return 0;
   }
