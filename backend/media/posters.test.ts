@@ -100,6 +100,10 @@ test('a new recording under an old name gets its own poster', async () => {
   expect([existsSync(path), existsSync(turned)]).toEqual([false, false]);
   expect(await poster(card)).toBe(path);
   expect(readFileSync(path)).not.toEqual(before);
+
+  // Put there while the page that shows it is open.
+  copyFileSync(upright, card);
+  expect(readFileSync((await poster(card)) ?? '')).toEqual(before);
 });
 
 test('what holds no picture has no poster', async () => {

@@ -9,7 +9,7 @@ import { explicitRotationFilter } from '../tools/ffmpeg.ts';
 import { grabFrame } from './grab-frame.ts';
 import { type NativeAddon, nativeAddon } from './native-addon.ts';
 import { enqueueFilmstrip, FILMSTRIP_QUALITY, FILMSTRIP_THUMB_W } from './picture-jobs.ts';
-import { filmstripCachePath, thumbnailCacheOf } from './thumbnail-cache.ts';
+import { filmstripCachePath, forgetOlderPictures, thumbnailCacheOf } from './thumbnail-cache.ts';
 
 /** A frame from inside a film that is smaller than this is taken for black or broken. */
 const NEAR_BLACK_BYTES = 4096;
@@ -89,6 +89,7 @@ export const posterChannels = (
     try {
       const posterPath = posterOf(request);
       cache.touch(posterPath);
+      await forgetOlderPictures(request.filePath, cache);
       if (await isMade(posterPath)) return { posterPath };
       await enqueueFilmstrip(() => makePoster(request)).catch(() => {});
       return (await sizeOf(posterPath)) ? { posterPath } : null;
