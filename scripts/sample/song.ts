@@ -52,8 +52,10 @@ type Voice = (since: number) => number;
 
 const kick: Voice = (t) =>
   0.9 * Math.sin(TURN * (48 * t - 5 * Math.exp(-24 * t))) * Math.exp(-9 * t);
-const clap: Voice = (t) => 0.22 * (Math.random() * 2 - 1) * Math.exp(-22 * t);
-const hat: Voice = (t) => 0.07 * (Math.random() * 2 - 1) * Math.exp(-70 * t);
+/** Hisses, and the same each time. */
+const noise: Voice = (t) => 2 * ((Math.sin(517_001 * t) * 43_758 + 43_758) % 1) - 1;
+const clap: Voice = (t) => 0.22 * noise(t) * Math.exp(-22 * t);
+const hat: Voice = (t) => 0.07 * noise(t) * Math.exp(-70 * t);
 const bass =
   (note: number): Voice =>
   (t) =>

@@ -128,8 +128,8 @@ const DAY: Part[] = [
 ];
 
 const SONGS: Record<string, SongPlan> = {
-  'First light.mp3': { bpm: 120, seconds: 50 },
-  'All night.mp3': { bpm: 128, seconds: 54.4, key: 3 },
+  'First light.mp3': { bpm: 124, seconds: 50.5 },
+  'All night.mp3': { bpm: 128, seconds: 54.5, key: 3 },
 };
 
 export interface SampleWedding {

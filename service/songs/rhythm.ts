@@ -87,6 +87,58 @@ const middleOf = (values: number[]): number => {
   return sorted[Math.floor(sorted.length / 2)] ?? 0;
 };
 
+/**
+ * How hard the song is struck at a frame. Unlike the onsets it weighs a soft sound in many bands,
+ * such as a cymbal, lighter than a drum.
+ */
+const blowAt = ({ bands, bandCount, frames }: Sound, frame: number): number => {
+  let strongest = 0;
+  for (let now = Math.max(1, frame - 2); now <= frame + 2 && now < frames; now++) {
+    let rise = 0;
+    for (let band = now * bandCount; band < (now + 1) * bandCount; band++)
+      rise += Math.max(0, Math.expm1(at(bands, band)) - Math.expm1(at(bands, band - bandCount)));
+    strongest = Math.max(strongest, rise);
+  }
+  return Math.sqrt(strongest);
+};
+
+/** Between beats nearly as strong as these there are more beats; far weaker ones are none. */
+const ALSO_BEATS = 0.55;
+const NO_BEATS = 0.25;
+
+/** Half and double time fit a song as well as its own: the blows tell which of them is meant. */
+const settleOctave = (
+  sound: Sound,
+  period: number,
+  follow: (period: number) => number[],
+): number[] => {
+  const { frameRate } = sound;
+  const beats = follow(period);
+  const blows = (frames: number[]) => mean(frames.map((frame) => blowAt(sound, frame)));
+  const halfWay = beats.slice(1).map((beat, i) => Math.round((beat + at(beats, i)) / 2));
+  if (period / 2 >= (60 * frameRate) / FASTEST_BPM && blows(halfWay) > ALSO_BEATS * blows(beats))
+    return follow(period / 2);
+  const [one = 0, other = 0] = [0, 1]
+    .map((phase) => blows(beats.filter((_, i) => i % 2 === phase)))
+    .sort((a, b) => a - b);
+  if (period * 2 <= (60 * frameRate) / SLOWEST_BPM && one < NO_BEATS * other)
+    return follow(period * 2);
+  return beats;
+};
+
+/** Beats a player keeps the same pace for. */
+const STEADY = 8;
+
+/** Takes out the error of single beats, which are heard to a frame; a song may still change pace. */
+const steady = (beats: number[]): number[] =>
+  beats.map((_, i) => {
+    const from = Math.max(0, Math.min(i - STEADY, beats.length - 1 - 2 * STEADY));
+    const near = beats.slice(from, from + 2 * STEADY + 1);
+    const span = Math.min(STEADY, near.length - 1);
+    const pace = middleOf(near.slice(span).map((beat, j) => (beat - at(near, j)) / span));
+    return middleOf(near.map((beat, j) => beat + (i - from - j) * pace));
+  });
+
 /** Seconds between beats over the whole song: single gaps are only as exact as a frame. */
 const meanGap = (beats: number[]): number => {
   const gaps = beats.slice(1).map((beat, i) => beat - at(beats, i));
@@ -132,15 +184,16 @@ export const findRhythm = (sound: Sound): Rhythm | undefined => {
   const accent = accents(sound.onsets, Math.round(frameRate / 2));
   const period = findPeriod(accent, frameRate);
   if (period === 0) return undefined;
+  const found = settleOctave(sound, period, (length) => followBeats(accent, length));
+  if (found.length < 4) return undefined;
   // A sound is heard to rise one frame before the frame that is centred on it.
-  const tracked = followBeats(accent, period).map((frame) => (frame + 1) / frameRate);
-  if (tracked.length < 4) return undefined;
+  const tracked = steady(found.map((frame) => (frame + 1) / frameRate));
 
   // Quiet beginnings and endings keep the pulse of what they lead to or come from.
   const gap = meanGap(tracked);
   const beats = [...tracked];
   while (at(beats, 0) - gap > -gap / 8) beats.unshift(Math.max(0, at(beats, 0) - gap));
-  while (at(beats, beats.length - 1) + gap <= duration)
+  while (at(beats, beats.length - 1) + gap < duration - gap / 8)
     beats.push(at(beats, beats.length - 1) + gap);
 
   const measured = 60 / gap;
