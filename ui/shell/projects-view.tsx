@@ -1,11 +1,14 @@
 import './projects-view.css';
-import { Cloud, Film, Play } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import type { LegacyProject } from '../../common/projects/records.ts';
+import { EmptyState } from '../kit/empty-state.tsx';
+import { Tabs } from '../kit/tabs.tsx';
 import { baseName } from '../projects/uploads/cloud-names.ts';
 import type { CloudJob } from '../service/jobs.ts';
 import { sanitizeErrorMessage } from '../shared/sanitize-error-message.ts';
 import { useLists } from './lists.ts';
+import { ProjectPoster } from './project-poster.tsx';
+import { firstClipOf } from './projects-list/first-clip.ts';
 import { jobProductKind, localProjectKind, type ProductKind } from './projects-list/job-kinds.ts';
 import { cloudJobStatusColor, cloudJobStatusText } from './projects-list/job-status.ts';
 import { fullMovieStatusSummary } from './projects-list/movie-status.ts';
@@ -15,10 +18,10 @@ import {
   type ProjectsListRow,
 } from './projects-list/rows.ts';
 
-const tabs: { kind: ProductKind; label: string }[] = [
-  { kind: 'highlights', label: 'Highlights' },
-  { kind: 'zaze', label: 'Full movie' },
-  { kind: 'reel', label: 'Reels' },
+const tabs: { id: ProductKind; label: string }[] = [
+  { id: 'highlights', label: 'Highlights' },
+  { id: 'zaze', label: 'Full movie' },
+  { id: 'reel', label: 'Reels' },
 ];
 
 const twoDigits = (number: number): string => String(number).padStart(2, '0');
@@ -35,18 +38,15 @@ const clockOf = (time: number): string => {
 };
 
 interface RowProps {
-  icon: ReactNode;
-  ready: boolean;
+  poster: ReactNode;
   name?: string;
   meta: ReactNode;
   time: number;
 }
 
-const Row = ({ icon, ready, name, meta, time }: RowProps) => (
+const Row = ({ poster, name, meta, time }: RowProps) => (
   <li className="project-row">
-    <span className="project-icon" data-ready={ready} aria-hidden="true">
-      {icon}
-    </span>
+    {poster}
     <div className="project-text">
       <h2>{name || 'Untitled'}</h2>
       <p>{meta}</p>
@@ -59,13 +59,27 @@ const Row = ({ icon, ready, name, meta, time }: RowProps) => (
   </li>
 );
 
-const CloudJobRow = ({ job, time }: { job: CloudJob; time: number }) => {
-  const { name, status, errorMessage } = job;
+interface CloudJobRowProps {
+  job: CloudJob;
+  /** The project on this computer that it was made from. */
+  project?: LegacyProject;
+  time: number;
+}
+
+const CloudJobRow = ({ job, project, time }: CloudJobRowProps) => {
+  const { name, status, errorMessage, progress } = job;
+  const isUnderWay = !['done', 'error', 'cancelled'].includes(status);
   const reason = status === 'error' || status === 'cancelled' ? errorMessage : '';
   return (
     <Row
-      icon={status === 'done' ? <Play /> : <Cloud />}
-      ready={status === 'done'}
+      poster={
+        <ProjectPoster
+          clip={project && firstClipOf(project)}
+          sign={status === 'done' ? 'play' : 'cloud'}
+          ready={status === 'done'}
+          progress={isUnderWay && progress ? progress / 100 : undefined}
+        />
+      }
       name={name?.replace(/\s*· Veloran$/, '')}
       meta={
         <>
@@ -98,8 +112,13 @@ const LocalProjectRow = ({
   const ready = summary?.label === 'Ready' && project.status !== 'draft';
   return (
     <Row
-      icon={ready ? <Play /> : <Film />}
-      ready={ready}
+      poster={
+        <ProjectPoster
+          clip={firstClipOf(project)}
+          sign={ready || project.outputPath ? 'play' : 'dot'}
+          ready={ready}
+        />
+      }
       name={project.name}
       meta={summary && project.status !== 'draft' ? summary.text : detailsOf(project)}
       time={time}
@@ -121,45 +140,41 @@ export const ProjectsView = () => {
     rowsOf[kind].push(row);
   }
   const rows = rowsOf[shown];
-  const label = tabs.find(({ kind }) => kind === shown)?.label;
+  const label = tabs.find(({ id }) => id === shown)?.label;
+  const projectOfJob = new Map(projects.map((project) => [project.cloudJobId, project]));
 
   return (
     <section className="projects-view">
       <h1 className="ui-title">Projects</h1>
-      <div className="projects-tabs" role="tablist">
-        {tabs.map((tab) => {
-          const { length } = rowsOf[tab.kind];
-          return (
-            <button
-              key={tab.kind}
-              type="button"
-              className="ui-tab"
-              role="tab"
-              aria-selected={tab.kind === shown}
-              onClick={() => show(tab.kind)}
-            >
-              <span data-label={tab.label}>{tab.label}</span>
-              {!isLoading && length > 0 && <small className="tabular">{length}</small>}
-            </button>
-          );
+      <Tabs
+        label="Products"
+        tabs={tabs.map(({ id, label }) => {
+          const { length } = rowsOf[id];
+          return { id, label, count: isLoading || length === 0 ? undefined : length };
         })}
-      </div>
+        chosen={shown}
+        onChoose={show}
+      />
       {isLoading && (
         <p className="projects-loading" role="status">
           Loading…
         </p>
       )}
       {!isLoading && rows.length === 0 && (
-        <div className="ui-empty">
-          <h1>No {label} projects yet</h1>
-          <p>Everything you make is saved here automatically</p>
-        </div>
+        <EmptyState title={`No ${label} projects yet`}>
+          Everything you make is saved here automatically
+        </EmptyState>
       )}
       {!isLoading && rows.length > 0 && (
         <ul className="projects-rows">
           {rows.map((row) =>
             row.kind === 'cloud' ? (
-              <CloudJobRow key={row.project.jobId} job={row.project} time={row.time} />
+              <CloudJobRow
+                key={row.project.jobId}
+                job={row.project}
+                project={projectOfJob.get(row.project.jobId)}
+                time={row.time}
+              />
             ) : (
               <LocalProjectRow
                 key={row.project.id}

@@ -1,0 +1,25 @@
+import './project-poster.css';
+import { Cloud, Play } from 'lucide-react';
+import { PosterTile } from '../media/posters/poster-tile.tsx';
+
+interface Props {
+  /** The clip it shows; without one it stays empty. */
+  clip?: string;
+  /** Whether its film can be played, the service has it in hand, or it is still to be made. */
+  sign: 'play' | 'cloud' | 'dot';
+  /** The film is finished. */
+  ready?: boolean;
+  /** How far the service is with it, from 0 to 1. */
+  progress?: number;
+}
+
+export const ProjectPoster = ({ clip, sign, ready = false, progress }: Props) => (
+  <span className="project-poster" data-sign={sign} data-ready={ready} aria-hidden="true">
+    {clip && <PosterTile path={clip} clipId={clip} lazy />}
+    <i>
+      {sign === 'play' && <Play />}
+      {sign === 'cloud' && <Cloud />}
+    </i>
+    {progress !== undefined && <b style={{ width: `${progress * 100}%` }} />}
+  </span>
+);
