@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs';
 import { readFile, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
+import { createMemory } from '../../common/memory.ts';
 import type { Feature } from '../channels.ts';
 import { publishFile, withWorkFile } from '../files/publish.ts';
 import { relinkProjectMedia } from '../projects/project-media-relink.ts';
@@ -54,29 +55,12 @@ export const buildLegacyAudioWaveform = async (
   return samples.length ? waveformOf(samples, points) : null;
 };
 
-/** Results by key; a request that comes while one is being made waits for it. */
-const createMemory = <T>() => {
-  const results = new Map<string, Promise<T | null>>();
-  return async (key: string, make: () => Promise<T | null>): Promise<T | null> => {
-    const known = results.get(key);
-    if (known) return known;
-    const making = make();
-    results.set(key, making);
-    let made: T | null = null;
-    try {
-      made = await making;
-      return made;
-    } finally {
-      // Nothing made: the next request tries again.
-      if (made === null) results.delete(key);
-    }
-  };
-};
-
 export const waveformChannels: Feature = (app) => {
   const folder = join(app.folders.userData, 'audio-waveforms');
-  const peaksMemory = createMemory<number[]>();
-  const waveformMemory = createMemory<Waveform>();
+  // Nothing drawn: the next request tries again.
+  const isKept = (drawn: unknown) => drawn !== null;
+  const peaksMemory = createMemory<number[] | null>({ isKept });
+  const waveformMemory = createMemory<Waveform | null>({ isKept });
 
   /** Changes with the song, so that an edited file is drawn anew. */
   const keyOf = async (song: string, drawing: Record<string, number>): Promise<string> => {

@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { isAbsolute } from 'node:path';
 import type { SongEndingFacts } from '../../common/bridge/renders.ts';
+import { createMemory } from '../../common/memory.ts';
 import type { Feature } from '../channels.ts';
 import { MediaToolError } from '../tools/media-tool-error.ts';
 import { runFFmpeg } from '../tools/run-ffmpeg.ts';
@@ -51,7 +52,7 @@ const analyse = async (file: string, duration: number): Promise<SongEndingFacts>
   };
 };
 
-const analyses = new Map<string, Promise<SongEndingFacts>>();
+const analyses = createMemory<SongEndingFacts>({ most: REMEMBERED });
 
 /** Where a song falls silent; callers of the same song share one analysis. */
 export const detectSongEnding = async (
@@ -61,18 +62,7 @@ export const detectSongEnding = async (
   const { size, mtimeMs } = await stat(file);
   if (!Number.isFinite(duration) || duration <= 0) throw new Error('Invalid song duration');
   const key = JSON.stringify([file, size, mtimeMs, duration]);
-  const known = analyses.get(key);
-  if (known) return known;
-  const [oldest] = analyses.keys();
-  if (oldest !== undefined && analyses.size >= REMEMBERED) analyses.delete(oldest);
-  const analysis = analyse(file, duration);
-  analyses.set(key, analysis);
-  try {
-    return await analysis;
-  } catch (error) {
-    analyses.delete(key);
-    throw error;
-  }
+  return analyses(key, () => analyse(file, duration));
 };
 
 export const songEndingChannels: Feature = () => ({

@@ -2,12 +2,12 @@ import { createHash } from 'node:crypto';
 import { readFile, realpath, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DupScanResult, DupScanUnit, ScanSource } from '../../common/bridge/scans.ts';
+import { createSingleFlight } from '../../common/single-flight.ts';
 import { publishFile } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
 import { createSlots } from '../tools/slots.ts';
 import { type ScanRange, scanRanges } from './dup-scan-plan.ts';
 import { runJobs } from './run-jobs.ts';
-import { createSharing } from './share-preparation.ts';
 
 /**
  * Stills of every source, kept by what the source is: a second scan of the same footage decodes
@@ -93,14 +93,14 @@ const prepareSource = async (
   return ranges;
 };
 
-const sharing = createSharing<PreparedRange[]>();
+const preparations = createSingleFlight<PreparedRange[]>();
 
 const rangesOf = async (source: string, tools: FrameTools): Promise<PreparedRange[]> => {
   const path = await realpath(source);
   const fingerprint = await fingerprintOf(path);
   const key = createHash('sha256').update(`${VERSION}:${path}:${fingerprint}`).digest('hex');
   const folder = join(tools.cacheDir, key);
-  return sharing(folder, () => prepareSource(path, fingerprint, folder, tools));
+  return preparations.run(folder, () => prepareSource(path, fingerprint, folder, tools));
 };
 
 export const extractFrames = async ({

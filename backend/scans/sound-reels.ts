@@ -3,6 +3,7 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { SoundReel, SoundReelSet, SoundSource } from '../../common/bridge/scans.ts';
 import type { SourceStamp } from '../../common/films/sound-map.ts';
+import { createSingleFlight } from '../../common/single-flight.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { sizeOf } from '../files/size-of.ts';
 import { concatEntry } from '../tools/concat-list.ts';
@@ -10,7 +11,6 @@ import { createSlots } from '../tools/slots.ts';
 import { rememberAudioSources } from './audio-map-cache.ts';
 import { type PlacedSound, reelManifest } from './reel-manifest.ts';
 import { runJobs } from './run-jobs.ts';
-import { createSharing } from './share-preparation.ts';
 import { encodeSound, measureSound } from './sound-encoding.ts';
 import { scanSignature, soundFingerprint } from './sound-sources.ts';
 
@@ -128,7 +128,7 @@ const prepare = async (
   return { ...prepared, reels };
 };
 
-const sharing = createSharing<SoundReelSet>();
+const preparations = createSingleFlight<SoundReelSet>();
 
 export const prepareSoundReels = async (
   root: string,
@@ -137,5 +137,5 @@ export const prepareSoundReels = async (
   const rows = await rowsOf(requested);
   if (rows.length === 0) return { ok: false, error: 'no files' };
   const signature = scanSignature(rows);
-  return sharing(join(root, signature), () => prepare(root, rows, signature));
+  return preparations.run(join(root, signature), () => prepare(root, rows, signature));
 };
