@@ -53,7 +53,7 @@ export interface VeloranFilm {
   songAnalysis?: SongAnalysis | null;
   approvedSongContract?: SongContract | null;
   sections: Section[];
-  preferences?: { text?: string; images?: unknown[]; [field: string]: unknown } | null;
+  preferences?: { text?: string; images?: { data: string }[] } | null;
   documentary?: boolean;
   weddingDate?: string | null;
   fullMovieChapter?: JobSettings['fullMovieChapter'] | null;

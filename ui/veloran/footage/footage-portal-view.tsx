@@ -11,6 +11,7 @@ import {
 import { createPortal } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { createStore } from 'zustand/vanilla';
+import { ErrorBoundary } from '../../kit/error-boundary.tsx';
 import { deepEqual } from '../../shared/deep-equal.ts';
 import type { FootageStoreMaker } from './footage-store-context.ts';
 
@@ -76,7 +77,14 @@ export const createFootagePortalView = <Props extends object>(
       root.render(
         <StoreContext value={store}>
           {[...views].map(([props, target]) =>
-            createPortal(<PoolBody store={props} />, target, props.id),
+            // Pools share a root: a failure that left its portal would take them all off the screen.
+            createPortal(
+              <ErrorBoundary>
+                <PoolBody store={props} />
+              </ErrorBoundary>,
+              target,
+              props.id,
+            ),
           )}
         </StoreContext>,
       );

@@ -1,5 +1,9 @@
-import type { StoreApi } from 'zustand/vanilla';
+import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { FootageFile } from '../../../common/films/footage.ts';
+import { preserveTagStamps } from '../../projects/library/footage-tags.ts';
+import type { FilmStore } from '../flow/saving.ts';
+import { followCaptureDates } from './capture-dates.ts';
+import { createReach } from './reach.ts';
 
 export interface FootageState {
   /** Whether every file can be read at the moment. */
@@ -17,3 +21,25 @@ export interface Footage {
   /** Follows the drives, the capture dates and the tags that other films remember. */
   follow(): () => void;
 }
+
+export const createFootage = (film: FilmStore): Footage => {
+  const state = createStore<FootageState>(() => ({
+    reach: 'checking',
+    confirmed: film.getState().files.length === 0,
+  }));
+  const { confirm, follow } = createReach(film, state);
+  return {
+    state,
+    changeFiles: (files) => {
+      film.setState({ files: preserveTagStamps(film.getState().files, files) });
+      state.setState({ confirmed: true });
+    },
+    confirm,
+    follow: () => {
+      const stops = [follow(), followCaptureDates(film)];
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
+  };
+};

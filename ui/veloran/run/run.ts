@@ -1,4 +1,24 @@
-import type { StoreApi } from 'zustand/vanilla';
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { FlowState } from '../../../common/films/flow.ts';
+import { weddingDateText } from '../../projects/library/wedding-date.ts';
+import { describeUploadError, isAbort } from '../../projects/uploads/upload-errors.ts';
+import type { UploadProgress } from '../../projects/uploads/upload-progress.ts';
+import { uploadAndQueueVeloran } from '../../projects/uploads/veloran-upload.ts';
+import { cancelCloudJob } from '../../service/jobs.ts';
+import { isAuthenticated } from '../../service/session.ts';
+import type { Preferences } from '../flow/preferences.ts';
+import type { FilmStore, Saving } from '../flow/saving.ts';
+import type { FrameRateGate } from '../gates/frame-rates.ts';
+import { fileTagMap } from '../model/file-tags.ts';
+import { planInputSignature } from '../model/plan-signature.ts';
+import { normalizeSectionId } from '../model/section-id.ts';
+import { sectionDisplayLabel } from '../model/sections.ts';
+import type { Music } from '../music/music.ts';
+import type { FootageScan, SoundScan } from '../scans/scans.ts';
+import type { FirstRound } from './first-round.ts';
+import { watchJob } from './job-watch.ts';
+import { uploadClips } from './upload-clips.ts';
+import { waitForFootageScan, waitForSoundMap } from './waits.ts';
 
 export interface RunProgress {
   /** Generate was asked for and is not settled yet. */
@@ -17,11 +37,257 @@ export interface RunProgress {
 /** One Generate: from the footage's upload to the service's review. */
 export interface Run {
   state: StoreApi<RunProgress>;
-  /** Empties the board and begins; nothing happens while a run is under way. */
+  /** Nothing happens while a run is under way, or a film is there already. */
   generate(): Promise<void>;
   cancel(click: { isTrusted: boolean }): Promise<void>;
   /** Shown where the run's own errors are; empty clears it. */
-  setError(text: string): void;
+  tellError(text: string): void;
   /** Watches the film's cloud job and ends the upload of a page that is left. */
   follow(): () => void;
 }
+
+/** Something of the film is on its way at the service. */
+export const isAtService = ({ generateState, cloudJobId, review }: FlowState): boolean =>
+  generateState === 'running' || (cloudJobId !== null && !review);
+
+const NOTHING_SENT = { uploadedBytes: 0, totalBytes: 0, fileIndex: 0, filesTotal: 0 };
+
+interface Parts {
+  film: FilmStore;
+  saving: Saving;
+  preferences: Preferences;
+  music: Music;
+  footageScan: FootageScan;
+  soundScan: SoundScan;
+  frameRates: FrameRateGate;
+  firstRound: FirstRound;
+  /** Shows the film's own step. */
+  showFilm: () => void;
+}
+
+export const createRun = (parts: Parts): Run => {
+  const { film, saving, preferences, music, footageScan, soundScan, frameRates } = parts;
+  const state = createStore<RunProgress>(() => ({
+    requested: false,
+    phase: film.getState().cloudJobId ? 'analysis' : 'upload',
+    stage: '',
+    pct: 1,
+    ...NOTHING_SENT,
+    error: '',
+  }));
+  let running: AbortController | null = null;
+
+  /** Written at once: whatever ends the page, the job is found again. */
+  const setJob = (cloudJobId: string | null): void => {
+    film.setState({ cloudJobId, generateState: cloudJobId ? 'running' : 'idle' });
+    saving.flush();
+  };
+
+  const showUpload = ({ phase, pct, ...progress }: UploadProgress): void => {
+    const { uploadedBytes = 0, totalBytes = 0, fileIndex = 0, filesTotal = 0 } = progress;
+    const sent = { uploadedBytes, totalBytes, fileIndex, filesTotal };
+    if (phase === 'uploaded')
+      state.setState({ ...sent, phase: 'analysis', stage: 'Analyzing', pct: 100 });
+    if (phase === 'upload')
+      state.setState((shown) => ({
+        ...sent,
+        phase,
+        stage: 'Uploading',
+        pct: Math.max(shown.pct, Math.min(99, pct)),
+      }));
+  };
+
+  const upload = async (signal: AbortSignal): Promise<void> => {
+    const song = await music.buildBed();
+    if (!song?.path) throw new Error('Music is still being prepared');
+    state.setState({ stage: 'AI is analyzing your footage' });
+    void footageScan.ensureDupScan();
+    void soundScan.ensureSoundScan();
+    const duplicateGroups = await waitForFootageScan(film, footageScan, signal);
+    const audioMap = await waitForSoundMap(film, soundScan, signal);
+    state.setState({ stage: 'Uploading' });
+    const current = film.getState();
+    const submitted = current.files;
+    const { fpsByPath, inCameraSlowByPath } = frameRates.state.getState();
+    const clips = uploadClips(current);
+    const jobId = await uploadAndQueueVeloran({
+      duplicateGroups,
+      preferences: preferences.read(),
+      audioMap,
+      documentary: false,
+      initialScan: current.dupScan,
+      completedEvidence: current.completedEvidence,
+      capacityAllowance: current.capacityAllowance,
+      sourceMediaByPath: Object.fromEntries(
+        clips.map(({ path }) => [
+          path,
+          {
+            source_fps: fpsByPath[path] ?? 0,
+            in_camera_slow: inCameraSlowByPath[path] === true,
+          },
+        ]),
+      ),
+      name: weddingDateText(current.weddingDate),
+      clips,
+      song,
+      songAnalysis: current.songAnalysis,
+      approvedSongContract: current.preflightContract,
+      sections: current.sections.map((section) => ({
+        ...section,
+        id: normalizeSectionId(section.id),
+        label: sectionDisplayLabel(section),
+      })),
+      clientProjectId: current.projectId,
+      weddingDate: current.weddingDate,
+      fullMovieChapter: null,
+      signal,
+      onSourcesResolved: (sources) => {
+        const names = new Map(sources.map(({ path, cloudName }) => [path, cloudName]));
+        film.setState(({ files }) => ({
+          files: files.map((file) => {
+            const cloudName = names.get(file.path);
+            return cloudName && cloudName !== file.cloudName ? { ...file, cloudName } : file;
+          }),
+        }));
+      },
+      onJobCreated: setJob,
+      onProgress: showUpload,
+    });
+    preferences.noteSubmitted(jobId);
+    film.setState({
+      submittedFiles: submitted.map((file) => ({ ...file, submittedAt: Date.now() })),
+      contractSongPath: song.path,
+    });
+    state.setState({ phase: 'analysis', stage: 'Analyzing' });
+    setJob(jobId);
+  };
+
+  const generate = async (): Promise<void> => {
+    const { cloudJobId, review } = film.getState();
+    if (running || cloudJobId || review) return;
+    if (!isAuthenticated()) {
+      state.setState({
+        requested: false,
+        error: 'Sign in first — then press Generate again.',
+      });
+      return;
+    }
+    const own = new AbortController();
+    running = own;
+    state.setState({
+      requested: true,
+      phase: 'upload',
+      stage: 'Uploading',
+      pct: 0,
+      ...NOTHING_SENT,
+      error: '',
+    });
+    film.setState({ generateState: 'running' });
+    try {
+      await upload(own.signal);
+    } catch (error) {
+      // A job that its own upload gave up is not to be watched.
+      if (running === own) setJob(null);
+      if (running === own && !isAbort(error) && !own.signal.aborted) {
+        film.setState({ generateState: 'error' });
+        state.setState({ error: describeUploadError(error) });
+      }
+    } finally {
+      if (running === own) {
+        running = null;
+        state.setState({ requested: false });
+      }
+    }
+  };
+
+  const followJob = (): (() => void) => {
+    let stop = () => {};
+    let watched: string | null = null;
+    const look = ({ cloudJobId, review }: FlowState): void => {
+      const wanted = review ? null : cloudJobId;
+      if (wanted === watched) return;
+      stop();
+      watched = wanted;
+      stop = wanted
+        ? watchJob(wanted, {
+            onProgress: (progress) => {
+              // While the files go up from here, their own numbers say more.
+              if (!running) state.setState(progress);
+            },
+            onReview: (review) => {
+              const { files, songs, sections } = film.getState();
+              parts.firstRound.begin();
+              film.setState({
+                review,
+                boardAssignmentSnapshot: fileTagMap(files),
+                preflightContract: review.song_contract ?? null,
+                boardPlanInput: planInputSignature(songs, sections),
+                generateState: 'running',
+              });
+              parts.showFilm();
+            },
+            onEnd: (error) => {
+              running?.abort();
+              setJob(null);
+              film.setState({ generateState: 'error' });
+              state.setState({ error });
+            },
+          })
+        : () => {};
+    };
+    look(film.getState());
+    const unsubscribe = film.subscribe(look);
+    return () => {
+      unsubscribe();
+      stop();
+    };
+  };
+
+  return {
+    state,
+    generate,
+    tellError: (error) => state.setState({ error }),
+
+    cancel: async ({ isTrusted }) => {
+      const { cloudJobId } = film.getState();
+      running?.abort();
+      running = null;
+      setJob(null);
+      state.setState({
+        requested: false,
+        phase: 'upload',
+        stage: '',
+        pct: 1,
+        ...NOTHING_SENT,
+        error: '',
+      });
+      if (cloudJobId)
+        await cancelCloudJob(cloudJobId, {
+          origin: 'veloran_cancel_button',
+          eventTrusted: isTrusted,
+          reasonCode: 'customer_clicked_cancel',
+        });
+    },
+
+    follow: () => {
+      const endUpload = (event: BeforeUnloadEvent) => {
+        if (!running) return;
+        const { cloudJobId } = film.getState();
+        if (cloudJobId)
+          void cancelCloudJob(cloudJobId, {
+            origin: 'window_unload',
+            eventTrusted: event.isTrusted,
+            reasonCode: 'renderer_beforeunload',
+          });
+        running.abort();
+      };
+      window.addEventListener('beforeunload', endUpload);
+      const stop = followJob();
+      return () => {
+        window.removeEventListener('beforeunload', endUpload);
+        stop();
+        running?.abort();
+      };
+    },
+  };
+};

@@ -27,5 +27,7 @@ export interface SoundScan {
   /** Null while nothing asks for the sound. */
   ensureSoundScan(start?: ScanStart): Promise<AudioScanState | null>;
   isInUse(): boolean;
+  /** A failed scan is tried again by itself. */
+  willRetry(): boolean;
   follow(): () => void;
 }

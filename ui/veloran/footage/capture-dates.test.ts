@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { mostFrequentCaptureDate, sortByCapture } from './capture-dates.ts';
+
+const file = (path: string) => ({ path, name: path });
+const at = (day: string) => new Date(`${day}T12:00:00`).getTime();
+
+test('files lie in the order in which they were shot, those without a time by name', () => {
+  const files = ['C10', 'c9', 'A2', 'A1'].map(file);
+  const sorted = sortByCapture(files, { A2: 5, A1: 9, C10: 0 });
+  expect(sorted.map(({ path }) => path)).toEqual(['A2', 'A1', 'c9', 'C10']);
+  expect(sortByCapture(sorted, { A2: 5, A1: 9 })).toBe(sorted);
+});
+
+test.each([
+  ['the earlier of two days with as many files', ['2026-06-02', '2026-06-01'], '2026-06-01'],
+  ['the day with most files', ['2026-06-01', '2026-06-02', '2026-06-02'], '2026-06-02'],
+  ['no day of a camera whose clock was never set', ['1999-01-01'], null],
+])('the wedding was on %s', (_case, days, expected) => {
+  const files = days.map((_day, index) => file(`${index}`));
+  const times = Object.fromEntries(days.map((day, index) => [`${index}`, at(day)]));
+  expect(mostFrequentCaptureDate(files, times)).toBe(expected);
+});

@@ -1,0 +1,71 @@
+import type { FootageFile } from '../../../common/films/footage.ts';
+import { desktopBridge } from '../../bridge.ts';
+import type { FilmStore } from '../flow/saving.ts';
+
+/** When the footage was shot: files lie in that order, and most of them tell the wedding's day. */
+
+export type CaptureTimes = Record<string, number | null | undefined>;
+
+const names = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
+
+export const sortByCapture = (files: FootageFile[], times: CaptureTimes): FootageFile[] => {
+  const sorted = files.toSorted((a, b) => {
+    const [one, other] = [times[a.path] || 0, times[b.path] || 0];
+    if (one && other && one !== other) return one - other;
+    return names.compare(a.name || a.path, b.name || b.path);
+  });
+  return sorted.every((file, index) => file === files[index]) ? files : sorted;
+};
+
+const dayOf = (time: number): string | null => {
+  const date = new Date(time);
+  if (!time || Number.isNaN(date.getTime()) || date.getFullYear() < 2000) return null;
+  const parts = [date.getFullYear(), date.getMonth() + 1, date.getDate()];
+  return parts.map((part) => String(part).padStart(2, '0')).join('-');
+};
+
+export const mostFrequentCaptureDate = (
+  files: FootageFile[],
+  times: CaptureTimes,
+): string | null => {
+  const counts = new Map<string, number>();
+  for (const { path } of files) {
+    const day = dayOf(times[path] || 0);
+    if (day) counts.set(day, (counts.get(day) ?? 0) + 1);
+  }
+  const [first] = [...counts].sort(
+    ([dayA, countA], [dayB, countB]) => countB - countA || (dayA < dayB ? -1 : 1),
+  );
+  return first?.[0] ?? null;
+};
+
+export const followCaptureDates = (film: FilmStore): (() => void) => {
+  const times: CaptureTimes = {};
+  let isFollowing = true;
+
+  const look = async (): Promise<void> => {
+    const paths = film.getState().files.map(({ path }) => path);
+    const unknown = paths.filter((path) => path && !(path in times));
+    if (unknown.length > 0) {
+      for (const path of unknown) times[path] = 0;
+      const found = await desktopBridge()
+        ?.getCaptureTimes(unknown)
+        .catch(() => null);
+      if (!isFollowing) return;
+      Object.assign(times, found);
+    }
+    const { files, weddingDate } = film.getState();
+    const sorted = sortByCapture(files, times);
+    const day = mostFrequentCaptureDate(sorted, times) ?? weddingDate;
+    if (sorted !== files || day !== weddingDate) film.setState({ files: sorted, weddingDate: day });
+  };
+
+  void look();
+  const stop = film.subscribe(({ files }, before) => {
+    if (files !== before.files) void look();
+  });
+  return () => {
+    isFollowing = false;
+    stop();
+  };
+};

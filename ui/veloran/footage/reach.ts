@@ -1,0 +1,80 @@
+import type { StoreApi } from 'zustand/vanilla';
+import { desktopBridge } from '../../bridge.ts';
+import { createRuns } from '../../shared/latest-run.ts';
+import type { FilmStore } from '../flow/saving.ts';
+import type { FootageState } from './footage.ts';
+
+/** Whether every file can be read; any doubt counts as no. */
+export const allFilesOnline = async (
+  entries: (string | { path?: string })[],
+  check: ((paths: string[]) => Promise<boolean[]>) | undefined,
+): Promise<boolean> => {
+  const paths = entries.map((entry) => (typeof entry === 'string' ? entry : (entry.path ?? '')));
+  if (!check || paths.length === 0 || paths.some((path) => !path.trim())) return false;
+  try {
+    const found = await check(paths);
+    return found.length === paths.length && found.every((exists) => exists === true);
+  } catch {
+    return false;
+  }
+};
+
+const LOOK_EVERY_MS = 5000;
+
+const pathsOf = (film: FilmStore): string[] => film.getState().files.map(({ path }) => path);
+
+const samePaths = (one: string[], other: string[]): boolean =>
+  one.length === other.length && one.every((path, index) => path === other[index]);
+
+/** Drives come and go: what is known of the files is never older than a few seconds. */
+export const createReach = (film: FilmStore, state: StoreApi<FootageState>) => {
+  const runs = createRuns();
+
+  /** Null when the list changed meanwhile. */
+  const look = async (): Promise<boolean | null> => {
+    const still = runs.begin();
+    const paths = pathsOf(film);
+    if (paths.length === 0) {
+      state.setState({ reach: 'empty' });
+      return false;
+    }
+    const isOnline = await allFilesOnline(paths, desktopBridge()?.checkFilesExist);
+    if (!samePaths(paths, pathsOf(film))) return null;
+    if (still()) state.setState({ reach: isOnline ? 'online' : 'offline' });
+    return isOnline;
+  };
+
+  return {
+    confirm: async ({ automatic = false } = {}): Promise<boolean> => {
+      if (automatic && !state.getState().confirmed) return false;
+      const isOnline = (await look()) ?? false;
+      if (isOnline && !automatic) state.setState({ confirmed: true });
+      return isOnline;
+    },
+
+    follow: (): (() => void) => {
+      const lookAgain = () => void look();
+      const stop = film.subscribe(({ files }, before) => {
+        if (
+          files === before.files ||
+          samePaths(
+            pathsOf(film),
+            before.files.map(({ path }) => path),
+          )
+        )
+          return;
+        state.setState({ reach: 'checking' });
+        lookAgain();
+      });
+      lookAgain();
+      window.addEventListener('focus', lookAgain);
+      const timer = setInterval(lookAgain, LOOK_EVERY_MS);
+      return () => {
+        runs.drop();
+        stop();
+        clearInterval(timer);
+        window.removeEventListener('focus', lookAgain);
+      };
+    },
+  };
+};
