@@ -236,3 +236,15 @@ test('pools of one store are redrawn only for changed data and call the latest c
   expect(await show(5, {})).toBe('');
   expect(await show(6, { party: ['a'] })).toBe('party');
 });
+
+test('a pool that fails says so and leaves the others of its store on screen', async () => {
+  const show = (pools: Record<string, string[]>) =>
+    page.evaluate((pools) => window.parts.showPools(1, pools), pools);
+  await show({ party: ['a'], ceremony: ['broken'] });
+  await heading('Something went wrong').waitFor();
+  await page.locator('#party').getByText('1').waitFor();
+  await show({ party: ['a', 'c'], ceremony: ['b'] });
+  await page.locator('#party').getByText('2').waitFor();
+  await button('Try again').click();
+  await page.locator('#ceremony').getByText('1').waitFor();
+});

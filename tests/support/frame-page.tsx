@@ -25,6 +25,7 @@ const picks: string[] = [];
 
 const Pool = ({ name, files, onPick }: PoolProps) => {
   draws.push(name);
+  if (files.includes('broken')) throw new Error('This pool cannot be drawn');
   return (
     <button type="button" id={name} onClick={() => onPick?.(name)}>
       {files.length}
