@@ -1,10 +1,11 @@
+import { normalizeSectionId } from '../../common/films/section-id.ts';
 import { listOf, recordOf } from '../ground/fields.ts';
 import type { Files } from '../ground/files.ts';
 import { rounded } from '../ground/numbers.ts';
 import { refuse } from '../ground/refusal.ts';
 import { type MakeJob, resultKey } from '../jobs/jobs.ts';
 import type { Slot } from '../songs/cut-map.ts';
-import { readFootage, sectionKey, watchFootage } from './job-footage.ts';
+import { readFootage, watchFootage } from './job-footage.ts';
 import {
   fillSlots,
   findSpares,
@@ -34,7 +35,7 @@ export const makeHighlights =
     const contract = recordOf(job.settings.approvedSongContract);
     const slots = listOf(contract.slots) as Slot[];
     if (slots.length === 0) refuse(422, 'The cut map of this film is missing.');
-    const sections = [...new Set(slots.map(({ section }) => sectionKey(section)))];
+    const sections = [...new Set(slots.map(({ section }) => normalizeSectionId(section)))];
     const media = recordOf(job.settings.sourceMedia);
 
     const footage = readFootage(job, sections);
@@ -67,7 +68,7 @@ export const makeHighlights =
 
     const film: ReturnType<typeof rowOf>[] = [];
     for (const section of sections) {
-      const wanted = slots.filter((slot) => sectionKey(slot.section) === section);
+      const wanted = slots.filter((slot) => normalizeSectionId(slot.section) === section);
       const own = sources.filter((source) => source.section === section);
       const moments = await fillSlots(wanted, own, taken);
       const label = wanted[0]?.section_label || section;

@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises';
+import { normalizeSectionId } from '../../common/films/section-id.ts';
 import { finite, listOf, recordOf } from '../ground/fields.ts';
 import type { Files } from '../ground/files.ts';
 import { type Job, uploadKey } from '../jobs/jobs.ts';
@@ -9,15 +10,6 @@ const DUPLICATE_MAP = 'duplicate_groups.json';
 const MAPS = [DUPLICATE_MAP, 'audio_map.json'];
 const SLOW_MOTION_FPS = 50;
 const WATCHED_AT_ONCE = 2;
-
-const OLD_NAMES: Record<string, string> = { zaze: 'ceremony', hupa: 'ceremony', dance: 'party' };
-
-export const sectionKey = (id: unknown): string => {
-  const key = String(id ?? '')
-    .trim()
-    .toLowerCase();
-  return OLD_NAMES[key] ?? key;
-};
 
 /** A source of the job, whether or not it was uploaded and could be read. */
 export type Footage = { file: string; size: number; place: number; section: string };
@@ -33,7 +25,7 @@ export const readFootage = ({ uploads, settings }: Job, sections: string[]): Foo
     // Without any tags the day is taken to run through the sections in the order it was filmed.
     section: untagged
       ? (sections[Math.floor((index * sections.length) / sources.length)] ?? '')
-      : sectionKey(tags[source.file]),
+      : normalizeSectionId(tags[source.file]),
   }));
 };
 

@@ -1,8 +1,8 @@
 import type { BoardEdits } from '../../../common/films/board-edits.ts';
 import type { DraftRound } from '../../../common/films/rounds.ts';
+import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import type { ContractSlot, SongContract } from '../../../common/films/song-contract.ts';
-import { normalizeSectionId } from '../../veloran/model/section-id.ts';
 
 /** The sections of a rendered round, and how its edits begin to follow other cuts. */
 

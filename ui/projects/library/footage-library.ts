@@ -1,5 +1,6 @@
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { StoredDupScan } from '../../../common/films/footage-scan.ts';
+import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import type {
   CameraGroup,
@@ -19,7 +20,7 @@ import {
 import { baseName } from '../uploads/cloud-names.ts';
 import { addDetectedCameras, detectCamerasFromFolders, MAX_CAMERAS } from './cameras.ts';
 import { filesWithTags, footageOf, latestTagsByPath } from './footage-tags.ts';
-import { librarySectionId, mergeSectionLists, styleLevel } from './section-styles.ts';
+import { mergeSectionLists, styleLevel } from './section-styles.ts';
 
 /** One wedding's footage, shared by every film that is made of it. */
 export interface FootageLibrary {
@@ -31,7 +32,7 @@ export const filesInSections = (flow: FlowLike, sections: Section[]): FootageFil
   filesWithTags(
     flow,
     sections.map(({ id }) => id),
-    librarySectionId,
+    normalizeSectionId,
   );
 
 export const mergeFootageLibrary = (flows: FlowLike[]): FootageLibrary => {
@@ -40,7 +41,7 @@ export const mergeFootageLibrary = (flows: FlowLike[]): FootageLibrary => {
   const files = new Map<string, FootageFile>();
   for (const flow of flows) {
     for (const section of flow.sections ?? []) {
-      const id = librarySectionId(section?.id);
+      const id = normalizeSectionId(section?.id);
       const known = sections.get(id);
       if (!id || (known && styleLevel(section) < styleLevel(known))) continue;
       sections.set(id, { ...section, id, label: section.label || section.name || id });
@@ -49,7 +50,7 @@ export const mergeFootageLibrary = (flows: FlowLike[]): FootageLibrary => {
   }
   const tagged = [...files.values()].map((file) => {
     const known = remembered.get(file.path);
-    return known ? { ...file, ...known, tag: librarySectionId(known.tag) || null } : file;
+    return known ? { ...file, ...known, tag: normalizeSectionId(known.tag) || null } : file;
   });
   return {
     files: tagged,
@@ -147,7 +148,7 @@ export const shareLibraryFootage = (
   const uncut = chapter.uncut ?? {};
   const sections = firstFilled(chapter.flow?.sections, uncut.sections, defaultSections).map(
     (section): Section => {
-      const id = librarySectionId(section.id);
+      const id = normalizeSectionId(section.id);
       const known = library.sections.find((candidate) => candidate.id === id);
       if (!known || styleLevel(known) < styleLevel(section)) return section;
       return { ...section, ...known, start: section.start, end: section.end };

@@ -1,18 +1,6 @@
+import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { Section, SectionStyle } from '../../../common/films/sections.ts';
 import { mapSame } from '../../shared/keep-identity.ts';
-
-const OTHER_NAMES = new Map([
-  ['outside_photoshoot', 'outdoor'],
-  ['zaze', 'ceremony'],
-  ['hupa', 'ceremony'],
-  ['dance', 'party'],
-]);
-
-/** How a wedding's footage library compares section ids: as they are, but for their older names. */
-export const librarySectionId = (id: unknown): string => {
-  const text = String(id ?? '');
-  return OTHER_NAMES.get(text) ?? text;
-};
 
 /** The higher, the newer a section's colour and label. */
 export const styleLevel = ({ sectionUpdatedAt, colorCustomized }: SectionStyle): number =>
@@ -20,8 +8,8 @@ export const styleLevel = ({ sectionUpdatedAt, colorCustomized }: SectionStyle):
 
 export const adoptNewerSectionStyles = (sections: Section[], incoming: Section[]): Section[] =>
   mapSame(sections, (section) => {
-    const id = librarySectionId(section.id);
-    const other = incoming.find((candidate) => librarySectionId(candidate.id) === id);
+    const id = normalizeSectionId(section.id);
+    const other = incoming.find((candidate) => normalizeSectionId(candidate.id) === id);
     if (!other?.color || (section.color && styleLevel(other) <= styleLevel(section))) {
       return section;
     }
@@ -38,8 +26,8 @@ export const adoptNewerSectionStyles = (sections: Section[], incoming: Section[]
 export const mergeSectionLists = (sections: Section[], incoming: Section[], end = 0): Section[] => {
   let merged = adoptNewerSectionStyles(sections, incoming);
   for (const section of incoming) {
-    const id = librarySectionId(section.id);
-    if (!id || merged.some((known) => librarySectionId(known.id) === id)) continue;
+    const id = normalizeSectionId(section.id);
+    if (!id || merged.some((known) => normalizeSectionId(known.id) === id)) continue;
     const last = merged.at(-1);
     const lastEnd = last?.end || end || merged.length + 1;
     const middle = last ? ((last.start ?? 0) + lastEnd) / 2 : 0;

@@ -6,6 +6,7 @@ import type {
   FootageCheckRecord,
   RoundEvidence,
 } from '../../../common/films/footage-scan.ts';
+import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import type { SongContract } from '../../../common/films/song-contract.ts';
 import type { SongAnalysis } from '../../../common/films/songs.ts';
@@ -15,7 +16,6 @@ import type { CloudJob } from '../../service/jobs.ts';
 import { request } from '../../service/request.ts';
 import { firstScanGate } from '../../veloran/model/footage-capacity.ts';
 import { qualityReviewEnabled } from '../../veloran/model/quality-review.ts';
-import { normalizeSectionId } from '../../veloran/model/section-id.ts';
 import { normalizeSongContract } from '../../veloran/model/song-contract.ts';
 import { assignCloudNames, songCloudName } from './cloud-names.ts';
 import { createJob, type JobFile } from './job-files.ts';

@@ -1,6 +1,7 @@
 import type { BoardEdits, FixedSectionMap } from '../../../common/films/board-edits.ts';
 import type { Review } from '../../../common/films/review.ts';
 import type { DraftRound } from '../../../common/films/rounds.ts';
+import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import type {
   ContentSection,
@@ -9,7 +10,7 @@ import type {
   SongContract,
 } from '../../../common/films/song-contract.ts';
 import { moveBoundaryToCutJoin, nearestTime } from './cut-joins.ts';
-import { normalizeSectionId } from './section-id.ts';
+import { contentSectionId, slotSection } from './song-contract.ts';
 
 /** Keeps a cut map in step with the sections without asking the service again. */
 
@@ -182,11 +183,6 @@ export const boardCutMap = (
   };
 };
 
-const withAlias = (id: string | undefined): string | undefined => {
-  if (id === 'zaze') return 'ceremony';
-  return id === 'dance' ? 'party' : id;
-};
-
 /** The cut map that the footage steps count by: the board's, until other footage is chosen. */
 export const recountContractSlots = (
   preflight: SongContract | null,
@@ -195,14 +191,12 @@ export const recountContractSlots = (
 ): SongContract | null => {
   const contract = review?.song_contract;
   if (tagsChanged || !contract?.slots?.length) return preflight;
-  const ownerOf = ({ section, section_id }: ContractSlot) => withAlias(section ?? section_id);
   return {
     ...contract,
     content_sections: (contract.content_sections ?? []).map((section) => ({
       ...section,
-      slot_count: contract.slots.filter(
-        (slot) => ownerOf(slot) === withAlias(section.id ?? section.section_id),
-      ).length,
+      slot_count: contract.slots.filter((slot) => slotSection(slot) === contentSectionId(section))
+        .length,
     })),
   };
 };

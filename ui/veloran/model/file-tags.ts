@@ -1,5 +1,5 @@
 import type { FootageFile } from '../../../common/films/footage.ts';
-import { normalizeSectionId } from './section-id.ts';
+import { normalizeSectionId } from '../../../common/films/section-id.ts';
 
 /** Which section each file belonged to at a certain moment. */
 export type FileTags = Record<string, string>;

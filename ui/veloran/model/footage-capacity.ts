@@ -8,6 +8,7 @@ import type {
   QualityReview,
   RoundEvidence,
 } from '../../../common/films/footage-scan.ts';
+import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import type { SongContract } from '../../../common/films/song-contract.ts';
 import { fileKey } from './file-tags.ts';
@@ -25,7 +26,6 @@ import {
 } from './quality-review.ts';
 import { provenMomentsBySection } from './round-evidence.ts';
 import { buildDuplicateMap, type DuplicateMap, isDupScanComplete } from './scan-records.ts';
-import { normalizeSectionId } from './section-id.ts';
 import { contentSectionId, slotSection } from './song-contract.ts';
 
 /** Whether the footage of each section can fill the shots that the song gives it. */

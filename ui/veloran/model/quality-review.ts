@@ -1,10 +1,10 @@
 import { codedError } from '../../../common/coded-error.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { QualityReview, ReviewUnit, ScanUnit } from '../../../common/films/footage-scan.ts';
+import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import { createJoinedSets } from '../../shared/joined-sets.ts';
 import { LONG_CLIP_SECONDS } from './moment-policy.ts';
 import { scanCandidates } from './scan-plan.ts';
-import { normalizeSectionId } from './section-id.ts';
 
 /** What the footage scan found out about every unit: its usable moments and where it belongs. */
 

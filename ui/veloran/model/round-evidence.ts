@@ -1,7 +1,7 @@
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { RoundEvidence } from '../../../common/films/footage-scan.ts';
 import type { DraftRound, RoundPick } from '../../../common/films/rounds.ts';
-import { normalizeSectionId } from './section-id.ts';
+import { normalizeSectionId } from '../../../common/films/section-id.ts';
 
 /** Moments that the last rendered film really used: proof that a section's footage holds them. */
 

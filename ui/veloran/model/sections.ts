@@ -1,7 +1,7 @@
+import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { Section, SectionStyle } from '../../../common/films/sections.ts';
 import { deepEqual } from '../../shared/deep-equal.ts';
 import { withChanges } from '../../shared/keep-identity.ts';
-import { normalizeSectionId } from './section-id.ts';
 
 /**
  * The parts of the wedding day along the film's song. A list is in order and without gaps: each
@@ -31,9 +31,7 @@ export const SECTION_COLORS: SectionColors = {
   ...outdoorColors,
   ...receptionColors,
   ceremony: '#f87171',
-  zaze: '#f87171',
   party: '#c084fc',
-  dance: '#c084fc',
   kiseh: '#f472b6',
   couple: '#818cf8',
 };
@@ -70,7 +68,7 @@ const ownColor = (colors: SectionColors, word: string): string | undefined =>
   Object.hasOwn(colors, word) ? colors[word] : undefined;
 
 export const sectionColor = (id: string, index: number): string =>
-  ownColor(SECTION_COLORS, id.toLowerCase()) ??
+  ownColor(SECTION_COLORS, normalizeSectionId(id)) ??
   (SECTION_PALETTE[index % SECTION_PALETTE.length] as string);
 
 const asWord = (text: unknown): string =>

@@ -1,9 +1,9 @@
+import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type {
   ContentSection,
   ContractSlot,
   SongContract,
 } from '../../../common/films/song-contract.ts';
-import { normalizeSectionId } from './section-id.ts';
 
 /** The service's cut map of a song: which shots a film has, and which section each belongs to. */
 

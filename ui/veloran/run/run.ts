@@ -1,5 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { FlowState } from '../../../common/films/flow.ts';
+import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
 import { describeUploadError, isAbort } from '../../projects/uploads/upload-errors.ts';
 import type { UploadProgress } from '../../projects/uploads/upload-progress.ts';
@@ -11,7 +12,6 @@ import type { FilmStore, Saving } from '../flow/saving.ts';
 import type { FrameRateGate } from '../gates/frame-rates.ts';
 import { fileTagMap } from '../model/file-tags.ts';
 import { planInputSignature } from '../model/plan-signature.ts';
-import { normalizeSectionId } from '../model/section-id.ts';
 import { sectionDisplayLabel } from '../model/sections.ts';
 import type { Music } from '../music/music.ts';
 import type { FootageScan, SoundScan } from '../scans/scans.ts';
