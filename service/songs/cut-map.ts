@@ -1,5 +1,7 @@
 import type { Fields } from '../ground/fields.ts';
+import { middleOf } from '../ground/numbers.ts';
 import { refuse } from '../ground/refusal.ts';
+import { type CutGrid, FILM_FPS, layCutGrid, nearestCut, nearestIndex } from './cut-grid.ts';
 
 export type Slot = {
   index: number;
@@ -49,29 +51,36 @@ const BEATS_KIND: Record<number, string> = {
   6: '1.5_bars',
   8: '2_bars',
 };
-const BEATS_IN_BAR = 4;
-const LONGEST_USUAL_SHOT = 4.5;
+/** Slow motion lasts no longer: a film takes two seconds of footage for it. */
+const LONGEST_SHOT = 4 + 1 / FILM_FPS;
 
-/**
- * Cuts fill a stretch in the usual length; what is left over is spread rather than made tiny, and
- * lies where it keeps the other cuts on the bars.
- */
-const spread = (beats: number, usual: number, startsOnBar: boolean): number[] => {
-  const sizes = Object.keys(BEATS_KIND).map(Number);
-  const costOf = (size: number) =>
-    ((size - usual) / usual) ** 2 + (size % BEATS_IN_BAR === 0 ? 0 : 0.2) + (size === 1 ? 1 : 0);
-  const best: { cost: number; size: number }[] = [{ cost: 0, size: 0 }];
-  for (let total = 1; total <= beats; total++) {
-    const choices = sizes
-      .filter((size) => size <= total)
-      .map((size) => ({ size, cost: costOf(size) + (best[total - size]?.cost ?? 0) }));
-    best.push(choices.reduce((a, b) => (b.cost < a.cost ? b : a)));
+/** The beats of each shot from one cut to another: of the usual length, and on the bars. */
+const spread = ({ times, bars, gaps }: CutGrid, from: number, to: number): number[] => {
+  const pace = middleOf(gaps.slice(from, to));
+  const usual = [8, 4, 2].find((beats) => beats * pace <= LONGEST_SHOT) ?? 1;
+  const lengthOf = (end: number, beats: number) => (times[end] ?? 0) - (times[end - beats] ?? 0);
+  const costOf = (end: number, beats: number) =>
+    ((beats - usual) / usual) ** 2 + (beats === 1 ? 1 : 0) + (bars[end] || end === to ? 0 : 0.5);
+
+  const cheapest = new Map([[from, { cost: 0, beats: 0 }]]);
+  for (let end = from + 1; end <= to; end++) {
+    const choices = Object.keys(BEATS_KIND)
+      .map(Number)
+      .filter((beats) => beats <= end - from)
+      .filter((beats) => beats === 1 || lengthOf(end, beats) <= LONGEST_SHOT)
+      .map((beats) => {
+        const before = cheapest.get(end - beats)?.cost ?? 0;
+        return { beats, cost: before + costOf(end, beats) };
+      });
+    cheapest.set(
+      end,
+      choices.reduce((a, b) => (b.cost < a.cost ? b : a)),
+    );
   }
   const result: number[] = [];
-  for (let left = beats; left > 0; left -= result.at(-1) ?? left)
-    result.push(best[left]?.size ?? left);
-  const offBar = (size: number) => (size % BEATS_IN_BAR === 0 ? 0 : 1);
-  return result.sort((a, b) => (offBar(a) - offBar(b)) * (startsOnBar ? 1 : -1) || b - a);
+  for (let end = to; end > from; end -= result[0] ?? 1)
+    result.unshift(cheapest.get(end)?.beats ?? 1);
+  return result;
 };
 
 const repeatKinds = (beats: number, kinds: string[]): number[] => {
@@ -87,105 +96,62 @@ const repeatKinds = (beats: number, kinds: string[]): number[] => {
   return result;
 };
 
-const nearestIndex = (grid: number[], time: number, from: number, to: number): number => {
-  let nearest = from;
-  for (let index = from; index <= to; index++)
-    if (Math.abs((grid[index] ?? 0) - time) < Math.abs((grid[nearest] ?? 0) - time))
-      nearest = index;
-  return nearest;
-};
-
-/** Every place a cut may fall: the film's first frame, each beat, the end of the sound. */
-const cutGrid = ({ beats, bpm, duration }: ContractPlan, soundEnd: number): number[] => {
-  const gap = bpm > 0 ? 60 / bpm : 0;
-  if (beats.length < 2 && gap === 0) refuse(422, 'This song has no beats to cut to.');
-  const pulse =
-    beats.length >= 2
-      ? beats
-      : Array.from({ length: Math.floor(duration / gap) }, (_, beat) => beat * gap);
-  const usual = gap || ((pulse.at(-1) ?? 0) - (pulse[0] ?? 0)) / (pulse.length - 1);
-  const inside = pulse.filter((time) => time > usual / 2 && time < soundEnd - usual / 2);
-  return [0, ...inside, soundEnd];
-};
-
 /** The last picture gives way to black while the song rings out, on a bar if one is near. */
-const endOfPicture = (
-  grid: number[],
-  isBar: (time: number) => boolean,
-  soundEnd: number,
-  earliest: number,
-): number => {
-  const candidates = grid.filter(
-    (time) => time <= soundEnd - 0.5 && time >= soundEnd - 4 && time > earliest,
-  );
-  return candidates.filter(isBar).at(-1) ?? candidates.at(-1) ?? soundEnd;
+const findPictureEnd = ({ times, bars }: CutGrid, soundEnd: number, earliest: number): number => {
+  const near = [...times.keys()].filter((index) => {
+    const time = times[index] ?? 0;
+    return time <= soundEnd - 0.5 && time >= soundEnd - 4 && time > earliest;
+  });
+  return near.findLast((index) => bars[index]) ?? near.at(-1) ?? times.length - 1;
 };
 
-/** The bar nearest to a time when it is at most half a bar away, else the nearest beat. */
-const nearestCut = (
-  grid: number[],
-  isBar: (time: number) => boolean,
-  time: number,
-  from: number,
-  to: number,
-): number => {
-  const beat = nearestIndex(grid, time, from, to);
-  const near = [0, 1, -1, 2, -2].map((shift) => beat + shift);
-  return near.find((index) => index >= from && index <= to && isBar(grid[index] ?? 0)) ?? beat;
-};
-
-export const buildContract = (plan: ContractPlan): Fields => {
-  const { sections, duration, bpm, turns } = plan;
-  const silent = plan.trailingSilence >= 1 && plan.trailingSilence < duration;
-  const soundEnd = silent ? duration - plan.trailingSilence : duration;
-  const whole = cutGrid(plan, soundEnd);
-  // Beats and downbeats may have been rounded apart on their way here.
-  const hundredth = (time: number) => Math.round(time * 100);
-  const bars = new Set(
-    plan.downbeats.flatMap((time) => [-1, 0, 1].map((d) => hundredth(time) + d)),
-  );
-  const isBar = (time: number) => bars.has(hundredth(time));
-  const pictureEnd = endOfPicture(whole, isBar, soundEnd, (sections.at(-1)?.start ?? 0) + 1);
-  const grid = whole.filter((time) => time <= pictureEnd);
-  const last = grid.length - 1;
-  if (last < sections.length) refuse(422, 'The song is too short for this many sections.');
-
-  // Each inner boundary goes to a near cut that leaves every section at least one.
+/** The cut with which each section begins, and the film's last; every section gets a shot or more. */
+const boundSections = (grid: CutGrid, sections: Section[], last: number): number[] => {
   const bounds = [0];
   for (const [index, section] of sections.slice(0, -1).entries()) {
     const from = (bounds.at(-1) ?? 0) + 1;
     const to = last - (sections.length - 1 - index);
-    bounds.push(nearestCut(grid, isBar, section.end, from, to));
+    bounds.push(nearestCut(grid, section.end, from, to));
   }
-  bounds.push(last);
+  return [...bounds, last];
+};
 
-  const usual = [8, 4, 2].find((beats) => (beats * pictureEnd) / last <= LONGEST_USUAL_SHOT) ?? 1;
-  const turnIndexes = new Set(turns.map((time) => nearestIndex(grid, time, 0, last)));
+export const buildContract = (plan: ContractPlan): Fields => {
+  const { sections, duration, bpm, joins } = plan;
+  const silent = plan.trailingSilence >= 1 && plan.trailingSilence < duration;
+  const soundEnd = silent ? duration - plan.trailingSilence : duration;
+  const grid = layCutGrid(plan, soundEnd);
+  const { times } = grid;
+  const last = findPictureEnd(grid, soundEnd, (sections.at(-1)?.start ?? 0) + 1);
+  if (last < sections.length) refuse(422, 'The song is too short for this many sections.');
+  const pictureEnd = times[last] ?? 0;
+  const bounds = boundSections(grid, sections, last);
+
+  const turns = new Set(
+    [...plan.turns, ...joins].map((time) => nearestIndex(times, time, 0, last)),
+  );
   const slots: Slot[] = [];
   const contentSections = sections.map((section, index) => {
     const from = bounds[index] ?? 0;
     const to = bounds[index + 1] ?? last;
     const first = slots.length;
     const kinds = plan.kinds[section.id] ?? [];
-    const stops = [...turnIndexes].filter((turn) => turn > from + 1 && turn < to - 1);
+    const stops = [...turns].filter((turn) => turn > from + 1 && turn < to - 1);
     const marks = kinds.length > 0 ? [from, to] : [from, ...stops.sort((a, b) => a - b), to];
     for (const [place, end] of marks.slice(1).entries()) {
       let at = marks[place] ?? from;
-      const sizes =
-        kinds.length > 0
-          ? repeatKinds(end - at, kinds)
-          : spread(end - at, usual, isBar(grid[at] ?? 0));
+      const sizes = kinds.length > 0 ? repeatKinds(end - at, kinds) : spread(grid, at, end);
       for (const beats of sizes) {
         slots.push({
           index: slots.length,
-          start: grid[at] ?? 0,
-          end: grid[at + beats] ?? pictureEnd,
+          start: times[at] ?? 0,
+          end: times[at + beats] ?? pictureEnd,
           kind: BEATS_KIND[beats] ?? 'half',
           beats,
           section: section.id,
           section_label: section.label || section.id,
-          ...(turnIndexes.has(at) && at > 0 && { transition_start: true as const }),
-          ...(turnIndexes.has(at + beats) && { transition_end: true as const }),
+          ...(turns.has(at) && at > 0 && { transition_start: true as const }),
+          ...(turns.has(at + beats) && { transition_end: true as const }),
         });
         at += beats;
       }
@@ -193,8 +159,8 @@ export const buildContract = (plan: ContractPlan): Fields => {
     return {
       id: section.id,
       label: section.label,
-      start: grid[from],
-      end: grid[to],
+      start: times[from],
+      end: times[to],
       requested_start: section.start,
       requested_end: section.end,
       slot_start_index: first,
@@ -203,7 +169,7 @@ export const buildContract = (plan: ContractPlan): Fields => {
   });
 
   const blackouts = plan.silences
-    .filter(({ start, end }) => plan.joins.some((join) => join > start - 1 && join < end + 1))
+    .filter(({ start, end }) => joins.some((join) => join > start - 1 && join < end + 1))
     .map(({ start, end }) => ({ start: Math.max(0, start), end: Math.min(end, pictureEnd) }))
     .filter(({ start, end }) => end > start);
   return {
@@ -219,12 +185,12 @@ export const buildContract = (plan: ContractPlan): Fields => {
       bpm,
       beats: plan.beats,
       downbeats: plan.downbeats,
-      segments: turns,
-      joins: plan.joins,
+      segments: plan.turns,
+      joins,
     },
     song_ending: {
       schema: 1,
-      fps: 25,
+      fps: FILM_FPS,
       video_end: pictureEnd,
       audio_end: soundEnd,
       output_end: silent ? soundEnd + 0.5 : soundEnd,

@@ -1,4 +1,4 @@
-import { mean, rounded } from '../ground/numbers.ts';
+import { mean, middleOf, rounded } from '../ground/numbers.ts';
 import { colourOf, type Sound } from './listening.ts';
 
 export type Rhythm = { bpm: number; beats: number[]; downbeats: number[] };
@@ -80,11 +80,6 @@ const followBeats = (accent: Float32Array, period: number): number[] => {
   const beats: number[] = [];
   for (let i = last; i >= 0; i = previous[i] as number) beats.push(i);
   return beats.reverse();
-};
-
-const middleOf = (values: number[]): number => {
-  const sorted = [...values].sort((a, b) => a - b);
-  return sorted[Math.floor(sorted.length / 2)] ?? 0;
 };
 
 /**
