@@ -1,4 +1,4 @@
-import { createServer } from 'node:http';
+import { createServer, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { controlRoutes } from './control/control.ts';
 import { createEvents } from './control/events.ts';
@@ -100,7 +100,11 @@ export const startService = async (options: ServiceOptions): Promise<Service> =>
   // Clients fetch results only from a host called localhost.
   const address = `http://localhost:${(server.address() as AddressInfo).port}`;
   const opening = openHouse(options, address);
-  server.on('request', async (request, response) => (await opening).answer(request, response));
+  const answer: RequestListener = async (request, response) =>
+    (await opening).answer(request, response);
+  server.on('request', answer);
+  // Who asks first is told before the file comes that it is refused.
+  server.on('checkContinue', answer);
   const house = await opening;
 
   return {

@@ -76,6 +76,7 @@ export const createFiles = (folder: string, tokens: Tokens, address: string): Fi
   const receive = async (request: IncomingMessage, response: ServerResponse, token?: string) => {
     const key = keyOf('put', token);
     await prepareFolder(key);
+    if (request.headers.expect) response.writeContinue();
     // A disk that fails must not end the connection: its client waits for an answer.
     const content = request.iterator({ destroyOnReturn: false });
     // Flushed: the client forgets its copy, or builds on it, as soon as it has the answer.

@@ -148,6 +148,7 @@ export const createRouter = ({ routes, accountOf, interrupt }: RouterOptions) =>
         await route.stream(request, response, params);
         return;
       }
+      if (request.headers.expect) response.writeContinue();
       const body = await readBody(request);
       const value = await route.answer({
         params,

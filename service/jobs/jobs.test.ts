@@ -81,6 +81,29 @@ test('a file is taken whole, again and again, under any name, and reused by its 
   );
 });
 
+test('who asks before sending a file hears at once whether it is wanted', async () => {
+  const job = await createJob('a.mp4');
+  const { url } = await slotOf(job, { filename: 'a.mp4' });
+  const ask = (address: string) =>
+    new Promise((resolve) => {
+      const headers = { 'Content-Length': 4, Expect: '100-continue' };
+      const upload = request(address, { method: 'PUT', headers, agent: false });
+      let isInvited = false;
+      upload.on('continue', () => {
+        isInvited = true;
+        upload.end('clip');
+      });
+      upload.on('response', ({ statusCode }) => {
+        upload.destroy();
+        resolve([statusCode, isInvited]);
+      });
+      upload.flushHeaders();
+    });
+  expect(await ask(url)).toEqual([200, true]);
+  expect(await ask(`${url}x`)).toEqual([403, false]);
+  expect(await readFile(`${house.dataFolder}/jobs/${job}/upload-0`, 'utf8')).toBe('clip');
+});
+
 test('a job waits for its files, and a film that cannot be made says so', async () => {
   const job = await createJob('a.mp4', 'b.mp4');
   await house.call('PUT', (await slotOf(job, { filename: 'a.mp4' })).url, 'x');
