@@ -6,7 +6,7 @@ const OLD_NAMES = new Map([
   ['outside_photoshoot', 'outdoor'],
 ]);
 
-/** How section ids are compared everywhere; only the answered names are written. */
+/** The one name of a section, for comparing and for all that is written. */
 export const normalizeSectionId = (id: unknown): string => {
   const word = String(id ?? '')
     .trim()

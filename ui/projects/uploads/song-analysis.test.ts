@@ -113,11 +113,13 @@ test('the service learns where a song really ends, in the words of each call', a
   const page = openCloudPage({
     detectSongEnding: async () => ({ trailingSilence: 10, silenceRanges }),
   });
-  await contractFromAnalysis({ songPath: '/song.mp3', duration: 60 });
-  await contractFromAnalysis({ duration: 60 });
+  const music = { bpm: 120, beats: [1], downbeats: [], musicRegions: [], segments: [] };
+  const asked = { song: 'Vows', duration: 60, ...music, slotKinds: {}, sections: [] };
+  await contractFromAnalysis({ songPath: '/song.mp3', ...asked });
+  await contractFromAnalysis(asked);
   expect(page.bodies('/veloran/contract-from-analysis')).toEqual([
-    { duration: 60, endingPolicy: 1, trailingSilence: 10, silenceRanges },
-    { duration: 60 },
+    { ...asked, endingPolicy: 1, trailingSilence: 10, silenceRanges },
+    asked,
   ]);
   const contract = { slots: [], content_sections: [], song_duration: 60 };
   await recontractVeloran({ songPath: '/song.mp3', contract, sections: [] });

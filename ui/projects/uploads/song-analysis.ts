@@ -1,6 +1,6 @@
 import type { SongEndingFacts } from '../../../common/bridge/renders.ts';
-import type { SongContract } from '../../../common/films/song-contract.ts';
-import type { SongAnalysis } from '../../../common/films/songs.ts';
+import type { SlotKind, SongContract } from '../../../common/films/song-contract.ts';
+import type { MusicRegion, SongAnalysis, SongSegment } from '../../../common/films/songs.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { analysisSourceKeys, sharedAnalysisReuse } from '../../service/analysis-reuse.ts';
 import { type ApiError, request } from '../../service/request.ts';
@@ -127,19 +127,39 @@ export const analyzeSongCloud = async (
 
 /** Where the song really ends; null where nobody can listen to it. */
 const songEnding = async (
-  songPath: unknown,
-  duration: unknown,
+  songPath: string | undefined,
+  duration: number | undefined,
 ): Promise<SongEndingFacts | null> => {
   const bridge = desktopBridge();
   if (!songPath || !bridge) return null;
-  return bridge.detectSongEnding(String(songPath), Number(duration));
+  return bridge.detectSongEnding(songPath, Number(duration));
 };
 
+interface AskedSection {
+  id: string;
+  label: string;
+  /** Seconds of the film's music. */
+  start: number;
+  end: number;
+}
+
+/** All times in seconds of the film's music. */
 export interface ContractRequest {
+  /** The song's name. */
+  song: string;
   /** Used here, never sent. */
   songPath?: string;
-  duration?: number;
-  [field: string]: unknown;
+  duration: number;
+  bpm: number;
+  beats: number[];
+  downbeats: number[];
+  musicRegions: MusicRegion[];
+  segments: SongSegment[];
+  /** Where a section may begin although a bar is under way. */
+  transitionAnchors?: number[];
+  /** The shots that each section keeps, by its id. */
+  slotKinds: Record<string, SlotKind[]>;
+  sections: AskedSection[];
 }
 
 export const contractFromAnalysis = async ({
@@ -163,18 +183,18 @@ export const contractFromAnalysis = async ({
 export const recontractVeloran = async ({
   songPath,
   contract,
-  ...asked
+  sections,
 }: {
   /** Used here, never sent. */
   songPath?: string;
   contract: SongContract;
-  [field: string]: unknown;
+  sections: AskedSection[];
 }): Promise<SongContract> => {
   const ending = await songEnding(songPath, contract.song_duration);
   return request('/veloran/recontract', {
     method: 'POST',
     body: {
-      ...asked,
+      sections,
       contract: ending
         ? {
             ...contract,

@@ -4,6 +4,14 @@ import type { Cancellation } from '../../../common/single-flight.ts';
 
 /** How an upload ends when it does not succeed, and what the user reads then. */
 
+/** What the upload flows reject with; a cancelled one is told by `isAbort`. */
+export interface UploadFailure extends Error {
+  /** Absent when the film or the service refused before anything went up. */
+  code?: UploadErrorCode;
+  /** The clip that could not be prepared. */
+  sourceFilename?: string;
+}
+
 export const uploadError = (message: string, code: UploadErrorCode) => codedError(message, code);
 
 export const isAbort = (error: unknown): boolean =>
@@ -34,11 +42,7 @@ const SENTENCES = new Map<string | undefined, string>([
 ]);
 
 export const describeUploadError = (error: unknown): string => {
-  const { message, sourceFilename } = (error ?? {}) as {
-    message?: string;
-    /** The clip that could not be prepared. */
-    sourceFilename?: string;
-  };
+  const { message, sourceFilename } = (error ?? {}) as Partial<UploadFailure>;
   if (sourceFilename) return `Could not prepare ${sourceFilename}. Check the file and try again.`;
   const code = errorCode(error);
   if (code === 's3_rejected') return `Server rejected upload: ${message ?? ''}`;

@@ -103,7 +103,7 @@ const refreshContract = async (
   const refreshed = await recontractVeloran({
     contract,
     sections: sections.map(({ id, label, start, end }) => ({
-      id: String(id),
+      id: normalizeSectionId(id),
       label: String(label ?? ''),
       start: Number(start),
       end: Number(end),
@@ -183,7 +183,12 @@ const settingsOf = (
     songTrimEnd: trimEndOf(song),
     ...(songAnalysis && { songAnalysis }),
     approvedSongContract: made.contract,
-    veloranSections: film.sections.map(({ id, label, start, end }) => ({ id, label, start, end })),
+    veloranSections: film.sections.map(({ id, label, start, end }) => ({
+      id: normalizeSectionId(id),
+      label,
+      start,
+      end,
+    })),
     ...(tagged.length > 0 && {
       sourceTags: Object.fromEntries(
         tagged.map(({ cloudName, tag }) => [cloudName, normalizeSectionId(tag)]),

@@ -1,6 +1,6 @@
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
-import type { SoundMap } from '../../../common/films/sound-map.ts';
+import type { SoundMap, StoredSoundMap } from '../../../common/films/sound-map.ts';
 import type { DuplicateMap } from '../../veloran/model/scan-records.ts';
 
 /** The maps that go up beside the footage, in which every file has its name in the job. */
@@ -79,13 +79,15 @@ export const writeSoundMap = async (
 ): Promise<MapFile | null> => {
   if (map?.schema !== 'tovix_audio_map_v1' || !Array.isArray(map.files)) return null;
   const byPath = new Map(sources.map(({ path, cloudName }) => [path, cloudName]));
-  const files = map.files.map(({ path = '', ...entry }) => ({
+  // Where the files lie is nobody's business but this computer's.
+  const { _mapPath, sourceFiles, ...heard }: SoundMap & Partial<StoredSoundMap> = map;
+  const files = map.files.map(({ path, ...entry }) => ({
     ...entry,
     file: byPath.get(path) ?? entry.name,
   }));
   const written = await bridge.audioScanWriteMap(
     `${map.signature || 'wedding'}-upload${projectId && `-${projectId}`}`,
-    JSON.stringify({ ...map, files }),
+    JSON.stringify({ ...heard, files }),
   );
   if (!written?.ok) throw new Error('Wedding sound map could not be prepared');
   const { path, size } = written;

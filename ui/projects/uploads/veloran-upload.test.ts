@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import type { ProxyResult } from '../../../common/bridge/uploads.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
-import type { SoundMap } from '../../../common/films/sound-map.ts';
+import type { StoredSoundMap } from '../../../common/films/sound-map.ts';
 import { type CloudPage, openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { filmOf, smallContract } from '../../../tests/support/film.ts';
 import { describeUploadError } from './upload-errors.ts';
@@ -146,8 +146,14 @@ test('two films of one wedding that go up at once each bring their own sound map
     name: 'C0001.MP4',
     duration: 5 + card,
   }));
-  const files = clips.map(({ path, name }) => ({ path, name, fingerprint: path }));
-  const audioMap: SoundMap = { schema: 'tovix_audio_map_v1', signature: 'wedding', files };
+  const files = clips.map(({ path, name }) => ({ path, name, fingerprint: name }));
+  const audioMap: StoredSoundMap = {
+    schema: 'tovix_audio_map_v1',
+    signature: 'wedding',
+    files,
+    sourceFiles: files,
+    _mapPath: '/card/map.json',
+  };
   const films = [clips, clips.toReversed()].map((own, index) => ({
     ...filmOf(own, song),
     audioMap,
@@ -155,6 +161,7 @@ test('two films of one wedding that go up at once each bring their own sound map
   }));
   const ended = await Promise.all(films.map(run));
   expect(ended.map(({ error }) => error)).toEqual([undefined, undefined]);
+  expect(sent.join()).not.toContain('/card/');
   const namesSent = sent.filter(Boolean).map((map) => {
     const { files } = JSON.parse(map) as { files: { file: string }[] };
     return files.map(({ file }) => file.slice(0, 11)).join(' ');
