@@ -1,7 +1,9 @@
 /** Which of the pages' storage keys live in the owner's store on disk, and whose they are. */
 
 const PROJECTS_LIST = 'tovix.veloran.projects.v1';
-export const CHAPTER_FLOW_PREFIX = 'tovix.veloran.flow.v2.chapter.';
+/** The film that is worked on, and what its chapters' keys begin with. */
+export const FLOW_KEY = 'tovix.veloran.flow.v2';
+export const CHAPTER_FLOW_PREFIX = `${FLOW_KEY}.chapter.`;
 
 export const isVeloranKey = (key: string): boolean => key.startsWith('tovix.veloran.');
 

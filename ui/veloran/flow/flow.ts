@@ -1,21 +1,33 @@
-import type { Footage } from '../footage/footage.ts';
-import type { FrameRateGate } from '../gates/frame-rates.ts';
-import type { Music } from '../music/music.ts';
-import type { FirstRound } from '../run/first-round.ts';
-import type { Run } from '../run/run.ts';
+import { createStore } from 'zustand/vanilla';
+import type { FlowState } from '../../../common/films/flow.ts';
+import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
+import { findReusableDupScan } from '../../projects/library/footage-library.ts';
+import { collectStoredFlows } from '../../projects/library/footage-tags.ts';
+import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
+import { createFootage, type Footage } from '../footage/footage.ts';
+import { createFrameRateGate, type FrameRateGate } from '../gates/frame-rates.ts';
+import { createAnalysis } from '../music/analysis.ts';
+import { createMusic, createMusicState, type Music } from '../music/music.ts';
+import { createMusicBed } from '../music/music-bed.ts';
+import { createFirstRound, type FirstRound } from '../run/first-round.ts';
+import { createRun, type Run } from '../run/run.ts';
+import { createFootageScan } from '../scans/footage-scan.ts';
 import type { FootageScan, SoundScan } from '../scans/scans.ts';
-import type { CutMap } from '../sections/cut-map.ts';
-import type { SavedProjects } from './saved-projects.ts';
-import type { FilmStore, Saving } from './saving.ts';
-import type { Steps } from './steps.ts';
+import { type CutMap, createCutMap } from '../sections/cut-map.ts';
+import { createFilmKeys, PROJECTS_KEY } from './keys.ts';
+import { createPreferences, type Preferences } from './preferences.ts';
+import { restoreFilm } from './record.ts';
+import { createSavedProjects, type SavedProjects } from './saved-projects.ts';
+import { createSaving, type FilmStore, type Saving } from './saving.ts';
+import { createSteps, type Steps } from './steps.ts';
+import { createWayToFilm } from './to-film.ts';
 
 /** A film under way: its record, and one object for each concern that changes it. */
 export interface Flow {
-  /** Whose film it is; after a sign-out nothing of it is written any more. */
-  owner: string | null;
   film: FilmStore;
   saving: Saving;
   projects: SavedProjects;
+  preferences: Preferences;
   music: Music;
   cutMap: CutMap;
   footage: Footage;
@@ -25,4 +37,121 @@ export interface Flow {
   run: Run;
   firstRound: FirstRound;
   steps: Steps;
+  /** From the tagged footage on. */
+  continueToFilm(): Promise<void>;
+  /** Begins all that goes on by itself; the returned function saves the film and ends it. */
+  open(): () => void;
 }
+
+export interface FlowParts {
+  storage: ProjectStorage;
+  getUserId: () => string | null;
+  reload: () => void;
+  /** Back on the first step. */
+  leave: () => void;
+}
+
+const readFilm = (storage: ProjectStorage, key: string): FlowState => {
+  const text = storage.getItem(key);
+  try {
+    return restoreFilm(JSON.parse(text || '{}') ?? {});
+  } catch (error) {
+    // An empty film in its place would be saved over it.
+    if (storage.available) throw error;
+    return restoreFilm({});
+  }
+};
+
+export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Flow => {
+  const keys = createFilmKeys(storage, getUserId);
+  const key = keys.userScopedKey(FLOW_KEY);
+  const writes = storage.writesOf(getUserId());
+  const film = createStore<FlowState>(() => readFilm(storage, key));
+  const saving = createSaving(film, {
+    write: (json) => writes.setChapterFlow(key, json),
+    writeNow: (json) => writes.setItem(key, json),
+  });
+  const projectId = () => film.getState().projectId;
+  const preferences = createPreferences({ projectId, storage, writes, keys });
+  const projects = createSavedProjects({ film, saving, storage, writes, keys, reload });
+
+  const musicState = createMusicState();
+  const analysis = createAnalysis(film, musicState);
+  const bed = createMusicBed(film, musicState);
+  const cutMap = createCutMap({ film, analysis, bed, tellError: (text) => run.tellError(text) });
+  const music = createMusic({ film, state: musicState, analysis, bed, cutMap });
+
+  const footage = createFootage(film);
+  const storedFlows = () =>
+    collectStoredFlows(storage, {
+      flowPrefix: FLOW_KEY,
+      ownerSuffix: key.slice(FLOW_KEY.length),
+      projectsKey: keys.userScopedKey(PROJECTS_KEY),
+      exceptKey: key,
+    });
+  const footageScan = createFootageScan({
+    film,
+    saving,
+    footage,
+    findReusable: (files) => findReusableDupScan(storedFlows(), files),
+  });
+  const soundScan: SoundScan = {
+    ensureSoundScan: async () => null,
+    isInUse: () => false,
+    willRetry: () => false,
+    follow: () => () => {},
+  };
+  const frameRates = createFrameRateGate({ film, footage, music });
+
+  const firstRound = createFirstRound(film);
+  const run: Run = createRun({
+    film,
+    saving,
+    preferences,
+    music,
+    footageScan,
+    soundScan,
+    frameRates,
+    firstRound,
+    showFilm: () => steps.show('grid'),
+  });
+  const steps = createSteps({
+    film,
+    music,
+    cutMap,
+    run,
+    startScans: () => {
+      void footageScan.ensureDupScan({ navigation: true });
+      void soundScan.ensureSoundScan();
+    },
+    leave: () => {
+      projects.saveCurrentProject();
+      leave();
+    },
+  });
+
+  return {
+    film,
+    saving,
+    projects,
+    preferences,
+    music,
+    cutMap,
+    footage,
+    footageScan,
+    soundScan,
+    frameRates,
+    run,
+    firstRound,
+    steps,
+    continueToFilm: createWayToFilm({ film, preferences, cutMap, run, firstRound, steps }),
+    open: () => {
+      const concerns = [music, cutMap, footage, footageScan, soundScan, frameRates, run, projects];
+      const stops = concerns.map((concern) => concern.follow());
+      return () => {
+        for (const stop of stops) stop();
+        saving.close();
+      };
+    },
+  };
+};

@@ -1,8 +1,8 @@
+import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import type { BrowserStorage } from '../../projects/storage/project-storage.ts';
 
 /** Where a film and what belongs to it are stored, for each account and each chapter apart. */
 
-export const FLOW_KEY = 'tovix.veloran.flow.v2';
 export const BOARD_LAYOUT_KEY = 'tovix.veloran.board.v1';
 export const POOL_SECTIONS_KEY = 'tovix.veloran.poolSections.v1';
 export const PROJECTS_KEY = 'tovix.veloran.projects.v1';

@@ -1,11 +1,12 @@
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { DupScanSession } from '../../../common/films/footage-scan.ts';
 import type { ProjectIndexEntry, ProjectRecord } from '../../../common/projects/records.ts';
+import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
 import type { ProjectStorage, StorageWrites } from '../../projects/storage/project-storage.ts';
 import { readStored } from '../../shared/stored-json.ts';
 import { normalizeDupScan } from '../model/scan-records.ts';
-import { BOARD_LAYOUT_KEY, type FilmKeys, FLOW_KEY, POOL_SECTIONS_KEY } from './keys.ts';
+import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from './keys.ts';
 import type { FilmStore, Saving } from './saving.ts';
 
 /** The owner's highlights projects, this film among them. */

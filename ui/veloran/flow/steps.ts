@@ -1,4 +1,8 @@
-import type { StoredFlow } from '../../../common/films/flow.ts';
+import type { FlowState, StoredFlow } from '../../../common/films/flow.ts';
+import { isMusicReady, type Music } from '../music/music.ts';
+import { isAtService, type Run } from '../run/run.ts';
+import type { CutMap } from '../sections/cut-map.ts';
+import type { FilmStore } from './saving.ts';
 
 export const FLOW_STEPS = [
   { id: 'song', label: 'Song' },
@@ -16,6 +20,9 @@ export const STEP_ORDER_VERSION = 1;
 export const stepIndexOf = (id: FlowStepId): number =>
   FLOW_STEPS.findIndex((step) => step.id === id);
 
+export const stepOf = ({ stepIndex }: FlowState): FlowStepId =>
+  (FLOW_STEPS[stepIndex] ?? FLOW_STEPS[0]).id;
+
 /** The step on which a stored film opens. */
 export const restoreStepIndex = (
   { stepIndex, stepOrderVersion }: Pick<StoredFlow, 'stepIndex' | 'stepOrderVersion'>,
@@ -24,6 +31,30 @@ export const restoreStepIndex = (
   if (typeof stepIndex !== 'number' || !Number.isFinite(stepIndex)) return 0;
   const index = Math.min(Math.max(0, Math.trunc(stepIndex)), steps - 1);
   return !stepOrderVersion && index < 2 ? 1 - index : index;
+};
+
+const LAST = FLOW_STEPS.length - 1;
+const TAG = stepIndexOf('assign');
+
+/** The first step that is not done yet; with a film on the board every step is open. */
+export const furthestStep = (film: FlowState): number => {
+  if (film.review) return LAST;
+  const ready = [
+    film.songs.length > 0,
+    film.files.length > 0,
+    film.sections.length > 0 && isMusicReady(film),
+  ];
+  const missing = ready.indexOf(false);
+  return missing < 0 ? TAG : missing;
+};
+
+/** The step cannot be opened now; `busy`: a film is being made. */
+export const isStepLocked = (film: FlowState, id: FlowStepId, busy: boolean): boolean => {
+  const index = stepIndexOf(id);
+  if (busy) return index !== LAST;
+  return (
+    index > furthestStep(film) || (index >= TAG && !isMusicReady(film) && film.review === null)
+  );
 };
 
 /** Moves between the steps, as far as the film allows it. */
@@ -35,5 +66,66 @@ export interface Steps {
   /** A page's own "Continue". */
   next(): void;
   back(): void;
-  isLocked(id: FlowStepId): boolean;
 }
+
+interface Parts {
+  film: FilmStore;
+  music: Pick<Music, 'analyse' | 'buildBed'>;
+  cutMap: CutMap;
+  run: Pick<Run, 'state'>;
+  startScans: () => void;
+  /** Back on the first step. */
+  leave: () => void;
+}
+
+/** After the new step has been drawn, so that nothing waits for what begins with it. */
+const afterPaint = (work: () => void): void => {
+  requestAnimationFrame(() => setTimeout(work));
+};
+
+export const createSteps = (parts: Parts): Steps => {
+  const { film, music, cutMap, run, startScans, leave } = parts;
+
+  const show = (id: FlowStepId): void => film.setState({ stepIndex: stepIndexOf(id) });
+
+  const isBusy = (): boolean => isAtService(film.getState()) || run.state.getState().requested;
+
+  const go = (id: FlowStepId): void => {
+    const from = stepOf(film.getState());
+    const isForward = stepIndexOf(id) > stepIndexOf(from);
+    if (from === 'song') music.buildBed().catch(() => {});
+    show(id);
+    afterPaint(() => {
+      if (from === 'footage' && isForward) startScans();
+      const { review } = film.getState();
+      const wantsCuts = id === 'assign' || (from === 'sections' && isForward);
+      if (wantsCuts && (!review || isMusicReady(film.getState()))) void cutMap.ensureContract();
+    });
+  };
+
+  const open = async (id: FlowStepId): Promise<void> => {
+    const state = film.getState();
+    if (id === stepOf(state) || isStepLocked(state, id, isBusy())) return;
+    // Without its music a finished film can be looked at, but nothing of it can be fitted.
+    if (isBusy() || (state.review && !isMusicReady(state))) return show(id);
+    if (id === 'grid' && (await cutMap.syncSectionsToContract()) === false) return;
+    go(id);
+  };
+
+  return {
+    open,
+    show,
+    next: () => {
+      const { stepIndex, analysisState } = film.getState();
+      const next = FLOW_STEPS[Math.min(LAST, stepIndex + 1)];
+      if (stepIndex === 0 && analysisState === 'error') void music.analyse();
+      if (next) go(next.id);
+    },
+    back: () => {
+      const { stepIndex } = film.getState();
+      if (isBusy()) return;
+      if (stepIndex === 0) return leave();
+      film.setState({ stepIndex: stepIndex - 1 });
+    },
+  };
+};

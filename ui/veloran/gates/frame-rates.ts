@@ -1,15 +1,28 @@
-import type { StoreApi } from 'zustand/vanilla';
-
-export type FpsGateOutcome = 'wait' | 'retry' | 'wait-song' | 'retry-song' | 'blocked' | 'allowed';
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { SongAnalysis } from '../../../common/films/songs.ts';
+import { desktopBridge } from '../../bridge.ts';
+import { sendUsageEvent } from '../../service/usage-events.ts';
+import { inParallel } from '../../shared/in-parallel.ts';
+import { createRuns } from '../../shared/latest-run.ts';
+import { pause } from '../../shared/pause.ts';
+import type { FilmStore } from '../flow/saving.ts';
+import type { Footage } from '../footage/footage.ts';
+import { allFilesOnline } from '../footage/reach.ts';
+import { isUsableAnalysis } from '../model/beat-map.ts';
+import {
+  evaluateFpsGate,
+  type FpsGateOutcome,
+  frameRateSummary,
+  type KnownRates,
+  tolerableUnknownRateFiles,
+  videoFiles,
+} from '../model/frame-rate-gate.ts';
+import type { Music } from '../music/music.ts';
 
 export type FpsGateState =
   'idle' | 'checking' | 'probing' | 'probe-error' | 'song-error' | 'blocked' | 'pending-song';
 
-export interface FrameRates {
-  /** Frames a second by path, 0 where they could not be read. */
-  fpsByPath: Record<string, number>;
-  /** Slow motion that the camera itself recorded. */
-  inCameraSlowByPath: Record<string, boolean>;
+export interface FrameRates extends KnownRates {
   probe: 'idle' | 'probing' | 'ready' | 'error';
   gate: FpsGateState;
 }
@@ -17,8 +30,195 @@ export interface FrameRates {
 /** Whether the footage can be slowed down as far as the song wants it. */
 export interface FrameRateGate {
   state: StoreApi<FrameRates>;
-  check(options?: { probeAgain?: boolean }): Promise<FpsGateOutcome>;
+  check(options?: { retryProbe?: boolean }): Promise<FpsGateOutcome>;
   /** The user goes for another song. */
   waitForSong(): void;
+  /** Reads the rates of new footage until the returned function is called. */
   follow(): () => void;
 }
+
+const TRIES = 2;
+const PROBE_LIMIT_MS = 45_000;
+const WORKERS = 8;
+
+type Probe = (paths: string[]) => Promise<{
+  ok: boolean;
+  fpsByPath?: Record<string, number>;
+  inCameraSlowByPath?: Record<string, boolean>;
+}>;
+
+/** A rate of 0 says that the file did not tell it. */
+export const probeFrameRates = async (
+  probe: Probe,
+  paths: string[],
+  limit = PROBE_LIMIT_MS,
+): Promise<KnownRates> => {
+  const found: KnownRates = { fpsByPath: {}, inCameraSlowByPath: {} };
+  const tryOnce = async (path: string): Promise<boolean> => {
+    const late = pause(limit).then(() => null);
+    const reply = await Promise.race([probe([path]), late]).catch(() => null);
+    const fps = reply?.ok ? (reply.fpsByPath?.[path] ?? 0) : 0;
+    if (!(Number.isFinite(fps) && fps > 0)) return false;
+    found.fpsByPath[path] = fps;
+    found.inCameraSlowByPath[path] = reply?.inCameraSlowByPath?.[path] === true;
+    return true;
+  };
+  await inParallel(paths, WORKERS, async (path) => {
+    for (let turn = 0; turn < TRIES; turn++) if (await tryOnce(path)) return;
+    found.fpsByPath[path] = 0;
+  });
+  return found;
+};
+
+const GATE_AFTER: Partial<Record<FpsGateOutcome, FpsGateState>> = {
+  wait: 'probing',
+  retry: 'probe-error',
+  blocked: 'blocked',
+};
+
+interface Parts {
+  film: FilmStore;
+  footage: Footage;
+  music: Pick<Music, 'analyse'>;
+}
+
+export const createFrameRateGate = ({ film, footage, music }: Parts): FrameRateGate => {
+  const state = createStore<FrameRates>(() => ({
+    fpsByPath: {},
+    inCameraSlowByPath: {},
+    probe: 'idle',
+    gate: 'idle',
+  }));
+  const runs = createRuns();
+  let probing: Promise<void> = Promise.resolve();
+
+  const tell = (outcome: string): void => {
+    const summary = frameRateSummary(film.getState().files, state.getState());
+    const { videoCount, checkedCount, lowCount, unknownCount } = summary;
+    sendUsageEvent(
+      'fps_gate',
+      `${outcome} video=${videoCount} checked=${checkedCount} low=${lowCount} unknown=${unknownCount}`,
+    );
+  };
+
+  const skipUnreadable = (): void => {
+    const { files, fpsSkippedFiles, review, cloudJobId } = film.getState();
+    if (review || cloudJobId) return;
+    const { fpsByPath } = state.getState();
+    const skipped = tolerableUnknownRateFiles(files, fpsByPath, fpsSkippedFiles.length);
+    if (skipped.length === 0) return;
+    film.setState({
+      files: files.filter((file) => !skipped.includes(file)),
+      fpsSkippedFiles: [...fpsSkippedFiles, ...skipped],
+    });
+  };
+
+  const probe = async (): Promise<void> => {
+    const still = runs.begin();
+    const paths = [...new Set(videoFiles(film.getState().files).map(({ path }) => path))];
+    const { fpsByPath } = state.getState();
+    const unknown = paths.filter((path) => !((fpsByPath[path] ?? 0) > 0));
+    if (unknown.length === 0) {
+      state.setState({ probe: paths.length === 0 ? 'idle' : 'ready' });
+      return;
+    }
+    const read = desktopBridge()?.probeFramerates;
+    if (!read) {
+      state.setState({ probe: 'error' });
+      tell('probe_error');
+      return;
+    }
+    state.setState({ probe: 'probing' });
+    const found = await probeFrameRates(read as Probe, unknown);
+    if (!still()) return;
+    state.setState((known) => ({
+      fpsByPath: { ...known.fpsByPath, ...found.fpsByPath },
+      inCameraSlowByPath: { ...known.inCameraSlowByPath, ...found.inCameraSlowByPath },
+    }));
+    skipUnreadable();
+    const { unknownCount } = frameRateSummary(film.getState().files, state.getState());
+    const outcome = unknownCount > 0 ? 'error' : 'ready';
+    state.setState({ probe: outcome });
+    tell(`probe_${outcome}`);
+  };
+
+  const startProbe = (): Promise<void> => {
+    probing = probe();
+    return probing;
+  };
+
+  /** A newer probe may have begun while an older one was waited for. */
+  const settleProbe = async (): Promise<void> => {
+    for (let waited = null; waited !== probing; ) {
+      waited = probing;
+      await waited;
+    }
+  };
+
+  const isHeard = (analyses: Record<string, SongAnalysis> | null): boolean => {
+    const { songs } = film.getState();
+    return (
+      analyses !== null &&
+      songs.length > 0 &&
+      songs.every(({ path }) => isUsableAnalysis(analyses[path]))
+    );
+  };
+
+  return {
+    state,
+    waitForSong: () => state.setState({ gate: 'pending-song' }),
+
+    check: async ({ retryProbe = false } = {}) => {
+      const { files, songs } = film.getState();
+      if (!(await allFilesOnline([...files, ...songs], desktopBridge()?.checkFilesExist))) {
+        footage.state.setState({ reach: 'offline' });
+        return 'wait';
+      }
+      const { gate, probe: before } = state.getState();
+      if (gate === 'checking' || gate === 'probing') return 'wait';
+      state.setState({ gate: retryProbe || before === 'probing' ? 'probing' : 'checking' });
+      if (retryProbe || before === 'idle' || before === 'error') void startProbe();
+      const [analyses] = await Promise.all([music.analyse().catch(() => null), settleProbe()]);
+      if (!isHeard(analyses)) {
+        tell('retry_song');
+        state.setState({ gate: 'song-error' });
+        return 'retry-song';
+      }
+      const current = film.getState();
+      const rates = state.getState();
+      const outcome = evaluateFpsGate({
+        ...rates,
+        files: current.files,
+        probeState: rates.probe,
+        analysisState: 'done',
+        songs: current.songs,
+        analyses: analyses ?? {},
+        contract: current.preflightContract,
+      });
+      tell(outcome);
+      state.setState({ gate: GATE_AFTER[outcome] ?? 'idle' });
+      return outcome;
+    },
+
+    follow: () => {
+      const videosOf = () =>
+        videoFiles(film.getState().files)
+          .map(({ path }) => path)
+          .sort()
+          .join('\n');
+      let known = videosOf();
+      void startProbe();
+      const stop = film.subscribe(({ files }, before) => {
+        if (files === before.files) return;
+        const videos = videosOf();
+        if (videos === known) return;
+        known = videos;
+        void startProbe();
+      });
+      return () => {
+        runs.drop();
+        stop();
+      };
+    },
+  };
+};

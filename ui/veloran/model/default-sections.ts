@@ -13,6 +13,3 @@ export const DEFAULT_SECTIONS: readonly DefaultSection[] = [
   { id: 'ceremony', name: 'Ceremony', color: '#F87171', pct: 15 },
   { id: 'party', name: 'Party', color: '#C084FC', pct: 25 },
 ];
-
-/** Where the footage screen keeps its section list. */
-export const POOL_SECTIONS_KEY = 'tovix.veloran.poolSections.v1';

@@ -15,6 +15,7 @@ export interface FirstRoundState {
 /** The first version of the film, which the board renders by itself. */
 export interface FirstRound {
   state: StoreApi<FirstRoundState>;
+  reset(): void;
   begin(): void;
   progress(report: { pct?: number; stage?: string; phase?: string }): void;
   settled(outcome: { boardIdentity: string | null; ok: boolean; error?: string }): void;
@@ -41,6 +42,7 @@ export const createFirstRound = (film: FilmStore): FirstRound => {
   const state = createStore<FirstRoundState>(() => BEFORE);
   return {
     state,
+    reset: () => state.setState(BEFORE),
     begin: () => state.setState({ ...BEFORE, status: 'rendering' }),
 
     progress: ({ pct = 0, stage = '', phase = 'render' }) =>

@@ -103,7 +103,7 @@ export const createRun = (parts: Parts): Run => {
     state.setState({ stage: 'AI is analyzing your footage' });
     void footageScan.ensureDupScan();
     void soundScan.ensureSoundScan();
-    const duplicateGroups = await waitForFootageScan(film, footageScan, signal);
+    await waitForFootageScan(film, footageScan, signal);
     const audioMap = await waitForSoundMap(film, soundScan, signal);
     state.setState({ stage: 'Uploading' });
     const current = film.getState();
@@ -111,7 +111,6 @@ export const createRun = (parts: Parts): Run => {
     const { fpsByPath, inCameraSlowByPath } = frameRates.state.getState();
     const clips = uploadClips(current);
     const jobId = await uploadAndQueueVeloran({
-      duplicateGroups,
       preferences: preferences.read(),
       audioMap,
       documentary: false,

@@ -3,13 +3,7 @@ import type { StoredSoundMap } from '../../../common/films/sound-map.ts';
 import { pause } from '../../shared/pause.ts';
 import type { FilmStore } from '../flow/saving.ts';
 import { footageCheckIncomplete } from '../model/quality-review.ts';
-import {
-  buildDuplicateMap,
-  type DuplicateMap,
-  footageSignature,
-  isDupScanComplete,
-  signatureCovers,
-} from '../model/scan-records.ts';
+import { footageSignature, isDupScanComplete, signatureCovers } from '../model/scan-records.ts';
 import type { FootageScan, SoundScan } from '../scans/scans.ts';
 
 /** A film goes up when its scans are done. */
@@ -28,13 +22,13 @@ export const waitForFootageScan = async (
   film: FilmStore,
   scan: FootageScan,
   signal: AbortSignal,
-): Promise<DuplicateMap | null> => {
+): Promise<void> => {
   for (;;) {
     throwIfCancelled(signal);
     const { dupScan, files } = film.getState();
     if (dupScan.status === 'done') {
       if (!isDupScanComplete(dupScan, files)) throw footageCheckIncomplete();
-      return buildDuplicateMap(dupScan, files);
+      return;
     }
     if (!isWaiting(dupScan)) throw footageCheckIncomplete();
     const left = dupScan.status === 'preparing' ? LONGEST_PAUSE_MS : scan.timeLeft();

@@ -1,0 +1,51 @@
+import { NO_BOARD_EDITS } from '../../../common/films/board-edits.ts';
+import type { FlowState } from '../../../common/films/flow.ts';
+import { contractMatchesSections } from '../model/contract-fitting.ts';
+import { tagsChangedSince } from '../model/file-tags.ts';
+import type { FirstRound } from '../run/first-round.ts';
+import { isAtService, type Run } from '../run/run.ts';
+import type { CutMap } from '../sections/cut-map.ts';
+import type { Preferences } from './preferences.ts';
+import type { FilmStore } from './saving.ts';
+import type { Steps } from './steps.ts';
+
+/** The film on the board was made of other footage or other wishes than there are now. */
+export const requiresGenerate = (film: FlowState, preferences: Preferences): boolean =>
+  film.review !== null &&
+  (tagsChangedSince(film.files, film.boardAssignmentSnapshot) || preferences.haveChanged());
+
+interface Parts {
+  film: FilmStore;
+  preferences: Preferences;
+  cutMap: CutMap;
+  run: Run;
+  firstRound: FirstRound;
+  steps: Steps;
+}
+
+/** From the tagged footage to the film: back to the one on the board, or on to a new one. */
+export const createWayToFilm = (parts: Parts) => async (): Promise<void> => {
+  const { film, preferences, cutMap, run, firstRound, steps } = parts;
+  const state = film.getState();
+  if (isAtService(state) || run.state.getState().requested) return steps.show('grid');
+  if (state.review) {
+    if ((await cutMap.syncSectionsToContract()) === false) return;
+    if (!requiresGenerate(state, preferences)) return steps.show('grid');
+  } else if (!contractMatchesSections(state.preflightContract, state.sections)) {
+    await cutMap.ensureContract();
+    const { preflightContract, sections } = film.getState();
+    if (!contractMatchesSections(preflightContract, sections)) return;
+  }
+  firstRound.reset();
+  film.setState({
+    drafts: [],
+    boardEdits: NO_BOARD_EDITS,
+    boardAssignmentSnapshot: null,
+    initialRoundPreparedJobId: null,
+    review: null,
+    cloudJobId: null,
+    generateState: 'idle',
+  });
+  steps.show('grid');
+  await run.generate();
+};

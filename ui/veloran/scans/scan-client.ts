@@ -1,0 +1,214 @@
+import type { DupScanUnit } from '../../../common/bridge/scans.ts';
+import { errorMessage } from '../../../common/coded-error.ts';
+import type { FootageFile } from '../../../common/films/footage.ts';
+import type { DupScanSession } from '../../../common/films/footage-scan.ts';
+import type { Section } from '../../../common/films/sections.ts';
+import { desktopBridge } from '../../bridge.ts';
+import { uploadFileToPresignedUrl } from '../../projects/uploads/presigned-upload.ts';
+import { sharedAnalysisReuse } from '../../service/analysis-reuse.ts';
+import { request } from '../../service/request.ts';
+import { getUserId } from '../../service/session.ts';
+import { mergeGroupPairs } from '../model/duplicate-groups.ts';
+import type { UnitQuality } from '../model/quality-review.ts';
+import { scanCandidates, splitScanBatches } from '../model/scan-plan.ts';
+import { renderContactSheets, sheetCount, toBase64 } from './contact-sheets.ts';
+import { createSupersession, type ScanRun } from './supersession.ts';
+
+/** Sends stills of the footage to the service and asks what it found in them. */
+
+const LAYOUT = 'triplet_9_v1';
+const QUALITY_VERSION = 1;
+
+export type ScanStarted =
+  | { scanIds: string[]; plan: DupScanUnit[] }
+  | { disabled: true }
+  | { failed: true; error?: string };
+
+export type ScanResult =
+  | { status: 'pending' }
+  | { status: 'failed' }
+  | { status: 'done'; groups: number[][]; quality: UnitQuality[] | null };
+
+interface CreatedScan {
+  disabled?: boolean;
+  scanId?: string;
+  uploads?: { url: string }[];
+  layout?: string;
+  qualityVersion?: number;
+}
+
+const scanPath = (id: string, action = ''): string =>
+  `/veloran/dup-scan/${encodeURIComponent(id)}${action}`;
+
+const supersession = createSupersession(async (id, projectId) => {
+  await request(scanPath(id, '/cancel'), { method: 'POST', body: { project_id: projectId } });
+});
+
+const WITHOUT_SECTIONS = ['preparation', 'outdoor', 'reception', 'ceremony', 'party', 'couple'];
+
+const scanSectionList = (sections: Section[]): { id: string; label: string }[] =>
+  sections.length > 0
+    ? sections.map(({ id, label, name }) => ({ id, label: label || name || id }))
+    : WITHOUT_SECTIONS.map((id) => ({ id, label: id }));
+
+interface Batch {
+  units: DupScanUnit[];
+  stills: Record<number, string[]>;
+  /** From 0. */
+  index: number;
+  candidates: { id: number; max_moments: number }[];
+}
+
+/** Null when the service does not scan. */
+const submitScanBatch = async (
+  { units, stills, index, candidates }: Batch,
+  run: ScanRun,
+  projectId: string,
+  sections: Section[],
+): Promise<string | null> => {
+  run.check();
+  const scan = await request<CreatedScan | null>('/veloran/dup-scan', {
+    method: 'POST',
+    body: {
+      sheet_count: sheetCount(units),
+      project_id: projectId,
+      layout: LAYOUT,
+      quality_review: true,
+      sections: scanSectionList(sections),
+      candidates,
+    },
+  });
+  if (scan?.disabled) return null;
+  const { scanId, uploads } = scan ?? {};
+  if (!scanId || !uploads) throw new Error('duplicate scan was not created');
+  await run.created(scanId);
+  if (scan?.layout !== LAYOUT || scan.qualityVersion !== QUALITY_VERSION)
+    throw new Error('Footage scan format is not available on the server yet');
+  let sheet = 0;
+  for await (const picture of renderContactSheets(units, stills)) {
+    run.check();
+    sheet += 1;
+    const place = index * 10_000 + sheet;
+    const written = await desktopBridge()?.dupWriteSheet(await toBase64(picture), place);
+    if (!written?.ok) throw new Error('duplicate sheet was not written');
+    const url = uploads[sheet - 1]?.url ?? '';
+    await uploadFileToPresignedUrl(url, written.path, 'image/jpeg');
+  }
+  run.check();
+  const submitted = await request<{ ok?: boolean } | null>(scanPath(scanId, '/submit'), {
+    method: 'POST',
+  });
+  if (!submitted?.ok) throw new Error('duplicate scan was not submitted');
+  return scanId;
+};
+
+const extractAndScanFootage = async (
+  files: FootageFile[],
+  run: ScanRun,
+  projectId: string,
+  sections: Section[],
+): Promise<ScanStarted> => {
+  const frames = await desktopBridge()?.dupExtractFrames(
+    files.map(({ name, path }) => ({ name, path })),
+  );
+  if (!frames?.ok) return { failed: true, error: frames?.error || 'Unable to read footage' };
+  const { plan, thumbs, layout } = frames;
+  if (layout !== LAYOUT || plan.length === 0)
+    return { failed: true, error: 'Unable to read footage' };
+  const planned = new Set(plan.map(({ name }) => name));
+  const hasStills = ({ id, timestamps }: DupScanUnit) =>
+    timestamps.every((_time, index) => thumbs[id]?.[index]);
+  if (!files.every(({ name }) => planned.has(name)) || !plan.every(hasStills))
+    return { failed: true, error: 'Incomplete footage previews' };
+
+  const candidates = new Map(scanCandidates(plan).map((candidate) => [candidate.id, candidate]));
+  const batches = splitScanBatches(plan);
+  const started = await Promise.all(
+    batches.map((units, index) => {
+      const own = units.flatMap(({ id }) => candidates.get(id) ?? []);
+      const batch = { units, stills: thumbs, index, candidates: own };
+      return submitScanBatch(batch, run, projectId, sections);
+    }),
+  );
+  const scanIds = started.filter((id) => id !== null);
+  return scanIds.length < started.length ? { disabled: true } : { scanIds, plan };
+};
+
+export interface ScanOrder {
+  files: FootageFile[];
+  projectId: string;
+  sections: Section[];
+  previousScan: DupScanSession;
+  onScanCreated: (scanId: string) => void;
+}
+
+/** Never rejects; a newer scan of the same project ends this one. */
+export const startFootageScan = async (order: ScanOrder): Promise<ScanStarted> => {
+  const { projectId, sections, previousScan, onScanCreated } = order;
+  const files = order.files.filter(({ path }) => path);
+  try {
+    const owner = getUserId();
+    if (!owner || !projectId) throw new Error('Missing scan project');
+    const left =
+      previousScan.scanProjectId === projectId && previousScan.status !== 'done'
+        ? (previousScan.scanIds ?? [])
+        : [];
+    const run = supersession.register({ owner, projectId, left, onCreated: onScanCreated });
+    await run.ready;
+    run.check();
+    const started = await extractAndScanFootage(files, run, projectId, sections);
+    run.check();
+    return started;
+  } catch (error) {
+    return { failed: true, error: errorMessage(error) || 'Footage check failed' };
+  }
+};
+
+interface ScanState {
+  status?: string;
+  groups?: number[][];
+  quality?: UnitQuality[];
+  qualityVersion?: number;
+}
+
+const fetchScanResults = async (ids: string[]): Promise<ScanResult> => {
+  if (ids.length === 0) return { status: 'failed' };
+  let replies: (ScanState | null)[];
+  try {
+    replies = await Promise.all(ids.map((id) => request<ScanState | null>(scanPath(id))));
+  } catch {
+    // The deadline ends a scan that never answers.
+    return { status: 'pending' };
+  }
+  if (replies.some((reply) => reply?.status === 'pending')) return { status: 'pending' };
+  const groups = replies.map((reply) => (reply?.status === 'done' ? reply.groups : undefined));
+  if (groups.some((group) => !Array.isArray(group))) return { status: 'failed' };
+  const isReviewed = replies.every(
+    (reply) => reply?.qualityVersion === QUALITY_VERSION && Array.isArray(reply.quality),
+  );
+  return {
+    status: 'done',
+    groups: mergeGroupPairs(groups as number[][][]),
+    quality: isReviewed ? replies.flatMap((reply) => reply?.quality ?? []) : null,
+  };
+};
+
+/** Results are kept for a week, so that another film of the same footage has them at once. */
+export const pollFootageScan = async (scanIds: string[]): Promise<ScanResult> => {
+  const ids = scanIds.filter(Boolean);
+  const owner = getUserId();
+  const result = await sharedAnalysisReuse().run(
+    {
+      owner,
+      kind: 'duplicate-results-quality-v1',
+      sources: ids,
+      accept: ({ status }: ScanResult) => status === 'done',
+    },
+    () => fetchScanResults(ids),
+  );
+  if (result.status === 'failed' && owner)
+    sharedAnalysisReuse().invalidate(owner, 'duplicates-v1', (value) =>
+      ((value as { scanIds?: string[] } | null)?.scanIds ?? []).some((id) => ids.includes(id)),
+    );
+  return result;
+};
