@@ -27,11 +27,11 @@ export const fileStamp = (file: string): string | null => {
 };
 
 /** Writes a file that only this user can read, down to the disk; throws when the name is taken. */
-export const writeNew = (file: string, pieces: Buffer[]): void => {
+export const writeNew = (file: string, pieces: Buffer[], flush = true): void => {
   const handle = openSync(file, 'wx', 0o600);
   try {
     for (const piece of pieces) writeFileSync(handle, piece);
-    fsyncSync(handle);
+    if (flush) fsyncSync(handle);
   } finally {
     closeSync(handle);
   }
@@ -92,13 +92,15 @@ interface WriteOptions {
   parsedAt?: string | null;
   /** Files that keep this content for good; those that are there already stay as they are. */
   copies?: string[];
+  /** False for what can be made anew: the write does not wait for the disk. */
+  flush?: boolean;
 }
 
 /** Replaces a JSON file whole; the last content that parsed stays beside it as `.bak`. */
 export const atomicWrite = (
   file: string,
   content: string | Buffer[],
-  { parsedAt, copies = [] }: WriteOptions = {},
+  { parsedAt, copies = [], flush = true }: WriteOptions = {},
 ): void => {
   mkdirSync(dirname(file), { recursive: true });
   const pieces = typeof content === 'string' ? [Buffer.from(content)] : content;
@@ -108,7 +110,7 @@ export const atomicWrite = (
   const work = `${file}.${randomUUID()}.tmp`;
   const backup = `${file}.${randomUUID()}.backup.tmp`;
   try {
-    writeNew(work, pieces);
+    writeNew(work, pieces, flush);
     for (const copy of copies) {
       if (existsSync(copy)) continue;
       mkdirSync(dirname(copy), { recursive: true });

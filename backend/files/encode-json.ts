@@ -2,7 +2,7 @@ import { isRecord, type JsonRecord } from '../../common/record.ts';
 
 const CHUNK = 1 << 18;
 const LONGEST_TEXT = 1 << 15;
-const LONGEST_LIST = 64;
+const LONGEST_LIST = 256;
 const DEEPEST = 4;
 /** UTF-8 needs at most this many bytes for a unit of a string. */
 const BYTES_A_UNIT = 3;

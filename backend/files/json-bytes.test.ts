@@ -7,7 +7,7 @@ const long = '"שלום"\\ \ud83d\ude00\n\x1f/'.repeat(20_000);
 test.each([
   ['a long text with pairs on every border', [`x${long}`, `xy${long}`, long]],
   ['a long list', Array.from({ length: 1000 }, (_none, index) => ({ index, none: undefined }))],
-  ['64 and 65 items', { a: Array(64).fill('x'), b: Array(65).fill(undefined) }],
+  ['256 and 257 items', { a: Array(256).fill('x'), b: Array(257).fill(undefined) }],
   ['members without a value', { a: undefined, b: null, c: {}, d: { e: undefined }, 'ש"': [] }],
   ['deep records', { a: { b: { c: { d: { e: { f: [long] } } } } } }],
   ['half a pair', '\ud83d'.repeat(40_000)],

@@ -97,6 +97,7 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
   const writeIndex = (): void => {
     atomicWrite(indexFile, JSON.stringify(Object.fromEntries(index)), {
       parsedAt: indexParsedAt,
+      flush: false,
     });
     indexParsedAt = fileStamp(indexFile);
   };

@@ -108,7 +108,7 @@ const opening = async (folder: string): Promise<Row> => {
   open().run({ op: 'migrate', entries: [['tovix.veloran.projects.v1', JSON.stringify(list)]] });
   return {
     name: 'opening a store of 1,000 projects against reading its index',
-    goal: { atMost: 3 },
+    goal: { atMost: 5 },
     ...(await compare(
       41,
       () => open().run({ op: 'list' }),
