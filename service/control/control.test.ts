@@ -78,6 +78,6 @@ test('answers at an address wait, fail and are real again as a test says', async
 
   await control('answers', { path: '/jobs', times: 1000, status: 404, detail: 'Gone.' });
   expect(await ask('/jobs')).toEqual({ status: 404, data: { detail: 'Gone.' } });
-  await control('answers', undefined, 'DELETE');
+  await control('release', { path: '/jobs' });
   expect((await ask('/jobs')).status).toBe(200);
 });

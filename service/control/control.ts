@@ -91,15 +91,6 @@ export const controlRoutes = (options: ControlOptions): Route[] => {
       },
     },
     {
-      method: 'DELETE',
-      path: '/control/answers',
-      open: true,
-      answer: () => {
-        interruptions.forgetPlans();
-        return { ok: true };
-      },
-    },
-    {
       // {work: "jobs" | "songs" | "footage" | "sound"}: it does not begin; jobs also {work, progress}:
       // they get so far and no further. {path}: nobody is answered there.
       method: 'POST',
@@ -113,7 +104,7 @@ export const controlRoutes = (options: ControlOptions): Route[] => {
       },
     },
     {
-      // {work} or {path}, as it was held.
+      // {work} goes on; {path} has its real answers again, at once.
       method: 'POST',
       path: '/control/release',
       open: true,

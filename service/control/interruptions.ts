@@ -1,16 +1,15 @@
 import type { Interruption } from '../ground/router.ts';
 import { createGate, type Gate } from './gate.ts';
 
-type Planned = Interruption & { method: string; pattern: RegExp; times: number };
+type Planned = Interruption & { path: string; method: string; pattern: RegExp; times: number };
 
 /** Answers that a test asked for in place of the real ones; in a path "*" is any run of characters. */
 export type Interruptions = {
   /** An empty method means every method. */
   plan(path: string, method: string, times: number, what: Interruption): void;
-  /** From now on every answer is the real one. */
-  forgetPlans(): void;
-  /** Keeps requests to this path waiting until it is released. */
+  /** Keeps requests to this path waiting. */
   hold(path: string): void;
+  /** From now on this path has its real answers, at once. */
   release(path: string): void;
   take(method: string, path: string): Promise<Interruption | undefined>;
 };
@@ -24,25 +23,20 @@ const patternOf = (path: string): RegExp =>
   );
 
 export const createInterruptions = (): Interruptions => {
-  const planned: Planned[] = [];
+  let planned: Planned[] = [];
   const held = new Map<string, Gate & { pattern: RegExp }>();
-  const release = (path: string): void => {
-    held.get(path)?.open();
-    held.delete(path);
-  };
-
   return {
     plan: (path, method, times, what) => {
-      planned.push({ ...what, method, times, pattern: patternOf(path) });
-    },
-    forgetPlans: () => {
-      planned.length = 0;
+      planned.push({ ...what, path, method, times, pattern: patternOf(path) });
     },
     hold: (path) => {
-      release(path);
-      held.set(path, { ...createGate(), pattern: patternOf(path) });
+      if (!held.has(path)) held.set(path, { ...createGate(), pattern: patternOf(path) });
     },
-    release,
+    release: (path) => {
+      held.get(path)?.open();
+      held.delete(path);
+      planned = planned.filter((one) => one.path !== path);
+    },
     take: async (method, path) => {
       for (const { pattern, opened } of [...held.values()]) if (pattern.test(path)) await opened;
       const found = planned.find(
