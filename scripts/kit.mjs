@@ -1,4 +1,4 @@
-// Shows every part of the kit in a browser: node scripts/kit.mjs
+// npm run kit: every part that the screens share, for a browser.
 import { createServer } from 'vite';
 
 const server = await createServer({ server: { host: '127.0.0.1', port: 5180 } });

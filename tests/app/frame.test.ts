@@ -202,6 +202,39 @@ test('the question before deleting is answered by keys, whatever has the focus',
   }
 });
 
+test('a menu is walked, answered and left by keys, and the focus returns to its button', async () => {
+  await page.evaluate(() => window.parts.showControls());
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+  };
+  const focused = (name: string) =>
+    page.locator(':focus').getByText(name, { exact: true }).waitFor();
+  await button('More').focus();
+  await press('Enter');
+  await focused('Rename');
+  await press('ArrowDown');
+  await focused('Delete');
+  await press('ArrowDown');
+  await focused('Rename');
+  await press('Escape');
+  await focused('More');
+  await press('Enter');
+  await focused('Rename');
+  await press('ArrowUp', 'Enter');
+  await focused('More');
+  expect(await page.evaluate(() => window.parts.takeTold())).toEqual(['Delete']);
+});
+
+test('a number is told once it is within its bounds, and stays as it is typed until then', async () => {
+  const field = page.getByRole('spinbutton', { name: 'Seconds' });
+  await field.fill('');
+  await field.pressSequentially('300');
+  expect(await field.inputValue()).toBe('300');
+  await field.blur();
+  expect(await field.inputValue()).toBe('30');
+  expect(await page.evaluate(() => window.parts.takeTold())).toEqual(['30 s']);
+});
+
 test('a switch of products shows that it loads only after 400 ms', async () => {
   await page.evaluate(() => window.parts.switchTo('zaze'));
   const spinner = page.locator('#parts').getByRole('status', { name: 'Loading Full movie' });

@@ -1,6 +1,9 @@
 import { createContext, useRef, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import { ConfirmDialog } from '../../ui/kit/confirm-dialog.tsx';
+import { Button } from '../../ui/kit/controls.tsx';
+import { NumberField } from '../../ui/kit/fields.tsx';
+import { Menu } from '../../ui/kit/menu.tsx';
 import { AppHeader } from '../../ui/shell/app-header.tsx';
 import { createFootagePortalView } from '../../ui/veloran/footage/footage-portal-view.tsx';
 import { createFootageStore } from '../../ui/veloran/footage/footage-store.ts';
@@ -71,6 +74,34 @@ const Question = ({ answers }: { answers: string[] }) => {
   );
 };
 
+const Controls = ({ told }: { told: string[] }) => {
+  const [seconds, setSeconds] = useState(12);
+  return (
+    <>
+      <Menu
+        label="Project"
+        trigger={(props) => <Button {...props}>More</Button>}
+        items={['Rename', 'Download', 'Delete'].map((label) => ({
+          label,
+          disabled: label === 'Download',
+          onSelect: () => told.push(label),
+        }))}
+      />
+      <NumberField
+        label="Seconds"
+        value={seconds}
+        min={5}
+        max={60}
+        onChange={(seconds) => {
+          told.push(`${seconds} s`);
+          setSeconds(seconds);
+        }}
+      />
+    </>
+  );
+};
+
+const told: string[] = [];
 const answers: string[] = [];
 let questions = 0;
 
@@ -84,6 +115,8 @@ const parts = {
     root.render(<AppHeader productMode="veloran" loadingProduct={product} />),
   showPools: (round: number, pools: Record<string, string[]>) =>
     root.render(<Host round={round} pools={pools} />),
+  showControls: () => root.render(<Controls told={told} />),
+  takeTold: () => told.splice(0),
   takeDraws: () => draws.splice(0),
   takePicks: () => picks.splice(0),
 };
