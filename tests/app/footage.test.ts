@@ -6,6 +6,7 @@ import { decode } from '../../shell/wire.ts';
 import { type ClipOptions, makeNumberedClip } from '../support/clips.ts';
 import type {} from '../support/footage-page.tsx';
 import { bundleForPage } from '../support/page-bundle.ts';
+import { longestPageTask } from '../support/page-tasks.ts';
 import { type RunningApplication, type Stage, setStage, until } from './harness.ts';
 
 const FPS = 25;
@@ -154,7 +155,7 @@ test('in a page of 300 clips posters come for what is in sight, and scrolling an
     await page.evaluate((paths) => window.footage.showGrid(paths), paths);
     await page.waitForSelector('[data-path]');
     const cards = await cardsInSight();
-    await until(() => havePosters(cards), 'the posters in sight', 50_000);
+    await until(() => havePosters(cards), 'the posters in sight');
     return cards;
   };
 
@@ -164,7 +165,7 @@ test('in a page of 300 clips posters come for what is in sight, and scrolling an
   const askedBefore = requests.asked.length;
   await page.locator('[data-path]').last().scrollIntoViewIfNeeded();
   const lastCards = await cardsInSight();
-  await until(() => havePosters(lastCards), 'the posters at the end', 50_000);
+  await until(() => havePosters(lastCards), 'the posters at the end');
   // Two were under way, and rows just out of sight count as seen.
   const atEnd = requests.asked.slice(askedBefore).filter((path) => lastCards.includes(path));
   expect(atEnd).toEqual(lastCards);
@@ -176,14 +177,15 @@ test('in a page of 300 clips posters come for what is in sight, and scrolling an
   expect(requests.asked.filter((path) => firstCards.includes(path))).toEqual([]);
 
   await page.setViewportSize({ width: 1024, height: 680 });
-  // What else runs on the machine can hold the page up too, but not every time.
-  const longest: number[] = [];
-  for (let turn = 0; turn < 5 && Math.min(...longest) > 50; turn++) {
-    await page.evaluate(() => window.footage.takeLongTasks());
-    await wander(page);
-    const tasks = await page.evaluate(() => window.footage.takeLongTasks());
-    longest.push(Math.max(0, ...tasks));
-  }
-  console.log(`Longest tasks over 50 ms while scrolling and hovering: ${longest.join(', ')} ms`);
-  expect(Math.min(...longest)).toBeLessThanOrEqual(50);
-}, 120_000);
+  expect(await longestPageTask(page, () => wander(page))).toBeLessThan(50);
+});
+
+test('work that holds the page up is noticed', async () => {
+  const compute = () =>
+    app.page.evaluate(() => {
+      let sum = 0;
+      for (let index = 0; index < 4e8; index++) sum = (sum * 31 + index) | 0;
+      return sum;
+    });
+  expect(await longestPageTask(app.page, compute)).toBeGreaterThan(50);
+});

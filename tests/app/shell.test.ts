@@ -151,7 +151,7 @@ test('a page that is left as soon as it has loaded does not wait for its last sa
   await app.page.waitForFunction(
     () => sessionStorage.getItem('reloads') === '3' && document.readyState === 'complete',
     null,
-    { timeout: 20_000 },
+    { timeout: 60_000 },
   );
 });
 

@@ -83,12 +83,6 @@ stage.style.cssText =
 stage.setAttribute('data-poster-scroll-root', '');
 const root = createRoot(stage);
 
-/** Milliseconds of each task that held up the page. */
-const longTasks: number[] = [];
-new PerformanceObserver((list) => {
-  for (const task of list.getEntries()) longTasks.push(task.duration);
-}).observe({ type: 'longtask' });
-
 let spellings = 0;
 
 const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
@@ -153,8 +147,6 @@ const footage = {
     const pixels = canvas.getContext('2d')?.getImageData(0, 0, width, height).data;
     return { width, height, reds: [pixels?.[0], pixels?.[4]] };
   },
-
-  takeLongTasks: () => longTasks.splice(0),
 };
 
 declare global {

@@ -1,0 +1,37 @@
+import type { Page } from 'playwright-core';
+
+interface TraceEvent {
+  name: string;
+  pid: number;
+  tid: number;
+  /** Microseconds that the thread computed; what it waited for is not in it. */
+  tdur?: number;
+}
+
+const START = 'page-tasks-start';
+
+/**
+ * Milliseconds that the page's thread computed for its longest task while `act` ran: so long was the
+ * page deaf to the user at most. A busy machine lengthens a task, but hardly what it computes.
+ */
+export const longestPageTask = async (page: Page, act: () => Promise<unknown>): Promise<number> => {
+  const browser = page.context().browser();
+  if (!browser) throw new Error('The page has no browser');
+  await browser.startTracing(page, {
+    categories: ['disabled-by-default-devtools.timeline', 'blink.user_timing'],
+  });
+  let trace: Buffer;
+  try {
+    await page.evaluate((name) => performance.mark(name), START);
+    await act();
+  } finally {
+    trace = await browser.stopTracing();
+  }
+  const { traceEvents: events }: { traceEvents: TraceEvent[] } = JSON.parse(trace.toString());
+  const start = events.find(({ name }) => name === START);
+  const tasks = events.filter(
+    ({ name, pid, tid }) => name === 'RunTask' && pid === start?.pid && tid === start.tid,
+  );
+  if (tasks.length === 0) throw new Error('The trace holds none of the page’s tasks');
+  return Math.max(...tasks.map(({ tdur = 0 }) => tdur)) / 1000;
+};
