@@ -4,7 +4,7 @@ import type {} from '../../ui/projects/storage/tovix-project-storage.ts';
 import { askService } from '../support/ask-service.ts';
 import type {} from '../support/frame-page.tsx';
 import { bundleForPage } from '../support/page-bundle.ts';
-import { ended, type Stage, setStage, until } from './harness.ts';
+import { ended, type Stage, setStage, signIn, until } from './harness.ts';
 
 const EMAIL = 'studio@example.com';
 
@@ -23,22 +23,11 @@ const ask = (path: string, body?: unknown, token?: string) =>
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const heading = (name: string) => page.getByRole('heading', { name, exact: true });
 
-const signIn = async () => {
-  await page.getByPlaceholder('Email address').fill(EMAIL);
-  await button('Continue').click();
-  const code = page.getByRole('textbox', { name: 'Code' });
-  await code.waitFor();
-  const [mail] = await ask(`/control/mails?to=${EMAIL}`);
-  await code.fill(mail.code);
-  await button('Continue').click();
-  await button('Account').waitFor();
-};
-
 const accessToken = () =>
   page.evaluate(async () => (await window.desktopBridge?.authSecureLoad())?.tokens?.access_token);
 
 test('from the sign-in screen into the frame', async () => {
-  await signIn();
+  await signIn(stage, page, EMAIL);
   await heading('Highlights').waitFor();
   const [opened] = await ask('/control/events');
   expect(opened).toMatchObject({ name: 'app_opened', email: '', source: 'app' });
@@ -179,7 +168,7 @@ test('a link to the projects waits for the sign-in', async () => {
   await page.getByPlaceholder('Email address').waitFor();
   expect(await page.evaluate(() => Object.keys(sessionStorage).join())).not.toContain('snapshot');
   await ended(stage.spawn({ args: ['tovix://projects?jobId=job_1'] }).process);
-  await signIn();
+  await signIn(stage, page, EMAIL);
   await heading('Projects').waitFor();
 });
 

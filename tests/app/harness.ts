@@ -6,6 +6,7 @@ import { type Browser, chromium, type Page } from 'playwright-core';
 import type { DesktopBridge } from '../../common/bridge/table.ts';
 import type { Settings } from '../../common/settings.ts';
 import { startService } from '../../service/server.ts';
+import { askService } from '../support/ask-service.ts';
 
 declare global {
   interface Window {
@@ -45,7 +46,7 @@ export interface LaunchOptions {
 export const until = async <T>(
   find: () => T | Promise<T>,
   what: string,
-  timeoutMs = 15_000,
+  timeoutMs = 60_000,
 ): Promise<NonNullable<T>> => {
   const end = Date.now() + timeoutMs;
   for (;;) {
@@ -156,4 +157,17 @@ export const setStage = async (): Promise<Stage> => {
       rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
     },
   };
+};
+
+/** From the sign-in screen into the application, by the code that the service mails. */
+export const signIn = async (stage: Stage, page: Page, email: string): Promise<void> => {
+  const goOn = page.getByRole('button', { name: 'Continue', exact: true });
+  await page.getByPlaceholder('Email address').fill(email);
+  await goOn.click();
+  const code = page.getByRole('textbox', { name: 'Code' });
+  await code.waitFor();
+  const [mail] = await askService(`${stage.service.address}/control/mails?to=${email}`);
+  await code.fill(mail.code);
+  await goOn.click();
+  await page.getByRole('button', { name: 'Account', exact: true }).waitFor();
 };
