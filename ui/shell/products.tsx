@@ -1,6 +1,8 @@
-import { Clapperboard, Film, Images, Smartphone } from 'lucide-react';
+import { Clapperboard, Images, Smartphone } from 'lucide-react';
 import type { ComponentType } from 'react';
+import { VeloranFlow } from '../veloran/flow/veloran-flow.tsx';
 import { ComingScreen } from './coming-screen.tsx';
+import { openFilm } from './open-film.ts';
 import type { ProductMode } from './product.ts';
 
 interface ProductScreen {
@@ -24,11 +26,7 @@ export const productScreens: ProductScreen[] = [
   {
     mode: 'veloran',
     keepsAlive: true,
-    Screen: () => (
-      <ComingScreen icon={Film} name="Highlights">
-        The wedding day, cut to its music. This version of Tovix does not make highlights yet.
-      </ComingScreen>
-    ),
+    Screen: ({ visible }) => <VeloranFlow visible={visible} create={openFilm} />,
   },
   {
     mode: 'reel',

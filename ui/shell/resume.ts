@@ -22,3 +22,13 @@ export const readResumeProduct = (): Product | null => {
   if (resumed === undefined) resumed = takeStored();
   return resumed;
 };
+
+/** Begins the page anew on a product, with the film that was stored for it. */
+export const reloadOn = (product: Product): void => {
+  try {
+    sessionStorage.setItem(RESUME_KEY, product);
+  } catch {
+    // The film opens all the same, from the product that was shown last.
+  }
+  location.reload();
+};

@@ -3,6 +3,7 @@ import { addToast } from '../kit/toasts.tsx';
 import { clearProjectsSnapshot } from '../projects/storage/projects-snapshot.ts';
 import { tovixProjectStorage } from '../projects/storage/tovix-project-storage.ts';
 import { getUserId, hydrateAuth, logout } from '../service/session.ts';
+import { saveOpenFilm } from './open-film.ts';
 import { readResumeProduct } from './resume.ts';
 
 /** Whether the window shows the sign-in screen or the application; null while that is unknown. */
@@ -36,6 +37,7 @@ export const enterSignedIn = (): void => {
 export const signOut = async (): Promise<void> => {
   const owner = getUserId();
   try {
+    saveOpenFilm();
     const leaving = logout();
     // At once: a reload meanwhile must not leave it behind.
     clearProjectsSnapshot(sessionStorage, owner);

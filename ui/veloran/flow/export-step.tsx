@@ -1,0 +1,57 @@
+import { useStore } from 'zustand';
+import { KeepAlivePanel } from '../../kit/keep-alive-panel.tsx';
+import { isFirstRoundPending } from '../run/first-round.ts';
+import { isAtService } from '../run/run.ts';
+import { RunStatusPage } from '../run/run-status-page.tsx';
+import { uploadClips } from '../run/upload-clips.ts';
+import { useFilm, useFlow } from './context.ts';
+
+/** The film's songs, clips and sections, as the status pages tell them. */
+const useContents = () => {
+  const songs = useFilm((film) => film.songs);
+  const sections = useFilm((film) => film.sections);
+  const files = useFilm((film) => film.files);
+  const review = useFilm((film) => film.review);
+  return { songs, sections, files: uploadClips({ files, review }) };
+};
+
+const RunStatus = () => {
+  const { run, steps } = useFlow();
+  const progress = useStore(run.state);
+  const running = useFilm(isAtService) || progress.requested;
+  return (
+    <RunStatusPage
+      {...progress}
+      {...useContents()}
+      running={running}
+      onGenerate={() => steps.show('assign')}
+      onCancel={(click) => void run.cancel(click)}
+    />
+  );
+};
+
+const FirstRoundStatus = () => {
+  const { firstRound } = useFlow();
+  const { status, stage, ...round } = useStore(firstRound.state);
+  return (
+    <RunStatusPage
+      {...round}
+      {...useContents()}
+      stage={stage || 'Preparing the film'}
+      running={status !== 'error'}
+      onRetry={firstRound.retry}
+    />
+  );
+};
+
+/** The film: being made, or on its board. */
+export const ExportStep = ({ visible }: { visible: boolean }) => {
+  const hasReview = useFilm(({ review }) => review !== null);
+  const isPending = useFilm(isFirstRoundPending);
+  return (
+    <KeepAlivePanel contents visible={visible} running={isPending}>
+      {!hasReview && <RunStatus />}
+      {isPending && <FirstRoundStatus />}
+    </KeepAlivePanel>
+  );
+};

@@ -1,0 +1,89 @@
+import { useEffect, useState } from 'react';
+import type { ProjectIndexEntry } from '../../../common/projects/records.ts';
+import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
+import { Button } from '../../kit/controls.tsx';
+import { type ListedProject, ProjectsPanel } from '../../kit/projects-panel.tsx';
+import { useFlow } from './context.ts';
+
+const dayText = (savedAt: number): string =>
+  new Date(savedAt).toLocaleDateString('en-GB', { day: 'numeric', month: 'short' });
+
+const listed = (project: ProjectIndexEntry): ListedProject => {
+  const { id, name = '', savedAt = 0, filesCount = 0, hasBoard, cloudJobId } = project;
+  const contents = hasBoard || cloudJobId ? `${filesCount} files` : 'Draft';
+  return { id, name, ready: hasBoard, note: `${contents} · ${dayText(savedAt)}` };
+};
+
+/** At the end of the rail: the saved films, and a new one. */
+export const ProjectsButton = ({ projectId }: { projectId: string }) => {
+  const { projects } = useFlow();
+  const [saved, setSaved] = useState<ProjectIndexEntry[]>([]);
+  const [asks, setAsks] = useState(false);
+  const list = () => setSaved(projects.listSavedProjects());
+  return (
+    <>
+      <ProjectsPanel
+        projects={saved.map(listed)}
+        currentId={projectId}
+        onShow={() => {
+          projects.saveCurrentProject();
+          list();
+        }}
+        onOpen={(id) => {
+          if (id !== projectId) projects.openSavedProject(id);
+        }}
+        onRemove={(id) => {
+          projects.deleteSavedProject(id);
+          list();
+        }}
+      />
+      <Button
+        className="vel-railbtn"
+        kind="quiet"
+        size="small"
+        title="Start a new project"
+        onClick={() => setAsks(true)}
+      >
+        New project
+      </Button>
+      <ConfirmDialog
+        open={asks}
+        title="New project"
+        message="Start a new project? The current one will be saved in Projects."
+        confirmLabel="New project"
+        onCancel={() => setAsks(false)}
+        onConfirm={projects.startNewProject}
+      />
+    </>
+  );
+};
+
+const FLASH_MS = 1000;
+
+/** Saves the project on Cmd+S or Ctrl+S and says so. */
+export const SavedFlash = ({ visible }: { visible: boolean }) => {
+  const { projects } = useFlow();
+  const [shown, setShown] = useState(false);
+  useEffect(() => {
+    if (!visible) return;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const save = (press: KeyboardEvent) => {
+      if (!(press.metaKey || press.ctrlKey) || press.key.toLowerCase() !== 's') return;
+      press.preventDefault();
+      projects.saveCurrentProject();
+      setShown(true);
+      clearTimeout(timer);
+      timer = setTimeout(setShown, FLASH_MS, false);
+    };
+    window.addEventListener('keydown', save);
+    return () => {
+      window.removeEventListener('keydown', save);
+      clearTimeout(timer);
+    };
+  }, [visible, projects]);
+  return (
+    <span className="vel-savedflash" role="status">
+      {shown && 'Saved'}
+    </span>
+  );
+};

@@ -1,0 +1,76 @@
+import './veloran-flow.css';
+import { useEffect, useState } from 'react';
+import { useStore } from 'zustand';
+import { StepRail } from '../../kit/step-rail.tsx';
+import { FootagePage } from '../footage/footage-page.tsx';
+import { TagPage } from '../gates/tag-page.tsx';
+import { SongPage } from '../music/song-page.tsx';
+import { isAtService } from '../run/run.ts';
+import { SectionsEditor } from '../sections/sections-editor.tsx';
+import { FlowContext, useFilm, useFlow } from './context.ts';
+import { ExportStep } from './export-step.tsx';
+import type { Flow } from './flow.ts';
+import { ProjectsButton, SavedFlash } from './projects-button.tsx';
+import { FLOW_STEPS, isStepLocked, stepOf } from './steps.ts';
+
+const PAGES = {
+  song: SongPage,
+  footage: FootagePage,
+  sections: SectionsEditor,
+  assign: TagPage,
+  grid: null,
+};
+
+const Rail = ({ visible }: { visible: boolean }) => {
+  const { steps, run, film } = useFlow();
+  const requested = useStore(run.state, (state) => state.requested);
+  const busy = useFilm(isAtService) || requested;
+  const current = useFilm(stepOf);
+  const locked = useFilm((state) =>
+    FLOW_STEPS.filter(({ id }) => isStepLocked(state, id, busy))
+      .map(({ id }) => id)
+      .join(),
+  ).split(',');
+  return (
+    <StepRail
+      steps={FLOW_STEPS.map((step) => ({ ...step, locked: locked.includes(step.id) }))}
+      current={current}
+      onStep={(id) => void steps.open(id)}
+      onBack={busy ? undefined : steps.back}
+    >
+      <SavedFlash visible={visible} />
+      <ProjectsButton projectId={film.getState().projectId} />
+    </StepRail>
+  );
+};
+
+const Stage = ({ visible }: { visible: boolean }) => {
+  const step = useFilm(stepOf);
+  const Page = PAGES[step];
+  return (
+    <section className="vel-stage" data-step={step}>
+      {Page && <Page />}
+      <ExportStep visible={visible && step === 'grid'} />
+    </section>
+  );
+};
+
+interface Props {
+  /** Begins the film; it ends with the component. */
+  create: () => Flow;
+  visible?: boolean;
+}
+
+/** The five steps from songs and footage to a film on its board. */
+export const VeloranFlow = ({ create, visible = true }: Props) => {
+  const [flow] = useState(create);
+  useEffect(() => flow.open(), [flow]);
+  return (
+    <FlowContext value={flow}>
+      <div className="vel-root">
+        <Rail visible={visible} />
+        <Stage visible={visible} />
+      </div>
+    </FlowContext>
+  );
+};

@@ -1,0 +1,96 @@
+import './run-status-page.css';
+import { Button, Progress } from '../../kit/controls.tsx';
+import { FootageStrip } from '../../kit/footage-strip.tsx';
+import { RunTitle } from '../../kit/run-title.tsx';
+import {
+  progressText,
+  type RunReport,
+  renderPercent,
+  runningLine,
+  runningTitle,
+} from './run-status-text.ts';
+
+interface Props extends RunReport {
+  documentary?: boolean;
+  songs: { name: string }[];
+  files: unknown[];
+  sections: unknown[];
+  /** Posters of the footage. */
+  pictures?: string[];
+  onGenerate?: () => void;
+  onCancel?: (click: { isTrusted: boolean }) => void;
+  onRetry?: () => void;
+}
+
+const UNREADABLE = 'Unable to read the source files';
+
+const count = (things: unknown[], name: string): string => `${things.length} ${name}`;
+
+const Stopped = ({ phase, error, songs, files, sections, onGenerate, onRetry }: Props) => {
+  if (phase === 'processing' || phase === 'render')
+    return (
+      <>
+        <RunTitle
+          title={phase === 'render' ? 'Round 1 couldn’t be rendered' : 'Film couldn’t be prepared'}
+          sub={error || 'The film could not be completed.'}
+        />
+        <Button kind="primary" size="large" onClick={onRetry}>
+          Try again
+        </Button>
+      </>
+    );
+  if (error === UNREADABLE)
+    return (
+      <>
+        <RunTitle title="Upload failed" sub={error} />
+        <Button size="small" onClick={onGenerate}>
+          Try again
+        </Button>
+      </>
+    );
+  const summary = [songs[0]?.name || 'Song', count(files, 'files'), count(sections, 'sections')];
+  return (
+    <>
+      <RunTitle title="Ready to build your board" sub={error || summary.join(' · ')} />
+      <Button kind="primary" size="large" onClick={onGenerate}>
+        Generate
+      </Button>
+    </>
+  );
+};
+
+const Running = ({ documentary, pictures = [], onCancel, ...report }: Props) => {
+  const { phase, pct } = report;
+  const isRender = phase === 'render';
+  const hasBar = isRender || phase === 'upload';
+  const share = (isRender ? renderPercent(report) : pct) / 100;
+  return (
+    <>
+      <RunTitle title={runningTitle(phase)} sub={runningLine(report, documentary)} />
+      {hasBar && (
+        <>
+          <FootageStrip pictures={pictures} lit={share} />
+          <Progress
+            label={isRender ? 'Round 1 render progress' : 'Footage upload progress'}
+            value={share}
+          />
+          <footer>
+            <span role="status">{progressText(report)}</span>
+            {phase === 'upload' && onCancel && (
+              <Button size="small" onClick={({ nativeEvent }) => onCancel(nativeEvent)}>
+                Cancel
+              </Button>
+            )}
+          </footer>
+        </>
+      )}
+    </>
+  );
+};
+
+/** How the making of a film is getting on, or why it stopped. */
+export const RunStatusPage = (props: Props) => (
+  <div className="run-status">
+    {props.running ? <Running {...props} /> : <Stopped {...props} />}
+  </div>
+);
