@@ -1,12 +1,13 @@
 import '../../ui/styles/base.css';
 import '../../ui/shell/app.css';
-import { Download, Ellipsis, Film, Maximize2, Pencil, Trash2 } from 'lucide-react';
+import { Download, Ellipsis, Film, Maximize2, Monitor, Pencil, Trash2 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import { Badge } from '../../ui/kit/badge.tsx';
 import { Chip } from '../../ui/kit/chip.tsx';
 import { ConfirmDialog } from '../../ui/kit/confirm-dialog.tsx';
 import { Button, IconButton, Progress, Spinner } from '../../ui/kit/controls.tsx';
+import { Dock, DockButton } from '../../ui/kit/dock.tsx';
 import { EmptyState } from '../../ui/kit/empty-state.tsx';
 import { ErrorCard } from '../../ui/kit/error-card.tsx';
 import { NumberField, SelectField, TextField } from '../../ui/kit/fields.tsx';
@@ -311,12 +312,21 @@ const Kit = () => {
               <Empty />
             </div>
           </section>
+          <Dock>
+            <DockButton open={false}>Storage</DockButton>
+            <DockButton open>Rounds</DockButton>
+            <DockButton open={false}>Color</DockButton>
+            <DockButton open={false}>Revisions</DockButton>
+            <DockButton open title="Monitor" aria-label="Show or hide monitor">
+              <Monitor aria-hidden="true" />
+            </DockButton>
+          </Dock>
         </main>
         <Status />
       </div>
       <FloatingWindow
         title="Rounds"
-        style={{ right: 256, bottom: 16, width: 280, height: 160 }}
+        style={{ right: 256, bottom: 48, width: 280, height: 160 }}
         onGrab={nothing}
         onClose={nothing}
         actions={
