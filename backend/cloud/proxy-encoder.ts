@@ -1,5 +1,5 @@
 import { withWorkFile, workPath } from '../files/publish.ts';
-import { getFFmpegPaths } from '../tools/ffmpeg.ts';
+import { getFFmpegPaths } from '../tools/ffmpeg-paths.ts';
 import { MediaToolError } from '../tools/media-tool-error.ts';
 import { type FFmpegRun, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { runProgram } from '../tools/run-program.ts';

@@ -5,7 +5,7 @@ import type { Application } from '../application.ts';
 import type { Handlers } from '../channels.ts';
 import { publishFile, workPath } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
-import { explicitRotationFilter } from '../tools/ffmpeg.ts';
+import { explicitRotationFilter } from '../tools/filters.ts';
 import { grabFrame } from './grab-frame.ts';
 import { type NativeAddon, nativeAddon } from './native-addon.ts';
 import { enqueueFilmstrip, FILMSTRIP_QUALITY, FILMSTRIP_THUMB_W } from './picture-jobs.ts';

@@ -2,7 +2,7 @@ import { existsSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { getFFmpegPaths } from '../tools/ffmpeg.ts';
+import { getFFmpegPaths } from '../tools/ffmpeg-paths.ts';
 import { runProgram } from '../tools/run-program.ts';
 import { isFilterComplexSafe, isMapSafe } from './filter-graph-guard.ts';
 

@@ -2,8 +2,7 @@ import { existsSync } from 'node:fs';
 import { rename } from 'node:fs/promises';
 import { withWorkFile, workPath } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
-import { ranOutOfSpace } from '../tools/ffmpeg.ts';
-import { MediaToolError } from '../tools/media-tool-error.ts';
+import { MediaToolError, ranOutOfSpace } from '../tools/media-tool-error.ts';
 import { probeMedia } from '../tools/probe-media.ts';
 import { runFFmpeg } from '../tools/run-ffmpeg.ts';
 

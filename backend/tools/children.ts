@@ -62,5 +62,5 @@ export const startChild = (
   const child = spawn(program, args, { ...options, detached: !isWindows, windowsHide: true });
   childProcesses.add(child);
   const forget = () => childProcesses.delete(child);
-  return child.once('close', forget).once('error', forget);
+  return child.once('close', forget).on('error', forget);
 };

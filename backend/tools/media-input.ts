@@ -1,5 +1,5 @@
 import { resolve } from 'node:path';
-import { getFFmpegPaths } from './ffmpeg.ts';
+import { getFFmpegPaths } from './ffmpeg-paths.ts';
 import { runProgram } from './run-program.ts';
 
 /** What FFmpeg reads, with the options that belong in front of it. */

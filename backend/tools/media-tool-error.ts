@@ -16,3 +16,10 @@ export class MediaToolError extends Error {
     this.isLate = timedOut;
   }
 }
+
+/**
+ * On a full disk FFmpeg can report success and leave a file that nothing opens; only its messages
+ * tell.
+ */
+export const ranOutOfSpace = (errors: string): boolean =>
+  errors.includes('No space left on device');

@@ -1,4 +1,4 @@
-import { getFFmpegPaths } from './ffmpeg.ts';
+import { getFFmpegPaths } from './ffmpeg-paths.ts';
 import { fileArguments } from './media-input.ts';
 import { MediaToolError } from './media-tool-error.ts';
 import { type ProgramOptions, runProgram } from './run-program.ts';

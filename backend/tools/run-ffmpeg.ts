@@ -1,7 +1,7 @@
-import { getFFmpegPaths, ranOutOfSpace } from './ffmpeg.ts';
+import { getFFmpegPaths } from './ffmpeg-paths.ts';
 import { readProgress } from './ffmpeg-progress.ts';
 import { inputArguments, type MediaInput } from './media-input.ts';
-import { MediaToolError } from './media-tool-error.ts';
+import { MediaToolError, ranOutOfSpace } from './media-tool-error.ts';
 import { type ProgramOptions, runProgram } from './run-program.ts';
 
 export interface FFmpegRun

@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { filterPath } from '../../backend/tools/ffmpeg.ts';
+import { filterPath } from '../../backend/tools/filters.ts';
 import {
   applyColorPixels,
   colorCube,
