@@ -1,4 +1,5 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { spawnSync } from 'node:child_process';
+import { linkSync, mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import {
@@ -22,20 +23,25 @@ const put = (path: string, content: unknown) => {
   mkdirSync(dirname(file), { recursive: true });
   writeFileSync(file, typeof content === 'string' ? content : JSON.stringify(content));
 };
+const ownedFolder = ownerFolder('project-store', 'usr_a');
 const flow = (name: string) => ({ weddingDate: name, cloudJobId: 'job_1' });
 const entry = (key: string, value: unknown) => ({ key, value: JSON.stringify(value) });
 
 test('finds an owner’s flows wherever they are stored, previous copies last, and no one else’s', () => {
-  const owned = ownerFolder('project-store', 'usr_a');
   const chapter = 'tovix.veloran.flow.v2.chapter.x';
-  put(`${owned}/state/1.json.bak`, entry(chapter, flow('previous')));
-  put(`${owned}/state/1.json`, entry(chapter, flow('current')));
-  put(`${owned}/state/2.json`, entry('tovix.analysisReuse.v1.x', flow('no flow')));
-  put(`${owned}/state/3.json`, 'damaged');
-  put(`${owned}/projects/p.json`, { flow: { projectId: 'proj_1', weddingDate: 'by project' } });
-  put(`${owned}/migration-backup/1.json`, entry('tovix.veloran.x.usr_b', flow('foreign key')));
+  put(`${ownedFolder}/state/1.json.bak`, entry(chapter, flow('previous')));
+  put(`${ownedFolder}/state/1.json`, entry(chapter, flow('current')));
+  put(`${ownedFolder}/state/2.json`, entry('tovix.analysisReuse.v1.x', flow('no flow')));
+  put(`${ownedFolder}/state/3.json`, 'damaged');
+  put(`${ownedFolder}/projects/p.json`, {
+    flow: { projectId: 'proj_1', weddingDate: 'by project' },
+  });
   put(
-    `${owned}/migration-backup/2.json`,
+    `${ownedFolder}/migration-backup/1.json`,
+    entry('tovix.veloran.x.usr_b', flow('foreign key')),
+  );
+  put(
+    `${ownedFolder}/migration-backup/2.json`,
     entry('tovix.veloran.projects.v1', [
       { ownerId: 'usr_b', flow: flow('foreign record') },
       { flow: flow('old list') },
@@ -59,6 +65,27 @@ test('finds an owner’s flows wherever they are stored, previous copies last, a
   ]);
   expect(find({})).toEqual([]);
 });
+
+test('the films of years are looked through in the memory that one of them takes', () => {
+  const folder = join(app.folders.userData, ownedFolder, 'projects');
+  put(`${ownedFolder}/projects/wanted.json`, { flow: flow('wanted') });
+  const large = join(folder, '0.json');
+  writeFileSync(large, `{"name":"job_1","list":[${'[0],'.repeat(250_000)}0]}`);
+  for (let copy = 1; copy < 12; copy++) linkSync(large, join(folder, `${copy}.json`));
+  const search = `
+    import { recoverySnapshots } from './backend/projects/recovery-snapshots.ts';
+    const found = recoverySnapshots(process.argv[1], 'usr_a', { jobIds: ['job_1'] });
+    console.log(found.map(({ flow }) => flow.weddingDate).join());`;
+  const { stdout } = spawnSync(
+    process.execPath,
+    [
+      ...['--max-old-space-size=100', '--import', 'tsx', '--input-type=module'],
+      ...['--eval', search, app.folders.userData],
+    ],
+    { cwd: join(import.meta.dirname, '../..'), encoding: 'utf8' },
+  );
+  expect(stdout).toBe('wanted\n');
+}, 60_000);
 
 test('the store answers only the signed-in owner, in one sentence whatever went wrong', async () => {
   const call = callerOf(app, projectDiskChannels);

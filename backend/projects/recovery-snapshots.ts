@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { FlowState } from '../../common/projects/records.ts';
+import type { StoredFlow } from '../../common/films/flow.ts';
 import { isForeignKey, isVeloranKey } from '../../common/projects/storage-keys.ts';
 import { isRecord } from '../../common/record.ts';
 import { textOf } from '../files/read-json.ts';
@@ -27,20 +27,20 @@ const namesIn = (folder: string): string[] => {
   }
 };
 
-const readFolder = (folder: string): unknown[] => {
+/** One file after the other: together, the films of some years fill the memory. */
+function* recordsHolding(folder: string, ids: string[]): Generator<unknown> {
   const names = namesIn(folder);
-  return ['.json', '.json.bak'].flatMap((ending) =>
-    names
-      .filter((name) => name.endsWith(ending))
-      .map((name) => {
-        try {
-          return parsed(textOf(readFileSync(join(folder, name))));
-        } catch {
-          return null;
-        }
-      }),
-  );
-};
+  for (const ending of ['.json', '.json.bak']) {
+    for (const name of names.filter((name) => name.endsWith(ending))) {
+      try {
+        const bytes = readFileSync(join(folder, name));
+        if (ids.some((id) => bytes.includes(id))) yield JSON.parse(textOf(bytes));
+      } catch {
+        // The others are looked through all the same.
+      }
+    }
+  }
+}
 
 /**
  * Every stored flow of an owner, previous copies included, that belongs to one of the cloud jobs or
@@ -50,11 +50,12 @@ export const recoverySnapshots = (
   userData: string,
   ownerId: string,
   { jobIds = [], projectIds = [] }: Wanted,
-): { flow: FlowState }[] => {
-  if (!ownerId || (jobIds.length === 0 && projectIds.length === 0)) return [];
-  const jobs = new Set<unknown>(jobIds);
-  const projects = new Set<unknown>(projectIds);
-  const found: { flow: FlowState }[] = [];
+): { flow: StoredFlow }[] => {
+  const ids = [...jobIds, ...projectIds].filter(Boolean);
+  if (!ownerId || ids.length === 0) return [];
+  const jobs = new Set<unknown>(jobIds.filter(Boolean));
+  const projects = new Set<unknown>(projectIds.filter(Boolean));
+  const found: { flow: StoredFlow }[] = [];
 
   const inspect = (value: unknown, trusted: boolean): void => {
     if (Array.isArray(value)) {
@@ -75,8 +76,8 @@ export const recoverySnapshots = (
 
   const owned = ownerFolder(join(userData, 'project-store'), ownerId);
   for (const place of ['state', 'projects', 'migration-backup'])
-    for (const content of readFolder(join(owned, place))) inspect(content, true);
+    for (const record of recordsHolding(join(owned, place), ids)) inspect(record, true);
   for (const place of ['saved_projects', 'veloran_projects'])
-    for (const content of readFolder(join(userData, place))) inspect(content, false);
+    for (const record of recordsHolding(join(userData, place), ids)) inspect(record, false);
   return found;
 };
