@@ -3,8 +3,9 @@ import { normalizeSectionId } from '../../common/films/section-id.ts';
 import { finite, listOf, recordOf } from '../ground/fields.ts';
 import type { Files } from '../ground/files.ts';
 import { type Job, uploadKey } from '../jobs/jobs.ts';
+import { watchOnce } from './kept-measures.ts';
 import type { Source } from './moments.ts';
-import { type Watched, watch } from './watching.ts';
+import type { Watched } from './watching.ts';
 
 const DUPLICATE_MAP = 'duplicate_groups.json';
 const MAPS = [DUPLICATE_MAP, 'audio_map.json'];
@@ -54,7 +55,7 @@ export const watchFootage = async (
   const work = async (): Promise<void> => {
     for (let next = waiting.shift(); next; next = waiting.shift()) {
       try {
-        watched.set(next.file, await watch(files.path(uploadKey(job.id, next.place)), signal));
+        watched.set(next.file, await watchOnce(files, uploadKey(job.id, next.place), signal));
       } catch (error) {
         signal.throwIfAborted();
         console.warn(`${next.file} of ${job.id} could not be watched:`, (error as Error).message);

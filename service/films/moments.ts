@@ -1,5 +1,3 @@
-import { breathe } from '../ground/breathe.ts';
-import type { Slot } from '../songs/cut-map.ts';
 import { type Rating, rate, type Watched } from './watching.ts';
 
 export type Source = {
@@ -21,91 +19,56 @@ export const VERY_LONG_SOURCE = 600;
 /** How much better a moment must be to be worth seeing the same source, or its like, again. */
 const REPETITION = 0.4;
 
-const stepIn = (duration: number): number => {
-  if (duration < LONG_SOURCE) return 0.5;
-  return duration < VERY_LONG_SOURCE ? 5 : 10;
+/** A short source is one moment, of which any part may be shown; a longer one holds many. */
+export const isShort = ({ watched }: Source): boolean => watched.duration < LONG_SOURCE;
+
+export const momentStep = ({ watched }: Source): number =>
+  watched.duration < VERY_LONG_SOURCE ? 5 : 10;
+
+/** How much of the source a shot of this length takes. */
+export const footageFor = ({ slows }: Source, length: number): number =>
+  Math.max(MOMENT_SECONDS, slows && length > MOMENT_SECONDS ? length / 2 : length);
+
+export const areAlike = (a: Source, b: Source): boolean =>
+  a === b || (a.alike !== '' && a.alike === b.alike);
+
+export type Choice = {
+  moment: Moment;
+  /** How often some of it is seen already. */
+  uses: number;
 };
 
-const overlap = (a: Moment, start: number, end: number): boolean => a.start < end && start < a.end;
-
-/** The best stretch of a source for a cut of this length, clear of what is already used of it. */
-const bestStretch = (source: Source, length: number, used: Moment[]): Moment | undefined => {
-  const { duration } = source.watched;
-  const needed = Math.max(MOMENT_SECONDS, source.slows ? length / 2 : length);
-  let best: Moment | undefined;
-  for (let start = 0; start + needed <= duration; start += stepIn(duration)) {
+/** The best stretch of a source, before all one that was not seen yet. */
+const bestStretch = (source: Source, length: number, taken: Moment[]): Choice | undefined => {
+  const used = taken.filter((moment) => moment.source === source);
+  const needed = footageFor(source, length);
+  const step = isShort(source) ? 0.5 : momentStep(source);
+  let best: Choice | undefined;
+  for (let start = 0; start + needed <= source.watched.duration; start += step) {
     const end = start + needed;
-    if (used.some((moment) => overlap(moment, start, end))) continue;
+    const uses = used.filter((moment) => moment.start < end && start < moment.end).length;
+    if (best && uses > best.uses) continue;
     const rating = rate(source.watched, start, end);
-    if (!best || rating.score > best.score) best = { ...rating, source, start, end };
+    if (!best || uses < best.uses || rating.score > best.moment.score)
+      best = { moment: { ...rating, source, start, end }, uses };
   }
   return best;
 };
 
-const choose = (sources: Source[], length: number, taken: Moment[]): Moment | undefined => {
-  let best: Moment | undefined;
-  let bestWorth = Number.NEGATIVE_INFINITY;
-  for (const source of sources) {
-    const used = taken.filter((moment) => moment.source === source);
-    const moment = bestStretch(source, length, used);
-    if (!moment) continue;
-    const seen = taken.filter(
-      (other) => other.source === source || (source.alike && other.source.alike === source.alike),
-    ).length;
-    const worth = moment.score - REPETITION * seen;
-    if (worth > bestWorth) [best, bestWorth] = [moment, worth];
-  }
-  return best;
-};
-
-/**
- * One moment for each slot of a section, in the order of the slots; undefined when no source is long
- * enough. The longest cuts choose first.
- */
-export const fillSlots = async (
-  slots: Slot[],
-  sources: Source[],
-  taken: Moment[],
-): Promise<Moment[] | undefined> => {
-  const kinds = [...new Set(slots.map(({ kind }) => kind))].map((kind) => {
-    const same = slots.filter((slot) => slot.kind === kind);
-    // Beats are not spaced to the millisecond: each moment is long enough for any cut of its kind.
-    return { same, length: Math.max(...same.map(({ start, end }) => end - start)) };
-  });
-  const chosen = new Map<Slot, Moment>();
-  for (const { same, length } of kinds.sort((a, b) => b.length - a.length)) {
-    const moments: Moment[] = [];
-    for (const _ of same) {
-      // Footage seen twice is better than a film with a hole.
-      const moment = choose(sources, length, taken) ?? choose(sources, length, []);
-      if (!moment) return undefined;
-      taken.push(moment);
-      moments.push(moment);
-      await breathe();
-    }
-    // The section tells its part of the day in the order it happened.
-    moments.sort(
-      (a, b) => sources.indexOf(a.source) - sources.indexOf(b.source) || a.start - b.start,
-    );
-    for (const [index, slot] of same.entries()) chosen.set(slot, moments[index] as Moment);
-  }
-  return slots.map((slot) => chosen.get(slot) as Moment);
-};
-
-/** The next best moments, for whoever wants another shot. */
-export const findSpares = async (
+/** The moment for one more shot beside those that are taken: never one again while another is left. */
+export const chooseMoment = (
   sources: Source[],
   length: number,
-  most: number,
   taken: Moment[],
-): Promise<Moment[]> => {
-  const spares: Moment[] = [];
-  while (spares.length < most) {
-    const moment = choose(sources, length, taken);
-    if (!moment) break;
-    taken.push(moment);
-    spares.push(moment);
-    await breathe();
+): Choice | undefined => {
+  const worthOf = ({ moment }: Choice) =>
+    moment.score -
+    REPETITION * taken.filter(({ source }) => areAlike(source, moment.source)).length;
+  let best: Choice | undefined;
+  for (const source of sources) {
+    const choice = bestStretch(source, length, taken);
+    if (!choice || (best && choice.uses > best.uses)) continue;
+    if (!best || choice.uses < best.uses || worthOf(choice) > worthOf(best)) best = choice;
   }
-  return spares.sort((a, b) => b.score - a.score);
+  return best;
 };

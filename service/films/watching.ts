@@ -10,13 +10,31 @@ const FRAME_BYTES = WIDTH * HEIGHT;
 const FRAMES_A_SECOND = 6;
 /** Pixels a picture is followed when it moves from one frame to the next. */
 const REACH = 10;
+/** So that noise in an even picture does not count as movement. */
+const LEAST_CONTRAST = 0.02;
 /** Hours of footage take minutes; more is a file that was made to never end. */
 const WATCH_MS = 20 * 60_000;
-/** Sharpness of an ordinary, focused picture. */
-const USUAL_DETAIL = 0.03;
+
+/** Raised when something else is measured: what is kept from before counts no more then. */
+export const MEASURES = 1;
 
 /** What was measured of one source, `FRAMES_A_SECOND` values a second. */
-export type Watched = { duration: number; sharpness: number[]; shake: number[] };
+export type Watched = {
+  duration: number;
+  /** Strength of fine detail; nothing where the picture is of no use. */
+  sharpness: number[];
+  /** How much the camera's own movement changes. */
+  shake: number[];
+  /** Mean brightness, 0 to 1. */
+  light: number[];
+  /** How much of the picture is another one than just before. */
+  movement: number[];
+  /** Detail for the contrast there is: much of it from afar, little from near. */
+  fineness: number[];
+};
+
+/** Kept with the upload, so no longer than it needs to be. */
+const fine = (value: number): number => Math.round(value * 10_000) / 10_000;
 
 type Profile = { columns: Float64Array; rows: Float64Array };
 
@@ -33,39 +51,59 @@ const profileOf = (frame: Uint8Array): Profile => {
   return { columns, rows };
 };
 
-/** How far one profile has to be moved to lie on the other. */
+/** How far one profile has to be moved to lie on the other, in parts of a pixel. */
 const shiftBetween = (before: Float64Array, now: Float64Array): number => {
-  let best = 0;
-  let least = Number.POSITIVE_INFINITY;
-  for (let shift = -REACH; shift <= REACH; shift++) {
+  const differences = Array.from({ length: 2 * REACH + 1 }, (_, place) => {
     let difference = 0;
     for (let i = REACH; i < now.length - REACH; i++)
-      difference += Math.abs((now[i] as number) - (before[i + shift] as number));
+      difference += Math.abs((now[i] as number) - (before[i + place - REACH] as number));
+    return difference;
+  });
+  const differenceAt = (shift: number) => differences[shift + REACH] ?? Number.POSITIVE_INFINITY;
+  let best = 0;
+  for (let shift = -REACH; shift <= REACH; shift++) {
+    const gain = differenceAt(best) - differenceAt(shift);
     // Standing still wins a draw: an even wall looks the same wherever it is moved.
-    if (difference < least - 0.001 || (difference <= least && Math.abs(shift) < Math.abs(best)))
-      [best, least] = [shift, difference];
+    if (gain > 0.001 || (gain >= 0 && Math.abs(shift) < Math.abs(best))) best = shift;
   }
-  return best;
+  if (Math.abs(best) === REACH) return best;
+  // Both neighbours fit as badly when the shift is a whole one, and the nearer one better else.
+  const [left, right] = [differenceAt(best - 1), differenceAt(best + 1)];
+  const depth = Math.max(left, right) - differenceAt(best);
+  return depth > 0.001 ? best + (left - right) / (2 * depth) : best;
+};
+
+const differenceBetween = (before: Uint8Array, now: Uint8Array): number => {
+  let sum = 0;
+  for (let at = 0; at < now.length; at++)
+    sum += Math.abs((now[at] as number) - (before[at] as number));
+  return sum / now.length / 255;
 };
 
 /** Looks at a whole source, a few small frames a second, while it is decoded. */
 export const watch = async (path: string, signal: AbortSignal): Promise<Watched> => {
-  const sharpness: number[] = [];
-  const shake: number[] = [];
-  let before: Profile | undefined;
+  const watched = { sharpness: [], shake: [], light: [], movement: [], fineness: [] } as Omit<
+    Watched,
+    'duration'
+  >;
+  let before: { frame: Uint8Array; profile: Profile } | undefined;
   let moved = { x: 0, y: 0 };
 
   const measure = (frame: Uint8Array): void => {
     const look = lookOf({ values: frame, width: WIDTH, height: HEIGHT });
-    sharpness.push(isUsable(look) ? look.sharpness : 0);
-    const now = profileOf(frame);
+    const contrast = look.contrast + LEAST_CONTRAST;
+    const profile = profileOf(frame);
     const move = {
-      x: before ? shiftBetween(before.columns, now.columns) : 0,
-      y: before ? shiftBetween(before.rows, now.rows) : 0,
+      x: before ? shiftBetween(before.profile.columns, profile.columns) : 0,
+      y: before ? shiftBetween(before.profile.rows, profile.rows) : 0,
     };
+    watched.sharpness.push(fine(isUsable(look) ? look.sharpness : 0));
     // A steady pan keeps its pace; a shaking hand changes it with every frame.
-    shake.push(Math.hypot(move.x - moved.x, move.y - moved.y));
-    before = now;
+    watched.shake.push(fine(Math.hypot(move.x - moved.x, move.y - moved.y)));
+    watched.light.push(fine(look.light));
+    watched.movement.push(fine(before ? differenceBetween(before.frame, frame) / contrast : 0));
+    watched.fineness.push(fine(look.sharpness / contrast));
+    before = { frame, profile };
     moved = move;
   };
 
@@ -89,7 +127,7 @@ export const watch = async (path: string, signal: AbortSignal): Promise<Watched>
   });
   const lengths = [...PICTURE, '-show_entries', 'stream=duration:format=duration'];
   const probed = await probeMedia(path, lengths, { signal });
-  return { duration: pictureLength(probed, sharpness.length), sharpness, shake };
+  return { duration: pictureLength(probed, watched.sharpness.length), ...watched };
 };
 
 /** The picture may end before the sound: a cut must lie inside both. */
@@ -98,13 +136,36 @@ const pictureLength = ({ streams, format }: ProbedMedia, frames: number): number
   return Math.min(...(lengths.length > 0 ? lengths : [frames / FRAMES_A_SECOND]));
 };
 
-export type Rating = { score: number; stability: number };
+export type Rating = {
+  /** Sharp, held steadily and well lit: 0 to 1. */
+  score: number;
+  stability: number;
+  /** 0 for a still, towards 1 for wild dancing. */
+  movement: number;
+  /** 0 for a detail, towards 1 for a view from afar. */
+  distance: number;
+};
 
-/** How good a stretch of a source is: sharp, and held steadily. */
-export const rate = ({ sharpness, shake }: Watched, start: number, end: number): Rating => {
+/** What is usual of each: there the rating is half of the best. */
+const USUAL = { sharpness: 0.03, movement: 0.15, fineness: 0.25 };
+/** Light that is no worse than more of it; as much is wanted below pure white. */
+const ENOUGH_LIGHT = 0.15;
+
+export const rate = (watched: Watched, start: number, end: number): Rating => {
   const from = Math.floor(start * FRAMES_A_SECOND);
   const to = Math.max(from + 1, Math.ceil(end * FRAMES_A_SECOND));
-  const stability = 1 / (1 + mean(shake.slice(from, to)));
-  const detail = mean(sharpness.slice(from, to));
-  return { score: 0.6 * (detail / (detail + USUAL_DETAIL)) + 0.4 * stability, stability };
+  const meanOf = (values: number[]) => mean(values.slice(from, to));
+  const against = (measure: keyof typeof USUAL) => {
+    const value = meanOf(watched[measure]);
+    return value / (value + USUAL[measure]);
+  };
+  const stability = 1 / (1 + meanOf(watched.shake));
+  const light = meanOf(watched.light);
+  const lit = Math.min(1, light / ENOUGH_LIGHT, (1 - light) / ENOUGH_LIGHT);
+  return {
+    score: 0.5 * against('sharpness') + 0.3 * stability + 0.2 * lit,
+    stability,
+    movement: against('movement'),
+    distance: against('fineness'),
+  };
 };

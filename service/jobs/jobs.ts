@@ -93,6 +93,8 @@ export type MakeJob = (
 ) => Promise<ResultName[]>;
 
 export const uploadKey = (job: string, place: number): string => `jobs/${job}/upload-${place}`;
+/** What was measured of an upload lies beside it. */
+export const measuresKey = (upload: string): string => `${upload}.measures`;
 export const resultKey = (job: string, name: ResultName): string =>
   `jobs/${job}/${RESULT_FILES[name]}`;
 
@@ -128,7 +130,8 @@ export const openJobs = async (
   const tasks = createTasks({
     records,
     unfinished: ['queued', 'processing'],
-    width: 1,
+    // A film of many hours holds up nobody else's.
+    width: 4,
     permitted,
     run: async (id, signal) => {
       const job = records.get(id);
@@ -199,7 +202,9 @@ export const openJobs = async (
     const filename = optionalText(from, 'reuse_filename');
     const place = earlier?.uploads.findIndex((upload) => upload.filename === filename) ?? -1;
     if (!earlier || earlier.owner !== owner || place < 0) return false;
-    return files.reuse(uploadKey(earlier.id, place), target);
+    const upload = uploadKey(earlier.id, place);
+    await files.reuse(measuresKey(upload), measuresKey(target));
+    return files.reuse(upload, target);
   };
 
   const checkArrival = async (job: Job, skipped: string[]): Promise<void> => {

@@ -11,7 +11,7 @@ import {
 } from '../ground/fields.ts';
 import { refuse } from '../ground/refusal.ts';
 import type { Route } from '../ground/router.ts';
-import { buildContract, KIND_BEATS, type Section } from './cut-map.ts';
+import { beatsOf, buildContract, KIND_BEATS, type Section } from './cut-map.ts';
 
 const MOST_SECTIONS = 100;
 const MOST_TIMES = 10_000;
@@ -19,7 +19,8 @@ const MOST_TURNS = 1000;
 const FASTEST_BPM = 1000;
 const LONGEST_FILM = 3 * 60 * 60;
 
-const timesOf = (value: unknown): number[] =>
+/** Beats and the like, however the analysis wrote them. */
+export const timesOf = (value: unknown): number[] =>
   listOf(value)
     .slice(0, MOST_TIMES)
     .map((entry) => (isRecord(entry) ? (entry.time ?? entry.start) : entry))
@@ -99,10 +100,7 @@ const recontract = (from: Fields): Fields => {
   const sections = sectionsOf(from);
   const slots = listField(contract, 'slots').map(fieldsOf);
   if (slots.length > 0 && sameSections(contract, sections)) {
-    const withBeats = slots.map((slot) => ({
-      ...slot,
-      beats: finite(slot.beats) ?? KIND_BEATS[String(slot.kind)] ?? 2,
-    }));
+    const withBeats = slots.map((slot) => ({ ...slot, beats: beatsOf(slot) }));
     return { ...contract, slots: withBeats };
   }
   const music = [contract.music_analysis, contract.allin1].find(isRecord) ?? {};

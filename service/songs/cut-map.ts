@@ -1,4 +1,4 @@
-import type { Fields } from '../ground/fields.ts';
+import { type Fields, finite } from '../ground/fields.ts';
 import { middleOf } from '../ground/numbers.ts';
 import { refuse } from '../ground/refusal.ts';
 import { type CutGrid, FILM_FPS, layCutGrid, nearestCut, nearestIndex } from './cut-grid.ts';
@@ -43,7 +43,7 @@ export const KIND_BEATS: Record<string, number> = {
   '1.5_bars': 6,
   '2_bars': 8,
 };
-const BEATS_KIND: Record<number, string> = {
+export const BEATS_KIND: Record<number, string> = {
   1: 'quarter',
   2: 'half',
   4: 'bar',
@@ -51,6 +51,10 @@ const BEATS_KIND: Record<number, string> = {
   6: '1.5_bars',
   8: '2_bars',
 };
+/** The page may leave out the beats of a slot. */
+export const beatsOf = ({ beats, kind }: { beats?: unknown; kind?: unknown }): number =>
+  finite(beats) ?? KIND_BEATS[String(kind)] ?? 2;
+
 /** Slow motion lasts no longer: a film takes two seconds of footage for it. */
 const LONGEST_SHOT = 4 + 1 / FILM_FPS;
 
