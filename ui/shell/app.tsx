@@ -7,9 +7,9 @@ import { AppHeader } from './app-header.tsx';
 import { CommandPalette } from './command-palette.tsx';
 import { closePalette, followShortcuts, runCommand, usePalette } from './commands.ts';
 import { followLinks, openWaitingLink } from './links.ts';
-import { followLists } from './lists.ts';
 import { NavigationRail } from './navigation-rail.tsx';
 import { areReelsEnabled, switchProduct, useProduct } from './product.ts';
+import { followProjectsAndJobs } from './projects-and-jobs.ts';
 import { enterSignedIn, restoreSignIn, signOut, useSignedIn } from './sign-in-state.ts';
 import { showView, useView } from './view.ts';
 import { Workspace } from './workspace.tsx';
@@ -40,7 +40,7 @@ const Palette = () => (
 /** The window of somebody who is signed in. */
 const Frame = () => {
   // The last lists are there before the first paint.
-  useLayoutEffect(followLists, []);
+  useLayoutEffect(followProjectsAndJobs, []);
   useEffect(followShortcuts, []);
   useEffect(openWaitingLink, []);
   return (

@@ -6,8 +6,8 @@ import { Tabs } from '../kit/tabs.tsx';
 import { baseName } from '../projects/uploads/cloud-names.ts';
 import type { CloudJob } from '../service/jobs.ts';
 import { sanitizeErrorMessage } from '../shared/sanitize-error-message.ts';
-import { useLists } from './lists.ts';
 import { ProjectPoster } from './project-poster.tsx';
+import { useProjectsAndJobs } from './projects-and-jobs.ts';
 import { firstClipOf } from './projects-list/first-clip.ts';
 import { jobProductKind, localProjectKind, type ProductKind } from './projects-list/job-kinds.ts';
 import { cloudJobStatusColor, cloudJobStatusText } from './projects-list/job-status.ts';
@@ -128,7 +128,7 @@ const LocalProjectRow = ({
 
 /** What is saved on this computer and what the service works on, the newest first. */
 export const ProjectsView = () => {
-  const { projects, jobs, projectsLoaded, jobsLoaded } = useLists();
+  const { projects, jobs, projectsLoaded, jobsLoaded } = useProjectsAndJobs();
   const [shown, show] = useState<ProductKind>('highlights');
   const isLoading = !projectsLoaded || !jobsLoaded;
 

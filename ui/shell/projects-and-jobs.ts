@@ -21,7 +21,7 @@ const JOBS_EVERY = 15_000;
 
 const nothing: Lists = { projects: [], jobs: [], projectsLoaded: false, jobsLoaded: false };
 
-export const useLists = create<Lists>(() => nothing);
+export const useProjectsAndJobs = create<Lists>(() => nothing);
 
 /** A failure, or an answer for an account that signed out meanwhile, leaves the list as it is. */
 const refresh = async <Item>(
@@ -30,7 +30,8 @@ const refresh = async <Item>(
 ): Promise<void> => {
   const owner = getUserId();
   const list = await load()?.catch(() => null);
-  if (owner && getUserId() === owner) useLists.setState(taken(Array.isArray(list) ? list : null));
+  if (owner && getUserId() === owner)
+    useProjectsAndJobs.setState(taken(Array.isArray(list) ? list : null));
 };
 
 export const refreshProjects = (): Promise<void> =>
@@ -44,17 +45,17 @@ export const refreshJobs = (): Promise<void> =>
 
 /** Only a page that is left needs them; writing them at every refresh would cost it each time. */
 const rememberLists = (): void => {
-  const { projects, jobs, projectsLoaded, jobsLoaded } = useLists.getState();
+  const { projects, jobs, projectsLoaded, jobsLoaded } = useProjectsAndJobs.getState();
   if (projectsLoaded && jobsLoaded)
     writeProjectsSnapshot(sessionStorage, getUserId(), projects, jobs);
 };
 
 /** Shows the lists as they last were and follows them until the returned function is called. */
-export const followLists = (): (() => void) => {
+export const followProjectsAndJobs = (): (() => void) => {
   const last = readProjectsSnapshot(sessionStorage, getUserId());
   if (last) {
     const { projects, jobs } = last;
-    useLists.setState({ projects, jobs, projectsLoaded: true, jobsLoaded: true });
+    useProjectsAndJobs.setState({ projects, jobs, projectsLoaded: true, jobsLoaded: true });
   }
   window.addEventListener('pagehide', rememberLists);
   const stopHearing = desktopBridge()?.onProjectsChanged(refreshProjects);
@@ -65,6 +66,6 @@ export const followLists = (): (() => void) => {
     clearInterval(timer);
     stopHearing?.();
     window.removeEventListener('pagehide', rememberLists);
-    useLists.setState(nothing);
+    useProjectsAndJobs.setState(nothing);
   };
 };
