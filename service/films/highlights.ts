@@ -20,6 +20,7 @@ const MOST_IN_STORAGE = 200;
 const hearSong = async (job: Job, files: Files, signal: AbortSignal): Promise<Strength> => {
   const { songFilename, songTrimStart } = job.settings;
   const place = job.uploads.findIndex(({ filename }) => filename === songFilename);
+  if (place < 0) return () => 0;
   try {
     const path = files.path(uploadKey(job.id, place));
     return await hearStrength(path, finite(songTrimStart) ?? 0, signal);
