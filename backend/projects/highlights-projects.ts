@@ -176,6 +176,7 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
   };
 
   return {
+    fileOf,
     load,
 
     /** Makes the index from the files that are there; those it knows already are not read. */

@@ -75,6 +75,8 @@ export const createPageEntries = (folder: string, ownerId: string) => {
   };
 
   return {
+    fileOf,
+
     read: (key: string): string | null => {
       const value = readValue(key);
       return value === null ? null : relinkProjectMedia(compactText(value));

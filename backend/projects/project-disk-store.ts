@@ -8,10 +8,11 @@ import type {
   StorageEntry,
 } from '../../common/projects/disk-store.ts';
 import type { ProjectRecord } from '../../common/projects/records.ts';
-import { isProjectsListKey } from '../../common/projects/storage-keys.ts';
+import { FLOW_KEY, isProjectsListKey } from '../../common/projects/storage-keys.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { hashOf } from '../files/hash-of.ts';
 import { readJson } from '../files/read-json.ts';
+import { findFootage, type StoredFilm } from './footage-search.ts';
 import { createHighlightsProjects } from './highlights-projects.ts';
 import { assertAllowedKey, createPageEntries } from './page-entries.ts';
 import { isValidProjectId, projectForOwner } from './project-owner-policy.ts';
@@ -114,6 +115,25 @@ export const createProjectDiskStore = (
       throw new Error('Backup verification failed');
   };
 
+  const storedFilms = (exceptKey?: string): StoredFilm[] => {
+    const flowKeys = pageEntries
+      .keys()
+      .filter((key) => key.startsWith(FLOW_KEY) && key.endsWith(`.${ownerId}`))
+      .filter((key) => key !== exceptKey);
+    return [
+      ...projects.list().map(({ id }) => ({
+        name: id,
+        file: projects.fileOf(id),
+        read: () => projects.load(id)?.flow ?? null,
+      })),
+      ...flowKeys.map((key) => ({
+        name: key,
+        file: pageEntries.fileOf(key),
+        read: () => JSON.parse(pageEntries.read(key) ?? 'null'),
+      })),
+    ];
+  };
+
   const operations: {
     [Op in StoreOperation]: (request: DiskOperations[Op]['sent']) => DiskOperations[Op]['value'];
   } = {
@@ -143,6 +163,7 @@ export const createProjectDiskStore = (
       return true;
     },
     keys: () => pageEntries.keys(),
+    'find-footage': (request) => findFootage(storedFilms(request.exceptKey), request),
   };
 
   return {

@@ -24,6 +24,9 @@ const diskFiles: VolumeFiles = {
 /** macOS mounts a disk whose name is still taken as "NAME 1", "NAME 2" and so on. */
 const diskName = (volume: string): string => volume.replace(/ \d+$/, '');
 
+/** What stays of a path when its disk is mounted under another name. */
+export const withoutDisk = (path: string): string => path.replace(/^\/Volumes\/[^/]+/, '');
+
 const pathResolver = (volumes: string, files: VolumeFiles): ((path: string) => string) => {
   const resolved = new Map<string, string>();
   let mounted: string[] | undefined;

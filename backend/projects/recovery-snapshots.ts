@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { StoredFlow } from '../../common/films/flow.ts';
 import { isForeignKey, isVeloranKey } from '../../common/projects/storage-keys.ts';
 import { isRecord } from '../../common/record.ts';
+import { fileHolds } from '../files/file-holds.ts';
 import { textOf } from '../files/read-json.ts';
 import { ownerFolder } from './project-disk-store.ts';
 
@@ -33,8 +34,8 @@ function* recordsHolding(folder: string, ids: string[]): Generator<unknown> {
   for (const ending of ['.json', '.json.bak']) {
     for (const name of names.filter((name) => name.endsWith(ending))) {
       try {
-        const bytes = readFileSync(join(folder, name));
-        if (ids.some((id) => bytes.includes(id))) yield JSON.parse(textOf(bytes));
+        const file = join(folder, name);
+        if (fileHolds(file, ids)) yield JSON.parse(textOf(readFileSync(file)));
       } catch {
         // The others are looked through all the same.
       }

@@ -1,5 +1,5 @@
 import type { StoredFlow } from '../films/flow.ts';
-import type { ProjectIndexEntry, ProjectRecord } from './records.ts';
+import type { FlowLike, ProjectIndexEntry, ProjectRecord } from './records.ts';
 
 /** One entry of the pages' storage. */
 export type StorageEntry = [key: string, value: string];
@@ -16,6 +16,14 @@ export interface DiskOperations {
   write: { sent: { key: string; value: string }; value: true };
   remove: { sent: { key: string }; value: true };
   keys: { sent: object; value: string[] };
+  /**
+   * The owner's films that hold one of the files, with what tags and scans are taken over from. Each
+   * call looks through some of them: what it answers as `next` is the following call's `after`.
+   */
+  'find-footage': {
+    sent: { paths: string[]; exceptKey?: string; after?: string };
+    value: { flows: FlowLike[]; next: string | null };
+  };
   'recover-full-movie': {
     sent: { jobIds?: string[]; projectIds?: string[] };
     value: { flow: StoredFlow }[];

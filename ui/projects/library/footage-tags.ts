@@ -2,7 +2,11 @@ import type { FootageFile } from '../../../common/films/footage.ts';
 import type { FlowLike, LegacyProject } from '../../../common/projects/records.ts';
 import { mapSame, withChanges } from '../../shared/keep-identity.ts';
 import { readStored } from '../../shared/stored-json.ts';
-import { type ReadableStorage, storageKeys } from '../storage/project-storage.ts';
+import {
+  type ProjectStorage,
+  type ReadableStorage,
+  storageKeys,
+} from '../storage/project-storage.ts';
 import { baseName } from '../uploads/cloud-names.ts';
 
 /** A file tagged once keeps its tag wherever it shows up again. */
@@ -108,7 +112,7 @@ export interface StoredFlowKeys {
   exceptKey?: string;
 }
 
-/** Every flow of the owner that holds files, wherever it is stored. */
+/** Every flow of the page's own storage that holds files. */
 export const collectStoredFlows = (
   storage: ReadableStorage,
   { flowPrefix, ownerSuffix, projectsKey, exceptKey }: StoredFlowKeys,
@@ -128,4 +132,15 @@ export const collectStoredFlows = (
     );
   }
   return flows.filter((flow) => flow !== null).filter(({ files }) => Boolean(files?.length));
+};
+
+/** What the owner's other films know of these files, found without holding up the page. */
+export const findStoredFlows = async (
+  storage: ProjectStorage,
+  files: FootageFile[],
+  keys: StoredFlowKeys,
+): Promise<FlowLike[]> => {
+  if (!storage.available) return collectStoredFlows(storage, keys);
+  const paths = files.map(({ path }) => path);
+  return paths.length > 0 ? storage.findFootage(paths, keys.exceptKey) : [];
 };

@@ -32,7 +32,10 @@ beforeEach(() => {
     return { ok: true, value: store.run(request as never) };
   });
 });
-afterEach(() => rmSync(folder, { recursive: true }));
+afterEach(() => {
+  vi.restoreAllMocks();
+  rmSync(folder, { recursive: true });
+});
 
 /** Every call is a page that has just been loaded. */
 const load = () => {
@@ -153,6 +156,33 @@ test('the projects list is read and written as one value of whole records', () =
   expect(JSON.parse(storage.getItem(LIST) ?? '')).toEqual([{ ...project, ownerId: 'usr_a' }]);
   storage.deleteProject('p');
   expect(storage.listProjects()).toEqual([]);
+});
+
+test('footage is found in every film that holds it, a few films at a time', async () => {
+  const path = 'C:\\חתונה "א"\\1.mp4';
+  const file = { path, name: '1.mp4', tag: 'party', taggedAt: 5, moments: [3] };
+  const storage = load();
+  storage.saveProjects([
+    { id: 'tagged', flow: { files: [{ ...file, size: 9 }], musicBed: null, projectId: 'x' } },
+    { id: 'neighbour', flow: { files: [{ path: path.replace('1', '2'), name: '2.mp4' }] } },
+    { id: 'other', flow: { files: [{ path: '/x/1.mp4', name: '1.mp4' }] } },
+  ]);
+  const submitted = { files: [], submittedFiles: [{ path, name: '1.mp4', submittedAt: 7 }] };
+  storage.setItem(`${CHAPTER}.usr_a`, JSON.stringify(submitted));
+  storage.setItem(`${FLOW}.usr_a`, JSON.stringify(submitted));
+  storage.setItem(`${FLOW}.signed-out`, JSON.stringify(submitted));
+  let clock = 0;
+  vi.spyOn(performance, 'now').mockImplementation(() => (clock += 1000));
+  const asked = vi.mocked(disk).mock.calls.length;
+  expect(await storage.findFootage([path, '/y/3.mp4'], `${FLOW}.usr_a`)).toEqual([
+    { files: [file] },
+    submitted,
+  ]);
+  expect(vi.mocked(disk).mock.calls.length - asked).toBeGreaterThan(3);
+
+  const leaving = storage.findFootage([path]);
+  owner = 'usr_b';
+  expect(await leaving).toEqual([]);
 });
 
 test('a failed call raises the store’s sentence, reports it once and leaves the page’s storage', () => {

@@ -7,12 +7,17 @@ import type {
   ProjectDiskRequest,
   StorageEntry,
 } from '../../../common/projects/disk-store.ts';
-import type { ProjectIndexEntry, ProjectRecord } from '../../../common/projects/records.ts';
+import type {
+  FlowLike,
+  ProjectIndexEntry,
+  ProjectRecord,
+} from '../../../common/projects/records.ts';
 import {
   isDiskKey,
   isForeignKey,
   isProjectsListKey,
 } from '../../../common/projects/storage-keys.ts';
+import { pause } from '../../shared/pause.ts';
 
 /** What reads a page's storage, or the facade below, which looks the same. */
 export interface ReadableStorage {
@@ -45,6 +50,8 @@ export interface ProjectStorage extends BrowserStorage {
   loadProject(id: string): ProjectRecord | null;
   saveProjects(projects: (ProjectRecord | null)[]): void;
   deleteProject(id: string): void;
+  /** The owner's films that hold one of the files, except the one under a key. */
+  findFootage(paths: string[], exceptKey?: string): Promise<FlowLike[]>;
   /** The flow that is stored stays, but this session begins without it. */
   startFreshSession(): void;
   /**
@@ -221,6 +228,27 @@ export const createProjectStorage = ({
     deleteProject: (id) => {
       run({ op: 'delete', id });
     },
+
+    findFootage: async (paths, exceptKey) => {
+      const asker = owner();
+      const found: FlowLike[] = [];
+      let after: string | null = '';
+      while (after !== null) {
+        const { flows, next }: DiskValue<'find-footage'> = run({
+          op: 'find-footage',
+          paths,
+          exceptKey,
+          after,
+        });
+        found.push(...flows);
+        after = next;
+        // The page draws and answers between the calls.
+        await pause(0);
+        if (owner() !== asker) return [];
+      }
+      return found;
+    },
+
     startFreshSession: () => {
       freshOwners.add(owner());
     },

@@ -1,8 +1,9 @@
 import { createStore } from 'zustand/vanilla';
 import type { FlowState } from '../../../common/films/flow.ts';
+import type { FootageFile } from '../../../common/films/footage.ts';
 import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import { findReusableDupScan } from '../../projects/library/footage-library.ts';
-import { collectStoredFlows } from '../../projects/library/footage-tags.ts';
+import { findStoredFlows } from '../../projects/library/footage-tags.ts';
 import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
 import { createFootage, type Footage } from '../footage/footage.ts';
 import { createFrameRateGate, type FrameRateGate } from '../gates/frame-rates.ts';
@@ -82,8 +83,8 @@ export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Fl
   const music = createMusic({ film, state: musicState, analysis, bed, cutMap });
 
   const footage = createFootage(film);
-  const storedFlows = () =>
-    collectStoredFlows(storage, {
+  const otherFlows = (files: FootageFile[]) =>
+    findStoredFlows(storage, files, {
       flowPrefix: FLOW_KEY,
       ownerSuffix: key.slice(FLOW_KEY.length),
       projectsKey: keys.userScopedKey(PROJECTS_KEY),
@@ -93,7 +94,7 @@ export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Fl
     film,
     saving,
     footage,
-    findReusable: (files) => findReusableDupScan(storedFlows(), files),
+    findReusable: async (files) => findReusableDupScan(await otherFlows(files), files),
   });
   const soundScan: SoundScan = {
     ensureSoundScan: async () => null,

@@ -39,12 +39,12 @@ interface Parts {
   saving: Saving;
   footage: Footage;
   /** A finished scan of the same footage in another film. */
-  findReusable: (files: FootageFile[]) => DupScanSession | null;
+  findReusable: (files: FootageFile[]) => Promise<DupScanSession | null>;
 }
 
 /** Finds doubles and usable moments in the footage, while the editor goes on working. */
 export const createFootageScan = (parts: Parts): FootageScan => {
-  const { film, saving, footage, findReusable } = parts;
+  const { film, saving, footage } = parts;
 
   const keep = (dupScan: DupScanSession): DupScanSession => {
     film.setState({ dupScan });
@@ -91,6 +91,12 @@ export const createFootageScan = (parts: Parts): FootageScan => {
     fail({ reason: 'disabled' in started ? 'disabled' : 'start_failed', detail });
   };
 
+  /** Null when there is none, or none that fits the footage once it is found. */
+  const findReusable = async (): Promise<DupScanSession | null> => {
+    const reusable = await parts.findReusable(film.getState().files).catch(() => null);
+    return isDupScanComplete(reusable, film.getState().files) ? reusable : null;
+  };
+
   const hasReview = ({ dupScan, files }: FlowState) =>
     isDupScanComplete(dupScan, files, true) && isQualityReviewValid(dupScan.qualityReview, files);
 
@@ -100,8 +106,8 @@ export const createFootageScan = (parts: Parts): FootageScan => {
     if (!retry) {
       if (navigation && initialScanMatchesFiles(review, files)) return film.getState().dupScan;
       if (hasReview(film.getState())) return film.getState().dupScan;
-      const reusable = findReusable(files);
-      if (reusable && isQualityReviewValid(reusable.qualityReview, files)) return keep(reusable);
+      const reusable = await findReusable();
+      if (reusable && hasReview({ ...film.getState(), dupScan: reusable })) return keep(reusable);
     }
     if (!(await footage.confirm({ automatic }))) return film.getState().dupScan;
     const state = film.getState();
@@ -169,6 +175,14 @@ export const createFootageScan = (parts: Parts): FootageScan => {
     return () => clearTimeout(timer);
   };
 
+  /** A film that was left while its footage was scanned may find the results in another one. */
+  const reuse = async (): Promise<void> => {
+    const { dupScan, files } = film.getState();
+    if (files.length === 0 || isDupScanComplete(dupScan, files)) return;
+    const reusable = await findReusable();
+    if (reusable && isSameRun(film.getState().dupScan, dupScan)) keep(reusable);
+  };
+
   return {
     ensureDupScan,
     timeLeft: () => scanTimeLeft(film.getState().dupScan, Date.now()),
@@ -177,11 +191,7 @@ export const createFootageScan = (parts: Parts): FootageScan => {
     },
 
     follow: () => {
-      const { dupScan, files } = film.getState();
-      if (files.length > 0 && !isDupScanComplete(dupScan, files)) {
-        const reusable = findReusable(files);
-        if (reusable) keep(reusable);
-      }
+      void reuse();
       let followed: DupScanSession | null = null;
       let stop = () => {};
       const look = (): void => {

@@ -1,0 +1,71 @@
+import type { FootageFile } from '../../common/films/footage.ts';
+import type { DiskOperations } from '../../common/projects/disk-store.ts';
+import type { FlowLike } from '../../common/projects/records.ts';
+import { fileHolds } from '../files/file-holds.ts';
+import { withoutDisk } from './project-media-relink.ts';
+
+/** A film of the owner, and how to read it once its file has turned out to matter. */
+export interface StoredFilm {
+  name: string;
+  file: string;
+  read: () => FlowLike | null;
+}
+
+type Search = DiskOperations['find-footage'];
+
+/** The page waits while its films are looked through. */
+const LONGEST_WAIT_MS = 10;
+
+const folderOf = (path: string): string =>
+  path.slice(0, Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1);
+
+/** As it stands in a project's JSON, and in the JSON within the JSON of a page's entry. */
+const storedForms = (text: string): string[] => {
+  const once = JSON.stringify(text).slice(1, -1);
+  return [once, JSON.stringify(once).slice(1, -1)];
+};
+
+const tagFacts = ({ path, name, tag, taggedAt, submittedAt, moments }: FootageFile) => ({
+  path,
+  name,
+  tag,
+  taggedAt,
+  submittedAt,
+  moments,
+});
+
+const neededPart = ({ files, submittedFiles, dupScan }: FlowLike): FlowLike => ({
+  files: files?.map(tagFacts),
+  submittedFiles: submittedFiles?.map(tagFacts),
+  dupScan,
+});
+
+/** Most films hold no file from the same folders: their bytes tell, without parsing them. */
+export const findFootage = (
+  films: StoredFilm[],
+  { paths, after = '' }: Search['sent'],
+): Search['value'] => {
+  const wanted = new Set(paths);
+  const folders = new Set(paths.map((path) => withoutDisk(folderOf(path))));
+  const marks = [...new Set([...folders].flatMap(storedForms))];
+
+  const look = ({ file, read }: StoredFilm): FlowLike[] => {
+    try {
+      if (!fileHolds(file, marks)) return [];
+      const film = read();
+      const files = [...(film?.files ?? []), ...(film?.submittedFiles ?? [])];
+      return film && files.some((file) => wanted.has(file?.path)) ? [neededPart(film)] : [];
+    } catch {
+      return [];
+    }
+  };
+
+  const until = performance.now() + LONGEST_WAIT_MS;
+  const left = films.filter(({ name }) => name > after).sort((a, b) => (a.name < b.name ? -1 : 1));
+  const flows: FlowLike[] = [];
+  for (const film of left) {
+    flows.push(...look(film));
+    if (performance.now() > until) return { flows, next: film.name };
+  }
+  return { flows, next: null };
+};
