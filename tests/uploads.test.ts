@@ -132,7 +132,7 @@ test('a day with damaged clips and repeated names becomes a job, each file sent 
   const arrived = (name: string) =>
     join(page.serviceFolder, 'jobs', jobId, `upload-${names.indexOf(name)}`);
   expect(JSON.parse(await readFile(arrived('audio_map.json'), 'utf8')).files).toEqual([
-    { name: 'C1.mp4', file: 'tovix-f0020-C1.mp4' },
+    { name: 'C1.mp4', fingerprint: 'first', file: 'tovix-f0020-C1.mp4' },
   ]);
   const probe = ['-v', 'error', '-show_entries', 'stream=codec_type,height', '-of', 'csv=p=0'];
   const { stdout } = await promisify(execFile)('ffprobe', [...probe, arrived('C0.mp4')]);

@@ -118,6 +118,22 @@ test.each([
   expect(page.puts).toHaveLength(attempts);
 });
 
+test('what arrived although its caller had cancelled is not sent again', async () => {
+  const cancel = new AbortController();
+  const saved: string[] = [];
+  openCloudPage({
+    readUploadReceipt: async () => ({ key: 'one file' }),
+    saveUploadReceipt: async ({ file }) => void saved.push(file),
+    uploadToPresignedUrl: async () => {
+      cancel.abort();
+      return { ok: true };
+    },
+  });
+  const upload = uploadJobFile('job_1', 'a.mp4', 'video/mp4', '/a.mp4', null, cancel.signal);
+  await expect(upload).rejects.toMatchObject({ name: 'AbortError' });
+  expect(saved).toEqual(['/a.mp4']);
+});
+
 test('without a receipt everybody brings the file for himself', async () => {
   const page = openCloudPage();
   const upload = () => uploadJobFile('job_1', 'a.mp4', 'video/mp4', '/a.mp4');

@@ -32,8 +32,9 @@ export const uploadFileToPresignedUrl = async (
     const result = await bridge.uploadToPresignedUrl({ url, filePath, contentType }, (progress) =>
       onProgress?.(progress.pct, { ...progress, attempt }),
     );
-    throwIfAborted(signal);
+    // Also when the caller has cancelled: what has arrived need not be sent again.
     if (result.ok) return result;
+    throwIfAborted(signal);
     const error = uploadError(result.error || 'upload failed', result.code || 'unknown');
     if (attempt === ATTEMPTS || NO_RETRY_UPLOAD_CODES.has(error.code)) throw error;
     await pause(Math.min(10_000, 2_000 * attempt));

@@ -111,22 +111,27 @@ test('three unreadable clips of sixty are left out, of fifty-nine they are not',
   expect(page.calls.at(-1)?.path).toBe('/jobs/job_1/cancel');
 });
 
-test('a film that cannot do without a clip fails at once, however long its uploads would take', async () => {
+test('a film that cannot do without a clip sends no more once that is known', async () => {
   open(1);
-  let started = 0;
-  const answers: (() => void)[] = [];
-  page.bridge.uploadToPresignedUrl = () => {
-    started += 1;
-    return new Promise((resolve) => answers.push(() => resolve({ ok: true })));
+  const { makeProxy } = page.bridge;
+  let isKnown = () => {};
+  const known = new Promise<void>((resolve) => {
+    isKnown = resolve;
+  });
+  let attempts = 0;
+  page.bridge.makeProxy = async (path) => {
+    if (path === '/card/0.mp4' && ++attempts === 3) setTimeout(isKnown);
+    return makeProxy(path);
+  };
+  page.bridge.uploadToPresignedUrl = async ({ filePath }) => {
+    page.puts.push(filePath);
+    await known;
+    return { ok: true };
   };
   const { error } = await run(filmOf(clipsOf(9), song));
   expect(error).toMatchObject({ code: 'source_unreadable', sourceFilename: '0.mp4' });
+  expect(page.puts).toHaveLength(4);
   expect(page.calls.at(-1)?.path).toBe('/jobs/job_1/cancel');
-
-  const before = started;
-  for (const answer of answers) answer();
-  await new Promise((resolve) => setTimeout(resolve));
-  expect(started).toBe(before);
 });
 
 test('two films of one wedding that go up at once each bring their own sound map', async () => {

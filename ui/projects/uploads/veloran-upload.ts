@@ -42,8 +42,7 @@ interface Failed<Item> {
 
 interface Run extends VeloranJob {
   bridge: DesktopBridge;
-  /** Fires when the user cancels, and when the film has failed: uploads on their way end then. */
-  signal: AbortSignal;
+  signal?: AbortSignal | null;
   report: OnUploadFlowProgress;
   progress: VeloranProgress;
   telemetry: TelemetryReporter;
@@ -66,7 +65,7 @@ const SKIPPABLE: ReadonlySet<string | undefined> = new Set([
 const tryEach = async <Item>(
   items: Item[],
   width: number,
-  signal: AbortSignal,
+  signal: AbortSignal | null | undefined,
   work: (item: Item) => Promise<void>,
 ): Promise<Failed<Item>[]> => {
   const failed: Failed<Item>[] = [];
@@ -183,21 +182,29 @@ const uploadEverything = async (run: Run): Promise<string[]> => {
   const { plain, signal } = run;
   const queue = createWorkQueue<UploadItem>();
   const failed: Failed<UploadItem>[] = [];
+  let isHopeless = false;
   const worker = async () => {
-    for (;;) {
+    while (!isHopeless) {
       throwIfAborted(signal);
       const item = await queue.take();
       if (!item) return;
       failed.push(...(await tryEach([item], 1, signal, (one) => uploadItem(run, one))));
     }
   };
-  const uploads = Promise.all(Array.from({ length: WORKERS }, worker));
-  // Nobody waits for them when the film fails over its footage.
-  uploads.catch(() => {});
+  const uploads = Promise.allSettled(Array.from({ length: WORKERS }, worker));
   for (const item of plain) queue.add(item);
-  const skipped = skippedSources(run, await prepareSources(run, queue.add));
-  queue.close();
-  await uploads;
+  let skipped: string[];
+  try {
+    skipped = skippedSources(run, await prepareSources(run, queue.add));
+  } catch (error) {
+    // What is on its way still arrives, and the next try need not send it again; the rest stays here.
+    isHopeless = true;
+    throw error;
+  } finally {
+    queue.close();
+    await uploads;
+  }
+  for (const ended of await uploads) if (ended.status === 'rejected') throw ended.reason;
 
   let open = failed;
   for (let round = 2; round <= ROUNDS && open.length > 0; round++) {
@@ -211,8 +218,7 @@ const uploadEverything = async (run: Run): Promise<string[]> => {
 const startRun = (
   job: VeloranJob,
   bridge: DesktopBridge,
-  signal: AbortSignal,
-  onProgress: OnUploadFlowProgress = () => {},
+  { signal, onProgress }: VeloranUpload,
 ): Run => {
   const { jobId, sources, plain } = job;
   const uploadTotal = sources.length + plain.length;
@@ -235,9 +241,7 @@ const startRun = (
     signal,
     progress,
     telemetry,
-    report: (record) => {
-      if (!signal.aborted) onProgress(record);
-    },
+    report: (record) => onProgress?.(record),
   };
 };
 
@@ -250,9 +254,7 @@ export const uploadAndQueueVeloran = async (film: VeloranUpload): Promise<string
   onJobCreated?.(jobId);
   throwIfAborted(signal);
 
-  const failed = new AbortController();
-  const ended = AbortSignal.any([failed.signal, ...(signal ? [signal] : [])]);
-  const run = startRun(job, bridge as DesktopBridge, ended, onProgress);
+  const run = startRun(job, bridge as DesktopBridge, film);
   const { telemetry, progress } = run;
   await telemetry.send();
   const stopLease = startUploadLease(jobId);
@@ -269,7 +271,6 @@ export const uploadAndQueueVeloran = async (film: VeloranUpload): Promise<string
     await telemetry.send();
     await submitJob(jobId, skipped);
   } catch (error) {
-    failed.abort();
     const aborted = isAbort(error);
     telemetry.note({
       phase: aborted ? 'aborted' : 'failed',
