@@ -1,7 +1,7 @@
 import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import { afterAll, beforeEach, expect, test } from 'vitest';
-import type { SourceStamp } from '../../common/bridge/scans.ts';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import type { SourceStamp } from '../../common/films/sound-map.ts';
 import { testApplication } from '../../tests/support/application.ts';
 import { readCompletedAudioMap, rememberAudioSources } from './audio-map-cache.ts';
 import { scanSignature, soundFingerprint } from './sound-sources.ts';
@@ -21,8 +21,11 @@ const stampsOf = (paths: string[]): Promise<SourceStamp[]> =>
   Promise.all(paths.map(async (path) => ({ path, fingerprint: await soundFingerprint(path) })));
 
 /** Stores the finished map of a scan of all sources, in which the drone has no row. */
-const store = async (more: { inventory: boolean; name?: string }): Promise<string> => {
-  const stamps = await stampsOf(all);
+const store = async (
+  more: { inventory: boolean; name?: string },
+  sources = all,
+): Promise<string> => {
+  const stamps = await stampsOf(sources);
   const signature = scanSignature(stamps);
   const files = stamps.filter(({ path }) => path !== drone);
   const file = join(root, `${more.name ?? signature}.audio-map.json`);
@@ -88,4 +91,14 @@ test('damaged maps and maps under a foreign name are passed over', async () => {
   expect(await find([one])).toBeNull();
   await store({ inventory: true });
   expect(await find([one])).toEqual(['1.mp4']);
+});
+
+test('maps of other footage are not parsed for every lookup', async () => {
+  await store({ inventory: true }, [two, three]);
+  await store({ inventory: false }, [three]);
+  const parse = vi.spyOn(JSON, 'parse');
+  for (let lookup = 0; lookup < 3; lookup++) expect(await find([one])).toBeNull();
+  const maps = parse.mock.calls.filter(([text]) => text.includes('tovix_audio_map_v1'));
+  parse.mockRestore();
+  expect(maps).toHaveLength(1);
 });

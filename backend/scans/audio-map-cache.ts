@@ -1,8 +1,10 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
-import type { SoundMap, SourceStamp, StoredSoundMap } from '../../common/bridge/scans.ts';
+import type { SoundMap, SourceStamp, StoredSoundMap } from '../../common/films/sound-map.ts';
+import { createMemory } from '../../common/memory.ts';
 import { isRecord } from '../../common/record.ts';
-import { atomicWrite } from '../files/atomic-write.ts';
+import { atomicWrite, fileStamp } from '../files/atomic-write.ts';
+import { fileHolds } from '../files/file-holds.ts';
 import { scanSignature, soundFingerprint } from './sound-sources.ts';
 
 /** Finds finished sound maps, also for a part of the sources they were made of. */
@@ -48,13 +50,37 @@ const isInventory = (sources: unknown, signature: string): sources is SourceStam
   scanSignature(sources) === signature;
 
 /** The fingerprints of all that a map was made of, by path. */
-const coverageOf = async (root: string, map: SoundMap): Promise<Map<string, string>> => {
-  const listed = map.sourceFiles ?? (await readRecord(inventoryFile(root, map.signature)))?.sources;
-  const sources = isInventory(listed, map.signature) ? listed : map.files;
-  return new Map(sources.map(({ path, fingerprint }) => [path, fingerprint]));
+type Coverage = Map<string, string>;
+
+const coverageFrom = (sources: SourceStamp[]): Coverage =>
+  new Map(sources.map(({ path, fingerprint }) => [path, fingerprint]));
+
+const readInventory = async (root: string, signature: string): Promise<SourceStamp[] | null> => {
+  const listed = (await readRecord(inventoryFile(root, signature)))?.sources;
+  return isInventory(listed, signature) ? listed : null;
 };
 
-const covers = (coverage: Map<string, string>, requested: SourceStamp[]): boolean =>
+const coverageOf = async (root: string, map: SoundMap): Promise<Coverage> => {
+  const { sourceFiles, signature, files } = map;
+  if (isInventory(sourceFiles, signature)) return coverageFrom(sourceFiles);
+  return coverageFrom((await readInventory(root, signature)) ?? files);
+};
+
+const readCoverages = createMemory<Coverage | null>({ most: 1000 });
+
+/** Without parsing the map, which can be many megabytes, again for every lookup. */
+const storedCoverage = async (root: string, signature: string): Promise<Coverage | null> => {
+  const sources = await readInventory(root, signature);
+  if (sources) return coverageFrom(sources);
+  const file = join(root, `${signature}${MAP_ENDING}`);
+  return readCoverages(`${file}\n${fileStamp(file)}`, async () => {
+    if (!fileHolds(file, [JSON.stringify(signature)])) return null;
+    const map = await readMap(root, file);
+    return map && coverageOf(root, map);
+  });
+};
+
+const covers = (coverage: Coverage, requested: SourceStamp[]): boolean =>
   requested.every(({ path, fingerprint }) => coverage.get(path) === fingerprint);
 
 /**
@@ -63,8 +89,8 @@ const covers = (coverage: Map<string, string>, requested: SourceStamp[]): boolea
  */
 const completes = (
   root: string,
-  { signature }: SoundMap,
-  coverage: Map<string, string>,
+  signature: string,
+  coverage: Coverage,
   requested: SourceStamp[],
 ): boolean => {
   const all = new Map(coverage);
@@ -125,11 +151,13 @@ export const readCompletedAudioMap = async (
 
   const names = await readdir(root).catch(() => []);
   for (const name of names.filter((name) => name.endsWith(MAP_ENDING)).sort()) {
+    const scanned = name.slice(0, -MAP_ENDING.length);
+    const coverage = await storedCoverage(root, scanned).catch(() => null);
+    if (!coverage) continue;
+    if (!covers(coverage, requested) && !completes(root, scanned, coverage, requested)) continue;
     const file = join(root, name);
     const larger = await readMap(root, file);
     if (!larger) continue;
-    const coverage = await coverageOf(root, larger);
-    if (!covers(coverage, requested) && !completes(root, larger, coverage, requested)) continue;
     const rows = paths.flatMap((path) => larger.files.filter((row) => row.path === path));
     return { ...larger, files: rows, _mapPath: file };
   }
