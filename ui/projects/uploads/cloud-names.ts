@@ -1,3 +1,7 @@
+import { baseName } from '../../shared/base-name.ts';
+
+export { baseName };
+
 /** The names that files have inside a cloud job: unique, whatever their letters' case. */
 
 export interface NamedFile {
@@ -8,8 +12,6 @@ export interface NamedFile {
 
 const LONGEST_NAME = 180;
 const LONGEST_EXTENSION = 16;
-
-export const baseName = (path: string): string => path.split(/[/\\]/).at(-1) || path;
 
 export const safeCloudFileName = (name: string): string => {
   const safe = baseName(name).replace(/[^A-Za-z0-9._-]+/g, '_') || 'clip.mp4';

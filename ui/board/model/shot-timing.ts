@@ -1,0 +1,43 @@
+import { type BoardSource, fileOfRow } from './board-source.ts';
+import { speedForShot } from './clip-speed.ts';
+import { type SourceSpan, selectedShotTiming } from './edit-window.ts';
+import type { FilmEntry } from './film-entries.ts';
+import { shotSettingsKey, speedOverride } from './shot-settings.ts';
+
+/** What of its source a cut plays, and how fast. */
+export interface ShotTiming extends SourceSpan {
+  speed: number;
+  /** The speed was set by the user. */
+  isManual: boolean;
+}
+
+/** Slow motion may take this much of the source, whatever the cut's length. */
+const SLOW_SOURCE_SECONDS = 2;
+
+interface Options {
+  /** The cut's length in whole frames, where that differs from its slot's. */
+  seconds?: number;
+  /** Of a window that is too short for its cut, what there is. */
+  lenient?: boolean;
+}
+
+export const shotTiming = (
+  source: BoardSource,
+  { rawRow, duration, renderStart }: FilmEntry,
+  { seconds = duration, lenient }: Options = {},
+): ShotTiming => {
+  const path = fileOfRow(source.files, rawRow)?.path;
+  const key = shotSettingsKey({ name: rawRow.file, path }, rawRow);
+  const requestedSpeed = speedOverride(source.edits, key);
+  const speed = speedForShot(source, { duration, path, row: rawRow, requestedSpeed });
+  const isManual = speed === requestedSpeed;
+  const window = selectedShotTiming(rawRow, { duration, speed }, { lenient });
+  if (window) return { ...window, speed, isManual };
+  if (isManual) {
+    const start = rawRow.storageClip?.start_in_file ?? rawRow.start ?? renderStart;
+    return { start: Math.max(0, start), sourceDur: seconds * speed, speed, isManual };
+  }
+  const isWhole = rawRow.broll || rawRow.is_detail || speed >= 1;
+  const sourceDur = isWhole ? seconds * speed : SLOW_SOURCE_SECONDS;
+  return { start: renderStart, sourceDur, speed, isManual };
+};
