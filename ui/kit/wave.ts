@@ -1,0 +1,60 @@
+/** Waveforms on a canvas: pairs of a point's maximum and minimum, from -1 to 1. */
+
+export interface CanvasArea {
+  pen: CanvasRenderingContext2D;
+  /** In the page's own pixels, as all that is drawn. */
+  width: number;
+  height: number;
+}
+
+/** An empty canvas as sharp as the screen; null while it has no place on it. */
+export const clearCanvas = (canvas: HTMLCanvasElement): CanvasArea | null => {
+  const { clientWidth: width, clientHeight: height } = canvas;
+  const pen = canvas.getContext('2d');
+  if (!pen || width === 0 || height === 0) return null;
+  const scale = Math.min(2, devicePixelRatio || 1);
+  canvas.width = Math.max(2, Math.round(width * scale));
+  canvas.height = Math.max(2, Math.round(height * scale));
+  pen.scale(canvas.width / width, canvas.height / height);
+  return { pen, width, height };
+};
+
+export interface WaveStretch {
+  /** The points shown, from one up to but without another. */
+  from: number;
+  to: number;
+  /** What they are spread over. */
+  width: number;
+  height: number;
+  /** How much of half the height the loudest point fills. */
+  reach: number;
+  /** Only a part of the width is drawn, on a canvas of its own. */
+  left?: number;
+  columns?: number;
+}
+
+/** The outline of a song's loudness, a column for each pixel. */
+export const waveShape = (pairs: Float32Array, stretch: WaveStretch): Path2D => {
+  const { from, to, width, height, reach, left = 0 } = stretch;
+  const { columns = Math.max(2, Math.ceil(width)) } = stretch;
+  const middle = height / 2;
+  const shape = new Path2D();
+  const bottoms: number[] = [];
+  const pointAt = (column: number): number => ((left + column) / width) * (to - from);
+  for (let column = 0; column < columns; column++) {
+    const first = Math.min(from + Math.floor(pointAt(column)), to - 1);
+    const end = Math.min(to, Math.max(first + 1, from + Math.ceil(pointAt(column + 1))));
+    let top = -1;
+    let bottom = 1;
+    for (let point = first; point < end; point++) {
+      top = Math.max(top, pairs[2 * point] as number);
+      bottom = Math.min(bottom, pairs[2 * point + 1] as number);
+    }
+    shape.lineTo(column, middle - top * middle * reach);
+    bottoms.push(middle - bottom * middle * reach);
+  }
+  for (let column = columns - 1; column >= 0; column--)
+    shape.lineTo(column, bottoms[column] as number);
+  shape.closePath();
+  return shape;
+};
