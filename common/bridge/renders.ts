@@ -1,3 +1,6 @@
+import type { BuiltDocumentary, DocumentaryEdit, DocumentaryPlan } from '../films/documentary.ts';
+import type { RoundPick } from '../films/rounds.ts';
+import type { SongEnding } from '../films/song-contract.ts';
 import type { Song } from '../films/songs.ts';
 import type { DraftProgress } from '../progress/film-progress.ts';
 import { pushed, request } from './define.ts';
@@ -9,6 +12,88 @@ export interface SongEndingFacts {
   silenceRanges: { start: number; end: number }[];
 }
 
+export type DraftBuildCut = Pick<
+  RoundPick,
+  'file' | 'start' | 'dur' | 'speed' | 'sourceDur' | 'rotation' | 'sectionId' | 'color'
+>;
+
+/** A piece of a source's own sound over the music; all times in seconds. */
+export interface DraftLiveSound {
+  path: string;
+  name?: string;
+  kind?: 'live';
+  /** Of the source. */
+  inSec: number;
+  outSec: number;
+  /** Of the film. */
+  tlStartSec: number;
+  fadeInSec?: number;
+  fadeOutSec?: number;
+}
+
+export interface DraftBuildRequest {
+  /** In the film's order. */
+  cuts: DraftBuildCut[];
+  /** Plays from its start. */
+  songPath: string;
+  songEnding?: SongEnding | null;
+  liveAudio?: DraftLiveSound[];
+  round: number;
+  /** The same request under the same key finds the film that is there. */
+  requestKey?: string | null;
+  /** Without one no progress is told. */
+  progressId?: string;
+  /** What goes before the highlights. */
+  documentary?: {
+    plan?: DocumentaryPlan;
+    edit?: DocumentaryEdit | null;
+    soundUnavailable?: boolean;
+  } | null;
+}
+
+/** How a film ends on its song, in seconds of the film. */
+export interface SongEndFacts {
+  /** Black from here on. */
+  videoEnd: number;
+  /** Silent from here on. */
+  audioEnd: number;
+  outputEnd: number;
+}
+
+export interface DraftBuildResult {
+  ok: true;
+  path: string;
+  /** The film was there already; nothing is told of its sections then. */
+  cached?: true;
+  sectionsBuilt?: number;
+  sectionsReused?: number;
+  songEndPlan?: SongEndFacts | null;
+  documentary: BuiltDocumentary | null;
+  /** The documentary is not in the film. */
+  soundUnavailable: boolean;
+}
+
+/** One stretch of the board's preview; black without a path. All times in seconds. */
+export interface TimelinePreviewEntry {
+  key?: string;
+  path?: string;
+  sourceStart?: number;
+  duration: number;
+  speed?: number;
+  /** How much of the source it may use. */
+  sourceDuration?: number;
+}
+
+export interface TimelinePreviewRequest {
+  entries: TimelinePreviewEntry[];
+  width?: number;
+  height?: number;
+  fps?: number;
+}
+
+export type TimelinePreviewResult =
+  { ok: true; path: string; cached: boolean } | { ok: false; error: string };
+
 export interface MusicBedResult {
   ok: boolean;
   path?: string;
@@ -18,8 +103,12 @@ export interface MusicBedResult {
 }
 
 export const renderChannels = {
-  'veloran-build-draft': request<(input: unknown) => unknown>({ isComing: true }),
-  'build-veloran-timeline-preview': request<(input: unknown) => unknown>({ isComing: true }),
+  'veloran-build-draft': request<(input: DraftBuildRequest) => DraftBuildResult>({
+    isComing: true,
+  }),
+  'build-veloran-timeline-preview': request<
+    (input: TimelinePreviewRequest) => TimelinePreviewResult
+  >({ isComing: true }),
   'build-veloran-music-bed': request<(songs: Song[]) => MusicBedResult>({
     isComing: true,
   }).packing((songs) => ({ songs })),
