@@ -1,0 +1,67 @@
+import type { Bytes } from '../../../common/bridge/media.ts';
+import { createSingleFlight } from '../../../common/single-flight.ts';
+import type { SongFile } from './song-peaks.ts';
+
+/** Whole song files, as players need them. */
+
+const MOST_KEPT = 2;
+export const SONG_BLOB_CACHE_BYTES = 32 * 1024 * 1024;
+
+const TYPES: Record<string, string> = {
+  mp3: 'audio/mpeg',
+  wav: 'audio/wav',
+  m4a: 'audio/mp4',
+  mp4: 'audio/mp4',
+  aac: 'audio/aac',
+  flac: 'audio/flac',
+  ogg: 'audio/ogg',
+  aiff: 'audio/aiff',
+  aif: 'audio/aiff',
+};
+
+/** The one used last stands at the end. */
+const kept = new Map<string, Blob>();
+const flights = createSingleFlight<Blob>();
+
+const keyOf = ({ path, selectionRevision = 0 }: SongFile): string =>
+  JSON.stringify([path, selectionRevision]);
+
+const typeOf = (path: string): string => TYPES[path.split('.').at(-1)?.toLowerCase() ?? ''] ?? '';
+
+const keep = (key: string, blob: Blob): void => {
+  kept.delete(key);
+  if (blob.size > SONG_BLOB_CACHE_BYTES) return;
+  kept.set(key, blob);
+  let bytes = 0;
+  for (const { size } of kept.values()) bytes += size;
+  for (const [oldest, { size }] of kept) {
+    if (kept.size <= MOST_KEPT && bytes <= SONG_BLOB_CACHE_BYTES) return;
+    kept.delete(oldest);
+    bytes -= size;
+  }
+};
+
+/** What was kept cannot be played: the file is read anew next time. */
+export const forgetSongBlob = (song: SongFile): void => {
+  kept.delete(keyOf(song));
+};
+
+/** Rejects when the file cannot be read or is empty. */
+export const loadSongBlob = async (
+  song: SongFile,
+  read: (path: string) => Promise<Bytes | null>,
+): Promise<Blob> => {
+  const key = keyOf(song);
+  const known = kept.get(key);
+  if (known) {
+    keep(key, known);
+    return known;
+  }
+  return flights.run(key, async () => {
+    const bytes = await read(song.path);
+    if (!bytes?.length) throw new Error('Song unavailable');
+    const blob = new Blob([bytes], { type: typeOf(song.path) });
+    keep(key, blob);
+    return blob;
+  });
+};
