@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
+import { type Board, createBoard } from '../../board/board.ts';
 import { findReusableDupScan } from '../../projects/library/footage-library.ts';
 import { findStoredFlows } from '../../projects/library/footage-tags.ts';
 import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
@@ -37,6 +38,7 @@ export interface Flow {
   frameRates: FrameRateGate;
   run: Run;
   firstRound: FirstRound;
+  board: Board;
   steps: Steps;
   /** From the tagged footage on. */
   continueToFilm(): Promise<void>;
@@ -116,6 +118,13 @@ export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Fl
     firstRound,
     showFilm: () => steps.show('grid'),
   });
+  const board = createBoard({
+    film,
+    frameRates,
+    music,
+    firstRound,
+    storage: { getItem: storage.getItem, setItem: writes.setItem },
+  });
   const steps = createSteps({
     film,
     music,
@@ -144,10 +153,12 @@ export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Fl
     frameRates,
     run,
     firstRound,
+    board,
     steps,
-    continueToFilm: createWayToFilm({ film, preferences, cutMap, run, firstRound, steps }),
+    continueToFilm: createWayToFilm({ film, preferences, cutMap, run, firstRound, board, steps }),
     open: () => {
-      const concerns = [music, cutMap, footage, footageScan, soundScan, frameRates, run, projects];
+      const scans = [footageScan, soundScan, frameRates];
+      const concerns = [music, cutMap, footage, ...scans, run, board, projects];
       const stops = concerns.map((concern) => concern.follow());
       return () => {
         for (const stop of stops) stop();

@@ -1,5 +1,6 @@
 import { NO_BOARD_EDITS } from '../../../common/films/board-edits.ts';
 import type { FlowState } from '../../../common/films/flow.ts';
+import type { Board } from '../../board/board.ts';
 import { contractMatchesSections } from '../model/contract-fitting.ts';
 import { tagsChangedSince } from '../model/file-tags.ts';
 import type { FirstRound } from '../run/first-round.ts';
@@ -20,14 +21,16 @@ interface Parts {
   cutMap: CutMap;
   run: Run;
   firstRound: FirstRound;
+  board: Pick<Board, 'build'>;
   steps: Steps;
 }
 
 /** From the tagged footage to the film: back to the one on the board, or on to a new one. */
 export const createWayToFilm = (parts: Parts) => async (): Promise<void> => {
-  const { film, preferences, cutMap, run, firstRound, steps } = parts;
+  const { film, preferences, cutMap, run, firstRound, board, steps } = parts;
   const state = film.getState();
-  if (isAtService(state) || run.state.getState().requested) return steps.show('grid');
+  const isBuilding = board.build.state.getState().status !== null;
+  if (isAtService(state) || run.state.getState().requested || isBuilding) return steps.show('grid');
   if (state.review) {
     if ((await cutMap.syncSectionsToContract()) === false) return;
     if (!requiresGenerate(state, preferences)) return steps.show('grid');
