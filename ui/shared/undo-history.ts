@@ -5,6 +5,8 @@ export interface UndoHistory<State> {
   /** Null when there is nothing to take back. */
   undo(current: State): State | null;
   redo(current: State): State | null;
+  /** For what is no step of its own and holds in all of them. */
+  amend(change: (state: State) => State): void;
   clear(): void;
 }
 
@@ -30,6 +32,10 @@ export const createUndoHistory = <State>(depth = 100): UndoHistory<State> => {
       if (last === undefined) return null;
       done = push(done, current);
       return last;
+    },
+    amend: (change) => {
+      done = done.map(change);
+      undone = undone.map(change);
     },
     clear: () => {
       done = [];

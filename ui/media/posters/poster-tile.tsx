@@ -1,113 +1,14 @@
-import { memo, useEffect, useRef, useState } from 'react';
-import { desktopBridge } from '../../bridge.ts';
-import { isOfClip, posterCache, posterCacheKey } from './poster-cache.ts';
-import { queuePoster } from './poster-queue.ts';
+import { memo } from 'react';
 import styles from './poster-tile.module.css';
+import { type PosterRequest, usePoster } from './use-poster.ts';
 
-interface PosterTileProps {
-  path: string;
-  clipId: string;
-  /** Seconds; the start when missing. */
-  at?: number;
-  /** Degrees set by hand; null follows the file's own rotation. */
-  rotation?: number | null;
-  /** Wait with the poster until the tile comes into sight. */
-  lazy?: boolean;
-}
-
-interface ShownPoster {
-  key: string;
-  path: string;
-  at: number;
-  rotation: number | null;
-  /** Null while a poster that could not be read is made again. */
-  url: string | null;
-}
-
-const decodes = async (url: string): Promise<boolean> => {
-  const image = new Image();
-  image.src = url;
-  return image.decode().then(
-    () => true,
-    () => false,
+export const PosterTile = memo((request: PosterRequest) => {
+  const { element, url, transform } = usePoster(request);
+  return (
+    <div
+      ref={element}
+      className={styles.poster}
+      style={{ backgroundImage: url ? `url(${JSON.stringify(url)})` : undefined, transform }}
+    />
   );
-};
-
-/** Calls back once when the element comes near the visible part of its scrolling area. */
-const whenNear = (element: HTMLElement, onNear: () => void): (() => void) => {
-  // The tile may be drawn into another window than this code runs in.
-  const Observer = element.ownerDocument.defaultView?.IntersectionObserver;
-  if (!Observer) return () => {};
-  const observer = new Observer(
-    (entries) => {
-      if (!entries.some((entry) => entry.isIntersecting)) return;
-      observer.disconnect();
-      onNear();
-    },
-    { root: element.closest('[data-poster-scroll-root]'), rootMargin: '120px 0px' },
-  );
-  observer.observe(element);
-  return () => observer.disconnect();
-};
-
-/** How a poster of one rotation stands in for another until that one arrives. */
-const turnBetween = (shown: number | null, wanted: number | null): string | undefined => {
-  const turn = ((wanted ?? 0) - (shown ?? 0) + 360) % 360;
-  if (!turn) return undefined;
-  return `rotate(${turn}deg)${turn === 90 || turn === 270 ? ' scale(0.5625)' : ''}`;
-};
-
-export const PosterTile = memo(
-  ({ path, clipId, at = 0, rotation = null, lazy = false }: PosterTileProps) => {
-    const element = useRef<HTMLDivElement>(null);
-    const [shown, setShown] = useState<ShownPoster | null>(null);
-    const key = posterCacheKey(path, at, rotation);
-
-    useEffect(() => {
-      if (!path || !desktopBridge()?.generatePoster) return;
-      let current = true;
-      const request = () => queuePoster(key, path, clipId, at, rotation, !lazy);
-      const show = (url: string | null) => setShown({ key, path, at, rotation, url });
-      const watched = lazy && !posterCache.has(key) ? element.current : null;
-      let handle = request();
-      const stopWatching = watched && whenNear(watched, () => handle.promote());
-
-      const load = async () => {
-        let url = await handle.promise;
-        if (!url || !current) return;
-        const fits = (await isOfClip(desktopBridge(), url, path)) && (await decodes(url));
-        if (!current) return;
-        if (!fits) {
-          posterCache.delete(key);
-          handle.cancel();
-          handle = request();
-          // The new poster may have the old address: only a tile without it fetches it again.
-          show(null);
-          url = await handle.promise;
-        }
-        if (url && current) show(url);
-      };
-      void load();
-
-      return () => {
-        current = false;
-        stopWatching?.();
-        handle.cancel();
-      };
-    }, [key, path, clipId, at, rotation, lazy]);
-
-    let url = shown?.key === key ? shown.url : posterCache.get(key);
-    let transform: string | undefined;
-    if (!url && shown?.path === path && shown.at === at) {
-      url = shown.url;
-      transform = turnBetween(shown.rotation, rotation);
-    }
-    return (
-      <div
-        ref={element}
-        className={styles.poster}
-        style={{ backgroundImage: url ? `url(${JSON.stringify(url)})` : undefined, transform }}
-      />
-    );
-  },
-);
+});

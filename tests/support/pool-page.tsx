@@ -1,0 +1,76 @@
+import { useState, useSyncExternalStore } from 'react';
+import { createRoot } from 'react-dom/client';
+import { createStore } from 'zustand/vanilla';
+import type { FootageFile } from '../../common/films/footage.ts';
+import type { Section } from '../../common/films/sections.ts';
+import { FootagePoolView } from '../../ui/veloran/footage/footage-pool-view.ts';
+import { createFootageStore } from '../../ui/veloran/footage/footage-store.ts';
+import { FootageStoreContext } from '../../ui/veloran/footage/footage-store-context.ts';
+import type { FootagePoolProps } from '../../ui/veloran/footage/pool/props.ts';
+
+/** Runs in a page: footage pools over the lists of a host that keeps what it is told. */
+
+interface Hosted {
+  files: FootageFile[];
+  sections: Section[];
+  options: Partial<FootagePoolProps>;
+}
+
+const hosts = new Map<string, ReturnType<typeof createStore<Hosted>>>();
+
+const Host = ({ name }: { name: string }) => {
+  const host = hosts.get(name) as ReturnType<typeof createStore<Hosted>>;
+  const { files, sections, options } = useSyncExternalStore(host.subscribe, host.getState);
+  return (
+    <section id={name}>
+      <FootagePoolView
+        files={files}
+        onFilesChange={(files) => host.setState({ files })}
+        sections={sections}
+        onSectionsChange={(sections) => host.setState({ sections })}
+        {...options}
+      />
+    </section>
+  );
+};
+
+const Page = ({ names, shared }: { names: string[]; shared: boolean }) => {
+  const [store] = useState(createFootageStore);
+  return (
+    <FootageStoreContext value={shared ? store : null}>
+      {names.map((name) => (
+        <Host key={name} name={name} />
+      ))}
+    </FootageStoreContext>
+  );
+};
+
+const stage = document.body.appendChild(document.createElement('div'));
+stage.id = 'pools';
+stage.className = 'vel-stage';
+stage.style.cssText =
+  'position: fixed; inset: 0; z-index: 99; overflow: auto; padding: 0 16px; background: var(--ground)';
+const root = createRoot(stage);
+
+const pools = {
+  /** One pool for each entry; `shared`: in one footage store. */
+  show: (entries: Record<string, Partial<Hosted>>, shared = false) => {
+    for (const [name, { files = [], sections = [], options = {} }] of Object.entries(entries))
+      hosts.set(
+        name,
+        createStore<Hosted>(() => ({ files, sections, options })),
+      );
+    root.render(<Page key={hosts.size} names={Object.keys(entries)} shared={shared} />);
+  },
+  hide: () => root.render(null),
+  host: (name: string) => hosts.get(name)?.getState(),
+  change: (name: string, hosted: Partial<Hosted>) => hosts.get(name)?.setState(hosted),
+};
+
+declare global {
+  interface Window {
+    pools: typeof pools;
+  }
+}
+
+window.pools = pools;

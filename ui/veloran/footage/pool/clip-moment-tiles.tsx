@@ -1,0 +1,93 @@
+import { ChevronDown, Star } from 'lucide-react';
+import { memo, useState } from 'react';
+import type { QualityReview } from '../../../../common/films/footage-scan.ts';
+import { PosterTile } from '../../../media/posters/poster-tile.tsx';
+import { formatMinutesSeconds } from '../../../shared/format.ts';
+import { momentStepSeconds } from '../../model/moment-policy.ts';
+import { qualityUnitsOfFile, recommendedUnitAt } from '../../model/quality-review.ts';
+import type { PoolClip } from './clips.ts';
+import { momentStarts } from './grid-layout.ts';
+import type { Pool } from './pool.ts';
+import { ScrubPreview } from './scrub-preview.tsx';
+
+interface TileProps {
+  clip: PoolClip;
+  second: number;
+  qualityReview?: QualityReview | null;
+  pool: Pool;
+}
+
+const MomentTile = ({ clip, second, qualityReview, pool }: TileProps) => {
+  const [hovered, setHovered] = useState(false);
+  const { id, path, name, duration, moments } = clip;
+  const marked = moments?.includes(second) ?? false;
+  const unit = recommendedUnitAt(qualityUnitsOfFile(qualityReview?.units ?? [], clip), second);
+  const range = unit && [unit.start, unit.end].map(formatMinutesSeconds).join('–');
+  const hover = (isInside: boolean) => {
+    setHovered(isInside);
+    pool.onTileHover(isInside ? path : null);
+  };
+  return (
+    <button
+      type="button"
+      className={`mp-moment ${marked ? 'is-marked' : ''}`}
+      data-quality-recommended={unit ? 'true' : undefined}
+      title={marked ? 'Unmark this moment' : 'Mark this moment'}
+      aria-label={`${name} ${formatMinutesSeconds(second)}${range ? ` · Recommended range ${range}` : ''}`}
+      aria-pressed={marked}
+      onClick={() => pool.handleToggleMoment(id, second)}
+      onPointerEnter={() => hover(true)}
+      onPointerLeave={() => hover(false)}
+    >
+      <PosterTile path={path} clipId={`${id}@${second}`} at={second + 1} lazy />
+      {hovered && (
+        <ScrubPreview
+          path={path}
+          duration={duration}
+          start={second}
+          length={Math.min(momentStepSeconds(duration), duration - second)}
+        />
+      )}
+      <span>{formatMinutesSeconds(second)}</span>
+      {marked && <Star className="is-marked" aria-hidden="true" />}
+    </button>
+  );
+};
+
+interface Props {
+  clip: PoolClip;
+  /** The places that are near: 0 is the tile that closes the others. */
+  from: number;
+  to: number;
+  qualityReview?: QualityReview | null;
+  pool: Pool;
+}
+
+/** The moments of a long clip, each to be marked by itself. */
+export const ClipMomentTiles = memo(({ clip, from, to, qualityReview, pool }: Props) => (
+  <>
+    {from === 0 && (
+      <button
+        type="button"
+        className="mp-moment-close"
+        onClick={() => pool.onToggleMomentsOpen(clip.id)}
+      >
+        <span>
+          <ChevronDown aria-hidden="true" /> close
+        </span>
+        <small>{clip.name}</small>
+      </button>
+    )}
+    {momentStarts(clip)
+      .slice(Math.max(0, from - 1), to - 1)
+      .map((second) => (
+        <MomentTile
+          key={second}
+          clip={clip}
+          second={second}
+          qualityReview={qualityReview}
+          pool={pool}
+        />
+      ))}
+  </>
+));

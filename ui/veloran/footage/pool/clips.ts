@@ -1,0 +1,83 @@
+import type { FootageFile } from '../../../../common/films/footage.ts';
+import { normalizeSectionId } from '../../../../common/films/section-id.ts';
+import { isAppleDoubleFile } from '../../../media/file-kinds.ts';
+import { baseName } from '../../../projects/uploads/cloud-names.ts';
+import { deepEqual } from '../../../shared/deep-equal.ts';
+import { nextLocalId } from '../../../shared/local-id.ts';
+import { fileKey } from '../../model/file-tags.ts';
+
+/** A file of the footage as a pool works with it: all that its host knows of it, and more. */
+export interface PoolClip extends FootageFile {
+  /** For the life of the page, also when the file moves. */
+  id: number;
+  duration: number;
+  tag: string | null;
+  sourceTag: string | null;
+}
+
+export const clipOf = (file: FootageFile, id = nextLocalId()): PoolClip => ({
+  ...file,
+  id,
+  name: file.name || baseName(file.path),
+  duration: file.duration || 0,
+  tag: file.tag ?? null,
+  sourceTag: file.sourceTag ?? null,
+});
+
+/** The host's files as clips. What is known and unchanged comes back itself, the whole list too. */
+export const adoptFiles = (clips: PoolClip[], files: FootageFile[]): PoolClip[] => {
+  const known = new Map(clips.map((clip) => [fileKey(clip), clip]));
+  const seen = new Set<string>();
+  const adopted: PoolClip[] = [];
+  for (const file of files) {
+    const key = fileKey(file);
+    if (isAppleDoubleFile(file) || seen.has(key)) continue;
+    seen.add(key);
+    const own = known.get(key);
+    const clip = clipOf(file, own?.id);
+    adopted.push(own && deepEqual(own, clip) ? own : clip);
+  }
+  return sameList(clips, adopted) ? clips : adopted;
+};
+
+export const sameList = <Item>(one: Item[], other: Item[]): boolean =>
+  one.length === other.length && one.every((item, index) => item === other[index]);
+
+/** Members that a pool decides about: where a clip has none, its host's record loses it. */
+const ownMembers = (clip: PoolClip): Partial<FootageFile> => ({
+  path: clip.path,
+  name: clip.name,
+  duration: clip.duration,
+  moments: clip.moments?.length ? clip.moments : undefined,
+  tag: clip.tag,
+  sourceTag: clip.sourceTag,
+  tagTouched: clip.tagTouched,
+  taggedAt: clip.taggedAt,
+  ...(clip.qualityReviewKey && {
+    qualityReviewKey: clip.qualityReviewKey,
+    qualityOriginalTag: clip.qualityOriginalTag,
+    qualityOriginalSourceTag: clip.qualityOriginalSourceTag,
+  }),
+});
+
+const withoutGaps = <Record extends object>(record: Record): Record =>
+  Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as Record;
+
+/** What the host gets: its own records with the pool's decisions. */
+export const reportClips = (clips: PoolClip[], files: FootageFile[]): FootageFile[] => {
+  const hosted = new Map(files.map((file) => [fileKey(file), file]));
+  return clips.map(({ id: _id, ...clip }) => {
+    const file = hosted.get(fileKey(clip)) ?? clip;
+    return withoutGaps({ ...file, ...ownMembers(clip as PoolClip) });
+  });
+};
+
+export const isTagged = ({ tag }: Pick<PoolClip, 'tag'>, section: string): boolean =>
+  tag !== null && normalizeSectionId(tag) === normalizeSectionId(section);
+
+export const untagged = (clip: PoolClip): PoolClip =>
+  clip.tag || clip.sourceTag ? { ...clip, tag: null, sourceTag: null } : clip;
+
+/** A clip that had another tag remembers it. */
+export const taggedAs = (clip: PoolClip, section: string): PoolClip =>
+  isTagged(clip, section) ? clip : { ...clip, tag: section, sourceTag: clip.tag || clip.sourceTag };

@@ -1,0 +1,151 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { Section } from '../../../../common/films/sections.ts';
+import { deepEqual } from '../../../shared/deep-equal.ts';
+import { mapSame } from '../../../shared/keep-identity.ts';
+import { createUndoHistory } from '../../../shared/undo-history.ts';
+import type { FootageStore, FootageStoreMaker } from '../footage-store-context.ts';
+import { adoptFiles, type PoolClip, reportClips, sameList } from './clips.ts';
+import type { FootagePoolProps } from './props.ts';
+import { type PaletteSection, paletteOf, readOwnSections, writeOwnSections } from './sections.ts';
+
+/** What can be taken back. */
+interface Step {
+  clips: PoolClip[];
+  sections: Section[];
+}
+
+type ClipChange = (latest: PoolClip[]) => PoolClip[];
+
+interface ChangeOptions {
+  /** False for what was found out about files: it holds in all earlier steps too. */
+  recordHistory?: boolean;
+  /** The tags are proposals, no decisions of the user. */
+  automaticTags?: boolean;
+}
+
+/** The lists of a pool and the one way to change them; every change goes on to the host. */
+export interface Editing {
+  /** The host's latest properties. */
+  host(): FootagePoolProps;
+  clips: FootageStore<PoolClip[]>;
+  palette: StoreApi<PaletteSection[]>;
+  /** The sections as their owner has them. */
+  sections(): Section[];
+  hasHostSections(): boolean;
+  /** Whether anything changed. */
+  setClips(change: ClipChange, options?: ChangeOptions): boolean;
+  setSections(sections: Section[], options?: { recordHistory?: boolean }): void;
+  /** Takes over what the host draws the pool with. */
+  adopt(props: FootagePoolProps): void;
+  /** Whether there was a step to take. */
+  step(direction: 'undo' | 'redo'): boolean;
+}
+
+/** Marks the clips that a change gave another tag. */
+const withTouched = (latest: PoolClip[], changed: PoolClip[]): PoolClip[] => {
+  const before = new Map(latest.map((clip) => [clip.id, clip]));
+  return mapSame(changed, (clip) => {
+    const known = before.get(clip.id);
+    const isSame = !known || (known.tag === clip.tag && known.sourceTag === clip.sourceTag);
+    return isSame || clip.tagTouched ? clip : { ...clip, tagTouched: true };
+  });
+};
+
+const isUnchanged = (latest: PoolClip[], changed: PoolClip[]): boolean =>
+  latest === changed ||
+  (latest.length === changed.length &&
+    changed.every((clip, index) => deepEqual(clip, latest[index])));
+
+/** A step of before the host added or removed files: it does not bring back or lose any of them. */
+const withHostFiles =
+  (before: PoolClip[], after: PoolClip[]) =>
+  (step: Step): Step => {
+    const [had, has] = [before, after].map((clips) => new Set(clips.map(({ id }) => id)));
+    const added = after.filter(({ id }) => !had?.has(id));
+    const kept = step.clips.filter(({ id }) => !had?.has(id) || has?.has(id));
+    return added.length === 0 && kept.length === step.clips.length
+      ? step
+      : { ...step, clips: [...kept, ...added] };
+  };
+
+export const createEditing = (first: FootagePoolProps, lists: FootageStoreMaker): Editing => {
+  const history = createUndoHistory<Step>();
+  const clips = lists.open(adoptFiles([], first.files));
+  let host = first;
+  let ownSections: Section[] | null = null;
+
+  const hasHostSections = () => Boolean(host.sections?.length);
+  const sections = (): Section[] => {
+    if (host.sections?.length) return host.sections;
+    ownSections ??= readOwnSections();
+    return ownSections;
+  };
+  const palette = createStore(() => paletteOf(sections()));
+  const drawPalette = () => {
+    const drawn = paletteOf(sections());
+    if (!deepEqual(drawn, palette.getState())) palette.setState(drawn, true);
+  };
+
+  const now = (): Step => ({ clips: clips.read(), sections: sections() });
+
+  const write = (changed: PoolClip[]) => {
+    if (changed === clips.read()) return;
+    clips.write(changed);
+    host.onFilesChange?.(reportClips(changed, host.files));
+  };
+
+  const writeSections = (changed: Section[]) => {
+    if (hasHostSections()) {
+      host.onSectionsChange?.(changed);
+      return;
+    }
+    ownSections = changed;
+    writeOwnSections(changed);
+    drawPalette();
+  };
+
+  return {
+    host: () => host,
+    clips,
+    palette,
+    sections,
+    hasHostSections,
+
+    setClips: (change, { recordHistory = true, automaticTags = false } = {}) => {
+      const latest = clips.read();
+      const wanted = change(latest);
+      const changed = automaticTags ? wanted : withTouched(latest, wanted);
+      if (isUnchanged(latest, changed)) return false;
+      if (recordHistory) history.record(now());
+      else history.amend((step) => ({ ...step, clips: change(step.clips) }));
+      write(changed);
+      return true;
+    },
+
+    setSections: (changed, { recordHistory = true } = {}) => {
+      if (deepEqual(changed, sections())) return;
+      if (recordHistory) history.record(now());
+      writeSections(changed);
+    },
+
+    adopt: (props) => {
+      const { files } = host;
+      host = props;
+      drawPalette();
+      if (files === props.files) return;
+      const before = clips.read();
+      const adopted = adoptFiles(before, props.files);
+      if (adopted === before) return;
+      history.amend(withHostFiles(before, adopted));
+      clips.write(adopted);
+    },
+
+    step: (direction) => {
+      const step = history[direction](now());
+      if (!step) return false;
+      write(sameList(step.clips, clips.read()) ? clips.read() : step.clips);
+      if (!deepEqual(step.sections, sections())) writeSections(step.sections);
+      return true;
+    },
+  };
+};

@@ -1,0 +1,111 @@
+import './footage-pool.css';
+import { type DragEvent, use, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { Spinner } from '../../../kit/controls.tsx';
+import { createFootageStore } from '../footage-store.ts';
+import { FootageStoreContext } from '../footage-store-context.ts';
+import { CapacityNotice } from './capacity-notice.tsx';
+import { ClipGrid } from './clip-grid.tsx';
+import { PoolContext, useClips, usePool, usePoolState } from './context.ts';
+import { EmptyPool } from './empty-pool.tsx';
+import { PaletteBar } from './palette-bar.tsx';
+import { createPool } from './pool.ts';
+import { OfflineBanner, PoolActions } from './pool-actions.tsx';
+import { PoolLoadingOverlay } from './pool-loading.tsx';
+import type { FootagePoolProps } from './props.ts';
+
+const ImportProgress = ({ inline }: { inline: boolean }) => {
+  const progress = usePoolState((state) => state.progress);
+  const hasClips = useClips().length > 0;
+  if (!progress) return null;
+  if (!inline) return <PoolLoadingOverlay {...progress} />;
+  return (
+    <p className={`hm-footage-loading ${hasClips ? 'has-clips' : ''}`} role="status">
+      <Spinner /> Preparing your footage
+    </p>
+  );
+};
+
+const acceptFiles = (event: DragEvent) => {
+  if (!event.dataTransfer.types.includes('Files')) return;
+  event.preventDefault();
+  event.dataTransfer.dropEffect = 'copy';
+};
+
+const PoolScreen = (props: FootagePoolProps) => {
+  const {
+    allowAdd = true,
+    allowSectionAdd = true,
+    compactDropCopy = false,
+    compactLayout = false,
+    showSelectionHint = false,
+    inlineLoading = false,
+    recommendationsEnabled = false,
+    capacityShortages = [],
+    capacityAttention = false,
+    generateLabel = 'Generate',
+  } = props;
+  const pool = usePool();
+  const hasClips = useClips().length > 0;
+  const isImporting = usePoolState(({ progress }) => progress !== null);
+  return (
+    <>
+      <ImportProgress inline={inlineLoading} />
+      {(hasClips || allowSectionAdd) && (
+        <div className="mp-sticky">
+          <PaletteBar
+            onGenerate={props.onGenerate}
+            generateLabel={generateLabel}
+            generateDisabled={props.generateDisabled}
+          />
+          {hasClips && capacityShortages.length > 0 && (
+            <CapacityNotice
+              capacityShortages={capacityShortages}
+              capacityAttention={capacityAttention}
+              onAdjustSections={props.onAdjustSections}
+            />
+          )}
+        </div>
+      )}
+      {!hasClips && !isImporting && (
+        <EmptyPool
+          allowAdd={allowAdd}
+          compactDropCopy={compactDropCopy}
+          compactLayout={compactLayout}
+        />
+      )}
+      {hasClips && (
+        // biome-ignore lint/a11y/noStaticElementInteractions: files are dropped onto it
+        <div
+          className="mp-clips"
+          data-compact={compactLayout}
+          onDragOver={allowAdd ? acceptFiles : undefined}
+          onDrop={(event) => {
+            event.preventDefault();
+            event.stopPropagation();
+            void pool.dropFootage(event.dataTransfer);
+          }}
+        >
+          <PoolActions allowAdd={allowAdd} showSelectionHint={showSelectionHint} />
+          <OfflineBanner />
+          <ClipGrid qualityReview={recommendationsEnabled ? props.qualityReview : null} />
+        </div>
+      )}
+    </>
+  );
+};
+
+/** The footage of a film: every clip, to be tagged, marked, added and removed. */
+export const FootagePool = (props: FootagePoolProps) => {
+  const lists = use(FootageStoreContext);
+  const container = useRef<HTMLDivElement>(null);
+  const [pool] = useState(() => createPool(props, lists ?? createFootageStore()));
+  useLayoutEffect(() => pool.adopt(props));
+  useEffect(() => pool.open(container.current as HTMLElement), [pool]);
+  return (
+    <PoolContext value={pool}>
+      <div ref={container} className="mp-pool" tabIndex={-1}>
+        <PoolScreen {...props} />
+      </div>
+    </PoolContext>
+  );
+};

@@ -1,0 +1,156 @@
+import type { StoreApi } from 'zustand/vanilla';
+import { desktopBridge } from '../../../bridge.ts';
+import { baseName } from '../../../projects/uploads/cloud-names.ts';
+import { mapSame } from '../../../shared/keep-identity.ts';
+import { createRuns } from '../../../shared/latest-run.ts';
+import type { PoolClip } from './clips.ts';
+import { sameList } from './clips.ts';
+import type { Editing } from './editing.ts';
+import type { PoolState } from './pool.ts';
+
+/** Footage whose drive went away, and how it is found again. */
+export interface Offline {
+  checkOfflineClips(): Promise<void>;
+  /** Looks for the missing files in a folder that is asked for. */
+  relinkOfflineClips(): Promise<void>;
+}
+
+const LOOK_EVERY_MS = 5000;
+/** Copies of one clip may differ by a little in what their headers say. */
+const SAME_LENGTH_SECONDS = 1;
+
+export interface Claim {
+  clip: PoolClip;
+  /** Where a file of that name is; the clip's own path when it is back there. */
+  path: string;
+}
+
+const fits = ({ clip }: Claim, length: number, isAlone: boolean): boolean =>
+  clip.duration > 0 && length > 0
+    ? Math.abs(clip.duration - length) <= SAME_LENGTH_SECONDS
+    : isAlone;
+
+/**
+ * Cameras name the clips of every card alike, and the path is what tells them apart: no two clips
+ * may get the same. Where several claim one, its length decides; where that does not, none gets it.
+ */
+export const grantClaims = (
+  claims: Claim[],
+  clips: PoolClip[],
+  durations: Record<string, number>,
+): Map<number, string> => {
+  const holders = new Map(clips.map(({ id, path }) => [path, id]));
+  const granted = new Map<number, string>();
+  for (const path of new Set(claims.map((claim) => claim.path))) {
+    const holder = holders.get(path);
+    const claimants = claims.filter(
+      (claim) => claim.path === path && (holder === undefined || holder === claim.clip.id),
+    );
+    const fitting = claimants.filter((claim) =>
+      fits(claim, durations[path] ?? 0, claimants.length === 1),
+    );
+    if (fitting.length === 1 && fitting[0]) granted.set(fitting[0].clip.id, path);
+  }
+  return granted;
+};
+
+const pathsOf = (clips: PoolClip[]): string[] => clips.map(({ path }) => path);
+
+export const createOffline = (editing: Editing, state: StoreApi<PoolState>) => {
+  const { clips, setClips } = editing;
+  const runs = createRuns();
+
+  const setOffline = (missing: number[]) => {
+    const { offline } = state.getState();
+    const isSame = missing.length === offline.size && missing.every((id) => offline.has(id));
+    if (!isSame) state.setState({ offline: new Set(missing) });
+  };
+
+  /** Moves the clips to the claimed paths, as far as they are theirs; answers those that moved. */
+  const move = async (claims: Claim[], options?: { recordHistory: boolean }) => {
+    if (claims.length === 0) return new Map<number, string>();
+    const bridge = desktopBridge();
+    const probed = await bridge?.probeDurations([...new Set(claims.map(({ path }) => path))]);
+    const granted = grantClaims(claims, clips.read(), probed?.durationsByPath ?? {});
+    const asked = new Map(claims.map(({ clip }) => [clip.id, clip.path]));
+    setClips(
+      (latest) =>
+        mapSame(latest, (clip) => {
+          const path = granted.get(clip.id);
+          return path && clip.path === asked.get(clip.id) ? { ...clip, path } : clip;
+        }),
+      options,
+    );
+    return granted;
+  };
+
+  const checkOfflineClips = async () => {
+    const still = runs.begin();
+    const asked = clips.read();
+    if (asked.length === 0) return setOffline([]);
+    try {
+      const found = await desktopBridge()?.resolveMediaPaths(pathsOf(asked));
+      if (found?.length !== asked.length) return;
+      const isCurrent = () => still() && sameList(pathsOf(clips.read()), pathsOf(asked));
+      if (!isCurrent()) return;
+      // What was away may have come back as another card with the same names.
+      const { offline } = state.getState();
+      const claims = asked.flatMap((clip, index) => {
+        const { path, exists } = found[index] ?? { path: '', exists: false };
+        return exists && (path !== clip.path || offline.has(clip.id)) ? { clip, path } : [];
+      });
+      const moved = await move(claims, { recordHistory: false });
+      const claimed = new Set(claims.map(({ clip }) => clip.id));
+      const missing = asked.filter(({ id }, index) =>
+        claimed.has(id) ? !moved.has(id) : !found[index]?.exists,
+      );
+      if (still()) setOffline(missing.map(({ id }) => id));
+    } catch {
+      // What is known stays until the next look.
+    }
+  };
+
+  return {
+    checkOfflineClips,
+
+    relinkOfflineClips: async () => {
+      const bridge = desktopBridge();
+      const chosen = await bridge?.selectFolder();
+      if (!bridge || !chosen) return;
+      const separator = chosen.includes('\\') ? '\\' : '/';
+      const folder = chosen.replace(/[/\\]+$/, '');
+      const { offline } = state.getState();
+      const wanted = clips
+        .read()
+        .filter(({ id, path }) => offline.has(id) && path)
+        .map((clip) => ({ clip, path: `${folder}${separator}${baseName(clip.path)}` }));
+      try {
+        const exist = await bridge.checkFilesExist(wanted.map(({ path }) => path));
+        await move(wanted.filter((_claim, index) => exist[index]));
+      } catch {
+        return;
+      }
+      await checkOfflineClips();
+    },
+
+    follow: () => {
+      const look = () => void checkOfflineClips();
+      let paths = pathsOf(clips.read());
+      const stop = clips.subscribe(() => {
+        const now = pathsOf(clips.read());
+        if (sameList(now, paths)) return;
+        paths = now;
+        look();
+      });
+      look();
+      window.addEventListener('focus', look);
+      const timer = setInterval(look, LOOK_EVERY_MS);
+      return () => {
+        runs.drop();
+        stop();
+        clearInterval(timer);
+        window.removeEventListener('focus', look);
+      };
+    },
+  };
+};

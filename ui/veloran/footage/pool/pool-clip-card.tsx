@@ -1,0 +1,90 @@
+import { ChevronDown, ChevronRight, Star, X } from 'lucide-react';
+import { type CSSProperties, memo, type SyntheticEvent, useState } from 'react';
+import { desktopBridge } from '../../../bridge.ts';
+import { formatMinutesSeconds } from '../../../shared/format.ts';
+import type { PoolClip } from './clips.ts';
+import { isLongClip } from './grid-layout.ts';
+import type { Pool } from './pool.ts';
+import { PoolPosterImage } from './pool-poster-image.tsx';
+import { ScrubPreview } from './scrub-preview.tsx';
+
+interface Props {
+  clip: PoolClip;
+  /** In the whole list. */
+  index: number;
+  offline: boolean;
+  /** Of its section, when the palette has it. */
+  tagColor?: string;
+  selected: boolean;
+  open: boolean;
+  pool: Pool;
+}
+
+const keep = (event: SyntheticEvent) => event.stopPropagation();
+
+export const PoolClipCard = memo((props: Props) => {
+  const { clip, index, offline, tagColor, selected, open, pool } = props;
+  const { id, path, name, duration, moments = [] } = clip;
+  const [hovered, setHovered] = useState(false);
+  const states = { 'is-tagged': tagColor, 'is-selected': selected, 'is-offline': offline };
+  const shown = Object.entries(states).flatMap(([state, holds]) => (holds ? state : []));
+  const Chevron = open ? ChevronDown : ChevronRight;
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the grid takes the keys
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the grid takes the keys
+    <div
+      className={['mp-card', ...shown].join(' ')}
+      data-clip-idx={index}
+      style={tagColor ? ({ '--tag': tagColor } as CSSProperties) : undefined}
+      onClick={(event) => pool.pressCard(id, event)}
+      onDoubleClick={() => void desktopBridge()?.openFile(path)}
+      onPointerEnter={() => setHovered(true)}
+      onPointerLeave={() => setHovered(false)}
+    >
+      <PoolPosterImage clipId={`${id}`} path={path} />
+      {hovered && !offline && <ScrubPreview path={path} duration={duration} />}
+      {tagColor && <i className="mp-dot" />}
+      {offline && <span className="mp-badge">Offline</span>}
+      {duration > 0 && <span className="mp-duration">{formatMinutesSeconds(duration)}</span>}
+      <span className="mp-name" title={name}>
+        <small>#{index + 1}</small>
+        {name}
+      </span>
+      {isLongClip(clip) && (
+        <button
+          type="button"
+          className="mp-moments"
+          title="Open as tiles and mark the moments you want"
+          aria-expanded={open}
+          onMouseDown={keep}
+          onDoubleClick={keep}
+          onClick={(event) => {
+            keep(event);
+            pool.onToggleMomentsOpen(id);
+          }}
+        >
+          <Chevron aria-hidden="true" />
+          {moments.length > 0 && (
+            <>
+              <Star className="is-marked" aria-hidden="true" />
+              {moments.length}
+            </>
+          )}
+        </button>
+      )}
+      <button
+        type="button"
+        className="mp-remove"
+        title="Remove clip"
+        aria-label={`Remove ${name}`}
+        onDoubleClick={keep}
+        onClick={(event) => {
+          keep(event);
+          pool.onRemoveClip(id);
+        }}
+      >
+        <X aria-hidden="true" />
+      </button>
+    </div>
+  );
+});

@@ -1,0 +1,124 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import { applyReviewTags } from '../../model/quality-review.ts';
+import type { FootageStoreMaker } from '../footage-store-context.ts';
+import { clipOf, type PoolClip } from './clips.ts';
+import { createEditing, type Editing } from './editing.ts';
+import { createImports, type Imports } from './imports.ts';
+import { listenToKeys } from './keys.ts';
+import { createOffline, type Offline } from './offline.ts';
+import type { FootagePoolProps } from './props.ts';
+import { createTagging, type Tagging } from './tagging.ts';
+
+/** What a pool knows beside its clips and sections; it goes with the pool. */
+export interface PoolState {
+  activeSection: string | null;
+  /** Taken up again when a clip is tagged while none is active. */
+  lastSection: string | null;
+  selected: ReadonlySet<number>;
+  /** The clip that a range begins with. */
+  anchor: number | null;
+  /** Clips whose moments are shown as tiles. */
+  openClips: ReadonlySet<number>;
+  offline: ReadonlySet<number>;
+  /** An import that has taken a while. */
+  progress: { total: number; loaded: number } | null;
+  taggedOnly: boolean;
+}
+
+/** One showing of a list of footage: its clips can be seen, tagged, added and removed. */
+export interface Pool extends Editing, Tagging, Imports, Offline {
+  state: StoreApi<PoolState>;
+  onToggleMomentsOpen(id: number): void;
+  handleToggleMoment(id: number, second: number): void;
+  /** The file of the moment tile under the pointer, or null. */
+  onTileHover(path: string | null): void;
+  /** Begins all that goes on by itself, for the element that shows the pool. */
+  open(container: HTMLElement): () => void;
+}
+
+const toggled = <Item>(items: ReadonlySet<Item>, item: Item): Set<Item> => {
+  const next = new Set(items);
+  if (!next.delete(item)) next.add(item);
+  return next;
+};
+
+const withMoment = (clip: PoolClip, second: number): PoolClip => {
+  const { moments = [], ...rest } = clip;
+  const marked = [...toggled(new Set(moments), second)].sort((a, b) => a - b);
+  return marked.length > 0 ? { ...rest, moments: marked } : rest;
+};
+
+export const createPool = (props: FootagePoolProps, lists: FootageStoreMaker): Pool => {
+  const state = createStore<PoolState>(() => ({
+    activeSection: null,
+    lastSection: null,
+    selected: new Set(),
+    anchor: null,
+    openClips: new Set(),
+    offline: new Set(),
+    progress: null,
+    taggedOnly: false,
+  }));
+  const editing = createEditing(props, lists);
+  const tagging = createTagging(editing, state);
+  const imports = createImports(editing, state);
+  const offline = createOffline(editing, state);
+  const { clips, host, setClips } = editing;
+  let hoveredTile: string | null = null;
+
+  /** Tags what nobody has decided about, as the host proposes it. */
+  const recommend = () => {
+    const { recommendationKey, recommendFiles, recommendationsEnabled = false } = host();
+    const change = (latest: PoolClip[]) =>
+      applyReviewTags(latest, recommendationKey, recommendFiles, recommendationsEnabled).map(
+        (file, index) => (file === latest[index] ? latest[index] : clipOf(file, latest[index]?.id)),
+      );
+    setClips(change, { automaticTags: true });
+  };
+
+  return {
+    ...editing,
+    ...tagging,
+    ...imports,
+    ...offline,
+    state,
+
+    adopt: (next) => {
+      const before = host();
+      editing.adopt(next);
+      const isSame = (
+        ['recommendationsEnabled', 'recommendationKey', 'recommendFiles'] as const
+      ).every((name) => before[name] === next[name]);
+      if (!isSame) recommend();
+    },
+
+    onToggleMomentsOpen: (id) =>
+      state.setState(({ openClips }) => ({ openClips: toggled(openClips, id) })),
+    handleToggleMoment: (id, second) => {
+      setClips((latest) =>
+        latest.map((clip) => (clip.id === id ? withMoment(clip, second) : clip)),
+      );
+    },
+    onTileHover: (path) => {
+      hoveredTile = path;
+    },
+
+    open: (container) => {
+      recommend();
+      const stops = [
+        imports.measure(),
+        offline.follow(),
+        listenToKeys(container, {
+          step: editing.step,
+          hasSelection: () => state.getState().selected.size > 0,
+          removeSelected: tagging.removeSelected,
+          shownFile: () =>
+            hoveredTile ?? clips.read().find(({ id }) => id === state.getState().anchor)?.path,
+        }),
+      ];
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
+  };
+};

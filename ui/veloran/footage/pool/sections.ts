@@ -1,0 +1,101 @@
+import { normalizeSectionId } from '../../../../common/films/section-id.ts';
+import type { Section } from '../../../../common/films/sections.ts';
+import { tovixProjectStorage } from '../../../projects/storage/tovix-project-storage.ts';
+import { getUserId } from '../../../service/session.ts';
+import { readStored } from '../../../shared/stored-json.ts';
+import { createFilmKeys, POOL_SECTIONS_KEY } from '../../flow/keys.ts';
+import { DEFAULT_SECTIONS } from '../../model/default-sections.ts';
+import { removeSection, SECTION_PRESETS, withSectionColor } from '../../model/sections.ts';
+
+/** The sections that clips are tagged with: the host's, or a list of the pool's own. */
+
+export interface PaletteSection {
+  id: string;
+  name: string;
+  color: string;
+}
+
+const defaultColor = (index: number): string =>
+  DEFAULT_SECTIONS[index % DEFAULT_SECTIONS.length]?.color ?? '';
+
+export const paletteOf = (sections: Section[]): PaletteSection[] =>
+  sections.map((section, index) => {
+    const name = section.label || section.name || section.id;
+    const color = section.color || defaultColor(index);
+    const styled = withSectionColor({ ...section, color });
+    return { id: section.id, name, color: styled.color };
+  });
+
+const keys = createFilmKeys(tovixProjectStorage, getUserId);
+const ownKey = (): string => keys.userScopedKey(POOL_SECTIONS_KEY);
+
+export const readOwnSections = (): Section[] => {
+  const stored = readStored<Section[]>(tovixProjectStorage, ownKey());
+  if (!Array.isArray(stored) || stored.length === 0)
+    return DEFAULT_SECTIONS.map((section) => ({ ...section }));
+  return stored.map(withSectionColor);
+};
+
+export const writeOwnSections = (sections: Section[]): void => {
+  try {
+    tovixProjectStorage.setItem(ownKey(), JSON.stringify(sections));
+  } catch {
+    // The storage told the user.
+  }
+};
+
+/** What the dialog for a new section answers. */
+export interface SectionChoice {
+  /** A preset of the dialog, "custom", or the id of a section of the project. */
+  type: string;
+  customName?: string;
+  customColor?: string;
+  /** A section that the project has already. */
+  section?: Section;
+}
+
+const OTHER_COLOR = '#94a3b8';
+
+export const chosenSection = (choice: SectionChoice, now: number): Section => {
+  const { type, customName, customColor, section } = choice;
+  if (type === 'custom' && !section)
+    return {
+      id: `custom_${now}`,
+      label: customName || 'Custom',
+      color: customColor || OTHER_COLOR,
+    };
+  const preset = SECTION_PRESETS[type as keyof typeof SECTION_PRESETS];
+  return {
+    id: normalizeSectionId(type),
+    label: preset?.title ?? type,
+    color: preset?.color ?? OTHER_COLOR,
+    ...section,
+  };
+};
+
+export const withStyle = (
+  sections: Section[],
+  id: string,
+  { name, color, now }: { name: string; color: string; now: number },
+): Section[] =>
+  sections.map((section) =>
+    section.id === id
+      ? { ...section, label: name, name, color, colorCustomized: true, sectionUpdatedAt: now }
+      : section,
+  );
+
+/** The last one stays. */
+export const withoutSection = (sections: Section[], id: string): Section[] => {
+  const index = sections.findIndex((section) => section.id === id);
+  const removed = sections[index];
+  if (!removed || sections.length < 2) return sections;
+  const isTimed = Number.isFinite(removed.start) && Number.isFinite(removed.end);
+  return isTimed ? removeSection(sections, index) : sections.toSpliced(index, 1);
+};
+
+/** Puts a section just before the one that it was dropped on. */
+export const reordered = (sections: Section[], from: number, to: number): Section[] => {
+  const moving = sections[from];
+  if (!moving || !sections[to] || from === to) return sections;
+  return sections.toSpliced(from, 1).toSpliced(from < to ? to - 1 : to, 0, moving);
+};
