@@ -1,6 +1,5 @@
 import type { FootageFile } from '../../common/films/footage.ts';
-import type { DiskOperations } from '../../common/projects/disk-store.ts';
-import type { FlowLike } from '../../common/projects/records.ts';
+import type { DiskOperations, FoundFilm } from '../../common/projects/disk-store.ts';
 import { fileHolds } from '../files/file-holds.ts';
 import { withoutDisk } from './project-media-relink.ts';
 
@@ -8,7 +7,7 @@ import { withoutDisk } from './project-media-relink.ts';
 export interface StoredFilm {
   name: string;
   file: string;
-  read: () => FlowLike | null;
+  read: () => FoundFilm | null;
 }
 
 type Search = DiskOperations['find-footage'];
@@ -25,18 +24,22 @@ const storedForms = (text: string): string[] => {
   return [once, JSON.stringify(once).slice(1, -1)];
 };
 
-const tagFacts = ({ path, name, tag, taggedAt, submittedAt, moments }: FootageFile) => ({
-  path,
-  name,
-  tag,
-  taggedAt,
-  submittedAt,
-  moments,
-});
+const tagsOf = (files: FootageFile[] | null | undefined): FootageFile[] | undefined =>
+  files
+    ?.filter((file) => file?.path)
+    .map(({ path, name, tag, taggedAt, submittedAt, moments }) => ({
+      path,
+      name,
+      tag,
+      taggedAt,
+      submittedAt,
+      moments,
+    }));
 
-const neededPart = ({ files, submittedFiles, dupScan }: FlowLike): FlowLike => ({
-  files: files?.map(tagFacts),
-  submittedFiles: submittedFiles?.map(tagFacts),
+const neededPart = ({ projectId, files, submittedFiles, dupScan }: FoundFilm): FoundFilm => ({
+  projectId,
+  files: tagsOf(files),
+  submittedFiles: tagsOf(submittedFiles),
   dupScan,
 });
 
@@ -49,7 +52,7 @@ export const findFootage = (
   const folders = new Set(paths.map((path) => withoutDisk(folderOf(path))));
   const marks = [...new Set([...folders].flatMap(storedForms))];
 
-  const look = ({ file, read }: StoredFilm): FlowLike[] => {
+  const look = ({ file, read }: StoredFilm): FoundFilm[] => {
     try {
       if (!fileHolds(file, marks)) return [];
       const film = read();
@@ -62,10 +65,10 @@ export const findFootage = (
 
   const until = performance.now() + LONGEST_WAIT_MS;
   const left = films.filter(({ name }) => name > after).sort((a, b) => (a.name < b.name ? -1 : 1));
-  const flows: FlowLike[] = [];
+  const found: FoundFilm[] = [];
   for (const film of left) {
-    flows.push(...look(film));
-    if (performance.now() > until) return { flows, next: film.name };
+    found.push(...look(film));
+    if (performance.now() > until) return { films: found, next: film.name };
   }
-  return { flows, next: null };
+  return { films: found, next: null };
 };

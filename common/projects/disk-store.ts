@@ -4,6 +4,9 @@ import type { FlowLike, ProjectIndexEntry, ProjectRecord } from './records.ts';
 /** One entry of the pages' storage. */
 export type StorageEntry = [key: string, value: string];
 
+/** What is taken over from another film of the same footage: tags, scans, or the film as a whole. */
+export type FoundFilm = FlowLike & Pick<StoredFlow, 'projectId'>;
+
 /** What pages ask of the owner's store on disk, and what each question is answered. */
 export interface DiskOperations {
   /** Answers the keys that are now in the store. */
@@ -17,12 +20,12 @@ export interface DiskOperations {
   remove: { sent: { key: string }; value: true };
   keys: { sent: object; value: string[] };
   /**
-   * The owner's films that hold one of the files, with what tags and scans are taken over from. Each
-   * call looks through some of them: what it answers as `next` is the following call's `after`.
+   * The owner's films that hold one of the files. Each call looks through some of them: what it
+   * answers as `next` is the following call's `after`.
    */
   'find-footage': {
     sent: { paths: string[]; exceptKey?: string; after?: string };
-    value: { flows: FlowLike[]; next: string | null };
+    value: { films: FoundFilm[]; next: string | null };
   };
   'recover-full-movie': {
     sent: { jobIds?: string[]; projectIds?: string[] };

@@ -175,7 +175,7 @@ test('footage is found in every film that holds it, a few films at a time', asyn
   vi.spyOn(performance, 'now').mockImplementation(() => (clock += 1000));
   const asked = vi.mocked(disk).mock.calls.length;
   expect(await storage.findFootage([path, '/y/3.mp4'], `${FLOW}.usr_a`)).toEqual([
-    { files: [file] },
+    { projectId: 'x', files: [file] },
     submitted,
   ]);
   expect(vi.mocked(disk).mock.calls.length - asked).toBeGreaterThan(3);

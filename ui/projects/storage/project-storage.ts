@@ -3,15 +3,12 @@ import type {
   DiskOperation,
   DiskRequest,
   DiskValue,
+  FoundFilm,
   ProjectDiskReply,
   ProjectDiskRequest,
   StorageEntry,
 } from '../../../common/projects/disk-store.ts';
-import type {
-  FlowLike,
-  ProjectIndexEntry,
-  ProjectRecord,
-} from '../../../common/projects/records.ts';
+import type { ProjectIndexEntry, ProjectRecord } from '../../../common/projects/records.ts';
 import {
   isDiskKey,
   isForeignKey,
@@ -51,7 +48,7 @@ export interface ProjectStorage extends BrowserStorage {
   saveProjects(projects: (ProjectRecord | null)[]): void;
   deleteProject(id: string): void;
   /** The owner's films that hold one of the files, except the one under a key. */
-  findFootage(paths: string[], exceptKey?: string): Promise<FlowLike[]>;
+  findFootage(paths: string[], exceptKey?: string): Promise<FoundFilm[]>;
   /** The flow that is stored stays, but this session begins without it. */
   startFreshSession(): void;
   /**
@@ -231,16 +228,16 @@ export const createProjectStorage = ({
 
     findFootage: async (paths, exceptKey) => {
       const asker = owner();
-      const found: FlowLike[] = [];
+      const found: FoundFilm[] = [];
       let after: string | null = '';
       while (after !== null) {
-        const { flows, next }: DiskValue<'find-footage'> = run({
+        const { films, next }: DiskValue<'find-footage'> = run({
           op: 'find-footage',
           paths,
           exceptKey,
           after,
         });
-        found.push(...flows);
+        found.push(...films);
         after = next;
         // The page draws and answers between the calls.
         await pause(0);
