@@ -30,7 +30,11 @@ export interface Music {
 }
 
 /** Sections can be cut to the music. */
-export const isMusicReady = ({ songs, analysisState, songAnalysis }: FlowState): boolean =>
+export const isMusicReady = ({
+  songs,
+  analysisState,
+  songAnalysis,
+}: Pick<FlowState, 'songs' | 'analysisState' | 'songAnalysis'>): boolean =>
   Boolean(songs[0]?.path) &&
   analysisState === 'done' &&
   ((songAnalysis?.beats.length ?? 0) >= FEWEST_BEATS || (songAnalysis?.bpm ?? 0) > 0);
