@@ -1,103 +1,62 @@
-import { createStore, type StoreApi } from 'zustand/vanilla';
-import type { BoardEdits } from '../../common/films/board-edits.ts';
-import type { DraftRound } from '../../common/films/rounds.ts';
-import { createOncePerTask } from '../shared/once-per-task.ts';
-import { createUndoHistory } from '../shared/undo-history.ts';
 import type { FilmStore } from '../veloran/flow/saving.ts';
+import type { FrameRateGate } from '../veloran/gates/frame-rates.ts';
+import type { Music } from '../veloran/music/music.ts';
+import type { FirstRound } from '../veloran/run/first-round.ts';
+import { type BoardCamera, createCamera } from './canvas/camera.ts';
+import { type BoardChanges, createBoardChanges } from './changes.ts';
+import { createNotice, type Notice } from './notice.ts';
+import { type Build, createBuild } from './rounds/build.ts';
+import { followFirstRound } from './rounds/first-round.ts';
+import { createMonitor, type Monitor } from './rounds/monitor.ts';
+import { createRounds, type Rounds } from './rounds/rounds.ts';
+import { createShownFilm, type ShownFilmStore } from './shown-film.ts';
+import { type BoardStorage, followView } from './view-storage.ts';
 
-/** What is arranged on the board beside the film itself; undone together with it. */
-export interface BoardView {
-  /** Where each section's cluster lies, by section id. */
-  positions: Record<string, { x: number; y: number }>;
-  sectionOrder: string[];
-  collapsed: string[];
-  /** The shot that is chosen. */
-  activeShot: string | null;
-  /** The shot that the next clip replaces. */
-  replaceTarget: string | null;
-  /** The section whose reserves are open. */
-  reservesOpen: string | null;
-  reserveOrder: number[];
-  /** The film path of the round in the monitor. */
-  dockRound: string | null;
-  roundOrder: string[];
+/** The film as one can see and touch it. */
+export interface Board extends BoardChanges {
+  shown: ShownFilmStore;
+  camera: BoardCamera;
+  notice: Notice;
+  build: Build;
+  monitor: Monitor;
+  rounds: Rounds;
+  /** Makes the first round by itself, and keeps the view, until the returned function is called. */
+  follow(): () => void;
 }
 
-const EMPTY_VIEW: BoardView = {
-  positions: {},
-  sectionOrder: [],
-  collapsed: [],
-  activeShot: null,
-  replaceTarget: null,
-  reservesOpen: null,
-  reserveOrder: [],
-  dockRound: null,
-  roundOrder: [],
-};
-
-interface Step {
-  boardEdits: BoardEdits;
-  drafts: DraftRound[];
-  view: BoardView;
-}
-
-interface ChangeOptions {
-  /** False for corrections that the user did not ask for. */
-  undoable?: boolean;
-}
-
-/** The film as one can touch it: edits and rounds live in the film, the arrangement here. */
-export interface Board {
+interface Parts {
   film: FilmStore;
-  view: StoreApi<BoardView>;
-  /** A change that answers the same object has changed nothing. */
-  edit(change: (edits: BoardEdits) => BoardEdits, options?: ChangeOptions): void;
-  changeRounds(change: (rounds: DraftRound[]) => DraftRound[], options?: ChangeOptions): void;
-  arrange(change: (view: BoardView) => BoardView, options?: ChangeOptions): void;
-  undo(): void;
-  redo(): void;
+  frameRates: Pick<FrameRateGate, 'state'>;
+  music: Pick<Music, 'buildBed'>;
+  firstRound: FirstRound;
+  storage: BoardStorage;
 }
 
-export const createBoard = (film: FilmStore, view: Partial<BoardView> = {}): Board => {
-  const arrangement = createStore<BoardView>(() => ({ ...EMPTY_VIEW, ...view }));
-  const history = createUndoHistory<Step>();
-  const isFirstInTask = createOncePerTask();
-
-  const now = (): Step => {
-    const { boardEdits, drafts } = film.getState();
-    return { boardEdits, drafts, view: arrangement.getState() };
-  };
-
-  const changing =
-    <Value>(read: () => Value, write: (next: Value) => void) =>
-    (change: (value: Value) => Value, { undoable = true }: ChangeOptions = {}): void => {
-      const value = read();
-      const next = change(value);
-      if (next === value) return;
-      // All that one action changes is one step, so only the first change of a task is noted.
-      if (undoable && isFirstInTask()) history.record(now());
-      write(next);
-    };
-
-  const restore = (step: Step | null): void => {
-    if (!step) return;
-    arrangement.setState(step.view, true);
-    film.setState({ boardEdits: step.boardEdits, drafts: step.drafts });
-  };
-
+export const createBoard = ({ film, frameRates, music, firstRound, storage }: Parts): Board => {
+  const changes = createBoardChanges(film);
+  const shown = createShownFilm(film, frameRates.state);
+  const camera = createCamera();
+  const notice = createNotice();
+  const monitor = createMonitor();
+  const build = createBuild({ changes, shown, music, notice });
+  const rounds = createRounds({ changes, build, monitor });
   return {
-    film,
-    view: arrangement,
-    edit: changing(
-      () => film.getState().boardEdits,
-      (boardEdits) => film.setState({ boardEdits }),
-    ),
-    changeRounds: changing(
-      () => film.getState().drafts,
-      (drafts) => film.setState({ drafts }),
-    ),
-    arrange: changing(arrangement.getState, (next) => arrangement.setState(next, true)),
-    undo: () => restore(history.undo(now())),
-    redo: () => restore(history.redo(now())),
+    ...changes,
+    shown,
+    camera,
+    notice,
+    build,
+    monitor,
+    rounds,
+    follow: () => {
+      const stops = [
+        followView({ changes, camera, storage }),
+        rounds.follow(),
+        followFirstRound({ film, firstRound, shown, build }),
+      ];
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
   };
 };

@@ -1,19 +1,8 @@
+import type { DraftLiveSound } from '../../../common/bridge/renders.ts';
 import type { LiveMoment } from '../../../common/films/review.ts';
 import type { RoundPick } from '../../../common/films/rounds.ts';
 
 /** The day's own sound over the music, around a moment that is heard. */
-export interface LiveSound {
-  path: string;
-  name: string;
-  /** Seconds of the source. */
-  inSec: number;
-  outSec: number;
-  /** Seconds of the film. */
-  tlStartSec: number;
-  fadeInSec: number;
-  fadeOutSec: number;
-  kind: 'live';
-}
 
 /** Heard before the moment and after it. */
 const AROUND_SECONDS = 5;
@@ -34,7 +23,7 @@ const fade = (seconds: number, dur: number, length: number): number => {
   return Math.min(Math.max(SHORTEST_FADE, Math.min(AROUND_SECONDS, wanted)), length / 2);
 };
 
-const soundOf = (pick: RoundPick, cutStart: number, filmLength: number): LiveSound | null => {
+const soundOf = (pick: RoundPick, cutStart: number, filmLength: number): DraftLiveSound | null => {
   const { liveAudio, file, dur, start, slotKind } = pick;
   const event = liveAudio?.event_at;
   if (!liveAudio || !file || !isNumber(event) || !(dur > 0)) return null;
@@ -67,7 +56,7 @@ const soundOf = (pick: RoundPick, cutStart: number, filmLength: number): LiveSou
   };
 };
 
-export const liveAudioOverlays = (picks: RoundPick[], filmLength?: number): LiveSound[] => {
+export const liveAudioOverlays = (picks: RoundPick[], filmLength?: number): DraftLiveSound[] => {
   const total = filmLength ?? picks.reduce((sum, { dur }) => sum + dur, 0);
   let start = 0;
   return picks.flatMap((pick) => {

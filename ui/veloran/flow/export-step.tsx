@@ -1,4 +1,5 @@
 import { useStore } from 'zustand';
+import { VeloranBoard } from '../../board/veloran-board.tsx';
 import { KeepAlivePanel } from '../../kit/keep-alive-panel.tsx';
 import { isFirstRoundPending } from '../run/first-round.ts';
 import { isAtService } from '../run/run.ts';
@@ -50,7 +51,7 @@ export const ExportStep = ({ visible }: { visible: boolean }) => {
   const isPending = useFilm(isFirstRoundPending);
   return (
     <KeepAlivePanel contents visible={visible} running={isPending}>
-      {!hasReview && <RunStatus />}
+      {hasReview ? <VeloranBoard visible={visible} /> : <RunStatus />}
       {isPending && <FirstRoundStatus />}
     </KeepAlivePanel>
   );

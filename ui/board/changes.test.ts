@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { FlowState } from '../../common/films/flow.ts';
-import { createBoard } from './board.ts';
+import { createBoardChanges } from './changes.ts';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -12,7 +12,7 @@ afterEach(() => {
 
 const open = () => {
   const film = createStore(() => ({ boardEdits: { order: ['a'] }, drafts: [] }) as never);
-  return createBoard(film as never);
+  return createBoardChanges(film as never);
 };
 const orderOf = (board: ReturnType<typeof open>) =>
   (board.film.getState() as FlowState).boardEdits.order;

@@ -1,0 +1,35 @@
+import { X } from 'lucide-react';
+import { useStore } from 'zustand';
+import { Button, IconButton } from '../kit/controls.tsx';
+import { useFlow } from '../veloran/flow/context.ts';
+import { useBoard } from './use-board.ts';
+
+/** Why the last film could not be built, and what to do about it. */
+export const BuildErrorBox = () => {
+  const { steps } = useFlow();
+  const { build } = useBoard();
+  const error = useStore(build.state, (state) => state.error);
+  if (!error) return null;
+  const adjust = () => {
+    build.dismissError();
+    steps.show('sections');
+  };
+  return (
+    <div className="vel-builderror" role="alert">
+      <p>{error.message}</p>
+      {error.recoverable && (
+        <>
+          <Button size="small" onClick={adjust}>
+            Adjust section
+          </Button>
+          <Button size="small" onClick={build.keepCurrentEdit}>
+            Keep current edit
+          </Button>
+        </>
+      )}
+      <IconButton label="Dismiss error" size="small" onClick={build.dismissError}>
+        <X aria-hidden="true" />
+      </IconButton>
+    </div>
+  );
+};

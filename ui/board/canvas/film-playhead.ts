@@ -1,0 +1,36 @@
+import type { Board } from '../board.ts';
+import { cutForPick, entryAtTime, roundPlaybackEntries } from '../model/round-playback.ts';
+
+/** Frames the shot that the monitor plays, until the returned function is called. */
+export const followPlayhead = (
+  { film, view, shown, monitor }: Board,
+  canvas: HTMLElement,
+): (() => void) => {
+  let framed: HTMLElement | null = null;
+  let request = 0;
+
+  const playingShot = (): string | undefined => {
+    const { dockRound } = view.getState();
+    const round = film.getState().drafts.find(({ moviePath }) => moviePath === dockRound);
+    const picks = round ? roundPlaybackEntries(round) : [];
+    const pick = entryAtTime(picks, monitor.time());
+    return pick ? cutForPick(picks, pick, shown.getState().entries)?.name : undefined;
+  };
+
+  const show = (): void => {
+    const name = playingShot();
+    const tile = name && canvas.querySelector(`[data-film-key=${CSS.escape(name)}]`);
+    const frame = tile ? tile.querySelector<HTMLElement>('.vel-film-playhead') : null;
+    if (framed && framed !== frame) framed.hidden = true;
+    if (frame) frame.hidden = false;
+    framed = frame;
+    cancelAnimationFrame(request);
+    if (monitor.playback.getState().playing) request = requestAnimationFrame(show);
+  };
+
+  const stops = [monitor.playback.subscribe(show), view.subscribe(show)];
+  return () => {
+    for (const stop of stops) stop();
+    cancelAnimationFrame(request);
+  };
+};

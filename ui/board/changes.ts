@@ -1,0 +1,116 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { BoardEdits } from '../../common/films/board-edits.ts';
+import type { DraftRound } from '../../common/films/rounds.ts';
+import { createOncePerTask } from '../shared/once-per-task.ts';
+import { createUndoHistory } from '../shared/undo-history.ts';
+import type { FilmStore } from '../veloran/flow/saving.ts';
+import type { Places } from './model/cluster-layout.ts';
+
+/** What is arranged on the board beside the film itself; undone together with it. */
+export interface BoardView {
+  /** Where each section's cluster lies, by section id. */
+  positions: Places;
+  /** Sections that are shown as bars alone. */
+  collapsed: string[];
+  /** The shot that is chosen. */
+  activeShot: string | null;
+  /** The shot that the next clip replaces. */
+  replaceTarget: string | null;
+  /** The section whose reserves are open. */
+  reservesOpen: string | null;
+  reserveOrder: number[];
+  /** The film path of the round in the monitor. */
+  dockRound: string | null;
+  roundOrder: string[];
+}
+
+const EMPTY_VIEW: BoardView = {
+  positions: {},
+  collapsed: [],
+  activeShot: null,
+  replaceTarget: null,
+  reservesOpen: null,
+  reserveOrder: [],
+  dockRound: null,
+  roundOrder: [],
+};
+
+/** All that one action may change. */
+export interface BoardStep {
+  boardEdits: BoardEdits;
+  drafts: DraftRound[];
+  view: BoardView;
+}
+
+interface ChangeOptions {
+  /** False for corrections that the user did not ask for. */
+  undoable?: boolean;
+}
+
+/** How the film is changed by hand: edits and rounds live in the film, the arrangement here. */
+export interface BoardChanges {
+  film: FilmStore;
+  view: StoreApi<BoardView>;
+  /** A change that answers the same object has changed nothing. */
+  edit(change: (edits: BoardEdits) => BoardEdits, options?: ChangeOptions): void;
+  changeRounds(change: (rounds: DraftRound[]) => DraftRound[], options?: ChangeOptions): void;
+  arrange(change: (view: BoardView) => BoardView, options?: ChangeOptions): void;
+  undo(): void;
+  redo(): void;
+  /** For what nobody did on the board: it holds in all steps, and cannot be taken back. */
+  amend(change: (step: BoardStep) => BoardStep): void;
+  /** Another film is on the board: nothing of the last one can be brought back. */
+  begin(view: Partial<BoardView>): void;
+}
+
+export const createBoardChanges = (film: FilmStore): BoardChanges => {
+  const arrangement = createStore<BoardView>(() => EMPTY_VIEW);
+  const history = createUndoHistory<BoardStep>();
+  const isFirstInTask = createOncePerTask();
+
+  const now = (): BoardStep => {
+    const { boardEdits, drafts } = film.getState();
+    return { boardEdits, drafts, view: arrangement.getState() };
+  };
+
+  const changing =
+    <Value>(read: () => Value, write: (next: Value) => void) =>
+    (change: (value: Value) => Value, { undoable = true }: ChangeOptions = {}): void => {
+      const value = read();
+      const next = change(value);
+      if (next === value) return;
+      // All that one action changes is one step, so only the first change of a task is noted.
+      if (undoable && isFirstInTask()) history.record(now());
+      write(next);
+    };
+
+  const restore = (step: BoardStep | null): void => {
+    if (!step) return;
+    arrangement.setState(step.view, true);
+    film.setState({ boardEdits: step.boardEdits, drafts: step.drafts });
+  };
+
+  return {
+    film,
+    view: arrangement,
+    edit: changing(
+      () => film.getState().boardEdits,
+      (boardEdits) => film.setState({ boardEdits }),
+    ),
+    changeRounds: changing(
+      () => film.getState().drafts,
+      (drafts) => film.setState({ drafts }),
+    ),
+    arrange: changing(arrangement.getState, (next) => arrangement.setState(next, true)),
+    undo: () => restore(history.undo(now())),
+    redo: () => restore(history.redo(now())),
+    amend: (change) => {
+      history.amend(change);
+      restore(change(now()));
+    },
+    begin: (fresh) => {
+      history.clear();
+      arrangement.setState({ ...EMPTY_VIEW, ...fresh }, true);
+    },
+  };
+};

@@ -1,0 +1,189 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import { errorCode, errorMessage } from '../../../common/coded-error.ts';
+import type { BoardEdits } from '../../../common/films/board-edits.ts';
+import type { DraftRound } from '../../../common/films/rounds.ts';
+import type { Song } from '../../../common/films/songs.ts';
+import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
+import type { Music } from '../../veloran/music/music.ts';
+import type { BoardChanges } from '../changes.ts';
+import { planRound, type RoundPlan } from '../model/round-plan.ts';
+import { activateRoundWorkspace, mergeRoundWorkspaces } from '../model/round-workspaces.ts';
+import type { ShotCounts } from '../model/shot-counts.ts';
+import type { Notice } from '../notice.ts';
+import type { ShownFilm, ShownFilmStore } from '../shown-film.ts';
+import { type RenderReport, renderDraft } from './render-draft.ts';
+
+export interface BuildError {
+  message: string;
+  sectionId: string | null;
+  /** The film can be built once its marked shots are wanted again, or fewer are needed. */
+  recoverable: boolean;
+}
+
+export interface BuildState {
+  /** What is done for the new film at the moment; null while none is built. */
+  status: string | null;
+  error: BuildError | null;
+}
+
+export type BuildOutcome = { ok: true; path: string } | { ok: false; error: string };
+
+interface BuildOptions {
+  /** Of the automatic first round. */
+  requestKey?: string;
+  onProgress?: (report: RenderReport) => void;
+}
+
+/** From the board to its next round. */
+export interface Build {
+  state: StoreApi<BuildState>;
+  generate(options?: BuildOptions): Promise<BuildOutcome>;
+  /** The marked shots that could not be replaced stay in the film. */
+  keepCurrentEdit(): void;
+  dismissError(): void;
+}
+
+const shots = ({ total }: ShotCounts): string => (total === 1 ? 'shot' : 'shots');
+
+/** Why the film cannot be built as it is; null when it can. */
+export const refusalOf = ({ missing, extra }: ShownFilm): string | null => {
+  if (extra.total > 0) return `Remove ${extra.total} extra ${shots(extra)} before Generate`;
+  if (missing.total > 0) return `Choose ${missing.total} more ${shots(missing)} before Generate`;
+  return null;
+};
+
+const NO_MUSIC: BuildError = {
+  message: 'Locate the original music in Song before Generate.',
+  sectionId: null,
+  recoverable: false,
+};
+
+const describe = (error: unknown): BuildError => ({
+  message: sanitizeErrorMessage(errorMessage(error)) || 'Generate failed',
+  sectionId: (error as { sectionId?: string }).sectionId ?? null,
+  recoverable: errorCode(error) === 'INSUFFICIENT_REPLACEMENTS',
+});
+
+interface Parts {
+  changes: BoardChanges;
+  shown: ShownFilmStore;
+  music: Pick<Music, 'buildBed'>;
+  notice: Pick<Notice, 'say'>;
+}
+
+export const createBuild = ({ changes, shown, music, notice }: Parts): Build => {
+  const { film } = changes;
+  const state = createStore<BuildState>(() => ({ status: null, error: null }));
+
+  const keepRound = (
+    round: DraftRound,
+    {
+      started,
+      workspace,
+      undoable,
+    }: { started: BoardEdits; workspace: BoardEdits; undoable: boolean },
+  ): void => {
+    const { review, drafts: rounds } = film.getState();
+    const path = round.moviePath;
+    const activated = activateRoundWorkspace(started, { path, workspace, rounds, review });
+    changes.changeRounds((earlier) => [...earlier, round], { undoable });
+    changes.edit((latest) => mergeRoundWorkspaces(latest, started, activated), { undoable });
+    changes.arrange((view) => ({ ...view, dockRound: path }), { undoable });
+  };
+
+  const render = async (
+    { picks, edits }: RoundPlan,
+    song: Song,
+    { requestKey, onProgress }: BuildOptions,
+  ): Promise<string> => {
+    const { boardEdits: started, drafts, review } = film.getState();
+    const songEnding = review?.song_contract?.song_ending ?? null;
+    const round = 1 + Math.max(0, ...drafts.map((draft) => draft.round));
+    const built = await renderDraft(
+      { picks, round, songPath: song.path, songEnding, requestKey },
+      (report) => {
+        state.setState({ status: `${report.stage}… ${Math.floor(report.pct)}%` });
+        onProgress?.(report);
+      },
+    );
+    const length = songEnding?.output_end ?? picks.reduce((sum, { dur }) => sum + dur, 0);
+    const documentary = built.documentary ?? null;
+    const workspace = { ...edits, documentaryEdit: documentary?.edit ?? null };
+    keepRound(
+      {
+        round,
+        createdAt: new Date().toISOString(),
+        picks,
+        boardWorkspace: workspace,
+        total: length + (documentary?.duration ?? 0),
+        documentary,
+        songEnding,
+        moviePath: built.path,
+        corrections: null,
+        songPath: song.path,
+        raw: 'Board order with selected replacements',
+        flags: [],
+      },
+      { started, workspace, undoable: !requestKey },
+    );
+    if (built.soundUnavailable)
+      state.setState({ error: { ...NO_MUSIC, message: 'Sound unavailable' } });
+    return built.path;
+  };
+
+  return {
+    state,
+
+    generate: async (options = {}) => {
+      if (state.getState().status !== null)
+        return { ok: false, error: 'A film is already being built' };
+      const refusal = refusalOf(shown.getState());
+      if (refusal) {
+        notice.say(refusal.toUpperCase());
+        return { ok: false, error: refusal };
+      }
+      if (!film.getState().songs[0]?.path) {
+        state.setState({ error: NO_MUSIC });
+        return { ok: false, error: 'Song unavailable' };
+      }
+      state.setState({ status: 'Preparing the film…', error: null });
+      options.onProgress?.({ phase: 'processing', pct: 0, stage: 'Processing' });
+      try {
+        const song = await music.buildBed();
+        if (!song) throw new Error(NO_MUSIC.message);
+        const plan = planRound(shown.getState().source, film.getState().sections);
+        return { ok: true, path: await render(plan, song, options) };
+      } catch (error) {
+        const described = describe(error);
+        state.setState({ error: described });
+        return { ok: false, error: described.message };
+      } finally {
+        state.setState({ status: null });
+      }
+    },
+
+    keepCurrentEdit: () => {
+      const sectionId = state.getState().error?.sectionId;
+      const wanted = shown
+        .getState()
+        .entries.filter((shot) => shot.excluded && shot.sectionId === sectionId)
+        .map(({ name }) => name);
+      state.setState({ error: null });
+      if (wanted.length === 0) return;
+      changes.edit((edits) => ({
+        ...edits,
+        excluded: edits.excluded?.filter((name) => !wanted.includes(name)),
+      }));
+      changes.changeRounds((rounds) => {
+        const last = rounds.at(-1);
+        if (!last?.flags?.length) return rounds;
+        const flags = last.flags.filter(
+          (index) => !wanted.includes(last.picks[index]?.boardKey ?? ''),
+        );
+        return rounds.with(-1, { ...last, flags });
+      });
+    },
+
+    dismissError: () => state.setState({ error: null }),
+  };
+};

@@ -1,0 +1,76 @@
+import type { DraftRound } from '../../../common/films/rounds.ts';
+import type { BoardChanges } from '../changes.ts';
+import { switchRoundWorkspace } from '../model/round-workspaces.ts';
+import type { Build } from './build.ts';
+import type { Monitor } from './monitor.ts';
+
+/** The films that were made from the board, one of them in the monitor. */
+export interface Rounds {
+  /** Shows its film, and the edits that made it. */
+  select(round: DraftRound): void;
+  /** Takes it off the list; its film file stays. */
+  remove(round: DraftRound): void;
+  /** Gives an older film the edits of its shown round, until the returned function is called. */
+  follow(): () => void;
+}
+
+interface Parts {
+  changes: BoardChanges;
+  build: Build;
+  monitor: Monitor;
+}
+
+export const createRounds = ({ changes, build, monitor }: Parts): Rounds => {
+  const { film, view } = changes;
+
+  const editsOf = (round: DraftRound) => {
+    const { boardEdits, drafts, review } = film.getState();
+    return switchRoundWorkspace(boardEdits, round, drafts, review);
+  };
+
+  const adoptShownRound = (): void => {
+    const { boardEdits, drafts } = film.getState();
+    if (boardEdits.activeRoundPath && boardEdits.roundSlots) return;
+    const { dockRound } = view.getState();
+    const shown = drafts.find(({ moviePath }) => moviePath === dockRound);
+    if (shown) changes.edit(() => editsOf(shown), { undoable: false });
+  };
+
+  return {
+    select: (round) => {
+      const { boardEdits } = film.getState();
+      if (build.state.getState().status !== null || !round.moviePath) return;
+      const isActive = boardEdits.activeRoundPath === round.moviePath && boardEdits.roundSlots;
+      if (!isActive && !round.mediaOnly) {
+        monitor.pause();
+        changes.edit(() => editsOf(round));
+        changes.arrange((arranged) => ({
+          ...arranged,
+          activeShot: null,
+          replaceTarget: null,
+          reserveOrder: [],
+        }));
+      }
+      changes.arrange((arranged) =>
+        arranged.dockRound === round.moviePath
+          ? arranged
+          : { ...arranged, dockRound: round.moviePath },
+      );
+    },
+
+    remove: ({ moviePath }) => {
+      changes.arrange((arranged) =>
+        arranged.dockRound === moviePath ? { ...arranged, dockRound: null } : arranged,
+      );
+      changes.changeRounds((rounds) => rounds.filter((round) => round.moviePath !== moviePath));
+    },
+
+    follow: () => {
+      adoptShownRound();
+      const stops = [film.subscribe(adoptShownRound), view.subscribe(adoptShownRound)];
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
+  };
+};

@@ -1,0 +1,90 @@
+import type { StoreApi } from 'zustand/vanilla';
+import type { FlowState } from '../../common/films/flow.ts';
+import type { ContractSlot } from '../../common/films/song-contract.ts';
+import { memoLast } from '../shared/memo-last.ts';
+import type { FilmStore } from '../veloran/flow/saving.ts';
+import type { KnownRates } from '../veloran/model/frame-rate-gate.ts';
+import { uploadClips } from '../veloran/run/upload-clips.ts';
+import { type BoardSource, filesByCloudName } from './model/board-source.ts';
+import { type FilmEntry, filmEntries, filmSlots } from './model/film-entries.ts';
+import { reviewRotations, type SourceRotations } from './model/rotation.ts';
+import { filesFromRoundPicks } from './model/round-files.ts';
+import { type SectionCluster, sectionClusters } from './model/section-clusters.ts';
+import { extraShots, missingShots, type ShotCounts } from './model/shot-counts.ts';
+
+/** The film as the board shows it, with all that follows from the review and the edits. */
+export interface ShownFilm {
+  source: BoardSource;
+  entries: FilmEntry[];
+  slots: ContractSlot[];
+  missing: ShotCounts;
+  extra: ShotCounts;
+  /** Those that the review gave anything. */
+  clusters: SectionCluster[];
+  rotations: SourceRotations;
+}
+
+export type ShownFilmStore = Pick<
+  StoreApi<ShownFilm>,
+  'getState' | 'getInitialState' | 'subscribe'
+>;
+
+/** Computed when it is asked for, and again only after a change of what it follows from. */
+export const createShownFilm = (film: FilmStore, rates: StoreApi<KnownRates>): ShownFilmStore => {
+  const filesOf = memoLast((files: FlowState['files'], drafts: FlowState['drafts']) => {
+    const named = uploadClips({ files, review: {} });
+    return filesByCloudName(filesFromRoundPicks(named, drafts, files));
+  });
+  const ratesOf = memoLast(
+    (fpsByPath: KnownRates['fpsByPath'], inCameraSlowByPath: KnownRates['inCameraSlowByPath']) => ({
+      fpsByPath,
+      inCameraSlowByPath,
+    }),
+  );
+  const show = memoLast(
+    (
+      review: FlowState['review'],
+      edits: FlowState['boardEdits'],
+      files: BoardSource['files'],
+      known: KnownRates,
+      sections: FlowState['sections'],
+    ): ShownFilm => {
+      const source = { review, edits, files, rates: known };
+      const entries = filmEntries(source);
+      const slots = filmSlots(review, edits);
+      return {
+        source,
+        entries,
+        slots,
+        missing: missingShots(entries, slots),
+        extra: extraShots(entries, slots),
+        clusters: sectionClusters(sections, source, entries).filter(
+          ({ emptyByAssignment }) => !emptyByAssignment,
+        ),
+        rotations: reviewRotations(review),
+      };
+    },
+  );
+  const getState = () => {
+    const { review, boardEdits, files, drafts, sections } = film.getState();
+    const { fpsByPath, inCameraSlowByPath } = rates.getState();
+    return show(
+      review,
+      boardEdits,
+      filesOf(files, drafts),
+      ratesOf(fpsByPath, inCameraSlowByPath),
+      sections,
+    );
+  };
+  return {
+    getState,
+    getInitialState: getState,
+    subscribe: (listener) => {
+      const tell = () => listener(getState(), getState());
+      const stops = [film.subscribe(tell), rates.subscribe(tell)];
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
+  };
+};

@@ -1,0 +1,42 @@
+import './veloran-board.css';
+import { useEffect } from 'react';
+import { useStore } from 'zustand';
+import { useFilm } from '../veloran/flow/context.ts';
+import { isFirstRoundPending } from '../veloran/run/first-round.ts';
+import { BoardTools } from './board-tools.tsx';
+import { BuildErrorBox } from './build-error.tsx';
+import { BoardCanvas } from './canvas/board-canvas.tsx';
+import { MonitorWindow } from './rounds/monitor-window.tsx';
+import { followShortcuts } from './shortcuts.ts';
+import { useBoard } from './use-board.ts';
+
+const NoticeLine = () => {
+  const text = useStore(useBoard().notice.text);
+  return (
+    <p className="vel-boardnotice caps" role="status">
+      {text}
+    </p>
+  );
+};
+
+/** The film that was generated, to look at and to change. */
+export const VeloranBoard = ({ visible }: { visible: boolean }) => {
+  const board = useBoard();
+  const isConcealed = useFilm(isFirstRoundPending);
+
+  useEffect(() => {
+    if (visible) return followShortcuts(board);
+    board.monitor.pause();
+  }, [visible, board]);
+
+  if (isConcealed) return null;
+  return (
+    <section className="vel-boardroot" hidden={!visible}>
+      <BoardTools />
+      <BoardCanvas visible={visible} />
+      <NoticeLine />
+      <BuildErrorBox />
+      <MonitorWindow />
+    </section>
+  );
+};

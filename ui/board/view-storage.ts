@@ -1,0 +1,132 @@
+import type { FlowState } from '../../common/films/flow.ts';
+import { readStored } from '../shared/stored-json.ts';
+import type { BoardCamera } from './canvas/camera.ts';
+import type { BoardChanges, BoardView } from './changes.ts';
+import { type Camera, isCamera } from './model/camera.ts';
+import { hasPlaces, overviewLayout, type Places } from './model/cluster-layout.ts';
+
+/** What belongs to the signed-in account; it takes nothing once somebody else is signed in. */
+export interface BoardStorage {
+  getItem(key: string): string | null;
+  setItem(key: string, value: string): void;
+}
+
+/** As the board was left, for each film apart. */
+interface StoredView {
+  positions: Places;
+  collapsed: string[];
+  camera: Camera;
+  reservesOpen: string | null;
+}
+
+const ROUND_ORDER_KEY = 'tovix.veloran.roundOrder.v1';
+const viewKey = (board: string) => `tovix.veloran.boardView.v3:${board}`;
+const shownRoundKey = (board: string) => `tovix.veloran.dockRound.v2:${board}`;
+
+/** Null while there is nothing on the board. */
+const boardOf = ({ review, cloudJobId }: FlowState): string | null =>
+  review && (cloudJobId ?? 'active');
+
+const WRITE_AFTER_MS = 140;
+
+/** The one that the edits belong to, else the one that was shown last. */
+const shownRound = (
+  { boardEdits, drafts }: FlowState,
+  stored: string | null | undefined,
+): string | null => {
+  const paths = drafts.map(({ moviePath }) => moviePath);
+  const { activeRoundPath: active } = boardEdits;
+  if (active && paths.includes(active)) return active;
+  if (stored === null || (stored && paths.includes(stored))) return stored;
+  return paths.at(-1) ?? null;
+};
+
+interface Parts {
+  changes: BoardChanges;
+  camera: BoardCamera;
+  storage: BoardStorage;
+}
+
+/** Brings back how each film's board was left, and keeps it until the returned function is called. */
+export const followView = ({ changes, camera, storage }: Parts): (() => void) => {
+  const { film, view } = changes;
+  let board: string | null = null;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  const read = <Value>(key: string): Value | null | undefined =>
+    storage.getItem(key) === null ? undefined : readStored<Value>(storage, key);
+
+  const write = (key: string, value: unknown): void => {
+    try {
+      storage.setItem(key, JSON.stringify(value));
+    } catch {
+      // The storage told the user; only the arrangement is lost.
+    }
+  };
+
+  const writeView = (): void => {
+    if (timer === undefined || board === null) return;
+    clearTimeout(timer);
+    timer = undefined;
+    const { positions, collapsed, reservesOpen } = view.getState();
+    const stored: StoredView = {
+      positions,
+      collapsed,
+      camera: camera.state.getState(),
+      reservesOpen,
+    };
+    write(viewKey(board), stored);
+  };
+
+  const writeSoon = (): void => {
+    clearTimeout(timer);
+    timer = setTimeout(writeView, WRITE_AFTER_MS);
+  };
+
+  const restore = (): void => {
+    const state = film.getState();
+    board = boardOf(state);
+    if (board === null) return;
+    const order = read<string[]>(ROUND_ORDER_KEY);
+    const stored = read<Partial<StoredView>>(viewKey(board));
+    const ids = state.sections.map(({ id }) => id);
+    const arranged: Partial<BoardView> = hasPlaces(stored?.positions)
+      ? {
+          positions: stored.positions,
+          collapsed: Array.isArray(stored.collapsed) ? stored.collapsed : [],
+          reservesOpen: stored.reservesOpen ?? null,
+        }
+      : { positions: overviewLayout(ids), collapsed: ids };
+    changes.begin({
+      ...arranged,
+      dockRound: shownRound(state, read<string>(shownRoundKey(board))),
+      roundOrder: Array.isArray(order) ? order : [],
+    });
+    if (hasPlaces(stored?.positions) && isCamera(stored.camera)) camera.look(stored.camera);
+    else camera.fit();
+  };
+
+  restore();
+  const stops = [
+    film.subscribe((state) => {
+      if (boardOf(state) === board) return;
+      writeView();
+      restore();
+    }),
+    camera.state.subscribe(writeSoon),
+    view.subscribe((now, before) => {
+      if (
+        now.positions !== before.positions ||
+        now.collapsed !== before.collapsed ||
+        now.reservesOpen !== before.reservesOpen
+      )
+        writeSoon();
+      if (board && now.dockRound !== before.dockRound) write(shownRoundKey(board), now.dockRound);
+      if (now.roundOrder !== before.roundOrder) write(ROUND_ORDER_KEY, now.roundOrder);
+    }),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+    writeView();
+  };
+};
