@@ -17,6 +17,7 @@ import { waveformChannels } from './media/waveforms.ts';
 import { pipelineChannels } from './pipeline/pipeline-channels.ts';
 import { movieAndReelProjectChannels } from './projects/movie-and-reel-projects.ts';
 import { projectDiskChannels } from './projects/project-disk-channels.ts';
+import { draftChannels } from './renders/drafts.ts';
 import { songEndingChannels } from './renders/song-ending-analysis.ts';
 import { duplicateScanChannels } from './scans/duplicate-scan.ts';
 import { soundScanChannels } from './scans/sound-scan.ts';
@@ -47,6 +48,7 @@ export const features: Feature[] = [
   duplicateScanChannels,
   soundScanChannels,
   songEndingChannels,
+  draftChannels,
   pipelineChannels,
   ceremonyRunChannels,
   ceremonyHdRenderChannels,

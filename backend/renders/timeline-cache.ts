@@ -1,7 +1,11 @@
 import { createHash } from 'node:crypto';
 import { statSync } from 'node:fs';
+import { utimes } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import { createSingleFlight } from '../../common/single-flight.ts';
+import { clearKilledWork, publishFile } from '../files/publish.ts';
 
-/** What the board's preview movies and their segments are kept under. */
+/** What rendered films and their pieces are kept under. */
 export const veloranTimelineHash = (value: unknown): string =>
   createHash('sha256').update(JSON.stringify(value)).digest('hex');
 
@@ -10,3 +14,36 @@ const SMALLEST_MOVIE = 1024;
 
 export const usableCachedMovie = (file: string): boolean =>
   (statSync(file, { throwIfNoEntry: false })?.size ?? 0) > SMALLEST_MOVIE;
+
+type ReportFraction = (fraction: number) => void;
+
+const making = createSingleFlight<boolean, [fraction: number]>();
+
+/**
+ * Makes a file of a cache unless it is there, and answers whether it had to. Who asks for the same
+ * file while it is made waits for it.
+ */
+export const makeOnce = (
+  target: string,
+  make: (work: string, report: ReportFraction) => Promise<unknown>,
+  onProgress?: ReportFraction,
+): Promise<boolean> =>
+  making.run(
+    target,
+    async (report) => {
+      if (usableCachedMovie(target)) {
+        // What is used again counts as new when the oldest files go.
+        const now = new Date();
+        await utimes(target, now, now).catch(() => {});
+        return false;
+      }
+      await clearKilledWork(dirname(target));
+      await publishFile(target, async (work) => {
+        await make(work, report);
+        // Where no picture came, FFmpeg may write an empty film and call it done.
+        if (!usableCachedMovie(work)) throw new Error('The rendered film is empty');
+      });
+      return true;
+    },
+    onProgress,
+  );

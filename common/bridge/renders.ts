@@ -103,9 +103,7 @@ export interface MusicBedResult {
 }
 
 export const renderChannels = {
-  'veloran-build-draft': request<(input: DraftBuildRequest) => DraftBuildResult>({
-    isComing: true,
-  }),
+  'veloran-build-draft': request<(input: DraftBuildRequest) => DraftBuildResult>(),
   'build-veloran-timeline-preview': request<
     (input: TimelinePreviewRequest) => TimelinePreviewResult
   >({ isComing: true }),

@@ -1,0 +1,65 @@
+import { writeFile } from 'node:fs/promises';
+import {
+  type ColorGrade,
+  colorCube,
+  hasColor,
+  normalizeColor,
+} from '../../common/picture/color-grade.ts';
+import type { Canvas } from '../../common/picture/render-canvas.ts';
+import { withWorkFile, workPath } from '../files/publish.ts';
+import { FILM_FPS, type PlannedCut, speedOf, usedSource } from './cut-plan.ts';
+import { renderShot, X264 } from './render-shot.ts';
+import { blackSource, type Shot, shotFilters } from './shot-filters.ts';
+import { assertUnchanged, type Source } from './sources.ts';
+
+const ENCODER = [...X264, '-preset', 'veryfast', '-crf', '18'];
+
+interface CutRun {
+  canvas: Canvas;
+  target: string;
+  onProgress?: (fraction: number) => void;
+}
+
+export const renderCut = async (
+  cut: PlannedCut,
+  source: Source,
+  { canvas, target, onProgress }: CutRun,
+): Promise<void> => {
+  const { start, dur: duration, speed, sourceDur: sourceDuration, rotation, frames, black } = cut;
+  const shot: Shot = {
+    canvas,
+    fps: FILM_FPS,
+    speed: speedOf(speed),
+    sourceSeconds: usedSource({ duration, speed, sourceDuration }),
+    rotation,
+    matrix: source.matrix,
+    black,
+  };
+  const isTurned = rotation !== null && rotation !== undefined;
+  const options = [...(isTurned ? ['-noautorotate'] : []), '-ss', String(start)];
+  const render = (filters: string) =>
+    renderShot({
+      input: { options, file: source.path },
+      ...{ filters, frames, fps: FILM_FPS, encoder: ENCODER, target, onProgress },
+    });
+  const renderGraded = (color: ColorGrade) =>
+    withWorkFile(workPath(`${target}.cube`), async (lutFile) => {
+      await writeFile(lutFile, colorCube(color));
+      await render(shotFilters({ ...shot, grade: { color, lutFile } }));
+    });
+
+  const isGraded = hasColor(cut.color);
+  const rendering = isGraded ? renderGraded(normalizeColor(cut.color)) : render(shotFilters(shot));
+  // To FFmpeg a drive that went away can look like the end of the clip.
+  await rendering.finally(() => assertUnchanged(source));
+};
+
+export const renderBlack = (
+  frames: number,
+  { canvas, target, onProgress }: CutRun,
+): Promise<void> =>
+  renderShot({
+    input: { lavfi: blackSource(canvas, FILM_FPS) },
+    filters: 'null',
+    ...{ frames, fps: FILM_FPS, encoder: ENCODER, target, onProgress },
+  });

@@ -1,0 +1,39 @@
+import { createSlots } from '../tools/slots.ts';
+import { makeOnce } from './timeline-cache.ts';
+
+type ReportFraction = (fraction: number) => void;
+
+/** What a film is put together from: a cut, its sound. */
+export interface FilmPiece {
+  /** Where it is kept. */
+  file: string;
+  /** How much of the work it is, in seconds of film. */
+  weight: number;
+  render: (target: string, onProgress: ReportFraction) => Promise<void>;
+}
+
+const inSlot = createSlots(3);
+
+/**
+ * Makes the pieces that are not there yet and answers their files. After a failure no other begins,
+ * and that failure is raised once none is under way any more.
+ */
+export const renderPieces = async (
+  pieces: FilmPiece[],
+  onProgress: (file: string, fraction: number) => void,
+): Promise<Set<string>> => {
+  const made = new Set<string>();
+  const failures: unknown[] = [];
+  const make = async ({ file, render }: FilmPiece) => {
+    const inTurn = (work: string, report: ReportFraction) =>
+      inSlot(async () => {
+        if (failures.length > 0) throw failures[0];
+        await render(work, report);
+      });
+    if (await makeOnce(file, inTurn, (fraction) => onProgress(file, fraction))) made.add(file);
+    onProgress(file, 1);
+  };
+  await Promise.all(pieces.map((piece) => make(piece).catch((error) => failures.push(error))));
+  if (failures.length > 0) throw failures[0];
+  return made;
+};

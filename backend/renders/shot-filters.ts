@@ -1,0 +1,68 @@
+import { type ColorGrade, colorSaturationFilter } from '../../common/picture/color-grade.ts';
+import type { Canvas } from '../../common/picture/render-canvas.ts';
+import { explicitRotationFilter, filterPath } from '../tools/filters.ts';
+
+/** Frames of a shot, the last included. */
+export type FrameRange = [first: number, last: number];
+
+/** A stretch of source as a film plays it. */
+export interface Shot {
+  canvas: Canvas;
+  fps: number;
+  speed: number;
+  /** Seconds of source that it may use; its last frame stands for the rest. */
+  sourceSeconds: number;
+  /** Degrees set by hand. */
+  rotation?: number | null;
+  /** The coding of the source's colours; without it they stay as they are. */
+  matrix?: string;
+  grade?: { color: ColorGrade; lutFile: string } | null;
+  black?: FrameRange[];
+}
+
+const HD_COLOURS = 'out_color_matrix=bt709:out_range=tv';
+/** Cameras sign their colours differently; a film has one signature. */
+const SIGNED = 'setparams=range=tv:color_primaries=bt709:color_trc=bt709:colorspace=bt709';
+
+/** `dar` is the picture's shape, however wide its pixels are. */
+const fitInto = ({ canvas: { width, height }, matrix }: Shot): string => {
+  const fitting = [`min(${width},${height}*dar)`, `min(${height},${width}/dar)`];
+  const size = fitting.map((side) => `'2*round(${side}/2)'`).join(':');
+  return `scale=${size}:${matrix ? `in_color_matrix=${matrix}:${HD_COLOURS}` : 'out_range=tv'}`;
+};
+
+/** The tables work on red, green and blue; the way back must be told, or the hues shift. */
+const gradeFilters = ({ color, lutFile }: NonNullable<Shot['grade']>): string[] => [
+  `lut1d=file=${filterPath(lutFile)}:interp=linear`,
+  colorSaturationFilter(color),
+  `scale=${HD_COLOURS}`,
+];
+
+const blacken = ([first, last]: FrameRange): string =>
+  `drawbox=x=0:y=0:w=iw:h=ih:color=black:t=fill:enable='between(n,${first},${last})'`;
+
+export const HOLD_LAST_FRAME = 'tpad=stop_mode=clone:stop=-1';
+
+/**
+ * Plays the source at its speed, fits it into the canvas and never ends: the run says how many
+ * frames it takes.
+ */
+export const shotFilters = (shot: Shot): string => {
+  const { canvas, fps, speed, sourceSeconds, rotation, grade, black = [] } = shot;
+  return [
+    `trim=duration=${sourceSeconds.toFixed(4)}`,
+    `setpts=(PTS-STARTPTS)/${speed}`,
+    `fps=${fps}`,
+    `${explicitRotationFilter(rotation)}${fitInto(shot)}`,
+    ...(grade ? gradeFilters(grade) : []),
+    `pad=${canvas.width}:${canvas.height}:(ow-iw)/2:(oh-ih)/2`,
+    'setsar=1',
+    'format=yuv420p',
+    SIGNED,
+    HOLD_LAST_FRAME,
+    ...black.map(blacken),
+  ].join();
+};
+
+export const blackSource = ({ width, height }: Canvas, fps: number): string =>
+  `color=black:s=${width}x${height}:r=${fps},format=yuv420p,${SIGNED}`;

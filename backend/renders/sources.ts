@@ -1,0 +1,76 @@
+import { stat } from 'node:fs/promises';
+import { resolve } from 'node:path';
+import { createMemory } from '../../common/memory.ts';
+import type { SourceStream } from '../../common/picture/render-canvas.ts';
+import { type ProbedStream, probeMedia } from '../tools/probe-media.ts';
+import { createSlots } from '../tools/slots.ts';
+
+/** A file as it is now: it changes with its place, its size and its time. */
+export interface SourceVersion {
+  path: string;
+  size: number;
+  mtimeMs: number;
+}
+
+export interface Source extends SourceVersion {
+  /** The picture, with its size in square pixels. */
+  stream: SourceStream;
+  /** The colours' coding, in the words of FFmpeg's `scale`. */
+  matrix: 'bt601' | 'bt709' | 'bt2020';
+  hasSound: boolean;
+}
+
+type PictureStream = ProbedStream & { color_space?: string; sample_aspect_ratio?: string };
+
+export const readVersion = async (file: string): Promise<SourceVersion> => {
+  const path = resolve(file);
+  const { size, mtimeMs } = await stat(path);
+  return { path, size, mtimeMs };
+};
+
+/** Older cameras store a wide picture in fewer columns. */
+const inSquarePixels = (picture: PictureStream): SourceStream => {
+  const [across = 0, down = 0] = (picture.sample_aspect_ratio ?? '').split(':').map(Number);
+  const stretch = across > 0 && down > 0 ? across / down : 1;
+  return { ...picture, width: picture.width && Math.round(picture.width * stretch) };
+};
+
+const matrixOf = ({ color_space = '' }: PictureStream): Source['matrix'] => {
+  if (color_space.startsWith('bt2020')) return 'bt2020';
+  return ['bt470bg', 'smpte170m'].includes(color_space) ? 'bt601' : 'bt709';
+};
+
+const REMEMBERED = 5000;
+const probes = createMemory<ProbedStream[]>({ most: REMEMBERED });
+const inSlot = createSlots(8);
+
+const probeStreams = async (version: SourceVersion): Promise<ProbedStream[]> =>
+  probes(JSON.stringify(version), () =>
+    inSlot(async () => (await probeMedia(version.path, ['-show_streams'])).streams),
+  );
+
+const unavailable = () => new Error('Source media is unavailable. Reconnect the original drive.');
+
+/** Throws when the file is gone, or another one lies in its place. */
+export const assertUnchanged = async ({ path, size, mtimeMs }: SourceVersion): Promise<void> => {
+  const now = await readVersion(path).catch(() => null);
+  if (now?.size !== size || now.mtimeMs !== mtimeMs) throw unavailable();
+};
+
+export const readSource = async (file: string): Promise<Source> => {
+  const read = async () => {
+    const version = await readVersion(file);
+    return { version, streams: await probeStreams(version) };
+  };
+  const { version, streams } = await read().catch(() => {
+    throw unavailable();
+  });
+  const picture = streams.find(({ codec_type }) => codec_type === 'video');
+  if (!picture) throw new Error('Source video is unavailable.');
+  return {
+    ...version,
+    stream: inSquarePixels(picture),
+    matrix: matrixOf(picture),
+    hasSound: streams.some(({ codec_type }) => codec_type === 'audio'),
+  };
+};
