@@ -1,22 +1,22 @@
 import './veloran-flow.css';
-import { useEffect, useState } from 'react';
+import { type ComponentType, useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { StepRail } from '../../kit/step-rail.tsx';
 import { FootagePage } from '../footage/footage-page.tsx';
 import { TagPage } from '../gates/tag-page.tsx';
 import { SongPage } from '../music/song-page.tsx';
 import { isAtService } from '../run/run.ts';
-import { SectionsEditor } from '../sections/sections-editor.tsx';
+import { SectionsPage } from '../sections/sections-page.tsx';
 import { FlowContext, useFilm, useFlow } from './context.ts';
 import { ExportStep } from './export-step.tsx';
 import type { Flow } from './flow.ts';
 import { ProjectsButton, SavedFlash } from './projects-button.tsx';
-import { FLOW_STEPS, isStepLocked, stepOf } from './steps.ts';
+import { FLOW_STEPS, type FlowStepId, isStepLocked, stepOf } from './steps.ts';
 
-const PAGES = {
+const PAGES: Record<FlowStepId, ComponentType<{ visible: boolean }> | null> = {
   song: SongPage,
   footage: FootagePage,
-  sections: SectionsEditor,
+  sections: SectionsPage,
   assign: TagPage,
   grid: null,
 };
@@ -49,7 +49,7 @@ const Stage = ({ visible }: { visible: boolean }) => {
   const Page = PAGES[step];
   return (
     <section className="vel-stage" data-step={step}>
-      {Page && <Page />}
+      {Page && <Page visible={visible} />}
       <ExportStep visible={visible && step === 'grid'} />
     </section>
   );

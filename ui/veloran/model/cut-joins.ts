@@ -5,7 +5,21 @@ import type { ContractSlot } from '../../../common/films/song-contract.ts';
 
 const SAME_JOIN = 0.001;
 /** No section becomes shorter than this by a move of its boundary. */
-const SHORTEST_SECTION = 1;
+export const SHORTEST_SECTION = 1;
+
+const withCut = (sections: Section[], index: number, time: number): Section[] =>
+  sections.map((section, at) => {
+    if (at === index) return { ...section, end: time };
+    return at === index + 1 ? { ...section, start: time } : section;
+  });
+
+/** Puts the boundary behind a section anywhere; it stays where its neighbours leave it no room. */
+export const moveBoundary = (sections: Section[], index: number, wanted: number): Section[] => {
+  const from = Number(sections[index]?.start) + SHORTEST_SECTION;
+  const to = Number(sections[index + 1]?.end) - SHORTEST_SECTION;
+  if (!(from <= to)) return sections;
+  return withCut(sections, index, Math.min(to, Math.max(from, wanted)));
+};
 
 export const allowedCutJoins = (slots: ContractSlot[]): number[] =>
   slots.slice(1).flatMap((next, index) => {
@@ -49,9 +63,5 @@ export const moveBoundaryToCutJoin = (
   slots: ContractSlot[],
 ): Section[] => {
   const join = cutJoinNear(sections, index, wanted, slots);
-  if (join === null) return sections;
-  return sections.map((section, at) => {
-    if (at === index) return { ...section, end: join };
-    return at === index + 1 ? { ...section, start: join } : section;
-  });
+  return join === null ? sections : withCut(sections, index, join);
 };

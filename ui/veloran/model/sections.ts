@@ -223,6 +223,10 @@ export const fitSectionsToLength = (
   return normalizeSectionSpans(left.with(-1, { ...last, end: newLength }), newLength);
 };
 
+export const sameSpans = (one: Section[], other: Section[]): boolean =>
+  one.length === other.length &&
+  one.every(({ start, end }, index) => start === other[index]?.start && end === other[index]?.end);
+
 const withoutSpan = ({ start: _start, end: _end, ...rest }: Section) => rest;
 
 /** Tells a resize of the sections from every other edit. */
@@ -232,9 +236,7 @@ export const onlyBoundariesMoved = (before: Section[], after: Section[]): boolea
   before.every((section, index) =>
     deepEqual(withoutSpan(section), withoutSpan(after[index] as Section)),
   ) &&
-  before.some(
-    ({ start, end }, index) => start !== after[index]?.start || end !== after[index]?.end,
-  );
+  !sameSpans(before, after);
 
 /** The name that users read, whatever an older film called the section. */
 export const sectionDisplayLabel = ({ id, label }: Pick<Section, 'id' | 'label'>): string => {

@@ -1,0 +1,44 @@
+import { desktopBridge } from '../../../bridge.ts';
+import { createRuns } from '../../../shared/latest-run.ts';
+import { ENERGY_LEVELS } from '../../model/song-energy.ts';
+import {
+  COARSE_PEAKS,
+  cachedSongPeaks,
+  loadSongPeaks,
+  type SongFile,
+  type SongPeaks,
+} from '../../music/song-peaks.ts';
+import { drawnSong, type EditorView, type Waveform } from './state.ts';
+
+const drawWaveform = async (song: SongFile): Promise<SongPeaks | null> => {
+  const fetch = desktopBridge()?.audioWaveform;
+  if (!fetch) return null;
+  const pairs = await loadSongPeaks(song, fetch, COARSE_PEAKS).catch(() => null);
+  return pairs && pairs.length >= 2 ? pairs : null;
+};
+
+/** Looks how the drawn song looks; without a waveform its levels have to do. */
+export const createWaveformLoading = ({ state }: EditorView) => {
+  const runs = createRuns();
+
+  const look = async (song: SongFile): Promise<Waveform> => {
+    const pairs = await drawWaveform(song);
+    if (pairs) return { pairs };
+    const peaks = desktopBridge()?.audioPeaks(song.path, ENERGY_LEVELS);
+    const levels = await peaks?.catch(() => null);
+    return levels?.length ? { levels } : {};
+  };
+
+  return {
+    load: async (): Promise<void> => {
+      const still = runs.begin();
+      const song = drawnSong(state.getState().given);
+      const pairs = song && cachedSongPeaks(song, COARSE_PEAKS);
+      state.setState({ waveform: pairs ? { pairs } : null });
+      if (!song?.path || pairs) return;
+      const waveform = await look(song);
+      if (still()) state.setState({ waveform });
+    },
+    drop: runs.drop,
+  };
+};

@@ -1,0 +1,35 @@
+import { useStore } from 'zustand';
+import { useFilm, useFlow } from '../flow/context.ts';
+import { currentBed } from '../music/music-bed.ts';
+import { SectionsEditor } from './editor/sections-editor.tsx';
+
+/** The step between the footage and its tags: the film's story on its music. */
+export const SectionsPage = ({ visible }: { visible: boolean }) => {
+  const { music, cutMap, steps } = useFlow();
+  const bed = useFilm(currentBed);
+  const songs = useFilm((film) => film.songs);
+  const sections = useFilm((film) => film.sections);
+  const analysis = useFilm((film) => film.songAnalysis);
+  const analysisState = useFilm((film) => film.analysisState);
+  const contract = useFilm((film) => film.preflightContract);
+  const analysisError = useStore(music.state, (state) => state.analysisError);
+  const { status, error } = useStore(cutMap.state);
+  return (
+    <SectionsEditor
+      visible={visible}
+      songs={bed ? [bed] : songs}
+      waveformSong={songs.length === 1 ? songs[0] : null}
+      analysis={analysis}
+      analysisState={analysisState}
+      analysisError={analysisError}
+      sections={sections}
+      onSectionsChange={cutMap.changeSections}
+      fixedCutSlots={contract?.slots ?? null}
+      keepBoundaryPosition={contract?.preserve_requested_boundaries}
+      contractState={status}
+      contractError={error}
+      onRetryAnalysis={() => void music.analyse()}
+      onContinue={steps.next}
+    />
+  );
+};
