@@ -18,6 +18,7 @@ import { pipelineChannels } from './pipeline/pipeline-channels.ts';
 import { movieAndReelProjectChannels } from './projects/movie-and-reel-projects.ts';
 import { projectDiskChannels } from './projects/project-disk-channels.ts';
 import { draftChannels } from './renders/drafts.ts';
+import { musicBedChannels } from './renders/music-bed.ts';
 import { songEndingChannels } from './renders/song-ending-analysis.ts';
 import { duplicateScanChannels } from './scans/duplicate-scan.ts';
 import { soundScanChannels } from './scans/sound-scan.ts';
@@ -49,6 +50,7 @@ export const features: Feature[] = [
   soundScanChannels,
   songEndingChannels,
   draftChannels,
+  musicBedChannels,
   pipelineChannels,
   ceremonyRunChannels,
   ceremonyHdRenderChannels,

@@ -99,6 +99,8 @@ export interface MusicBedResult {
   path?: string;
   /** Seconds. */
   duration?: number;
+  /** Changes with everything that is heard. */
+  hash?: string;
   error?: string;
 }
 
@@ -107,9 +109,9 @@ export const renderChannels = {
   'build-veloran-timeline-preview': request<
     (input: TimelinePreviewRequest) => TimelinePreviewResult
   >({ isComing: true }),
-  'build-veloran-music-bed': request<(songs: Song[]) => MusicBedResult>({
-    isComing: true,
-  }).packing((songs) => ({ songs })),
+  'build-veloran-music-bed': request<(songs: Song[]) => MusicBedResult>().packing((songs) => ({
+    songs,
+  })),
   'song-ending-analysis': request<
     (songPath: string, duration: number) => SongEndingFacts
   >().packing((songPath, duration) => ({ songPath, duration })),
