@@ -102,7 +102,7 @@ export const createBuild = ({ changes, shown, music, notice }: Parts): Build => 
     const built = await renderDraft(
       { picks, round, songPath: song.path, songEnding, requestKey },
       (report) => {
-        state.setState({ status: `${report.stage}… ${Math.floor(report.pct)}%` });
+        state.setState({ status: `${report.stage}… ${Math.round(report.pct)}%` });
         onProgress?.(report);
       },
     );
