@@ -19,6 +19,7 @@ import { movieAndReelProjectChannels } from './projects/movie-and-reel-projects.
 import { projectDiskChannels } from './projects/project-disk-channels.ts';
 import { draftChannels } from './renders/drafts.ts';
 import { musicBedChannels } from './renders/music-bed.ts';
+import { previewChannels } from './renders/previews.ts';
 import { songEndingChannels } from './renders/song-ending-analysis.ts';
 import { duplicateScanChannels } from './scans/duplicate-scan.ts';
 import { soundScanChannels } from './scans/sound-scan.ts';
@@ -50,6 +51,7 @@ export const features: Feature[] = [
   soundScanChannels,
   songEndingChannels,
   draftChannels,
+  previewChannels,
   musicBedChannels,
   pipelineChannels,
   ceremonyRunChannels,

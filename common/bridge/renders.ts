@@ -106,9 +106,8 @@ export interface MusicBedResult {
 
 export const renderChannels = {
   'veloran-build-draft': request<(input: DraftBuildRequest) => DraftBuildResult>(),
-  'build-veloran-timeline-preview': request<
-    (input: TimelinePreviewRequest) => TimelinePreviewResult
-  >({ isComing: true }),
+  'build-veloran-timeline-preview':
+    request<(input: TimelinePreviewRequest) => TimelinePreviewResult>(),
   'build-veloran-music-bed': request<(songs: Song[]) => MusicBedResult>().packing((songs) => ({
     songs,
   })),

@@ -1,0 +1,102 @@
+import { readdir, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import type {
+  TimelinePreviewEntry,
+  TimelinePreviewRequest,
+  TimelinePreviewResult,
+} from '../../common/bridge/renders.ts';
+import { push } from '../application.ts';
+import type { Feature } from '../channels.ts';
+import { runJobs } from '../scans/run-jobs.ts';
+import { createSlots } from '../tools/slots.ts';
+import { speedOf } from './cut-plan.ts';
+import { joinFilms } from './joining.ts';
+import { buildSegment, type PreviewEntry, type PreviewFormat } from './segments.ts';
+import { makeOnce, veloranTimelineHash } from './timeline-cache.ts';
+
+const MOST_ENTRIES = 500;
+const KEPT_TIMELINES = 12;
+const KEPT_SEGMENTS = 1200;
+
+const within = (value: unknown, least: number, most: number, usual: number): number =>
+  Math.min(most, Math.max(least, Number(value) || usual));
+
+/** The encoder takes even sides only. */
+const evenly = (length: number): number => 2 * Math.round(length / 2);
+
+const formatOf = ({ width, height, fps }: TimelinePreviewRequest): PreviewFormat => ({
+  width: evenly(within(width, 320, 1280, 960)),
+  height: evenly(within(height, 180, 720, 540)),
+  fps: Math.round(within(fps, 20, 30, 24)),
+});
+
+const entryOf = (entry: TimelinePreviewEntry, index: number): PreviewEntry => {
+  const duration = within(entry.duration, 0.04, 30, 0);
+  return {
+    key: entry.key ?? String(index),
+    path: typeof entry.path === 'string' ? entry.path : '',
+    sourceStart: Math.max(0, Number(entry.sourceStart) || 0),
+    duration,
+    speed: speedOf(entry.speed),
+    sourceDuration: within(entry.sourceDuration, 0.04, 30, duration),
+  };
+};
+
+const keepNewest = async (folder: string, most: number): Promise<void> => {
+  const names = (await readdir(folder)).filter((name) => name.endsWith('.mp4'));
+  if (names.length <= most) return;
+  const read = async (name: string) => {
+    const file = join(folder, name);
+    return { file, time: (await stat(file)).mtimeMs };
+  };
+  const files = await Promise.all(names.map(read));
+  files.sort((one, other) => other.time - one.time);
+  await Promise.all(files.slice(most).map(({ file }) => rm(file, { force: true })));
+};
+
+export const previewChannels: Feature = ({ folders }) => {
+  const cache = join(folders.userData, 'veloran_timeline_cache');
+  const [segments, timelines] = [join(cache, 'segments'), join(cache, 'timelines')];
+
+  const buildPreview = async (
+    request: TimelinePreviewRequest,
+    report: (progress: { completed: number; total: number }) => void,
+  ): Promise<TimelinePreviewResult> => {
+    const given = Array.isArray(request.entries) ? request.entries : [];
+    if (given.length === 0) return { ok: false, error: 'empty timeline' };
+    const entries = given.slice(0, MOST_ENTRIES).map(entryOf);
+    if (entries.every(({ path }) => !path))
+      return { ok: false, error: 'timeline has no selected shots' };
+
+    const format = formatOf(request);
+    const key = veloranTimelineHash({ entries, options: format, version: 3 });
+    const path = join(timelines, `${key}.mp4`);
+    let completed = 0;
+    const isNew = await makeOnce(path, async (target) => {
+      const build = async (entry: PreviewEntry) => {
+        const segment = await buildSegment(segments, entry, format);
+        report({ completed: ++completed, total: entries.length });
+        return segment;
+      };
+      const jobs = entries.map((entry) => () => build(entry));
+      await joinFilms(await runJobs(createSlots(3), jobs), { target });
+    });
+    if (isNew) {
+      await keepNewest(timelines, KEPT_TIMELINES).catch(() => {});
+      await keepNewest(segments, KEPT_SEGMENTS).catch(() => {});
+    }
+    return { ok: true, path, cached: !isNew };
+  };
+
+  return {
+    'build-veloran-timeline-preview': async ({ page }, request) => {
+      try {
+        return await buildPreview(request, (progress) =>
+          push(page, 'veloran-timeline-preview-progress', progress),
+        );
+      } catch (error) {
+        return { ok: false, error: (error as Error).message };
+      }
+    },
+  };
+};

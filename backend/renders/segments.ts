@@ -1,0 +1,76 @@
+import { join } from 'node:path';
+import type { TimelinePreviewEntry } from '../../common/bridge/renders.ts';
+import { isServeSafePath } from '../media/serve-safe.ts';
+import { speedOf, usedSource } from './cut-plan.ts';
+import { renderShot, X264 } from './render-shot.ts';
+import { blackSource, shotFilters } from './shot-filters.ts';
+import { readVersion, type SourceVersion } from './sources.ts';
+import { makeOnce, veloranTimelineHash } from './timeline-cache.ts';
+
+export interface PreviewFormat {
+  width: number;
+  height: number;
+  fps: number;
+}
+
+export interface PreviewEntry extends Required<TimelinePreviewEntry> {}
+
+/** Small and quick to make, on a Mac by its own encoder. */
+const ENCODER =
+  process.platform === 'darwin'
+    ? [
+        ...['-c:v', 'h264_videotoolbox', '-profile:v', 'main'],
+        ...['-b:v', '1800k', '-maxrate', '2400k', '-bufsize', '3600k'],
+      ]
+    : [...X264, '-preset', 'ultrafast', '-crf', '27'];
+
+const round4 = (seconds: number): number => Number(seconds.toFixed(4));
+
+const segmentKey = (
+  entry: PreviewEntry,
+  source: SourceVersion | null,
+  { width, height, fps }: PreviewFormat,
+): string =>
+  veloranTimelineHash({
+    source: source && {
+      path: source.path,
+      size: source.size,
+      mtimeMs: Math.round(source.mtimeMs),
+      sourceStart: entry.sourceStart,
+    },
+    duration: round4(entry.duration),
+    sourceDuration: round4(entry.sourceDuration),
+    speed: entry.speed,
+    width,
+    height,
+    fps,
+    platform: process.platform,
+    version: 3,
+  });
+
+/** One stretch of the preview, from the cache where it was made before; black without a source. */
+export const buildSegment = async (
+  folder: string,
+  entry: PreviewEntry,
+  format: PreviewFormat,
+): Promise<string> => {
+  const { path, sourceStart, duration, speed } = entry;
+  const { fps } = format;
+  const source = isServeSafePath(path) ? await readVersion(path).catch(() => null) : null;
+  const segment = join(folder, `${segmentKey(entry, source, format)}.mp4`);
+  const shot = { canvas: format, fps, speed: speedOf(speed), sourceSeconds: usedSource(entry) };
+  await makeOnce(segment, (target) =>
+    renderShot({
+      input: source
+        ? { options: ['-ss', String(sourceStart)], file: source.path }
+        : { lavfi: blackSource(format, fps) },
+      filters: source ? shotFilters(shot) : 'null',
+      frames: Math.max(1, Math.round(duration * fps)),
+      fps,
+      // A key frame every second, so that the page can jump anywhere.
+      encoder: [...ENCODER, '-g', String(fps), '-keyint_min', String(fps)],
+      target,
+    }),
+  );
+  return segment;
+};
