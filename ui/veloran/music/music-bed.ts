@@ -1,8 +1,8 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { MusicBed, Song } from '../../../common/films/songs.ts';
+import { createSingleFlight } from '../../../common/single-flight.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { createRuns } from '../../shared/latest-run.ts';
 import type { FilmStore } from '../flow/saving.ts';
 import { musicLength, musicSignature, songFilmEnd } from '../model/song-lengths.ts';
 import type { MusicState } from './music.ts';
@@ -36,17 +36,13 @@ export interface Bed {
 
 /** Mixes the songs into one file, as the film will play them. */
 export const createMusicBed = (film: FilmStore, state: StoreApi<MusicState>): Bed => {
-  const runs = createRuns();
+  /** Who asks for the same songs meanwhile gets the same bed. */
+  const mixes = createSingleFlight<MusicBed | null>();
 
-  const build = async (): Promise<MusicBed | null> => {
-    const known = currentBed(film.getState());
-    if (known) return known;
-    const { songs } = film.getState();
+  const mix = async (songs: Song[], signature: string): Promise<MusicBed | null> => {
     const bridge = desktopBridge();
     if (!bridge || !canMix(songs)) return null;
-    const signature = musicSignature(songs);
-    const still = runs.begin();
-    const isWanted = () => still() && musicSignature(film.getState().songs) === signature;
+    const isWanted = () => musicSignature(film.getState().songs) === signature;
     state.setState({ bed: 'building' });
     try {
       const mixed = await bridge.buildVeloranMusicBed(songs);
@@ -76,11 +72,16 @@ export const createMusicBed = (film: FilmStore, state: StoreApi<MusicState>): Be
     }
   };
 
+  const build = async (): Promise<MusicBed | null> => {
+    const { songs } = film.getState();
+    const signature = musicSignature(songs);
+    return currentBed(film.getState()) ?? mixes.run(signature, () => mix(songs, signature));
+  };
+
   return {
     build,
 
     drop: () => {
-      runs.drop();
       film.setState({ musicBed: null });
       state.setState({ bed: 'idle' });
     },
