@@ -42,8 +42,15 @@ export interface Camera {
   tremble: number;
 }
 
+/** As factors of what the picture has. */
+export interface Grade {
+  light: number;
+  colour: number;
+}
+
 export interface PictureClip {
   picture: string;
+  grade: Grade;
   /** A picture of soft lights that drifts past in front. */
   lights: string;
   move: keyof typeof MOVES;
@@ -85,9 +92,11 @@ export const makePictureClip = async (
   const { fps, width, height, upright, hasSound } = clip.camera;
   const cover = (size: string) => `scale=${size}:force_original_aspect_ratio=increase`;
   const hold = 'loop=-1:1,setpts=N';
+  const tint = `(val-128)*${clip.grade.colour}+128`;
+  const grade = `lutyuv=y='clip(val*${clip.grade.light},0,255)':u='${tint}':v='${tint}'`;
   const drift = (pace: number) => `${0.1 * pace}+${0.08 * pace}*t`;
   const graph = [
-    `[0]${cover(`${width}:${height}`)},crop=${width}:${height},format=yuv420p,${hold}`,
+    `[0]${cover(`${width}:${height}`)},crop=${width}:${height},format=yuv420p,${grade},${hold}`,
     `perspective=sense=source:eval=frame:${followView(clip)}[view]`,
   ].join();
   const lights = `[1]${cover(`${width * 1.3}:${height * 1.3}`)},format=yuva420p,${hold}[lights]`;

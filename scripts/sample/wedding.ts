@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { createSlots } from '../../backend/tools/slots.ts';
 import { drawLights, type Lights } from './lights.ts';
-import { type Camera, type MOVES, makePictureClip } from './picture-clip.ts';
+import { type Camera, type Grade, type MOVES, makePictureClip } from './picture-clip.ts';
 import { makeSong, type SongPlan } from './song.ts';
 
 const PICTURES = fileURLToPath(new URL('pictures', import.meta.url));
@@ -34,33 +34,35 @@ type Shot = [picture: string, camera: CameraName, move: keyof typeof MOVES, seco
 interface Part {
   section: string;
   hour: number;
+  grade: Grade;
   lights: Lights;
   sound: string;
   shots: Shot[];
 }
 
+/** The usual parts of a film, each with as many clips as two short songs ask for, and some more. */
 const DAY: Part[] = [
   {
     section: 'preparation',
     hour: 9,
+    grade: { light: 1.06, colour: 0.8 },
     lights: { count: 60, radius: 14, colours: [[255, 250, 240]], strength: 0.35 },
     sound: '0.01*(random(0)-0.5)',
     shots: [
       ['preparation-01', 'main', 'closer', 7],
-      ['preparation-01', 'slow', 'rise', 5],
-      ['preparation-05', 'main', 'right', 6],
-      ['preparation-05', 'slow', 'detail', 5],
-      ['preparation-04', 'slow', 'closer', 6],
-      ['preparation-03', 'main', 'left', 6],
-      ['preparation-03', 'phone', 'closer', 5],
+      ['preparation-01', 'slow', 'rise', 4.5],
+      ['preparation-07', 'main', 'right', 6],
+      ['preparation-05', 'slow', 'detail', 4.5],
+      ['preparation-05', 'main', 'away', 6],
       ['preparation-02', 'main', 'away', 8],
-      ['preparation-02', 'slow', 'detail', 5],
+      ['preparation-08', 'slow', 'closer', 4.5],
       ['preparation-08', 'phone', 'rise', 6],
     ],
   },
   {
     section: 'ceremony',
     hour: 13,
+    grade: { light: 0.8, colour: 1 },
     lights: {
       ...{ count: 70, radius: 11, strength: 0.8 },
       colours: [
@@ -71,38 +73,51 @@ const DAY: Part[] = [
     sound: '0.006*(random(0)-0.5)+0.02*sin(2*PI*196*t)*(1+sin(2*PI*0.3*t))',
     shots: [
       ['ceremony-01', 'main', 'closer', 9],
-      ['ceremony-01', 'slow', 'detail', 5],
-      ['ceremony-04', 'main', 'rise', 6],
+      ['ceremony-01', 'slow', 'detail', 4.5],
       ['ceremony-02', 'main', 'away', 8],
-      ['ceremony-02', 'phone', 'closer', 6],
-      ['ceremony-02', 'slow', 'detail', 5],
-      ['ceremony-06', 'main', 'right', 7],
-      ['ceremony-06', 'slow', 'closer', 5],
-      ['ceremony-05', 'slow', 'away', 6],
+      ['ceremony-03', 'main', 'right', 7],
+      ['ceremony-03', 'slow', 'closer', 5],
       ['ceremony-05', 'phone', 'rise', 5],
     ],
   },
   {
     section: 'outdoor',
     hour: 17,
+    grade: { light: 1, colour: 1.15 },
     lights: { count: 50, radius: 26, colours: [[255, 232, 170]], strength: 0.3 },
     sound: '0.03*(random(0)-0.5)*(1+0.6*sin(2*PI*0.2*t))',
     shots: [
       ['outdoor-07', 'drone', 'right', 8],
-      ['outdoor-07', 'drone', 'closer', 6],
+      ['outdoor-06', 'drone', 'closer', 7],
       ['outdoor-04', 'main', 'closer', 8],
-      ['outdoor-04', 'slow', 'detail', 5],
+      ['outdoor-04', 'slow', 'detail', 4.5],
       ['outdoor-01', 'main', 'left', 7],
-      ['outdoor-01', 'slow', 'detail', 6],
-      ['outdoor-02', 'slow', 'closer', 5],
+      ['outdoor-01', 'slow', 'detail', 5],
+      ['outdoor-08', 'slow', 'rise', 4.5],
+      ['outdoor-08', 'main', 'right', 6],
+      ['outdoor-02', 'slow', 'closer', 4.5],
       ['outdoor-02', 'phone', 'away', 5],
-      ['outdoor-05', 'drone', 'away', 8],
-      ['outdoor-09', 'main', 'right', 7],
+      ['outdoor-07', 'drone', 'away', 6],
+    ],
+  },
+  {
+    section: 'reception',
+    hour: 19,
+    grade: { light: 0.85, colour: 1 },
+    lights: { count: 40, radius: 24, colours: [[255, 205, 130]], strength: 0.35 },
+    sound: '0.04*(random(0)-0.5)*(1+0.5*sin(2*PI*0.7*t))',
+    shots: [
+      ['reception-02', 'main', 'closer', 7],
+      ['reception-02', 'slow', 'left', 4.5],
+      ['reception-06', 'main', 'rise', 6],
+      ['reception-07', 'main', 'away', 7],
+      ['reception-07', 'slow', 'detail', 4.5],
     ],
   },
   {
     section: 'party',
-    hour: 21,
+    hour: 22,
+    grade: { light: 0.6, colour: 1.1 },
     lights: {
       ...{ count: 45, radius: 30, strength: 0.3 },
       colours: [
@@ -114,15 +129,15 @@ const DAY: Part[] = [
     sound: '0.25*sin(2*PI*55*t)*exp(-9*mod(t,0.5))+0.02*(random(0)-0.5)',
     shots: [
       ['party-02', 'main', 'closer', 8],
-      ['party-02', 'slow', 'detail', 5],
+      ['party-02', 'slow', 'detail', 4.5],
       ['party-07', 'main', 'left', 6],
+      ['party-07', 'slow', 'detail', 4.5],
       ['party-01', 'main', 'right', 7],
       ['party-01', 'phone', 'rise', 5],
-      ['party-04', 'slow', 'away', 6],
-      ['party-05', 'main', 'closer', 6],
-      ['party-05', 'slow', 'left', 5],
-      ['party-03', 'slow', 'away', 6],
+      ['party-04', 'slow', 'away', 5],
+      ['party-04', 'main', 'left', 6],
       ['party-10', 'main', 'closer', 7],
+      ['party-09', 'phone', 'closer', 6],
     ],
   },
 ];
@@ -138,14 +153,14 @@ export interface SampleWedding {
   songs: string[];
 }
 
-const MINUTES_BETWEEN_SHOTS = 6;
+const MINUTES_BETWEEN_SHOTS = 5;
 
 /** Makes a small wedding: 40 clips on the cards of four cameras, and two songs. */
 export const makeWedding = async (folder: string): Promise<SampleWedding> => {
   const scratch = await mkdtemp(join(tmpdir(), 'tovix-sample-'));
   const inTurn = createSlots(Math.max(2, Math.ceil(availableParallelism() * 0.75)));
   const filmed = { main: 0, slow: 0, drone: 0, phone: 0 };
-  const makePart = async ({ section, hour, lights, sound, shots }: Part) => {
+  const makePart = async ({ section, hour, grade, lights, sound, shots }: Part) => {
     const drawing = drawLights(join(scratch, `${section}.pam`), lights);
     return Promise.all(
       shots.map(async ([picture, cameraName, move, seconds], index) => {
@@ -155,7 +170,7 @@ export const makeWedding = async (folder: string): Promise<SampleWedding> => {
         const card = join(folder, 'Footage', camera.card);
         await mkdir(card, { recursive: true });
         const clip = {
-          ...{ move, seconds, camera, sound, lights: await drawing },
+          ...{ move, seconds, camera, sound, grade, lights: await drawing },
           picture: join(PICTURES, `${picture}.jpg`),
           filmedAt: new Date(Date.UTC(2026, 5, 20, hour, index * MINUTES_BETWEEN_SHOTS)),
         };

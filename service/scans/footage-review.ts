@@ -52,12 +52,12 @@ type Mood = { light: number; green: number; warmth: number };
 
 /** What the parts of a wedding day usually look like: a first guess that people correct. */
 const MOODS: Record<string, Mood> = {
-  preparation: { light: 0.6, green: 0, warmth: 0.04 },
-  outdoor: { light: 0.55, green: 0.08, warmth: -0.05 },
-  couple: { light: 0.45, green: 0.05, warmth: 0.05 },
-  ceremony: { light: 0.4, green: 0, warmth: 0.1 },
-  reception: { light: 0.3, green: -0.02, warmth: 0.15 },
-  party: { light: 0.15, green: -0.05, warmth: 0 },
+  preparation: { light: 0.75, green: 0, warmth: 0.07 },
+  outdoor: { light: 0.65, green: 0.07, warmth: 0.2 },
+  couple: { light: 0.5, green: 0.05, warmth: 0.25 },
+  ceremony: { light: 0.55, green: 0, warmth: 0.15 },
+  reception: { light: 0.4, green: -0.02, warmth: 0.18 },
+  party: { light: 0.25, green: -0.08, warmth: 0 },
 };
 
 const moodOf = (stills: Still[]): Mood => {
