@@ -1,5 +1,8 @@
+import { formatMinutesSeconds } from '../../../shared/format.ts';
 import { useEditor, useGiven, useView } from './context.ts';
 import { CUT_HANDLES, type CutHandle, dragCut, pressCutKey, resetFade } from './cut-handles.ts';
+
+const HANDLE_PIXELS = 12;
 
 interface HandleProps {
   name: CutHandle;
@@ -11,18 +14,29 @@ const Handle = ({ name, label, title }: HandleProps) => {
   const editor = useEditor();
   const span = useView((view) => view.timeline().span);
   const cut = useView((view) => view.cut());
+  const secondsPerPixel = useView((view) => view.secondsPerPixel());
   const disabled = useGiven((given) => given.disabled);
   if (!cut) return null;
   const isFade = name === 'in' || name === 'out';
+  const apart = (CUT_HANDLES.out.timeOf(cut) - CUT_HANDLES.in.timeOf(cut)) / secondsPerPixel;
+  const time = CUT_HANDLES[name].timeOf(cut);
+  const [least, most] = CUT_HANDLES[name].boundsIn(cut, span);
   return (
-    <button
-      type="button"
+    <div
+      role="slider"
       className="sections-handle"
       data-handle={name}
+      // Where the fades meet, both can still be grabbed.
+      data-below={name === 'out' && apart < HANDLE_PIXELS}
+      tabIndex={disabled ? undefined : 0}
       aria-label={label}
+      aria-disabled={disabled}
+      aria-valuemin={least}
+      aria-valuemax={most}
+      aria-valuenow={time}
+      aria-valuetext={formatMinutesSeconds(time)}
       title={title}
-      disabled={disabled}
-      style={{ left: `${(CUT_HANDLES[name].timeOf(cut) / span) * 100}%` }}
+      style={{ left: `${(time / span) * 100}%` }}
       onPointerDown={(press) => dragCut(editor, press, name)}
       onKeyDown={(press) => pressCutKey(editor, press, name)}
       onDoubleClick={isFade ? () => resetFade(editor, name) : undefined}

@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import type { CSSProperties, KeyboardEvent, PointerEvent } from 'react';
+import type { CSSProperties, KeyboardEvent } from 'react';
 import type { Section } from '../../../../common/films/sections.ts';
 import { IconButton } from '../../../kit/controls.tsx';
 import { softenColor } from '../../../kit/soften-color.ts';
@@ -18,19 +18,18 @@ interface SegmentProps {
   start: number;
   end: number;
   dragged: boolean;
+  /** The rail's corners are round. */
+  isFirst: boolean;
+  isLast: boolean;
 }
 
-const Segment = ({ index, section, start, end, dragged }: SegmentProps) => {
+const Segment = ({ index, section, start, end, ...place }: SegmentProps) => {
   const editor = useEditor();
   const stretch = useStretch();
   const disabled = useGiven((given) => given.disabled === true);
   const isOnly = useGiven(({ sections }) => sections.length < 2);
   const { id, label = id, color } = section;
 
-  const press = (event: PointerEvent<HTMLElement>) => {
-    if (event.button === 0) event.currentTarget.focus();
-    dragSection(editor, event, index);
-  };
   const pressKey = (event: KeyboardEvent<HTMLElement>) => {
     if (event.key === 'Escape') editor.endDrag();
     const steps: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1 };
@@ -49,7 +48,9 @@ const Segment = ({ index, section, start, end, dragged }: SegmentProps) => {
     <div
       role="group"
       className="sections-segment"
-      data-dragged={dragged}
+      data-dragged={place.dragged}
+      data-first={place.isFirst}
+      data-last={place.isLast}
       tabIndex={disabled ? undefined : 0}
       aria-label={`${label}. Drag to reorder, or Alt and arrow keys.`}
       title={`${label} · Drag to reorder`}
@@ -59,7 +60,7 @@ const Segment = ({ index, section, start, end, dragged }: SegmentProps) => {
           ...stretch(start, end),
         } as CSSProperties
       }
-      onPointerDown={press}
+      onPointerDown={(press) => dragSection(editor, press, index)}
       onKeyDown={pressKey}
     >
       <b>{label}</b>
@@ -84,17 +85,13 @@ const Divider = ({ index, time }: { index: number; time: number }) => {
   const editor = useEditor();
   const stretch = useStretch();
   const disabled = useGiven((given) => given.disabled === true);
-  const press = (event: PointerEvent<HTMLElement>) => {
-    if (!disabled) editor.focus();
-    dragBoundary(editor, event, index);
-  };
   return (
     <div
       className="sections-divider"
       aria-disabled={disabled}
       title="Drag — snaps to transitions"
       style={{ left: stretch(time, time).left }}
-      onPointerDown={press}
+      onPointerDown={(press) => dragBoundary(editor, press, index)}
     />
   );
 };
@@ -102,7 +99,8 @@ const Divider = ({ index, time }: { index: number; time: number }) => {
 /** The sections in a row, each as long as its part of the song. */
 export const Rail = () => {
   const sections = useGiven((given) => given.sections);
-  const shown = new Map(useSections().map((section) => [section.id, section]));
+  const preview = useSections();
+  const shown = new Map(preview.map((section) => [section.id, section]));
   const drag = useDrag();
   const moved = drag?.kind === 'order' ? drag : null;
 
@@ -123,6 +121,8 @@ export const Rail = () => {
             start={from}
             end={from + length}
             dragged={isMoved}
+            isFirst={section === preview[0]}
+            isLast={section === preview.at(-1)}
           />
         );
       })}

@@ -99,8 +99,6 @@ export const Wave = () => {
     const { left, width } = press.currentTarget.getBoundingClientRect();
     let { clientX } = press;
     const seek = () => player.seek(timeAt(view.timeline(), (clientX - left) / width));
-    press.preventDefault();
-    editor.focus();
     seek();
     editor.drag(press, {
       move: (event) => {
