@@ -1,10 +1,10 @@
 import type { Song } from '../../../common/films/songs.ts';
-import { songUsedLength } from './song-lengths.ts';
+import { MUSIC_TIMELINE_MAX_SECONDS, songFilmEnd, songUsedLength } from './song-lengths.ts';
 
-/** What choosing, removing and learning about songs does to their list. */
+/** What choosing, removing, swapping and learning about songs does to their list. */
 
 const MOST_SONGS = 2;
-/** Two songs overlap for this long, or for half of the first one. */
+/** Two songs overlap for this long, or for half of a shorter one. */
 const USUAL_JOIN = 2;
 
 const songName = (path: string): string =>
@@ -14,15 +14,14 @@ const songName = (path: string): string =>
 export const withSongAt = (songs: Song[], index: number, path: string): Song[] => {
   if (index < 0 || index >= MOST_SONGS) return songs;
   const first = index === 1 ? songs[0] : undefined;
-  const length = first ? songUsedLength(first) : 0;
-  const join = Math.min(USUAL_JOIN, length / 2);
+  const join = first ? Math.min(USUAL_JOIN, songUsedLength(first) / 2) : 0;
   const song: Song = {
     path,
     name: songName(path),
     duration: 0,
     trimStart: 0,
     trimEnd: 0,
-    startTime: Math.max(0, length - join),
+    startTime: first ? songFilmEnd(first) - join : 0,
     fadeIn: join,
     fadeOut: 0,
     volume: 1,
@@ -38,19 +37,50 @@ export const withoutSong = (songs: Song[], index: number): Song[] =>
     .toSpliced(index, 1)
     .map((song, at) => ({ ...song, fadeOut: 0, ...(at === 0 && { startTime: 0, fadeIn: 0 }) }));
 
-/** A song's length is known only once it was opened. */
+/** A song's length is known only once it was opened; what the film has no room for is cut off. */
 export const withDuration = (songs: Song[], path: string, duration: number): Song[] => {
   const isNews = (song: Song) =>
     song.path === path && duration > 0 && Math.abs(song.duration - duration) >= 0.05;
   if (!songs.some(isNews)) return songs;
-  return songs.map((song) =>
-    isNews(song)
-      ? {
-          ...song,
-          duration,
-          trimEnd: song.trimEnd > 0 ? Math.min(duration, song.trimEnd) : duration,
-          volume: song.volume ?? 1,
-        }
-      : song,
+  return songs.map((song) => {
+    if (!isNews(song)) return song;
+    const room = song.trimStart + MUSIC_TIMELINE_MAX_SECONDS - song.startTime;
+    const trimEnd = Math.min(duration, room, song.trimEnd > 0 ? song.trimEnd : duration);
+    return { ...song, duration, trimEnd, volume: song.volume ?? 1 };
+  });
+};
+
+/** For how long both songs sound. */
+export const songsOverlap = ([first, second]: Song[]): number =>
+  first && second
+    ? Math.max(
+        0,
+        Math.min(songFilmEnd(first), songFilmEnd(second)) -
+          Math.max(first.startTime, second.startTime),
+      )
+    : 0;
+
+export const longestJoin = (songs: Song[]): number => Math.min(...songs.map(songUsedLength));
+
+/** Lays the second song so that both sound for that long, the one fading into the other. */
+export const withJoin = (songs: Song[], seconds: number): Song[] => {
+  const [first, second] = songs;
+  if (!first || !second) return songs;
+  const end = songFilmEnd(first);
+  // Both songs together may be longer than a film can be.
+  const least = end + songUsedLength(second) - MUSIC_TIMELINE_MAX_SECONDS;
+  const join = Math.min(longestJoin(songs), Math.max(0, least, seconds));
+  return [
+    { ...first, fadeOut: join },
+    { ...second, startTime: Math.max(0, end - join), fadeIn: join },
+  ];
+};
+
+export const withSongsSwapped = (songs: Song[]): Song[] => {
+  const [first, second] = songs;
+  if (!first || !second) return songs;
+  return withJoin(
+    [{ ...second, startTime: 0 }, first],
+    Math.min(USUAL_JOIN, longestJoin(songs) / 2),
   );
 };
