@@ -19,6 +19,22 @@ export const clearCanvas = (canvas: HTMLCanvasElement): CanvasArea | null => {
   return { pen, width, height };
 };
 
+/** How dense a wave is, from its top to its bottom: loud parts keep their shape. */
+const SHADES = [
+  [0, 62],
+  [0.34, 84],
+  [0.5, 100],
+  [0.66, 84],
+  [1, 62],
+] as const;
+
+export const waveShade = ({ pen, height }: CanvasArea, color: string): CanvasGradient => {
+  const shade = pen.createLinearGradient(0, 0, 0, height);
+  for (const [place, share] of SHADES)
+    shade.addColorStop(place, `color-mix(in srgb, ${color} ${share}%, transparent)`);
+  return shade;
+};
+
 export interface WaveStretch {
   /** The points shown, from one up to but without another. */
   from: number;

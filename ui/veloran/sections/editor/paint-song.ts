@@ -1,5 +1,5 @@
 import type { Song } from '../../../../common/films/songs.ts';
-import { type CanvasArea, clearCanvas, waveShape } from '../../../kit/wave.ts';
+import { type CanvasArea, clearCanvas, waveShade, waveShape } from '../../../kit/wave.ts';
 import { formatMinutesSeconds } from '../../../shared/format.ts';
 import { usedPoints } from '../../model/song-energy.ts';
 import type { Transition } from '../../model/transitions.ts';
@@ -20,22 +20,11 @@ export interface SongPicture {
 
 const RULER = 16;
 
-/** Denser towards the middle, so that loud parts keep their shape. */
-const SHADES = [
-  [0, 62],
-  [0.34, 84],
-  [0.5, 100],
-  [0.66, 84],
-  [1, 62],
-] as const;
-
-const paintWave = ({ pen, width, height }: CanvasArea, picture: SongPicture, color: string) => {
+const paintWave = (area: CanvasArea, picture: SongPicture, color: string) => {
+  const { pen, width, height } = area;
   const { song, waveform } = picture;
   const middle = height / 2;
-  const shade = pen.createLinearGradient(0, 0, 0, height);
-  for (const [place, share] of SHADES)
-    shade.addColorStop(place, `color-mix(in srgb, ${color} ${share}%, transparent)`);
-  pen.fillStyle = shade;
+  pen.fillStyle = waveShade(area, color);
   const { pairs, levels } = waveform ?? {};
   if (song && pairs) {
     const used = usedPoints(song, pairs.length / 2);
