@@ -1,6 +1,7 @@
 import './veloran-flow.css';
 import { type ComponentType, useEffect, useState } from 'react';
 import { useStore } from 'zustand';
+import { useDottedBackdrop } from '../../kit/dotted-backdrop.ts';
 import { StepRail } from '../../kit/step-rail.tsx';
 import { FootagePage } from '../footage/footage-page.tsx';
 import { TagPage } from '../gates/tag-page.tsx';
@@ -64,10 +65,11 @@ interface Props {
 /** The five steps from songs and footage to a film on its board. */
 export const VeloranFlow = ({ create, visible = true }: Props) => {
   const [flow] = useState(create);
+  const root = useDottedBackdrop<HTMLDivElement>();
   useEffect(() => flow.open(), [flow]);
   return (
     <FlowContext value={flow}>
-      <div className="vel-root">
+      <div ref={root} className="vel-root">
         <Rail visible={visible} />
         <Stage visible={visible} />
       </div>

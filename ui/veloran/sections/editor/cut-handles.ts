@@ -73,9 +73,8 @@ export const dragCut = (editor: Editor, press: Press, name: CutHandle): void => 
   let x = press.clientX;
   let cut = start;
 
-  press.preventDefault();
+  // The song below would take the press for itself.
   press.stopPropagation();
-  (press.currentTarget as HTMLElement).focus();
   player.pause();
   editor.drag(press, {
     move: ({ clientX, shiftKey }) => {

@@ -1,5 +1,5 @@
 import { followPointer, type PointerDrag } from '../../../kit/follow-pointer.ts';
-import type { SongFile } from '../../music/song-peaks.ts';
+import { isSameFile } from '../../model/song-list.ts';
 import { createEdits, type Edits } from './edits.ts';
 import type { SectionsEditorProps } from './given.ts';
 import { listenToKeys } from './keys.ts';
@@ -31,9 +31,6 @@ export interface Editor {
 }
 
 const RETRY_MS = 5000;
-
-const isSameFile = (one: SongFile | undefined, other: SongFile | undefined): boolean =>
-  one?.path === other?.path && one?.selectionRevision === other?.selectionRevision;
 
 export const createEditor = (given: SectionsEditorProps): Editor => {
   const view = createEditorView(given);

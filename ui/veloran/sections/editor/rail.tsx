@@ -142,10 +142,11 @@ export const BoundaryPreview = () => {
   const timeline = useView((view) => view.timeline());
   if (drag?.kind !== 'boundary') return null;
   const left = (time: number) => ({ left: `${placeOf(timeline, time) * 100}%` });
+  const isAtGrip = drag.sections.some(({ end }) => end === drag.time);
   return (
     <>
       <i className="sections-was" style={left(drag.was)} />
-      <div className="sections-preview" style={left(drag.time)}>
+      <div className="sections-preview" data-at-grip={isAtGrip} style={left(drag.time)}>
         <output>{formatMinutesSeconds(drag.time)}</output>
       </div>
     </>
