@@ -1,16 +1,25 @@
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { DraftBuildRequest } from '../../common/bridge/renders.ts';
+import { applyColorPixels, normalizeColor } from '../../common/picture/color-grade.ts';
+import type { DraftProgress } from '../../common/progress/film-progress.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
-import { makeMedia, tone } from '../../tests/support/media.ts';
+import { makeMedia, tone, video } from '../../tests/support/media.ts';
+import { withScriptedFFmpeg } from '../../tests/support/scripted-ffmpeg.ts';
+import { childProcesses, killAllChildren } from '../tools/children.ts';
 import { probeMedia } from '../tools/probe-media.ts';
+import { runFFmpeg } from '../tools/run-ffmpeg.ts';
+import { silenceEvents } from '../tools/silence-log.ts';
 import { draftChannels } from './drafts.ts';
 
 const app = testApplication();
 afterAll(app.remove);
 const folder = app.folders.application;
+
+/** What black looks like among the clips' colours. */
+const BLACK = 63;
 
 let song: string;
 /** Clips of the same colours, by their frame rate. */
@@ -43,6 +52,15 @@ const lengthOf = async (film: string) => {
   return { frames, seconds: Number(format.duration) };
 };
 
+/** How often FFmpeg was started meanwhile. */
+const countRuns = (act: () => Promise<unknown>): Promise<number> => {
+  const log = join(folder, 'runs');
+  writeFileSync(log, '');
+  return withScriptedFFmpeg(folder, `echo >> '${log}'; exec "$FFMPEG" "$@"`, act).then(
+    () => readFileSync(log, 'utf8').length,
+  );
+};
+
 test('every cut lies on its frame, whatever its camera', async () => {
   const cuts = [
     { file: clips[25][0], start: 0.33, dur: 0.52 },
@@ -63,5 +81,147 @@ test('every cut lies on its frame, whatever its camera', async () => {
   ]);
   const { frames, seconds } = await lengthOf(path);
   expect(frames).toBe(132);
-  expect(seconds).toBeCloseTo(5.28, 1);
+  expect(Math.abs(seconds - 5.28)).toBeLessThan(0.04);
 }, 60_000);
+
+test('a decoder sees one film, not a new one at each cut', async () => {
+  const signed = ['-colorspace', 'smpte170m', '-color_range', 'pc', '-x264-params', 'chromaloc=2'];
+  const upright = await makeMedia(folder, 'phone.mp4', ...video(1, '180x320'), ...signed);
+  const files = [clips[25][0], upright, clips[30][1]];
+  const { path } = await build({ cuts: files.map((file) => ({ file, start: 0, dur: 0.4 })) });
+  const output = ['-map', '0:v', '-c', 'copy', '-bsf:v', 'trace_headers', '-f', 'null', '-'];
+  const run = { inputs: [{ file: path }], output, verbose: true, keptErrors: 1e8 };
+  const { log } = await runFFmpeg(run);
+  const unitTypes = [...log.matchAll(/nal_unit_type .* = (\d+)/g)].map(([, type]) => type);
+  expect(unitTypes.filter((type) => type === '5')).toHaveLength(3);
+  expect(unitTypes.filter((type) => type === '7')).toHaveLength(1);
+}, 60_000);
+
+test('equal cuts are rendered once, and after a change only the shot that is new', async () => {
+  const cutOf = (clip: 0 | 1 | 2, sectionId: string) => ({
+    ...{ file: clips[25][clip], sectionId },
+    ...{ start: 0.2, dur: 0.44 },
+  });
+  const cuts = [cutOf(0, 'a'), cutOf(0, 'a'), cutOf(1, 'b')];
+  const caller = testCaller();
+  // Two cuts, the sound, the film.
+  expect(await countRuns(() => build({ cuts, progressId: 'p' }, caller))).toBe(4);
+
+  const events = caller.pushed.map(([, event]) => event as DraftProgress);
+  const whole = events.filter(({ scope }) => scope === 'highlights');
+  expect(whole[0]).toMatchObject({ fraction: 0, stage: 'Preparing the film' });
+  expect(whole.at(-1)).toMatchObject({ fraction: 1, done: 3, total: 3 });
+  const fractions = whole.map(({ fraction }) => fraction);
+  expect(fractions).toEqual(fractions.toSorted((a, b) => a - b));
+
+  const changed = { cuts: cuts.with(2, cutOf(2, 'b')) };
+  const rebuild = async () =>
+    expect(await build(changed)).toMatchObject({ sectionsBuilt: 1, sectionsReused: 1 });
+  expect(await countRuns(rebuild)).toBe(2);
+}, 60_000);
+
+test('the film ends on its song, black where that pauses, with live sound over it', async () => {
+  const cuts = clips[25].map((file) => ({ file, start: 0, dur: 1 }));
+  const songEnding = {
+    ...{ schema: 1, fps: 25, video_end: 3, audio_end: 3.5, output_end: 4 },
+    join_blackouts: [{ start: 0.92, end: 1.2 }],
+  };
+  const applause = await makeMedia(folder, 'applause.mp4', ...tone(2), ...video(2));
+  const sound = { inSec: 0, outSec: 0.2, tlStartSec: 3.7 };
+  const liveAudio = [
+    { ...sound, path: applause },
+    { ...sound, path: '/gone.mp4' },
+    { ...sound, path: clips[25][0] },
+  ];
+  const { path, songEndPlan } = await build({ cuts, songEnding, liveAudio });
+  expect(songEndPlan).toMatchObject({ videoEnd: 3, audioEnd: 3.5, outputEnd: 4 });
+  expect(await readColourShots(path)).toEqual([
+    { clip: 0, from: 0, to: 23 },
+    { clip: BLACK, from: 23, to: 30 },
+    { clip: 1, from: 30, to: 50 },
+    { clip: 2, from: 50, to: 75 },
+    { clip: BLACK, from: 75, to: 100 },
+  ]);
+  expect(Math.abs((await lengthOf(path)).seconds - 4)).toBeLessThan(0.04);
+
+  const output = ['-af', 'silencedetect=noise=-50dB:d=0.05', '-f', 'null', '-'];
+  const { log } = await runFFmpeg({ inputs: [{ file: path }], output, verbose: true });
+  const silences = silenceEvents(log).map(({ time }) => Math.round(time * 20) / 20);
+  expect(silences.slice(0, 3)).toEqual([3.5, 3.7, 3.9]);
+}, 60_000);
+
+test('a graded shot has the colours that the board shows, whatever the folder is called', async () => {
+  const { userData } = app.folders;
+  app.folders.userData = join(folder, "O'Brien: films");
+  const color = { ...normalizeColor(), temperature: 40, saturation: 140, exposure: 0.4 };
+  const source = [200, 90, 60, 255];
+  const hex = Buffer.from(source.slice(0, 3)).toString('hex');
+  const colour = ['-f', 'lavfi', '-i', `color=0x${hex}:s=320x180:d=1,format=gbrp`];
+  const hd = ['-vf', 'scale=out_color_matrix=bt709', '-pix_fmt', 'yuv420p', '-crf', '1'];
+  const file = await makeMedia(folder, 'plain.mp4', ...colour, ...hd, '-colorspace', 'bt709');
+  const { path } = await build({ cuts: [{ file, start: 0, dur: 0.2, color }] });
+  app.folders.userData = userData;
+
+  const output = [
+    '-frames:v',
+    '1',
+    '-vf',
+    'crop=16:16',
+    '-f',
+    'rawvideo',
+    '-pix_fmt',
+    'rgb24',
+    '-',
+  ];
+  const { output: pixel } = await runFFmpeg({ inputs: [{ file: path }], output });
+  const shown = applyColorPixels(new Uint8ClampedArray(source), color);
+  for (const channel of [0, 1, 2])
+    expect(Math.abs((pixel[channel] ?? 0) - (shown[channel] ?? 0))).toBeLessThan(4);
+}, 60_000);
+
+test('a killed render leaves nothing half, and the next one goes on', async () => {
+  const cuts = clips[50].map((file) => ({ file, start: 0.04, dur: 2 }));
+  const caches = join(app.folders.userData, 'veloran-draft-cache');
+  const halted = withScriptedFFmpeg(folder, 'sleep 60', () => build({ cuts, round: 7 }));
+  const failed = expect(halted).rejects.toThrow('ffmpeg failed');
+  await expect.poll(() => childProcesses.size).toBeGreaterThan(2);
+  killAllChildren();
+  await failed;
+  expect(readdirSync(caches, { recursive: true }).join()).not.toContain('.part');
+  expect((await lengthOf((await build({ cuts, round: 7 })).path)).frames).toBe(150);
+}, 60_000);
+
+test('the same request under the same key finds its film until a source changes', async () => {
+  const file = await makeMedia(folder, 'changing.mp4', ...video(1));
+  const request = { cuts: [{ file, start: 0, dur: 0.4 }], requestKey: 'initial-round:job_1' };
+  const first = await build(request);
+  expect(await build(request)).toMatchObject({ path: first.path, cached: true });
+  await makeMedia(folder, 'changing.mp4', ...video(2));
+  expect((await build(request)).path).not.toBe(first.path);
+}, 60_000);
+
+test.each<[string, () => Partial<DraftBuildRequest>]>([
+  ['No source media', () => ({})],
+  [
+    'Source media is unavailable. Reconnect the original drive.',
+    () => ({ cuts: [{ file: '/gone.mp4', start: 0, dur: 1 }] }),
+  ],
+  ['Source video is unavailable.', () => ({ cuts: [{ file: song, start: 0, dur: 1 }] })],
+  [
+    'The film cuts do not match the planned ending. Rebuild the song map.',
+    () => ({
+      cuts: [{ file: clips[25][0], start: 0, dur: 1 }],
+      songEnding: { schema: 1, fps: 25, video_end: 2, audio_end: 2, output_end: 2 },
+    }),
+  ],
+  [
+    'The rendered film did not match its planned duration.',
+    () => ({ cuts: Array(11).fill({ file: clips[25][0], start: 0, dur: 3 }) }),
+  ],
+])(
+  '%s',
+  async (message, request) => {
+    await expect(build(request())).rejects.toThrow(message);
+  },
+  60_000,
+);

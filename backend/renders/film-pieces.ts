@@ -23,17 +23,23 @@ export const renderPieces = async (
   onProgress: (file: string, fraction: number) => void,
 ): Promise<Set<string>> => {
   const made = new Set<string>();
-  const failures: unknown[] = [];
-  const make = async ({ file, render }: FilmPiece) => {
+  let failure: { reason: unknown } | null = null;
+  const make = async ({ file, render }: FilmPiece): Promise<void> => {
     const inTurn = (work: string, report: ReportFraction) =>
       inSlot(async () => {
-        if (failures.length > 0) throw failures[0];
-        await render(work, report);
+        if (failure) throw failure.reason;
+        try {
+          await render(work, report);
+        } catch (reason) {
+          // Noted before the slot is free for the next.
+          failure ??= { reason };
+          throw reason;
+        }
       });
     if (await makeOnce(file, inTurn, (fraction) => onProgress(file, fraction))) made.add(file);
     onProgress(file, 1);
   };
-  await Promise.all(pieces.map((piece) => make(piece).catch((error) => failures.push(error))));
-  if (failures.length > 0) throw failures[0];
+  const results = await Promise.allSettled(pieces.map(make));
+  for (const result of results) if (result.status === 'rejected') throw result.reason;
   return made;
 };
