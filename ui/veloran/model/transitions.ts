@@ -48,7 +48,9 @@ export const energyTransitions = (energy: number[], length: number): Transition[
     if (time < QUIET_ENDS || time > length - QUIET_ENDS) continue;
     if (previous && time - previous.time < length / 18) continue;
     const level = smooth(index);
-    if (level <= 0.82 * smooth(index - reach) && level <= 0.92 * smooth(index + reach))
+    const before = smooth(index - reach);
+    // Silence that goes on is no turn.
+    if (before > 0 && level <= 0.82 * before && level <= 0.92 * smooth(index + reach))
       found.push({ time, label: 'Transition' });
     if (found.length === MOST) break;
   }
