@@ -3,12 +3,21 @@ import { MUSIC_TIMELINE_MAX_SECONDS, songFilmEnd, songUsedLength } from './song-
 
 /** What choosing, removing, swapping and learning about songs does to their list. */
 
-const MOST_SONGS = 2;
+export const MOST_SONGS = 2;
 /** Two songs overlap for this long, or for half of a shorter one. */
 const USUAL_JOIN = 2;
 
 const songName = (path: string): string =>
   (path.split(/[/\\]/).at(-1) ?? '').replace(/\.[^.]+$/, '');
+
+type ChosenFile = Pick<Song, 'path' | 'selectionRevision'>;
+
+/** A file that was chosen again may hold something else. */
+export const isSameFile = (one: ChosenFile | undefined, other: ChosenFile | undefined): boolean =>
+  one?.path === other?.path && (one?.selectionRevision ?? 0) === (other?.selectionRevision ?? 0);
+
+export const haveSameFiles = (songs: ChosenFile[], others: ChosenFile[]): boolean =>
+  songs.length === others.length && songs.every((song, index) => isSameFile(song, others[index]));
 
 /** Puts a file at a place: as the first or the second song, in place of what was there. */
 export const withSongAt = (songs: Song[], index: number, path: string): Song[] => {

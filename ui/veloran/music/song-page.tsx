@@ -1,57 +1,51 @@
-import { useEffect } from 'react';
-import { desktopBridge } from '../../bridge.ts';
-import { Button } from '../../kit/controls.tsx';
-import { PageHead } from '../../kit/page-head.tsx';
-import { formatMinutesSeconds } from '../../shared/format.ts';
-import { useFilm, useFlow } from '../flow/context.ts';
-import { withDuration, withoutSong, withSongAt } from '../model/song-list.ts';
+import { useEffect, useState } from 'react';
+import { droppedFilePath } from '../../media/dropped-files.ts';
+import { useFlow } from '../flow/context.ts';
+import { MOST_SONGS } from '../model/song-list.ts';
+import { createSongDesk, DeskContext, type SongDesk } from './song-desk.ts';
+import { MusicTimeline } from './timeline/music-timeline.tsx';
 
-export const SongPage = () => {
-  const { film, music, steps } = useFlow();
-  const songs = useFilm((state) => state.songs);
+const SONG_FILE = /\.(mp3|wav|m4a|aac|flac|ogg)$/i;
 
-  useEffect(() => {
-    const unknown = songs.filter(({ duration }) => !duration).map(({ path }) => path);
-    if (unknown.length === 0) return;
-    desktopBridge()
-      ?.probeDurations(unknown)
-      .then(({ durationsByPath }) => {
-        for (const [path, duration] of Object.entries(durationsByPath))
-          music.changeSongs(withDuration(film.getState().songs, path, duration));
-      })
-      .catch(() => {});
-  }, [songs, film, music]);
+/** Songs may be dropped anywhere in the window. */
+const listenToDrops = (desk: SongDesk, countSongs: () => number): (() => void) => {
+  const hasRoom = () => countSongs() < MOST_SONGS;
 
-  const add = async () => {
-    const path = await desktopBridge()?.selectFile();
-    const current = film.getState().songs;
-    if (path) music.changeSongs(withSongAt(current, current.length, path), { resetAnalysis: true });
+  const over = (event: DragEvent) => {
+    if (!event.dataTransfer?.types.includes('Files') || !hasRoom()) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = 'copy';
+  };
+  const drop = (event: DragEvent) => {
+    const paths = Array.from(event.dataTransfer?.files ?? [], (file) => droppedFilePath(file));
+    const song = paths.find((path) => SONG_FILE.test(path));
+    if (!song || !hasRoom()) return;
+    event.preventDefault();
+    desk.put(countSongs(), song);
   };
 
+  window.addEventListener('dragover', over);
+  window.addEventListener('drop', drop);
+  return () => {
+    window.removeEventListener('dragover', over);
+    window.removeEventListener('drop', drop);
+  };
+};
+
+/** The first step: one or two songs, as the film will play them. */
+export const SongPage = ({ visible }: { visible: boolean }) => {
+  const flow = useFlow();
+  const [desk] = useState(() => createSongDesk(flow));
+
+  useEffect(() => desk.open(), [desk]);
+  useEffect(() => {
+    if (visible) return listenToDrops(desk, () => flow.film.getState().songs.length);
+    desk.player.pause();
+  }, [desk, flow, visible]);
+
   return (
-    <div className="vel-page">
-      <PageHead title="Choose your music" line="One or two songs carry the film.">
-        <Button
-          kind="primary"
-          size="large"
-          disabled={songs.length === 0 || songs.some(({ duration }) => !duration)}
-          onClick={steps.next}
-        >
-          Continue
-        </Button>
-      </PageHead>
-      {songs.map((song, index) => (
-        <p key={song.path}>
-          {song.name} · {formatMinutesSeconds(song.duration)}{' '}
-          <Button
-            size="small"
-            onClick={() => music.changeSongs(withoutSong(songs, index), { resetAnalysis: true })}
-          >
-            Remove
-          </Button>
-        </p>
-      ))}
-      {songs.length < 2 && <Button onClick={add}>Add a song</Button>}
-    </div>
+    <DeskContext value={desk}>
+      <MusicTimeline />
+    </DeskContext>
   );
 };

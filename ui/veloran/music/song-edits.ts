@@ -1,0 +1,88 @@
+import type { FlowState } from '../../../common/films/flow.ts';
+import type { Song } from '../../../common/films/songs.ts';
+import { deepEqual } from '../../shared/deep-equal.ts';
+import { createUndoHistory } from '../../shared/undo-history.ts';
+import type { FilmStore } from '../flow/saving.ts';
+import { isSameFile } from '../model/song-list.ts';
+import type { CutMap } from '../sections/cut-map.ts';
+import type { Music } from './music.ts';
+
+interface Options {
+  /** The same file is to be read and analysed anew. */
+  resetAnalysis?: boolean;
+  /** Changes with the same one are taken back together. */
+  gesture?: object | null;
+}
+
+/** What the user does to the songs, and takes back. */
+export interface SongEdits {
+  change(edit: (songs: Song[]) => Song[], options?: Options): void;
+  undo(): void;
+  redo(): void;
+  follow(): () => void;
+}
+
+/** A shorter film loses sections: they come back with its songs. */
+type Step = Pick<FlowState, 'songs' | 'sections'>;
+
+/** What became known of a song, as its length, also holds in the steps before it was known. */
+const learnt = (song: Song, before: Song[], now: Song[]): Song => {
+  const index = now.findIndex((other) => isSameFile(song, other));
+  const [was, is] = [before[index], now[index]];
+  if (!was || !is || !isSameFile(song, was)) return song;
+  const news = Object.entries(is).filter(([name, value]) => {
+    const member = name as keyof Song;
+    return value !== was[member] && song[member] === was[member];
+  });
+  return { ...song, ...Object.fromEntries(news) };
+};
+
+export const createSongEdits = (
+  film: FilmStore,
+  music: Pick<Music, 'changeSongs'>,
+  cutMap: Pick<CutMap, 'changeSections'>,
+): SongEdits => {
+  const history = createUndoHistory<Step>();
+  let lastGesture: object | null = null;
+  let isOwn = false;
+
+  const current = (): Step => {
+    const { songs, sections } = film.getState();
+    return { songs, sections };
+  };
+
+  const apply = (songs: Song[], options?: Pick<Options, 'resetAnalysis'>): void => {
+    isOwn = true;
+    music.changeSongs(songs, options);
+    isOwn = false;
+  };
+
+  const travel = (way: 'undo' | 'redo'): void => {
+    lastGesture = null;
+    const step = history[way](current());
+    if (!step) return;
+    apply(step.songs);
+    if (!deepEqual(film.getState().sections, step.sections)) cutMap.changeSections(step.sections);
+  };
+
+  return {
+    change: (edit, { resetAnalysis, gesture = null } = {}) => {
+      const before = current();
+      const songs = edit(before.songs);
+      if (deepEqual(songs, before.songs)) return;
+      if (!gesture || gesture !== lastGesture) history.record(before);
+      lastGesture = gesture;
+      apply(songs, { resetAnalysis });
+    },
+    undo: () => travel('undo'),
+    redo: () => travel('redo'),
+    follow: () =>
+      film.subscribe((now, before) => {
+        if (isOwn || now.songs === before.songs) return;
+        history.amend((step) => ({
+          ...step,
+          songs: step.songs.map((song) => learnt(song, before.songs, now.songs)),
+        }));
+      }),
+  };
+};

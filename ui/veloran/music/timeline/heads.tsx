@@ -1,0 +1,90 @@
+import { Plus, X } from 'lucide-react';
+import type { Song } from '../../../../common/films/songs.ts';
+import { Button, IconButton } from '../../../kit/controls.tsx';
+import { formatMinutesSeconds } from '../../../shared/format.ts';
+import { songUsedLength } from '../../model/song-lengths.ts';
+import { withoutSong, withSongsSwapped } from '../../model/song-list.ts';
+import { useDesk, useShownSongs, useView } from '../song-desk.ts';
+
+const FORMATS = 'MP3 · WAV · M4A';
+
+const SongHead = ({ song, index }: { song: Song; index: number }) => {
+  const { view, edits, browse } = useDesk();
+  const isSelected = useView((state) => state.selected === index);
+  const canSwap = useShownSongs().length > 1 && index === 0;
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: its buttons select it as well
+    // biome-ignore lint/a11y/noStaticElementInteractions: as above
+    <section
+      className="music-head"
+      data-selected={isSelected}
+      onClick={() => view.setState({ selected: index })}
+    >
+      <span className="caps">SONG {index + 1}</span>
+      <h2 title={song.path}>{song.name}</h2>
+      <p>{formatMinutesSeconds(songUsedLength(song))} used</p>
+      <footer>
+        {canSwap && (
+          <Button size="small" title="Swap songs" onClick={() => edits.change(withSongsSwapped)}>
+            Swap
+          </Button>
+        )}
+        <Button size="small" onClick={() => void browse(index)}>
+          Replace
+        </Button>
+        <IconButton
+          size="small"
+          label={`Remove song ${index + 1}`}
+          onClick={() => edits.change((songs) => withoutSong(songs, index))}
+        >
+          <X aria-hidden="true" />
+        </IconButton>
+      </footer>
+    </section>
+  );
+};
+
+const EmptyHead = ({ title }: { title: string }) => (
+  <>
+    <h2>{title}</h2>
+    <p>{FORMATS}</p>
+  </>
+);
+
+/** The place of a second song: a row with a "+" until it is wanted. */
+const SecondHead = () => {
+  const { view } = useDesk();
+  const isOpen = useView((state) => state.isSecondOpen);
+  return (
+    <button
+      type="button"
+      className="music-head"
+      data-collapsed={!isOpen}
+      aria-expanded={isOpen}
+      aria-label="Second song"
+      title={isOpen ? undefined : 'Second song'}
+      onClick={() => view.setState({ isSecondOpen: !isOpen })}
+    >
+      {isOpen ? <EmptyHead title="Second song" /> : <Plus aria-hidden="true" />}
+    </button>
+  );
+};
+
+/** Beside each lane, whose song it is. */
+export const Heads = () => {
+  const songs = useShownSongs();
+  return (
+    <div className="music-heads">
+      {songs.length === 0 && (
+        <section className="music-head">
+          <EmptyHead title="First song" />
+        </section>
+      )}
+      {songs.map((song, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a head belongs to its lane
+        <SongHead key={index} song={song} index={index} />
+      ))}
+      {songs.length < 2 && <SecondHead />}
+    </div>
+  );
+};

@@ -1,0 +1,58 @@
+import './music-timeline.css';
+import { useEffect, useRef } from 'react';
+import { useFilm, useFlow } from '../../flow/context.ts';
+import { musicLength } from '../../model/song-lengths.ts';
+import { useDesk, usePlayer, useView } from '../song-desk.ts';
+import { Heads } from './heads.tsx';
+import { Join } from './join.tsx';
+import { listenToKeys } from './keys.ts';
+import { Stage } from './stage.tsx';
+import { Transport } from './transport.tsx';
+
+const Trouble = () => {
+  const trouble = usePlayer((player) => player.trouble);
+  return (
+    <p className="music-trouble" role="alert" hidden={!trouble}>
+      {trouble}
+    </p>
+  );
+};
+
+/** Two songs on one timeline: heard at once, trimmed, faded, moved and joined. */
+export const MusicTimeline = () => {
+  const desk = useDesk();
+  const { film } = useFlow();
+  const editor = useRef<HTMLDivElement>(null);
+  const isZoomed = useView(({ zoom }) => zoom > 1);
+  const hasSecond = useFilm(({ songs }) => songs.length > 1);
+  const isSecondOpen = useView((view) => view.isSecondOpen) || hasSecond;
+
+  useEffect(() => {
+    if (editor.current)
+      return listenToKeys(desk, editor.current, () => musicLength(film.getState().songs));
+  }, [desk, film]);
+
+  /** So that its keys work without a click. */
+  const focus = () => editor.current?.focus({ preventScroll: true });
+  const enter = () => {
+    if (!editor.current?.contains(document.activeElement)) focus();
+  };
+
+  return (
+    <div
+      ref={editor}
+      className="music-timeline"
+      data-zoomed={isZoomed}
+      data-second={isSecondOpen}
+      tabIndex={-1}
+      onPointerEnter={enter}
+      onPointerUp={() => requestAnimationFrame(focus)}
+    >
+      <Trouble />
+      <Transport />
+      <Heads />
+      <Stage />
+      <Join />
+    </div>
+  );
+};

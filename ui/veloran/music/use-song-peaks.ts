@@ -1,0 +1,24 @@
+import { useEffect, useState } from 'react';
+import { desktopBridge } from '../../bridge.ts';
+import { cachedSongPeaks, loadSongPeaks, type SongFile, type SongPeaks } from './song-peaks.ts';
+
+/** A song's waveform, as soon as it is there; one that cannot be had stays null. */
+export const useSongPeaks = ({ path, selectionRevision }: SongFile): SongPeaks | null => {
+  const [loaded, setLoaded] = useState<SongPeaks | null>(null);
+
+  useEffect(() => {
+    const song = { path, selectionRevision };
+    const fetch = desktopBridge()?.audioWaveform;
+    let isWanted = true;
+    setLoaded(null);
+    if (!fetch || cachedSongPeaks(song)) return;
+    loadSongPeaks(song, fetch)
+      .then((peaks) => isWanted && setLoaded(peaks))
+      .catch(() => {});
+    return () => {
+      isWanted = false;
+    };
+  }, [path, selectionRevision]);
+
+  return cachedSongPeaks({ path, selectionRevision }) ?? loaded;
+};
