@@ -1,6 +1,7 @@
 import { breathe } from '../ground/breathe.ts';
 import type { Shot } from './casting.ts';
 import { areAlike, footageFor, type Moment, type Source } from './moments.ts';
+import { compareSketches } from './watching.ts';
 
 /** How loud the music is during a slot, from 0 for the calmest part of the song to 1. */
 export type Strength = (start: number, end: number) => number;
@@ -11,23 +12,29 @@ const SAME_CLIP = 5;
 const SAME_THING = 2;
 const OUT_OF_ORDER = 3;
 const AGAINST_MUSIC = 1;
+const SAME_PICTURE = 1.5;
 const SAME_LOOK = 0.3;
 const MOST_ROUNDS = 10;
 
-/** How much a cut between two shots that look the same is felt as a jump. */
-const likeness = (a: Moment, b: Moment): number => {
-  const look =
-    SAME_LOOK * (2 - Math.abs(a.distance - b.distance) - Math.abs(a.movement - b.movement));
+/** How much a cut between two shots is felt as a jump. */
+const jumpBetween = (a: Moment, b: Moment): number => {
+  const size = 1 - Math.abs(a.distance - b.distance);
+  const movement = 1 - Math.abs(a.movement - b.movement);
+  const picture = Math.max(0, compareSketches(a.sketch, b.sketch));
+  const look = SAME_LOOK * (size + movement) + SAME_PICTURE * picture ** 2;
   if (a.source === b.source) return look + SAME_CLIP;
   return areAlike(a.source, b.source) ? look + SAME_THING : look;
 };
 
-/** Seconds of its source from the start of a moment that no other shot shows. */
-const roomOf = (moment: Moment, moments: Moment[]): number => {
-  const later = moments
-    .filter(({ source, start }) => source === moment.source && start > moment.start)
-    .map(({ start }) => start);
-  return Math.min(moment.source.watched.duration, ...later) - moment.start;
+/** Where in its source a moment may lie without showing what another shot does. */
+const roomOf = (moment: Moment, moments: Moment[]): { from: number; to: number } => {
+  const { source, start } = moment;
+  const others = moments.filter((other) => other.source === source && other !== moment);
+  const later = others.filter((other) => other.start > start).map((other) => other.start);
+  return {
+    from: others.length > 0 ? start : 0,
+    to: Math.min(source.watched.duration, ...later),
+  };
 };
 
 /**
@@ -52,8 +59,10 @@ export const arrange = async (
     const slot = slots[place];
     return slot ? footageFor(moment.source, slot.end - slot.start) : 0;
   };
-  const fits = (moment: Moment, place: number) =>
-    needed(moment, place) <= (rooms.get(moment) ?? 0) + 0.001;
+  const fits = (moment: Moment, place: number) => {
+    const { from, to } = rooms.get(moment) ?? { from: 0, to: 0 };
+    return needed(moment, place) <= to - from + 0.001;
+  };
   const costAt = (place: number): number => {
     const moment = order[place];
     const before = order[place - 1];
@@ -62,7 +71,7 @@ export const arrange = async (
     return (
       OUT_OF_ORDER * shift ** 2 +
       AGAINST_MUSIC * (moment.movement - (strengths[place] ?? 0)) ** 2 +
-      (before ? likeness(before, moment) : 0)
+      (before ? jumpBetween(before, moment) : 0)
     );
   };
   const costAround = (a: number, b: number) =>
@@ -87,6 +96,10 @@ export const arrange = async (
   }
   return slots.map((slot, place) => {
     const moment = order[place] as Moment;
-    return { slot, moment: { ...moment, end: moment.start + needed(moment, place) } };
+    const length = needed(moment, place);
+    const latest = (rooms.get(moment)?.to ?? 0) - length;
+    // A longer slot than it was chosen for may not fit behind its start.
+    const start = fits(moment, place) ? Math.min(moment.start, latest) : moment.start;
+    return { slot, moment: { ...moment, start, end: start + length } };
   });
 };

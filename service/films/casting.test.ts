@@ -19,6 +19,7 @@ const source = (file: string, duration: number, look: Look = {}): Source => {
       light: frames.map(() => 0.5),
       movement: frames.map(() => movement),
       fineness: frames.map(() => fineness),
+      sketches: [],
     },
   };
 };

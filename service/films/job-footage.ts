@@ -10,7 +10,7 @@ import type { Watched } from './watching.ts';
 const DUPLICATE_MAP = 'duplicate_groups.json';
 const MAPS = [DUPLICATE_MAP, 'audio_map.json'];
 const SLOW_MOTION_FPS = 50;
-const WATCHED_AT_ONCE = 2;
+const WATCHED_AT_ONCE = 4;
 
 /** A source of the job, whether or not it was uploaded and could be read. */
 export type Footage = { file: string; size: number; place: number; section: string };

@@ -16,7 +16,10 @@ const LEAST_CONTRAST = 0.02;
 const WATCH_MS = 20 * 60_000;
 
 /** Raised when something else is measured: what is kept from before counts no more then. */
-export const MEASURES = 1;
+export const MEASURES = 2;
+
+/** A picture as a few tiles; each is as much brighter or darker than the rest as it is there. */
+export type Sketch = number[];
 
 /** What was measured of one source, `FRAMES_A_SECOND` values a second. */
 export type Watched = {
@@ -31,6 +34,8 @@ export type Watched = {
   movement: number[];
   /** Detail for the contrast there is: much of it from afar, little from near. */
   fineness: number[];
+  /** One a second. */
+  sketches: Sketch[];
 };
 
 /** Kept with the upload, so no longer than it needs to be. */
@@ -80,12 +85,35 @@ const differenceBetween = (before: Uint8Array, now: Uint8Array): number => {
   return sum / now.length / 255;
 };
 
+const SKETCH = { across: 8, down: 5 };
+
+const sketchOf = (frame: Uint8Array): Sketch => {
+  const { across, down } = SKETCH;
+  const tiles = new Array<number>(across * down).fill(0);
+  for (let y = 0; y < HEIGHT; y++) {
+    const row = Math.floor((y * down) / HEIGHT) * across;
+    for (let x = 0; x < WIDTH; x++)
+      (tiles[row + Math.floor((x * across) / WIDTH)] as number) += frame[y * WIDTH + x] as number;
+  }
+  const usual = mean(tiles);
+  const spread = Math.hypot(...tiles.map((tile) => tile - usual)) || 1;
+  return tiles.map((tile) => fine((tile - usual) / spread));
+};
+
+/** 1 for the same picture, however bright; 0 and less for one that has nothing of it. */
+export const compareSketches = (a: Sketch, b: Sketch): number =>
+  a.reduce((sum, tile, place) => sum + tile * (b[place] ?? 0), 0);
+
 /** Looks at a whole source, a few small frames a second, while it is decoded. */
 export const watch = async (path: string, signal: AbortSignal): Promise<Watched> => {
-  const watched = { sharpness: [], shake: [], light: [], movement: [], fineness: [] } as Omit<
-    Watched,
-    'duration'
-  >;
+  const watched = {
+    sharpness: [],
+    shake: [],
+    light: [],
+    movement: [],
+    fineness: [],
+    sketches: [],
+  } as Omit<Watched, 'duration'>;
   let before: { frame: Uint8Array; profile: Profile } | undefined;
   let moved = { x: 0, y: 0 };
 
@@ -103,6 +131,7 @@ export const watch = async (path: string, signal: AbortSignal): Promise<Watched>
     watched.light.push(fine(look.light));
     watched.movement.push(fine(before ? differenceBetween(before.frame, frame) / contrast : 0));
     watched.fineness.push(fine(look.sharpness / contrast));
+    if (watched.light.length % FRAMES_A_SECOND === 1) watched.sketches.push(sketchOf(frame));
     before = { frame, profile };
     moved = move;
   };
@@ -144,6 +173,7 @@ export type Rating = {
   movement: number;
   /** 0 for a detail, towards 1 for a view from afar. */
   distance: number;
+  sketch: Sketch;
 };
 
 /** What is usual of each: there the rating is half of the best. */
@@ -167,5 +197,6 @@ export const rate = (watched: Watched, start: number, end: number): Rating => {
     stability,
     movement: against('movement'),
     distance: against('fineness'),
+    sketch: watched.sketches[Math.floor((start + end) / 2)] ?? [],
   };
 };
