@@ -5,9 +5,10 @@ import type { FirstRound } from '../veloran/run/first-round.ts';
 import { type BoardCamera, createCamera } from './canvas/camera.ts';
 import { type BoardChanges, createBoardChanges } from './changes.ts';
 import { createNotice, type Notice } from './notice.ts';
-import { type Build, createBuild } from './rounds/build.ts';
+import { type Build, type BuildOutcome, createBuild } from './rounds/build.ts';
 import { followFirstRound } from './rounds/first-round.ts';
 import { createMonitor, type Monitor } from './rounds/monitor.ts';
+import { createMoviePreparation } from './rounds/prepare-movie.ts';
 import { createRounds, type Rounds } from './rounds/rounds.ts';
 import { createShownFilm, type ShownFilmStore } from './shown-film.ts';
 import { type BoardStorage, followView } from './view-storage.ts';
@@ -20,6 +21,8 @@ export interface Board extends BoardChanges {
   build: Build;
   monitor: Monitor;
   rounds: Rounds;
+  /** The film of the round that is shown, made again when its file is gone. */
+  prepareMovie(): Promise<BuildOutcome>;
   /** Makes the first round by itself, and keeps the view, until the returned function is called. */
   follow(): () => void;
 }
@@ -48,6 +51,7 @@ export const createBoard = ({ film, frameRates, music, firstRound, storage }: Pa
     build,
     monitor,
     rounds,
+    prepareMovie: createMoviePreparation({ changes, shown, music }),
     follow: () => {
       const stops = [
         followView({ changes, camera, storage }),

@@ -7,6 +7,7 @@ const TAKES_SPACE = 'input, textarea, video';
 export const followShortcuts = ({ undo, redo, monitor, arrange, notice }: Board): (() => void) => {
   const press = (event: KeyboardEvent): void => {
     const shortcut = undoRedoShortcut(event);
+    if (event.defaultPrevented) return;
     if (shortcut) {
       event.preventDefault();
       (shortcut === 'undo' ? undo : redo)();

@@ -1,84 +1,27 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createStore } from 'zustand/vanilla';
-import type { DraftBuildRequest, DraftBuildResult } from '../../../common/bridge/renders.ts';
 import type { FlowState } from '../../../common/films/flow.ts';
-import type { MusicBed } from '../../../common/films/songs.ts';
-import type { DraftProgress } from '../../../common/progress/film-progress.ts';
-import { boardSource, smallReview } from '../../../tests/support/board.ts';
-import { restoreFilm } from '../../veloran/flow/record.ts';
-import { createFirstRound } from '../../veloran/run/first-round.ts';
-import { createBoard } from '../board.ts';
+import { smallReview } from '../../../tests/support/board.ts';
+import { openBoard, openRenders, settle } from '../../../tests/support/open-board.ts';
 
-const MUSIC = { path: '/music.wav' } as MusicBed;
-
-/** Films that the back-end is asked for, each with the way to finish it. */
-let asked: (DraftBuildRequest & { finish: (path: string | null) => Promise<void> })[];
-let tellProgress: (event: Partial<DraftProgress>) => void;
-
-const settle = () => new Promise((resolve) => setTimeout(resolve));
+let renders: ReturnType<typeof openRenders>;
 
 beforeEach(() => {
-  asked = [];
-  vi.stubGlobal('window', {
-    desktopBridge: {
-      onVeloranDraftProgress: (listener: typeof tellProgress) => {
-        tellProgress = (event) => listener({ progressId: asked.at(-1)?.progressId, ...event });
-        return () => {};
-      },
-      veloranBuildDraft: (request: DraftBuildRequest) =>
-        new Promise<DraftBuildResult>((resolve, reject) => {
-          const finish = (path: string | null) => {
-            if (path) resolve({ ok: true, path, documentary: null, soundUnavailable: false });
-            else reject(new Error('The disk is full.'));
-            return settle() as Promise<void>;
-          };
-          asked.push({ ...request, finish });
-        }),
-    },
-  });
+  renders = openRenders();
 });
 afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-const openBoard = (changes: Partial<FlowState> = {}) => {
-  const film = createStore<FlowState>(() => ({
-    ...restoreFilm({
-      review: smallReview(),
-      cloudJobId: 'job_1',
-      files: [...boardSource().files.values()],
-      songs: [{ path: '/song.mp3' }],
-      generateState: 'running',
-    }),
-    ...changes,
-  }));
-  const firstRound = createFirstRound(film);
-  const rates = { fpsByPath: {}, inCameraSlowByPath: {}, probe: 'ready', gate: 'idle' } as const;
-  const board = createBoard({
-    film,
-    firstRound,
-    frameRates: { state: createStore(() => rates) },
-    music: { buildBed: async () => MUSIC },
-    storage: { getItem: () => null, setItem: () => {} },
-  });
-  board.follow();
-  return { board, film, firstRound };
-};
-
-const pathsOf = ({ film }: ReturnType<typeof openBoard>) =>
-  film.getState().drafts.map(({ moviePath }) => moviePath);
-
 test('the first round builds itself, once, and tells how far it is', async () => {
-  const opened = openBoard();
-  const { board, film, firstRound } = opened;
+  const { board, film, firstRound, paths } = openBoard();
   await settle();
   film.setState({ weddingDate: '2026-05-01' });
-  tellProgress({ scope: 'highlights', fraction: 0.42, stage: 'Rendering shots' });
+  renders.tell({ scope: 'highlights', fraction: 0.42, stage: 'Rendering shots' });
   expect(firstRound.state.getState().pct).toBeCloseTo(42, 1);
   expect(board.build.state.getState().status).toBe('Rendering shots… 42%');
-  await asked[0]?.finish('/round1.mp4');
-  expect(asked).toHaveLength(1);
-  expect(asked[0]).toMatchObject({
+  await renders.asked[0]?.finish('/round1.mp4');
+  expect(renders.asked).toHaveLength(1);
+  expect(renders.asked[0]).toMatchObject({
     requestKey: 'initial-round:job_1',
     songPath: '/music.wav',
     round: 1,
@@ -93,24 +36,24 @@ test('the first round builds itself, once, and tells how far it is', async () =>
   expect(board.view.getState().dockRound).toBe('/round1.mp4');
   // Nobody made it by hand, so nobody takes it back.
   board.undo();
-  expect(pathsOf(opened)).toEqual(['/round1.mp4']);
+  expect(paths()).toEqual(['/round1.mp4']);
 });
 
 test('a first round that fails says why, and is built again only when asked to', async () => {
-  const opened = openBoard();
+  const { film, firstRound, paths } = openBoard();
   await settle();
-  await asked[0]?.finish(null);
-  expect(opened.firstRound.state.getState()).toMatchObject({
+  await renders.asked[0]?.finish(null);
+  expect(firstRound.state.getState()).toMatchObject({
     status: 'error',
     error: 'The disk is full.',
   });
-  opened.film.setState({ weddingDate: '2026-05-01' });
+  film.setState({ weddingDate: '2026-05-01' });
   await settle();
-  expect(asked).toHaveLength(1);
-  opened.firstRound.retry();
+  expect(renders.asked).toHaveLength(1);
+  firstRound.retry();
   await settle();
-  await asked[1]?.finish('/round1.mp4');
-  expect(pathsOf(opened)).toEqual(['/round1.mp4']);
+  await renders.asked[1]?.finish('/round1.mp4');
+  expect(paths()).toEqual(['/round1.mp4']);
 });
 
 test.each<[string, Partial<FlowState>, string]>([
@@ -121,15 +64,14 @@ test.each<[string, Partial<FlowState>, string]>([
 ])('a review with %s does not become a film', async (_case, changes, error) => {
   const { firstRound } = openBoard(changes);
   await settle();
-  expect(asked).toEqual([]);
+  expect(renders.asked).toEqual([]);
   expect(firstRound.state.getState().error).toContain(error);
 });
 
 test('a round made by hand is one step, and what was changed meanwhile stays', async () => {
-  const opened = openBoard();
-  const { board, film } = opened;
+  const { board, film, paths } = openBoard();
   await settle();
-  await asked[0]?.finish('/round1.mp4');
+  await renders.asked[0]?.finish('/round1.mp4');
   const build = board.build.generate();
   expect(await board.build.generate()).toEqual({
     ok: false,
@@ -137,12 +79,12 @@ test('a round made by hand is one step, and what was changed meanwhile stays', a
   });
   board.edit((edits) => ({ ...edits, shotRotations: { shot: 90 } }));
   await settle();
-  await asked[1]?.finish('/round2.mp4');
+  await renders.asked[1]?.finish('/round2.mp4');
   expect(await build).toEqual({ ok: true, path: '/round2.mp4' });
-  expect(pathsOf(opened)).toEqual(['/round1.mp4', '/round2.mp4']);
+  expect(paths()).toEqual(['/round1.mp4', '/round2.mp4']);
   expect(film.getState().boardEdits.shotRotations).toEqual({ shot: 90 });
   board.undo();
-  expect(pathsOf(opened)).toEqual(['/round1.mp4']);
+  expect(paths()).toEqual(['/round1.mp4']);
   expect(film.getState().boardEdits.shotRotations).toEqual({ shot: 90 });
 });
 

@@ -1,0 +1,76 @@
+import { vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { DraftBuildRequest, DraftBuildResult } from '../../common/bridge/renders.ts';
+import type { FlowState } from '../../common/films/flow.ts';
+import type { MusicBed } from '../../common/films/songs.ts';
+import type { DraftProgress } from '../../common/progress/film-progress.ts';
+import { createBoard } from '../../ui/board/board.ts';
+import { restoreFilm } from '../../ui/veloran/flow/record.ts';
+import { createFirstRound } from '../../ui/veloran/run/first-round.ts';
+import { boardSource, smallReview } from './board.ts';
+
+/** A film that the back-end was asked for. */
+type AskedFilm = DraftBuildRequest & {
+  /** Without a path it fails. */
+  finish: (path: string | null) => Promise<void>;
+};
+
+export const settle = () => new Promise<void>((resolve) => setTimeout(resolve));
+
+/** A back-end that renders when the test says so. */
+export const openRenders = () => {
+  const asked: AskedFilm[] = [];
+  const gone = new Set<string>();
+  let listener: (event: DraftProgress) => void = () => {};
+  vi.stubGlobal('window', {
+    desktopBridge: {
+      checkFilesExist: async (paths: string[]) => paths.map((path) => !gone.has(path)),
+      onVeloranDraftProgress: (listen: typeof listener) => {
+        listener = listen;
+        return () => {};
+      },
+      veloranBuildDraft: (request: DraftBuildRequest) =>
+        new Promise<DraftBuildResult>((resolve, reject) => {
+          const finish = (path: string | null) => {
+            if (path) resolve({ ok: true, path, documentary: null, soundUnavailable: false });
+            else reject(new Error('The disk is full.'));
+            return settle();
+          };
+          asked.push({ ...request, finish });
+        }),
+    },
+  });
+  return {
+    asked,
+    /** Files that are not there. */
+    gone,
+    tell: (event: Pick<DraftProgress, 'scope' | 'fraction' | 'stage'>) =>
+      listener({ progressId: asked.at(-1)?.progressId ?? '', ...event }),
+  };
+};
+
+/** The board of the small review, whose first round is still to be made. */
+export const openBoard = (changes: Partial<FlowState> = {}) => {
+  const film = createStore<FlowState>(() => ({
+    ...restoreFilm({
+      review: smallReview(),
+      cloudJobId: 'job_1',
+      files: [...boardSource().files.values()],
+      songs: [{ path: '/song.mp3' }],
+      generateState: 'running',
+    }),
+    ...changes,
+  }));
+  const firstRound = createFirstRound(film);
+  const rates = { fpsByPath: {}, inCameraSlowByPath: {}, probe: 'ready', gate: 'idle' } as const;
+  const board = createBoard({
+    film,
+    firstRound,
+    frameRates: { state: createStore(() => rates) },
+    music: { buildBed: async () => ({ path: '/music.wav' }) as MusicBed },
+    storage: { getItem: () => null, setItem: () => {} },
+  });
+  board.follow();
+  const paths = () => film.getState().drafts.map(({ moviePath }) => moviePath);
+  return { board, film, firstRound, paths };
+};

@@ -1,0 +1,60 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openBoard, openRenders, settle } from '../../../tests/support/open-board.ts';
+
+let renders: ReturnType<typeof openRenders>;
+
+beforeEach(() => {
+  renders = openRenders();
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+});
+
+test('a lost film is made again as it was, with the song it had, for all who ask', async () => {
+  const { board, film, paths } = openBoard();
+  await settle();
+  await renders.asked[0]?.finish('/lost.mp4');
+  film.setState({
+    drafts: film.getState().drafts.map((round) => ({
+      ...round,
+      songPath: '/old-song.wav',
+      movieAvailable: false,
+    })),
+  });
+  board.edit((edits) => ({ ...edits, order: ['A2@1', 'A1@2', 'B1@3'] }));
+  await settle();
+
+  const [first, second] = [board.prepareMovie(), board.prepareMovie()];
+  await settle();
+  expect(renders.asked).toHaveLength(2);
+  expect(renders.asked[1]).toMatchObject({
+    songPath: '/old-song.wav',
+    requestKey: 'saved:job_1:1',
+    cuts: renders.asked[0]?.cuts,
+  });
+  await renders.asked[1]?.finish('/found.mp4');
+  expect(await first).toEqual({ ok: true, path: '/found.mp4' });
+  expect(await second).toEqual({ ok: true, path: '/found.mp4' });
+
+  // The edits still belong to the round, also in the steps that can be taken back.
+  expect(film.getState().drafts[0]).toMatchObject({ movieAvailable: true, round: 1 });
+  expect(film.getState().boardEdits.activeRoundPath).toBe('/found.mp4');
+  board.undo();
+  expect(paths()).toEqual(['/found.mp4']);
+  expect(film.getState().boardEdits).toMatchObject({
+    activeRoundPath: '/found.mp4',
+    order: ['A1@2', 'A2@1', 'B1@3'],
+  });
+});
+
+test('what is missing for it is told', async () => {
+  const { board } = openBoard({ initialRoundPreparedJobId: 'job_1' });
+  renders.gone.add('/day/B1.mp4');
+  expect(await board.prepareMovie()).toEqual({
+    ok: false,
+    error: 'Connect the source drive to play or export this film.',
+  });
+  board.edit((edits) => ({ ...edits, removed: ['A1@2'] }));
+  expect(await board.prepareMovie()).toEqual({ ok: false, error: 'No saved edit is available.' });
+  expect(renders.asked).toEqual([]);
+});

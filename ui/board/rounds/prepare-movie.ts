@@ -1,0 +1,104 @@
+import type { DraftRound } from '../../../common/films/rounds.ts';
+import { desktopBridge } from '../../bridge.ts';
+import type { Music } from '../../veloran/music/music.ts';
+import type { BoardChanges, BoardStep } from '../changes.ts';
+import { buildGenerateClipList } from '../model/round-picks.ts';
+import type { ShownFilm, ShownFilmStore } from '../shown-film.ts';
+import { type BuildOutcome, refusalOf } from './build.ts';
+import { renderDraft } from './render-draft.ts';
+
+/** Makes the film of a round again whose file is gone, as it was. */
+
+/** What the board would render, before anything was. */
+export const unsavedFirstRound = (film: ShownFilm): DraftRound | null => {
+  const { entries, source } = film;
+  const isWhole = entries.length > 0 && !entries.some(({ excluded }) => excluded);
+  if (!isWhole || refusalOf(film)) return null;
+  const picks = buildGenerateClipList(source, entries, { requirePaths: false });
+  const songEnding = source.review?.song_contract?.song_ending ?? null;
+  return {
+    round: 1,
+    createdAt: new Date().toISOString(),
+    picks,
+    total: songEnding?.output_end ?? picks.reduce((sum, { dur }) => sum + dur, 0),
+    songEnding,
+    moviePath: '',
+    flags: [],
+  };
+};
+
+/** A film has another path now: all that calls it by its path follows. */
+const replaceRound =
+  (old: DraftRound, round: DraftRound) =>
+  ({ boardEdits, drafts, view }: BoardStep): BoardStep => {
+    const renamed = (path: string | null | undefined) =>
+      path && path === old.moviePath ? round.moviePath : path;
+    const { activeRoundPath, roundWorkspaces } = boardEdits;
+    return {
+      drafts: drafts.map((draft) => (draft.moviePath === old.moviePath ? round : draft)),
+      boardEdits: {
+        ...boardEdits,
+        ...(activeRoundPath && { activeRoundPath: renamed(activeRoundPath) ?? undefined }),
+        ...(roundWorkspaces && {
+          roundWorkspaces: Object.fromEntries(
+            Object.entries(roundWorkspaces).map(([path, workspace]) => [
+              renamed(path) ?? path,
+              workspace,
+            ]),
+          ),
+        }),
+      },
+      view: {
+        ...view,
+        dockRound: renamed(view.dockRound) ?? null,
+        roundOrder: view.roundOrder.map((path) => renamed(path) ?? path),
+      },
+    };
+  };
+
+interface Parts {
+  changes: BoardChanges;
+  shown: ShownFilmStore;
+  music: Pick<Music, 'buildBed'>;
+}
+
+export const createMoviePreparation = ({ changes, shown, music }: Parts) => {
+  const { film, view } = changes;
+  let running: Promise<BuildOutcome> | null = null;
+
+  const prepare = async (): Promise<BuildOutcome> => {
+    const { drafts, cloudJobId } = film.getState();
+    const { dockRound } = view.getState();
+    const saved = drafts.find(({ moviePath }) => moviePath === dockRound) ?? drafts.at(-1);
+    const round = saved ?? unsavedFirstRound(shown.getState());
+    if (!round) return { ok: false, error: 'No saved edit is available.' };
+    // Its own song: the project may play another one by now.
+    const songPath = round.songPath ?? (await music.buildBed().catch(() => null))?.path ?? '';
+    const sources = [...new Set([songPath, ...round.picks.map(({ file }) => file)])];
+    const exist = await desktopBridge()?.checkFilesExist(sources);
+    if (!exist?.every(Boolean))
+      return { ok: false, error: 'Connect the source drive to play or export this film.' };
+    try {
+      const { path } = await renderDraft({
+        ...round,
+        songPath,
+        requestKey: `saved:${cloudJobId}:${round.round}`,
+      });
+      const found = { ...round, songPath, moviePath: path, movieAvailable: true };
+      if (saved) changes.amend(replaceRound(saved, found));
+      else changes.changeRounds(() => [found], { undoable: false });
+      changes.arrange((arranged) => ({ ...arranged, dockRound: path }), { undoable: false });
+      return { ok: true, path };
+    } catch {
+      return { ok: false, error: 'The preview could not be created.' };
+    }
+  };
+
+  /** Who asks while it is made waits for the same film. */
+  return (): Promise<BuildOutcome> => {
+    running ??= prepare().finally(() => {
+      running = null;
+    });
+    return running;
+  };
+};
