@@ -1,6 +1,8 @@
 import type { ChildProcess } from 'node:child_process';
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
+import type { StudioPayload } from '../../common/bridge/studio.ts';
+import { takeTurns } from '../../shell/turns.ts';
 import type { ShellWindow } from '../../shell/types.ts';
 import type { Application } from '../application.ts';
 import type { Feature } from '../channels.ts';
@@ -12,9 +14,8 @@ import { decidePopup } from './popup-policy.ts';
 /** The second window, in which a finished film's clips are edited, and the edit it keeps. */
 
 let studioWindow: ShellWindow | null = null;
-let opening: Promise<ShellWindow> | null = null;
 
-const studioAddress = ({ isDev }: Application, payload: unknown): string => {
+const studioAddress = ({ isDev }: Application, payload?: StudioPayload): string => {
   const fragment = encodeURIComponent(JSON.stringify(payload ?? {}));
   return `${isDev ? DEVELOPMENT_ADDRESS : TRUSTED_ADDRESS}studio.html#${fragment}`;
 };
@@ -40,21 +41,19 @@ const logStudio = (window: ShellWindow): void => {
   );
 };
 
+/** An opening is over before the next one, or a closing, begins. */
+const inTurn = takeTurns();
+
 /** At most one: an open Studio starts afresh with the new payload. */
-export const openStudioWindow = async (
-  app: Application,
-  payload?: unknown,
-): Promise<ShellWindow> => {
-  const address = studioAddress(app, payload);
-  const open = opening ? await opening : studioWindow;
-  if (open && !open.destroyed) {
-    await open.load(address);
-    await open.focus();
-    return open;
-  }
-  opening = createStudioWindow(app, new URL('.', address).href);
-  try {
-    const window = await opening;
+export const openStudioWindow = inTurn(
+  async (app: Application, payload?: StudioPayload): Promise<ShellWindow> => {
+    const address = studioAddress(app, payload);
+    if (studioWindow) {
+      await studioWindow.load(address);
+      await studioWindow.focus();
+      return studioWindow;
+    }
+    const window = await createStudioWindow(app, new URL('.', address).href);
     studioWindow = window;
     window.on('closed', () => {
       if (studioWindow === window) studioWindow = null;
@@ -62,10 +61,14 @@ export const openStudioWindow = async (
     if (app.isDev) logStudio(window);
     await window.load(address);
     return window;
-  } finally {
-    opening = null;
-  }
-};
+  },
+);
+
+const closeStudioWindow = inTurn(async () => {
+  const window = studioWindow;
+  studioWindow = null;
+  await window?.close();
+});
 
 export const studioEditPath = ({ folders }: Application, projectId: unknown): string => {
   if (typeof projectId !== 'string' || !/^[A-Za-z0-9_\-.]+$/.test(projectId))
@@ -84,7 +87,7 @@ export const studioChannels: Feature = (app) => ({
     return { ok: true };
   },
   'close-studio': async () => {
-    await studioWindow?.close();
+    await closeStudioWindow();
     return { ok: true };
   },
   'studio-save-edit': (_caller, { projectId, data }) => {

@@ -32,7 +32,8 @@ export const projectChannels = {
     }),
   ),
   'list-projects': request<() => (LegacyProject & { id: string })[]>({ rule: 'main' }),
-  'load-project': request<(id: string) => LegacyProject | null>({ rule: 'main' }),
+  /** The Studio reads its film's project too. */
+  'load-project': request<(id: string) => LegacyProject | null>(),
   'delete-project': request<(id: string) => boolean>({ rule: 'main' }),
   'rename-project': request<(id: string, name: string) => boolean>({ rule: 'main' }).packing(
     (id, name) => ({ id, name }),

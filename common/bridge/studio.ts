@@ -1,7 +1,19 @@
 import { progress, request } from './define.ts';
 
+/** What the Studio opens with: a local film's folder, a cloud film's clip list, or neither. */
+export interface StudioPayload {
+  projectId?: string | null;
+  projectName?: string;
+  /** The film's clip list is its `selected_clips.json`. */
+  outputDir?: string;
+  /** Where a finished cloud job keeps its clip list. */
+  selectedClipsUrl?: string;
+  /** For development: what the page leaves out. */
+  debug?: { noPoster?: boolean; noWave?: boolean; noVideo?: boolean };
+}
+
 export const studioChannels = {
-  'open-studio': request<(payload?: unknown) => { ok: true }>(),
+  'open-studio': request<(payload?: StudioPayload) => { ok: true }>(),
   'close-studio': request<() => { ok: true }>(),
   'studio-save-edit': request<
     (projectId: string, data: unknown) => { ok: true } | { ok: false; error: string }
