@@ -31,8 +31,8 @@ export interface Application extends Run {
   mainWindow: () => ShellWindow | null;
   /** Throws unless the caller is the main window's page. */
   assertMainRenderer: (caller: Caller) => void;
-  /** Throws unless the caller is the top frame of the application's own main page. */
-  assertPasswordRenderer: (caller: Caller) => void;
+  /** Rejects unless the caller is the application's own main page. */
+  assertPasswordRenderer: (caller: Caller) => Promise<void>;
   /** Handlers run in this order, at once, when the application quits. */
   onQuit: (handler: () => void) => void;
 }

@@ -50,9 +50,13 @@ export const collectHandlers = (
 const guarded = (app: Application, name: ChannelName, handler: AnyHandler): AnyHandler => {
   const { rule, guardsItself } = channelOf(name);
   if (guardsItself || rule === 'any') return handler;
-  const assertSender = rule === 'trusted' ? app.assertPasswordRenderer : app.assertMainRenderer;
+  if (rule === 'trusted')
+    return async (caller, ...sent) => {
+      await app.assertPasswordRenderer(caller);
+      return handler(caller, ...sent);
+    };
   return (caller, ...sent) => {
-    assertSender(caller);
+    app.assertMainRenderer(caller);
     return handler(caller, ...sent);
   };
 };

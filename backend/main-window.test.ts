@@ -4,39 +4,36 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { Caller, ShellWindow } from '../shell/types.ts';
 import { testCaller } from '../tests/support/application.ts';
-import { logConsole, mayNavigate, senderRules } from './main-window.ts';
+import { logConsole, mayNavigate, senderRules, TRUSTED_ADDRESS } from './main-window.ts';
 import { describeRun, type Run } from './run.ts';
 import { decidePopup } from './windows/popup-policy.ts';
 
 const packaged: Run = { ...describeRun({ TOVIX_PACKAGED: '1' }), isDev: false };
 
-test('only the main window, and for secrets only its own top page, may call', () => {
+test('only the main window, and for secrets only its own page, may call', async () => {
   const main = testCaller(1);
   const window = { page: main.page, destroyed: false } as ShellWindow;
-  const outcome = (
-    rule: 'assertMainRenderer' | 'assertPasswordRenderer',
-    caller: Caller,
-    run = packaged,
-  ) => {
-    try {
-      senderRules(run, () => window)[rule](caller);
-      return 'passes';
-    } catch (error) {
-      return (error as Error).message;
-    }
-  };
-  const notMain = 'IPC is not available from this window';
-  const notTrusted = 'Password access is not available from this page.';
-  expect(outcome('assertMainRenderer', main)).toBe('passes');
-  expect(outcome('assertMainRenderer', testCaller(2))).toBe(notMain);
-  expect(outcome('assertPasswordRenderer', { ...main, address: `${main.address}?a#b` })).toBe(
-    'passes',
+  const rules = senderRules(packaged, () => window);
+  expect(() => rules.assertMainRenderer(main)).not.toThrow();
+  expect(() => rules.assertMainRenderer(testCaller(2))).toThrow(
+    'IPC is not available from this window',
   );
-  expect(
-    outcome('assertPasswordRenderer', { ...main, address: `${main.address}studio.html` }),
-  ).toBe(notTrusted);
-  expect(outcome('assertPasswordRenderer', { ...main, isTopFrame: false })).toBe(notTrusted);
-  expect(outcome('assertPasswordRenderer', main, { ...packaged, isDev: true })).toBe(notTrusted);
+  const secrets = (caller: Caller, run = packaged) =>
+    senderRules(run, () => window)
+      .assertPasswordRenderer(caller)
+      .then(
+        () => 'given',
+        (error: Error) => error.message,
+      );
+  const at = (address: string): Caller => ({
+    ...main,
+    address: async () => TRUSTED_ADDRESS + address,
+  });
+  const refused = 'Password access is not available from this page.';
+  expect(await secrets(at('?a#b'))).toBe('given');
+  expect(await secrets(at('studio.html'))).toBe(refused);
+  expect(await secrets(testCaller(2))).toBe(refused);
+  expect(await secrets(main, { ...packaged, isDev: true })).toBe(refused);
 });
 
 test('web addresses go to the system browser; everything else opens nothing', () => {

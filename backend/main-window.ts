@@ -34,9 +34,9 @@ export const senderRules = ({ isDev }: Run, mainWindow: () => ShellWindow | null
     assertMainRenderer: (caller: Caller): void => {
       if (!isMainPage(caller)) throw new Error('IPC is not available from this window');
     },
-    assertPasswordRenderer: (caller: Caller): void => {
-      const address = caller.address.replace(/[?#].*$/s, '');
-      if (isDev || !isMainPage(caller) || !caller.isTopFrame || address !== TRUSTED_ADDRESS)
+    assertPasswordRenderer: async (caller: Caller): Promise<void> => {
+      const address = (await caller.address()).replace(/[?#].*$/s, '');
+      if (isDev || !isMainPage(caller) || address !== TRUSTED_ADDRESS)
         throw new Error('Password access is not available from this page.');
     },
   };

@@ -69,7 +69,7 @@ const quit = (): void => {
 };
 
 const settings = settingsFrom(environment);
-const safeStorage = createSafeStorage(join(folders.userData, 'safe-storage.key'));
+const safeStorage = createSafeStorage(join(folders.keys, 'safe-storage.key'));
 const app: Application = {
   ...run,
   settings,

@@ -16,6 +16,8 @@ export interface Folders {
   /** Holds the programs that ship beside the application. */
   resources: string;
   userData: string;
+  /** Holds the key to what is stored encrypted: a copy of the user data alone opens none of it. */
+  keys: string;
   downloads: string;
   desktop: string;
   temp: string;
@@ -27,6 +29,13 @@ const systemUserData = (environment: Environment, platform: NodeJS.Platform): st
   if (platform === 'darwin') return join(homedir(), 'Library/Application Support/Tovix');
   if (platform === 'win32') return join(environment.APPDATA || homedir(), 'Tovix');
   return join(environment.XDG_CONFIG_HOME || join(homedir(), '.config'), 'Tovix');
+};
+
+/** On this computer only: neither synchronized nor among the settings that people copy. */
+const systemKeys = (environment: Environment, platform: NodeJS.Platform): string => {
+  if (platform === 'darwin') return join(homedir(), 'Library/Preferences/Tovix');
+  if (platform === 'win32') return join(environment.LOCALAPPDATA || homedir(), 'Tovix');
+  return join(environment.XDG_STATE_HOME || join(homedir(), '.local/state'), 'Tovix');
 };
 
 /** The project's folder, from the built file as well as from the sources. */
@@ -52,6 +61,7 @@ export const describeRun = (
       application,
       resources: join(application, 'resources'),
       userData: override ? resolve(override) : systemUserData(environment, platform),
+      keys: systemKeys(environment, platform),
       downloads: join(homedir(), 'Downloads'),
       desktop: join(homedir(), 'Desktop'),
       temp: tmpdir(),

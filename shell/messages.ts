@@ -11,6 +11,8 @@ export type MessageHandler = (caller: Caller, ...args: unknown[]) => unknown;
 export interface PageOwner {
   /** A page of this window began to talk; the one before it is gone. */
   onPage: (page: Page) => void;
+  /** Where the window's page is. */
+  address: () => Promise<string>;
   handlers: ReadonlyMap<string, MessageHandler>;
 }
 
@@ -144,10 +146,10 @@ export const createMessages = (): Messages => {
   };
 
   const call = (url: URL, page: Page, channel: string, args: unknown[]): unknown => {
-    const handler = ownerOf(url)?.handlers.get(channel);
-    if (!handler) throw new Error(`No handler for "${channel}"`);
-    const address = url.searchParams.get('address') ?? '';
-    return handler({ page, address, isTopFrame: true }, ...args);
+    const owner = ownerOf(url);
+    const handler = owner?.handlers.get(channel);
+    if (!owner || !handler) throw new Error(`No handler for "${channel}"`);
+    return handler({ page, address: owner.address }, ...args);
   };
 
   return {
@@ -170,9 +172,11 @@ export const createMessages = (): Messages => {
       socket.on('close', () => page.end());
       socket.on('error', () => socket.terminate());
       socket.on('message', async (data: Buffer, isBinary) => {
-        const content = isBinary ? decodeFrame(data) : decode(data.toString('utf8'));
-        const [id, channel, args] = content as [number, string, unknown[]];
+        let id = 0;
         try {
+          const content = isBinary ? decodeFrame(data) : decode(data.toString('utf8'));
+          const [callId, channel, args] = content as [number, string, unknown[]];
+          id = callId;
           const value = await call(url, page, channel, args);
           if (id !== 0) reply(page, id, value);
         } catch (error) {
@@ -183,9 +187,9 @@ export const createMessages = (): Messages => {
     answerSync: async (url, request, response) => {
       const page = pageOf(url);
       if (!page) return response.writeHead(403).end();
-      const [channel, args] = decode(await readBody(request)) as [string, unknown[]];
       let answer: [boolean, unknown];
       try {
+        const [channel, args] = decode(await readBody(request)) as [string, unknown[]];
         answer = [true, await call(url, page, channel, args)];
       } catch (error) {
         answer = [false, errorText(error)];

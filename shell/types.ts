@@ -9,11 +9,11 @@ export interface Page {
   onGone(listener: () => void): void;
 }
 
-/** Who sent a message: the page and the frame in it. */
+/** Who sent a message. */
 export interface Caller {
   page: Page;
-  address: string;
-  isTopFrame: boolean;
+  /** Where the browser says that the page is, whatever the page says of itself. */
+  address: () => Promise<string>;
 }
 
 export interface Rectangle {
@@ -66,6 +66,7 @@ export interface ShellWindow {
   openInspector(): Promise<void>;
   show(): Promise<void>;
   hide(): Promise<void>;
+  /** Brings it to the front, also one that was minimized. */
   focus(): Promise<void>;
   restore(): Promise<void>;
   maximize(): Promise<void>;
@@ -74,6 +75,7 @@ export interface ShellWindow {
   readonly outerArea: Rectangle;
   /** Where its page lies on the screen. */
   readonly contentArea: Rectangle;
+  /** A window that is out of sight stays so, and appears there. */
   setBounds(bounds: Rectangle): Promise<void>;
   /** Lets its page feel the pointer at a place of its own, or leave it (null). */
   movePointer(to: Point | null): void;
@@ -90,6 +92,7 @@ export type PopupDecision = { allow: false } | { allow: true; popup: PopupOption
 export interface PopupOptions {
   title: string;
   background: string;
+  /** Where the page asks for no other size. */
   width: number;
   height: number;
   minWidth: number;

@@ -1,4 +1,6 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Devtools, DevtoolsSession } from './devtools.ts';
+import { takeTurns } from './turns.ts';
 import type { Point, Rectangle, WindowEvents } from './types.ts';
 
 /** A window's place, size, state and events, whatever it shows. */
@@ -37,6 +39,9 @@ export const centred = (
   height,
 });
 
+/** A desktop that does not know a state never gets there. */
+const CHANGING_MS = 1000;
+
 export const createFrame = (
   devtools: Devtools,
   session: DevtoolsSession,
@@ -65,28 +70,51 @@ export const createFrame = (
     const { windowId } = await current();
     await devtools.send('Browser.setWindowBounds', { windowId, bounds });
   };
-  const changeState = async (windowState: Bounds['windowState']) => {
-    // The browser goes from one special state to another only by way of the normal one.
-    if (state.shown !== 'normal' && windowState !== 'normal')
-      await change({ windowState: 'normal' });
-    await change({ windowState });
-    const before = state.shown;
-    state.shown = windowState;
-    if (before === 'maximized' && windowState !== 'maximized') emit('unmaximize');
-    if (windowState === 'maximized') emit('maximize');
-    if (windowState === 'minimized') emit('hide');
-    if (before === 'minimized') emit('show');
-  };
 
-  /** Changes happen in the order they were asked for, each after the one before it. */
-  let lastChange: Promise<unknown> = Promise.resolve();
-  const inTurn =
-    <Args extends unknown[]>(act: (...args: Args) => Promise<unknown>) =>
-    async (...args: Args): Promise<void> => {
-      const done = lastChange.then(() => act(...args));
-      lastChange = done.catch(() => {});
-      await done;
-    };
+  const inTurn = takeTurns();
+
+  /** Where a window goes that was placed while it was out of sight: the browser would show it. */
+  let awaitedPlace: Rectangle | null = null;
+  const takePlace = inTurn(async () => {
+    const place = awaitedPlace;
+    awaitedPlace = null;
+    if (place && state.shown === 'normal') await move(place);
+  });
+  const move = ({ x, y, width, height }: Rectangle) => change({ left: x, top: y, width, height });
+
+  const becomes = (shown: Bounds['windowState']) => {
+    const before = state.shown;
+    state.shown = shown;
+    if (before === shown) return;
+    if (before === 'maximized') emit('unmaximize');
+    if (shown === 'maximized') emit('maximize');
+    if (shown === 'minimized') emit('hide');
+    if (before !== 'minimized') return;
+    emit('show');
+    takePlace().catch(() => {});
+  };
+  /** The user may have changed it by the system's own buttons. */
+  const followState = async () => becomes((await current()).bounds.windowState);
+
+  const changeState = async (wanted: Bounds['windowState']): Promise<void> => {
+    await followState();
+    if (state.shown === wanted) return;
+    // The browser goes from one special state to another only by way of the normal one.
+    if (state.shown !== 'normal' && wanted !== 'normal') await changeState('normal');
+    const before = state.shown;
+    await change({ windowState: wanted });
+    // The desktop takes its time: what comes next must not meet the old state.
+    const latest = Date.now() + CHANGING_MS;
+    while (state.shown !== wanted && state.shown === before && Date.now() < latest) {
+      await pause(10);
+      await followState();
+    }
+  };
+  /** A window that was large before it was minimized is large again. */
+  const appear = async () => {
+    await followState();
+    if (state.shown === 'minimized') await changeState('normal');
+  };
 
   const frame = {
     get destroyed() {
@@ -111,14 +139,12 @@ export const createFrame = (
     off: (event: string, listener: (...args: never[]) => void) => {
       listeners.get(event)?.delete(listener);
     },
-    show: inTurn(async () => {
-      if (state.shown === 'minimized') await changeState('normal');
-    }),
+    show: inTurn(appear),
     hide: inTurn(() => changeState('minimized')),
     maximize: inTurn(() => changeState('maximized')),
     restore: inTurn(() => changeState('normal')),
     focus: inTurn(async () => {
-      if (state.shown === 'minimized') await changeState('normal');
+      await appear();
       await session.send('Page.bringToFront');
     }),
     close: async () => {
@@ -135,40 +161,35 @@ export const createFrame = (
       const { x, y } = to ?? { x: -1, y: -1 };
       session.send('Input.dispatchMouseEvent', { type: 'mouseMoved', x, y }).catch(() => {});
     },
-    setBounds: inTurn(async ({ x, y, width, height }: Rectangle) => {
-      if (state.shown !== 'normal') await changeState('normal');
-      await change({ left: x, top: y, width, height });
+    setBounds: inTurn(async (place: Rectangle) => {
+      await followState();
+      if (state.shown === 'minimized') {
+        awaitedPlace = place;
+        return;
+      }
+      await changeState('normal');
+      await move(place);
     }),
   };
 
   /** The browser knows no smallest size: a window that got smaller grows back. */
-  const keepMinimum = async () => {
-    const { width, height } = state.outer;
-    const { minWidth, minHeight } = minimum();
-    if (state.shown !== 'normal' || (width >= minWidth && height >= minHeight)) return;
-    await change({ width: Math.max(width, minWidth), height: Math.max(height, minHeight) });
-  };
-
-  /** The user may have maximized or restored it by the system's own buttons. */
-  const followState = async () => {
-    const { bounds } = await current();
-    const before = state.shown;
-    state.shown = bounds.windowState;
-    if (before === state.shown) return;
-    if (state.shown === 'maximized') emit('maximize');
-    else if (before === 'maximized') emit('unmaximize');
-  };
+  const keepMinimum = inTurn(async () => {
+    const { windowState, ...size } = (await current()).bounds;
+    const width = Math.max(size.width, minimum().minWidth);
+    const height = Math.max(size.height, minimum().minHeight);
+    if (windowState !== 'normal' || (width === size.width && height === size.height)) return;
+    await change({ width, height });
+  });
 
   /** What the page noticed of its window. */
   const noticed = (event: string, { outer, content }: Areas) => {
     state.outer = outer;
     state.content = content;
     if (event === 'focus' || event === 'blur') state.focused = event === 'focus';
-    emit(event as 'focus' | 'blur' | 'resize' | 'move');
-    if (event !== 'resize') return;
-    followState()
-      .then(keepMinimum)
-      .catch(() => {});
+    if (event !== 'visibility') emit(event as 'focus' | 'blur' | 'resize' | 'move');
+    if (event === 'move') return;
+    followState().catch(() => {});
+    if (event === 'resize') keepMinimum().catch(() => {});
   };
   return { frame, emit, state, noticed };
 };

@@ -31,6 +31,12 @@ export interface ManagedWindow extends ShellWindow {
   ended: () => void;
 }
 
+interface AllowedPopup {
+  name: string;
+  options: PopupOptions;
+  place: Rectangle;
+}
+
 let lastWindowId = 0;
 
 const INTERCEPTED = [{ urlPattern: 'media:*' }, { urlPattern: '*', resourceType: 'Document' }];
@@ -68,7 +74,16 @@ export const createWindow = async (
   );
   const popups = new Map<string, ManagedWindow>();
   let page: Page | null = null;
-  let allowedPopup: { name: string; options: PopupOptions } | null = null;
+  /** They appear in the order in which the page opens them. */
+  let allowedPopups: AllowedPopup[] = [];
+  /** Nobody draws them any more, and their names are free for the next page at once. */
+  const closePopups = () => {
+    allowedPopups = [];
+    for (const popup of popups.values()) {
+      popup.close().catch(() => {});
+      popup.ended();
+    }
+  };
 
   const ownHandlers: Record<string, MessageHandler> = {
     'shell:window-event': (_caller, name, event, areas) => {
@@ -76,14 +91,16 @@ export const createWindow = async (
       notice?.(String(event), areas as Areas);
     },
     'shell:pointer': (_caller, point) => parts.onPointer(point as Point),
-    'shell:window-open': (_caller, address, name) => {
+    'shell:window-open': (_caller, address, name, asked) => {
       // The same one is on its way.
-      if (allowedPopup?.name === name) return null;
+      if (allowedPopups.some((popup) => popup.name === name)) return null;
       const decision = options.decidePopup(String(address), String(name));
       if (!decision.allow) return null;
-      const { title, background } = decision.popup;
-      allowedPopup = { name: String(name), options: decision.popup };
-      return { title, background };
+      const { popup } = decision;
+      const size = { ...popup, ...(asked as Partial<Rectangle>) };
+      const place = { ...centred(size, state.outer), ...(asked as Partial<Rectangle>) };
+      allowedPopups.push({ name: String(name), options: popup, place });
+      return { title: popup.title, background: popup.background, place };
     },
     'shell:edit': (_caller, name, command) => {
       const { sessionId } = (popups.get(String(name)) ?? window).target;
@@ -94,8 +111,16 @@ export const createWindow = async (
 
   const { key, dismiss } = messages.admit({
     handlers: new Map([...parts.handlers, ...Object.entries(ownHandlers)]),
+    address: async () => {
+      const { targetInfo } = await devtools.send<{ targetInfo: { url: string } }>(
+        'Target.getTargetInfo',
+        { targetId: target.targetId },
+      );
+      return targetInfo.url;
+    },
     onPage: (loaded) => {
       page = loaded;
+      loaded.onGone(closePopups);
       // The mouse's back button would lead to the empty page that the window began with.
       session.send('Page.resetNavigationHistory').catch(() => {});
       emit('page', loaded);
@@ -159,10 +184,10 @@ export const createWindow = async (
     noticed: { value: noticed },
     takePopup: {
       value: (opened: Target) => {
-        if (!allowedPopup) return null;
-        const { name, options: wanted } = allowedPopup;
-        allowedPopup = null;
-        const popup = createPopup(parts, opened, wanted, centred(wanted, state.outer));
+        const allowed = allowedPopups.shift();
+        if (!allowed) return null;
+        const { name } = allowed;
+        const popup = createPopup(parts, opened, allowed);
         popups.set(name, popup);
         popup.on('closed', () => popups.get(name) === popup && popups.delete(name));
         options.onPopup?.(popup, name);
@@ -173,7 +198,7 @@ export const createWindow = async (
       value: () => {
         if (state.destroyed) return;
         state.destroyed = true;
-        for (const popup of popups.values()) popup.close().catch(() => {});
+        closePopups();
         dismiss();
         emit('closed');
       },
@@ -212,8 +237,7 @@ const droppedPaths = async (session: DevtoolsSession, place: string): Promise<st
 const createPopup = (
   parts: WindowParts,
   target: Target,
-  options: PopupOptions,
-  place: Rectangle,
+  { options, place }: AllowedPopup,
 ): ManagedWindow => {
   const session = parts.devtools.session(target.sessionId);
   const { frame, emit, state, noticed } = createFrame(

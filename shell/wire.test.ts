@@ -34,3 +34,13 @@ test('numbers among the bytes can be read in place', () => {
     expect([...new Float32Array(data.buffer, data.byteOffset, 2)]).toEqual([0.5, -1]);
   }
 });
+
+test.each([
+  ['a prototype', ['__proto__', 'poisoned']],
+  ['an inherited member', ['toString', 'poisoned']],
+  ['a member that is not there', ['poisoned']],
+])('a message changes nothing by way of %s', (_name, at) => {
+  const text = JSON.stringify({ value: {}, losses: [{ at, number: '1' }] });
+  expect(() => decode(text)).toThrow('The message is damaged');
+  expect({}).not.toHaveProperty('poisoned');
+});

@@ -67,6 +67,12 @@ export const encode = (value: unknown): { text: string; parts: Uint8Array[] } =>
   return { text: JSON.stringify(envelope), parts };
 };
 
+/** A path may lead through the message alone: by way of a prototype it would change every object. */
+const ownMember = (place: Record<string | number, unknown>, name: string | number): unknown => {
+  if (!Object.hasOwn(place, name)) throw new Error('The message is damaged');
+  return place[name];
+};
+
 export const decode = (text: string, bytes?: Uint8Array): unknown => {
   const envelope: Envelope = JSON.parse(text);
   if (!envelope.losses) return envelope.value;
@@ -74,9 +80,10 @@ export const decode = (text: string, bytes?: Uint8Array): unknown => {
   let offset = 0;
   for (const { at, bytes: length, number } of envelope.losses) {
     const path: Path = ['value', ...at];
+    const last = path.pop() as string | number;
     let place = root as Record<string | number, unknown>;
-    for (const step of path.slice(0, -1)) place = place[step] as typeof place;
-    const last = path[path.length - 1] as string | number;
+    for (const step of path) place = ownMember(place, step) as typeof place;
+    ownMember(place, last);
     if (length !== undefined && bytes) {
       place[last] = bytes.subarray(offset, offset + length);
       offset += length;

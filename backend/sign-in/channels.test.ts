@@ -36,7 +36,7 @@ let refreshReply: Promise<void>;
 const startPage = (): void => {
   const { folders } = folder;
   const settings = settingsFrom({ TOVIX_SERVICE_URL: service.address });
-  const safeStorage = createSafeStorage(join(folders.userData, 'safe-storage.key'));
+  const safeStorage = createSafeStorage(join(folders.keys, 'safe-storage.key'));
   const credentials = createCredentials({ folders, settings, safeStorage });
   app = { ...folder, settings, safeStorage, credentials };
   vi.stubGlobal('navigator', { platform: 'Linux x86_64', userAgent: 'Tovix test' });

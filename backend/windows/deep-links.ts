@@ -15,27 +15,20 @@ export const parseTovixDeepLink = (raw: unknown): DeepLinkRecord | null => {
 
 let pendingDeepLink: DeepLinkRecord | null = null;
 
-export const raiseMainWindow = async ({ mainWindow }: Application): Promise<void> => {
-  const window = mainWindow();
-  if (window?.minimized) await window.restore();
-  await window?.show();
-  await window?.focus();
-};
-
 /** The link stays pending after the push: a page that reloads asks for it again. */
 export const receiveDeepLink = async (app: Application, raw: unknown): Promise<void> => {
   const link = parseTovixDeepLink(raw);
   if (!link) return;
   pendingDeepLink = link;
-  if (!app.mainWindow()) return;
-  await raiseMainWindow(app);
+  await app.mainWindow()?.focus();
   push(app.mainWindow()?.page, 'app-deep-link', link);
 };
 
 /** What a start hands over: a link is followed, anything else only brings the window up. */
-export const receiveStart = (app: Application, args: string[]): Promise<void> => {
+export const receiveStart = async (app: Application, args: string[]): Promise<void> => {
   const link = args.find((arg) => arg.startsWith('tovix://'));
-  return link === undefined ? raiseMainWindow(app) : receiveDeepLink(app, link);
+  if (link) await receiveDeepLink(app, link);
+  else await app.mainWindow()?.focus();
 };
 
 export const deepLinkChannels: Feature = () => ({

@@ -16,10 +16,7 @@ export const createDocumentaryWindows = () => {
     if (address !== 'about:blank' || !title) return undefined;
     const existing = open.get(name);
     if (existing && !existing.destroyed) {
-      existing
-        .show()
-        .then(() => existing.focus())
-        .catch(() => {});
+      existing.focus().catch(() => {});
       return { allow: false };
     }
     const popup: PopupOptions = {

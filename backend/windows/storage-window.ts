@@ -96,6 +96,14 @@ export const createHoverForwarding = (
 let owner: ShellWindow | null = null;
 let storage: ShellWindow | null = null;
 let pointerDown = false;
+/** What the page asks of a window that is still on its way; null: none is. */
+let awaiting: Act[] | null = null;
+
+type Act = (window: ShellWindow) => Promise<void>;
+
+const start = (act: Act, window: ShellWindow): void => {
+  act(window).catch(() => {});
+};
 
 const alive = (window: ShellWindow | null): ShellWindow | null =>
   window && !window.destroyed ? window : null;
@@ -117,6 +125,7 @@ export const storageWindowPolicy: PopupPolicy = (address, name) => {
     open.focus().catch(() => {});
     return { allow: false };
   }
+  awaiting = [];
   return {
     allow: true,
     popup: {
@@ -158,11 +167,15 @@ export const storageWindowCreated = (app: Application, window: ShellWindow): voi
     publish();
   });
   publish();
+  for (const act of awaiting ?? []) start(act, window);
+  awaiting = null;
 };
 
-const whenOpen = (caller: Caller, act: (window: ShellWindow) => Promise<void>): void => {
-  const window = isOwner(caller) ? alive(storage) : null;
-  if (window) act(window).catch(() => {});
+const whenOpen = (caller: Caller, act: Act): void => {
+  if (!isOwner(caller)) return;
+  const window = alive(storage);
+  if (window) start(act, window);
+  else awaiting?.push(act);
 };
 
 export const storageWindowChannels: Feature = (app): Handlers => ({

@@ -24,7 +24,7 @@ type Reply = [id: number, ok: boolean | null, value: unknown];
 type Event = [id: 0, event: string, payload: unknown];
 
 // Taken before the page's code runs, so that nothing of it can stand in between.
-const { WebSocket, XMLHttpRequest, crypto, location } = window;
+const { WebSocket, XMLHttpRequest, crypto } = window;
 const fetch = window.fetch.bind(window);
 
 const joined = ({ text, parts }: ReturnType<typeof encode>): string | Blob =>
@@ -32,7 +32,7 @@ const joined = ({ text, parts }: ReturnType<typeof encode>): string | Blob =>
 
 export const connectTransport = ({ address, key }: PageParameters): Transport => {
   const page = crypto.randomUUID();
-  const query = `key=${key}&page=${page}&address=${encodeURIComponent(location.href)}`;
+  const query = `key=${key}&page=${page}`;
   const socket = new WebSocket(`${address.replace(/^http/, 'ws')}/_shell/messages?${query}`);
   socket.binaryType = 'arraybuffer';
 

@@ -10,18 +10,38 @@ const SHORTCUTS_OF_THE_BROWSER = new Set('defghjklnopstuABCDEGIJKMNOPSTUY+-=_0')
 const isReload = ({ key }: KeyboardEvent, held: boolean): boolean =>
   key === 'F5' || (held && key.toLowerCase() === 'r');
 
+const isBrowserShortcut = (event: KeyboardEvent, watched: Window): boolean => {
+  const held = event.ctrlKey || event.metaKey;
+  const letter = event.shiftKey ? event.key.toUpperCase() : event.key.toLowerCase();
+  return (
+    (held && SHORTCUTS_OF_THE_BROWSER.has(letter)) ||
+    (watched !== window && isReload(event, held)) ||
+    (event.altKey && /^([defh]|ArrowLeft|ArrowRight|Home)$/i.test(event.key)) ||
+    /^F(1|3|6|7|10|11|12)$/.test(event.key) ||
+    (held && event.shiftKey && event.key === 'Delete')
+  );
+};
+
+/** The page's handlers come first: for them the key is not cancelled yet. */
+const cancelAfterThePage = (watched: Window, event: KeyboardEvent): void => {
+  const cancel = () => event.preventDefault();
+  watched.addEventListener('keydown', cancel, { once: true });
+  // A handler that lets nobody else hear the key keeps it from the browser too.
+  for (const name of ['stopPropagation', 'stopImmediatePropagation'] as const) {
+    const stop = event[name].bind(event);
+    event[name] = () => {
+      cancel();
+      stop();
+    };
+  }
+};
+
 const keepBrowserAway = (watched: Window): void => {
-  watched.addEventListener('keydown', (event) => {
-    const held = event.ctrlKey || event.metaKey;
-    const letter = event.shiftKey ? event.key.toUpperCase() : event.key.toLowerCase();
-    const isShortcut =
-      (held && SHORTCUTS_OF_THE_BROWSER.has(letter)) ||
-      (watched !== window && isReload(event, held)) ||
-      (event.altKey && /^([defh]|ArrowLeft|ArrowRight|Home)$/i.test(event.key)) ||
-      /^F(1|3|6|7|10|11|12)$/.test(event.key) ||
-      (held && event.shiftKey && event.key === 'Delete');
-    if (isShortcut) event.preventDefault();
-  });
+  watched.addEventListener(
+    'keydown',
+    (event) => isBrowserShortcut(event, watched) && cancelAfterThePage(watched, event),
+    true,
+  );
   const keepSize = (event: WheelEvent) => event.ctrlKey && event.preventDefault();
   watched.addEventListener('wheel', keepSize, { passive: false });
 };
@@ -29,16 +49,42 @@ const keepBrowserAway = (watched: Window): void => {
 /** A page's own window has the empty name, its pop-ups have theirs. */
 type TakeOver = (watched: Window, name: string) => void;
 
+interface Area {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+/** A pop-up that the application allows. */
+interface AllowedPopup {
+  title: string;
+  background: string;
+  place: Area;
+}
+
+const SIDES = { left: 'x', top: 'y', width: 'width', height: 'height' } as const;
+
+/** The place and size that a call to open a window asks for. */
+const askedArea = (features: string): Partial<Area> => {
+  const area: Partial<Area> = {};
+  for (const [, name, value] of features.matchAll(/(left|top|width|height)=(-?\d+)/g))
+    area[SIDES[name as keyof typeof SIDES]] = Number(value);
+  return area;
+};
+
 /** The application decides on every window that the page wants to open. */
 const askBeforeOpening = (transport: Transport, takeOver: TakeOver): void => {
   const open = window.open.bind(window);
-  window.open = (address = '', name = '') => {
+  window.open = (address = '', name = '', features = '') => {
     const url = address === '' ? 'about:blank' : new URL(address, document.baseURI).href;
-    const popup = transport.sync('shell:window-open', [String(url), String(name)]) as {
-      title: string;
-      background: string;
-    } | null;
-    const opened = popup && open('about:blank', name, 'popup');
+    const asked = [String(url), String(name), askedArea(features)];
+    const popup = transport.sync('shell:window-open', asked) as AllowedPopup | null;
+    if (!popup) return null;
+    const { x, y, width, height } = popup.place;
+    const place = `popup,left=${x},top=${y},width=${width},height=${height}`;
+    // Without a name: one that an earlier page gave would lead to that page's window.
+    const opened = open('about:blank', '', place);
     if (!opened) return null;
     opened.document.title = popup.title;
     opened.document.documentElement.style.background = popup.background;
@@ -91,6 +137,7 @@ const reportWindow = (transport: Transport, watched: Window, name: string): void
   watched.addEventListener('focus', () => report('focus'));
   watched.addEventListener('blur', () => report('blur'));
   watched.addEventListener('resize', () => report('resize'));
+  watched.document.addEventListener('visibilitychange', () => report('visibility'));
   report(watched.document.hasFocus() ? 'focus' : 'move');
 };
 

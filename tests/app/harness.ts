@@ -86,6 +86,7 @@ export const setStage = async (): Promise<Stage> => {
         ...process.env,
         HOME: folder,
         XDG_CONFIG_HOME: join(folder, 'config'),
+        XDG_STATE_HOME: join(folder, 'state'),
         TOVIX_SERVICE_URL: service.address,
         TOVIX_HEADLESS: '1',
         TOVIX_DEVTOOLS_PORT: '0',

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { SignInResult } from '../../common/bridge/sign-in.ts';
@@ -18,7 +18,7 @@ const filesWith = (folder: string, texts: string[]): string[] =>
     .map((entry) => join(entry.parentPath, entry.name))
     .filter((file) => texts.some((text) => readFileSync(file).includes(text)));
 
-test('a sign-in in the browser outlives the application and leaves no token in the open', async () => {
+test('a sign-in in the browser outlives the application, and no copy of its folder tells it', async () => {
   const { PATH, answer } = browserStandIn(stage.folder);
   const app = await stage.launch({ env: { PATH } });
   const signingIn = app.page.evaluate(async () => {
@@ -41,4 +41,9 @@ test('a sign-in in the browser outlives the application and leaves no token in t
   ]);
   await again.close();
   expect(filesWith(stage.userData, [tokens.access_token, tokens.refresh_token])).toEqual([]);
+
+  // As on another computer that got the folder.
+  rmSync(join(stage.folder, 'state'), { recursive: true });
+  const copy = await stage.launch();
+  expect(await copy.page.evaluate(() => window.desktopBridge?.authSecureLoad())).toBeNull();
 });

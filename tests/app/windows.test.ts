@@ -1,5 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { StorageWindowGeometry } from '../../common/bridge/shell.ts';
 import { ended, type RunningApplication, type Stage, setStage, until } from './harness.ts';
@@ -15,7 +16,22 @@ afterAll(() => stage.remove());
 
 const pages = () => app.browser.contexts().flatMap((context) => context.pages());
 
-test('a link given to a second start reaches the running page and stays pending', async () => {
+const popup = () => until(() => pages().find((page) => page.url() === 'about:blank'), 'the pop-up');
+
+/** The browser's own view of a page's window. */
+const frameOf = async (page: Page) => {
+  const devtools = await page.context().newCDPSession(page);
+  const { windowId } = await devtools.send('Browser.getWindowForTarget');
+  return {
+    bounds: async () => (await devtools.send('Browser.getWindowBounds', { windowId })).bounds,
+    minimize: () =>
+      devtools.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } }),
+  };
+};
+
+test('a link given to a second start raises the window, reaches its page and stays pending', async () => {
+  const frame = await frameOf(app.page);
+  await frame.minimize();
   const arrived = app.page.evaluate(
     () => new Promise((resolve) => window.desktopBridge?.onAppDeepLink(resolve)),
   );
@@ -23,30 +39,26 @@ test('a link given to a second start reaches the running page and stays pending'
   expect(await ended(second.process)).toBe(0);
   const link = { destination: 'projects', jobId: 'job_Ab1' };
   expect(await arrived).toEqual(link);
+  expect((await frame.bounds()).windowState).toBe('normal');
   const consume = () => app.page.evaluate(() => window.desktopBridge?.consumeAppDeepLink());
   expect(await consume()).toEqual(link);
   expect(await consume()).toBeNull();
 });
 
 test('the page draws into the Storage window, which is placed, shown and enlarged', async () => {
-  const drawn = await app.page.evaluate(() => {
-    const popup = window.open('about:blank', 'tovix-storage');
-    if (!popup) return 'refused';
-    window.desktopBridge?.storageWindowBounds({ x: 300, y: 250, width: 500, height: 400 });
-    window.desktopBridge?.storageWindowShow();
-    popup.document.body.innerHTML = '<p>Clips</p>';
-    return `${popup.document.title} ${window.open('about:blank', 'tovix-storage')}`;
-  });
-  expect(drawn).toBe('Storage null');
-  const storage = await until(
-    () => pages().find((page) => page.url() === 'about:blank'),
-    'the Storage window',
-  );
+  const open = () =>
+    app.page.evaluate(() => {
+      const popup = window.open('about:blank', 'tovix-storage');
+      if (popup) popup.document.body.innerHTML = '<p>Clips</p>';
+      return popup?.document.title;
+    });
+  expect(await open()).toBe('Storage');
+  const storage = await popup();
   expect(await storage.textContent('p')).toBe('Clips');
   // A reload would leave it empty.
   const isReloadStopped = await storage.evaluate(() => {
-    const press = new KeyboardEvent('keydown', { key: 'F5', cancelable: true });
-    return !window.dispatchEvent(press);
+    const press = new KeyboardEvent('keydown', { key: 'F5', bubbles: true, cancelable: true });
+    return !document.body.dispatchEvent(press);
   });
   expect(isReloadStopped).toBe(true);
 
@@ -54,7 +66,17 @@ test('the page draws into the Storage window, which is placed, shown and enlarge
     app.page.evaluate(
       () => window.desktopBridge?.storageWindowState() as Promise<StorageWindowGeometry>,
     );
+  const { bounds } = await frameOf(storage);
+  const isHidden = async () => (await bounds()).windowState === 'minimized';
+  await until(isHidden, 'its hiding');
+  const place = { x: 300, y: 250, width: 500, height: 400 };
+  await app.page.evaluate((place) => window.desktopBridge?.storageWindowBounds(place), place);
+  await state();
+  expect(await isHidden()).toBe(true);
+  await app.page.evaluate(() => window.desktopBridge?.storageWindowShow());
   await until(async () => (await state()).storage?.height === 400, 'its first place');
+  expect(await bounds()).toMatchObject({ left: 300, top: 250, width: 500, windowState: 'normal' });
+  expect(await open()).toBeUndefined();
   await app.page.evaluate(() => {
     window.desktopBridge?.storageWindowBounds({ x: 200, y: 150, width: 100, height: 420 });
   });
@@ -66,15 +88,56 @@ test('the page draws into the Storage window, which is placed, shown and enlarge
   await until(async () => (await state()).storage === null, 'its end');
 });
 
-test('a documentary panel opens small, over the main window', async () => {
-  await app.page.evaluate(() => void window.open('about:blank', 'tovix-clips'));
-  const clips = await until(
-    () => pages().find((page) => page.url() === 'about:blank'),
-    'the panel',
-  );
-  const size = () => clips.evaluate(() => [document.title, outerWidth, outerHeight].join());
-  await until(async () => (await size()) === 'Clips,360,360', 'its size');
-  await clips.close();
+test('panels open where the page wants them, and go with it', async () => {
+  const open = () =>
+    app.page.evaluate(() =>
+      ['tovix-clips', 'tovix-request'].map((name, index) => {
+        const place = `popup=yes,left=${100 + 400 * index},top=120,width=380,height=300`;
+        return window.open('about:blank', name, place)?.document.title;
+      }),
+    );
+  const panels = () => pages().filter((page) => page.url() === 'about:blank');
+  const places = () =>
+    Promise.all(
+      panels().map((panel) =>
+        panel.evaluate(() => [document.title, screenX, screenY, outerWidth, outerHeight].join()),
+      ),
+    );
+  for (const _time of ['first', 'after a reload']) {
+    expect(await open()).toEqual(['Clips', 'Request']);
+    const wanted = ['Clips,100,120,380,300', 'Request,500,120,380,300'];
+    await until(async () => (await places()).sort().join() === wanted.join(), 'both places');
+    await app.page.reload();
+    await until(() => panels().length === 0, 'their end');
+  }
+});
+
+test('the page hears a shortcut of the browser before it is cancelled', async () => {
+  const press = (handler: 'goes on' | 'stops it') =>
+    app.page.evaluate((handler) => {
+      let heard = 'nothing';
+      const listener = (event: Event) => {
+        heard = event.defaultPrevented ? 'a cancelled key' : 'the key';
+        if (handler === 'stops it') event.stopImmediatePropagation();
+      };
+      addEventListener('keydown', listener, { once: true });
+      const options = { key: 'h', ctrlKey: true, bubbles: true, cancelable: true };
+      const goesOn = document.body.dispatchEvent(new KeyboardEvent('keydown', options));
+      return [heard, goesOn ? 'the browser acts' : 'the browser stays away'];
+    }, handler);
+  expect(await press('goes on')).toEqual(['the key', 'the browser stays away']);
+  expect(await press('stops it')).toEqual(['the key', 'the browser stays away']);
+});
+
+test('secrets go to the page that the browser shows at the application’s address', async () => {
+  const askAt = (address: string) =>
+    app.page.evaluate((address) => {
+      history.replaceState(null, '', address);
+      return window.desktopBridge?.authAccountList().then(String, (error: Error) => error.message);
+    }, address);
+  expect(await askAt('/studio.html')).toBe('Password access is not available from this page.');
+  expect(await askAt('/?again')).toBe('');
+  await askAt('/');
 });
 
 test('the Studio is one window of its own, with fewer rights than the main one', async () => {
@@ -86,13 +149,10 @@ test('the Studio is one window of its own, with fewer rights than the main one',
   await open('Anna & Ben');
   const studios = () => pages().filter((page) => page.url().includes('/studio.html'));
   const studio = await until(() => studios()[0], 'the Studio');
-  await studio.evaluate(() => document.body.setAttribute('data-film', 'Anna & Ben'));
+  await studio.getByRole('heading', { name: 'Anna & Ben' }).waitFor();
   await open('Clara & Dov');
-  await studio.waitForFunction(
-    () => window.desktopBridge && document.body && !document.body.hasAttribute('data-film'),
-  );
+  await studio.getByRole('heading', { name: 'Clara & Dov' }).waitFor();
   expect(studios()).toHaveLength(1);
-  expect(decodeURIComponent(studio.url())).toContain('Clara & Dov');
   const refusals = await studio.evaluate(async () => {
     const bridge = window.desktopBridge;
     const texts = await Promise.all(
@@ -102,6 +162,8 @@ test('the Studio is one window of its own, with fewer rights than the main one',
     );
     return texts;
   });
+  const project = await studio.evaluate(() => window.desktopBridge?.loadProject('none'));
+  expect(project).toBeNull();
   expect(refusals).toEqual([
     'IPC is not available from this window',
     'Password access is not available from this page.',
@@ -122,5 +184,11 @@ test('the Studio is one window of its own, with fewer rights than the main one',
   expect(await save('../zaze_1', [])).toEqual({ ok: false, error: 'invalid projectId' });
   await app.page.evaluate(() => window.desktopBridge?.closeStudio());
   await until(() => studios().length === 0, 'the end of the Studio');
+
+  // Closed while it is still opening.
+  await app.page.evaluate(() =>
+    Promise.all([window.desktopBridge?.openStudio(), window.desktopBridge?.closeStudio()]),
+  );
+  await until(() => studios().length === 0, 'its end once more');
   expect(await app.page.title()).toBe('Tovix');
 });

@@ -59,6 +59,7 @@ export const testApplication = (parts: Partial<Application> = {}): TestApplicati
       application: folder,
       resources: join(folder, 'resources'),
       userData: join(folder, 'user-data'),
+      keys: join(folder, 'keys'),
       downloads: join(folder, 'downloads'),
       desktop: join(folder, 'desktop'),
       temp: join(folder, 'temp'),
@@ -84,7 +85,7 @@ export const testApplication = (parts: Partial<Application> = {}): TestApplicati
     pointer: () => null,
     workAreaFor: () => ({ x: 0, y: 0, width: 1920, height: 1080 }),
     assertMainRenderer: () => {},
-    assertPasswordRenderer: () => {},
+    assertPasswordRenderer: async () => {},
     onQuit: (handler) => quitHandlers.push(handler),
     ...parts,
     quit: () => {
@@ -103,7 +104,7 @@ export const testCaller = (id = 1): Caller & { pushed: [event: string, payload: 
     send: (event, payload) => pushed.push([event, payload]),
     onGone: () => {},
   };
-  return { page, address: 'http://tovix.localhost/', isTopFrame: true, pushed };
+  return { page, address: async () => 'http://tovix.localhost/', pushed };
 };
 
 /** Calls a feature's channels as a page would, without its sender rules. */

@@ -35,7 +35,7 @@ export const openSignedInPage = async (
     mail: () => {},
   });
   const settings = settingsFrom({ TOVIX_SERVICE_URL: service.address });
-  const safeStorage = createSafeStorage(join(folders.userData, 'safe-storage.key'));
+  const safeStorage = createSafeStorage(join(folders.keys, 'safe-storage.key'));
   const credentials = createCredentials({ folders, settings, safeStorage });
   const app = testApplication({ folders, settings, safeStorage, credentials });
   const real = bridgeTo(app, ...features);
