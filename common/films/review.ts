@@ -45,6 +45,9 @@ export interface ReviewSource {
   file?: string;
   path?: string;
   relative_path?: string;
+  /** Of the file as it was submitted. */
+  size?: number;
+  lastModified?: number;
   section_id?: string;
   rotation?: number | null;
 }

@@ -15,6 +15,7 @@ import { createFirstRound, type FirstRound } from '../run/first-round.ts';
 import { createRun, type Run } from '../run/run.ts';
 import { createFootageScan } from '../scans/footage-scan.ts';
 import type { FootageScan, SoundScan } from '../scans/scans.ts';
+import { createSoundScan } from '../scans/sound-scan.ts';
 import { type CutMap, createCutMap } from '../sections/cut-map.ts';
 import { createFilmKeys, PROJECTS_KEY } from './keys.ts';
 import { createPreferences, type Preferences } from './preferences.ts';
@@ -98,12 +99,8 @@ export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Fl
     footage,
     findReusable: async (files) => findReusableDupScan(await otherFlows(files), files),
   });
-  const soundScan: SoundScan = {
-    ensureSoundScan: async () => null,
-    isInUse: () => false,
-    willRetry: () => false,
-    follow: () => () => {},
-  };
+  // No film begins with its speeches yet: nobody asks what is said.
+  const soundScan = createSoundScan({ film, footage, isInUse: () => false });
   const frameRates = createFrameRateGate({ film, footage, music });
 
   const firstRound = createFirstRound(film);

@@ -18,7 +18,7 @@ const PAGES: Record<FlowStepId, ComponentType<{ visible: boolean }> | null> = {
   song: SongPage,
   footage: FootagePage,
   sections: SectionsPage,
-  assign: TagPage,
+  assign: () => <TagPage />,
   grid: null,
 };
 

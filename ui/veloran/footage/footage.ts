@@ -14,13 +14,17 @@ export interface FootageState {
 
 export interface Footage {
   state: StoreApi<FootageState>;
-  /** Every decision on a tag gets its time. */
+  /** Every decision of the user on a tag gets its time. */
   changeFiles(files: FootageFile[]): void;
   /** Whether the files are there now; asked before work on them begins. */
   confirm(options?: { automatic?: boolean }): Promise<boolean>;
   /** Follows the drives, the capture dates and the tags that other films remember. */
   follow(): () => void;
 }
+
+/** A section that the scan proposed: clips that come later may still get theirs. */
+const isProposal = ({ qualityReviewKey, tagTouched }: FootageFile): boolean =>
+  Boolean(qualityReviewKey) && !tagTouched;
 
 export const createFootage = (film: FilmStore): Footage => {
   const state = createStore<FootageState>(() => ({
@@ -31,7 +35,12 @@ export const createFootage = (film: FilmStore): Footage => {
   return {
     state,
     changeFiles: (files) => {
-      film.setState({ files: preserveTagStamps(film.getState().files, files) });
+      const stamped = preserveTagStamps(film.getState().files, files);
+      film.setState({
+        files: files.map((file, index) =>
+          isProposal(file) ? file : (stamped[index] as FootageFile),
+        ),
+      });
       state.setState({ confirmed: true });
     },
     confirm,

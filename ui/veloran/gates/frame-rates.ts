@@ -98,6 +98,7 @@ export const createFrameRateGate = ({ film, footage, music }: Parts): FrameRateG
     sendUsageEvent(
       'fps_gate',
       `${outcome} video=${videoCount} checked=${checkedCount} low=${lowCount} unknown=${unknownCount}`,
+      { anonymous: true },
     );
   };
 

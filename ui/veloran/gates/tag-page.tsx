@@ -1,56 +1,122 @@
+import './tag-page.css';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { useStore } from 'zustand';
-import { Button } from '../../kit/controls.tsx';
+import type { FlowState } from '../../../common/films/flow.ts';
+import type { FootageFile } from '../../../common/films/footage.ts';
+import { Spinner } from '../../kit/controls.tsx';
 import { PageHead } from '../../kit/page-head.tsx';
 import { useFilm, useFlow } from '../flow/context.ts';
+import { FootagePoolView } from '../footage/footage-pool-view.ts';
+import type { FootagePoolProps } from '../footage/pool/props.ts';
+import { autoTagFromReview, qualityReviewEnabled } from '../model/quality-review.ts';
+import { isDupScanComplete } from '../model/scan-records.ts';
+import { ChapterFooter, type ChapterSetup } from './chapter-footer.tsx';
+import { TagNotices } from './tag-notices.tsx';
+import { TagPrompt } from './tag-prompt.tsx';
+import { createTagStep, type TagStep } from './tag-step.ts';
+import { useTagStep } from './use-tag-step.ts';
 
-export const TagPage = () => {
-  const { film, footage, footageScan, frameRates, run, continueToFilm } = useFlow();
-  const files = useFilm((state) => state.files);
-  const sections = useFilm((state) => state.sections);
-  const scan = useFilm((state) => state.dupScan.status);
-  const error = useStore(run.state, (state) => state.error);
-  const gate = useStore(frameRates.state, (state) => state.gate);
+const scanKey = ({ dupScan, files }: FlowState): string =>
+  isDupScanComplete(dupScan, files) ? (dupScan.signature ?? '') : '';
 
-  const generate = async () => {
-    if ((await frameRates.check()) !== 'allowed') return;
-    if (film.getState().dupScan.status !== 'done') await footageScan.ensureDupScan({ retry: true });
-    await continueToFilm();
-  };
+/** Once a film was made of the footage, its tags are the user's own. */
+const wantsProposals = ({ review, submittedFiles }: FlowState): boolean =>
+  !review && !submittedFiles && qualityReviewEnabled();
 
+/** The sections that the scan proposes for the clips. */
+const useProposals = () => {
+  const review = useFilm(({ dupScan }) => dupScan.qualityReview ?? null);
+  const sections = useFilm((film) => film.sections);
+  const recommendationsEnabled = useFilm(wantsProposals);
+  const recommendationKey = useFilm(scanKey);
+  const recommendFiles = useMemo(
+    () => (files: FootageFile[]) => autoTagFromReview(files, review, sections),
+    [review, sections],
+  );
+  return { recommendationsEnabled, recommendationKey, recommendFiles, qualityReview: review };
+};
+
+const GenerateChecks = () => {
+  const gate = useStore(useFlow().frameRates.state, (state) => state.gate);
+  const isChecking = gate === 'checking' || gate === 'probing';
   return (
-    <div className="vel-page">
-      <PageHead
-        title="Tag your clips"
-        line={error || (gate === 'blocked' ? 'Low BPM needs high FPS.' : `Footage check: ${scan}`)}
-      >
-        <Button kind="primary" size="large" onClick={generate}>
-          Generate
-        </Button>
-      </PageHead>
-      {files.map((file) => (
-        <p key={file.path}>
-          {file.name}{' '}
-          <select
-            value={file.tag ?? ''}
-            onChange={({ target }) =>
-              footage.changeFiles(
-                film
-                  .getState()
-                  .files.map((known) =>
-                    known.path === file.path ? { ...known, tag: target.value || null } : known,
-                  ),
-              )
-            }
-          >
-            <option value="">–</option>
-            {sections.map(({ id, label }) => (
-              <option key={id} value={id}>
-                {label}
-              </option>
-            ))}
-          </select>
-        </p>
-      ))}
+    <p className="tag-checking" role="status">
+      {isChecking && (
+        <>
+          <Spinner /> Checking song and footage…
+        </>
+      )}
+    </p>
+  );
+};
+
+/** Above the pool, unless Generate stopped at something in it. */
+const STOPPED_AT = { capacity: '.mp-capacity', notice: '.ui-notice, .mp-offline' };
+
+/** Brings what Generate stopped at into view: the page may be scrolled far down. */
+const useAttention = (step: TagStep) => {
+  const page = useRef<HTMLDivElement>(null);
+  const attention = useStore(step.state, (state) => state.attention);
+  useEffect(() => {
+    if (!attention) return;
+    const place = page.current?.querySelector(STOPPED_AT[attention]);
+    place?.scrollIntoView({ behavior: 'smooth', block: 'center' });
+  }, [attention]);
+  return { page, isCapacityNew: attention === 'capacity' };
+};
+
+type PoolOptions = Pick<
+  FootagePoolProps,
+  'onFilesImported' | 'allowSectionAdd' | 'removeSectionFiles' | 'projectSections'
+>;
+
+interface Props extends PoolOptions, ChapterSetup {
+  /** Inside a chapter's setup, which has a heading and preparations of its own. */
+  embedded?: boolean;
+}
+
+/** The clips get their sections here, and become a film when nothing stands in its way. */
+export const TagPage = ({ embedded = false, ...props }: Props) => {
+  const flow = useFlow();
+  const { footage, cutMap, steps } = flow;
+  const [step] = useState(() => createTagStep(flow));
+  useEffect(() => step.open(), [step]);
+  const { page, isCapacityNew } = useAttention(step);
+  const asksForTags = useStore(step.state, (state) => state.asksForTags);
+  const isBoardCurrent = useTagStep(step.isBoardCurrent);
+  const isBusy = useTagStep(step.isBusy);
+  return (
+    <div ref={page} className="tag-page">
+      {!embedded && (
+        <PageHead title="Tag your clips" line="Mark which part of the day each clip belongs to.">
+          <GenerateChecks />
+        </PageHead>
+      )}
+      <TagNotices step={step} />
+      <FootagePoolView
+        files={useFilm((state) => state.files)}
+        onFilesChange={footage.changeFiles}
+        onFilesImported={props.onFilesImported}
+        sections={useFilm((state) => state.sections)}
+        onSectionsChange={cutMap.changeSections}
+        allowSectionAdd={props.allowSectionAdd}
+        removeSectionFiles={props.removeSectionFiles}
+        projectSections={props.projectSections}
+        allowAdd={embedded}
+        compactDropCopy={embedded}
+        inlineLoading={embedded}
+        showSelectionHint={!embedded}
+        onLoadingChange={(isReading) => step.state.setState({ isReading })}
+        {...useProposals()}
+        capacityShortages={useTagStep(step.shownShortages)}
+        capacityAttention={isCapacityNew}
+        onAdjustSections={() => steps.show('sections')}
+        onGenerate={embedded ? undefined : () => void step.generate()}
+        generateLabel={isBoardCurrent ? 'Back to export' : 'Generate'}
+        generateDisabled={isBusy && !isBoardCurrent}
+      />
+      {embedded && <ChapterFooter step={step} {...props} />}
+      {asksForTags && <TagPrompt onClose={() => step.state.setState({ asksForTags: false })} />}
     </div>
   );
 };

@@ -6,7 +6,7 @@ import { cloudFileName } from '../../projects/uploads/cloud-names.ts';
 import type { FilmStore, Saving } from '../flow/saving.ts';
 import type { Footage } from '../footage/footage.ts';
 import { groupsFromScanShots } from '../model/duplicate-groups.ts';
-import { buildQualityReview, isQualityReviewValid } from '../model/quality-review.ts';
+import { buildQualityReview } from '../model/quality-review.ts';
 import { footageSignature, isDupScanComplete, signatureCovers } from '../model/scan-records.ts';
 import {
   addScanId,
@@ -17,15 +17,27 @@ import {
   type ScanFailure,
   scanTimeLeft,
 } from '../model/scan-session.ts';
-import { pollFootageScan, startFootageScan } from './scan-client.ts';
+import { followRetries } from './retries.ts';
+import { type FinishedScan, pollFootageScan, startFootageScan } from './scan-client.ts';
 import type { FootageScan } from './scans.ts';
 
 const POLL_EVERY_MS = 10_000;
 
+const isOther = (one: number | undefined, other: number | undefined): boolean =>
+  !!one && !!other && one !== other;
+
 /** The review was made of all the footage that is there now. */
 export const initialScanMatchesFiles = (review: Review | null, files: FootageFile[]): boolean => {
-  const sources = new Set(review?.sources?.map(({ file, path }) => file ?? path));
-  return sources.size > 0 && files.every((file) => sources.has(cloudFileName(file)));
+  if (!review?.selections?.length || files.length === 0) return false;
+  const sources = new Map(review.sources?.map((source) => [source.file, source]));
+  return files.every((file) => {
+    const source = sources.get(cloudFileName(file));
+    return (
+      source !== undefined &&
+      !isOther(source.size, file.size) &&
+      !isOther(source.lastModified, file.lastModified)
+    );
+  });
 };
 
 /** The same run of the same footage, whatever it has found meanwhile. */
@@ -97,8 +109,8 @@ export const createFootageScan = (parts: Parts): FootageScan => {
     return isDupScanComplete(reusable, film.getState().files) ? reusable : null;
   };
 
-  const hasReview = ({ dupScan, files }: FlowState) =>
-    isDupScanComplete(dupScan, files, true) && isQualityReviewValid(dupScan.qualityReview, files);
+  const hasReview = ({ dupScan, files }: Pick<FlowState, 'dupScan' | 'files'>) =>
+    isDupScanComplete(dupScan, files, true);
 
   const ensureDupScan: FootageScan['ensureDupScan'] = async (start = {}) => {
     const { retry = false, automatic = false, navigation = false } = start;
@@ -107,7 +119,8 @@ export const createFootageScan = (parts: Parts): FootageScan => {
       if (navigation && initialScanMatchesFiles(review, files)) return film.getState().dupScan;
       if (hasReview(film.getState())) return film.getState().dupScan;
       const reusable = await findReusable();
-      if (reusable && hasReview({ ...film.getState(), dupScan: reusable })) return keep(reusable);
+      const current = film.getState().files;
+      if (reusable && hasReview({ dupScan: reusable, files: current })) return keep(reusable);
     }
     if (!(await footage.confirm({ automatic }))) return film.getState().dupScan;
     const state = film.getState();
@@ -126,39 +139,31 @@ export const createFootageScan = (parts: Parts): FootageScan => {
     return claimed;
   };
 
+  /** An answer that does not fit what was asked is none. */
+  const settle = (dupScan: DupScanSession, result: FinishedScan): void => {
+    const { plan = [] } = dupScan;
+    try {
+      const { file_groups, moment_groups } = groupsFromScanShots(result.groups, plan);
+      const qualityReview = buildQualityReview(result.quality, plan, result.groups);
+      const found = { fileGroups: file_groups, momentGroups: moment_groups, qualityReview };
+      keep(completeDupScan(dupScan, found, Date.now()));
+    } catch {
+      fail({ reason: 'scan_failed' });
+    }
+  };
+
   /** Asks for the results of a waiting session until it is another one. */
   const followWaiting = (session: DupScanSession): (() => void) => {
     let timer: ReturnType<typeof setTimeout> | undefined;
-    const deadline = setTimeout(
-      () => fail({ reason: 'timeout' }),
-      scanTimeLeft(session, Date.now()),
-    );
+    const left = () => scanTimeLeft(session, Date.now());
+    const deadline = setTimeout(() => fail({ reason: 'timeout' }), left());
     const look = async (): Promise<void> => {
       const result = await pollFootageScan(session.scanIds ?? []);
       const { dupScan } = film.getState();
-      if (!isSameRun(dupScan, session) || scanTimeLeft(session, Date.now()) === 0) return;
-      if (result.status === 'pending') {
-        timer = setTimeout(look, POLL_EVERY_MS);
-        return;
-      }
-      if (result.status === 'failed') return void fail({ reason: 'scan_failed' });
-      try {
-        const plan = dupScan.plan ?? [];
-        const groups = groupsFromScanShots(result.groups, plan);
-        keep(
-          completeDupScan(
-            dupScan,
-            {
-              fileGroups: groups.file_groups,
-              momentGroups: groups.moment_groups,
-              qualityReview: buildQualityReview(result.quality, plan, result.groups),
-            },
-            Date.now(),
-          ),
-        );
-      } catch {
-        fail({ reason: 'scan_failed' });
-      }
+      if (!isSameRun(dupScan, session) || left() === 0) return;
+      if (result.status === 'pending') timer = setTimeout(look, POLL_EVERY_MS);
+      else if (result.status === 'done') settle(dupScan, result);
+      else fail({ reason: 'scan_failed' });
     };
     if (session.scanIds?.length) void look();
     return () => {
@@ -167,20 +172,37 @@ export const createFootageScan = (parts: Parts): FootageScan => {
     };
   };
 
-  const followFailed = (session: DupScanSession): (() => void) => {
-    const delay = dupScanRetryDelay(session);
-    const covers = signatureCovers(session, footageSignature(film.getState().files));
-    if (delay === null || !covers) return () => {};
-    const timer = setTimeout(() => void ensureDupScan({ retry: true, automatic: true }), delay);
-    return () => clearTimeout(timer);
-  };
-
   /** A film that was left while its footage was scanned may find the results in another one. */
   const reuse = async (): Promise<void> => {
     const { dupScan, files } = film.getState();
     if (files.length === 0 || isDupScanComplete(dupScan, files)) return;
     const reusable = await findReusable();
     if (reusable && isSameRun(film.getState().dupScan, dupScan)) keep(reusable);
+  };
+
+  const dueAt = (): number | null => {
+    const { dupScan, files } = film.getState();
+    const delay = dupScanRetryDelay(dupScan);
+    if (delay === null || !signatureCovers(dupScan, footageSignature(files))) return null;
+    return (dupScan.completedAt ?? 0) + delay;
+  };
+
+  const followSession = (): (() => void) => {
+    let followed: DupScanSession | null = null;
+    let stop = () => {};
+    const look = (): void => {
+      const session = film.getState().dupScan;
+      if (followed && isSameRun(followed, session)) return;
+      stop();
+      followed = session;
+      stop = session.status === 'waiting' ? followWaiting(session) : () => {};
+    };
+    look();
+    const unsubscribe = film.subscribe(look);
+    return () => {
+      unsubscribe();
+      stop();
+    };
   };
 
   return {
@@ -192,21 +214,10 @@ export const createFootageScan = (parts: Parts): FootageScan => {
 
     follow: () => {
       void reuse();
-      let followed: DupScanSession | null = null;
-      let stop = () => {};
-      const look = (): void => {
-        const session = film.getState().dupScan;
-        if (followed && isSameRun(followed, session)) return;
-        stop();
-        followed = session;
-        if (session.status === 'waiting') stop = followWaiting(session);
-        else stop = session.status === 'failed' ? followFailed(session) : () => {};
-      };
-      look();
-      const unsubscribe = film.subscribe(look);
+      const retry = () => void ensureDupScan({ retry: true, automatic: true });
+      const stops = [followSession(), followRetries({ film, footage, dueAt, retry })];
       return () => {
-        unsubscribe();
-        stop();
+        for (const stop of stops) stop();
       };
     },
   };

@@ -6,8 +6,9 @@ import type { Section } from '../../../common/films/sections.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { uploadFileToPresignedUrl } from '../../projects/uploads/presigned-upload.ts';
 import { sharedAnalysisReuse } from '../../service/analysis-reuse.ts';
-import { request } from '../../service/request.ts';
+import { type ApiError, type RequestOptions, request } from '../../service/request.ts';
 import { getUserId } from '../../service/session.ts';
+import { SILENCE_LIMIT_MS, whileHeard } from '../../service/time-limit.ts';
 import { mergeGroupPairs } from '../model/duplicate-groups.ts';
 import type { UnitQuality } from '../model/quality-review.ts';
 import { scanCandidates, splitScanBatches } from '../model/scan-plan.ts';
@@ -24,10 +25,14 @@ export type ScanStarted =
   | { disabled: true }
   | { failed: true; error?: string };
 
-export type ScanResult =
-  | { status: 'pending' }
-  | { status: 'failed' }
-  | { status: 'done'; groups: number[][]; quality: UnitQuality[] | null };
+export interface FinishedScan {
+  status: 'done';
+  groups: number[][];
+  /** Null when the service did not review the footage. */
+  quality: UnitQuality[] | null;
+}
+
+export type ScanResult = { status: 'pending' } | { status: 'failed' } | FinishedScan;
 
 interface CreatedScan {
   disabled?: boolean;
@@ -37,11 +42,20 @@ interface CreatedScan {
   qualityVersion?: number;
 }
 
+/** A line that dies without a word must not leave a scan in the air. */
+const ask = <Reply>(path: string, options?: RequestOptions): Promise<Reply | null> =>
+  whileHeard(SILENCE_LIMIT_MS, (line) => request<Reply | null>(path, { ...options, ...line }));
+
 const scanPath = (id: string, action = ''): string =>
   `/veloran/dup-scan/${encodeURIComponent(id)}${action}`;
 
 const supersession = createSupersession(async (id, projectId) => {
-  await request(scanPath(id, '/cancel'), { method: 'POST', body: { project_id: projectId } });
+  try {
+    await ask(scanPath(id, '/cancel'), { method: 'POST', body: { project_id: projectId } });
+  } catch (error) {
+    // What the service no longer knows does not run.
+    if ((error as Partial<ApiError>).status !== 404) throw error;
+  }
 });
 
 const WITHOUT_SECTIONS = ['preparation', 'outdoor', 'reception', 'ceremony', 'party', 'couple'];
@@ -67,7 +81,7 @@ const submitScanBatch = async (
   sections: Section[],
 ): Promise<string | null> => {
   run.check();
-  const scan = await request<CreatedScan | null>('/veloran/dup-scan', {
+  const scan = await ask<CreatedScan>('/veloran/dup-scan', {
     method: 'POST',
     body: {
       sheet_count: sheetCount(units),
@@ -80,7 +94,8 @@ const submitScanBatch = async (
   });
   if (scan?.disabled) return null;
   const { scanId, uploads } = scan ?? {};
-  if (!scanId || !uploads) throw new Error('duplicate scan was not created');
+  if (!scanId || !uploads || uploads.length < sheetCount(units))
+    throw new Error('duplicate scan was not created');
   await run.created(scanId);
   if (scan?.layout !== LAYOUT || scan.qualityVersion !== QUALITY_VERSION)
     throw new Error('Footage scan format is not available on the server yet');
@@ -95,9 +110,7 @@ const submitScanBatch = async (
     await uploadFileToPresignedUrl(url, written.path, 'image/jpeg');
   }
   run.check();
-  const submitted = await request<{ ok?: boolean } | null>(scanPath(scanId, '/submit'), {
-    method: 'POST',
-  });
+  const submitted = await ask<{ ok?: boolean }>(scanPath(scanId, '/submit'), { method: 'POST' });
   if (!submitted?.ok) throw new Error('duplicate scan was not submitted');
   return scanId;
 };
@@ -115,10 +128,10 @@ const extractAndScanFootage = async (
   const { plan, thumbs, layout } = frames;
   if (layout !== LAYOUT || plan.length === 0)
     return { failed: true, error: 'Unable to read footage' };
-  const planned = new Set(plan.map(({ name }) => name));
-  const hasStills = ({ id, timestamps }: DupScanUnit) =>
-    timestamps.every((_time, index) => thumbs[id]?.[index]);
-  if (!files.every(({ name }) => planned.has(name)) || !plan.every(hasStills))
+  // Cameras repeat their file names.
+  const planned = new Set(plan.map(({ path }) => path));
+  const hasStills = ({ id }: DupScanUnit) => thumbs[id]?.filter(Boolean).length === 3;
+  if (!files.every(({ path }) => planned.has(path)) || !plan.every(hasStills))
     return { failed: true, error: 'Incomplete footage previews' };
 
   const candidates = new Map(scanCandidates(plan).map((candidate) => [candidate.id, candidate]));
@@ -171,18 +184,24 @@ interface ScanState {
   qualityVersion?: number;
 }
 
+/** Null for an answer that is none. */
+const groupsOf = (reply: ScanState | null): number[][] | null =>
+  reply?.status === 'done' && Array.isArray(reply.groups) && reply.groups.every(Array.isArray)
+    ? reply.groups
+    : null;
+
 const fetchScanResults = async (ids: string[]): Promise<ScanResult> => {
   if (ids.length === 0) return { status: 'failed' };
   let replies: (ScanState | null)[];
   try {
-    replies = await Promise.all(ids.map((id) => request<ScanState | null>(scanPath(id))));
+    replies = await Promise.all(ids.map((id) => ask<ScanState>(scanPath(id))));
   } catch {
     // The deadline ends a scan that never answers.
     return { status: 'pending' };
   }
   if (replies.some((reply) => reply?.status === 'pending')) return { status: 'pending' };
-  const groups = replies.map((reply) => (reply?.status === 'done' ? reply.groups : undefined));
-  if (groups.some((group) => !Array.isArray(group))) return { status: 'failed' };
+  const groups = replies.map(groupsOf);
+  if (groups.includes(null)) return { status: 'failed' };
   const isReviewed = replies.every(
     (reply) => reply?.qualityVersion === QUALITY_VERSION && Array.isArray(reply.quality),
   );

@@ -1,0 +1,81 @@
+import { useEffect, useLayoutEffect } from 'react';
+import { Button } from '../../kit/controls.tsx';
+import { useFilm } from '../flow/context.ts';
+import type { TagStep } from './tag-step.ts';
+import { useTagStep } from './use-tag-step.ts';
+
+/** How a chapter's setup has the film of its clips made. */
+export interface TagStepApi {
+  ready: boolean;
+  run(): void;
+  /** False when the footage does not fit the song. */
+  preflight(): Promise<boolean>;
+}
+
+export interface ChapterSetup {
+  embeddedGenerateLabel?: string;
+  preparationReady?: boolean;
+  preparationBusy?: boolean;
+  preparationStatus?: string;
+  preparationFailed?: boolean;
+  onRetryPreparation?: () => void;
+  /** Whoever takes it has a button of its own. */
+  onApi?: (api: TagStepApi | null) => void;
+  onBusyChange?: (busy: boolean) => void;
+}
+
+/** Whether the chapter's film can be made, and the way to it. */
+export const ChapterFooter = ({ step, ...setup }: ChapterSetup & { step: TagStep }) => {
+  const { embeddedGenerateLabel = 'Generate', onApi, onBusyChange } = setup;
+  const { preparationReady = true, preparationBusy = false, preparationStatus } = setup;
+  useLayoutEffect(
+    () => step.state.setState({ chapter: { ready: preparationReady, busy: preparationBusy } }),
+    [step, preparationReady, preparationBusy],
+  );
+  const isScanning = useTagStep(() => step.check() === 'running');
+  const isBusy = useTagStep(step.isBusy);
+  const isBoardCurrent = useTagStep(step.isBoardCurrent);
+  const hasTags = useFilm(({ files }) => files.some(({ tag }) => tag));
+  const isShort = useTagStep(() => step.missing.shortages().length > 0);
+  const canGenerate = preparationReady && !isBusy && hasTags;
+  const isReady = canGenerate && !isShort && !isBoardCurrent;
+
+  useEffect(() => onBusyChange?.(isScanning), [onBusyChange, isScanning]);
+  useEffect(() => {
+    onApi?.({
+      ready: isReady,
+      run: () => void step.generate(),
+      preflight: async () => (await step.checkFrameRates()) === 'allowed',
+    });
+    return () => onApi?.(null);
+  }, [onApi, isReady, step]);
+
+  const status = () => {
+    if (isBusy) return '';
+    if (preparationStatus) return preparationStatus;
+    if (!hasTags) return 'Tag your clips to continue.';
+    if (isShort) return 'Add footage or shorten the sections.';
+    return preparationReady ? 'Ready' : 'Preparing…';
+  };
+  return (
+    <footer className="tag-footer">
+      <span role="status">{status()}</span>
+      {setup.preparationFailed && (
+        <Button size="small" onClick={setup.onRetryPreparation}>
+          Try again
+        </Button>
+      )}
+      {!onApi && (
+        <Button
+          kind="primary"
+          size="large"
+          disabled={!canGenerate}
+          aria-busy={isBusy}
+          onClick={() => void step.generate()}
+        >
+          {embeddedGenerateLabel}
+        </Button>
+      )}
+    </footer>
+  );
+};

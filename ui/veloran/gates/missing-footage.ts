@@ -1,0 +1,105 @@
+import type { Section } from '../../../common/films/sections.ts';
+import type { SongContract } from '../../../common/films/song-contract.ts';
+import { memoLast } from '../../shared/memo-last.ts';
+import type { Flow } from '../flow/flow.ts';
+import { recountContractSlots } from '../model/contract-fitting.ts';
+import { tagsChangedSince } from '../model/file-tags.ts';
+import {
+  type FootageShortage,
+  footageCheckRecord,
+  isFootageCheckCurrent,
+  missingFootageSections,
+} from '../model/footage-capacity.ts';
+import { buildDuplicateMap } from '../model/scan-records.ts';
+
+/** Which sections the tagged clips cannot fill. */
+export interface MissingFootage {
+  /** The cuts that the clips are counted for. */
+  contract(): SongContract | null;
+  /** None while nobody knows the cuts. */
+  shortages(): FootageShortage[];
+  /** From now on the user sees them, and clips that come and go change them one by one. */
+  reveal(): void;
+  /** Keeps what was revealed in step with the film until the returned function is called. */
+  follow(): () => void;
+}
+
+interface Parts extends Pick<Flow, 'film' | 'footage' | 'frameRates' | 'cutMap'> {
+  isScanned: () => boolean;
+}
+
+/** Always the same list: nothing is drawn again for it. */
+export const NO_SHORTAGES: FootageShortage[] = [];
+
+export const createMissingFootage = (parts: Parts): MissingFootage => {
+  const { film, footage, frameRates, cutMap, isScanned } = parts;
+  const recount = memoLast(recountContractSlots);
+  const duplicatesIn = memoLast(buildDuplicateMap);
+  const count = memoLast(missingFootageSections);
+
+  const contract = (): SongContract | null => {
+    const { preflightContract, review, files, boardAssignmentSnapshot } = film.getState();
+    const isRetagged = review !== null && tagsChangedSince(files, boardAssignmentSnapshot);
+    return recount(preflightContract, review, isRetagged);
+  };
+
+  const countFor = (cuts: SongContract, isAllowed = true): FootageShortage[] => {
+    const { files, sections, dupScan, completedEvidence, capacityAllowance } = film.getState();
+    const found = duplicatesIn(dupScan, files);
+    return count(
+      cuts,
+      files,
+      sections,
+      found?.file_groups,
+      found?.moment_groups,
+      found?.quality_review,
+      completedEvidence,
+      isAllowed ? capacityAllowance : null,
+    );
+  };
+
+  const note = (cuts: SongContract): void => {
+    const { capacityAllowance, files, sections } = film.getState();
+    if (isFootageCheckCurrent(capacityAllowance, cuts, sections)) return;
+    const shortages = countFor(cuts, false);
+    film.setState({ capacityAllowance: footageCheckRecord(cuts, files, sections, shortages) });
+  };
+
+  return {
+    contract,
+
+    shortages: () => {
+      const cuts = contract();
+      return cuts ? countFor(cuts) : NO_SHORTAGES;
+    },
+
+    reveal: () => {
+      const cuts = contract();
+      if (cuts) note(cuts);
+      film.setState({ capacityWarningRevealed: true });
+    },
+
+    follow: () => {
+      /** The service is asked once for the same sections, not at every change of the film. */
+      let askedFor: Section[] | null = null;
+      const look = (): void => {
+        const { capacityWarningRevealed, sections } = film.getState();
+        if (!capacityWarningRevealed) return;
+        const cuts = contract();
+        if (cuts && isScanned()) note(cuts);
+        if (cuts || frameRates.state.getState().gate !== 'idle' || askedFor === sections) return;
+        askedFor = sections;
+        void cutMap.ensureContract();
+      };
+      look();
+      const stops = [
+        film.subscribe(look),
+        frameRates.state.subscribe(look),
+        footage.state.subscribe(look),
+      ];
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
+  };
+};

@@ -1,0 +1,78 @@
+import { useStore } from 'zustand';
+import type { FootageFile } from '../../../common/films/footage.ts';
+import { Notice } from '../../kit/notice.tsx';
+import { baseName } from '../../shared/base-name.ts';
+import { useFilm, useFlow } from '../flow/context.ts';
+import type { TagStep } from './tag-step.ts';
+import { useTagStep } from './use-tag-step.ts';
+
+const LOW_BPM_MESSAGE = 'Low BPM needs high FPS. Switch to a faster song.';
+
+const TryAgain = ({ onClick }: { onClick: () => void }) => (
+  <button type="button" onClick={onClick}>
+    Try again
+  </button>
+);
+
+const nameOf = ({ name, path }: FootageFile): string => name || baseName(path);
+
+/** What the gate of frame rates says. */
+const GateNotice = ({ step }: { step: TagStep }) => {
+  const gate = useStore(useFlow().frameRates.state, (state) => state.gate);
+  if (gate === 'blocked')
+    return (
+      <Notice label={LOW_BPM_MESSAGE}>
+        Low BPM needs high FPS.{' '}
+        <button type="button" onClick={step.switchSong}>
+          Switch
+        </button>{' '}
+        to a faster song.
+      </Notice>
+    );
+  if (gate === 'probe-error')
+    return (
+      <Notice>
+        Couldn't read the footage frame rates.{' '}
+        <TryAgain onClick={() => void step.generate({ retryProbe: true })} />
+      </Notice>
+    );
+  if (gate === 'song-error')
+    return (
+      <Notice>
+        Couldn't finish the song check. <TryAgain onClick={() => void step.generate()} />
+      </Notice>
+    );
+  return null;
+};
+
+/** Everything that stands between the clips and their film, each with what to do. */
+export const TagNotices = ({ step }: { step: TagStep }) => {
+  const { run, cutMap } = useFlow();
+  const check = useTagStep(step.check);
+  const isBoardCurrent = useTagStep(step.isBoardCurrent);
+  const isPartial = useFilm(({ audioScan }) => audioScan.map?.partial === true);
+  const skipped = useFilm((film) => film.fpsSkippedFiles);
+  const missingSongs = useStore(step.state, (state) => state.missingSongs);
+  const runError = useStore(run.state, (state) => state.error);
+  const cutError = useStore(cutMap.state, (state) => state.error);
+  const error = runError || cutError;
+  return (
+    <div className="tag-notices">
+      {isPartial && <p role="status">Transcription partially completed.</p>}
+      {check === 'failed' && !isBoardCurrent && (
+        <Notice>
+          Footage check incomplete. <TryAgain onClick={step.retryScans} />
+        </Notice>
+      )}
+      {skipped.length > 0 && <p>Skipped unreadable files: {skipped.map(nameOf).join(', ')}</p>}
+      <GateNotice step={step} />
+      {missingSongs.length > 0 && (
+        <Notice>
+          {missingSongs.join(', ')} {missingSongs.length === 1 ? 'is' : 'are'} offline. Connect the
+          drive with the original files. <TryAgain onClick={() => void step.generate()} />
+        </Notice>
+      )}
+      {error && <Notice>{error}</Notice>}
+    </div>
+  );
+};

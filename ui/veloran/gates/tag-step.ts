@@ -1,0 +1,161 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import { desktopBridge } from '../../bridge.ts';
+import type { Flow } from '../flow/flow.ts';
+import { requiresGenerate } from '../flow/to-film.ts';
+import type { FootageShortage } from '../model/footage-capacity.ts';
+import type { FpsGateOutcome } from '../model/frame-rate-gate.ts';
+import { type FootageCheck, footageCheckOf } from '../scans/footage-check.ts';
+import { createMissingFootage, type MissingFootage, NO_SHORTAGES } from './missing-footage.ts';
+
+export interface TagStepState {
+  /** The footage pool reads new clips. */
+  isReading: boolean;
+  /** Generate was pressed before any clip had a section. */
+  asksForTags: boolean;
+  /** What Generate has just stopped at, for the page to bring it into view. */
+  attention: 'capacity' | 'notice' | null;
+  /** Names of the songs whose files were not there. */
+  missingSongs: string[];
+  /** What a chapter prepares for its film, where the step stands in the setup of one. */
+  chapter: { ready: boolean; busy: boolean } | null;
+}
+
+/** One showing of the Tag step: everything between the tagged clips and a film that can succeed. */
+export interface TagStep {
+  state: StoreApi<TagStepState>;
+  missing: MissingFootage;
+  /** Those that the user is to see: none before Generate stopped at them. */
+  shownShortages(): FootageShortage[];
+  check(): FootageCheck;
+  isBusy(): boolean;
+  /** The film on the board is the one that these clips give. */
+  isBoardCurrent(): boolean;
+  checkFrameRates(options?: { retryProbe?: boolean }): Promise<FpsGateOutcome>;
+  /** On to the film, or to what is missing for it. */
+  generate(options?: { retryProbe?: boolean }): Promise<void>;
+  retryScans(): void;
+  switchSong(): void;
+  open(): () => void;
+}
+
+const ATTENTION_MS = 1800;
+
+export const createTagStep = (flow: Flow): TagStep => {
+  const { film, footage, footageScan, soundScan, frameRates, steps } = flow;
+  const state = createStore<TagStepState>(() => ({
+    isReading: false,
+    asksForTags: false,
+    attention: null,
+    missingSongs: [],
+    chapter: null,
+  }));
+  let isOpen = false;
+  let isGenerating = false;
+  let attentionTimer: ReturnType<typeof setTimeout> | undefined;
+
+  const check = (): FootageCheck =>
+    footageCheckOf(film.getState(), footage.state.getState(), soundScan.isInUse());
+  const missing = createMissingFootage({ ...flow, isScanned: () => check() === 'done' });
+  const hasTags = (): boolean => film.getState().files.some(({ tag }) => tag);
+
+  const isBoardCurrent = (): boolean =>
+    film.getState().review !== null && !requiresGenerate(film.getState(), flow.preferences);
+
+  const isBusy = (): boolean => {
+    const { gate } = frameRates.state.getState();
+    const { isReading, chapter } = state.getState();
+    const isChecking = gate === 'checking' || gate === 'probing';
+    return isReading || isChecking || chapter?.busy === true || check() === 'running';
+  };
+
+  const shownShortages = (): FootageShortage[] => {
+    const isShown = film.getState().capacityWarningRevealed && !isBoardCurrent();
+    return isShown && frameRates.state.getState().gate === 'idle'
+      ? missing.shortages()
+      : NO_SHORTAGES;
+  };
+
+  const retryScans = (): void => {
+    void footageScan.ensureDupScan({ retry: true });
+    void soundScan.ensureSoundScan({ retry: true });
+  };
+
+  const drawAttention = (attention: 'capacity' | 'notice'): void => {
+    clearTimeout(attentionTimer);
+    state.setState({ attention });
+    attentionTimer = setTimeout(() => state.setState({ attention: null }), ATTENTION_MS);
+  };
+
+  /** The pool tells of missing clips; without this a missing song would stop the film in silence. */
+  const findMissingSongs = async (): Promise<string[]> => {
+    if (footage.state.getState().reach !== 'offline') return [];
+    const { songs } = film.getState();
+    const found = await desktopBridge()?.checkFilesExist(songs.map(({ path }) => path));
+    return songs.filter((_song, index) => found?.[index] === false).map(({ name }) => name);
+  };
+
+  const checkFrameRates: TagStep['checkFrameRates'] = async (options) => {
+    const outcome = await frameRates.check(options);
+    const missingSongs = outcome === 'wait' ? await findMissingSongs() : [];
+    state.setState({ missingSongs });
+    if (outcome !== 'allowed') drawAttention('notice');
+    return outcome;
+  };
+
+  /** False when there are no cuts, or when their first shot asks for other footage. */
+  const prepareCuts = async (): Promise<boolean> => {
+    if (missing.contract()) return true;
+    if (await flow.cutMap.ensureContract()) return (await checkFrameRates()) === 'allowed';
+    drawAttention('notice');
+    return false;
+  };
+
+  const passGates = async (options?: { retryProbe?: boolean }): Promise<void> => {
+    if (isBoardCurrent()) return flow.continueToFilm();
+    const { chapter } = state.getState();
+    if (chapter && (!chapter.ready || isBusy() || !hasTags())) return;
+    if ((await checkFrameRates(options)) !== 'allowed' || check() === 'running') return;
+    if (check() !== 'done') return retryScans();
+    if (!hasTags()) return state.setState({ asksForTags: true });
+    if (!(await prepareCuts()) || !isOpen) return;
+    if (missing.shortages().length === 0) return flow.continueToFilm();
+    missing.reveal();
+    drawAttention('capacity');
+  };
+
+  return {
+    state,
+    missing,
+    shownShortages,
+    check,
+    isBusy,
+    isBoardCurrent,
+    checkFrameRates,
+    retryScans,
+
+    generate: async (options) => {
+      if (isGenerating) return;
+      isGenerating = true;
+      try {
+        await passGates(options);
+      } finally {
+        isGenerating = false;
+      }
+    },
+
+    switchSong: () => {
+      frameRates.waitForSong();
+      steps.show('song');
+    },
+
+    open: () => {
+      isOpen = true;
+      const stop = missing.follow();
+      return () => {
+        isOpen = false;
+        stop();
+        clearTimeout(attentionTimer);
+      };
+    },
+  };
+};

@@ -1,0 +1,162 @@
+import { errorMessage } from '../../../common/coded-error.ts';
+import type { AudioScanState, StoredSoundMap } from '../../../common/films/sound-map.ts';
+import { desktopBridge } from '../../bridge.ts';
+import { createRuns } from '../../shared/latest-run.ts';
+import type { FilmStore } from '../flow/saving.ts';
+import type { Footage } from '../footage/footage.ts';
+import { footageSignature } from '../model/scan-records.ts';
+import { normalizeAudioMapEvents } from '../model/sound-events.ts';
+import { followRetries, mayStartByItself } from './retries.ts';
+import type { ScanStart, SoundScan } from './scans.ts';
+import { isFinalFailure, scanWeddingSound } from './sound-client.ts';
+
+const MOST_RETRIES = 2;
+/** Doubles with every retry. */
+const FIRST_RETRY_MS = 15_000;
+
+const retryAt = (scan: AudioScanState, signature: string, now: number): number | null => {
+  const { autoRetries = 0, retryable, completedAt } = scan;
+  if (scan.status !== 'failed' || scan.signature !== signature) return null;
+  if (retryable === false || autoRetries >= MOST_RETRIES) return null;
+  return (completedAt || now) + FIRST_RETRY_MS * 2 ** autoRetries;
+};
+
+/** Milliseconds until a failed scan is tried again by itself; null when it is not. */
+export const soundScanRetryDelay = (
+  scan: AudioScanState,
+  signature: string,
+  now: number,
+): number | null => {
+  const due = retryAt(scan, signature, now);
+  return due === null ? null : Math.max(0, due - now);
+};
+
+const spentRetries = (before: AudioScanState | null, { retry, automatic }: ScanStart): number => {
+  const spent = before?.autoRetries ?? 0;
+  if (automatic) return spent + 1;
+  return retry ? 0 : spent;
+};
+
+interface Parts {
+  film: FilmStore;
+  footage: Footage;
+  /** Whether the film wants speech at all. */
+  isInUse: () => boolean;
+}
+
+/** Writes down what is said in the footage, while the editor goes on working. */
+export const createSoundScan = ({ film, footage, isInUse }: Parts): SoundScan => {
+  const runs = createRuns();
+  let running: { signature: string; isLookup: boolean; state: Promise<AudioScanState> } | null =
+    null;
+
+  const current = (): string => footageSignature(film.getState().files);
+
+  const keep = (audioScan: AudioScanState): AudioScanState => {
+    film.setState({ audioScan });
+    return audioScan;
+  };
+
+  const run = async (signature: string, start: ScanStart): Promise<AudioScanState> => {
+    const { retry = false, automatic = false, restoreOnly = false } = start;
+    const still = runs.begin();
+    const { files, audioScan } = film.getState();
+    const before = audioScan.signature === signature ? audioScan : null;
+    const mapPath = before?.map?._mapPath ?? before?.mapPath ?? '';
+    const finish = (map: StoredSoundMap): AudioScanState =>
+      keep({
+        status: 'done',
+        signature,
+        map: normalizeAudioMapEvents(map),
+        mapPath: map._mapPath,
+        error: '',
+        completedAt: Date.now(),
+      });
+
+    const found = await desktopBridge()
+      ?.audioScanReadMap(files, mapPath)
+      .catch(() => null);
+    if (!still()) return film.getState().audioScan;
+    if (found) return finish(found);
+    if (restoreOnly || (before?.status === 'failed' && !retry)) return audioScan;
+    const isThere = await footage.confirm({ automatic });
+    if (!still() || !isThere) return film.getState().audioScan;
+
+    const autoRetries = spentRetries(before, start);
+    const own = { signature, map: null, mapPath, autoRetries };
+    if (running) running.isLookup = false;
+    keep({ ...own, status: 'preparing', error: '', startedAt: Date.now() });
+    try {
+      const map = await scanWeddingSound(files);
+      return still() ? finish(map) : film.getState().audioScan;
+    } catch (error) {
+      if (!still()) return film.getState().audioScan;
+      return keep({
+        ...own,
+        status: 'failed',
+        retryable: !isFinalFailure(error),
+        error: errorMessage(error) || 'Wedding sound scan failed',
+        completedAt: Date.now(),
+      });
+    }
+  };
+
+  const ensureSoundScan = async (start: ScanStart = {}): Promise<AudioScanState | null> => {
+    if (!isInUse()) return null;
+    const signature = current();
+    const { audioScan } = film.getState();
+    // A search for an earlier map does not stand in for a scan.
+    if (running?.signature === signature && (!running.isLookup || start.restoreOnly))
+      return running.state;
+    const isDone = audioScan.status === 'done' && audioScan.signature === signature;
+    if (isDone && audioScan.map && !start.retry) return audioScan;
+    const own = { signature, isLookup: true, state: Promise.resolve(audioScan) };
+    running = own;
+    own.state = run(signature, start).finally(() => {
+      if (running === own) running = null;
+    });
+    return own.state;
+  };
+
+  const dueAt = (): number | null => {
+    const { audioScan } = film.getState();
+    if (!isInUse() || audioScan.status !== 'failed') return null;
+    return retryAt(audioScan, current(), Date.now());
+  };
+
+  return {
+    ensureSoundScan,
+    isInUse,
+    willRetry: () => mayStartByItself(footage) && dueAt() !== null,
+
+    follow: () => {
+      let known: string | null = null;
+      /** What was heard is not kept in the film: it is looked up once for each set of files. */
+      const restore = (): void => {
+        const signature = current();
+        if (!isInUse() || signature === known) return;
+        known = signature;
+        const { status, signature: scanned, map } = film.getState().audioScan;
+        if (map && scanned === signature) return;
+        const wasUnderWay = scanned === signature && status !== 'idle' && status !== 'failed';
+        void ensureSoundScan({ automatic: true, restoreOnly: !wasUnderWay });
+      };
+      restore();
+      const stops = [
+        film.subscribe(({ files }, before) => {
+          if (files !== before.files) restore();
+        }),
+        followRetries({
+          film,
+          footage,
+          dueAt,
+          retry: () => void ensureSoundScan({ retry: true, automatic: true }),
+        }),
+      ];
+      return () => {
+        runs.drop();
+        for (const stop of stops) stop();
+      };
+    },
+  };
+};
