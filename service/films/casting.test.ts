@@ -40,7 +40,7 @@ const slots = (...beats: number[]): Slot[] => {
 };
 
 const cast = async (wanted: Slot[], sources: Source[]) => {
-  const shots = await castSlots(wanted, sources, []);
+  const shots = await castSlots(wanted, sources);
   return shots && arrange(shots, sources, () => 0);
 };
 
@@ -107,7 +107,7 @@ test('neighbours differ in clip, size and movement, and strong music gets strong
 
   const calm = source('calm', 4, { movement: 0.01 });
   const wild = source('wild', 4, { movement: 2 });
-  const shots = (await castSlots(slots(6, 6), [wild, calm], [])) ?? [];
+  const shots = (await castSlots(slots(6, 6), [wild, calm])) ?? [];
   const toMusic = await arrange(shots, [wild, calm], (start) => (start === 0 ? 0 : 1));
   expect(fileOf(toMusic)).toEqual(['calm', 'wild']);
 });

@@ -31,14 +31,14 @@ export const divideSlot = (slot: Slot, beats: number[]): [Slot, Slot] | undefine
 
 /**
  * A moment for each slot of a section; undefined when no source is long enough even for its shortest
- * part. The longest slots choose first. What is taken is added to `taken`.
+ * part. The longest slots choose first.
  */
 export const castSlots = async (
   slots: Slot[],
   sources: Source[],
-  taken: Moment[],
   beats: number[] = [],
 ): Promise<Shot[] | undefined> => {
+  const taken: Moment[] = [];
   const fill = (slot: Slot): Shot[] | undefined => {
     const length = slot.end - slot.start;
     const choice = chooseMoment(sources, length, taken);

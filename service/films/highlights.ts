@@ -88,14 +88,16 @@ export const makeHighlights =
       const wanted = slots.filter((slot) => normalizeSectionId(slot.section) === section);
       const own = sources.filter((source) => source.section === section);
       const cast =
-        (await castSlots(wanted, own, taken, timesOf(music.beats))) ??
+        (await castSlots(wanted, own, timesOf(music.beats))) ??
         refuseSection(
           wanted[0]?.section_label || section,
           footage.filter((source) => source.section === section),
           own,
         );
-      shots.push(...(await arrange(cast, own, strength)));
-      spares.push(...(await findSpares(cast, own, taken)));
+      const arranged = await arrange(cast, own, strength);
+      shots.push(...arranged);
+      taken.push(...arranged.map(({ moment }) => moment));
+      spares.push(...(await findSpares(arranged, own, taken)));
       signal.throwIfAborted();
     }
     shots.sort((a, b) => a.slot.start - b.slot.start);

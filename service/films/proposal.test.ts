@@ -13,7 +13,7 @@ import { contractRequestOf } from '../../ui/veloran/model/contract-request.ts';
 import { analyseSong, type SongAnalysis } from '../songs/songs.ts';
 import { openTestHouse, type TestHouse } from '../test-client.ts';
 
-const CLIP_SECONDS = 4.5;
+const CLIP_SECONDS = 4.6;
 /** Digital silence between the songs. */
 const PAUSE = 0.6;
 const SONG_SECONDS = 16;

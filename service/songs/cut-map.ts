@@ -189,7 +189,7 @@ export const buildContract = (plan: ContractPlan): Fields => {
       bpm,
       beats: plan.beats,
       downbeats: plan.downbeats,
-      segments: plan.turns,
+      transitionAnchors: plan.turns,
       joins,
     },
     song_ending: {
