@@ -8,12 +8,17 @@ import { makeColourClips, readColourShots } from './colour-clips.ts';
 test('every clip is found again in a film, to the frame', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'tovix-colours-'));
   try {
-    const clips = await makeColourClips(folder, 12, { seconds: 0.4 });
+    const lying = await makeColourClips(folder, 10, { seconds: 0.4 });
+    const upright = await makeColourClips(folder, 2, { seconds: 0.4, isUpright: true, after: 10 });
+    const clips = [...lying, ...upright];
+    const names = clips.map((_, clip) => `[v${clip}]`);
+    const fit = 'scale=640:360:force_original_aspect_ratio=decrease,pad=640:360:-1:-1,setsar=1';
+    const fitted = names.map((name, clip) => `[${clip}]${fit}${name}`).join(';');
     const film = await makeMedia(
       folder,
       'film.mp4',
       ...clips.flatMap((clip) => ['-i', clip]),
-      ...['-filter_complex', `concat=n=${clips.length},scale=640:360`, '-crf', '23'],
+      ...['-filter_complex', `${fitted};${names.join('')}concat=n=${clips.length}`, '-crf', '23'],
     );
     expect(await readColourShots(film)).toEqual(
       clips.map((_, clip) => ({ clip, from: clip * 10, to: clip * 10 + 10 })),

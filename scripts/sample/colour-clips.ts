@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import { createSlots } from '../../backend/tools/slots.ts';
+import { turnClip } from '../../tests/support/clips.ts';
 import { makeMedia } from '../../tests/support/media.ts';
 
 const run = promisify(execFile);
@@ -24,6 +25,10 @@ export interface ColourClipOptions {
   fps?: number;
   size?: string;
   hasSound?: boolean;
+  /** Held upright: stored lying, with a note to turn the picture. */
+  isUpright?: boolean;
+  /** How many were made before, with other options: colours and names go on from there. */
+  after?: number;
 }
 
 /**
@@ -35,24 +40,30 @@ export const makeColourClips = async (
   count: number,
   options: ColourClipOptions = {},
 ): Promise<string[]> => {
-  const { seconds = 5, fps = 25, size = '320x180', hasSound = false } = options;
-  if (count > MOST_CLIPS) throw new Error(`There are colours for ${MOST_CLIPS} clips only.`);
+  const { seconds = 5, fps = 25, size = '320x180', after = 0 } = options;
+  const { hasSound = false, isUpright = false } = options;
+  if (after + count > MOST_CLIPS)
+    throw new Error(`There are colours for ${MOST_CLIPS} clips only.`);
   const inTurn = createSlots(4);
   return Promise.all(
-    Array.from({ length: count }, (_, clip) => {
+    Array.from({ length: count }, (_, index) => {
+      const clip = after + index;
       const hex = Buffer.from(colourOf(clip)).toString('hex');
       const name = `C${String(clip + 1).padStart(4, '0')}.mp4`;
       const source = `color=0x${hex}:s=${size}:r=${fps}:d=${seconds}`;
       const tone = `sine=${220 + clip * 10}:duration=${seconds}`;
-      return inTurn(() =>
-        makeMedia(
+      const picture = `drawgrid=w=16:h=16:t=2:c=white@0.5,drawbox=h=ih*0.6:c=0x${hex}:t=fill`;
+      return inTurn(async () => {
+        const path = await makeMedia(
           folder,
           name,
           ...['-f', 'lavfi', '-i', source, ...(hasSound ? ['-f', 'lavfi', '-i', tone] : [])],
-          ...['-vf', `drawgrid=w=16:h=16:t=2:c=white@0.5,drawbox=h=ih*0.6:c=0x${hex}:t=fill`],
+          ...['-vf', isUpright ? `transpose=1,${picture},transpose=2` : picture],
           ...['-pix_fmt', 'yuv420p', '-c:v', 'libx264', '-preset', 'ultrafast', '-threads', '1'],
-        ),
-      );
+        );
+        if (isUpright) await turnClip(path, 90);
+        return path;
+      });
     }),
   );
 };
