@@ -1,3 +1,4 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { FilmStore } from '../veloran/flow/saving.ts';
 import type { FrameRateGate } from '../veloran/gates/frame-rates.ts';
 import type { Music } from '../veloran/music/music.ts';
@@ -5,11 +6,14 @@ import type { FirstRound } from '../veloran/run/first-round.ts';
 import { type BoardCamera, createCamera } from './canvas/camera.ts';
 import { type BoardChanges, createBoardChanges } from './changes.ts';
 import { createNotice, type Notice } from './notice.ts';
+import { watchOfflineFiles } from './playback/offline-files.ts';
+import { createShotPreview, type ShotPreview } from './playback/shot-preview.ts';
 import { type Build, type BuildOutcome, createBuild } from './rounds/build.ts';
 import { followFirstRound } from './rounds/first-round.ts';
 import { createMonitor, type Monitor } from './rounds/monitor.ts';
 import { createMoviePreparation } from './rounds/prepare-movie.ts';
 import { createRounds, type Rounds } from './rounds/rounds.ts';
+import { followShortcuts } from './shortcuts.ts';
 import { createShownFilm, type ShownFilmStore } from './shown-film.ts';
 import { type BoardStorage, followView } from './view-storage.ts';
 
@@ -20,11 +24,16 @@ export interface Board extends BoardChanges {
   notice: Notice;
   build: Build;
   monitor: Monitor;
+  preview: ShotPreview;
+  /** Paths of the footage that is away at the moment. */
+  offline: StoreApi<ReadonlySet<string>>;
   rounds: Rounds;
   /** The film of the round that is shown, made again when its file is gone. */
   prepareMovie(): Promise<BuildOutcome>;
   /** Makes the first round by itself, and keeps the view, until the returned function is called. */
   follow(): () => void;
+  /** What goes on only while it is on screen, until the returned function is called. */
+  show(): () => void;
 }
 
 interface Parts {
@@ -43,6 +52,8 @@ export const createBoard = ({ film, frameRates, music, firstRound, storage }: Pa
   const monitor = createMonitor();
   const build = createBuild({ changes, shown, music, notice });
   const rounds = createRounds({ changes, build, monitor });
+  const preview = createShotPreview({ isPlaying: () => monitor.playback.getState().playing });
+  const offline = createStore<ReadonlySet<string>>(() => new Set());
   return {
     ...changes,
     shown,
@@ -50,6 +61,8 @@ export const createBoard = ({ film, frameRates, music, firstRound, storage }: Pa
     notice,
     build,
     monitor,
+    preview,
+    offline,
     rounds,
     prepareMovie: createMoviePreparation({ changes, shown, music }),
     follow: () => {
@@ -60,6 +73,18 @@ export const createBoard = ({ film, frameRates, music, firstRound, storage }: Pa
       ];
       return () => {
         for (const stop of stops) stop();
+      };
+    },
+    show: () => {
+      const paths = () => [...shown.getState().source.files.values()].map(({ path }) => path);
+      const stops = [
+        followShortcuts({ ...changes, monitor, notice }),
+        watchOfflineFiles(paths, (away) => offline.setState(away, true)),
+      ];
+      return () => {
+        for (const stop of stops) stop();
+        monitor.pause();
+        preview.leave();
       };
     },
   };

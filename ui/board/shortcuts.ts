@@ -1,10 +1,17 @@
 import { undoRedoShortcut } from '../shared/undo-redo-shortcut.ts';
-import type { Board } from './board.ts';
+import type { BoardChanges } from './changes.ts';
+import type { Notice } from './notice.ts';
+import type { Monitor } from './rounds/monitor.ts';
 
 const TAKES_SPACE = 'input, textarea, video';
 
+interface Parts extends Pick<BoardChanges, 'undo' | 'redo' | 'arrange'> {
+  monitor: Pick<Monitor, 'toggle'>;
+  notice: Pick<Notice, 'say'>;
+}
+
 /** The board's keys in the whole window, until the returned function is called. */
-export const followShortcuts = ({ undo, redo, monitor, arrange, notice }: Board): (() => void) => {
+export const followShortcuts = ({ undo, redo, monitor, arrange, notice }: Parts): (() => void) => {
   const press = (event: KeyboardEvent): void => {
     const shortcut = undoRedoShortcut(event);
     if (event.defaultPrevented) return;

@@ -7,7 +7,6 @@ import { BoardTools } from './board-tools.tsx';
 import { BuildErrorBox } from './build-error.tsx';
 import { BoardCanvas } from './canvas/board-canvas.tsx';
 import { MonitorWindow } from './rounds/monitor-window.tsx';
-import { followShortcuts } from './shortcuts.ts';
 import { useBoard } from './use-board.ts';
 
 const NoticeLine = () => {
@@ -25,9 +24,8 @@ export const VeloranBoard = ({ visible }: { visible: boolean }) => {
   const isConcealed = useFilm(isFirstRoundPending);
 
   useEffect(() => {
-    if (visible) return followShortcuts(board);
-    board.monitor.pause();
-  }, [visible, board]);
+    if (visible && !isConcealed) return board.show();
+  }, [visible, isConcealed, board]);
 
   if (isConcealed) return null;
   return (

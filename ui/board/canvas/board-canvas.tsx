@@ -1,13 +1,22 @@
 import './board-canvas.css';
-import { useEffect, useLayoutEffect, useRef } from 'react';
+import {
+  type MouseEvent,
+  type PointerEvent,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { useStore } from 'zustand';
-import type { FitTask } from '../model/camera.ts';
-import { zoomedAt } from '../model/camera.ts';
+import { type Camera, type FitTask, zoomedAt } from '../model/camera.ts';
 import { clusterShape, layoutBoardClusters } from '../model/cluster-layout.ts';
 import { slotsBySection } from '../model/film-entries.ts';
 import { useBoard, useBoardView } from '../use-board.ts';
 import { followPlayhead } from './film-playhead.ts';
 import { SectionCluster } from './section-cluster.tsx';
+import { type ChosenShot, ShotMenu } from './shot-menu.tsx';
 
 /** Where each section lies, and how large it is. */
 const useClusters = () => {
@@ -23,18 +32,15 @@ const useClusters = () => {
   return clusters.map((cluster, index) => {
     const { id } = cluster;
     const shots = entries.filter(({ sectionId }) => sectionId === id);
+    const isOpen = open.includes(cluster);
+    const isAlone = isOpen && open.length === 1;
     return {
       cluster,
       shots,
+      isAlone,
       places: slots.length > 0 ? (slotsOf.get(id)?.length ?? 0) : shots.length,
       position: places[id] ?? { x: 0, y: 0 },
-      shape: clusterShape({
-        count: shots.length,
-        isOpen: open.includes(cluster),
-        isAlone: open.length === 1,
-        index,
-        among: clusters.length,
-      }),
+      shape: clusterShape({ count: shots.length, isOpen, isAlone, index, among: clusters.length }),
     };
   });
 };
@@ -58,22 +64,85 @@ const fitTask = (canvas: HTMLElement | null, clusters: PlacedCluster[]): FitTask
   };
 };
 
+/** Shows the whole board when that was asked for, and again when its window has another size. */
+const useFitting = (
+  canvas: RefObject<HTMLElement | null>,
+  clusters: PlacedCluster[],
+  visible: boolean,
+) => {
+  const { camera } = useBoard();
+  const measure = useRef(() => fitTask(canvas.current, clusters));
+  measure.current = () => fitTask(canvas.current, clusters);
+  useLayoutEffect(() => {
+    if (!visible) return;
+    const observer = new ResizeObserver(() => camera.settle(measure.current, { resized: true }));
+    observer.observe(canvas.current as HTMLElement);
+    return () => observer.disconnect();
+  }, [visible, camera, canvas]);
+  useLayoutEffect(() => {
+    if (visible) camera.settle(measure.current);
+  });
+};
+
 const ZOOM_SPEED = 0.012;
 const PAN_SPEED = 1.25;
+
+/** The wheel moves the board, or zooms it about the pointer. */
+const useWheel = (canvas: RefObject<HTMLElement | null>) => {
+  const { camera } = useBoard();
+  useEffect(() => {
+    const element = canvas.current as HTMLElement;
+    const turn = (event: WheelEvent) => {
+      event.preventDefault();
+      const now = camera.state.getState();
+      if (!event.metaKey && !event.ctrlKey)
+        return camera.look({
+          ...now,
+          x: now.x - event.deltaX * PAN_SPEED,
+          y: now.y - event.deltaY * PAN_SPEED,
+        });
+      const { left, top } = element.getBoundingClientRect();
+      const pointer = { x: event.clientX - left, y: event.clientY - top };
+      camera.look(zoomedAt(now, pointer, Math.exp(-event.deltaY * ZOOM_SPEED)));
+    };
+    element.addEventListener('wheel', turn, { passive: false });
+    return () => element.removeEventListener('wheel', turn);
+  }, [camera, canvas]);
+};
+
+/** The empty board can be taken hold of. */
+const usePanning = () => {
+  const { camera } = useBoard();
+  const drag = useRef<{ x: number; y: number; from: Camera } | null>(null);
+  const end = () => {
+    drag.current = null;
+  };
+  return {
+    onPointerDown: ({ button, target, currentTarget, ...event }: PointerEvent<HTMLElement>) => {
+      if (button !== 0 || (target as Element).closest('.vel-cluster')) return;
+      currentTarget.setPointerCapture(event.pointerId);
+      drag.current = { x: event.clientX, y: event.clientY, from: camera.state.getState() };
+    },
+    onPointerMove: ({ clientX, clientY }: PointerEvent) => {
+      if (!drag.current) return;
+      const { x, y, from } = drag.current;
+      camera.look({ ...from, x: from.x + clientX - x, y: from.y + clientY - y });
+    },
+    onPointerUp: end,
+    onPointerCancel: end,
+  };
+};
 
 /** The plane that holds the film's sections; the camera moves it as a whole. */
 export const BoardCanvas = ({ visible }: { visible: boolean }) => {
   const board = useBoard();
-  const { camera } = board;
+  const { camera, shown } = board;
   const canvas = useRef<HTMLDivElement>(null);
+  const [chosen, setChosen] = useState<ChosenShot | null>(null);
+  const closeMenu = useCallback(() => setChosen(null), []);
   const clusters = useClusters();
-
-  useLayoutEffect(() => {
-    if (visible) camera.fit();
-  }, [visible, camera]);
-  useLayoutEffect(() => {
-    if (visible) camera.settle(() => fitTask(canvas.current, clusters));
-  });
+  useFitting(canvas, clusters, visible);
+  useWheel(canvas);
 
   useLayoutEffect(() => {
     const show = () => {
@@ -87,34 +156,29 @@ export const BoardCanvas = ({ visible }: { visible: boolean }) => {
     return camera.state.subscribe(show);
   }, [camera]);
 
-  useEffect(() => {
-    const element = canvas.current as HTMLDivElement;
-    const move = (event: WheelEvent) => {
-      event.preventDefault();
-      const { x, y, zoom } = camera.state.getState();
-      if (!event.metaKey && !event.ctrlKey)
-        return camera.look({
-          x: x - event.deltaX * PAN_SPEED,
-          y: y - event.deltaY * PAN_SPEED,
-          zoom,
-        });
-      const { left, top } = element.getBoundingClientRect();
-      const pointer = { x: event.clientX - left, y: event.clientY - top };
-      camera.look(zoomedAt({ x, y, zoom }, pointer, Math.exp(-event.deltaY * ZOOM_SPEED)));
-    };
-    element.addEventListener('wheel', move, { passive: false });
-    return () => element.removeEventListener('wheel', move);
-  }, [camera]);
-
   useEffect(() => followPlayhead(board, canvas.current as HTMLDivElement), [board]);
 
+  const openMenu = (event: MouseEvent) => {
+    const tile = (event.target as Element).closest<HTMLElement>('[data-film-key]');
+    const shot = shown.getState().entries.find(({ name }) => name === tile?.dataset.filmKey);
+    if (!tile || !shot) return;
+    event.preventDefault();
+    const { left, top, width, height } = tile.getBoundingClientRect();
+    const [x, y] = [(event.clientX - left) / width, (event.clientY - top) / height];
+    setChosen({ row: shot.rawRow, duration: shot.duration, tile, x, y });
+  };
+
   return (
-    <div ref={canvas} className="vel-canvas">
-      <div className="vel-plane">
-        {clusters.map((placed) => (
-          <SectionCluster key={placed.cluster.id} {...placed} />
-        ))}
+    <>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the tools above do the same */}
+      <div ref={canvas} className="vel-canvas" onContextMenu={openMenu} {...usePanning()}>
+        <div className="vel-plane">
+          {clusters.map((placed) => (
+            <SectionCluster key={placed.cluster.id} {...placed} />
+          ))}
+        </div>
       </div>
-    </div>
+      {chosen && <ShotMenu shot={chosen} onClose={closeMenu} />}
+    </>
   );
 };

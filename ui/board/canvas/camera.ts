@@ -7,13 +7,17 @@ export interface BoardCamera {
   look(camera: Camera): void;
   /** Shows the whole board as soon as it can be measured. */
   fit(): void;
-  /** The board was laid out; `measure` answers null while it is hidden. */
-  settle(measure: () => FitTask | null): void;
+  /**
+   * The board was laid out, or has another size; `measure` answers null while it is hidden. A view
+   * that nobody moved since it was fitted fits the new size as well.
+   */
+  settle(measure: () => FitTask | null, options?: { resized?: boolean }): void;
 }
 
 export const createCamera = (): BoardCamera => {
   const state = createStore<Camera>(() => FIRST_CAMERA);
   let isFitWanted = false;
+  let fitted: Camera | null = null;
   const look = (camera: Camera) => {
     isFitWanted = false;
     state.setState(camera, true);
@@ -24,9 +28,12 @@ export const createCamera = (): BoardCamera => {
     fit: () => {
       isFitWanted = true;
     },
-    settle: (measure) => {
-      const task = isFitWanted ? measure() : null;
-      if (task) look(fittedCamera(task));
+    settle: (measure, { resized = false } = {}) => {
+      if (!isFitWanted && !(resized && fitted === state.getState())) return;
+      const task = measure();
+      if (!task) return;
+      fitted = fittedCamera(task);
+      look(fitted);
     },
   };
 };

@@ -1,42 +1,14 @@
 import { ChevronDown, ChevronRight } from 'lucide-react';
-import type { CSSProperties } from 'react';
-import { useStore } from 'zustand';
+import { type CSSProperties, type PointerEvent, useRef } from 'react';
 import { sectionDisplayLabel } from '../../veloran/model/sections.ts';
-import { fileOfRow } from '../model/board-source.ts';
-import type { ClusterShape, Place } from '../model/cluster-layout.ts';
+import { BAR_WIDTH, type ClusterShape, GRID_WIDTH, type Place } from '../model/cluster-layout.ts';
 import type { FilmEntry } from '../model/film-entries.ts';
-import { shotRotation } from '../model/rotation.ts';
 import type { SectionCluster as Cluster } from '../model/section-clusters.ts';
 import { useBoard } from '../use-board.ts';
-import { toggleSection } from './arrange.ts';
-import { ShotTile } from './shot-tile.tsx';
-
-const FilmGrid = ({ shots, place }: { shots: FilmEntry[]; place: Place }) => {
-  const { source, rotations } = useStore(useBoard().shown);
-  return (
-    <div className="vel-clustergrid" style={{ left: place.x, top: place.y }}>
-      {shots.map(({ name, rawRow, renderStart, duration, excluded }) => {
-        const file = fileOfRow(source.files, rawRow) ?? {
-          path: '',
-          name: rawRow.file ?? '',
-          cloudName: rawRow.file ?? '',
-        };
-        return (
-          <ShotTile
-            key={name}
-            path={file.path}
-            name={file.name}
-            start={renderStart}
-            span={duration}
-            rotation={shotRotation(source.edits, rotations, file, rawRow)}
-            excluded={excluded}
-            filmKey={name}
-          />
-        );
-      })}
-    </div>
-  );
-};
+import { placeSection, toggleSection } from './arrange.ts';
+import { FilmGrid } from './film-grid.tsx';
+import { Link } from './link.tsx';
+import { Reserves } from './reserves.tsx';
 
 interface Props {
   cluster: Cluster;
@@ -45,29 +17,66 @@ interface Props {
   places: number;
   position: Place;
   shape: ClusterShape;
+  /** It alone is open, and has its film below the row of bars. */
+  isAlone: boolean;
 }
+
+/** A shorter way is a click. */
+const DRAG_PX = 4;
+
+/** A section's bar is its handle: pressed it opens, dragged it moves. */
+const useBar = ({ cluster: { id }, position }: Props) => {
+  const { arrange, shown, camera } = useBoard();
+  const drag = useRef<{ x: number; y: number; from: Place; moved: boolean } | null>(null);
+  return {
+    onPointerDown: ({ button, clientX, clientY, currentTarget, pointerId }: PointerEvent) => {
+      if (button !== 0) return;
+      currentTarget.setPointerCapture(pointerId);
+      drag.current = { x: clientX, y: clientY, from: position, moved: false };
+    },
+    onPointerMove: ({ clientX, clientY }: PointerEvent) => {
+      const { current } = drag;
+      if (!current) return;
+      const [right, down] = [clientX - current.x, clientY - current.y];
+      if (!current.moved && Math.hypot(right, down) < DRAG_PX) return;
+      const { zoom } = camera.state.getState();
+      const place = { x: current.from.x + right / zoom, y: current.from.y + down / zoom };
+      // The first move notes how it lay before; the rest belong to it.
+      arrange(placeSection(id, place), { undoable: !current.moved });
+      current.moved = true;
+    },
+    onPointerCancel: () => {
+      drag.current = null;
+    },
+    onClick: () => {
+      const wasMoved = drag.current?.moved;
+      drag.current = null;
+      if (wasMoved) return;
+      arrange(
+        toggleSection(
+          id,
+          shown.getState().clusters.map((cluster) => cluster.id),
+        ),
+      );
+    },
+  };
+};
 
 const countState = (shots: number, places: number): string => {
   if (shots === places) return 'is-ready';
   return shots < places ? 'is-short' : 'is-over';
 };
 
-export const SectionCluster = ({ cluster, shots, places, position, shape }: Props) => {
-  const { arrange, shown } = useBoard();
+export const SectionCluster = (props: Props) => {
+  const { cluster, shots, places, position, shape, isAlone } = props;
+  const { grid } = shape;
   const label = sectionDisplayLabel(cluster);
-  const isOpen = shape.grid !== null;
-  const Caret = isOpen ? ChevronDown : ChevronRight;
+  const Caret = grid ? ChevronDown : ChevronRight;
   const included = shots.filter(({ excluded }) => !excluded).length;
-  const toggle = () =>
-    arrange(
-      toggleSection(
-        cluster.id,
-        shown.getState().clusters.map(({ id }) => id),
-      ),
-    );
+  const centre = (grid?.x ?? 0) + GRID_WIDTH / 2;
   return (
     <section
-      className={`vel-cluster ${isOpen ? '' : 'is-collapsed'}`}
+      className={`vel-cluster ${grid ? '' : 'is-collapsed'}`}
       data-section-id={cluster.id}
       style={
         {
@@ -77,12 +86,15 @@ export const SectionCluster = ({ cluster, shots, places, position, shape }: Prop
         } as CSSProperties
       }
     >
+      {isAlone && grid && (
+        <Link from={{ x: BAR_WIDTH / 2, y: 24 }} to={{ x: centre, y: grid.y - 8 }} />
+      )}
       <button
         type="button"
         className="vel-clusterbar"
-        aria-expanded={isOpen}
-        aria-label={`${isOpen ? 'Close' : 'Open'} ${label}`}
-        onClick={toggle}
+        aria-expanded={grid !== null}
+        aria-label={`${grid ? 'Close' : 'Open'} ${label}`}
+        {...useBar(props)}
       >
         <Caret aria-hidden="true" />
         <i />
@@ -91,7 +103,8 @@ export const SectionCluster = ({ cluster, shots, places, position, shape }: Prop
           {included} / {places} cuts
         </small>
       </button>
-      {shape.grid && <FilmGrid shots={shots} place={shape.grid} />}
+      {grid && <FilmGrid shots={shots} place={grid} />}
+      {isAlone && <Reserves sectionId={cluster.id} x={centre} y={shape.height} />}
     </section>
   );
 };

@@ -1,5 +1,7 @@
-import { memo } from 'react';
+import './shot-tile.css';
+import { memo, type PointerEvent, useRef } from 'react';
 import { PosterTile } from '../../media/posters/poster-tile.tsx';
+import { useBoard } from '../use-board.ts';
 
 interface Props {
   path: string;
@@ -8,26 +10,57 @@ interface Props {
   start: number;
   span: number;
   rotation: number | null;
+  /** Its original file is away. */
+  offline?: boolean;
   /** It waits for its replacement. */
   excluded?: boolean;
-  /** Of a shot in the film, by which the monitor finds it. */
+  /** Of a shot in the film, by which the monitor finds it, and its place there. */
   filmKey?: string;
+  filmSlot?: string;
+  /** By which the board finds it under the pointer. */
+  dragName: string;
 }
 
-export const ShotTile = memo(
-  ({ path, name, start, span, rotation, excluded = false, filmKey }: Props) => {
-    const at = Math.round((start + span / 2) * 1000) / 1000;
-    return (
-      <button
-        type="button"
-        className={`vel-boardtile ${excluded ? 'is-dimmed' : 'is-instory'}`}
-        data-film-key={filmKey}
-        title={name}
-      >
-        <PosterTile path={path} clipId={`${path}@${at}`} at={at} rotation={rotation} lazy />
-        <span className="vel-boardtileborder" />
-        {filmKey && <span className="vel-film-playhead" hidden />}
-      </button>
-    );
-  },
-);
+const shareOf = ({ clientX, currentTarget }: PointerEvent<HTMLElement>): number => {
+  const { left, width } = currentTarget.getBoundingClientRect();
+  return Math.min(1, Math.max(0, (clientX - left) / width));
+};
+
+/** One shot: its picture, and under the pointer the shot itself. */
+export const ShotTile = memo((props: Props) => {
+  const { path, name, start, span, rotation, offline = false, excluded = false } = props;
+  const { filmKey, filmSlot, dragName } = props;
+  const { preview } = useBoard();
+  const canvas = useRef<HTMLCanvasElement>(null);
+  const at = Math.round((start + span / 2) * 1000) / 1000;
+
+  const follow = (event: PointerEvent<HTMLElement>, isEntered: boolean) => {
+    const share = shareOf(event);
+    event.currentTarget.style.setProperty('--scrub', `${share * 100}%`);
+    if (!isEntered) preview.move(share);
+    else if (path && !offline && canvas.current)
+      preview.enter({ path, name, start, span, rotation }, canvas.current, share);
+  };
+
+  return (
+    <button
+      type="button"
+      className={`vel-boardtile ${excluded ? 'is-dimmed' : 'is-instory'} ${offline ? 'is-offline' : ''}`}
+      data-drag-name={dragName}
+      data-film-key={filmKey}
+      data-film-slot={filmSlot}
+      data-film-frame={filmKey && JSON.stringify([path, start, span, rotation])}
+      title={offline ? 'Original file is offline — connect the drive' : name}
+      onPointerEnter={(event) => follow(event, true)}
+      onPointerMove={(event) => follow(event, false)}
+      onPointerLeave={preview.leave}
+    >
+      <PosterTile path={path} clipId={`${path}@${at}`} at={at} rotation={rotation} lazy />
+      <canvas ref={canvas} className="vel-boardtilecanvas" />
+      <span className="vel-boardtileborder" />
+      {filmKey && <span className="vel-film-playhead" hidden />}
+      {offline && <span className="vel-offlinebadge">Offline</span>}
+      <span className="vel-scrubline" />
+    </button>
+  );
+});

@@ -1,0 +1,99 @@
+import { Gauge, RotateCw } from 'lucide-react';
+import { useEffect, useRef } from 'react';
+import type { BoardRow } from '../../../common/films/review.ts';
+import { rotateShot } from '../edits/rotate-shot.ts';
+import { setShotSpeed } from '../edits/set-shot-speed.ts';
+import { fileOfRow } from '../model/board-source.ts';
+import { speedForShot } from '../model/clip-speed.ts';
+import { shotRotation } from '../model/rotation.ts';
+import { shotSettingsKey, speedOverride } from '../model/shot-settings.ts';
+import { useBoard, useShownFilm } from '../use-board.ts';
+
+export interface ChosenShot {
+  row: BoardRow;
+  /** Seconds of the film. */
+  duration: number;
+  tile: HTMLElement;
+  /** Where the tile was pressed, as shares of its size. */
+  x: number;
+  y: number;
+}
+
+const WIDTH = 130;
+const HEIGHT = 66;
+
+/** Keeps the menu where its tile was pressed; both go together. */
+const followTile = (menu: HTMLElement, { tile, x, y }: ChosenShot, onGone: () => void) => {
+  let request = 0;
+  const place = () => {
+    if (!tile.isConnected) return onGone();
+    const { left, top, width, height } = tile.getBoundingClientRect();
+    const within = (at: number, most: number) => Math.min(Math.max(0, at), most);
+    menu.style.left = `${within(left + width * x, innerWidth - WIDTH)}px`;
+    menu.style.top = `${within(top + height * y, innerHeight - HEIGHT)}px`;
+    request = requestAnimationFrame(place);
+  };
+  place();
+  return () => cancelAnimationFrame(request);
+};
+
+/** What can be set for one shot. */
+export const ShotMenu = ({ shot, onClose }: { shot: ChosenShot; onClose: () => void }) => {
+  const { edit } = useBoard();
+  const { source, rotations } = useShownFilm((film) => film);
+  const menu = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const element = menu.current as HTMLDivElement;
+    element.showPopover();
+    element.querySelector('button')?.focus();
+    window.addEventListener('blur', onClose);
+    const stop = followTile(element, shot, onClose);
+    return () => {
+      window.removeEventListener('blur', onClose);
+      stop();
+    };
+  }, [shot, onClose]);
+
+  const { row, duration } = shot;
+  const file = fileOfRow(source.files, row) ?? {
+    path: '',
+    name: row.file ?? '',
+    cloudName: row.file ?? '',
+  };
+  const key = shotSettingsKey(file, row);
+  const speedAt = (requestedSpeed: number | null) =>
+    speedForShot(source, { duration, path: file.path, row, requestedSpeed });
+  const offered = speedAt(speedOverride(source.edits, key)) < 1 ? 1 : 0.5;
+  const choose = (change: Parameters<typeof edit>[0]) => {
+    edit(change);
+    onClose();
+  };
+  return (
+    <div
+      ref={menu}
+      popover="auto"
+      className="ui-menu vel-shotmenu"
+      role="menu"
+      aria-label="Shot actions"
+      onToggle={({ newState }) => newState === 'closed' && onClose()}
+    >
+      <button
+        type="button"
+        role="menuitem"
+        onClick={() => choose(rotateShot(key, shotRotation(source.edits, rotations, file, row)))}
+      >
+        <RotateCw aria-hidden="true" />
+        Rotate 90°
+      </button>
+      <button
+        type="button"
+        role="menuitem"
+        disabled={offered === 0.5 && speedAt(0.5) !== 0.5}
+        onClick={() => choose(setShotSpeed(key, offered))}
+      >
+        <Gauge aria-hidden="true" />
+        Speed {offered * 100}%
+      </button>
+    </div>
+  );
+};
