@@ -11,6 +11,7 @@ import { createShotPreview, type ShotPreview } from './playback/shot-preview.ts'
 import { type Build, type BuildOutcome, createBuild } from './rounds/build.ts';
 import { followFirstRound } from './rounds/first-round.ts';
 import { createMonitor, type Monitor } from './rounds/monitor.ts';
+import { createMonitorPlace, type MonitorPlace } from './rounds/monitor-place.ts';
 import { createMoviePreparation } from './rounds/prepare-movie.ts';
 import { createRounds, type Rounds } from './rounds/rounds.ts';
 import { followShortcuts } from './shortcuts.ts';
@@ -24,6 +25,7 @@ export interface Board extends BoardChanges {
   notice: Notice;
   build: Build;
   monitor: Monitor;
+  monitorPlace: MonitorPlace;
   preview: ShotPreview;
   /** Paths of the footage that is away at the moment. */
   offline: StoreApi<ReadonlySet<string>>;
@@ -50,6 +52,7 @@ export const createBoard = ({ film, frameRates, music, firstRound, storage }: Pa
   const camera = createCamera();
   const notice = createNotice();
   const monitor = createMonitor();
+  const monitorPlace = createMonitorPlace(storage);
   const build = createBuild({ changes, shown, music, notice });
   const rounds = createRounds({ changes, build, monitor });
   const preview = createShotPreview({ isPlaying: () => monitor.playback.getState().playing });
@@ -61,6 +64,7 @@ export const createBoard = ({ film, frameRates, music, firstRound, storage }: Pa
     notice,
     build,
     monitor,
+    monitorPlace,
     preview,
     offline,
     rounds,
@@ -85,6 +89,7 @@ export const createBoard = ({ film, frameRates, music, firstRound, storage }: Pa
         for (const stop of stops) stop();
         monitor.pause();
         preview.leave();
+        monitorPlace.flush();
       };
     },
   };

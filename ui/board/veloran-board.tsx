@@ -6,7 +6,7 @@ import { isFirstRoundPending } from '../veloran/run/first-round.ts';
 import { BoardTools } from './board-tools.tsx';
 import { BuildErrorBox } from './build-error.tsx';
 import { BoardCanvas } from './canvas/board-canvas.tsx';
-import { MonitorWindow } from './rounds/monitor-window.tsx';
+import { ExportDock } from './export-dock.tsx';
 import { useBoard } from './use-board.ts';
 
 const NoticeLine = () => {
@@ -34,7 +34,7 @@ export const VeloranBoard = ({ visible }: { visible: boolean }) => {
       <BoardCanvas visible={visible} />
       <NoticeLine />
       <BuildErrorBox />
-      <MonitorWindow />
+      <ExportDock />
     </section>
   );
 };

@@ -6,6 +6,7 @@ import { PlayButton } from '../../kit/play-button.tsx';
 import { formatMinutesSeconds } from '../../shared/format.ts';
 import { useFilm } from '../../veloran/flow/context.ts';
 import { useBoard, useBoardView } from '../use-board.ts';
+import { MonitorFrame } from './monitor-frame.tsx';
 import { RoundPlayer } from './round-player.tsx';
 
 const Times = ({ current, duration }: { current: number; duration: number }) => (
@@ -54,7 +55,7 @@ export const MonitorWindow = () => {
   const round = useFilm(({ drafts }) => drafts.find(({ moviePath }) => moviePath === path));
   const isPreview = useStore(preview.state, ({ shot }) => shot !== null);
   return (
-    <aside className="vel-boardviewer is-docked" aria-label="Monitor">
+    <MonitorFrame>
       <div className="vel-viewerhead caps">
         <GripVertical aria-hidden="true" />
         {round && !isPreview ? 'MONITOR · ROUND' : 'MONITOR · PREVIEW'}
@@ -67,6 +68,6 @@ export const MonitorWindow = () => {
       <div className="vel-viewerfoot">
         {round && !isPreview ? <RoundFoot round={round} /> : <PreviewFoot />}
       </div>
-    </aside>
+    </MonitorFrame>
   );
 };

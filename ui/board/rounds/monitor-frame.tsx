@@ -1,0 +1,158 @@
+import { type PointerEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
+import { useStore } from 'zustand';
+import type { Place } from '../model/cluster-layout.ts';
+import { boardViewerWidth, type Edge, floatingViewerGeometry } from '../model/viewer-geometry.ts';
+import { useBoard } from '../use-board.ts';
+
+const EDGES: Edge[] = ['n', 's', 'e', 'w', 'ne', 'se', 'sw', 'nw'];
+/** A shorter way is no carrying. */
+const LIFT_PX = 6;
+/** Along the right of the window the monitor docks. */
+const DOCK_PX = 240;
+/** From the edges of the window. */
+const MARGIN = 8;
+/** Where a small monitor is held, and its middle. */
+const COMPACT_GRAB = { x: 110, y: 13 };
+const COMPACT_CENTRE = { x: 110, y: 88 };
+
+const clamp = (value: number, least: number, most: number): number =>
+  Math.max(least, Math.min(most, value));
+
+const boxOf = (viewer: HTMLElement) => {
+  const { left, top, width, height } = viewer.getBoundingClientRect();
+  const bodyHeight = viewer.querySelector('.vel-boardviewerbody')?.clientHeight ?? height;
+  return { x: left, y: top, width, height, bodyHeight };
+};
+
+/** The monitor can be taken out of its dock, carried about and put back. */
+const useCarrying = () => {
+  const { monitorPlace } = useBoard();
+  const press = useRef<{ x: number; y: number; grab: Place; wasDocked: boolean } | null>(null);
+  /** Where its middle is to be once it lies. */
+  const landing = useRef<Place | null>(null);
+  const viewer = useRef<HTMLElement>(null);
+
+  useLayoutEffect(() => {
+    const centre = landing.current;
+    landing.current = null;
+    if (!centre || !viewer.current) return;
+    const { x, y, width, height } = boxOf(viewer.current);
+    const { offset } = monitorPlace.state.getState();
+    // Wherever it is dropped, it can be taken hold of again.
+    const left = clamp(centre.x - width / 2, MARGIN, innerWidth - width - MARGIN);
+    const top = clamp(centre.y - height / 2, MARGIN, innerHeight - height - MARGIN);
+    monitorPlace.float({ x: offset.x + left - x, y: offset.y + top - y });
+  });
+
+  const handlers = {
+    onPointerDown: ({ button, target, currentTarget, ...event }: PointerEvent<HTMLElement>) => {
+      if (button !== 0 || (target as Element).closest('button, video, [data-edge]')) return;
+      currentTarget.setPointerCapture(event.pointerId);
+      const { x, y, width, height } = boxOf(currentTarget);
+      press.current = {
+        x: event.clientX,
+        y: event.clientY,
+        grab: {
+          x: clamp(event.clientX - x, 24, width - 24),
+          y: clamp(event.clientY - y, 10, height - 20),
+        },
+        wasDocked: monitorPlace.state.getState().docked,
+      };
+    },
+    onPointerMove: ({ clientX, clientY }: PointerEvent) => {
+      if (!press.current) return;
+      const { x, y, grab, wasDocked } = press.current;
+      const isLifted = monitorPlace.state.getState().carried !== null;
+      if (!isLifted && Math.hypot(clientX - x, clientY - y) < LIFT_PX) return;
+      const overDock = clientX >= innerWidth - DOCK_PX;
+      const compact = wasDocked || overDock;
+      const held = compact ? COMPACT_GRAB : grab;
+      monitorPlace.state.setState({
+        docked: false,
+        overDock,
+        carried: { x: clientX - held.x, y: clientY - held.y, compact },
+      });
+    },
+    onPointerUp: ({ currentTarget }: PointerEvent<HTMLElement>) => {
+      press.current = null;
+      const { carried, overDock, offset } = monitorPlace.state.getState();
+      if (!carried) return;
+      if (overDock) return monitorPlace.dock();
+      const { width, height } = boxOf(currentTarget);
+      const middle = carried.compact ? COMPACT_CENTRE : { x: width / 2, y: height / 2 };
+      landing.current = { x: carried.x + middle.x, y: carried.y + middle.y };
+      monitorPlace.float(offset);
+    },
+    onPointerCancel: () => {
+      press.current = null;
+      const { carried, offset } = monitorPlace.state.getState();
+      if (carried) monitorPlace.float(offset);
+    },
+  };
+  return { viewer, handlers };
+};
+
+/** Pulls at the edges and corners of the floating monitor. */
+const useResizing = () => {
+  const { monitorPlace } = useBoard();
+  const drag = useRef<{ x: number; y: number; box: ReturnType<typeof boxOf>; offset: Place }>(null);
+  return (edge: Edge) => ({
+    'data-edge': edge,
+    onPointerDown: ({ button, currentTarget, ...event }: PointerEvent<HTMLElement>) => {
+      const viewer = currentTarget.parentElement;
+      if (button !== 0 || !viewer) return;
+      currentTarget.setPointerCapture(event.pointerId);
+      const { offset } = monitorPlace.state.getState();
+      drag.current = { x: event.clientX, y: event.clientY, box: boxOf(viewer), offset };
+    },
+    onPointerMove: ({ clientX, clientY }: PointerEvent) => {
+      if (!drag.current) return;
+      const { x, y, box, offset } = drag.current;
+      const page = { width: innerWidth, height: innerHeight };
+      const next = floatingViewerGeometry(box, { x: clientX - x, y: clientY - y }, edge, page);
+      monitorPlace.state.setState({ size: { width: next.width, bodyHeight: next.bodyHeight } });
+      // It hangs from its top right corner.
+      monitorPlace.float({
+        x: offset.x + next.x - box.x + next.width - box.width,
+        y: offset.y + next.y - box.y,
+      });
+    },
+    onLostPointerCapture: () => {
+      drag.current = null;
+    },
+  });
+};
+
+/** Where the monitor lies, and how large it is. */
+export const MonitorFrame = ({ children }: { children: ReactNode }) => {
+  const { monitorPlace } = useBoard();
+  const { docked, offset, size, carried, overDock } = useStore(monitorPlace.state);
+  const { viewer, handlers } = useCarrying();
+  const resize = useResizing();
+  const isFloating = !docked && !carried;
+  const isSmall = docked || carried?.compact;
+  const place = carried ?? offset;
+  return (
+    <>
+      {overDock && <p className="vel-dockhint caps">DOCK</p>}
+      <aside
+        ref={viewer}
+        className={`vel-boardviewer ${isSmall ? 'is-docked' : ''} ${carried ? 'is-carried' : ''}`}
+        data-floating={isFloating}
+        aria-label="Monitor"
+        style={
+          docked
+            ? undefined
+            : {
+                translate: `${place.x}px ${place.y}px`,
+                width: isSmall ? undefined : (size?.width ?? boardViewerWidth(innerWidth)),
+              }
+        }
+        {...handlers}
+      >
+        {children}
+        {isFloating && EDGES.map((edge) => <i key={edge} {...resize(edge)} />)}
+      </aside>
+    </>
+  );
+};
