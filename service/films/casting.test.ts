@@ -4,12 +4,24 @@ import { arrange } from './arrangement.ts';
 import { castSlots } from './casting.ts';
 import type { Source } from './moments.ts';
 
-type Look = { sharp?: [number, number]; alike?: string; movement?: number; fineness?: number };
+type Look = {
+  sharp?: [number, number];
+  alike?: string;
+  movement?: number;
+  fineness?: number;
+  face?: number;
+};
 
 /** A source watched at six frames a second, sharp in the given seconds only. */
 const source = (file: string, duration: number, look: Look = {}): Source => {
   const frames = Array.from({ length: Math.ceil(duration * 6) }, (_, frame) => frame / 6);
-  const { sharp: [from, to] = [0, duration], alike = '', movement = 0.1, fineness = 0.1 } = look;
+  const {
+    sharp: [from, to] = [0, duration],
+    alike = '',
+    movement = 0.1,
+    fineness = 0.1,
+    face = duration,
+  } = look;
   return {
     ...{ file, section: 'party', slows: false, alike },
     watched: {
@@ -20,6 +32,7 @@ const source = (file: string, duration: number, look: Look = {}): Source => {
       movement: frames.map(() => movement),
       fineness: frames.map(() => fineness),
       sketches: [],
+      faces: frames.filter((_, frame) => frame % 12 === 6).map((time) => time >= face),
     },
   };
 };
@@ -46,6 +59,7 @@ const cast = async (wanted: Slot[], sources: Source[]) => {
 
 test.each<[string, number[], Source[], string[] | undefined]>([
   ['the sharp part is taken', [8], [source('a', 12, { sharp: [6, 10] })], ['a 6']],
+  ["someone's face comes before a view", [8], [source('a', 12, { face: 8 })], ['a 5']],
   ['long cuts get the long clips', [4, 8], [source('a', 6), source('b', 3)], ['b 0', 'a 0']],
   [
     'the day keeps its order',

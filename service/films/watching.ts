@@ -3,6 +3,7 @@ import { runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
 import { breathe } from '../ground/breathe.ts';
 import { mean } from '../ground/numbers.ts';
 import { isUsable, lookOf } from '../scans/stills.ts';
+import { showsFace } from './faces/faces.ts';
 
 const WIDTH = 240;
 const HEIGHT = 136;
@@ -16,7 +17,7 @@ const LEAST_CONTRAST = 0.02;
 const WATCH_MS = 20 * 60_000;
 
 /** Raised when something else is measured: what is kept from before counts no more then. */
-export const MEASURES = 2;
+export const MEASURES = 3;
 
 /** A picture as a few tiles; each is as much brighter or darker than the rest as it is there. */
 export type Sketch = number[];
@@ -36,7 +37,12 @@ export type Watched = {
   fineness: number[];
   /** One a second. */
   sketches: Sketch[];
+  /** Whether a face is seen, every `FACE_SECONDS`. */
+  faces: boolean[];
 };
+
+/** Looking for faces takes longer than all other measures, and people stay for a while. */
+const FACE_SECONDS = 2;
 
 /** Kept with the upload, so no longer than it needs to be. */
 const fine = (value: number): number => Math.round(value * 10_000) / 10_000;
@@ -113,6 +119,7 @@ export const watch = async (path: string, signal: AbortSignal): Promise<Watched>
     movement: [],
     fineness: [],
     sketches: [],
+    faces: [],
   } as Omit<Watched, 'duration'>;
   let before: { frame: Uint8Array; profile: Profile } | undefined;
   let moved = { x: 0, y: 0 };
@@ -131,7 +138,10 @@ export const watch = async (path: string, signal: AbortSignal): Promise<Watched>
     watched.light.push(fine(look.light));
     watched.movement.push(fine(before ? differenceBetween(before.frame, frame) / contrast : 0));
     watched.fineness.push(fine(look.sharpness / contrast));
-    if (watched.light.length % FRAMES_A_SECOND === 1) watched.sketches.push(sketchOf(frame));
+    const measured = watched.light.length - 1;
+    if (measured % FRAMES_A_SECOND === 0) watched.sketches.push(sketchOf(frame));
+    if (measured % (FACE_SECONDS * FRAMES_A_SECOND) === FRAMES_A_SECOND)
+      watched.faces.push(showsFace(frame, WIDTH, HEIGHT));
     before = { frame, profile };
     moved = move;
   };
@@ -166,7 +176,7 @@ const pictureLength = ({ streams, format }: ProbedMedia, frames: number): number
 };
 
 export type Rating = {
-  /** Sharp, held steadily and well lit: 0 to 1. */
+  /** Sharp, held steadily, well lit and with someone's face: 0 to 1. */
   score: number;
   stability: number;
   /** 0 for a still, towards 1 for wild dancing. */
@@ -192,8 +202,15 @@ export const rate = (watched: Watched, start: number, end: number): Rating => {
   const stability = 1 / (1 + meanOf(watched.shake));
   const light = meanOf(watched.light);
   const lit = Math.min(1, light / ENOUGH_LIGHT, (1 - light) / ENOUGH_LIGHT);
+  // Each look was taken in the middle of its time.
+  const looks = watched.faces.slice(
+    Math.ceil(start / FACE_SECONDS - 0.5),
+    Math.floor(end / FACE_SECONDS - 0.5) + 1,
+  );
+  const quality = 0.5 * against('sharpness') + 0.3 * stability + 0.2 * lit;
   return {
-    score: 0.5 * against('sharpness') + 0.3 * stability + 0.2 * lit,
+    // People look at people; a blurred face is still no better than a fine view.
+    score: 0.75 * quality + (looks.includes(true) ? 0.25 : 0),
     stability,
     movement: against('movement'),
     distance: against('fineness'),
