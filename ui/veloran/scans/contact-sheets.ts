@@ -1,75 +1,78 @@
+import type { Bytes } from '../../../common/bridge/media.ts';
 import type { DupScanUnit } from '../../../common/bridge/scans.ts';
 import { desktopBridge } from '../../bridge.ts';
+import type { SheetAnswer, SheetCell, SheetOrder } from './drawing-worker.ts';
+import DrawingWorker from './drawing-worker.ts?worker&inline';
 
 /** Stills of the footage, three clips to a sheet and three moments to a clip. */
 
-const CELL = { width: 640, height: 400 };
 const PER_SHEET = 3;
-const CAPTION_HEIGHT = 36;
 const LARGEST_STILL = 64 * 1024 * 1024;
 
-const readPreviewImage = async (path: string): Promise<ImageBitmap> => {
+const waiting = new Map<number, (answer: SheetAnswer) => void>();
+let worker: Worker | null = null;
+let lastId = 0;
+
+const startWorker = (): Worker => {
+  const started = new DrawingWorker();
+  started.addEventListener('message', ({ data }: MessageEvent<SheetAnswer>) => {
+    waiting.get(data.id)?.(data);
+    waiting.delete(data.id);
+  });
+  started.addEventListener('error', () => {
+    worker = null;
+    for (const [id, settle] of waiting) settle({ id, error: 'sheet render failed' });
+    waiting.clear();
+  });
+  return started;
+};
+
+const drawSheet = async (rows: SheetCell[][]): Promise<string> => {
+  worker ??= startWorker();
+  const order: SheetOrder = { id: ++lastId, rows };
+  const drawn = new Promise<SheetAnswer>((settle) => waiting.set(order.id, settle));
+  worker.postMessage(
+    order,
+    rows.flat().map(({ still }) => still.buffer),
+  );
+  const answer = await drawn;
+  if ('error' in answer) throw new Error(answer.error);
+  return answer.picture;
+};
+
+const readStill = async (path: string): Promise<Bytes> => {
   const bridge = desktopBridge();
   const size = (await bridge?.statFile(path))?.size ?? 0;
   if (!bridge || size <= 0 || size > LARGEST_STILL) throw new Error('Unreadable footage preview');
   const bytes = await bridge.readFileChunk(path, 0, size);
   if (bytes?.length !== size) throw new Error('Incomplete footage preview');
-  try {
-    return await createImageBitmap(new Blob([bytes], { type: 'image/jpeg' }));
-  } catch {
-    throw new Error('Unreadable footage preview');
-  }
+  // What comes over the bridge may be a part of a larger message.
+  return bytes.slice();
 };
 
-const caption = ({ id, isLong }: DupScanUnit, time: number): string =>
+const captionOf = ({ id, isLong }: DupScanUnit, time: number): string =>
   `SHOT #${id} | ${isLong ? 'RANGE' : 'FULL FILE'} | t=${time.toFixed(2)}s`;
 
-const drawSheet = async (units: DupScanUnit[], stills: Record<number, string[]>): Promise<Blob> => {
-  const canvas = new OffscreenCanvas(CELL.width * 3, CELL.height * PER_SHEET);
-  const pen = canvas.getContext('2d');
-  if (!pen) throw new Error('sheet render failed');
-  pen.fillStyle = '#0c0c0c';
-  pen.fillRect(0, 0, canvas.width, canvas.height);
-  pen.font = 'bold 20px sans-serif';
-  for (const [row, unit] of units.entries()) {
-    const paths = stills[unit.id] ?? [];
-    if (paths.length !== 3 || paths.some((path) => !path))
-      throw new Error('Incomplete footage previews');
-    for (const [column, path] of paths.entries()) {
-      const [x, y] = [column * CELL.width, row * CELL.height];
-      const image = await readPreviewImage(path);
-      pen.drawImage(image, x, y, CELL.width, CELL.height);
-      image.close();
-      pen.fillStyle = '#000';
-      pen.fillRect(x, y, CELL.width, CAPTION_HEIGHT);
-      pen.fillStyle = '#ffdc00';
-      pen.fillText(caption(unit, unit.timestamps[column] ?? 0), x + 8, y + 25);
-    }
-  }
-  try {
-    return await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.88 });
-  } catch {
-    throw new Error('sheet render failed');
-  }
+const readRow = (unit: DupScanUnit, paths: string[] = []): Promise<SheetCell[]> => {
+  if (paths.length !== 3 || paths.some((path) => !path))
+    throw new Error('Incomplete footage previews');
+  return Promise.all(
+    paths.map(async (path, index) => ({
+      caption: captionOf(unit, unit.timestamps[index] ?? 0),
+      still: await readStill(path),
+    })),
+  );
 };
 
 export const sheetCount = (units: unknown[]): number => Math.ceil(units.length / PER_SHEET);
 
-/** One sheet after the other, so that only one is in memory. */
+/** JPEG pictures in base 64, one after the other, so that only one is in memory. */
 export async function* renderContactSheets(
   units: DupScanUnit[],
   stills: Record<number, string[]>,
-): AsyncGenerator<Blob> {
-  for (let first = 0; first < units.length; first += PER_SHEET)
-    yield await drawSheet(units.slice(first, first + PER_SHEET), stills);
+): AsyncGenerator<string> {
+  for (let first = 0; first < units.length; first += PER_SHEET) {
+    const shown = units.slice(first, first + PER_SHEET);
+    yield await drawSheet(await Promise.all(shown.map((unit) => readRow(unit, stills[unit.id]))));
+  }
 }
-
-/** Bytes as the back-end's writer takes them. */
-export const toBase64 = async (sheet: Blob): Promise<string> => {
-  const reader = new FileReader();
-  return new Promise((resolve, reject) => {
-    reader.onerror = () => reject(new Error('sheet render failed'));
-    reader.onload = () => resolve(String(reader.result).split(',')[1] ?? '');
-    reader.readAsDataURL(sheet);
-  });
-};

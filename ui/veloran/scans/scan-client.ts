@@ -12,7 +12,7 @@ import { SILENCE_LIMIT_MS, whileHeard } from '../../service/time-limit.ts';
 import { mergeGroupPairs } from '../model/duplicate-groups.ts';
 import type { UnitQuality } from '../model/quality-review.ts';
 import { scanCandidates, splitScanBatches } from '../model/scan-plan.ts';
-import { renderContactSheets, sheetCount, toBase64 } from './contact-sheets.ts';
+import { renderContactSheets, sheetCount } from './contact-sheets.ts';
 import { createSupersession, type ScanRun } from './supersession.ts';
 
 /** Sends stills of the footage to the service and asks what it found in them. */
@@ -104,7 +104,7 @@ const submitScanBatch = async (
     run.check();
     sheet += 1;
     const place = index * 10_000 + sheet;
-    const written = await desktopBridge()?.dupWriteSheet(await toBase64(picture), place);
+    const written = await desktopBridge()?.dupWriteSheet(picture, place);
     if (!written?.ok) throw new Error('duplicate sheet was not written');
     const url = uploads[sheet - 1]?.url ?? '';
     await uploadFileToPresignedUrl(url, written.path, 'image/jpeg');

@@ -1,0 +1,77 @@
+import type { Bytes } from '../../../common/bridge/media.ts';
+
+/** Draws contact sheets beside the page: pictures of this size would hold it up. */
+
+/** A moment of a clip, as a row of the sheet shows it. */
+export interface SheetCell {
+  caption: string;
+  /** A JPEG picture. */
+  still: Bytes;
+}
+
+export interface SheetOrder {
+  id: number;
+  rows: SheetCell[][];
+}
+
+/** The sheet as a JPEG picture in base 64. */
+export type SheetAnswer = { id: number; picture: string } | { id: number; error: string };
+
+const CELL = { width: 640, height: 400 };
+const CELLS_A_SIDE = 3;
+const CAPTION_HEIGHT = 36;
+
+const readStill = async (still: Bytes): Promise<ImageBitmap> => {
+  try {
+    return await createImageBitmap(new Blob([still], { type: 'image/jpeg' }));
+  } catch {
+    throw new Error('Unreadable footage preview');
+  }
+};
+
+const toBase64 = (picture: Blob): Promise<string> =>
+  new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onerror = reject;
+    reader.onload = () => resolve(String(reader.result).split(',')[1] ?? '');
+    reader.readAsDataURL(picture);
+  });
+
+const drawSheet = async (rows: SheetCell[][]): Promise<string> => {
+  const canvas = new OffscreenCanvas(CELL.width * CELLS_A_SIDE, CELL.height * CELLS_A_SIDE);
+  const pen = canvas.getContext('2d');
+  if (!pen) throw new Error('sheet render failed');
+  pen.fillStyle = '#0c0c0c';
+  pen.fillRect(0, 0, canvas.width, canvas.height);
+  pen.font = 'bold 20px sans-serif';
+  for (const [row, cells] of rows.entries()) {
+    for (const [column, { caption, still }] of cells.entries()) {
+      const [x, y] = [column * CELL.width, row * CELL.height];
+      const image = await readStill(still);
+      pen.drawImage(image, x, y, CELL.width, CELL.height);
+      image.close();
+      pen.fillStyle = '#000';
+      pen.fillRect(x, y, CELL.width, CAPTION_HEIGHT);
+      pen.fillStyle = '#ffdc00';
+      pen.fillText(caption, x + 8, y + 25);
+    }
+  }
+  try {
+    return await toBase64(await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.88 }));
+  } catch {
+    throw new Error('sheet render failed');
+  }
+};
+
+/** One sheet at a time: the editor's own work needs the processor too. */
+let drawing = Promise.resolve();
+
+addEventListener('message', ({ data: { id, rows } }: MessageEvent<SheetOrder>) => {
+  const answer = (message: SheetAnswer) => postMessage(message);
+  drawing = drawing.then(() =>
+    drawSheet(rows).then(
+      (picture) => answer({ id, picture }),
+      (error: Error) => answer({ id, error: error.message }),
+    ),
+  );
+});

@@ -1,0 +1,232 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { DupScanUnit } from '../../../common/bridge/scans.ts';
+import type { FlowState } from '../../../common/films/flow.ts';
+import type { FootageFile } from '../../../common/films/footage.ts';
+import type { DupScanSession } from '../../../common/films/footage-scan.ts';
+import { testToken } from '../../../tests/support/application.ts';
+import { type CloudPage, openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { scanOf } from '../../../tests/support/film.ts';
+import { useSession } from '../../service/session.ts';
+import { restoreFilm } from '../flow/record.ts';
+import type { Footage, FootageState } from '../footage/footage.ts';
+import { createFootageScan } from './footage-scan.ts';
+
+// Drawn and looked at on the real application.
+vi.mock(import('./contact-sheets.ts'), async (load) => ({
+  ...(await load()),
+  renderContactSheets: async function* (units: unknown[]) {
+    for (let sheet = 0; sheet < Math.ceil(units.length / 3); sheet++) yield '';
+  },
+}));
+
+let page: CloudPage;
+/** Replies to questions about scans; the usual one finds nothing to complain about. */
+let results: (scanId: string) => unknown;
+let sheets: number[];
+let films = 0;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal('localStorage', { getItem: () => null, setItem: () => {} });
+  sheets = [];
+  const candidates = new Map<string, { id: number }[]>();
+  page = openCloudPage({
+    dupExtractFrames: async (files) => {
+      const plan = files.map((file, index): DupScanUnit => {
+        const unit = { id: index + 1, isLong: false, ts: 0, start: 0, end: 5 };
+        return { ...file, ...unit, timestamps: [1, 2, 3] };
+      });
+      const thumbs = Object.fromEntries(plan.map(({ id }) => [id, ['a', 'b', 'c']]));
+      return { ok: true, layout: 'triplet_9_v1', plan, thumbs };
+    },
+    dupWriteSheet: async (_picture, index) => {
+      sheets.push(index);
+      return { ok: true, path: `/sheet-${index}.jpg` };
+    },
+  });
+  // Finished scans are kept for their owner.
+  const tokens = { access_token: testToken(`usr_${++films}`), refresh_token: 'r' };
+  useSession.setState({ tokens: { ...tokens, token_type: 'bearer' } });
+  results = (id) => ({
+    status: 'done',
+    groups: [],
+    quality: candidates.get(id)?.map((unit) => ({ shot: unit.id, potential: 1, section: 'party' })),
+    qualityVersion: 1,
+  });
+  page.answers = ({ method, path, body }) => {
+    if (path === '/veloran/dup-scan') {
+      const scanId = `scan_${candidates.size + 1}`;
+      candidates.set(scanId, body.candidates);
+      const uploads = Array.from({ length: body.sheet_count }, () => ({ url: 'put:' }));
+      return { scanId, uploads, layout: 'triplet_9_v1', qualityVersion: 1 };
+    }
+    if (path.endsWith('/submit')) return { ok: true };
+    return method === 'GET' ? results(path.split('/').at(-1) ?? '') : undefined;
+  };
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const clips = (count: number): FootageFile[] =>
+  Array.from({ length: count }, (_clip, index) => ({
+    path: `/card/${index}.mp4`,
+    name: `${index}.mp4`,
+    duration: 5,
+  }));
+
+interface Opened {
+  files: FootageFile[];
+  dupScan?: DupScanSession;
+  state?: Partial<FootageState>;
+  reusable?: DupScanSession | null;
+}
+
+const openFilm = ({ files, dupScan, state, reusable = null }: Opened) => {
+  const film = createStore<FlowState>(() => restoreFilm({ projectId: 'proj_1', files, dupScan }));
+  const footage = {
+    state: createStore<FootageState>(() => ({ reach: 'online', confirmed: true, ...state })),
+    confirm: async () => footage.state.getState().reach === 'online',
+  } as Footage;
+  const saving = { flush: () => {}, close: () => {} };
+  const scan = createFootageScan({ film, saving, footage, findReusable: async () => reusable });
+  const close = scan.follow();
+  const session = () => film.getState().dupScan;
+  return { film, footage, scan, session, close };
+};
+
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+const started = () => page.bodies('/veloran/dup-scan').length;
+const cancelled = () =>
+  page.calls.flatMap(({ path }) => /dup-scan\/(.+)\/cancel/.exec(path)?.[1] ?? []);
+
+test('thirty clips go up in five batches and come back with their moments', async () => {
+  const { scan, session } = openFilm({ files: clips(30) });
+  await scan.ensureDupScan();
+  await pass(100);
+  expect(sheets.toSorted((a, b) => a - b)).toEqual(
+    [0, 1, 2, 3, 4].flatMap((batch) => [batch * 10_000 + 1, batch * 10_000 + 2]),
+  );
+  expect(session()).toMatchObject({
+    status: 'done',
+    scanIds: ['scan_1', 'scan_2', 'scan_3', 'scan_4', 'scan_5'],
+  });
+  expect(session().qualityReview?.units).toHaveLength(30);
+  await scan.ensureDupScan();
+  expect(started()).toBe(5);
+});
+
+const quality = { shot: 1, potential: 1, section: 'party' };
+
+test.each([
+  ['it failed', { status: 'failed' }],
+  [
+    'the groups are no lists',
+    { status: 'done', groups: [5], quality: [quality], qualityVersion: 1 },
+  ],
+  ['a clip is missing', { status: 'done', groups: [], quality: [], qualityVersion: 1 }],
+  [
+    'it found more than there is',
+    { status: 'done', groups: [], quality: [{ ...quality, potential: 2 }], qualityVersion: 1 },
+  ],
+  ['nobody reviewed the footage', { status: 'done', groups: [], quality: [quality] }],
+])('an answer is no result when %s; it is tried twice more', async (_case, answer) => {
+  results = () => answer;
+  const { scan, session } = openFilm({ files: clips(1) });
+  await scan.ensureDupScan();
+  await pass(100);
+  expect(session()).toMatchObject({ status: 'failed', reason: 'scan_failed', autoRetries: 0 });
+  await pass(60_000);
+  expect(session()).toMatchObject({ status: 'failed', autoRetries: 2 });
+  expect(started()).toBe(3);
+});
+
+test('where the service does not scan, nobody asks again', async () => {
+  page.answers = () => ({ disabled: true });
+  const { scan, session } = openFilm({ files: clips(4) });
+  await scan.ensureDupScan();
+  await pass(60_000);
+  expect(session()).toMatchObject({ status: 'failed', reason: 'disabled' });
+  expect(started()).toBe(4);
+});
+
+test('a scan without an answer is asked about again, and never sent again', async () => {
+  const answer = results;
+  results = () => ({ status: 'pending' });
+  const { scan, session } = openFilm({ files: clips(1) });
+  await scan.ensureDupScan();
+  await pass(600_100);
+  expect(session()).toMatchObject({ status: 'failed', reason: 'timeout' });
+  results = answer;
+  await pass(4000);
+  expect(session().status).toBe('done');
+  expect(started()).toBe(1);
+});
+
+test('a film that was closed meanwhile goes on waiting, as long as its scan had left', async () => {
+  results = () => ({ status: 'pending' });
+  const first = openFilm({ files: clips(1) });
+  await first.scan.ensureDupScan();
+  await pass(500_000);
+  first.close();
+  const { session } = openFilm({
+    files: clips(1),
+    dupScan: first.session(),
+    state: { confirmed: false },
+  });
+  await pass(90_000);
+  expect(session().status).toBe('waiting');
+  await pass(10_100);
+  expect(session()).toMatchObject({ status: 'failed', reason: 'timeout' });
+  expect(started()).toBe(1);
+});
+
+test('more footage begins a new scan, once the earlier one is off the service', async () => {
+  const { film, scan, session } = openFilm({ files: clips(2) });
+  await scan.ensureDupScan();
+  await pass(100);
+  film.setState({ files: clips(3) });
+  await scan.ensureDupScan();
+  await pass(100);
+  expect(cancelled()).toEqual(['scan_1', 'scan_2']);
+  expect(session()).toMatchObject({ status: 'done', scanIds: ['scan_3', 'scan_4', 'scan_5'] });
+});
+
+test('what an overtaken scan brings changes nothing', async () => {
+  const { film, scan, session } = openFilm({ files: clips(2) });
+  const extract = page.bridge.dupExtractFrames;
+  page.bridge.dupExtractFrames = async (files) => {
+    await new Promise((later) => setTimeout(later, files.length === 2 ? 5000 : 0));
+    return extract(files);
+  };
+  await scan.ensureDupScan();
+  film.setState({ files: clips(3) });
+  await scan.ensureDupScan();
+  await pass(10_000);
+  expect(session()).toMatchObject({ status: 'done', scanIds: ['scan_1', 'scan_2', 'scan_3'] });
+  expect(session().qualityReview?.units).toHaveLength(3);
+});
+
+test('the finished scan of another film serves, whatever else it has seen', async () => {
+  const { session } = openFilm({ files: clips(2), reusable: scanOf(clips(3)) });
+  await pass(100);
+  expect(session().scanIds).toEqual(['scan_1']);
+  expect(started()).toBe(0);
+});
+
+test('a failed scan waits for the drive with the footage', async () => {
+  const answer = results;
+  results = () => ({ status: 'failed' });
+  const { scan, footage, session } = openFilm({ files: clips(1) });
+  await scan.ensureDupScan();
+  await pass(100);
+  footage.state.setState({ reach: 'offline' });
+  results = answer;
+  await pass(60_000);
+  expect(session()).toMatchObject({ status: 'failed', autoRetries: 0 });
+  footage.state.setState({ reach: 'online' });
+  await pass(100);
+  expect(session().status).toBe('done');
+});
