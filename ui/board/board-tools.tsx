@@ -1,5 +1,7 @@
 import { useStore } from 'zustand';
+import type { FlowState } from '../../common/films/flow.ts';
 import { Button } from '../kit/controls.tsx';
+import { useFilm } from '../veloran/flow/context.ts';
 import { openAll, showOverview } from './canvas/arrange.ts';
 import { refusalOf } from './rounds/build.ts';
 import { useBoard, useBoardView, useShownFilm } from './use-board.ts';
@@ -11,8 +13,15 @@ const Zoom = () => {
   return <span>{zoom}%</span>;
 };
 
+const isChanged = ({ boardEdits }: FlowState): boolean => {
+  const { excluded, added, removed, rejected, order, moved, substitutions } = boardEdits;
+  const lists = [excluded, added, removed, rejected, order, moved, substitutions];
+  return lists.some((list) => Object.keys(list ?? {}).length > 0);
+};
+
 const ViewTools = () => {
-  const { arrange, camera } = useBoard();
+  const { arrange, camera, rounds } = useBoard();
+  const canReset = useFilm(isChanged);
   const clusters = useShownFilm((film) => film.clusters);
   const entries = useShownFilm((film) => film.entries);
   const isAllOpen = useBoardView((view) =>
@@ -47,6 +56,15 @@ const ViewTools = () => {
         onClick={openEvery}
       >
         ALL
+      </button>
+      <button
+        type="button"
+        className="caps"
+        title="Restore the selected round"
+        disabled={!canReset}
+        onClick={rounds.reset}
+      >
+        RESET
       </button>
     </div>
   );

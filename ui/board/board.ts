@@ -8,6 +8,7 @@ import { type BoardChanges, createBoardChanges } from './changes.ts';
 import { createNotice, type Notice } from './notice.ts';
 import { watchOfflineFiles } from './playback/offline-files.ts';
 import { createShotPreview, type ShotPreview } from './playback/shot-preview.ts';
+import { createStory, type Story } from './playback/story.ts';
 import { type Build, type BuildOutcome, createBuild } from './rounds/build.ts';
 import { followFirstRound } from './rounds/first-round.ts';
 import { createMonitor, type Monitor } from './rounds/monitor.ts';
@@ -27,6 +28,7 @@ export interface Board extends BoardChanges {
   monitor: Monitor;
   monitorPlace: MonitorPlace;
   preview: ShotPreview;
+  story: Story;
   /** Paths of the footage that is away at the moment. */
   offline: StoreApi<ReadonlySet<string>>;
   rounds: Rounds;
@@ -66,6 +68,7 @@ export const createBoard = ({ film, frameRates, music, firstRound, storage }: Pa
     monitor,
     monitorPlace,
     preview,
+    story: createStory({ film, shown }),
     offline,
     rounds,
     prepareMovie: createMoviePreparation({ changes, shown, music }),

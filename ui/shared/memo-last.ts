@@ -4,8 +4,10 @@ export const memoLast = <Args extends unknown[], Result>(
 ): ((...args: Args) => Result) => {
   let last: { args: Args; result: Result } | null = null;
   return (...args) => {
-    if (!last || args.some((arg, index) => !Object.is(arg, last?.args[index])))
-      last = { args, result: compute(...args) };
+    const isSame =
+      last?.args.length === args.length &&
+      args.every((arg, index) => Object.is(arg, last?.args[index]));
+    if (!last || !isSame) last = { args, result: compute(...args) };
     return last.result;
   };
 };

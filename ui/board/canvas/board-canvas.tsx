@@ -14,7 +14,9 @@ import { type Camera, type FitTask, zoomedAt } from '../model/camera.ts';
 import { clusterShape, layoutBoardClusters } from '../model/cluster-layout.ts';
 import { slotsBySection } from '../model/film-entries.ts';
 import { useBoard, useBoardView } from '../use-board.ts';
+import { animateRoundTileChanges } from './animate-tiles.ts';
 import { followPlayhead } from './film-playhead.ts';
+import { filmTileRects } from './film-tile-rects.ts';
 import { SectionCluster } from './section-cluster.tsx';
 import { type ChosenShot, ShotMenu } from './shot-menu.tsx';
 
@@ -84,6 +86,25 @@ const useFitting = (
   });
 };
 
+/** Shows what changes when another round comes onto the board. */
+const useRoundChange = (canvas: RefObject<HTMLElement | null>) => {
+  const { film } = useBoard();
+  const before = useRef<ReturnType<typeof filmTileRects> | null>(null);
+  useEffect(
+    () =>
+      film.subscribe(({ boardEdits }, { boardEdits: last }) => {
+        // The tiles still stand where they stood.
+        if (boardEdits.activeRoundPath !== last.activeRoundPath)
+          before.current = filmTileRects(canvas.current);
+      }),
+    [film, canvas],
+  );
+  useLayoutEffect(() => {
+    if (before.current && canvas.current) animateRoundTileChanges(canvas.current, before.current);
+    before.current = null;
+  });
+};
+
 const ZOOM_SPEED = 0.012;
 const PAN_SPEED = 1.25;
 
@@ -143,6 +164,7 @@ export const BoardCanvas = ({ visible }: { visible: boolean }) => {
   const clusters = useClusters();
   useFitting(canvas, clusters, visible);
   useWheel(canvas);
+  useRoundChange(canvas);
 
   useLayoutEffect(() => {
     const show = () => {

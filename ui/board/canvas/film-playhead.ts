@@ -3,16 +3,24 @@ import { cutForPick, entryAtTime, roundPlaybackEntries } from '../model/round-pl
 
 /** Frames the shot that the monitor plays, until the returned function is called. */
 export const followPlayhead = (
-  { film, view, shown, monitor }: Board,
+  { film, view, shown, monitor, story }: Board,
   canvas: HTMLElement,
 ): (() => void) => {
   let framed: HTMLElement | null = null;
   let request = 0;
 
+  const storyShot = (time: number): string | undefined => {
+    if (!monitor.playback.getState().playing) return undefined;
+    const { slots, song } = story.film();
+    const clock = time - (song?.trimStart ?? 0);
+    return slots.find(({ start, end }) => clock >= start && clock < end)?.shot?.name;
+  };
+
   const playingShot = (): string | undefined => {
     const { dockRound } = view.getState();
     const round = film.getState().drafts.find(({ moviePath }) => moviePath === dockRound);
-    const picks = round ? roundPlaybackEntries(round) : [];
+    if (!round) return storyShot(monitor.time());
+    const picks = roundPlaybackEntries(round);
     const pick = entryAtTime(picks, monitor.time());
     return pick ? cutForPick(picks, pick, shown.getState().entries)?.name : undefined;
   };

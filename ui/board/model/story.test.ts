@@ -2,9 +2,10 @@ import { expect, test } from 'vitest';
 import type { Song } from '../../../common/films/songs.ts';
 import { boardSource, smallReview } from '../../../tests/support/board.ts';
 import { filmEntries } from './film-entries.ts';
+import { previewEntries } from './preview-entries.ts';
 import { boardBeatGrid, filmLength } from './story-clock.ts';
 import { storySections } from './story-sections.ts';
-import { planSection, storySlots } from './story-slots.ts';
+import { planSection, type StorySlot, storySlots } from './story-slots.ts';
 
 const song = { duration: 180, trimStart: 20, trimEnd: 90 } as Song;
 const sectionsTo = (end: number) => [{ id: 'party', start: 0, end }];
@@ -61,6 +62,32 @@ test('music without a cut map is divided by the pattern of the shots', () => {
     ['full', 4],
     ['half', 2],
   ]);
+});
+
+test('the story is shown in whole frames, black where nothing plays', () => {
+  const slot = (start: number, end: number): StorySlot => ({
+    key: `party:${start}`,
+    kind: 'half',
+    start,
+    end,
+    shot: null,
+    timing: { start: 7, speed: 0.5, sourceDur: 2, isManual: false },
+  });
+  const slots = [slot(2.5, 3.01), slot(3.01, 3.02), slot(3.02, 4)];
+  const entries = previewEntries(slots, 5, ({ key }) => `/${key}.mp4`);
+  expect(entries.map(({ key, duration }) => [key, Math.round(duration * 24)])).toEqual([
+    ['gap:0.0000:2.5000', 60],
+    ['party:2.5', 12],
+    ['party:3.01', 1],
+    ['party:3.02', 23],
+    ['gap:4.0000:5.0000', 24],
+  ]);
+  expect(entries[1]).toMatchObject({
+    path: '/party:2.5.mp4',
+    sourceStart: 7,
+    speed: 0.5,
+    sourceDuration: 2,
+  });
 });
 
 test('what plays on the board is what would be rendered, a missing shot included', () => {

@@ -5,6 +5,7 @@ import type { DraftRound } from '../../../common/films/rounds.ts';
 import { PlayButton } from '../../kit/play-button.tsx';
 import { formatMinutesSeconds } from '../../shared/format.ts';
 import { useFilm } from '../../veloran/flow/context.ts';
+import { StoryPlayer } from '../playback/story-player.tsx';
 import { useBoard, useBoardView } from '../use-board.ts';
 import { MonitorFrame } from './monitor-frame.tsx';
 import { RoundPlayer } from './round-player.tsx';
@@ -15,37 +16,33 @@ const Times = ({ current, duration }: { current: number; duration: number }) => 
   </time>
 );
 
-const RoundFoot = ({ round }: { round: DraftRound }) => {
-  const { monitor } = useBoard();
+const Foot = ({ round }: { round: DraftRound | undefined }) => {
+  const { monitor, preview } = useBoard();
   const { current, duration, playing } = useStore(monitor.playback);
+  const { shot, time } = useStore(preview.state);
   return (
     <>
       <PlayButton playing={playing} onClick={monitor.toggle} />
-      <span className="caps">ROUND {round.round} · FULL FILM</span>
-      <Times current={current} duration={duration || round.total} />
+      {shot ? (
+        <>
+          <span className="vel-viewername">{shot.name}</span>
+          <Times current={time} duration={shot.start + shot.span} />
+        </>
+      ) : (
+        <>
+          <span className={round ? 'caps' : 'vel-viewername'}>
+            {round ? `ROUND ${round.round} · FULL FILM` : 'Hover a shot to preview'}
+          </span>
+          <Times current={current} duration={duration || (round?.total ?? 0)} />
+        </>
+      )}
     </>
   );
 };
 
-const PreviewFoot = () => {
-  const { shot, time } = useStore(useBoard().preview.state);
-  return (
-    <>
-      <PlayButton playing={false} disabled />
-      <span className={shot ? 'vel-viewername' : 'caps'}>
-        {shot?.name ?? 'Hover a shot to preview'}
-      </span>
-      <Times current={time} duration={shot ? shot.start + shot.span : 0} />
-    </>
-  );
-};
-
-const PlayedShare = ({ round }: { round: DraftRound }) => {
-  const share = useStore(
-    useBoard().monitor.playback,
-    ({ current, duration }) => current / (duration || round.total || 1),
-  );
-  return <span style={{ scale: `${share} 1` }} />;
+const PlayedShare = () => {
+  const { current, duration } = useStore(useBoard().monitor.playback);
+  return <span style={{ scale: `${duration > 0 ? current / duration : 0} 1` }} />;
 };
 
 /** The board's viewer: the round that is shown, or the shot under the pointer. */
@@ -61,12 +58,14 @@ export const MonitorWindow = () => {
         {round && !isPreview ? 'MONITOR · ROUND' : 'MONITOR · PREVIEW'}
       </div>
       <div className="vel-boardviewerbody">
-        {round && <RoundPlayer key={round.moviePath} round={round} />}
+        {round ? <RoundPlayer key={round.moviePath} round={round} /> : <StoryPlayer />}
         <canvas ref={preview.attach} className="vel-viewercanvas" hidden={!isPreview} />
       </div>
-      <div className="vel-viewerprogress">{round && <PlayedShare round={round} />}</div>
+      <div className="vel-viewerprogress">
+        <PlayedShare />
+      </div>
       <div className="vel-viewerfoot">
-        {round && !isPreview ? <RoundFoot round={round} /> : <PreviewFoot />}
+        <Foot round={round} />
       </div>
     </MonitorFrame>
   );

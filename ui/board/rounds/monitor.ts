@@ -9,11 +9,11 @@ export interface Playback {
 
 const STOPPED: Playback = { current: 0, duration: 0, playing: false };
 
-/** Plays the round that is shown. */
+/** Plays what is shown: a round, or the film as it would be rendered now. */
 export interface Monitor {
   playback: StoreApi<Playback>;
   /** The element that plays from now on; null when it goes away. */
-  attach(video: HTMLVideoElement | null): void;
+  attach(media: HTMLMediaElement | null): void;
   report(playback: Playback): void;
   toggle(): void;
   pause(): void;
@@ -24,23 +24,23 @@ export interface Monitor {
 
 export const createMonitor = (): Monitor => {
   const playback = createStore<Playback>(() => STOPPED);
-  let video: HTMLVideoElement | null = null;
+  let media: HTMLMediaElement | null = null;
   return {
     playback,
     attach: (element) => {
-      video = element;
+      media = element;
       playback.setState(STOPPED, true);
     },
     report: (now) => playback.setState(now, true),
     toggle: () => {
       // A film that cannot be played yet says so itself.
-      if (video?.paused) video.play().catch(() => {});
-      else video?.pause();
+      if (media?.paused) media.play().catch(() => {});
+      else media?.pause();
     },
-    pause: () => video?.pause(),
-    time: () => video?.currentTime ?? 0,
+    pause: () => media?.pause(),
+    time: () => media?.currentTime ?? 0,
     seek: (seconds) => {
-      if (video) video.currentTime = seconds;
+      if (media) media.currentTime = seconds;
     },
   };
 };

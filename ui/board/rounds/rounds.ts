@@ -1,6 +1,7 @@
+import { NO_BOARD_EDITS } from '../../../common/films/board-edits.ts';
 import type { DraftRound } from '../../../common/films/rounds.ts';
-import type { BoardChanges } from '../changes.ts';
-import { switchRoundWorkspace } from '../model/round-workspaces.ts';
+import type { BoardChanges, BoardView } from '../changes.ts';
+import { restoreRoundWorkspace, switchRoundWorkspace } from '../model/round-workspaces.ts';
 import type { Build } from './build.ts';
 import type { Monitor } from './monitor.ts';
 
@@ -10,6 +11,8 @@ export interface Rounds {
   select(round: DraftRound): void;
   /** Takes it off the list; its film file stays. */
   remove(round: DraftRound): void;
+  /** Takes back all that was changed since the shown round was made, or since the proposal. */
+  reset(): void;
   /** Gives an older film the edits of its shown round, until the returned function is called. */
   follow(): () => void;
 }
@@ -28,11 +31,22 @@ export const createRounds = ({ changes, build, monitor }: Parts): Rounds => {
     return switchRoundWorkspace(boardEdits, round, drafts, review);
   };
 
-  const adoptShownRound = (): void => {
-    const { boardEdits, drafts } = film.getState();
-    if (boardEdits.activeRoundPath && boardEdits.roundSlots) return;
+  const shownRound = (): DraftRound | undefined => {
     const { dockRound } = view.getState();
-    const shown = drafts.find(({ moviePath }) => moviePath === dockRound);
+    return film.getState().drafts.find(({ moviePath }) => moviePath === dockRound);
+  };
+
+  const withoutChoice = (arranged: BoardView): BoardView => ({
+    ...arranged,
+    activeShot: null,
+    replaceTarget: null,
+    reserveOrder: [],
+  });
+
+  const adoptShownRound = (): void => {
+    const { boardEdits } = film.getState();
+    if (boardEdits.activeRoundPath && boardEdits.roundSlots) return;
+    const shown = shownRound();
     if (shown) changes.edit(() => editsOf(shown), { undoable: false });
   };
 
@@ -44,12 +58,7 @@ export const createRounds = ({ changes, build, monitor }: Parts): Rounds => {
       if (!isActive && !round.mediaOnly) {
         monitor.pause();
         changes.edit(() => editsOf(round));
-        changes.arrange((arranged) => ({
-          ...arranged,
-          activeShot: null,
-          replaceTarget: null,
-          reserveOrder: [],
-        }));
+        changes.arrange(withoutChoice);
       }
       changes.arrange((arranged) =>
         arranged.dockRound === round.moviePath
@@ -63,6 +72,17 @@ export const createRounds = ({ changes, build, monitor }: Parts): Rounds => {
         arranged.dockRound === moviePath ? { ...arranged, dockRound: null } : arranged,
       );
       changes.changeRounds((rounds) => rounds.filter((round) => round.moviePath !== moviePath));
+    },
+
+    reset: () => {
+      const shown = shownRound();
+      const { review } = film.getState();
+      changes.edit((edits) => {
+        if (shown) return restoreRoundWorkspace(edits, shown, review);
+        const { brollClips, brollSession } = edits;
+        return { ...NO_BOARD_EDITS, brollClips, brollSession };
+      });
+      changes.arrange(withoutChoice);
     },
 
     follow: () => {

@@ -1,0 +1,120 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { FlowState } from '../../../common/films/flow.ts';
+import type { Song } from '../../../common/films/songs.ts';
+import { desktopBridge } from '../../bridge.ts';
+import { deepEqual } from '../../shared/deep-equal.ts';
+import { createRuns } from '../../shared/latest-run.ts';
+import { memoLast } from '../../shared/memo-last.ts';
+import type { FilmStore } from '../../veloran/flow/saving.ts';
+import { filmSongs } from '../../veloran/music/music-bed.ts';
+import { fileOfRow } from '../model/board-source.ts';
+import { PREVIEW_FPS, previewEntries } from '../model/preview-entries.ts';
+import { boardAnalysis, boardBeatGrid, filmLength } from '../model/story-clock.ts';
+import { storySections } from '../model/story-sections.ts';
+import { type StorySlot, storySlots } from '../model/story-slots.ts';
+import type { ShownFilm, ShownFilmStore } from '../shown-film.ts';
+
+/** The film as it would be rendered now. */
+export interface StoryFilm {
+  slots: StorySlot[];
+  /** Seconds. */
+  length: number;
+  song: Song | undefined;
+}
+
+export interface StoryState {
+  status: 'idle' | 'building' | 'ready' | 'error';
+  /** Of the pictures, to be played with the song. */
+  url: string;
+}
+
+/** Plays the film that the board holds before it is rendered. */
+export interface Story {
+  state: StoreApi<StoryState>;
+  film(): StoryFilm;
+  /** Has its pictures made anew after each change, until the returned function is called. */
+  follow(): () => void;
+}
+
+/** A burst of edits is shown once. */
+const PAUSE_MS = 180;
+
+interface Parts {
+  film: FilmStore;
+  shown: ShownFilmStore;
+}
+
+export const createStory = ({ film, shown }: Parts): Story => {
+  const state = createStore<StoryState>(() => ({ status: 'idle', url: '' }));
+  const runs = createRuns();
+
+  const tell = memoLast(
+    (
+      { source, entries, clusters }: ShownFilm,
+      songAnalysis: FlowState['songAnalysis'],
+      ...songs: Song[]
+    ): StoryFilm => {
+      const { review } = source;
+      const length = filmLength(review, clusters, songs);
+      const analysis = boardAnalysis(review, songAnalysis);
+      const beats = boardBeatGrid(analysis, length, songs[0]?.trimStart ?? 0);
+      const sections = storySections(clusters, length, beats);
+      return { slots: storySlots(source, entries, sections, beats), length, song: songs[0] };
+    },
+  );
+  const readFilm = (): StoryFilm => {
+    const flow = film.getState();
+    return tell(shown.getState(), flow.songAnalysis, ...filmSongs(flow));
+  };
+
+  const entriesNow = () => {
+    const { files } = shown.getState().source;
+    const { slots, length } = readFilm();
+    if (!slots.some(({ shot }) => shot)) return [];
+    const pathOf = ({ shot }: StorySlot) => (shot && fileOfRow(files, shot.rawRow)?.path) ?? '';
+    return previewEntries(slots, length, pathOf);
+  };
+
+  const build = async (entries: ReturnType<typeof entriesNow>, still: () => boolean) => {
+    const bridge = desktopBridge();
+    try {
+      const made = await bridge?.buildVeloranTimelinePreview({
+        entries,
+        width: 960,
+        height: 540,
+        fps: PREVIEW_FPS,
+      });
+      if (!made?.ok) throw new Error(made?.error);
+      const url = await bridge?.pathToFileUrl(made.path);
+      if (still()) state.setState({ status: 'ready', url });
+    } catch {
+      if (still()) state.setState({ status: 'error', url: '' });
+    }
+  };
+
+  return {
+    state,
+    film: readFilm,
+    follow: () => {
+      let timer: ReturnType<typeof setTimeout> | undefined;
+      let known: ReturnType<typeof entriesNow> | null = null;
+      const look = () => {
+        const entries = entriesNow();
+        if (deepEqual(entries, known)) return;
+        known = entries;
+        clearTimeout(timer);
+        const still = runs.begin();
+        if (entries.length === 0) return state.setState({ status: 'idle', url: '' });
+        state.setState({ status: 'building' });
+        timer = setTimeout(() => void build(entries, still), PAUSE_MS);
+      };
+      look();
+      const stop = shown.subscribe(look);
+      return () => {
+        stop();
+        clearTimeout(timer);
+        runs.drop();
+      };
+    },
+  };
+};
