@@ -11,6 +11,7 @@ import { NavigationRail } from './navigation-rail.tsx';
 import { areReelsEnabled, switchProduct, useProduct } from './product.ts';
 import { followProjectsAndJobs } from './projects-and-jobs.ts';
 import { enterSignedIn, restoreSignIn, signOut, useSignedIn } from './sign-in-state.ts';
+import { FilmStatus } from './status/film-status.tsx';
 import { showView, useView } from './view.ts';
 import { Workspace } from './workspace.tsx';
 
@@ -24,10 +25,13 @@ const Header = () => {
       onProductChange={switchProduct}
       reelsEnabled={areReelsEnabled()}
       rightSlot={
-        <AccountMenu
-          onSignOut={signOut}
-          onError={(message) => addToast({ message, type: 'error' })}
-        />
+        <>
+          {mode === 'veloran' && <FilmStatus />}
+          <AccountMenu
+            onSignOut={signOut}
+            onError={(message) => addToast({ message, type: 'error' })}
+          />
+        </>
       }
     />
   );

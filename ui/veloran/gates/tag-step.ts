@@ -69,10 +69,13 @@ export const createTagStep = (flow: Flow): TagStep => {
   };
 
   const shownShortages = (): FootageShortage[] => {
-    const isShown = film.getState().capacityWarningRevealed && !isBoardCurrent();
-    return isShown && frameRates.state.getState().gate === 'idle'
-      ? missing.shortages()
-      : NO_SHORTAGES;
+    const isShown =
+      film.getState().capacityWarningRevealed &&
+      frameRates.state.getState().gate === 'idle' &&
+      // Before the footage was looked at, its moments are only guessed.
+      check() === 'done' &&
+      !isBoardCurrent();
+    return isShown ? missing.shortages() : NO_SHORTAGES;
   };
 
   const retryScans = (): void => {
