@@ -156,9 +156,14 @@ export interface SampleWedding {
 const MINUTES_BETWEEN_SHOTS = 5;
 
 /** Makes a small wedding: 40 clips on the cards of four cameras, and two songs. */
-export const makeWedding = async (folder: string): Promise<SampleWedding> => {
+export const makeWedding = async (
+  folder: string,
+  onClip: (done: number, all: number) => void = () => {},
+): Promise<SampleWedding> => {
   const scratch = await mkdtemp(join(tmpdir(), 'tovix-sample-'));
   const inTurn = createSlots(Math.max(2, Math.ceil(availableParallelism() * 0.75)));
+  const all = DAY.flatMap(({ shots }) => shots).length;
+  let done = 0;
   const filmed = { main: 0, slow: 0, drone: 0, phone: 0 };
   const makePart = async ({ section, hour, grade, lights, sound, shots }: Part) => {
     const drawing = drawLights(join(scratch, `${section}.pam`), lights);
@@ -175,6 +180,8 @@ export const makeWedding = async (folder: string): Promise<SampleWedding> => {
           filmedAt: new Date(Date.UTC(2026, 5, 20, hour, index * MINUTES_BETWEEN_SHOTS)),
         };
         const path = await inTurn(() => makePictureClip(card, name, clip));
+        done += 1;
+        onClip(done, all);
         return { path, section, seconds, fps: camera.fps };
       }),
     );

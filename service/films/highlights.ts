@@ -15,6 +15,7 @@ import { hearStrength } from './music.ts';
 import { describeProposal } from './review.ts';
 
 const MOST_IN_STORAGE = 200;
+const FEWEST_SPARES = 3;
 
 /** How strong the music is all through the film; even when it cannot be heard. */
 const hearSong = async (job: Job, files: Files, signal: AbortSignal): Promise<Strength> => {
@@ -39,16 +40,23 @@ const refuseSection = (label: string, footage: Footage[], sources: Source[]): ne
   return refuse(422, `No clip in ${label} is long enough for its shots. Add longer clips there.`);
 };
 
+type Search = {
+  sources: Source[];
+  length: number;
+  most: number;
+  taken: Moment[];
+  /** Also other parts of short clips that are shown or offered already. */
+  parts?: boolean;
+};
+
 /** The best moments that are not taken yet, as long as there are any; they are taken then. */
-const takeMore = async (
-  sources: Source[],
-  length: number,
-  most: number,
-  taken: Moment[],
-): Promise<Moment[]> => {
+const takeMore = async (search: Search): Promise<Moment[]> => {
+  const { sources, length, most, taken, parts = false } = search;
+  const isFree = (source: Source) =>
+    parts || !isShort(source) || taken.every((moment) => moment.source !== source);
   const more: Moment[] = [];
   while (more.length < most) {
-    const choice = chooseMoment(sources, length, taken);
+    const choice = chooseMoment(sources.filter(isFree), length, taken);
     if (!choice || choice.uses > 0) break;
     taken.push(choice.moment);
     more.push(choice.moment);
@@ -57,12 +65,20 @@ const takeMore = async (
   return more;
 };
 
-/** For every shot of a section another moment, long enough for any of them where there are such. */
-const findSpares = async (shots: Shot[], own: Source[], taken: Moment[]): Promise<Moment[]> => {
+/** Other moments for the shots of a section, long enough for any of them where there are such. */
+const findSpares = async (shots: Shot[], sources: Source[], taken: Moment[]): Promise<Moment[]> => {
   const longest = Math.max(...shots.map(({ slot }) => slot.end - slot.start));
-  const spares = await takeMore(own, longest, shots.length, taken);
-  spares.push(...(await takeMore(own, MOMENT_SECONDS, shots.length - spares.length, taken)));
-  return spares.sort((a, b) => b.score - a.score);
+  const spares: Moment[] = [];
+  const fill = async (wanted: number, parts: boolean) => {
+    for (const length of [longest, MOMENT_SECONDS]) {
+      const most = wanted - spares.length;
+      spares.push(...(await takeMore({ sources, length, most, taken, parts })));
+    }
+  };
+  await fill(shots.length, false);
+  // Another part of a clip that is in the film is better than nothing to exchange it for.
+  await fill(FEWEST_SPARES, true);
+  return spares;
 };
 
 /** Cuts the film: for every slot of the approved cut map a moment of the footage tagged for it. */
@@ -102,10 +118,12 @@ export const makeHighlights =
     }
     shots.sort((a, b) => a.slot.start - b.slot.start);
 
-    // The board does not cut another piece out of a short clip that it shows or offers already.
-    const seen = new Set(taken.map(({ source }) => source));
-    const unseen = sources.filter((source) => !isShort(source) || !seen.has(source));
-    const storage = await takeMore(unseen, MOMENT_SECONDS, MOST_IN_STORAGE, taken);
+    const storage = await takeMore({
+      sources,
+      length: MOMENT_SECONDS,
+      most: MOST_IN_STORAGE,
+      taken,
+    });
     signal.throwIfAborted();
 
     const review = describeProposal({
