@@ -65,7 +65,7 @@ const quit = (): void => {
   // The browser writes its storage before it goes; it goes with this process at the latest.
   const closed = shell ? shell.close() : Promise.resolve();
   closed.then(() => process.exit(0));
-  setTimeout(() => process.exit(0), 3000).unref();
+  setTimeout(() => process.exit(0), 8000).unref();
 };
 
 const settings = settingsFrom(environment);

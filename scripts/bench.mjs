@@ -2,7 +2,7 @@
 import { spawnSync } from 'node:child_process';
 import { readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { build } from './build.mjs';
+import { build, forNode } from './build.mjs';
 import { root, setUp } from './setup.mjs';
 
 setUp();
@@ -10,14 +10,10 @@ await build();
 rmSync(join(root, 'out/bench'), { recursive: true, force: true });
 const { build: bundle } = await import('esbuild');
 await bundle({
-  absWorkingDir: root,
+  ...forNode,
+  external: [...forNode.external, 'playwright-core', 'vite'],
   entryPoints: readdirSync(join(root, 'scripts/bench')).map((name) => `scripts/bench/${name}`),
   outdir: 'out/bench',
-  bundle: true,
-  platform: 'node',
-  format: 'esm',
-  packages: 'external',
-  logLevel: 'warning',
 });
 const args = [join(root, 'out/bench/run.js'), ...process.argv.slice(2)];
 const { status } = spawnSync(process.execPath, args, { cwd: root, stdio: 'inherit' });

@@ -1,5 +1,5 @@
 // Builds what changed: the pages into dist/, the programs into out/.
-import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { root } from './setup.mjs';
 
@@ -30,26 +30,35 @@ const newest = (path) => {
     .join('');
 };
 
+const shared = { bundle: true, absWorkingDir: root, logLevel: 'warning', target: 'es2023' };
+
+/** How a program for Node is bundled, packages included. */
+export const forNode = {
+  ...shared,
+  platform: 'node',
+  target: 'node20',
+  format: 'esm',
+  // Packages that were written for require() ask for it by name.
+  banner: {
+    js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
+  },
+  external: ['bufferutil', 'utf-8-validate'],
+};
+
 const buildPrograms = async () => {
   const esbuild = await import('esbuild');
-  const shared = { bundle: true, absWorkingDir: root, logLevel: 'warning', target: 'es2023' };
-  const node = {
-    ...shared,
-    platform: 'node',
-    target: 'node20',
-    format: 'esm',
-    // Packages that were written for require() ask for it by name.
-    banner: {
-      js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
-    },
-    external: ['bufferutil', 'utf-8-validate'],
-    sourcemap: true,
-    outdir: 'out',
-  };
-  await Promise.all([
+  const [{ metafile }] = await Promise.all([
     esbuild.build({
-      ...node,
+      ...forNode,
       entryPoints: { main: 'backend/main.ts', service: 'service/main.ts' },
+      outdir: 'out',
+      // What the back-end imports later waits in files of its own, until its browser has started.
+      splitting: true,
+      chunkNames: 'parts/[name]-[hash]',
+      metafile: true,
+      // Node reads the whole map before the program starts.
+      sourcemap: true,
+      sourcesContent: false,
     }),
     esbuild.build({
       ...shared,
@@ -59,6 +68,9 @@ const buildPrograms = async () => {
       outdir: 'out',
     }),
   ]);
+  const parts = join(root, 'out/parts');
+  for (const name of readdirSync(parts))
+    if (!metafile.outputs[`out/parts/${name}`]) rmSync(join(parts, name));
 };
 
 const buildPages = async () => {

@@ -53,7 +53,7 @@ interface TargetInfo {
 }
 
 /** So long may pages take to save what they hold when the application ends. */
-const LEAVING_MS = 1500;
+const LEAVING_MS = 5000;
 
 export const startShell = async (options: ShellOptions): Promise<Shell> => {
   const { host, headless, handlers, pageScript, pageValues } = options;
