@@ -3,18 +3,27 @@ import { useEffect, useRef } from 'react';
 const GAP = 24;
 
 /** A still grid of dots, drawn together a little around one point. */
-const dots = (width: number, height: number, color: string): string => {
+const drawDots = (width: number, height: number, color: string): HTMLCanvasElement => {
+  const canvas = document.createElement('canvas');
+  const scale = Math.min(2, devicePixelRatio || 1);
+  canvas.width = width * scale;
+  canvas.height = height * scale;
+  const pen = canvas.getContext('2d');
+  if (!pen) return canvas;
+  pen.scale(scale, scale);
+  pen.fillStyle = color;
+  pen.globalAlpha = 0.09;
   const [centreX, centreY] = [0.56 * width, 0.46 * height];
   const reach = 2 * (0.48 * Math.min(width, height)) ** 2;
-  let drawn = '';
   for (let x = GAP / 2; x < width + GAP; x += GAP)
     for (let y = GAP / 2; y < height + GAP; y += GAP) {
       const [right, down] = [x - centreX, y - centreY];
       const pull = 0.15 * Math.exp(-(right ** 2 + down ** 2) / reach);
-      drawn += `<circle cx="${(x - right * pull).toFixed(2)}" cy="${(y - down * pull).toFixed(2)}" r=".95"/>`;
+      pen.beginPath();
+      pen.arc(x - right * pull, y - down * pull, 0.95, 0, 2 * Math.PI);
+      pen.fill();
     }
-  const size = `width="${width}" height="${height}"`;
-  return `<svg xmlns="http://www.w3.org/2000/svg" ${size} fill="${color}" fill-opacity=".09">${drawn}</svg>`;
+  return canvas;
 };
 
 /** Puts the dots behind what its element holds, in the colour of the text there. */
@@ -23,15 +32,24 @@ export const useDottedBackdrop = <Element extends HTMLElement>() => {
   useEffect(() => {
     const element = ref.current;
     if (!element) return;
+    let address = '';
+    const show = (picture: Blob | null) => {
+      URL.revokeObjectURL(address);
+      if (!picture || !element.isConnected) return;
+      // A bitmap: thousands of shapes would be painted anew with every change in front of them.
+      address = URL.createObjectURL(picture);
+      element.style.background = `url("${address}") 0 0 / ${element.clientWidth}px auto no-repeat`;
+    };
     const observer = new ResizeObserver(() => {
-      const { clientWidth: width, clientHeight: height, style } = element;
-      if (width === 0 || height === 0) return;
-      const picture = dots(width, height, getComputedStyle(element).color);
-      style.backgroundImage = `url("data:image/svg+xml,${encodeURIComponent(picture)}")`;
-      style.backgroundSize = `${width}px ${height}px`;
+      const { clientWidth: width, clientHeight: height } = element;
+      if (width > 0 && height > 0)
+        drawDots(width, height, getComputedStyle(element).color).toBlob(show);
     });
     observer.observe(element);
-    return () => observer.disconnect();
+    return () => {
+      observer.disconnect();
+      URL.revokeObjectURL(address);
+    };
   }, []);
   return ref;
 };

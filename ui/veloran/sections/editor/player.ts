@@ -42,6 +42,8 @@ export const createPlayer = (view: EditorView): Player => {
   const runs = createRuns();
   let audio: HTMLAudioElement | null = null;
   let frame = 0;
+  /** Where the player is to go once it has got to where it is going. */
+  let nextSeek: number | null = null;
 
   const song = () => view.state.getState().given.songs[0];
   const trimStart = (): number => song()?.trimStart ?? 0;
@@ -64,6 +66,10 @@ export const createPlayer = (view: EditorView): Player => {
 
   const follow = (): void => {
     if (!audio) return;
+    if (audio.seeking) {
+      frame = requestAnimationFrame(follow);
+      return;
+    }
     const { length } = view.timeline();
     const time = audio.currentTime - trimStart();
     state.setState({ playhead: Math.min(length, Math.max(0, time)) });
@@ -75,9 +81,18 @@ export const createPlayer = (view: EditorView): Player => {
     frame = requestAnimationFrame(follow);
   };
 
+  /** One at a time: each holds the page up for a moment. */
+  const seekOn = (): void => {
+    if (!audio || audio.seeking || nextSeek === null) return;
+    const time = nextSeek;
+    nextSeek = null;
+    audio.currentTime = trimStart() + time;
+  };
+
   const place = (time: number): void => {
     state.setState({ playhead: time });
-    if (audio) audio.currentTime = trimStart() + time;
+    nextSeek = time;
+    seekOn();
   };
 
   const play = async (): Promise<void> => {
@@ -124,6 +139,7 @@ export const createPlayer = (view: EditorView): Player => {
       };
       const listening = new AbortController();
       element.addEventListener('ended', stop, listening);
+      element.addEventListener('seeked', seekOn, listening);
       element.addEventListener('error', fail, listening);
       element.addEventListener('loadedmetadata', () => state.setState({ error: '' }), listening);
       return () => {

@@ -1,0 +1,39 @@
+import type { Page } from 'playwright-core';
+import type { DesktopBridge } from '../../common/bridge/table.ts';
+import type { StoredFlow } from '../../common/films/flow.ts';
+import type {} from '../../ui/projects/storage/tovix-project-storage.ts';
+
+declare global {
+  interface Window {
+    desktopBridge?: DesktopBridge;
+  }
+}
+
+/** The signed-in account's own key for its highlights film. */
+const filmKey = async (page: Page): Promise<string> => {
+  const saved = await page.evaluate(() => window.desktopBridge?.authSecureLoad());
+  const claims = saved?.tokens?.access_token.split('.')[1] ?? '';
+  const { sub } = JSON.parse(Buffer.from(claims, 'base64url').toString());
+  return `tovix.veloran.flow.v2.${sub}`;
+};
+
+/** Opens the highlights on a film, as after a reload for a saved project. */
+export const openFilm = async (page: Page, film: StoredFlow): Promise<void> => {
+  await page.evaluate(
+    ([key, text]) => {
+      sessionStorage.setItem('tovix.resume.product.v1', 'veloran');
+      // After the film that is open now has been saved.
+      addEventListener('pagehide', () => window.tovixProjectStorage.setItem(key, text));
+    },
+    [await filmKey(page), JSON.stringify(film)] as const,
+  );
+  await page.reload();
+};
+
+/** The film as it is saved. */
+export const savedFilm = async (page: Page): Promise<StoredFlow> => {
+  const key = await filmKey(page);
+  return JSON.parse(
+    (await page.evaluate((key) => window.tovixProjectStorage.getItem(key), key)) ?? '{}',
+  );
+};
