@@ -66,7 +66,10 @@ export const createEditor = (given: SectionsEditorProps): Editor => {
         player.drop();
         void player.load();
       }
-      if (!isSameFile(drawnSong(next), drawnSong(before))) void waveform.load();
+      if (!isSameFile(drawnSong(next), drawnSong(before))) {
+        state.setState({ waveform: null });
+        void waveform.load();
+      }
       layout.check();
     },
 
@@ -96,12 +99,16 @@ export const createEditor = (given: SectionsEditorProps): Editor => {
       layout.check();
       const stopKeys = listenToKeys(editor, element);
       const timer = setInterval(retry, RETRY_MS);
+      // A page out of sight draws no frames: its song would neither fade nor end.
+      const hide = () => document.hidden && player.pause();
       window.addEventListener('focus', retry);
+      document.addEventListener('visibilitychange', hide);
       return () => {
         root = null;
         stopKeys();
         clearInterval(timer);
         window.removeEventListener('focus', retry);
+        document.removeEventListener('visibilitychange', hide);
         giveUp();
         waveform.drop();
         player.drop();

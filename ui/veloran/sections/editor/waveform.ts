@@ -17,7 +17,7 @@ const drawWaveform = async (song: SongFile): Promise<SongPeaks | null> => {
   return pairs && pairs.length >= 2 ? pairs : null;
 };
 
-/** Looks how the drawn song looks; without a waveform its levels have to do. */
+/** Looks how the drawn song looks; what is shown stays until there is an answer. */
 export const createWaveformLoading = ({ state }: EditorView) => {
   const runs = createRuns();
 
@@ -33,10 +33,9 @@ export const createWaveformLoading = ({ state }: EditorView) => {
     load: async (): Promise<void> => {
       const still = runs.begin();
       const song = drawnSong(state.getState().given);
-      const pairs = song && cachedSongPeaks(song, COARSE_PEAKS);
-      state.setState({ waveform: pairs ? { pairs } : null });
-      if (!song?.path || pairs) return;
-      const waveform = await look(song);
+      if (!song?.path) return;
+      const pairs = cachedSongPeaks(song, COARSE_PEAKS);
+      const waveform = pairs ? { pairs } : await look(song);
       if (still()) state.setState({ waveform });
     },
     drop: runs.drop,
