@@ -68,9 +68,16 @@ const buildPrograms = async () => {
       outdir: 'out',
     }),
   ]);
-  const parts = join(root, 'out/parts');
-  for (const name of readdirSync(parts))
-    if (!metafile.outputs[`out/parts/${name}`]) rmSync(join(parts, name));
+  removeOldParts(metafile);
+};
+
+/** The young ones may belong to a program that starts now, or to a build beside this one. */
+const removeOldParts = ({ outputs }) => {
+  for (const name of readdirSync(join(root, 'out/parts'))) {
+    const part = `out/parts/${name}`;
+    const isOld = statSync(join(root, part)).mtimeMs < Date.now() - 24 * 3600_000;
+    if (isOld && !outputs[part]) rmSync(join(root, part), { force: true });
+  }
 };
 
 const buildPages = async () => {
