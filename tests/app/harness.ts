@@ -7,6 +7,7 @@ import type { DesktopBridge } from '../../common/bridge/table.ts';
 import type { Settings } from '../../common/settings.ts';
 import { startService } from '../../service/server.ts';
 import { askService } from '../support/ask-service.ts';
+import { type FileDialogs, placeFileDialogs } from '../support/file-dialogs.ts';
 
 declare global {
   interface Window {
@@ -31,6 +32,8 @@ export interface Stage {
   folder: string;
   userData: string;
   service: Awaited<ReturnType<typeof startService>>;
+  /** What the user chooses in the next file dialog. */
+  choose: FileDialogs['choose'];
   launch: (options?: LaunchOptions) => Promise<RunningApplication>;
   /** Starts the application without waiting for a window. */
   spawn: (options?: LaunchOptions) => { process: ChildProcess; output: () => string };
@@ -78,12 +81,14 @@ export const setStage = async (): Promise<Stage> => {
     // The control address tells what was mailed.
     mail: () => {},
   });
+  const dialogs = placeFileDialogs(join(folder, 'programs'));
   const running = new Set<ChildProcess>();
 
   const start = ({ args = [], env = {}, packaged = true }: LaunchOptions = {}) => {
     const child = spawn(process.execPath, ['--enable-source-maps', 'out/main.js', ...args], {
       env: {
         ...process.env,
+        PATH: dialogs.searchPath,
         HOME: folder,
         XDG_CONFIG_HOME: join(folder, 'config'),
         XDG_STATE_HOME: join(folder, 'state'),
@@ -147,6 +152,7 @@ export const setStage = async (): Promise<Stage> => {
     folder,
     userData,
     service,
+    choose: dialogs.choose,
     launch,
     spawn: start,
     remove: async () => {
