@@ -51,9 +51,9 @@ export interface CutMapParts {
   tellError: (text: string) => void;
 }
 
-/** Answers for which asking again later may help. */
-const isPassing = (status: number | undefined): boolean =>
-  status === 401 || status === 403 || Number(status) >= 500;
+/** The service cannot cut this music for these sections; of anything else asking again may help. */
+const isRefusal = (status = 0): boolean =>
+  status >= 400 && status < 500 && status !== 401 && status !== 403;
 
 export const createCutMap = (parts: CutMapParts): CutMap => {
   const { film, analysis, bed } = parts;
@@ -133,9 +133,9 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
         console.error('[veloran] section capacity map failed', error);
         state.setState({
           status: 'error',
-          error: isPassing((error as Partial<ApiError>).status)
-            ? 'Couldn’t complete the check. Try again.'
-            : 'Adjust the songs',
+          error: isRefusal((error as Partial<ApiError>).status)
+            ? 'Adjust the songs'
+            : 'Couldn’t complete the check. Try again.',
         });
         return null;
       } finally {

@@ -1,0 +1,179 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { StoredFlow } from '../../../common/films/flow.ts';
+import type { Section } from '../../../common/films/sections.ts';
+import type { SlotKind, SongContract } from '../../../common/films/song-contract.ts';
+import type { MusicBed, Song } from '../../../common/films/songs.ts';
+import { openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { restoreFilm } from '../flow/record.ts';
+import { moveBoundary } from '../model/cut-joins.ts';
+import { createCutMap } from './cut-map.ts';
+
+const ASK = '/veloran/contract-from-analysis';
+const SECONDS = 24;
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+const songAt = (path: string): Song => ({
+  ...{ path, name: path.slice(1, -4), duration: SECONDS, trimStart: 0, trimEnd: SECONDS },
+  ...{ startTime: 0, fadeIn: 0, fadeOut: 0 },
+});
+
+const heard = { bpm: 120, beats: Array.from({ length: SECONDS * 2 }, (_, beat) => beat / 2) };
+
+/** "party 10" ends there; each begins where the one before it ends. */
+const sectionsUntil = (...ends: [id: string, end: number][]): Section[] =>
+  ends.map(([id, end], index) => ({ id, label: id, start: ends[index - 1]?.[1] ?? 0, end }));
+
+const usual = sectionsUntil(['outdoor', 8], ['ceremony', 16], ['party', SECONDS]);
+
+/** As the service cuts: a shot every two seconds. */
+const cutTo = (sections: Section[], kind: SlotKind = 'bar'): SongContract => ({
+  song: 'a',
+  slots: Array.from({ length: SECONDS / 2 }, (_, index) => ({
+    start: index * 2,
+    end: index * 2 + 2,
+    kind,
+    section: sections.find(({ end }) => index * 2 + 1 < Number(end))?.id,
+  })),
+  content_sections: sections.map((section) => ({
+    ...section,
+    start: Math.round(Number(section.start) / 2) * 2,
+    end: Math.round(Number(section.end) / 2) * 2,
+    requested_start: section.start,
+    requested_end: section.end,
+  })),
+});
+
+const open = (stored: StoredFlow = {}) => {
+  const page = openCloudPage({
+    detectSongEnding: async () => ({ trailingSilence: 0, silenceRanges: [] }),
+  });
+  page.answers = ({ path, body }) => (path === ASK ? cutTo(body.sections) : undefined);
+  const film = createStore(() =>
+    restoreFilm({
+      songs: [songAt('/a.mp3')],
+      songAnalyses: { '/a.mp3': heard, '/b.mp3': heard },
+      sections: usual,
+      ...stored,
+    }),
+  );
+  const errors: string[] = [];
+  const cutMap = createCutMap({
+    film,
+    analysis: { analyse: async () => film.getState().songAnalyses },
+    bed: { build: async () => ({ ...film.getState().songs[0], signature: '' }) as MusicBed },
+    tellError: (text) => errors.push(text),
+  });
+  return { page, film, cutMap, errors, asked: () => page.bodies(ASK) };
+};
+
+const endsOf = (sections: Section[] | undefined) => sections?.map(({ end }) => end);
+
+test('the service is asked once; moved boundaries then follow its cuts', async () => {
+  const { film, cutMap, asked } = open();
+  const [first, second] = await Promise.all([cutMap.ensureContract(), cutMap.ensureContract()]);
+  expect([first?.slots.length, second]).toEqual([12, null]);
+  expect(asked()[0]).toMatchObject({ song: 'a', duration: SECONDS, bpm: 120, slotKinds: {} });
+
+  cutMap.changeSections(moveBoundary(film.getState().sections, 0, 10.9));
+  expect(endsOf(film.getState().sections)).toEqual([10, 16, SECONDS]);
+  expect(cutMap.state.getState()).toMatchObject({ status: 'done', isResize: true });
+  expect(await cutMap.ensureContract()).toBe(film.getState().preflightContract);
+  expect(asked()).toHaveLength(1);
+
+  cutMap.changeSections(sectionsUntil(['outdoor', 12], ['party', SECONDS]));
+  expect(film.getState().preflightContract).toBeNull();
+  expect(cutMap.state.getState()).toMatchObject({ status: 'idle', isResize: false });
+  expect((await cutMap.ensureContract())?.content_sections).toHaveLength(2);
+});
+
+test('an answer for sections that changed since is dropped', async () => {
+  const { film, cutMap } = open();
+  const late = cutMap.ensureContract();
+  cutMap.changeSections(sectionsUntil(['party', SECONDS]));
+  expect(await late).toBeNull();
+  expect(film.getState().preflightContract).toBeNull();
+  expect((await cutMap.ensureContract())?.content_sections).toHaveLength(1);
+});
+
+test.each([
+  [422, 'Adjust the songs'],
+  [403, 'Couldn’t complete the check. Try again.'],
+  [500, 'Couldn’t complete the check. Try again.'],
+  [0, 'Couldn’t complete the check. Try again.'],
+])('without a cut map the user reads what may help: %i', async (status, text) => {
+  const { page, cutMap } = open();
+  page.answers = ({ path }) => {
+    if (path !== ASK) return undefined;
+    if (status === 0) throw new TypeError('Failed to fetch');
+    return new Response('{}', { status });
+  };
+  expect(await cutMap.ensureContract()).toBeNull();
+  expect(cutMap.state.getState()).toMatchObject({ status: 'error', error: text });
+});
+
+const withBoard = (): StoredFlow => ({
+  review: { tovix_edit: {}, song_contract: cutTo(usual, 'half') } as StoredFlow['review'],
+  preflightContract: cutTo(usual),
+  contractSongPath: '/a.mp3',
+});
+
+test('a finished board keeps its cuts while its sections move over them', async () => {
+  const { film, cutMap, asked } = open(withBoard());
+  expect(await cutMap.syncSectionsToContract()).toBe(true);
+  expect(film.getState().boardEdits.roundSlots).toBeUndefined();
+
+  cutMap.changeSections(moveBoundary(film.getState().sections, 0, 12.3));
+  expect(await cutMap.syncSectionsToContract()).toBe(true);
+  const { sections, boardEdits, review } = film.getState();
+  expect(endsOf(sections)).toEqual([12, 16, SECONDS]);
+  expect(boardEdits.roundSlots?.filter(({ section }) => section === 'ceremony')).toHaveLength(2);
+  expect(boardEdits.fixedSectionMap?.slots).toEqual(review?.song_contract?.slots);
+  expect(asked()).toEqual([]);
+  expect(await cutMap.ensureContract()).toBe(review?.song_contract);
+});
+
+test('another song is cut in the pattern of the old one, else anew, else the user is told', async () => {
+  const { page, film, cutMap, errors, asked } = open(withBoard());
+  film.setState({ songs: [songAt('/b.mp3')] });
+  page.answers = ({ path, body }) => {
+    if (path !== ASK) return undefined;
+    const isAllowed = Object.keys(body.slotKinds).length === 0 && page.bodies(ASK).length > 2;
+    return isAllowed ? cutTo(body.sections) : new Response('{}', { status: 422 });
+  };
+  expect(await cutMap.syncSectionsToContract()).toBe(false);
+  expect(errors).toEqual([
+    'The new music could not be timed yet. Check the section lengths and try again.',
+  ]);
+  expect(film.getState().contractSongPath).toBe('/a.mp3');
+
+  expect(await cutMap.syncSectionsToContract()).toBe(true);
+  expect(asked().map(({ song, slotKinds }) => [song, slotKinds.party?.[0]])).toEqual([
+    ['b', 'half'],
+    ['b', undefined],
+    ['b', 'half'],
+    ['b', undefined],
+  ]);
+  expect(errors.at(-1)).toBe('');
+  expect(film.getState().contractSongPath).toBe('/b.mp3');
+});
+
+test('the sections of the board’s round become the film’s', () => {
+  const { film, cutMap } = open(withBoard());
+  const stop = cutMap.follow();
+  const roundSections = sectionsUntil(['outdoor', 4], ['party', SECONDS]);
+  const roundSlots = cutTo(roundSections).slots;
+  film.setState({ boardEdits: { ...film.getState().boardEdits, roundSlots, roundSections } });
+  const { sections, review, preflightContract } = film.getState();
+  expect(endsOf(sections)).toEqual([4, SECONDS]);
+  expect(review?.song_contract?.slots).toEqual(roundSlots);
+  expect(preflightContract).toBe(review?.song_contract);
+  stop();
+});
