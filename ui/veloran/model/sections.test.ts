@@ -5,6 +5,7 @@ import {
   insertSection,
   moveSection,
   normalizeSectionSpans,
+  normalizeSections,
   onlyBoundariesMoved,
   removeSection,
   trimSectionsToWindow,
@@ -57,4 +58,10 @@ test('outdoor and reception sections are known by any of their names, customised
   expect(colorOf({ id: 'custom_1', name: 'Kabalat-Panim' })).toBe('#34d399');
   expect(colorOf({ id: 'outdoor', colorCustomized: true })).toBe('#111111');
   expect(colorOf({ id: 'constructor' })).toBe('#111111');
+});
+
+test('a section keeps the name that the user gave it; older names are read as today’s', () => {
+  const labelOf = (section: Section) => normalizeSections([section])[0]?.label;
+  expect(labelOf({ id: 'dance', label: 'dance' })).toBe('Party');
+  expect(labelOf({ id: 'party', label: 'Dance floor', colorCustomized: true })).toBe('Dance floor');
 });

@@ -238,8 +238,13 @@ export const onlyBoundariesMoved = (before: Section[], after: Section[]): boolea
   ) &&
   !sameSpans(before, after);
 
-/** The name that users read, whatever an older film called the section. */
-export const sectionDisplayLabel = ({ id, label }: Pick<Section, 'id' | 'label'>): string => {
+/** The name that users read: their own, whatever an older film called the section otherwise. */
+export const sectionDisplayLabel = ({
+  id,
+  label,
+  colorCustomized,
+}: Pick<Section, 'id' | 'label' | 'colorCustomized'>): string => {
+  if (colorCustomized && label) return label;
   const known = normalizeSectionId(id);
   if (known === 'ceremony') return 'Ceremony';
   return known === 'party' ? 'Party' : label || id || '';
