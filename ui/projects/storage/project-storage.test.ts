@@ -108,6 +108,8 @@ test('a fresh session begins without the stored flow until the page writes one',
   storage.removeItem(key);
   expect(storage.getItem(`${FLOW}.chapter.x.usr_a`)).toBeNull();
   expect(load().getItem(key)).toBe('stored');
+  void storage.setChapterFlow(key, 'on its way');
+  expect(storage.getItem(key)).toBe('on its way');
   storage.setItem(key, 'new');
   expect(storage.getItem(key)).toBe('new');
   storage.removeItem(key);

@@ -195,6 +195,7 @@ export const createProjectStorage = ({
       const place = ofOwner(key);
       const pending = { value };
       chapterWrites.set(place, pending);
+      written.add(place);
       storedKeys = null;
       try {
         const sent = { ownerId, key, value, turn: ++turn };

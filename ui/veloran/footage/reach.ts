@@ -23,8 +23,11 @@ const LOOK_EVERY_MS = 5000;
 
 const pathsOf = (film: FilmStore): string[] => film.getState().files.map(({ path }) => path);
 
-const samePaths = (one: string[], other: string[]): boolean =>
-  one.length === other.length && one.every((path, index) => path === other[index]);
+/** In any order: new clips are put in theirs a moment after they come. */
+const samePaths = (one: string[], other: string[]): boolean => {
+  const known = new Set(one);
+  return one.length === other.length && other.every((path) => known.has(path));
+};
 
 /** Drives come and go: what is known of the files is never older than a few seconds. */
 export const createReach = (film: FilmStore, state: StoreApi<FootageState>) => {

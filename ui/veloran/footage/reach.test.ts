@@ -1,0 +1,27 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { FlowState } from '../../../common/films/flow.ts';
+import { openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { restoreFilm } from '../flow/record.ts';
+import { createFootage } from './footage.ts';
+
+afterEach(() => vi.unstubAllGlobals());
+
+const clips = (...names: string[]) => names.map((name) => ({ path: `/${name}`, name }));
+
+test.each([
+  ['put in their order', true, clips('a', 'b')],
+  ['joined by another', false, clips('b', 'a', 'c')],
+])(
+  'clips that are %s while they are looked for: ready for work is %s',
+  async (_case, ready, now) => {
+    const film = createStore<FlowState>(() => restoreFilm({ files: clips('b', 'a') }));
+    openCloudPage({
+      checkFilesExist: async (paths) => {
+        film.setState({ files: now });
+        return paths.map(() => true);
+      },
+    });
+    expect(await createFootage(film).confirm()).toBe(ready);
+  },
+);
