@@ -5,6 +5,7 @@ import { type ReactNode, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import { Badge } from '../../ui/kit/badge.tsx';
 import { Chip } from '../../ui/kit/chip.tsx';
+import { ColorSwatches } from '../../ui/kit/color-swatches.tsx';
 import { ConfirmDialog } from '../../ui/kit/confirm-dialog.tsx';
 import { Button, IconButton, Progress, Spinner } from '../../ui/kit/controls.tsx';
 import { Dock, DockButton } from '../../ui/kit/dock.tsx';
@@ -122,6 +123,7 @@ const Buttons = () => (
 const Choices = () => {
   const [tab, setTab] = useState<(typeof tabs)[number]['id']>('highlights');
   const [section, setSection] = useState('Reception');
+  const [color, setColor] = useState('#44c99c');
   const [on, setOn] = useState(true);
   const [volume, setVolume] = useState(0.86);
   const [tint, setTint] = useState(-18);
@@ -143,6 +145,17 @@ const Choices = () => {
             {name}
           </Chip>
         ))}
+      </Row>
+      <Row name="Colors">
+        <div style={{ width: 280 }}>
+          <ColorSwatches
+            label="Color"
+            colors={sections.map(({ color }) => color)}
+            used={sections.slice(3).map(({ color }) => color)}
+            chosen={color}
+            onChoose={setColor}
+          />
+        </div>
       </Row>
       <Row name="Values">
         <Toggle label="Show selected clips only" on={on} onChange={setOn} />
