@@ -36,6 +36,14 @@ test.each<[string, Song[], unknown[]]>([
     ],
   ],
   [
+    'also when it was chosen before the length of the first was known',
+    withDuration(withSongAt(withSongAt([], 0, '/a.mp3'), 1, '/b.mp3'), '/a.mp3', 60),
+    [
+      ['a', 0, 0, 2],
+      ['b', 58, 2, 0],
+    ],
+  ],
+  [
     'songs swap their places',
     withSongsSwapped(both(10, 3)),
     [

@@ -19,26 +19,38 @@ export const isSameFile = (one: ChosenFile | undefined, other: ChosenFile | unde
 export const haveSameFiles = (songs: ChosenFile[], others: ChosenFile[]): boolean =>
   songs.length === others.length && songs.every((song, index) => isSameFile(song, others[index]));
 
+/** What the film has no room for is cut off. */
+const withinFilm = (song: Song): Song => {
+  const room = song.trimStart + MUSIC_TIMELINE_MAX_SECONDS - song.startTime;
+  return { ...song, trimEnd: Math.min(song.trimEnd, room) };
+};
+
+/** The second song comes in while the first one fades. */
+const inTurn = (first: Song, second: Song): Song[] => {
+  const join = Math.min(USUAL_JOIN, songUsedLength(first) / 2);
+  return [
+    { ...first, fadeOut: join },
+    withinFilm({ ...second, startTime: songFilmEnd(first) - join, fadeIn: join }),
+  ];
+};
+
 /** Puts a file at a place: as the first or the second song, in place of what was there. */
 export const withSongAt = (songs: Song[], index: number, path: string): Song[] => {
   if (index < 0 || index >= MOST_SONGS) return songs;
-  const first = index === 1 ? songs[0] : undefined;
-  const join = first ? Math.min(USUAL_JOIN, songUsedLength(first) / 2) : 0;
   const song: Song = {
     path,
     name: songName(path),
     duration: 0,
     trimStart: 0,
     trimEnd: 0,
-    startTime: first ? songFilmEnd(first) - join : 0,
-    fadeIn: join,
+    startTime: 0,
+    fadeIn: 0,
     fadeOut: 0,
     volume: 1,
     selectionRevision: (songs[index]?.selectionRevision ?? 0) + 1,
   };
-  const others = first ? songs.with(0, { ...first, fadeOut: join }) : [...songs];
-  others[index] = song;
-  return others.filter(Boolean);
+  const [first] = songs;
+  return index === 1 && first ? inTurn(first, song) : [song, ...songs.slice(1)];
 };
 
 export const withoutSong = (songs: Song[], index: number): Song[] =>
@@ -46,17 +58,20 @@ export const withoutSong = (songs: Song[], index: number): Song[] =>
     .toSpliced(index, 1)
     .map((song, at) => ({ ...song, fadeOut: 0, ...(at === 0 && { startTime: 0, fadeIn: 0 }) }));
 
-/** A song's length is known only once it was opened; what the film has no room for is cut off. */
+/** A song's length is known only once it was opened. */
 export const withDuration = (songs: Song[], path: string, duration: number): Song[] => {
   const isNews = (song: Song) =>
     song.path === path && duration > 0 && Math.abs(song.duration - duration) >= 0.05;
   if (!songs.some(isNews)) return songs;
-  return songs.map((song) => {
+  const known = songs.map((song) => {
     if (!isNews(song)) return song;
-    const room = song.trimStart + MUSIC_TIMELINE_MAX_SECONDS - song.startTime;
-    const trimEnd = Math.min(duration, room, song.trimEnd > 0 ? song.trimEnd : duration);
-    return { ...song, duration, trimEnd, volume: song.volume ?? 1 };
+    const trimEnd = Math.min(duration, song.trimEnd > 0 ? song.trimEnd : duration);
+    return withinFilm({ ...song, duration, trimEnd, volume: song.volume ?? 1 });
   });
+  const [first, second] = known;
+  // Chosen before anybody knew how long the first one is, it would sound together with it.
+  const isWaiting = songs[0]?.duration === 0 && first?.duration && second?.startTime === 0;
+  return isWaiting ? inTurn(first, second) : known;
 };
 
 /** For how long both songs sound. */
