@@ -1,6 +1,6 @@
 import { useState, useSyncExternalStore } from 'react';
 import { createRoot } from 'react-dom/client';
-import { createStore } from 'zustand/vanilla';
+import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { FootageFile } from '../../common/films/footage.ts';
 import type { Section } from '../../common/films/sections.ts';
 import { FootagePoolView } from '../../ui/veloran/footage/footage-pool-view.ts';
@@ -16,10 +16,10 @@ interface Hosted {
   options: Partial<FootagePoolProps>;
 }
 
-const hosts = new Map<string, ReturnType<typeof createStore<Hosted>>>();
+const hosts = new Map<string, StoreApi<Hosted>>();
 
 const Host = ({ name }: { name: string }) => {
-  const host = hosts.get(name) as ReturnType<typeof createStore<Hosted>>;
+  const host = hosts.get(name) as StoreApi<Hosted>;
   const { files, sections, options } = useSyncExternalStore(host.subscribe, host.getState);
   return (
     <section id={name}>

@@ -5,8 +5,8 @@ import { softenColor } from '../../../kit/soften-color.ts';
 import { ClipMomentTiles } from './clip-moment-tiles.tsx';
 import { useClips, usePalette, usePool, usePoolState } from './context.ts';
 import { type GridEntry, gridEntries, placesOf } from './grid-layout.ts';
+import { useNearRows } from './near-rows.ts';
 import { PoolClipCard } from './pool-clip-card.tsx';
-import { useNearRows } from './use-near-rows.ts';
 
 /** The cards of all clips, of which only those in sight or near it are drawn. */
 export const ClipGrid = ({ qualityReview }: { qualityReview?: QualityReview | null }) => {
@@ -15,7 +15,6 @@ export const ClipGrid = ({ qualityReview }: { qualityReview?: QualityReview | nu
   const palette = usePalette();
   const { selected, offline, openClips, taggedOnly } = usePoolState((state) => state);
   const grid = useRef<HTMLDivElement>(null);
-  const near = useNearRows(grid);
   const entries = useMemo(
     () => gridEntries(clips, openClips, taggedOnly),
     [clips, openClips, taggedOnly],
@@ -24,8 +23,8 @@ export const ClipGrid = ({ qualityReview }: { qualityReview?: QualityReview | nu
     palette.map(({ id, color }) => [normalizeSectionId(id), softenColor(color)]),
   );
 
-  const { columns, stepY, first, end } = near ?? { columns: 1, stepY: 0, first: 0, end: 0 };
   const places = placesOf(entries);
+  const { columns, tileHeight, stepY, first, end } = useNearRows(grid, places);
   const rows = Math.ceil(places / columns);
   const [from, to] = [first * columns, Math.min(places, end * columns)];
 
@@ -62,11 +61,12 @@ export const ClipGrid = ({ qualityReview }: { qualityReview?: QualityReview | nu
       tabIndex={0}
       style={{
         gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
+        gridAutoRows: tileHeight,
         paddingTop: Math.min(first, rows) * stepY,
         paddingBottom: Math.max(0, rows - end) * stepY,
       }}
     >
-      {entries.filter(({ at, size }) => at < to && at + size > from).map(draw)}
+      {entries.filter(({ at, size }) => at < to && at + size > from).flatMap(draw)}
     </div>
   );
 };

@@ -1,25 +1,12 @@
 import { X } from 'lucide-react';
 import { type CSSProperties, useState } from 'react';
+import { ColorSwatches } from '../../../kit/color-swatches.tsx';
 import { Button, IconButton } from '../../../kit/controls.tsx';
 import { TextField } from '../../../kit/fields.tsx';
 import { Modal } from '../../../kit/modal.tsx';
+import { CUSTOM_SECTION_COLORS } from '../../model/section-choice.ts';
 import { usePool } from './context.ts';
 import type { PaletteSection } from './sections.ts';
-
-const COLORS = [
-  '#38bdf8',
-  '#34d399',
-  '#fbbf24',
-  '#f87171',
-  '#818cf8',
-  '#f472b6',
-  '#fb923c',
-  '#a3e635',
-  '#22d3ee',
-  '#c084fc',
-  '#e879f9',
-  '#6ee7b7',
-];
 
 interface Props {
   section: PaletteSection;
@@ -32,9 +19,7 @@ export const EditSection = ({ section, palette, onClose }: Props) => {
   const pool = usePool();
   const [name, setName] = useState(section.name);
   const [color, setColor] = useState(section.color.toLowerCase());
-  const used = new Set(
-    palette.filter(({ id }) => id !== section.id).map((other) => other.color.toLowerCase()),
-  );
+  const others = palette.filter(({ id }) => id !== section.id);
 
   const save = () => {
     pool.editPoolSection(section.id, name, color);
@@ -59,21 +44,13 @@ export const EditSection = ({ section, palette, onClose }: Props) => {
           </IconButton>
         </header>
         <TextField label="Name" value={name} onChange={({ target }) => setName(target.value)} />
-        <fieldset>
-          <legend>Color</legend>
-          {COLORS.map((swatch) => (
-            <button
-              key={swatch}
-              type="button"
-              title={used.has(swatch) ? 'Already used' : undefined}
-              aria-label={swatch}
-              aria-pressed={swatch === color}
-              disabled={used.has(swatch)}
-              style={{ '--tag': swatch } as CSSProperties}
-              onClick={() => setColor(swatch)}
-            />
-          ))}
-        </fieldset>
+        <ColorSwatches
+          label="Color"
+          colors={CUSTOM_SECTION_COLORS}
+          used={others.map((other) => other.color)}
+          chosen={color}
+          onChoose={setColor}
+        />
         <footer>
           <Button onClick={onClose}>Cancel</Button>
           <Button className="mp-edit-save" onClick={save}>

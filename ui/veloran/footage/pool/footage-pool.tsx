@@ -7,6 +7,7 @@ import { CapacityNotice } from './capacity-notice.tsx';
 import { ClipGrid } from './clip-grid.tsx';
 import { PoolContext, useClips, usePool, usePoolState } from './context.ts';
 import { EmptyPool } from './empty-pool.tsx';
+import { followLasso } from './lasso.ts';
 import { PaletteBar } from './palette-bar.tsx';
 import { createPool } from './pool.ts';
 import { OfflineBanner, PoolActions } from './pool-actions.tsx';
@@ -53,6 +54,9 @@ const PoolScreen = (props: FootagePoolProps) => {
       {(hasClips || allowSectionAdd) && (
         <div className="mp-sticky">
           <PaletteBar
+            allowSectionAdd={allowSectionAdd}
+            projectSections={props.projectSections}
+            compactDropCopy={compactDropCopy}
             onGenerate={props.onGenerate}
             generateLabel={generateLabel}
             generateDisabled={props.generateDisabled}
@@ -98,13 +102,26 @@ const PoolScreen = (props: FootagePoolProps) => {
 export const FootagePool = (props: FootagePoolProps) => {
   const lists = use(FootageStoreContext);
   const container = useRef<HTMLDivElement>(null);
+  const lasso = useRef<HTMLElement>(null);
   const [pool] = useState(() => createPool(props, lists ?? createFootageStore()));
   useLayoutEffect(() => pool.adopt(props));
-  useEffect(() => pool.open(container.current as HTMLElement), [pool]);
+  useEffect(() => {
+    const shown = container.current as HTMLElement;
+    const stops = [
+      pool.open(shown),
+      followLasso(pool, { container: shown, frame: lasso.current as HTMLElement }),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [pool]);
   return (
     <PoolContext value={pool}>
       <div ref={container} className="mp-pool" tabIndex={-1}>
         <PoolScreen {...props} />
+        <div className="mp-lasso">
+          <i ref={lasso} hidden />
+        </div>
       </div>
     </PoolContext>
   );

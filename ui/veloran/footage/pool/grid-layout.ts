@@ -11,12 +11,15 @@ export interface GridLayout {
   /** From one tile's left edge to the next one's. */
   stepX: number;
   stepY: number;
+  /** Whole pixels: tiles that stay must not move by a fraction, or all are painted anew. */
+  tileHeight: number;
 }
 
 export const layOut = (width: number): GridLayout => {
   const columns = Math.max(1, Math.floor((width + GAP) / (LEAST_WIDTH + GAP)));
-  const tile = (width - GAP * (columns - 1)) / columns;
-  return { columns, stepX: tile + GAP, stepY: (tile * 9) / 16 + GAP };
+  const tileWidth = (width - GAP * (columns - 1)) / columns;
+  const tileHeight = Math.round((tileWidth * 9) / 16);
+  return { columns, stepX: tileWidth + GAP, stepY: tileHeight + GAP, tileHeight };
 };
 
 /** A clip's card, followed by its open moments. */

@@ -1,9 +1,11 @@
-import { ArrowRight, X } from 'lucide-react';
+import { ArrowRight, Plus, X } from 'lucide-react';
 import { type DragEvent, useMemo, useState } from 'react';
 import { normalizeSectionId } from '../../../../common/films/section-id.ts';
 import { Chip } from '../../../kit/chip.tsx';
-import { Button } from '../../../kit/controls.tsx';
+import { Button, IconButton } from '../../../kit/controls.tsx';
 import { softenColor } from '../../../kit/soften-color.ts';
+import { pickerId } from '../../model/section-choice.ts';
+import { SectionPicker } from '../../sections/section-picker.tsx';
 import type { PoolClip } from './clips.ts';
 import { useClips, usePalette, usePool, usePoolState } from './context.ts';
 import { EditSection } from './edit-section.tsx';
@@ -21,10 +23,41 @@ const countTags = (clips: PoolClip[]): Map<string, number> => {
   return counts;
 };
 
-type Props = Pick<FootagePoolProps, 'onGenerate' | 'generateLabel' | 'generateDisabled'>;
+type AddProps = Pick<FootagePoolProps, 'projectSections' | 'compactDropCopy'>;
+
+const AddSection = ({ projectSections, compactDropCopy }: AddProps) => {
+  const pool = usePool();
+  const palette = usePalette();
+  const [anchor, setAnchor] = useState<DOMRect | null>(null);
+  return (
+    <>
+      <IconButton
+        label="Add section"
+        size={compactDropCopy ? 'small' : 'medium'}
+        onClick={({ currentTarget }) => setAnchor(currentTarget.getBoundingClientRect())}
+      >
+        <Plus aria-hidden="true" />
+      </IconButton>
+      <SectionPicker
+        open={anchor !== null}
+        anchor={anchor}
+        compact={compactDropCopy}
+        projectSections={projectSections}
+        existingTypes={palette.map(({ id }) => pickerId(id))}
+        usedColors={palette.map(({ color }) => color)}
+        onSelect={pool.addPoolSection}
+        onClose={() => setAnchor(null)}
+      />
+    </>
+  );
+};
+
+type Props = AddProps &
+  Pick<FootagePoolProps, 'allowSectionAdd' | 'onGenerate' | 'generateLabel' | 'generateDisabled'>;
 
 /** The sections of the day: the active one is what a press on a clip gives it. */
-export const PaletteBar = ({ onGenerate, generateLabel, generateDisabled }: Props) => {
+export const PaletteBar = (props: Props) => {
+  const { allowSectionAdd, onGenerate, generateLabel, generateDisabled } = props;
   const pool = usePool();
   const clips = useClips();
   const palette = usePalette();
@@ -91,6 +124,7 @@ export const PaletteBar = ({ onGenerate, generateLabel, generateDisabled }: Prop
           )}
         </span>
       ))}
+      {allowSectionAdd && <AddSection {...props} />}
       {onGenerate && (
         <Button
           className="mp-palette-generate"

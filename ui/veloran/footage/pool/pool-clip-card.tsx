@@ -1,4 +1,4 @@
-import { ChevronDown, ChevronRight, Star, X } from 'lucide-react';
+import { ChevronDown, ChevronRight, X } from 'lucide-react';
 import { type CSSProperties, memo, type SyntheticEvent, useState } from 'react';
 import { desktopBridge } from '../../../bridge.ts';
 import { formatMinutesSeconds } from '../../../shared/format.ts';
@@ -19,6 +19,9 @@ interface Props {
   open: boolean;
   pool: Pool;
 }
+
+/** Letters that fit into every card. */
+const ROOMY_NAME = 13;
 
 const keep = (event: SyntheticEvent) => event.stopPropagation();
 
@@ -41,50 +44,50 @@ export const PoolClipCard = memo((props: Props) => {
       onPointerEnter={() => setHovered(true)}
       onPointerLeave={() => setHovered(false)}
     >
-      <PoolPosterImage clipId={`${id}`} path={path} />
+      <PoolPosterImage key={`${offline}`} clipId={`${id}`} path={path} />
       {hovered && !offline && <ScrubPreview path={path} duration={duration} />}
-      {tagColor && <i className="mp-dot" />}
-      {offline && <span className="mp-badge">Offline</span>}
-      {duration > 0 && <span className="mp-duration">{formatMinutesSeconds(duration)}</span>}
-      <span className="mp-name" title={name}>
-        <small>#{index + 1}</small>
-        {name}
-      </span>
-      {isLongClip(clip) && (
+      <div className="mp-face">
+        {duration > 0 && !hovered && (
+          <span className="mp-duration">{formatMinutesSeconds(duration)}</span>
+        )}
+        {offline && <span className="mp-badge">Offline</span>}
+        <span className={`mp-name ${name.length > ROOMY_NAME ? 'is-long' : ''}`} title={name}>
+          <small>#{index + 1}</small>
+          {name}
+        </span>
+        {isLongClip(clip) && (
+          <button
+            type="button"
+            className="mp-moments"
+            title="Open as tiles and mark the moments you want"
+            aria-expanded={open}
+            onMouseDown={keep}
+            onDoubleClick={keep}
+            onClick={(event) => {
+              keep(event);
+              pool.onToggleMomentsOpen(id);
+            }}
+          >
+            <Chevron aria-hidden="true" />
+            {moments.length > 0 && `★${moments.length}`}
+          </button>
+        )}
+      </div>
+      {hovered && (
         <button
           type="button"
-          className="mp-moments"
-          title="Open as tiles and mark the moments you want"
-          aria-expanded={open}
-          onMouseDown={keep}
+          className="mp-remove"
+          title="Remove clip"
+          aria-label={`Remove ${name}`}
           onDoubleClick={keep}
           onClick={(event) => {
             keep(event);
-            pool.onToggleMomentsOpen(id);
+            pool.onRemoveClip(id);
           }}
         >
-          <Chevron aria-hidden="true" />
-          {moments.length > 0 && (
-            <>
-              <Star className="is-marked" aria-hidden="true" />
-              {moments.length}
-            </>
-          )}
+          <X aria-hidden="true" />
         </button>
       )}
-      <button
-        type="button"
-        className="mp-remove"
-        title="Remove clip"
-        aria-label={`Remove ${name}`}
-        onDoubleClick={keep}
-        onClick={(event) => {
-          keep(event);
-          pool.onRemoveClip(id);
-        }}
-      >
-        <X aria-hidden="true" />
-      </button>
     </div>
   );
 });

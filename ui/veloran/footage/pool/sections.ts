@@ -1,11 +1,10 @@
-import { normalizeSectionId } from '../../../../common/films/section-id.ts';
 import type { Section } from '../../../../common/films/sections.ts';
 import { tovixProjectStorage } from '../../../projects/storage/tovix-project-storage.ts';
 import { getUserId } from '../../../service/session.ts';
 import { readStored } from '../../../shared/stored-json.ts';
 import { createFilmKeys, POOL_SECTIONS_KEY } from '../../flow/keys.ts';
 import { DEFAULT_SECTIONS } from '../../model/default-sections.ts';
-import { removeSection, SECTION_PRESETS, withSectionColor } from '../../model/sections.ts';
+import { removeSection, withSectionColor } from '../../model/sections.ts';
 
 /** The sections that clips are tagged with: the host's, or a list of the pool's own. */
 
@@ -42,35 +41,6 @@ export const writeOwnSections = (sections: Section[]): void => {
   } catch {
     // The storage told the user.
   }
-};
-
-/** What the dialog for a new section answers. */
-export interface SectionChoice {
-  /** A preset of the dialog, "custom", or the id of a section of the project. */
-  type: string;
-  customName?: string;
-  customColor?: string;
-  /** A section that the project has already. */
-  section?: Section;
-}
-
-const OTHER_COLOR = '#94a3b8';
-
-export const chosenSection = (choice: SectionChoice, now: number): Section => {
-  const { type, customName, customColor, section } = choice;
-  if (type === 'custom' && !section)
-    return {
-      id: `custom_${now}`,
-      label: customName || 'Custom',
-      color: customColor || OTHER_COLOR,
-    };
-  const preset = SECTION_PRESETS[type as keyof typeof SECTION_PRESETS];
-  return {
-    id: normalizeSectionId(type),
-    label: preset?.title ?? type,
-    color: preset?.color ?? OTHER_COLOR,
-    ...section,
-  };
 };
 
 export const withStyle = (

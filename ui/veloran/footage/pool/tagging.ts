@@ -1,15 +1,10 @@
 import type { StoreApi } from 'zustand/vanilla';
 import { mapSame } from '../../../shared/keep-identity.ts';
+import { chosenSection, type SectionChoice } from '../../model/section-choice.ts';
 import { isTagged, type PoolClip, taggedAs, untagged } from './clips.ts';
 import type { Editing } from './editing.ts';
 import type { PoolState } from './pool.ts';
-import {
-  chosenSection,
-  reordered,
-  type SectionChoice,
-  withoutSection,
-  withStyle,
-} from './sections.ts';
+import { reordered, withoutSection, withStyle } from './sections.ts';
 
 type Keys = Pick<MouseEvent, 'shiftKey' | 'metaKey' | 'ctrlKey'>;
 
@@ -144,7 +139,7 @@ export const createTagging = (editing: Editing, state: StoreApi<PoolState>): Tag
     },
 
     addPoolSection: (choice) => {
-      const chosen = chosenSection(choice, Date.now());
+      const chosen = chosenSection(choice, { now: Date.now(), place: sections().length });
       const isHosts = editing.hasHostSections();
       if (!sections().some((section) => isTagged({ tag: section.id }, chosen.id)))
         setSections(
