@@ -6,6 +6,7 @@ import type { FirstRound } from '../veloran/run/first-round.ts';
 import { type BoardCamera, createCamera } from './canvas/camera.ts';
 import { type BoardChanges, createBoardChanges } from './changes.ts';
 import { createNotice, type Notice } from './notice.ts';
+import { prefetchCutPosters } from './playback/cut-posters.ts';
 import { watchOfflineFiles } from './playback/offline-files.ts';
 import { createShotPreview, type ShotPreview } from './playback/shot-preview.ts';
 import { createStory, type Story } from './playback/story.ts';
@@ -87,6 +88,7 @@ export const createBoard = ({ film, frameRates, music, firstRound, storage }: Pa
       const stops = [
         followShortcuts({ ...changes, monitor, notice }),
         watchOfflineFiles(paths, (away) => offline.setState(away, true)),
+        prefetchCutPosters(shown),
       ];
       return () => {
         for (const stop of stops) stop();

@@ -154,6 +154,9 @@ const usePanning = () => {
   };
 };
 
+/** Between the dots of the ground, in the plane's own pixels. */
+const GROUND_STEP = 24;
+
 /** The plane that holds the film's sections; the camera moves it as a whole. */
 export const BoardCanvas = ({ visible }: { visible: boolean }) => {
   const board = useBoard();
@@ -169,10 +172,11 @@ export const BoardCanvas = ({ visible }: { visible: boolean }) => {
   useLayoutEffect(() => {
     const show = () => {
       const { x, y, zoom } = camera.state.getState();
-      const { style } = canvas.current as HTMLDivElement;
-      style.setProperty('--x', `${x}px`);
-      style.setProperty('--y', `${y}px`);
-      style.setProperty('--zoom', String(zoom));
+      const ground = canvas.current as HTMLDivElement;
+      ground.style.backgroundPosition = `${x}px ${y}px`;
+      ground.style.backgroundSize = `${GROUND_STEP * zoom}px ${GROUND_STEP * zoom}px`;
+      const plane = ground.firstElementChild as HTMLElement;
+      plane.style.transform = `translate(${x}px, ${y}px) scale(${zoom})`;
     };
     show();
     return camera.state.subscribe(show);

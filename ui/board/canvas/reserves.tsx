@@ -1,9 +1,11 @@
 import { ChevronDown, ChevronRight } from 'lucide-react';
+import { useStore } from 'zustand';
 import { sectionReserves } from '../model/section-reserves.ts';
+import { rowPicture } from '../model/shot-picture.ts';
 import { useBoard, useBoardView, useShownFilm } from '../use-board.ts';
-import { useTileSource } from './film-grid.tsx';
 import { Link } from './link.tsx';
 import { ShotTile } from './shot-tile.tsx';
+import { useSteadySize } from './use-steady-size.ts';
 
 /** From the film's last row to the reserves. */
 const BELOW = 140;
@@ -11,19 +13,22 @@ const WINDOW_SECONDS = 2;
 
 /** What a section has beside its film, below it. */
 export const Reserves = ({ sectionId, x, y }: { sectionId: string; x: number; y: number }) => {
-  const { arrange } = useBoard();
+  const { arrange, offline } = useBoard();
   const isOpen = useBoardView((view) => view.reservesOpen === sectionId);
   const reserveOrder = useBoardView((view) => view.reserveOrder);
-  const { source, entries } = useShownFilm((film) => film);
-  const sourceOf = useTileSource();
+  const film = useShownFilm((shown) => shown);
+  const away = useStore(offline);
+  const { source, entries } = film;
   const reserves = sectionReserves(source, entries, sectionId, reserveOrder);
   const span = source.review?.selector?.window_seconds || WINDOW_SECONDS;
   const Caret = isOpen ? ChevronDown : ChevronRight;
+  const steady = useSteadySize();
   const toggle = () =>
     arrange((view) => ({ ...view, reservesOpen: isOpen ? null : sectionId, reserveOrder: [] }));
   return (
     <>
       <button
+        ref={steady}
         type="button"
         className="vel-shelfchevron"
         style={{ left: x, top: y + 4 }}
@@ -38,16 +43,18 @@ export const Reserves = ({ sectionId, x, y }: { sectionId: string; x: number; y:
         <>
           <Link from={{ x, y: y + 26 }} to={{ x, y: y + BELOW - 12 }} />
           <div className="vel-reservesgrid" style={{ left: x, top: y + BELOW }}>
-            {reserves.length === 0 && 'Drag shots from Storage'}
-            {reserves.map(({ row, rank }) => (
-              <ShotTile
-                key={rank}
-                {...sourceOf(row)}
-                start={Math.max(0, row.start ?? 0)}
-                span={span}
-                dragName={`reserve:${rank}`}
-              />
-            ))}
+            {reserves.length === 0 && <p ref={steady}>Drag shots from Storage</p>}
+            {reserves.map(({ row, rank }) => {
+              const picture = rowPicture(film, row, { start: Math.max(0, row.start ?? 0), span });
+              return (
+                <ShotTile
+                  key={rank}
+                  {...picture}
+                  offline={!picture.path || away.has(picture.path)}
+                  dragName={`reserve:${rank}`}
+                />
+              );
+            })}
           </div>
         </>
       )}

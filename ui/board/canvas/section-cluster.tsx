@@ -9,6 +9,7 @@ import { placeSection, toggleSection } from './arrange.ts';
 import { FilmGrid } from './film-grid.tsx';
 import { Link } from './link.tsx';
 import { Reserves } from './reserves.tsx';
+import { useSteadySize } from './use-steady-size.ts';
 
 interface Props {
   cluster: Cluster;
@@ -90,6 +91,7 @@ export const SectionCluster = (props: Props) => {
         <Link from={{ x: BAR_WIDTH / 2, y: 24 }} to={{ x: centre, y: grid.y - 8 }} />
       )}
       <button
+        ref={useSteadySize()}
         type="button"
         className="vel-clusterbar"
         aria-expanded={grid !== null}

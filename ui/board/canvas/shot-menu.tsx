@@ -3,9 +3,9 @@ import { useEffect, useRef } from 'react';
 import type { BoardRow } from '../../../common/films/review.ts';
 import { rotateShot } from '../edits/rotate-shot.ts';
 import { setShotSpeed } from '../edits/set-shot-speed.ts';
-import { fileOfRow } from '../model/board-source.ts';
 import { speedForShot } from '../model/clip-speed.ts';
 import { shotRotation } from '../model/rotation.ts';
+import { sourceOfRow } from '../model/shot-picture.ts';
 import { shotSettingsKey, speedOverride } from '../model/shot-settings.ts';
 import { useBoard, useShownFilm } from '../use-board.ts';
 
@@ -55,11 +55,7 @@ export const ShotMenu = ({ shot, onClose }: { shot: ChosenShot; onClose: () => v
   }, [shot, onClose]);
 
   const { row, duration } = shot;
-  const file = fileOfRow(source.files, row) ?? {
-    path: '',
-    name: row.file ?? '',
-    cloudName: row.file ?? '',
-  };
+  const file = sourceOfRow(source, row);
   const key = shotSettingsKey(file, row);
   const speedAt = (requestedSpeed: number | null) =>
     speedForShot(source, { duration, path: file.path, row, requestedSpeed });

@@ -1,15 +1,11 @@
 import './shot-tile.css';
-import { memo, type PointerEvent, useRef } from 'react';
+import { memo, type PointerEvent } from 'react';
 import { PosterTile } from '../../media/posters/poster-tile.tsx';
+import { middleOf, type ShotPicture } from '../model/shot-picture.ts';
 import { useBoard } from '../use-board.ts';
+import { useSteadySize } from './use-steady-size.ts';
 
-interface Props {
-  path: string;
-  name: string;
-  /** Seconds of the source. */
-  start: number;
-  span: number;
-  rotation: number | null;
+interface Props extends ShotPicture {
   /** Its original file is away. */
   offline?: boolean;
   /** It waits for its replacement. */
@@ -26,20 +22,25 @@ const shareOf = ({ clientX, currentTarget }: PointerEvent<HTMLElement>): number 
   return Math.min(1, Math.max(0, (clientX - left) / width));
 };
 
+const OfflineBadge = () => (
+  <span ref={useSteadySize()} className="vel-offlinebadge">
+    Offline
+  </span>
+);
+
 /** One shot: its picture, and under the pointer the shot itself. */
 export const ShotTile = memo((props: Props) => {
   const { path, name, start, span, rotation, offline = false, excluded = false } = props;
   const { filmKey, filmSlot, dragName } = props;
   const { preview } = useBoard();
-  const canvas = useRef<HTMLCanvasElement>(null);
-  const at = Math.round((start + span / 2) * 1000) / 1000;
+  const at = middleOf(props);
 
   const follow = (event: PointerEvent<HTMLElement>, isEntered: boolean) => {
     const share = shareOf(event);
     event.currentTarget.style.setProperty('--scrub', `${share * 100}%`);
     if (!isEntered) preview.move(share);
-    else if (path && !offline && canvas.current)
-      preview.enter({ path, name, start, span, rotation }, canvas.current, share);
+    else if (path && !offline)
+      preview.enter({ path, name, start, span, rotation }, event.currentTarget, share);
   };
 
   return (
@@ -56,11 +57,8 @@ export const ShotTile = memo((props: Props) => {
       onPointerLeave={preview.leave}
     >
       <PosterTile path={path} clipId={`${path}@${at}`} at={at} rotation={rotation} lazy />
-      <canvas ref={canvas} className="vel-boardtilecanvas" />
-      <span className="vel-boardtileborder" />
       {filmKey && <span className="vel-film-playhead" hidden />}
-      {offline && <span className="vel-offlinebadge">Offline</span>}
-      <span className="vel-scrubline" />
+      {offline && <OfflineBadge />}
     </button>
   );
 });

@@ -9,20 +9,11 @@ import {
   type ScrubSessionInfo,
 } from '../../media/scrub/hover-scrub.ts';
 import { paintScrubFrame } from '../../media/scrub/paint-scrub-frame.ts';
-
-/** A stretch of a source, to be looked at with the pointer. */
-export interface PreviewedShot {
-  path: string;
-  name: string;
-  /** Seconds of the source. */
-  start: number;
-  span: number;
-  rotation: number | null;
-}
+import type { ShotPicture } from '../model/shot-picture.ts';
 
 export interface PreviewState {
   /** Null when no shot is under the pointer. */
-  shot: PreviewedShot | null;
+  shot: ShotPicture | null;
   /** Seconds of the source. */
   time: number;
 }
@@ -32,7 +23,7 @@ export interface ShotPreview {
   state: StoreApi<PreviewState>;
   /** The viewer's canvas; null when it goes away. */
   attach(canvas: HTMLCanvasElement | null): void;
-  enter(shot: PreviewedShot, canvas: HTMLCanvasElement, share: number): void;
+  enter(shot: ShotPicture, tile: HTMLElement, share: number): void;
   /** The pointer went on, to this share of the tile's width. */
   move(share: number): void;
   leave(): void;
@@ -54,18 +45,20 @@ interface Parts {
 export const createShotPreview = ({ isPlaying }: Parts): ShotPreview => {
   const state = createStore<PreviewState>(() => ({ shot: null, time: 0 }));
   let viewer: HTMLCanvasElement | null = null;
-  let tile: HTMLCanvasElement | null = null;
+  /** Moves to the tile under the pointer: hundreds of them would wait for nothing. */
+  let canvas: HTMLCanvasElement | null = null;
+  let tile: HTMLElement | null = null;
   let session: ScrubSessionInfo | null = null;
   let share = 0;
   let refinements = 0;
   let request = 0;
   let ending: ReturnType<typeof setTimeout> | undefined;
 
-  const timeOf = ({ start, span }: PreviewedShot): number => start + share * span;
+  const timeOf = ({ start, span }: ShotPicture): number => start + share * span;
 
-  const paint = (shot: PreviewedShot, frame: ScrubFrame | null): void => {
+  const paint = (shot: ShotPicture, frame: ScrubFrame | null): void => {
     if (state.getState().shot !== shot || !tile || isPlaying()) return;
-    paintScrubFrame(tile, frame, session);
+    paintScrubFrame(canvas, frame, session);
     paintScrubFrame(viewer, frame, session);
     state.setState({ time: timeOf(shot) });
   };
@@ -86,7 +79,7 @@ export const createShotPreview = ({ isPlaying }: Parts): ShotPreview => {
     request ||= requestAnimationFrame(draw);
   };
 
-  const readAhead = async (shot: PreviewedShot): Promise<void> => {
+  const readAhead = async (shot: ShotPicture): Promise<void> => {
     const end = shot.start + shot.span;
     for (let reads = 0; reads < MOST_READS; reads++) {
       const buffered = (await desktopBridge()?.scrubExtend()) ?? -1;
@@ -95,27 +88,31 @@ export const createShotPreview = ({ isPlaying }: Parts): ShotPreview => {
   };
 
   const leaveTile = (): void => {
-    if (tile) tile.style.opacity = '0';
+    canvas?.remove();
+    canvas = null;
     tile = null;
     session = null;
   };
 
   return {
     state,
-    attach: (canvas) => {
-      viewer = canvas;
+    attach: (element) => {
+      viewer = element;
     },
 
-    enter: (shot, canvas, at) => {
+    enter: (shot, entered, at) => {
       if (isPlaying()) return;
       clearTimeout(ending);
       leaveTile();
-      tile = canvas;
+      tile = entered;
+      canvas = entered.ownerDocument.createElement('canvas');
+      canvas.className = 'vel-boardtilecanvas';
+      entered.append(canvas);
       share = at;
       refinements = 0;
       state.setState({ shot, time: timeOf(shot) });
       void openHoverScrub(shot.path, WIDTH, { rotation: shot.rotation }).then((opened) => {
-        if (!opened || state.getState().shot !== shot || tile !== canvas) return;
+        if (!opened || state.getState().shot !== shot || tile !== entered) return;
         session = opened;
         drawSoon();
         if (opened.engine === 'ipc' && shot.span <= READ_AHEAD_SECONDS)

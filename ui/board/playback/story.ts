@@ -7,8 +7,8 @@ import { createRuns } from '../../shared/latest-run.ts';
 import { memoLast } from '../../shared/memo-last.ts';
 import type { FilmStore } from '../../veloran/flow/saving.ts';
 import { filmSongs } from '../../veloran/music/music-bed.ts';
-import { fileOfRow } from '../model/board-source.ts';
 import { PREVIEW_FPS, previewEntries } from '../model/preview-entries.ts';
+import { sourceOfRow } from '../model/shot-picture.ts';
 import { boardAnalysis, boardBeatGrid, filmLength } from '../model/story-clock.ts';
 import { storySections } from '../model/story-sections.ts';
 import { type StorySlot, storySlots } from '../model/story-slots.ts';
@@ -68,10 +68,10 @@ export const createStory = ({ film, shown }: Parts): Story => {
   };
 
   const entriesNow = () => {
-    const { files } = shown.getState().source;
+    const { source } = shown.getState();
     const { slots, length } = readFilm();
     if (!slots.some(({ shot }) => shot)) return [];
-    const pathOf = ({ shot }: StorySlot) => (shot && fileOfRow(files, shot.rawRow)?.path) ?? '';
+    const pathOf = ({ shot }: StorySlot) => (shot ? sourceOfRow(source, shot.rawRow).path : '');
     return previewEntries(slots, length, pathOf);
   };
 

@@ -89,7 +89,8 @@ export const createMoviePreparation = ({ changes, shown, music }: Parts) => {
       else changes.changeRounds(() => [found], { undoable: false });
       changes.arrange((arranged) => ({ ...arranged, dockRound: path }), { undoable: false });
       return { ok: true, path };
-    } catch {
+    } catch (error) {
+      console.error('[board] a round could not be made again', error);
       return { ok: false, error: 'The preview could not be created.' };
     }
   };

@@ -1,15 +1,36 @@
 import { type SyntheticEvent, useEffect, useState } from 'react';
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { Button } from '../../kit/controls.tsx';
 import { useBoard } from '../use-board.ts';
 
 const RELOAD_AFTER_MS = 700;
 
-/** The film of a round. One that cannot be played is loaded again. */
+/** Makes the film of a round again, whose file is gone. */
+const LostFilm = () => {
+  const { prepareMovie } = useBoard();
+  const [error, setError] = useState('');
+  useEffect(() => {
+    if (error) return;
+    void prepareMovie().then((outcome) => !outcome.ok && setError(outcome.error));
+  }, [error, prepareMovie]);
+  if (!error) return 'Preparing the film…';
+  return (
+    <>
+      {error}
+      <Button size="small" onClick={() => setError('')}>
+        Try again
+      </Button>
+    </>
+  );
+};
+
+/** The film of a round. One that could not be played is loaded again. */
 export const RoundPlayer = ({ round }: { round: DraftRound }) => {
   const { monitor } = useBoard();
-  const { moviePath, total } = round;
+  const { moviePath, total, mediaOnly } = round;
   const [url, setUrl] = useState('');
+  const [isLost, setLost] = useState(false);
 
   useEffect(() => {
     let current = true;
@@ -29,35 +50,42 @@ export const RoundPlayer = ({ round }: { round: DraftRound }) => {
       playing: !video.paused && !video.ended,
     });
 
-  const reload = () => {
+  const recover = async () => {
+    const exists = await desktopBridge()
+      ?.checkFilesExist([moviePath])
+      .catch(() => null);
+    if (exists?.[0] === false && !mediaOnly) return setLost(true);
     setTimeout(
       () => setUrl((address) => `${address.split('?')[0]}?r=${Date.now()}`),
       RELOAD_AFTER_MS,
     );
   };
 
-  if (!url) return <p className="vel-dockplayer">Loading…</p>;
   return (
     <div className="vel-dockplayer">
-      {/* biome-ignore lint/a11y/useMediaCaption: a film of music and pictures */}
-      <video
-        key={url}
-        ref={monitor.attach}
-        className="vel-draftmaster"
-        src={url}
-        controls
-        controlsList="nodownload noplaybackrate"
-        disablePictureInPicture
-        playsInline
-        preload="auto"
-        onLoadedMetadata={report}
-        onLoadedData={report}
-        onPlay={report}
-        onPause={report}
-        onEnded={report}
-        onTimeUpdate={report}
-        onError={reload}
-      />
+      {isLost && <LostFilm />}
+      {!isLost && !url && 'Loading…'}
+      {!isLost && url && (
+        // biome-ignore lint/a11y/useMediaCaption: a film of music and pictures
+        <video
+          key={url}
+          ref={monitor.attach}
+          className="vel-draftmaster"
+          src={url}
+          controls
+          controlsList="nodownload noplaybackrate"
+          disablePictureInPicture
+          playsInline
+          preload="auto"
+          onLoadedMetadata={report}
+          onLoadedData={report}
+          onPlay={report}
+          onPause={report}
+          onEnded={report}
+          onTimeUpdate={report}
+          onError={recover}
+        />
+      )}
     </div>
   );
 };

@@ -1,0 +1,47 @@
+import type { BoardRow } from '../../../common/films/review.ts';
+import { type BoardFile, type BoardSource, fileOfRow } from './board-source.ts';
+import type { FilmEntry } from './film-entries.ts';
+import { type SourceRotations, shotRotation } from './rotation.ts';
+import { shotTiming } from './shot-timing.ts';
+
+/** Which stretch of which source a tile shows. */
+export interface ShotPicture {
+  path: string;
+  name: string;
+  rotation: number | null;
+  /** Seconds of the source. */
+  start: number;
+  span: number;
+}
+
+/** The frame that stands for a shot. */
+export const middleOf = ({ start, span }: Pick<ShotPicture, 'start' | 'span'>): number =>
+  Math.round((start + span / 2) * 1000) / 1000;
+
+/** A source that the project lacks has its name and no path. */
+export const sourceOfRow = ({ files }: BoardSource, row: BoardRow): BoardFile => {
+  const name = row.file ?? '';
+  return fileOfRow(files, row) ?? { path: '', name, cloudName: name };
+};
+
+type Film = { source: BoardSource; rotations: SourceRotations };
+
+export const rowPicture = (
+  { source, rotations }: Film,
+  row: BoardRow,
+  stretch: Pick<ShotPicture, 'start' | 'span'>,
+): ShotPicture => {
+  const file = sourceOfRow(source, row);
+  return {
+    path: file.sourceUnavailable ? '' : file.path,
+    name: file.name,
+    rotation: shotRotation(source.edits, rotations, file, row),
+    ...stretch,
+  };
+};
+
+/** What the film plays of a shot, its speed included. */
+export const cutPicture = (film: Film, shot: FilmEntry): ShotPicture => {
+  const { start, speed } = shotTiming(film.source, shot, { lenient: true });
+  return rowPicture(film, shot.rawRow, { start, span: shot.duration * speed });
+};
