@@ -2,6 +2,7 @@ import type { Song } from '../../../../common/films/songs.ts';
 import { type CanvasArea, clearCanvas, waveShade, waveShape } from '../../../kit/wave.ts';
 import { formatMinutesSeconds } from '../../../shared/format.ts';
 import { usedPoints } from '../../model/song-energy.ts';
+import { songUsedLength } from '../../model/song-lengths.ts';
 import type { Transition } from '../../model/transitions.ts';
 import type { Waveform } from './state.ts';
 import { placeOf, type Timeline } from './timeline.ts';
@@ -22,21 +23,26 @@ const RULER = 16;
 
 const paintWave = (area: CanvasArea, picture: SongPicture, color: string) => {
   const { pen, width, height } = area;
-  const { song, waveform } = picture;
+  const { song, waveform, timeline } = picture;
+  const { pairs, levels = [] } = waveform ?? {};
   const middle = height / 2;
   pen.fillStyle = waveShade(area, color);
-  const { pairs, levels } = waveform ?? {};
-  if (song && pairs) {
-    const used = usedPoints(song, pairs.length / 2);
-    pen.fill(waveShape(pairs, { ...used, width, height, reach: 0.88 }));
-  }
-  if (song && levels) {
+  if (song) {
+    // Alone it fills the ruler, but until two songs are mixed there is only the first.
+    const left = (song.startTime / timeline.span) * width;
+    const own = (songUsedLength(song) / timeline.span) * width;
+    pen.translate(left, 0);
+    if (pairs) {
+      const used = usedPoints(song, pairs.length / 2);
+      pen.fill(waveShape(pairs, { ...used, width: own, height, reach: 0.88 }));
+    }
     const { from, to } = usedPoints(song, levels.length);
-    for (let x = 0; x < width; x += 2) {
-      const level = levels[from + Math.floor((x / width) * (to - from))] ?? 0;
+    for (let x = 0; levels.length > 0 && x < own; x += 2) {
+      const level = levels[from + Math.floor((x / own) * (to - from))] ?? 0;
       const tall = Math.max(1, level * height * 0.86);
       pen.fillRect(x, middle - tall / 2, 1.25, tall);
     }
+    pen.translate(-left, 0);
   }
   pen.globalAlpha = 0.5;
   pen.fillRect(0, middle - 0.5, width, 1);
@@ -86,15 +92,15 @@ const paintTransitions = (
 };
 
 const STEPS = [10, 15, 30, 60, 120, 300];
-/** Labels need so much room. */
-const LABEL = 48;
+/** Pixels from one label to the next. */
+const ROOMY = 48;
+const CROWDED = 32;
 
 const rulerStep = ({ span }: Timeline, width: number, embedded: boolean): number => {
-  const closest = (span / width) * LABEL;
+  const roomy = STEPS.find((step) => (step / span) * width >= ROOMY) ?? 300;
   const usual = span > 240 ? 30 : 10;
-  const fitting = STEPS.find((step) => step >= closest) ?? 300;
-  if (embedded) return fitting;
-  return (span / width) * 32 > usual ? fitting : usual;
+  // The labels of a very long film would cover each other.
+  return embedded || (usual / span) * width < CROWDED ? roomy : usual;
 };
 
 const paintRuler = ({ pen, width }: CanvasArea, picture: SongPicture, color: string) => {

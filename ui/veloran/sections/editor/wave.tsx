@@ -36,7 +36,7 @@ const SongCanvas = () => {
 
   useEffect(() => {
     if (!canvas.current || !size) return;
-    const shown = song && isTrimmed ? { ...song, trimStart: 0, trimEnd: 0 } : song;
+    const shown = song && isTrimmed ? { ...song, startTime: 0, trimStart: 0, trimEnd: 0 } : song;
     paintSong(canvas.current, {
       song: shown,
       waveform,
