@@ -95,7 +95,9 @@ export const createAnalysis = (film: FilmStore, state: StoreApi<MusicState>): An
 
   const startByItself = (): void => {
     const { songs, analysisState } = film.getState();
-    if (songs[0]?.path && analysisState === 'idle') void analyse();
+    // A known song is answered at once, and beats have no place in a song without a length.
+    const isReady = songs.length > 0 && songs.every(({ path, duration }) => path && duration > 0);
+    if (isReady && analysisState === 'idle') void analyse();
   };
 
   return {

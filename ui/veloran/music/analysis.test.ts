@@ -1,0 +1,30 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { FlowState } from '../../../common/films/flow.ts';
+import { openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { restoreFilm } from '../flow/record.ts';
+import { withDuration, withSongAt } from '../model/song-list.ts';
+import { createAnalysis } from './analysis.ts';
+import { createMusicState } from './music.ts';
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+});
+
+test('a song that was heard before is ready as soon as its length is known', async () => {
+  const page = openCloudPage();
+  vi.stubGlobal('localStorage', { getItem: () => null, setItem: () => {} });
+  const beats = Array.from({ length: 100 }, (_beat, index) => index / 2);
+  page.answers = ({ method, path }) => {
+    if (path === '/veloran/song-analysis') return { analysisId: 'a', upload: { url: 'put:' } };
+    return method === 'GET' ? { status: 'done', result: { bpm: 120, beats } } : undefined;
+  };
+  const film = createStore<FlowState>(() => restoreFilm({}));
+  const stop = createAnalysis(film, createMusicState()).follow();
+  film.setState({ songs: withSongAt([], 0, '/song.mp3') });
+  // The file is read meanwhile.
+  await new Promise((later) => setTimeout(later, 50));
+  film.setState(({ songs }) => ({ songs: withDuration(songs, '/song.mp3', 50) }));
+  await vi.waitFor(() => expect(film.getState().analysisState).toBe('done'));
+  stop();
+});
