@@ -10,8 +10,11 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test('all who ask for a bed while it is mixed get it, unless the songs changed', async () => {
+const settle = () => new Promise((resolve) => setTimeout(resolve));
+
+test('all who ask for a bed while it is mixed get it, unless the songs changed or it is gone', async () => {
   const finish: ((path: string) => void)[] = [];
+  const gone = new Set<string>();
   vi.stubGlobal('window', {
     desktopBridge: {
       buildVeloranMusicBed: () =>
@@ -19,6 +22,7 @@ test('all who ask for a bed while it is mixed get it, unless the songs changed',
           finish.push((path) => resolve({ ok: true, path, duration: 60 }));
         }),
       audioWaveform: async () => null,
+      checkFilesExist: async (paths: string[]) => paths.map((path) => !gone.has(path)),
     },
   });
   const song = { path: '/a.mp3', duration: 60 } as Song;
@@ -26,7 +30,7 @@ test('all who ask for a bed while it is mixed get it, unless the songs changed',
   const bed = createMusicBed(film, createMusicState());
 
   const waiting = [bed.build(), bed.build()];
-  await Promise.resolve();
+  await settle();
   finish[0]?.('/bed-a.wav');
   expect((await Promise.all(waiting)).map((built) => built?.path)).toEqual([
     '/bed-a.wav',
@@ -34,13 +38,20 @@ test('all who ask for a bed while it is mixed get it, unless the songs changed',
   ]);
   expect(finish).toHaveLength(1);
 
+  expect((await bed.build())?.path).toBe('/bed-a.wav');
+  gone.add('/bed-a.wav');
+  const again = bed.build();
+  await settle();
+  finish[1]?.('/bed-a2.wav');
+  expect((await again)?.path).toBe('/bed-a2.wav');
+
   bed.drop();
   const outdated = bed.build();
   film.setState({ songs: [{ ...song, path: '/b.mp3' }] });
   const current = bed.build();
-  await Promise.resolve();
-  finish[2]?.('/bed-b.wav');
-  finish[1]?.('/bed-a.wav');
+  await settle();
+  finish[3]?.('/bed-b.wav');
+  finish[2]?.('/bed-a.wav');
   expect(await outdated).toBeNull();
   expect((await current)?.path).toBe('/bed-b.wav');
   expect(film.getState().musicBed?.path).toBe('/bed-b.wav');

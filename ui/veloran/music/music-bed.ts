@@ -26,6 +26,15 @@ const canMix = (songs: Song[]): boolean =>
   songs.length > 0 &&
   songs.every((song) => song.path && song.duration > 0 && songFilmEnd(song) >= SHORTEST_SONG);
 
+/** A film may have come from another computer, without its bed. */
+const isThere = async ({ path }: MusicBed): Promise<boolean> => {
+  try {
+    return (await desktopBridge()?.checkFilesExist([path]))?.[0] !== false;
+  } catch {
+    return true;
+  }
+};
+
 export interface Bed {
   build(): Promise<MusicBed | null>;
   /** The songs changed. */
@@ -74,8 +83,11 @@ export const createMusicBed = (film: FilmStore, state: StoreApi<MusicState>): Be
 
   const build = async (): Promise<MusicBed | null> => {
     const { songs } = film.getState();
+    const known = currentBed(film.getState());
     const signature = musicSignature(songs);
-    return currentBed(film.getState()) ?? mixes.run(signature, () => mix(songs, signature));
+    return mixes.run(signature, async () =>
+      known && (await isThere(known)) ? known : mix(songs, signature),
+    );
   };
 
   return {
