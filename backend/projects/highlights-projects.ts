@@ -19,12 +19,14 @@ interface StampedEntry extends ProjectIndexEntry {
 const indexEntry = (record: ProjectRecord, stamp: string | null): StampedEntry => ({
   id: record.id,
   name: record.name,
+  renamed: record.renamed,
   savedAt: record.savedAt,
   createdAt: record.createdAt,
   filesCount: record.filesCount,
   hasBoard: Boolean(record.flow.review),
   cloudJobId: record.flow.cloudJobId || null,
   projectId: record.flow.projectId || record.id,
+  firstClip: record.flow.files?.[0]?.path ?? null,
   fileStamp: stamp,
 });
 
@@ -192,7 +194,8 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
         const stamp = isProject ? fileStamp(`${projects}/${name}`) : null;
         if (stamp === null) continue;
         const known = saved[id] as StampedEntry | undefined;
-        if (known?.id === id && known.fileStamp === stamp) {
+        // Entries of earlier versions do not tell the first clip.
+        if (known?.id === id && known.fileStamp === stamp && known.firstClip !== undefined) {
           index.set(id, known);
           continue;
         }

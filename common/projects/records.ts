@@ -25,6 +25,8 @@ export interface FlowLike {
 export interface ProjectRecord {
   id: string;
   name?: string;
+  /** The user chose the name: it no longer follows the wedding's date. */
+  renamed?: boolean;
   savedAt?: number;
   createdAt?: number;
   filesCount?: number;
@@ -40,12 +42,15 @@ export interface ProjectRecord {
 export interface ProjectIndexEntry {
   id: string;
   name?: string;
+  renamed?: boolean;
   savedAt?: number;
   createdAt?: number;
   filesCount?: number;
   hasBoard: boolean;
   cloudJobId: string | null;
   projectId: string;
+  /** The path that its picture is made of. */
+  firstClip: string | null;
 }
 
 /** How far a chapter's film is, as it is stored. */

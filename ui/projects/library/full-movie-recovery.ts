@@ -10,6 +10,7 @@ import { timeOf } from '../../../common/projects/times.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { readStored } from '../../shared/stored-json.ts';
 import { type ReadableStorage, storageKeys } from '../storage/project-storage.ts';
+import { hasPath } from './flow-copies.ts';
 import { datedProjectName } from './wedding-date.ts';
 
 /** A full movie must open with every chapter's footage, songs and job even without its own file. */
@@ -92,9 +93,6 @@ export const storedChapterFlows = (
     return [];
   }
 };
-
-const hasPath = (entries: ({ path?: string } | null)[] | null | undefined): boolean =>
-  (entries ?? []).some((entry) => entry?.path);
 
 /** Completes a chapter's own flow with what was stored of the same job. */
 const completedFlow = (

@@ -1,13 +1,14 @@
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { DupScanSession } from '../../../common/films/footage-scan.ts';
 import type { ProjectIndexEntry, ProjectRecord } from '../../../common/projects/records.ts';
-import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
+import { projectIdOfJob } from '../../projects/library/flow-copies.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
 import type { ProjectStorage, StorageWrites } from '../../projects/storage/project-storage.ts';
 import { readStored } from '../../shared/stored-json.ts';
 import { normalizeDupScan } from '../model/scan-records.ts';
 import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from './keys.ts';
 import type { FilmStore, Saving } from './saving.ts';
+import { putWorkingFilm, type WorkingFilm } from './working-film.ts';
 
 /** The owner's highlights projects, this film among them. */
 export interface SavedProjects {
@@ -18,6 +19,11 @@ export interface SavedProjects {
   /** Reloads the page on the other film. */
   openSavedProject(id: string): void;
   deleteSavedProject(id: string): void;
+  /**
+   * Saves this film for the last time and puts another one, or an empty one, where the flow begins
+   * from. False: that could not be stored, and this film goes on.
+   */
+  replace(project: WorkingFilm | null): boolean;
   /** Saves this film and reloads the page on an empty one. */
   startNewProject(): void;
   /** Saves a moment after the last change, and when the page is left. */
@@ -55,17 +61,14 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
   const { film, saving, storage, writes, keys, reload } = parts;
   const { userScopedKey } = keys;
   let savedFilm: FlowState | null = null;
-
-  const put = (key: string, value: unknown): void => {
-    if (value === null || value === undefined) writes.removeItem(userScopedKey(key));
-    else writes.setItem(userScopedKey(key), JSON.stringify(value));
-  };
+  let isLeft = false;
 
   const loadSavedProject = (id: string): ProjectRecord | null => storage.loadProject(id);
 
   const record = (state: FlowState, known: ProjectIndexEntry | undefined): ProjectRecord => ({
     id: state.projectId,
-    name: weddingDateText(state.weddingDate),
+    name: known?.renamed ? known.name : weddingDateText(state.weddingDate),
+    renamed: known?.renamed,
     savedAt: Date.now(),
     createdAt: known?.createdAt ?? Date.now(),
     filesCount: state.files.length,
@@ -77,6 +80,9 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
 
   const saveCurrentProject = (scan?: DupScanSession): void => {
     const state = film.getState();
+    // What the page's end still changes, as by giving up an upload, would be saved with the layout of
+    // the film that was put in this one's place.
+    if (isLeft) return;
     if (state.songs.length === 0 && state.files.length === 0) return;
     const known = storage.listProjects().find(({ id }) => id === state.projectId);
     const dupScan = normalizeDupScan(scan ?? state.dupScan, state.files);
@@ -89,13 +95,50 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
     savedFilm = state;
   };
 
-  const saveQuietly = (): void => {
-    if (film.getState() === savedFilm) return;
+  /**
+   * A new film of a project that has one already takes its place only with its board. Left before
+   * that, it is a project of its own: its songs and sections may be others by now.
+   */
+  const saveApart = (): void => {
+    const state = film.getState();
+    const { cloudJobId: jobId, review } = state;
+    if (isLeft || !jobId || review) return;
+    const known = storage.listProjects().find(({ id }) => id === state.projectId);
+    if (!known?.hasBoard || known.cloudJobId === jobId) return;
+    writes.saveProjects([record({ ...state, projectId: projectIdOfJob(jobId) }, undefined)]);
+  };
+
+  const quietly = (save: () => void) => (): void => {
     try {
-      saveCurrentProject();
+      save();
     } catch {
       // The storage told the user.
     }
+  };
+
+  const saveChanges = (): void => {
+    if (film.getState() !== savedFilm) saveCurrentProject();
+  };
+
+  const saveLast = quietly(() => {
+    saveChanges();
+    saveApart();
+  });
+
+  const replace = (project: WorkingFilm | null): boolean => {
+    try {
+      saveChanges();
+      saveApart();
+      saving.flush();
+      isLeft = true;
+      putWorkingFilm(writes, keys, project);
+    } catch {
+      // The storage told the user.
+      isLeft = false;
+      return false;
+    }
+    saving.close();
+    return true;
   };
 
   return {
@@ -105,36 +148,29 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
 
     openSavedProject: (id) => {
       const project = loadSavedProject(id);
-      if (!project?.flow) return;
-      saveQuietly();
-      saving.close();
-      put(FLOW_KEY, project.flow);
-      put(BOARD_LAYOUT_KEY, project.boardLayout);
-      put(POOL_SECTIONS_KEY, project.poolSections);
-      reload();
+      if (project?.flow && replace(project)) reload();
     },
 
     deleteSavedProject: (id) => writes.deleteProject(id),
 
+    replace,
+
     startNewProject: () => {
-      saveQuietly();
-      saving.close();
-      for (const key of [FLOW_KEY, BOARD_LAYOUT_KEY, POOL_SECTIONS_KEY]) put(key, null);
-      reload();
+      if (replace(null)) reload();
     },
 
     follow: () => {
       let timer: ReturnType<typeof setTimeout> | undefined;
       const stop = film.subscribe(() => {
         clearTimeout(timer);
-        timer = setTimeout(saveQuietly, PAUSE_MS);
+        timer = setTimeout(quietly(saveChanges), PAUSE_MS);
       });
-      window.addEventListener('beforeunload', saveQuietly);
+      window.addEventListener('beforeunload', saveLast);
       return () => {
         stop();
         clearTimeout(timer);
-        window.removeEventListener('beforeunload', saveQuietly);
-        saveQuietly();
+        window.removeEventListener('beforeunload', saveLast);
+        saveLast();
       };
     },
   };

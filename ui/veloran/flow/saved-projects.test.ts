@@ -1,0 +1,127 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createProjectDiskStore } from '../../../backend/projects/project-disk-store.ts';
+import type { StoredFlow } from '../../../common/films/flow.ts';
+import type { Review } from '../../../common/films/review.ts';
+import type { ProjectDiskReply, ProjectDiskRequest } from '../../../common/projects/disk-store.ts';
+import { openCloudPage } from '../../../tests/support/cloud-page.ts';
+import {
+  createProjectStorage,
+  type ProjectStorage,
+} from '../../projects/storage/project-storage.ts';
+import { createFlow } from './flow.ts';
+import { restoreFilm } from './record.ts';
+
+const FLOW = 'tovix.veloran.flow.v2.usr_a';
+const LAYOUT = 'tovix.veloran.board.v1.usr_a';
+
+let folder: string;
+let isDiskFull: boolean;
+let storage: ProjectStorage;
+let leavePage: () => void;
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'tovix-saved-'));
+  isDiskFull = false;
+  openCloudPage();
+  const listeners = new Set<() => void>();
+  Object.assign(window, {
+    addEventListener: (event: string, listener: () => void) =>
+      event === 'beforeunload' && listeners.add(listener),
+    removeEventListener: (_event: string, listener: () => void) => listeners.delete(listener),
+  });
+  leavePage = () => {
+    for (const listener of listeners) listener.call(window);
+  };
+  const disk = createProjectDiskStore(join(folder, 'store'), 'usr_a', join(folder, 'legacy'));
+  const none = { length: 0, key: () => null, getItem: () => null };
+  storage = createProjectStorage({
+    browserStorage: { ...none, setItem: () => {}, removeItem: () => {} },
+    bridge: () => (request: ProjectDiskRequest) =>
+      isDiskFull && request.op === 'write'
+        ? { ok: false, error: 'No space' }
+        : ({ ok: true, value: disk.run(request as never) } as ProjectDiskReply),
+    owner: () => 'usr_a',
+    chapterWriter: () => undefined,
+  });
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  rmSync(folder, { recursive: true });
+});
+
+const clip = (path: string) => ({ path, name: path.slice(1) });
+const board = { tovix_edit: {} } as Review;
+
+const saveProject = (id: string, flow: StoredFlow, boardLayout?: string) =>
+  storage.saveProjects([
+    { id, savedAt: 1, flow: restoreFilm({ ...flow, projectId: id }), boardLayout },
+  ]);
+
+/** Loads the page on the film that is stored for it. */
+const open = () => {
+  const reload = vi.fn();
+  const flow = createFlow({ storage, getUserId: () => 'usr_a', reload, leave: () => {} });
+  return { ...flow, reload, close: flow.projects.follow() };
+};
+
+test('what the end of a page still changes reaches neither the next film nor its layout', () => {
+  saveProject('proj_b', { files: [clip('/b.mp4')] }, 'layout of b');
+  storage.setItem(FLOW, JSON.stringify({ projectId: 'proj_a', files: [clip('/a.mp4')] }));
+  storage.setItem(LAYOUT, '"layout of a"');
+  const flow = open();
+  flow.projects.openSavedProject('proj_b');
+  expect(flow.reload).toHaveBeenCalledOnce();
+  flow.film.setState({ generateState: 'error' });
+  leavePage();
+  flow.close();
+
+  expect(open().film.getState()).toMatchObject({ projectId: 'proj_b', files: [clip('/b.mp4')] });
+  expect(storage.loadProject('proj_a')).toMatchObject({
+    boardLayout: 'layout of a',
+    flow: { files: [clip('/a.mp4')] },
+  });
+});
+
+test('a film that cannot make room for another one goes on', () => {
+  saveProject('proj_b', { files: [clip('/b.mp4')] });
+  storage.setItem(FLOW, JSON.stringify({ projectId: 'proj_a', files: [clip('/a.mp4')] }));
+  const flow = open();
+  isDiskFull = true;
+  flow.projects.openSavedProject('proj_b');
+  expect(flow.reload).not.toHaveBeenCalled();
+  isDiskFull = false;
+  flow.film.setState({ weddingDate: '2026-06-20' });
+  leavePage();
+  expect(storage.loadProject('proj_a')?.flow.weddingDate).toBe('2026-06-20');
+});
+
+test('a new film that is left before it is made takes nothing from the one before it', () => {
+  saveProject('proj_a', { files: [clip('/a.mp4')], cloudJobId: 'job_11111111', review: board });
+  const files = [clip('/new.mp4')];
+  const made = { projectId: 'proj_a', files, cloudJobId: 'job_22222222' };
+  storage.setItem(FLOW, JSON.stringify(made));
+  open();
+  leavePage();
+  expect(storage.loadProject('proj_a')?.flow).toMatchObject({ cloudJobId: 'job_11111111' });
+  expect(storage.loadProject('proj_22222222')?.flow).toMatchObject({
+    ...made,
+    projectId: 'proj_22222222',
+  });
+});
+
+test('a name that the user chose stays; any other follows the date', () => {
+  for (const [renamed, name] of [
+    [true, 'Noa & Dan'],
+    [false, '20.06.2026'],
+  ] as const) {
+    const flow = restoreFilm({ projectId: 'proj_a', files: [clip('/a.mp4')] });
+    storage.saveProjects([{ id: 'proj_a', name: 'Noa & Dan', renamed, flow }]);
+    storage.setItem(FLOW, JSON.stringify(flow));
+    open().film.setState({ weddingDate: '2026-06-20' });
+    leavePage();
+    expect(storage.loadProject('proj_a')?.name).toBe(name);
+  }
+});

@@ -1,0 +1,21 @@
+import type { ProjectRecord } from '../../../common/projects/records.ts';
+import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
+import type { StorageWrites } from '../../projects/storage/project-storage.ts';
+import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from './keys.ts';
+
+export type WorkingFilm = Pick<ProjectRecord, 'flow' | 'boardLayout' | 'poolSections'>;
+
+/** Puts a project where the flow begins from; without one it begins with an empty film. */
+export const putWorkingFilm = (
+  writes: Pick<StorageWrites, 'setItem' | 'removeItem'>,
+  { userScopedKey }: FilmKeys,
+  project: WorkingFilm | null,
+): void => {
+  const put = (key: string, value: unknown): void => {
+    if (value === null || value === undefined) writes.removeItem(userScopedKey(key));
+    else writes.setItem(userScopedKey(key), JSON.stringify(value));
+  };
+  put(FLOW_KEY, project?.flow);
+  put(BOARD_LAYOUT_KEY, project?.boardLayout);
+  put(POOL_SECTIONS_KEY, project?.poolSections);
+};
