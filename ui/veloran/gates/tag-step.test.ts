@@ -1,0 +1,158 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { StoredFlow } from '../../../common/films/flow.ts';
+import type { FootageFile } from '../../../common/films/footage.ts';
+import type { Song } from '../../../common/films/songs.ts';
+import { openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { scanOf, smallContract } from '../../../tests/support/film.ts';
+import { createProjectStorage } from '../../projects/storage/project-storage.ts';
+import { createFlow } from '../flow/flow.ts';
+import { stepOf } from '../flow/steps.ts';
+import { createTagStep } from './tag-step.ts';
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+});
+
+const SONG = { path: '/song.mp3', name: 'Song', duration: 4 } as Song;
+
+const clips = (count: number, tag: string | null = 'party'): FootageFile[] =>
+  Array.from({ length: count }, (_clip, index) => ({
+    path: `/${index}.mp4`,
+    name: `${index}.mp4`,
+    duration: 5,
+    tag,
+    tagTouched: true,
+  }));
+
+interface Computer {
+  bpm?: number;
+  fps?: number;
+  missing?: string[];
+}
+
+/** The Tag step of a film for which two shots are to be found. */
+const openStep = (film: StoredFlow, { bpm = 128, fps = 25, missing = [] }: Computer = {}) => {
+  openCloudPage({
+    checkFilesExist: async (paths: string[]) => paths.map((path) => !missing.includes(path)),
+    probeFramerates: async (paths: string[]) => ({
+      ok: true,
+      fpsByPath: Object.fromEntries(paths.map((path) => [path, fps])),
+    }),
+  } as never);
+  const files = film.files ?? clips(2);
+  const stored: StoredFlow = {
+    stepIndex: 3,
+    stepOrderVersion: 1,
+    songs: [SONG],
+    songAnalyses: { [SONG.path]: { bpm, beats: [0, 0.5, 1, 1.5, 2, 2.5, 3, 3.5] } },
+    sections: [{ id: 'party', label: 'Party', start: 0, end: 4 }],
+    preflightContract: smallContract(),
+    dupScan: scanOf(files),
+    ...film,
+    files,
+  };
+  const storage = createProjectStorage({
+    browserStorage: {
+      ...{ length: 0, key: () => null, setItem: () => {}, removeItem: () => {} },
+      getItem: (key) => (key.includes('.flow.') ? JSON.stringify(stored) : null),
+    },
+    bridge: () => undefined,
+    owner: () => 'usr_1',
+    chapterWriter: () => undefined,
+  });
+  const flow = createFlow({ storage, getUserId: () => 'usr_1', reload: () => {}, leave: () => {} });
+  const order = vi.spyOn(flow.run, 'generate').mockResolvedValue();
+  const scan = vi.spyOn(flow.footageScan, 'ensureDupScan');
+  const step = createTagStep(flow);
+  step.open();
+  return {
+    ...{ flow, step, scan },
+    film: () => flow.film.getState(),
+    gate: () => flow.frameRates.state.getState().gate,
+    isOrdered: () => order.mock.calls.length > 0 && stepOf(flow.film.getState()) === 'grid',
+  };
+};
+
+test('a film that can succeed is ordered at once', async () => {
+  const { step, isOrdered } = openStep({});
+  await Promise.all([step.generate(), step.generate()]);
+  expect(isOrdered()).toBe(true);
+});
+
+test('too little footage is told section by section, and counted clip by clip from then on', async () => {
+  const files = clips(4, null).map((file, index) => ({ ...file, tag: index ? null : 'party' }));
+  const { flow, step, isOrdered } = openStep({ files });
+  expect(step.shownShortages()).toEqual([]);
+  await step.generate();
+  expect(step.shownShortages()).toMatchObject([{ label: 'Party', missing: 1 }]);
+  expect(step.state.getState().attention).toBe('capacity');
+  const tag = (count: number) =>
+    flow.footage.changeFiles(
+      files.map((file, index) => ({ ...file, tag: index < count ? 'party' : null })),
+    );
+  tag(0);
+  expect(step.shownShortages()).toMatchObject([{ missing: 2 }]);
+  tag(2);
+  expect(step.shownShortages()).toEqual([]);
+  expect(isOrdered()).toBe(false);
+  await step.generate();
+  expect(isOrdered()).toBe(true);
+});
+
+test('a slow song with footage that cannot be slowed leads to another song', async () => {
+  const { step, gate, film, isOrdered } = openStep({}, { bpm: 100 });
+  await step.generate();
+  expect([gate(), isOrdered()]).toEqual(['blocked', false]);
+  step.switchSong();
+  expect([gate(), stepOf(film())]).toEqual(['pending-song', 'song']);
+});
+
+test.each([
+  ['a clip', '/1.mp4', []],
+  ['a song', SONG.path, ['Song']],
+])('%s that is not there holds up the film until it is back', async (_what, path, missingSongs) => {
+  const missing = [path];
+  const { flow, step, gate, isOrdered } = openStep({}, { missing });
+  await step.generate();
+  expect(flow.footage.state.getState().reach).toBe('offline');
+  expect(step.state.getState()).toMatchObject({ attention: 'notice', missingSongs });
+  expect([gate(), isOrdered()]).toEqual(['idle', false]);
+  missing.length = 0;
+  await step.generate();
+  expect(step.state.getState().missingSongs).toEqual([]);
+  expect(isOrdered()).toBe(true);
+});
+
+test('clips without a section are asked for, once they are scanned', async () => {
+  const unscanned = openStep({ files: clips(2, null), dupScan: null });
+  await unscanned.step.generate();
+  expect(unscanned.scan).toHaveBeenCalledWith({ retry: true });
+  expect(unscanned.step.state.getState().asksForTags).toBe(false);
+  const { step, isOrdered } = openStep({ files: clips(2, null) });
+  await step.generate();
+  expect([step.state.getState().asksForTags, isOrdered()]).toEqual([true, false]);
+});
+
+test('cuts that are asked for at the last moment may still need other footage', async () => {
+  const { flow, step, gate, isOrdered } = openStep({ preflightContract: null });
+  const contract = smallContract();
+  contract.slots = [{ start: 0, end: 4, section: 'party', opening_slot: true }];
+  vi.spyOn(flow.cutMap, 'ensureContract').mockImplementation(async () => {
+    flow.film.setState({ preflightContract: contract });
+    return contract;
+  });
+  await step.generate();
+  expect([gate(), isOrdered()]).toEqual(['blocked', false]);
+});
+
+test('a film that is made already is shown, whatever has happened to its files', async () => {
+  const review = { tovix_edit: {}, song_contract: smallContract() };
+  const boardAssignmentSnapshot = { '/0.mp4': 'party', '/1.mp4': 'party' };
+  const { step, film, scan } = openStep(
+    { review, boardAssignmentSnapshot, cloudJobId: 'job_1' },
+    { missing: ['/0.mp4'] },
+  );
+  await step.generate();
+  expect(stepOf(film())).toBe('grid');
+  expect(scan).not.toHaveBeenCalled();
+});
