@@ -26,20 +26,20 @@ export const renderCut = async (
   { canvas, target, onProgress }: CutRun,
 ): Promise<void> => {
   const { start, dur: duration, speed, sourceDur: sourceDuration, rotation, frames, black } = cut;
+  const isTurned = rotation !== null && rotation !== undefined;
   const shot: Shot = {
     canvas,
     fps: FILM_FPS,
     speed: speedOf(speed),
     sourceSeconds: usedSource({ duration, speed, sourceDuration }),
-    rotation,
+    // Told not to turn it, FFmpeg would leave the film itself marked as turned.
+    rotation: isTurned ? rotation - source.turned : 0,
     matrix: source.matrix,
     black,
   };
-  const isTurned = rotation !== null && rotation !== undefined;
-  const options = [...(isTurned ? ['-noautorotate'] : []), '-ss', String(start)];
   const render = (filters: string) =>
     renderShot({
-      input: { options, file: source.path },
+      input: { options: ['-ss', String(Math.max(0, start))], file: source.path },
       ...{ filters, frames, fps: FILM_FPS, encoder: ENCODER, target, onProgress },
     });
   const renderGraded = (color: ColorGrade) =>

@@ -79,7 +79,7 @@ export const planDraft = async (
 
   const files = [sound, ...pieces, ...end].map(({ file }) => file);
   const key = veloranTimelineHash({ rendererVersion: RENDERER_VERSION, requestKey, files });
-  const name = requestKey ? `initial_${key.slice(0, 20)}` : `draft_${round}_${Date.now()}`;
+  const name = requestKey ? `initial_${key.slice(0, 20)}` : `draft_${Number(round)}_${Date.now()}`;
   const film = join(userData, 'veloran-drafts', `${name}.mp4`);
   return { film, seconds, songEndPlan, sound, sections: groupSections(cuts, pieces), end };
 };

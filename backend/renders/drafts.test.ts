@@ -6,6 +6,7 @@ import { applyColorPixels, normalizeColor } from '../../common/picture/color-gra
 import type { DraftProgress } from '../../common/progress/film-progress.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
+import { makeNumberedClip } from '../../tests/support/clips.ts';
 import { makeMedia, tone, video } from '../../tests/support/media.ts';
 import { withScriptedFFmpeg } from '../../tests/support/scripted-ffmpeg.ts';
 import { childProcesses, killAllChildren } from '../tools/children.ts';
@@ -95,6 +96,15 @@ test('a decoder sees one film, not a new one at each cut', async () => {
   const unitTypes = [...log.matchAll(/nal_unit_type .* = (\d+)/g)].map(([, type]) => type);
   expect(unitTypes.filter((type) => type === '5')).toHaveLength(3);
   expect(unitTypes.filter((type) => type === '7')).toHaveLength(1);
+}, 60_000);
+
+test('a shot turned by hand forgets how its camera was held', async () => {
+  const file = await makeNumberedClip(folder, 'held.mp4', { rotation: 90, frames: 25 });
+  const { path } = await build({ cuts: [{ file, start: 0, dur: 0.2, rotation: 0 }] });
+  const { streams } = await probeMedia(path, ['-select_streams', 'v', '-show_streams']);
+  expect(streams).toMatchObject([{ width: 320, height: 180 }]);
+  const [turn] = streams[0]?.side_data_list ?? [];
+  expect(Number(turn?.rotation ?? 0)).toBeCloseTo(0);
 }, 60_000);
 
 test('equal cuts are rendered once, and after a change only the shot that is new', async () => {

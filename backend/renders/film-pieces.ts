@@ -1,4 +1,5 @@
 import { createSlots } from '../tools/slots.ts';
+import { SHOTS_AT_ONCE } from './render-shot.ts';
 import { makeOnce } from './timeline-cache.ts';
 
 type ReportFraction = (fraction: number) => void;
@@ -12,7 +13,7 @@ export interface FilmPiece {
   render: (target: string, onProgress: ReportFraction) => Promise<void>;
 }
 
-const inSlot = createSlots(3);
+const inSlot = createSlots(SHOTS_AT_ONCE);
 
 /**
  * Makes the pieces that are not there yet and answers their files. After a failure no other begins,

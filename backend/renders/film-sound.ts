@@ -1,6 +1,6 @@
 import type { DraftLiveSound } from '../../common/bridge/renders.ts';
 import { runFFmpeg } from '../tools/run-ffmpeg.ts';
-import { readSource, readVersion, type SourceVersion } from './sources.ts';
+import { LOST_AFTER_MS, readStreams, readVersion, type SourceVersion } from './sources.ts';
 import { veloranTimelineHash } from './timeline-cache.ts';
 
 /** Keeps what is loud from breaking, and leaves the rest as it is, in time and level. */
@@ -28,15 +28,15 @@ interface LivePiece {
   fadeOut: number;
 }
 
-const usablePieces = async (sound: DraftLiveSound): Promise<LivePiece[]> => {
+const usablePiece = async (sound: DraftLiveSound): Promise<LivePiece[]> => {
   const { path, inSec: from, outSec, tlStartSec: at, fadeInSec = 0, fadeOutSec = 0 } = sound;
   const length = outSec - from;
   if (!(length > 0 && at >= 0)) return [];
-  const found = await readSource(path).catch(() => null);
-  if (!found?.hasSound) return [];
-  const source = { path: found.path, size: found.size, mtimeMs: found.mtimeMs };
-  const [fadeIn, fadeOut] = [fadeInSec, fadeOutSec].map((fade) => Math.min(fade, length / 2));
-  return [{ source, from, length, at, fadeIn: fadeIn ?? 0, fadeOut: fadeOut ?? 0 }];
+  const found = await readStreams(path).catch(() => null);
+  if (!found?.streams.some(({ codec_type }) => codec_type === 'audio')) return [];
+  const fadeIn = Math.min(fadeInSec, length / 2);
+  const fadeOut = Math.min(fadeOutSec, length / 2);
+  return [{ source: found.version, from, length, at, fadeIn, fadeOut }];
 };
 
 interface SoundRequest {
@@ -47,13 +47,13 @@ interface SoundRequest {
   liveAudio?: DraftLiveSound[];
 }
 
-/** A piece of live sound whose file is gone is left out. */
+/** Live sound whose file is gone is left out. */
 export const planSound = async (request: SoundRequest): Promise<FilmSound> => {
   const { songPath, songSeconds, seconds, hasEnding, liveAudio = [] } = request;
   const song = await readVersion(songPath).catch(() => {
     throw new Error('Music file is unavailable');
   });
-  const live = (await Promise.all(liveAudio.map(usablePieces))).flat();
+  const live = (await Promise.all(liveAudio.map(usablePiece))).flat();
   return { song, songSeconds, seconds, isFilledUp: hasEnding || live.length > 0, live };
 };
 
@@ -93,5 +93,6 @@ export const renderSound = async (
     output: ['-filter_complex', soundGraph(sound), '-map', '[sound]', ...encoder, target],
     seconds: sound.seconds,
     onProgress,
+    stallMs: LOST_AFTER_MS,
   });
 };

@@ -7,7 +7,7 @@ import { isServeSafePath } from '../media/serve-safe.ts';
 import { MediaToolError } from '../tools/media-tool-error.ts';
 import { runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { LIMITER } from './film-sound.ts';
-import { readVersion } from './sources.ts';
+import { LOST_AFTER_MS, readVersion } from './sources.ts';
 import { makeOnce } from './timeline-cache.ts';
 
 const MOST_SONGS = 2;
@@ -93,6 +93,7 @@ const renderBed = async (songs: BedSong[], seconds: number, target: string): Pro
       inputs: songs.map(({ path }) => ({ file: path })),
       output: ['-filter_complex', mixGraph(songs, seconds), '-map', '[bed]', ...format, target],
       keptErrors: KEPT_ERRORS,
+      stallMs: LOST_AFTER_MS,
     });
   } catch (error) {
     if (!(error instanceof MediaToolError)) throw error;

@@ -11,6 +11,7 @@ import { runJobs } from '../scans/run-jobs.ts';
 import { createSlots } from '../tools/slots.ts';
 import { speedOf } from './cut-plan.ts';
 import { joinFilms } from './joining.ts';
+import { SHOTS_AT_ONCE } from './render-shot.ts';
 import { buildSegment, type PreviewEntry, type PreviewFormat } from './segments.ts';
 import { makeOnce, veloranTimelineHash } from './timeline-cache.ts';
 
@@ -79,7 +80,7 @@ export const previewChannels: Feature = ({ folders }) => {
         return segment;
       };
       const jobs = entries.map((entry) => () => build(entry));
-      await joinFilms(await runJobs(createSlots(3), jobs), { target });
+      await joinFilms(await runJobs(createSlots(SHOTS_AT_ONCE), jobs), { target });
     });
     if (isNew) {
       await keepNewest(timelines, KEPT_TIMELINES).catch(() => {});

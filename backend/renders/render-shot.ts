@@ -1,8 +1,11 @@
+import { availableParallelism } from 'node:os';
 import type { MediaInput } from '../tools/media-input.ts';
 import { runFFmpeg } from '../tools/run-ffmpeg.ts';
+import { LOST_AFTER_MS } from './sources.ts';
 
-/** A drive that went away lets FFmpeg wait for ever. */
-const STALL_MS = 120_000;
+/** A shot is too short for many threads to pay: they take turns at it, and each needs memory. */
+const THREADS = ['-threads', '2'];
+export const SHOTS_AT_ONCE = Math.max(3, Math.ceil(availableParallelism() / 2));
 
 /**
  * Lets films be joined without encoding them again: their encoder takes no setting from what the
@@ -26,13 +29,13 @@ interface ShotRun {
 export const renderShot = async (shot: ShotRun): Promise<void> => {
   const { input, filters, frames, fps, encoder, target, onProgress } = shot;
   await runFFmpeg({
-    inputs: [input],
+    inputs: [{ ...input, options: [...THREADS, ...(input.options ?? [])] }],
     output: [
-      ...['-map', '0:v:0', '-vf', filters, '-frames:v', String(frames)],
-      ...[...encoder, ...JOINABLE, target],
+      ...['-map', '0:v:0', '-map_metadata', '-1', '-vf', filters, '-frames:v', String(frames)],
+      ...[...encoder, ...THREADS, ...JOINABLE, target],
     ],
     seconds: frames / fps,
     onProgress,
-    stallMs: STALL_MS,
+    stallMs: LOST_AFTER_MS,
   });
 };

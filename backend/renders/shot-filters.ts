@@ -12,8 +12,8 @@ export interface Shot {
   speed: number;
   /** Seconds of source that it may use; its last frame stands for the rest. */
   sourceSeconds: number;
-  /** Degrees set by hand. */
-  rotation?: number | null;
+  /** Degrees to the right, besides those that the source itself asks for. */
+  rotation?: number;
   /** The coding of the source's colours; without it they stay as they are. */
   matrix?: string;
   grade?: { color: ColorGrade; lutFile: string } | null;
@@ -41,11 +41,9 @@ const gradeFilters = ({ color, lutFile }: NonNullable<Shot['grade']>): string[] 
 const blacken = ([first, last]: FrameRange): string =>
   `drawbox=x=0:y=0:w=iw:h=ih:color=black:t=fill:enable='between(n,${first},${last})'`;
 
-export const HOLD_LAST_FRAME = 'tpad=stop_mode=clone:stop=-1';
-
 /**
- * Plays the source at its speed, fits it into the canvas and never ends: the run says how many
- * frames it takes.
+ * Plays the source at its speed, fits it into the canvas and holds its last frame for ever: the run
+ * says how many frames it takes.
  */
 export const shotFilters = (shot: Shot): string => {
   const { canvas, fps, speed, sourceSeconds, rotation, grade, black = [] } = shot;
@@ -59,7 +57,7 @@ export const shotFilters = (shot: Shot): string => {
     'setsar=1',
     'format=yuv420p',
     SIGNED,
-    HOLD_LAST_FRAME,
+    'tpad=stop_mode=clone:stop=-1',
     ...black.map(blacken),
   ].join();
 };

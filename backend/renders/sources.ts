@@ -17,7 +17,8 @@ export interface Source extends SourceVersion {
   stream: SourceStream;
   /** The colours' coding, in the words of FFmpeg's `scale`. */
   matrix: 'bt601' | 'bt709' | 'bt2020';
-  hasSound: boolean;
+  /** By how many degrees to the right FFmpeg turns the picture, as its camera was held. */
+  turned: number;
 }
 
 type PictureStream = ProbedStream & { color_space?: string; sample_aspect_ratio?: string };
@@ -35,19 +36,31 @@ const inSquarePixels = (picture: PictureStream): SourceStream => {
   return { ...picture, width: picture.width && Math.round(picture.width * stretch) };
 };
 
+const turnOf = ({ side_data_list, tags }: PictureStream): number => {
+  const toTheLeft = side_data_list?.find(({ rotation }) => rotation !== undefined)?.rotation;
+  return toTheLeft === undefined ? Number(tags?.rotate) || 0 : -toTheLeft;
+};
+
 const matrixOf = ({ color_space = '' }: PictureStream): Source['matrix'] => {
   if (color_space.startsWith('bt2020')) return 'bt2020';
   return ['bt470bg', 'smpte170m'].includes(color_space) ? 'bt601' : 'bt709';
 };
 
+/** A drive that went away lets FFmpeg wait for ever; no work on a source is silent for so long. */
+export const LOST_AFTER_MS = 120_000;
+
 const REMEMBERED = 5000;
 const probes = createMemory<ProbedStream[]>({ most: REMEMBERED });
 const inSlot = createSlots(8);
 
-const probeStreams = async (version: SourceVersion): Promise<ProbedStream[]> =>
-  probes(JSON.stringify(version), () =>
-    inSlot(async () => (await probeMedia(version.path, ['-show_streams'])).streams),
-  );
+/** A file with the streams in it. */
+export const readStreams = async (
+  file: string,
+): Promise<{ version: SourceVersion; streams: ProbedStream[] }> => {
+  const version = await readVersion(file);
+  const probe = async () => (await probeMedia(version.path, ['-show_streams'])).streams;
+  return { version, streams: await probes(JSON.stringify(version), () => inSlot(probe)) };
+};
 
 const unavailable = () => new Error('Source media is unavailable. Reconnect the original drive.');
 
@@ -58,11 +71,7 @@ export const assertUnchanged = async ({ path, size, mtimeMs }: SourceVersion): P
 };
 
 export const readSource = async (file: string): Promise<Source> => {
-  const read = async () => {
-    const version = await readVersion(file);
-    return { version, streams: await probeStreams(version) };
-  };
-  const { version, streams } = await read().catch(() => {
+  const { version, streams } = await readStreams(file).catch(() => {
     throw unavailable();
   });
   const picture = streams.find(({ codec_type }) => codec_type === 'video');
@@ -71,6 +80,6 @@ export const readSource = async (file: string): Promise<Source> => {
     ...version,
     stream: inSquarePixels(picture),
     matrix: matrixOf(picture),
-    hasSound: streams.some(({ codec_type }) => codec_type === 'audio'),
+    turned: turnOf(picture),
   };
 };

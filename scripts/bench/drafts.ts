@@ -1,0 +1,99 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { copyFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { draftChannels } from '../../backend/renders/drafts.ts';
+import { shotFilters } from '../../backend/renders/shot-filters.ts';
+import { callerOf, testApplication } from '../../tests/support/application.ts';
+import { makeMedia, tone, video } from '../../tests/support/media.ts';
+import { median, type Row, timed } from './rows.ts';
+
+const CUTS = 60;
+const CLIPS = 20;
+const TURNS = 3;
+const FRAMES = 30;
+const SECONDS = FRAMES / 25;
+
+const makeClips = async (folder: string): Promise<string[]> => {
+  const camera = ['-c:v', 'libx264', '-preset', 'ultrafast', '-b:v', '20M', '-g', '25'];
+  const first = await makeMedia(folder, 'clip.mp4', ...video(8, '1280x720'), ...camera);
+  return Array.from({ length: CLIPS }, (_, index) => {
+    const clip = join(folder, `C${index}.mp4`);
+    copyFileSync(first, clip);
+    return clip;
+  });
+};
+
+interface Cut {
+  file: string;
+  start: number;
+  dur: number;
+}
+
+/** The same film by FFmpeg alone, in one run. */
+const renderAtOnce = async (cuts: Cut[], song: string, target: string): Promise<void> => {
+  const canvas = { width: 1280, height: 720 };
+  const shot = { canvas, fps: 25, speed: 1, sourceSeconds: SECONDS, matrix: 'bt709' };
+  const chains = cuts.map(
+    (_, index) => `[${index}:v]${shotFilters(shot)},trim=end_frame=${FRAMES}[v${index}]`,
+  );
+  const labels = cuts.map((_, index) => `[v${index}]`).join('');
+  const graph = `${chains.join(';')};${labels}concat=n=${cuts.length}[v]`;
+  const inputs = cuts.flatMap(({ file, start }) => [
+    '-ss',
+    String(start),
+    '-t',
+    String(SECONDS + 0.1),
+    '-i',
+    file,
+  ]);
+  const args = [
+    ...['-v', 'error', '-y', ...inputs, '-i', song, '-filter_complex', graph],
+    ...['-map', '[v]', '-map', `${cuts.length}:a`, '-t', String(cuts.length * SECONDS)],
+    ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '18', '-pix_fmt', 'yuv420p'],
+    ...['-c:a', 'aac', '-movflags', '+faststart', target],
+  ];
+  const [code] = await once(
+    spawn('ffmpeg', args, { stdio: ['ignore', 'ignore', 'inherit'] }),
+    'close',
+  );
+  if (code !== 0) throw new Error(`FFmpeg ended with ${code}`);
+};
+
+export const rows = async (): Promise<Row[]> => {
+  const app = testApplication();
+  const folder = app.folders.application;
+  const clips = await makeClips(folder);
+  const song = await makeMedia(folder, 'song.wav', ...tone(CUTS * SECONDS + 1), '-ac', '2');
+  const cuts = Array.from(
+    { length: CUTS },
+    (_, index): Cut => ({
+      file: clips[index % CLIPS] as string,
+      start: (index * 0.37) % 6,
+      dur: SECONDS,
+    }),
+  );
+  const build = (film: Cut[]) =>
+    callerOf(app, draftChannels)('veloran-build-draft', { cuts: film, songPath: song, round: 1 });
+
+  const times = { cold: [] as number[], changed: [] as number[], bare: [] as number[] };
+  for (let turn = 0; turn < TURNS; turn++) {
+    rmSync(app.folders.userData, { recursive: true, force: true });
+    times.cold.push(await timed(() => build(cuts)));
+    const other = { ...(cuts[30] as Cut), start: 6.5 };
+    times.changed.push(await timed(() => build(cuts.with(30, other))));
+    times.bare.push(await timed(() => renderAtOnce(cuts, song, join(folder, 'film.mp4'))));
+  }
+  app.remove();
+  const bare = median(times.bare);
+  const row = (name: string, own: number, atMost: number): Row => ({
+    name: `a draft of ${CUTS} cuts${name} against one FFmpeg run with the same filter graph`,
+    ratio: own / bare,
+    goal: { atMost },
+    detail: `${Math.round(own)} ms against ${Math.round(bare)} ms`,
+  });
+  return [
+    row('', median(times.cold), 1.1),
+    row(', one shot of them changed,', median(times.changed), 0.2),
+  ];
+};
