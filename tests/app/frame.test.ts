@@ -28,7 +28,7 @@ const accessToken = () =>
 
 test('from the sign-in screen into the frame', async () => {
   await signIn(stage, page, EMAIL);
-  await heading('Highlights').waitFor();
+  await page.getByText('Drop your song here').waitFor();
   const [opened] = await ask('/control/events');
   expect(opened).toMatchObject({ name: 'app_opened', email: '', source: 'app' });
 });
@@ -123,7 +123,7 @@ test('when the whole frame fails, notices still show and a reload brings it back
   await page.getByText('The project could not be saved.').waitFor();
   expect(await page.locator('.toast').count()).toBe(1);
   await button('Retry').click();
-  await heading('Highlights').waitFor();
+  await page.getByText('Drop your song here').waitFor();
 });
 
 test('the first three crashes of a page load are reported, cancelled work never', async () => {

@@ -30,6 +30,8 @@ const frameOf = async (page: Page) => {
 };
 
 test('a link given to a second start raises the window, reaches its page and stays pending', async () => {
+  // The page itself looks for a link when it starts.
+  await app.page.getByRole('heading').first().waitFor();
   const frame = await frameOf(app.page);
   await frame.minimize();
   const arrived = app.page.evaluate(

@@ -13,7 +13,8 @@ import type { FootageStoreMaker } from '../../ui/veloran/footage/footage-store-c
 
 const stage = document.body.appendChild(document.createElement('div'));
 stage.id = 'parts';
-const root = createRoot(stage);
+// The page's own root counts its ids from the same start.
+const root = createRoot(stage, { identifierPrefix: 'parts' });
 
 const StoreContext = createContext<FootageStoreMaker | null>(null);
 
