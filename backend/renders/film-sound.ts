@@ -6,6 +6,10 @@ import { veloranTimelineHash } from './timeline-cache.ts';
 /** Keeps what is loud from breaking, and leaves the rest as it is, in time and level. */
 export const LIMITER = 'alimiter=limit=0.95:level=disabled:latency=1';
 
+/** One channel sounds from both sides as loud as it is, as it does where the song is edited. */
+export const IN_STEREO =
+  'aformat=sample_fmts=fltp:channel_layouts=stereo|mono,pan=stereo|FL=FL+FC|FR=FR+FC';
+
 export interface FilmSound {
   song: SourceVersion;
   /** The song falls silent here. */
@@ -65,12 +69,13 @@ const fade = (way: 'in' | 'out', start: number, seconds: number): string =>
 const placePiece = ({ length, at, fadeIn, fadeOut }: LivePiece, index: number): string => {
   const fades = fade('in', 0, fadeIn) + fade('out', length - fadeOut, fadeOut);
   const delay = `adelay=${Math.round(at * 1000)}:all=1`;
-  return `[${index + 1}:a:0]asetpts=PTS-STARTPTS${fades},${delay}[live${index}]`;
+  return `[${index + 1}:a:0]asetpts=PTS-STARTPTS,${IN_STEREO}${fades},${delay}[live${index}]`;
 };
 
 /** The song, with the day's own sound over it. */
 const soundGraph = ({ songSeconds, seconds, isFilledUp, live }: FilmSound): string => {
-  const song = `[0:a:0]atrim=0:${songSeconds},asetpts=PTS-STARTPTS${isFilledUp ? ',apad' : ''}`;
+  const heard = `[0:a:0]atrim=0:${songSeconds},asetpts=PTS-STARTPTS,${IN_STEREO}`;
+  const song = `${heard}${isFilledUp ? ',apad' : ''}`;
   if (live.length === 0) return `${song},atrim=0:${seconds}[sound]`;
   const labels = live.map((_, index) => `[live${index}]`).join('');
   const mix = `amix=inputs=${live.length + 1}:duration=longest:normalize=0,${LIMITER}`;
@@ -87,10 +92,9 @@ export const renderSound = async (
     options: ['-ss', String(from), '-t', String(length)],
     file: source.path,
   }));
-  const encoder = ['-ac', '2', '-c:a', 'aac'];
   await runFFmpeg({
     inputs: [{ file: sound.song.path }, ...pieces],
-    output: ['-filter_complex', soundGraph(sound), '-map', '[sound]', ...encoder, target],
+    output: ['-filter_complex', soundGraph(sound), '-map', '[sound]', '-c:a', 'aac', target],
     seconds: sound.seconds,
     onProgress,
     stallMs: LOST_AFTER_MS,

@@ -6,7 +6,7 @@ import type { Feature } from '../channels.ts';
 import { isServeSafePath } from '../media/serve-safe.ts';
 import { MediaToolError } from '../tools/media-tool-error.ts';
 import { runFFmpeg } from '../tools/run-ffmpeg.ts';
-import { LIMITER } from './film-sound.ts';
+import { IN_STEREO, LIMITER } from './film-sound.ts';
 import { LOST_AFTER_MS, readVersion } from './sources.ts';
 import { makeOnce } from './timeline-cache.ts';
 
@@ -66,9 +66,7 @@ const placeSong = (song: BedSong, index: number): string => {
     `[${index}:a:0]atrim=start=${trimStart.toFixed(6)}:end=${trimEnd.toFixed(6)}`,
     'asetpts=PTS-STARTPTS',
     'aresample=44100',
-    'aformat=sample_fmts=fltp:channel_layouts=stereo|mono',
-    // One channel sounds from both sides as loud as it is, as it does where the song is edited.
-    'pan=stereo|FL=FL+FC|FR=FR+FC',
+    IN_STEREO,
     `volume=${volume.toFixed(4)}`,
     ...(fadeIn > 0.005 ? [`afade=t=in:st=0:d=${fadeIn.toFixed(6)}`] : []),
     ...(fadeOut > 0.005 ? [`afade=t=out:st=${fadeStart.toFixed(6)}:d=${fadeOut.toFixed(6)}`] : []),
