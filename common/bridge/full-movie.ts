@@ -24,6 +24,15 @@ export interface ZazeHdStatus {
   outPath: string | null;
 }
 
+/** News of the ceremony film that this computer renders. */
+export interface ZazeHdProgress {
+  jobId?: string;
+  phase?: 'video' | 'audio' | 'done' | 'cancelled';
+  pct?: number;
+  /** Once it is done. */
+  outPath?: string;
+}
+
 export const fullMovieChannels = {
   'run-zaze': request<
     (opts: Record<string, unknown>, onProgress?: (progress: unknown) => void) => unknown
@@ -61,7 +70,7 @@ export const fullMovieChannels = {
 export const fullMovieEvents = {
   'zaze-state': pushed<ZazeRunState>(),
   'zaze-progress': progress<{ pct: number; stage: string }>(),
-  'zaze-hd-progress': pushed<unknown>(),
+  'zaze-hd-progress': pushed<ZazeHdProgress>(),
   'live-chapter-progress': pushed<{ key: string; pct: number }>(),
   'full-movie-export-progress': pushed<{ pct: number }>(),
 };

@@ -134,8 +134,36 @@ export interface FullMovieState {
   openInSetup?: boolean;
 }
 
+/** What a media-pool film is made of; times in seconds. */
+export interface ClassicFilm {
+  mpClips: { name: string; path: string; size?: number }[];
+  mpSections: Record<string, string[]>;
+  /** Paths by section, in the order of the film. */
+  sections: Record<string, string[]>;
+  sectionOrder: string[];
+  sectionMeta: Record<string, unknown>;
+  songPath: string | null;
+  song1Enabled: boolean;
+  songTrimStart: number;
+  /** Null: to the song's end. */
+  songTrimEnd: number | null;
+  song1Duration: number | null;
+  song1StartTime: number;
+  song1FadeIn: number;
+  song1FadeOut: number;
+  song2Path: string | null;
+  song2Enabled: boolean;
+  song2TrimStart: number;
+  song2TrimEnd: number | null;
+  song2Duration: number | null;
+  song2StartTime: number;
+  song2FadeIn: number;
+  song2FadeOut: number;
+  crossfadeDuration: number;
+}
+
 /** A project with a file of its own: a media-pool film, a reel or a full movie. */
-export interface LegacyProject {
+export interface LegacyProject extends Partial<ClassicFilm> {
   id?: string;
   ownerId?: string;
   name?: string;
@@ -149,10 +177,8 @@ export interface LegacyProject {
   xmlPath?: string | null;
   cloudJobId?: string | null;
   weddingDate?: string | null;
-  mpClips?: { name: string; path: string; size?: number }[];
-  mpSections?: Record<string, string[]>;
-  songPath?: string | null;
-  song2Path?: string | null;
+  /** Of a highlights film, whose flow need not be loaded for the list. */
+  filesCount?: number;
   flow?: StoredFlow;
   zaze?: FullMovieState;
   /** A full movie that was rebuilt from its cloud jobs and not saved since. */

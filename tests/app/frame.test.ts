@@ -68,7 +68,7 @@ test('projects and cloud jobs are kept current', async () => {
   );
   await page.clock.install();
   await page.reload();
-  await button('Projects').click();
+  await button('Show projects').click();
   const rows = page.locator('.project-row');
   await rows.getByText('Uploading…').waitFor();
   expect(await rows.getByRole('heading').allTextContents()).toEqual(['Maya & Tom', 'Noa & Daniel']);
@@ -80,7 +80,7 @@ test('projects and cloud jobs are kept current', async () => {
   // The service is out of reach: the last lists stay, also over a reload.
   await ask('/control/answers', { path: '/jobs', times: 100 });
   await page.reload();
-  await button('Projects').click();
+  await button('Show projects').click();
   await rows.getByText('Ready').waitFor();
 });
 
@@ -100,7 +100,7 @@ test('a screen that fails leaves the frame working and can be tried again', asyn
   await heading('Something went wrong').waitFor();
   await button('Full movie').click();
   await heading('Full movie').waitFor();
-  await button('Projects').click();
+  await button('Show projects').click();
   await mend.evaluate((undo) => undo());
   await button('Try again').click();
   await heading('Noa & Daniel').waitFor();
@@ -198,7 +198,7 @@ test('a menu is walked, answered and left by keys, and the focus returns to its 
   };
   const focused = (name: string) =>
     page.locator(':focus').getByText(name, { exact: true }).waitFor();
-  await button('More').focus();
+  await page.locator('#parts').getByRole('button', { name: 'More' }).focus();
   await press('Enter');
   await focused('Rename');
   await press('ArrowDown');

@@ -305,6 +305,7 @@ const Kit = () => {
               currentId="noa"
               onOpen={nothing}
               onRemove={nothing}
+              onShowAll={nothing}
             />
             <Button kind="quiet" size="small" title="Start a new project">
               New project

@@ -1,5 +1,5 @@
 import './projects-panel.css';
-import { X } from 'lucide-react';
+import { ChevronRight, X } from 'lucide-react';
 import { Button, IconButton } from './controls.tsx';
 import { closePopover, Popover } from './popover.tsx';
 
@@ -17,10 +17,19 @@ interface Props {
   onShow?: () => void;
   onOpen: (id: string) => void;
   onRemove: (id: string) => void;
+  /** Shows them in a view of their own. */
+  onShowAll: () => void;
 }
 
 /** The saved projects, under their button at the end of the rail. */
-export const ProjectsPanel = ({ projects, currentId, onShow, onOpen, onRemove }: Props) => (
+export const ProjectsPanel = ({
+  projects,
+  currentId,
+  onShow,
+  onOpen,
+  onRemove,
+  onShowAll,
+}: Props) => (
   <Popover
     className="vel-projectspanel"
     onShow={onShow}
@@ -59,5 +68,16 @@ export const ProjectsPanel = ({ projects, currentId, onShow, onOpen, onRemove }:
         </IconButton>
       </div>
     ))}
+    <button
+      type="button"
+      className="vel-allprojects"
+      onClick={(event) => {
+        closePopover(event.currentTarget);
+        onShowAll();
+      }}
+    >
+      All projects
+      <ChevronRight aria-hidden="true" />
+    </button>
   </Popover>
 );

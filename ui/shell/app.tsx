@@ -8,15 +8,19 @@ import { CommandPalette } from './command-palette.tsx';
 import { closePalette, followShortcuts, runCommand, usePalette } from './commands.ts';
 import { followLinks, openWaitingLink } from './links.ts';
 import { NavigationRail } from './navigation-rail.tsx';
-import { areReelsEnabled, switchProduct, useProduct } from './product.ts';
+import { switchProduct } from './opening/switch-product.ts';
+import { areReelsEnabled, useProduct } from './product.ts';
 import { followProjectsAndJobs } from './projects-and-jobs.ts';
+import { takeResumeNotice } from './resume.ts';
 import { enterSignedIn, restoreSignIn, signOut, useSignedIn } from './sign-in-state.ts';
 import { FilmStatus } from './status/film-status.tsx';
+import { StatusSidebar } from './status/status-sidebar.tsx';
 import { showView, useView } from './view.ts';
 import { Workspace } from './workspace.tsx';
 
 const Header = () => {
   const { mode, loading } = useProduct();
+  const { view } = useView();
   return (
     <AppHeader
       onLogoClick={() => showView('media-pool')}
@@ -26,7 +30,7 @@ const Header = () => {
       reelsEnabled={areReelsEnabled()}
       rightSlot={
         <>
-          {mode === 'veloran' && <FilmStatus />}
+          {view === 'media-pool' && mode === 'veloran' && <FilmStatus />}
           <AccountMenu
             onSignOut={signOut}
             onError={(message) => addToast({ message, type: 'error' })}
@@ -41,18 +45,27 @@ const Palette = () => (
   <CommandPalette open={usePalette().open} onClose={closePalette} onSelect={runCommand} />
 );
 
-/** The window of somebody who is signed in. */
+const tellResumeNotice = (): void => {
+  const message = takeResumeNotice();
+  if (message) addToast({ message });
+};
+
+/** The window of somebody who is signed in: the products have it to themselves. */
 const Frame = () => {
+  const { view } = useView();
+  const isProduct = view === 'media-pool';
   // The last lists are there before the first paint.
   useLayoutEffect(followProjectsAndJobs, []);
   useEffect(followShortcuts, []);
   useEffect(openWaitingLink, []);
+  useEffect(tellResumeNotice, []);
   return (
     <div className="app-frame">
       <Header />
       <div className="app-row">
-        <NavigationRail active={useView().view} onSelect={showView} />
+        {!isProduct && <NavigationRail active={view} onSelect={showView} />}
         <Workspace />
+        {!isProduct && <StatusSidebar />}
       </div>
       <Palette />
     </div>

@@ -2,11 +2,20 @@ import { create } from 'zustand';
 import { tovixProjectStorage } from '../projects/storage/tovix-project-storage.ts';
 import { getUserId } from '../service/session.ts';
 import { createFlow, type Flow } from '../veloran/flow/flow.ts';
+import { createFilmKeys } from '../veloran/flow/keys.ts';
+import { putWorkingFilm, type WorkingFilm } from '../veloran/flow/working-film.ts';
+import { showProduct } from './product.ts';
 import { reloadOn } from './resume.ts';
 import { showView } from './view.ts';
 
-/** The highlights film on screen, or kept behind another product. */
-export const useOpenFilm = create<{ flow: Flow | null }>(() => ({ flow: null }));
+interface OpenFilm {
+  /** The highlights film on screen, or kept behind another product. */
+  flow: Flow | null;
+  /** Another one begins the flow anew, without a reload. */
+  key: string;
+}
+
+export const useOpenFilm = create<OpenFilm>(() => ({ flow: null, key: 'current' }));
 
 /** The highlights film that the signed-in account works on. */
 export const openFilm = (): Flow => {
@@ -23,6 +32,34 @@ export const openFilm = (): Flow => {
       return flow.open();
     },
   };
+};
+
+/** Puts a film in the place of the open one, which is saved. False: it could not be stored. */
+export const replaceFilm = (film: WorkingFilm | null): boolean => {
+  const { flow } = useOpenFilm.getState();
+  if (flow) return flow.projects.replace(film);
+  const keys = createFilmKeys(tovixProjectStorage, getUserId);
+  putWorkingFilm(tovixProjectStorage, keys, film);
+  return true;
+};
+
+/** Begins the flow anew on the film that was put in the place of the open one. */
+export const remountFilm = (projectId: string): string => {
+  const key = `${projectId}_${Date.now()}`;
+  useOpenFilm.setState({ flow: null, key });
+  return key;
+};
+
+export const openSavedFilm = (id: string): boolean => {
+  // A reload would give up what is on its way for it.
+  if (useOpenFilm.getState().flow?.film.getState().projectId === id) {
+    showProduct('veloran');
+    return true;
+  }
+  const project = tovixProjectStorage.loadProject(id);
+  if (!project?.flow || !replaceFilm(project)) return false;
+  reloadOn('veloran');
+  return true;
 };
 
 /** For a sign-out: afterwards nothing of the film reaches its owner any more. */

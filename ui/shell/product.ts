@@ -36,8 +36,8 @@ useProduct.subscribe(remember);
 
 export const areReelsEnabled = (): boolean => safeLocalStorage?.getItem(REELS_KEY) === '1';
 
-export const switchProduct = (product: Product): void => {
-  if (product === 'reel' && !areReelsEnabled()) return;
-  useProduct.setState({ mode: product });
+/** Shows a product with whatever is open in it. */
+export const showProduct = (mode: ProductMode): void => {
+  useProduct.setState({ mode });
   showView('media-pool');
 };

@@ -15,11 +15,19 @@ interface Lists {
   jobs: CloudJob[];
   projectsLoaded: boolean;
   jobsLoaded: boolean;
+  /** The service has told them, now or before a reload: what is not among them is not there. */
+  jobsKnown: boolean;
 }
 
 const JOBS_EVERY = 15_000;
 
-const nothing: Lists = { projects: [], jobs: [], projectsLoaded: false, jobsLoaded: false };
+const nothing: Lists = {
+  projects: [],
+  jobs: [],
+  projectsLoaded: false,
+  jobsLoaded: false,
+  jobsKnown: false,
+};
 
 export const useProjectsAndJobs = create<Lists>(() => nothing);
 
@@ -40,8 +48,22 @@ export const refreshProjects = (): Promise<void> =>
     (projects) => ({ projectsLoaded: true, ...(projects && { projects }) }),
   );
 
-export const refreshJobs = (): Promise<void> =>
-  refresh(listJobs, (jobs) => ({ jobsLoaded: true, ...(jobs && { jobs }) }));
+let changes = 0;
+
+/** Shows at once what the service is told; its answers from before that are out of date. */
+export const changeJobs = (change: (jobs: CloudJob[]) => CloudJob[]): void => {
+  changes += 1;
+  useProjectsAndJobs.setState(({ jobs }) => ({ jobs: change(jobs) }));
+};
+
+export const refreshJobs = async (): Promise<void> => {
+  const before = changes;
+  await refresh(listJobs, (jobs) => ({
+    jobsLoaded: true,
+    ...(jobs && before === changes && { jobs, jobsKnown: true }),
+  }));
+  if (before !== changes) await refreshJobs();
+};
 
 /** Only a page that is left needs them; writing them at every refresh would cost it each time. */
 const rememberLists = (): void => {
@@ -55,7 +77,13 @@ export const followProjectsAndJobs = (): (() => void) => {
   const last = readProjectsSnapshot(sessionStorage, getUserId());
   if (last) {
     const { projects, jobs } = last;
-    useProjectsAndJobs.setState({ projects, jobs, projectsLoaded: true, jobsLoaded: true });
+    useProjectsAndJobs.setState({
+      projects,
+      jobs,
+      projectsLoaded: true,
+      jobsLoaded: true,
+      jobsKnown: true,
+    });
   }
   window.addEventListener('pagehide', rememberLists);
   const stopHearing = desktopBridge()?.onProjectsChanged(refreshProjects);

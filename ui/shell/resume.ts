@@ -23,10 +23,24 @@ export const readResumeProduct = (): Product | null => {
   return resumed;
 };
 
+const NOTICE_KEY = 'tovix.resume.notice.v1';
+
+/** What the page before a reload had to tell. */
+export const takeResumeNotice = (): string | null => {
+  try {
+    const notice = sessionStorage.getItem(NOTICE_KEY);
+    sessionStorage.removeItem(NOTICE_KEY);
+    return notice;
+  } catch {
+    return null;
+  }
+};
+
 /** Begins the page anew on a product, with the film that was stored for it. */
-export const reloadOn = (product: Product): void => {
+export const reloadOn = (product: Product, notice?: string): void => {
   try {
     sessionStorage.setItem(RESUME_KEY, product);
+    if (notice) sessionStorage.setItem(NOTICE_KEY, notice);
   } catch {
     // The film opens all the same, from the product that was shown last.
   }

@@ -4,7 +4,7 @@ import { KeepAlivePanel } from '../kit/keep-alive-panel.tsx';
 import { ComingScreen } from './coming-screen.tsx';
 import { useProduct } from './product.ts';
 import { productScreens } from './products.tsx';
-import { ProjectsView } from './projects-view.tsx';
+import { ProjectsView } from './projects/projects-view.tsx';
 import { useView } from './view.ts';
 
 const CrmView = () => (

@@ -1,14 +1,17 @@
+import type { ComponentType } from 'react';
 import { useStore } from 'zustand';
 import type { Flow } from '../../veloran/flow/flow.ts';
 import { isFirstRoundPending } from '../../veloran/run/first-round.ts';
 import { isAtService } from '../../veloran/run/run.ts';
 import { footageCheckOf } from '../../veloran/scans/footage-check.ts';
 import { useOpenFilm } from '../open-film.ts';
-import type { Activity } from './activity.tsx';
+import { useProduct } from '../product.ts';
+import { describeRun, type RunReport } from './describe-run.ts';
+import { useRevisionActive } from './revision-activity.ts';
 import { StatusLine } from './status-line.tsx';
 
 /** What is being done for the film, wherever its editor is at work. */
-const useActivity = ({ film, run, footage, soundScan }: Flow): Activity | null => {
+const useFilmReport = ({ film, run, footage, soundScan }: Flow): RunReport => {
   const { requested, phase, totalBytes, pct } = useStore(run.state);
   const reach = useStore(footage.state);
   const isRound = useStore(film, isFirstRoundPending);
@@ -17,19 +20,34 @@ const useActivity = ({ film, run, footage, soundScan }: Flow): Activity | null =
     film,
     (state) => footageCheckOf(state, reach, soundScan.isInUse()) === 'running',
   );
-  if (isRunning && !isRound && phase === 'upload' && totalBytes > 0 && pct < 100)
-    return { word: 'Uploading', percent: Math.round(pct) };
-  if (isScanning) return { word: 'Analyzing', percent: null };
-  return isRunning || isRound ? { word: 'Processing' } : null;
+  const isUploading = isRunning && !isRound && phase === 'upload' && totalBytes > 0 && pct < 100;
+  return {
+    status: isRunning || isRound ? 'processing' : 'idle',
+    uploadProgress: isUploading ? pct : null,
+    scanStatus: isScanning && !isUploading ? 'preparing' : null,
+  };
 };
 
-const FlowStatus = ({ flow }: { flow: Flow }) => {
-  const activity = useActivity(flow);
-  return <StatusLine status={activity ? 'processing' : 'idle'} activity={activity} />;
-};
+interface ReportProps {
+  report: RunReport;
+}
 
-/** In the header: how the work on the highlights film is getting on. */
-export const FilmStatus = () => {
+const FilmReport = ({ flow, View }: { flow: Flow; View: ComponentType<ReportProps> }) => (
+  <View report={useFilmReport(flow)} />
+);
+
+/** Draws how the run of the product on screen is getting on. */
+export const WithRunReport = ({ View }: { View: ComponentType<ReportProps> }) => {
   const flow = useOpenFilm((state) => state.flow);
-  return flow && <FlowStatus flow={flow} />;
+  const isMovie = useProduct(({ mode }) => mode === 'zaze');
+  if (isMovie) return <View report={{ status: 'idle', uploadOnlyActivity: true }} />;
+  return flow ? <FilmReport flow={flow} View={View} /> : <View report={{ status: 'idle' }} />;
 };
+
+const Line = ({ report }: ReportProps) => {
+  const { status, activity } = describeRun(report, useRevisionActive());
+  return <StatusLine status={status} activity={status === 'processing' ? activity : null} />;
+};
+
+/** In the header, where the screen needs the window's width. */
+export const FilmStatus = () => <WithRunReport View={Line} />;

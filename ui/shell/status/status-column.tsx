@@ -1,5 +1,6 @@
 import './status.css';
 import type { ComponentProps, ReactNode } from 'react';
+import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import { type Activity, ActivityBar, percentText } from './activity.tsx';
 import { type RunStatus, SystemStatus } from './system-status.tsx';
 
@@ -20,15 +21,15 @@ interface Props {
 }
 
 /** At the window's right edge: how the run on screen is getting on. */
-export const StatusColumn = ({ status, activity, error, children }: Props) => (
+export const StatusColumn = ({ status, activity, error = '', children }: Props) => (
   <aside className="status-column" aria-label="Status">
     <div data-tovix-sidebar-summary="">
       <StatusBlock title="Status">
         <SystemStatus status={status} />
       </StatusBlock>
-      {error && (
+      {sanitizeErrorMessage(error) && (
         <StatusBlock title="Error" role="alert">
-          <p className="status-column-error">{error}</p>
+          <p className="status-column-error">{sanitizeErrorMessage(error)}</p>
         </StatusBlock>
       )}
       <StatusBlock title="Activity" data-tovix-activity="">

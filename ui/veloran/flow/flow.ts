@@ -41,6 +41,8 @@ export interface Flow {
   firstRound: FirstRound;
   board: Board;
   steps: Steps;
+  /** Leaves the film, saved, for the list of all projects. */
+  showProjects(): void;
   /** From the tagged footage on. */
   continueToFilm(): Promise<void>;
   /** Begins all that goes on by itself; the returned function saves the film and ends it. */
@@ -51,7 +53,7 @@ export interface FlowParts {
   storage: ProjectStorage;
   getUserId: () => string | null;
   reload: () => void;
-  /** Back on the first step. */
+  /** Shows the list of all projects. */
   leave: () => void;
 }
 
@@ -122,6 +124,10 @@ export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Fl
     firstRound,
     storage: { getItem: storage.getItem, setItem: writes.setItem },
   });
+  const showProjects = () => {
+    projects.saveCurrentProject();
+    leave();
+  };
   const steps = createSteps({
     film,
     music,
@@ -131,10 +137,7 @@ export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Fl
       void footageScan.ensureDupScan({ navigation: true });
       void soundScan.ensureSoundScan();
     },
-    leave: () => {
-      projects.saveCurrentProject();
-      leave();
-    },
+    leave: showProjects,
   });
 
   return {
@@ -152,6 +155,7 @@ export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Fl
     firstRound,
     board,
     steps,
+    showProjects,
     continueToFilm: createWayToFilm({ film, preferences, cutMap, run, firstRound, board, steps }),
     open: () => {
       const scans = [footageScan, soundScan, frameRates];

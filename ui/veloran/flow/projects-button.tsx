@@ -16,7 +16,7 @@ const listed = (project: ProjectIndexEntry): ListedProject => {
 
 /** At the end of the rail: the saved films, and a new one. */
 export const ProjectsButton = ({ projectId }: { projectId: string }) => {
-  const { projects } = useFlow();
+  const { projects, showProjects } = useFlow();
   const [saved, setSaved] = useState<ProjectIndexEntry[]>([]);
   const [asks, setAsks] = useState(false);
   const list = () => setSaved(projects.listSavedProjects());
@@ -36,6 +36,7 @@ export const ProjectsButton = ({ projectId }: { projectId: string }) => {
           projects.deleteSavedProject(id);
           list();
         }}
+        onShowAll={showProjects}
       />
       <Button
         className="vel-railbtn"

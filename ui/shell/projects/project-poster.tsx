@@ -1,6 +1,6 @@
 import './project-poster.css';
 import { Cloud, Play } from 'lucide-react';
-import { PosterTile } from '../media/posters/poster-tile.tsx';
+import { PosterTile } from '../../media/posters/poster-tile.tsx';
 
 interface Props {
   /** The clip it shows; without one it stays empty. */
@@ -9,12 +9,20 @@ interface Props {
   sign: 'play' | 'cloud' | 'dot';
   /** The film is finished. */
   ready?: boolean;
+  /** It is being made. */
+  busy?: boolean;
   /** How far the service is with it, from 0 to 1. */
   progress?: number;
 }
 
-export const ProjectPoster = ({ clip, sign, ready = false, progress }: Props) => (
-  <span className="project-poster" data-sign={sign} data-ready={ready} aria-hidden="true">
+export const ProjectPoster = ({ clip, sign, ready = false, busy = false, progress }: Props) => (
+  <span
+    className="project-poster"
+    data-sign={sign}
+    data-ready={ready}
+    data-busy={busy}
+    aria-hidden="true"
+  >
     {clip && <PosterTile path={clip} clipId={clip} lazy />}
     <i>
       {sign === 'play' && <Play />}

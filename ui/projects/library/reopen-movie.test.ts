@@ -1,0 +1,161 @@
+import { expect, test } from 'vitest';
+import type { StoredFlow } from '../../../common/films/flow.ts';
+import type { Review } from '../../../common/films/review.ts';
+import type { FullMovieChapter, FullMovieState } from '../../../common/projects/records.ts';
+import type { CloudJob } from '../../service/jobs.ts';
+import { mergeFlowSnapshots } from './flow-copies.ts';
+import { chapterToOpen, restoreSavedProject } from './reopen-movie.ts';
+import { type RunRecord, runStateFromJob } from './run-state.ts';
+
+const rounds = (count: number) =>
+  Array.from({ length: count }, (_, place) => ({ round: place + 1, moviePath: `/${place}.mp4` }));
+
+const copy = (name: string, count: number, more: StoredFlow = {}): StoredFlow => ({
+  cloudJobId: 'j1',
+  weddingDate: name,
+  drafts: rounds(count),
+  ...more,
+});
+
+const file = { path: '/a.mp4', name: 'a.mp4' };
+const song = { path: '/a.mp3', name: 'a' };
+
+test.each<[string, StoredFlow, StoredFlow[], StoredFlow]>([
+  ['the most rounds win', copy('own', 0), [copy('two', 2), copy('three', 3)], copy('three', 3)],
+  ['the first of equals wins', copy('own', 0), [copy('a', 2), copy('b', 2)], copy('a', 2)],
+  [
+    'another job’s film never wins',
+    copy('own', 1),
+    [copy('other', 9, { cloudJobId: 'j2' })],
+    copy('own', 1),
+  ],
+  [
+    'without rounds footage decides, and songs without a path replace none',
+    copy('own', 0, { songs: [song] }),
+    [copy('empty', 0), copy('full', 0, { files: [file], songs: [{ path: '' }] })],
+    copy('full', 0, { files: [file], songs: [song] }),
+  ],
+])('of a film’s copies %s', (_what, own, copies, expected) => {
+  expect(mergeFlowSnapshots(own, copies)).toEqual(expected);
+});
+
+test('a film with a review opens on its board, finished once it has a round', () => {
+  const review: Review = {};
+  expect(
+    mergeFlowSnapshots(copy('', 0, { review, initialRoundPreparedJobId: 'j0' })),
+  ).toMatchObject({ generateState: 'running', stepIndex: 4, initialRoundPreparedJobId: null });
+  expect(mergeFlowSnapshots(copy('', 1, { review }))).toMatchObject({
+    generateState: 'done',
+    stepIndex: 4,
+    initialRoundPreparedJobId: 'j1',
+  });
+  expect(mergeFlowSnapshots({ generateState: 'running' }).generateState).toBe('idle');
+});
+
+const job = (jobId: string, more: Partial<CloudJob> = {}): CloudJob => ({
+  jobId,
+  name: '',
+  status: 'done',
+  createdAt: 1,
+  settings: {},
+  uploads: [],
+  uploadsComplete: true,
+  ...more,
+});
+
+test.each([
+  ['uploading', { progress: 12 }, { status: 'processing', pct: 12 }],
+  ['error', {}, { status: 'error', error: 'The cut did not finish' }],
+  ['cancelled', {}, { status: 'setup' }],
+  ['done', { resultUrl: 'new.mp4' }, { status: 'done', pct: 100 }],
+] as const)('a ceremony whose job is %s', (status, more, runState) => {
+  const film: RunRecord = { cloudJobId: 'j1', result: { video: 'old.mp4' } };
+  const restored = runStateFromJob(film, job('j1', { status, ...more }));
+  expect(restored.runState).toMatchObject(runState);
+  expect(restored.result?.video).toBe(status === 'done' ? 'new.mp4' : undefined);
+  expect(restored.cloudJobId).toBe(status === 'cancelled' ? null : 'j1');
+});
+
+test('the chapter that was asked for opens, else the last one seen, else the one with most', () => {
+  const chapters: FullMovieChapter[] = [
+    { id: 'empty' },
+    { id: 'files', flow: { files: [file] } },
+    { id: 'board', intro: { review: {} } },
+  ];
+  const opened = (movie: FullMovieState, requested?: string) =>
+    chapterToOpen({ chapters, ...movie }, requested);
+  expect(opened({ viewedChapterId: 'files' }, 'empty')).toBe('empty');
+  expect(opened({ viewedChapterId: 'files' }, 'gone')).toBe('files');
+  expect(opened({ cloudJobId: 'j1' })).toBe('ceremony');
+  expect(opened({})).toBe('board');
+  expect(opened({ chapters: [] })).toBeUndefined();
+});
+
+const reopen = (
+  chapters: FullMovieChapter[],
+  more: Partial<Parameters<typeof restoreSavedProject>[0]> = {},
+) => {
+  const asked: string[] = [];
+  const restored = restoreSavedProject({
+    saved: { chapters },
+    projectId: 'm1',
+    getJob: async (jobId) => {
+      asked.push(jobId);
+      if (jobId === 'failed') return job(jobId, { status: 'error' });
+      return job(jobId, { selectedClipsUrl: `review of ${jobId}` });
+    },
+    fetchJson: async (url) => ({ ok: true, data: { schema: url } }),
+    ...more,
+  });
+  return { restored, asked };
+};
+
+test('another job of a chapter opens with its own film, on the same footage', async () => {
+  const own = copy('', 3, {
+    review: { schema: 'old' },
+    files: [file],
+    boardEdits: { order: ['a'] },
+  });
+  const chapters: FullMovieChapter[] = [
+    { id: 'opening', flow: own },
+    { id: 'party', engine: 'zaze', flow: own },
+  ];
+  const requestedJob = { jobId: 'j2' };
+  const { restored } = reopen(chapters, { requestedJob, chapterId: 'opening' });
+  expect((await restored).chapters?.[0]?.flow).toMatchObject({
+    cloudJobId: 'j2',
+    files: [file],
+    drafts: [],
+    boardEdits: { order: [] },
+    review: { schema: 'review of j2' },
+    generateState: 'running',
+  });
+  const ceremony = reopen(chapters, { requestedJob, chapterId: 'party' });
+  expect((await ceremony.restored).chapters?.[1]?.flow?.cloudJobId).toBe('j1');
+});
+
+test('each job is asked for once; what failed can be made again, what is gone is told', async () => {
+  const live = { cloudJobId: 'j3' };
+  const { restored, asked } = reopen(
+    [
+      { id: 'a', flow: { cloudJobId: 'j3' }, live },
+      { id: 'b', flow: { cloudJobId: 'failed', files: [file] } },
+      { id: 'c', flow: copy('', 2) },
+    ],
+    { checkFilesExist: async (paths) => paths.map((path) => path === '/1.mp4') },
+  );
+  const [, failed, rendered] = (await restored).chapters ?? [];
+  expect(asked.sort()).toEqual(['failed', 'j1', 'j3']);
+  expect(failed?.flow).toMatchObject({ cloudJobId: null, generateState: 'idle', files: [file] });
+  expect(rendered?.flow?.drafts?.map(({ movieAvailable }) => movieAvailable)).toEqual([
+    false,
+    true,
+  ]);
+});
+
+test('a finished edit that cannot be had fails the whole movie', async () => {
+  const { restored } = reopen([{ id: 'a', flow: { cloudJobId: 'j1' } }], {
+    fetchJson: async () => ({ ok: false, error: 'HTTP 500' }),
+  });
+  await expect(restored).rejects.toThrow('Could not load the saved edit');
+});

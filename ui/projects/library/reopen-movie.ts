@@ -1,0 +1,109 @@
+import type { ZazeRunState } from '../../../common/bridge/full-movie.ts';
+import type { DesktopBridge } from '../../../common/bridge/table.ts';
+import type { StoredFlow } from '../../../common/films/flow.ts';
+import type { Review } from '../../../common/films/review.ts';
+import type { FullMovieChapter, FullMovieState } from '../../../common/projects/records.ts';
+import type { CloudJob } from '../../service/jobs.ts';
+import { flowForJob, mergeFlowSnapshots } from './flow-copies.ts';
+import type { ChapterFlow } from './full-movie-recovery.ts';
+import { runStateFromJob } from './run-state.ts';
+
+/** A full movie as it opens: with the newest of each chapter, whatever happened to it meanwhile. */
+export interface ReopenedMovie extends FullMovieState {
+  openExisting: true;
+  openChapterId?: string;
+}
+
+interface Reopening {
+  saved: FullMovieState;
+  projectId: string;
+  /** The chapter and the cloud job that the user asked for. */
+  chapterId?: string | null;
+  requestedJob?: Pick<CloudJob, 'jobId'> | null;
+  /** May hold newer copies of the chapters' films. */
+  snapshots?: ChapterFlow[];
+  readChapterCache?: (flow: StoredFlow) => StoredFlow | null;
+  getJob: (jobId: string) => Promise<CloudJob>;
+  fetchJson: DesktopBridge['fetchJson'];
+  localRun?: ZazeRunState | null;
+  checkFilesExist?: DesktopBridge['checkFilesExist'];
+}
+
+const montageOf = ({ flow, intro }: FullMovieChapter): StoredFlow | null => flow ?? intro ?? null;
+
+/** Each job is asked for once; one that cannot be had counts as none. */
+const createJobMemo = (getJob: Reopening['getJob']) => {
+  const asked = new Map<string, Promise<CloudJob | null>>();
+  return (jobId: string | null | undefined): Promise<CloudJob | null> => {
+    if (!jobId) return Promise.resolve(null);
+    const job = asked.get(jobId) ?? getJob(jobId).catch(() => null);
+    asked.set(jobId, job);
+    return job;
+  };
+};
+
+export const chapterToOpen = (
+  { chapters = [], viewedChapterId, result, cloudJobId, openInSetup }: FullMovieState,
+  requested?: string | null,
+): string | undefined => {
+  const named = [requested, viewedChapterId].find((id) => chapters.some((own) => own.id === id));
+  if (named) return named;
+  if (result || cloudJobId || openInSetup) return 'ceremony';
+  const chapter =
+    chapters.find((own) => montageOf(own)?.review) ??
+    chapters.find((own) => montageOf(own)?.files?.length);
+  return chapter?.id;
+};
+
+export const restoreSavedProject = async (reopening: Reopening): Promise<ReopenedMovie> => {
+  const { saved, projectId, chapterId, requestedJob, snapshots = [], localRun } = reopening;
+  const { readChapterCache, fetchJson, checkFilesExist } = reopening;
+  const jobOf = createJobMemo(reopening.getJob);
+
+  const withRequestedJob = (flow: StoredFlow, { id, engine }: FullMovieChapter): StoredFlow => {
+    const jobId = id === chapterId && !engine ? requestedJob?.jobId : null;
+    return !jobId || jobId === flow.cloudJobId ? flow : flowForJob(flow, jobId);
+  };
+
+  const withReview = async (flow: StoredFlow): Promise<StoredFlow> => {
+    if (flow.review) return flow;
+    const job = await jobOf(flow.cloudJobId);
+    if (job?.status === 'error' || job?.status === 'cancelled')
+      return { ...flow, cloudJobId: null, generateState: 'idle' };
+    if (job?.status !== 'done' || !job.selectedClipsUrl) return flow;
+    const answer = await fetchJson(job.selectedClipsUrl);
+    if (!answer?.ok) throw new Error('Could not load the saved edit');
+    return { ...flow, review: answer.data as Review };
+  };
+
+  const withFoundRounds = async (flow: StoredFlow): Promise<StoredFlow> => {
+    if (!checkFilesExist || !flow.drafts?.length) return flow;
+    const found = await checkFilesExist(flow.drafts.map(({ moviePath = '' }) => moviePath));
+    const drafts = flow.drafts.map((round, place) => ({
+      ...round,
+      movieAvailable: found[place] === true,
+    }));
+    return { ...flow, drafts };
+  };
+
+  const restoreChapter = async (chapter: FullMovieChapter): Promise<FullMovieChapter> => {
+    const { live } = chapter;
+    const restored = live
+      ? { ...chapter, live: runStateFromJob(live, await jobOf(live.cloudJobId)) }
+      : chapter;
+    const own = montageOf(chapter);
+    if (!own) return restored;
+    const asked = withRequestedJob(own, chapter);
+    const copies = [readChapterCache?.(asked), ...snapshots.map(({ flow }) => flow)];
+    const newest = await withReview(mergeFlowSnapshots(asked, copies));
+    return { ...restored, flow: mergeFlowSnapshots(await withFoundRounds(newest)) };
+  };
+
+  const [chapters, job] = await Promise.all([
+    saved.chapters && Promise.all(saved.chapters.map(restoreChapter)),
+    jobOf(saved.cloudJobId),
+  ]);
+  const ownRun = localRun?.projectId === projectId ? localRun : null;
+  const movie = { ...runStateFromJob(saved, job, ownRun), ...(chapters && { chapters }) };
+  return { ...movie, openExisting: true, openChapterId: chapterToOpen(movie, chapterId) };
+};

@@ -1,0 +1,56 @@
+import type { ZazeRunState } from '../../../common/bridge/full-movie.ts';
+import type { ChapterResult, StoredRunState } from '../../../common/projects/records.ts';
+import type { CloudJob } from '../../service/jobs.ts';
+
+/** What a ceremony or a live chapter knows of its film. */
+export interface RunRecord {
+  cloudJobId?: string | null;
+  result?: ChapterResult | null;
+  runState?: StoredRunState | null;
+}
+
+const READY: StoredRunState = { status: 'done', pct: 100, stage: 'Ready', error: null };
+const SETUP: StoredRunState = { status: 'setup', pct: 0, stage: '', error: null };
+
+const processing = (progress?: number): StoredRunState => ({
+  status: 'processing',
+  pct: Number(progress) || 0,
+  stage: 'Processing',
+  error: null,
+});
+
+const withoutJob = ({ result, cloudJobId }: RunRecord): StoredRunState => {
+  if (result) return READY;
+  return cloudJobId ? processing() : SETUP;
+};
+
+/** Brings a stored film up to what became of it meanwhile, here or at the service. */
+export const runStateFromJob = <Film extends RunRecord>(
+  film: Film,
+  job: CloudJob | null,
+  localRun?: ZazeRunState | null,
+): Film => {
+  if (localRun && localRun.status !== 'idle')
+    return { ...film, runState: localRun, result: localRun.result ?? film.result ?? null };
+  switch (job?.status) {
+    case 'done': {
+      const { jobId = film.cloudJobId, resultUrl, timelineUrl } = job;
+      const video = resultUrl || film.result?.video;
+      const xml = timelineUrl || film.result?.xml;
+      const result = { ...film.result, cloud: true, jobId, video, xml };
+      return { ...film, cloudJobId: jobId, result, runState: READY };
+    }
+    case 'error': {
+      const error = job.errorMessage || 'The cut did not finish';
+      return { ...film, result: null, runState: { ...SETUP, status: 'error', error } };
+    }
+    case 'cancelled':
+      return { ...film, cloudJobId: null, result: null, runState: SETUP };
+    case 'queued':
+    case 'processing':
+    case 'uploading':
+      return { ...film, result: null, runState: processing(job.progress) };
+    default:
+      return { ...film, runState: withoutJob(film) };
+  }
+};

@@ -1,0 +1,161 @@
+import { create } from 'zustand';
+import type { StoredFlow } from '../../../common/films/flow.ts';
+import type { FullMovieProject, LegacyProject } from '../../../common/projects/records.ts';
+import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
+import { timeOf } from '../../../common/projects/times.ts';
+import { desktopBridge } from '../../bridge.ts';
+import { hasPath } from '../../projects/library/flow-copies.ts';
+import { libraryFromChapters } from '../../projects/library/footage-library.ts';
+import {
+  attachChapterJobs,
+  type ChapterFlow,
+  chapterJobsOf,
+  storedChapterFlows,
+} from '../../projects/library/full-movie-recovery.ts';
+import { type ReopenedMovie, restoreSavedProject } from '../../projects/library/reopen-movie.ts';
+import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
+import { type CloudJob, getJob } from '../../service/jobs.ts';
+import { getUserId } from '../../service/session.ts';
+import { readStored } from '../../shared/stored-json.ts';
+import { chapterKey, createFilmKeys } from '../../veloran/flow/keys.ts';
+import { refreshProjects, useProjectsAndJobs } from '../projects-and-jobs.ts';
+
+/** The full movie on screen; another key begins its screen anew. */
+interface OpenMovie {
+  key: string;
+  projectId: string | null;
+  name: string;
+  initial: Partial<ReopenedMovie> | null;
+}
+
+export const useOpenMovie = create<OpenMovie>(() => ({
+  key: 'new',
+  projectId: null,
+  name: '',
+  initial: null,
+}));
+
+/** An empty movie, beside the highlights film it may share its footage with. */
+export const newMovieKey = (highlightsId: string): string => `new_${highlightsId}`;
+
+export const startNewMovie = (key: string): void =>
+  useOpenMovie.setState({ key, projectId: null, name: '', initial: null });
+
+/** The open movie as the highlights see it: its footage and the film it shares it with. */
+export const sharedMovieFlow = (): StoredFlow | null => {
+  const { projectId, initial } = useOpenMovie.getState();
+  if (!projectId) return null;
+  const { chapters, cameras, sharedHighlightsId } = initial ?? {};
+  const library = libraryFromChapters(chapters ?? [], cameras);
+  return { ...library, projectId, highlightProjectId: sharedHighlightsId ?? null };
+};
+
+export interface MovieOptions {
+  chapterId?: string;
+  /** Of the chapter that is to open. */
+  job?: CloudJob;
+  /** Opens where the movie is set up. */
+  edit?: boolean;
+}
+
+/** The movie's own screen saves more often than the project is. */
+export const withScreenCopy = (
+  id: string,
+  saved: LegacyProject | null | undefined,
+): LegacyProject | null => {
+  const key = `tovix.veloran.fullMovie.${id}.${getUserId()}`;
+  const copy = readStored<FullMovieProject>(tovixProjectStorage, key);
+  if (copy && (!saved || timeOf(copy.savedAt) > timeOf(saved.savedAt)))
+    return { ...saved, ...copy };
+  return saved ?? null;
+};
+
+/** Saved highlights projects that hold the film of one of the jobs. */
+const filmsOfJobs = (jobIds: Set<string | null | undefined>): ChapterFlow[] =>
+  tovixProjectStorage
+    .listProjects()
+    .filter(({ cloudJobId }) => cloudJobId && jobIds.has(cloudJobId))
+    .map(({ id }) => tovixProjectStorage.loadProject(id))
+    .filter((project) => project !== null);
+
+const recoveredFilms = (jobs: CloudJob[]): ChapterFlow[] => {
+  const reply = desktopBridge()?.projectDiskStore({
+    op: 'recover-full-movie',
+    ownerId: getUserId(),
+    jobIds: jobs.map(({ jobId }) => jobId),
+    projectIds: jobs.flatMap(({ settings }) => settings?.clientProjectId ?? []),
+  });
+  return reply?.ok ? (reply.value as ChapterFlow[]) : [];
+};
+
+/** Without its footage or song a movie that was rebuilt would be saved as an empty one. */
+const checkInputs = ({ chapters = [] }: NonNullable<LegacyProject['zaze']>): void => {
+  const isWhole = chapters.every(
+    ({ engine, flow }) => engine !== 'zaze' && flow?.files?.length && hasPath(flow.songs),
+  );
+  if (!isWhole) throw new Error('Missing original project inputs');
+};
+
+const quietly = async <Value>(ask: () => Value | Promise<Value>): Promise<Value | null> => {
+  try {
+    return await ask();
+  } catch {
+    return null;
+  }
+};
+
+/** Opens a full movie as it was left; false when something newer was opened meanwhile. */
+export const openMovie = async (
+  project: LegacyProject & { id: string },
+  { chapterId, job, edit }: MovieOptions,
+  still: () => boolean,
+): Promise<boolean> => {
+  const { id, recovery, ...record } = project;
+  const bridge = desktopBridge();
+  const saved = record.zaze ?? {};
+  const chapterJobs = chapterJobsOf(id, useProjectsAndJobs.getState().jobs);
+  const chapterFilms = (saved.chapters ?? []).map(({ flow, intro }) => (flow ?? intro)?.cloudJobId);
+  const [films, localRun] = await Promise.all([
+    quietly(() => filmsOfJobs(new Set([...chapterFilms, job?.jobId]))),
+    quietly(async () => bridge?.getZazeState()),
+  ]);
+  const snapshots = [
+    ...(films ?? []),
+    ...storedChapterFlows(tovixProjectStorage, { saved, jobs: chapterJobs, requestedJob: job }),
+    ...recoveredFilms(chapterJobs),
+  ];
+  const attached = attachChapterJobs(saved, chapterJobs, snapshots);
+  if (recovery) checkInputs(attached);
+
+  const { userScopedKey } = createFilmKeys(tovixProjectStorage, getUserId);
+  const restored = await restoreSavedProject({
+    saved: attached,
+    projectId: id,
+    chapterId,
+    requestedJob: job,
+    snapshots,
+    localRun,
+    getJob,
+    fetchJson: async (url) =>
+      (await bridge?.fetchJson(url)) ?? { ok: false, error: 'No connection to the application' },
+    checkFilesExist: bridge?.checkFilesExist,
+    readChapterCache: ({ chapterStorageId: storageId }) =>
+      storageId
+        ? readStored(tovixProjectStorage, userScopedKey(chapterKey(FLOW_KEY, storageId)))
+        : null,
+  });
+  if (!still()) return false;
+  if (recovery) {
+    if (!(await bridge?.saveProject(id, { ...record, id, zaze: restored })))
+      throw new Error('Could not save the recovered project');
+    void refreshProjects();
+    if (!still()) return false;
+  }
+  useOpenMovie.setState({
+    key: `${id}_${Date.now()}`,
+    projectId: id,
+    name: record.name ?? '',
+    initial: { ...restored, ...(edit && { openInSetup: true }) },
+  });
+  return true;
+};

@@ -1,0 +1,65 @@
+import { create } from 'zustand';
+import type { LegacyProject } from '../../../common/projects/records.ts';
+import { desktopBridge } from '../../bridge.ts';
+import { addToast } from '../../kit/toasts.tsx';
+import { recoverFullMovieProjects } from '../../projects/library/full-movie-recovery.ts';
+import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
+import { createRuns } from '../../shared/latest-run.ts';
+import { openClassicProject } from '../classic/classic-project.ts';
+import { openSavedFilm } from '../open-film.ts';
+import { showProduct } from '../product.ts';
+import { useProjectsAndJobs } from '../projects-and-jobs.ts';
+import { type MovieOptions, openMovie, withScreenCopy } from './open-movie.ts';
+
+export interface OpenOptions extends MovieOptions {
+  /** A switch between the products opens it, and tells of a failure itself. */
+  linkedNavigation?: { still: () => boolean };
+}
+
+/** The reel that is open. */
+export const useOpenReel = create<{ project: LegacyProject | null }>(() => ({ project: null }));
+
+const opens = createRuns();
+
+export const CANNOT_OPEN = "Couldn't open this project. Please try again.";
+
+const findProject = async (id: string): Promise<LegacyProject | null> => {
+  const saved = withScreenCopy(id, await desktopBridge()?.loadProject(id));
+  if (saved) return saved;
+  const { projects, jobs } = useProjectsAndJobs.getState();
+  return recoverFullMovieProjects(projects, jobs).find((movie) => movie.id === id) ?? null;
+};
+
+/** Opens any saved project in its product, as it was left. False: it could not be opened. */
+export const openProject = async (
+  id: string | null | undefined,
+  options: OpenOptions = {},
+): Promise<boolean> => {
+  if (!id) return false;
+  const isLatest = opens.begin();
+  const { linkedNavigation } = options;
+  const still = () => isLatest() && linkedNavigation?.still() !== false;
+  try {
+    if (tovixProjectStorage.available) {
+      const isFilm = tovixProjectStorage.listProjects().some((film) => film.id === id);
+      if (isFilm) return openSavedFilm(id);
+    }
+    const project = await findProject(id);
+    if (!project || !still()) return false;
+    if (project.type === 'zaze') {
+      if (!(await openMovie({ ...project, id }, options, still))) return false;
+      showProduct('zaze');
+    } else if (project.type === 'reel') {
+      useOpenReel.setState({ project });
+      showProduct('reel');
+    } else {
+      openClassicProject(id, project);
+      showProduct('highlights');
+    }
+    return true;
+  } catch (error) {
+    console.error('[full-movie-open]', error);
+    if (!linkedNavigation && still()) addToast({ message: CANNOT_OPEN, type: 'error' });
+    return false;
+  }
+};

@@ -1,0 +1,44 @@
+import type { StoredFlow } from '../../../common/films/flow.ts';
+import type { LegacyProject } from '../../../common/projects/records.ts';
+import { timeOf } from '../../../common/projects/times.ts';
+import type { CloudJob } from '../../service/jobs.ts';
+import { jobProductKind } from '../projects-list/job-kinds.ts';
+
+export const isHighlightProject = ({ type }: LegacyProject): boolean =>
+  type !== 'zaze' && type !== 'reel';
+
+export const isHighlightsJob = (job: CloudJob | null | undefined): boolean =>
+  Boolean(job) && jobProductKind(job as CloudJob, []) === 'highlights';
+
+interface Timed {
+  savedAt?: number | string;
+  createdAt?: number | string;
+}
+
+const savedTime = ({ savedAt, createdAt }: Timed): number => timeOf(savedAt ?? createdAt);
+
+/** The newest first. */
+export const compareBySavedAt = (a: Timed, b: Timed): number => savedTime(b) - savedTime(a);
+
+interface JobProject {
+  id?: string;
+  cloudJobId?: string | null;
+  projectId?: string;
+  flow?: StoredFlow;
+}
+
+/**
+ * The project that holds a job's film, else the one the job was made from: that one may hold the film
+ * of a later job. An entry of the list serves as well as a whole project.
+ */
+export const savedProjectForJob = <Project extends JobProject>(
+  projects: Project[] | null | undefined,
+  { jobId, settings }: Pick<CloudJob, 'jobId'> & Partial<CloudJob>,
+): Project | null => {
+  const known = Array.isArray(projects) ? projects : [];
+  const source = settings?.clientProjectId;
+  const holder = known.find(({ cloudJobId, flow }) => (cloudJobId ?? flow?.cloudJobId) === jobId);
+  const origin = () =>
+    known.find(({ id, projectId, flow }) => [id, projectId, flow?.projectId].includes(source));
+  return holder ?? (source ? origin() : null) ?? null;
+};

@@ -1,0 +1,148 @@
+import type { StoredFlow } from '../../../common/films/flow.ts';
+import type { ProjectRecord } from '../../../common/projects/records.ts';
+import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
+import { desktopBridge } from '../../bridge.ts';
+import { addToast } from '../../kit/toasts.tsx';
+import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
+import { type CloudJob, getJob } from '../../service/jobs.ts';
+import { getUserId } from '../../service/session.ts';
+import { createRuns } from '../../shared/latest-run.ts';
+import { readStored } from '../../shared/stored-json.ts';
+import { BOARD_LAYOUT_KEY, createFilmKeys, PROJECTS_KEY } from '../../veloran/flow/keys.ts';
+import { replaceFilm, useOpenFilm } from '../open-film.ts';
+import { showProduct } from '../product.ts';
+import { refreshProjects, useProjectsAndJobs } from '../projects-and-jobs.ts';
+import { type ChapterRef, chapterOfFullMovie, isVeloranJob } from '../projects-list/job-kinds.ts';
+import { reloadOn } from '../resume.ts';
+import { type BoardResume, prepareBoardResume } from './board-resume.ts';
+import { useOpenMovie } from './open-movie.ts';
+import { openProject } from './open-project.ts';
+import { savedProjectForJob } from './project-order.ts';
+
+/** Opens the project behind a cloud job, or its progress. */
+
+const runs = createRuns();
+
+const tell = (message: string) => addToast({ message });
+const tellError = (message: string) => addToast({ message, type: 'error' });
+
+/** What is read comes from the stored values; what is written waits until it is sure to be used. */
+const stage = (read: (key: string) => string | null) => {
+  const written = new Map<string, string | null>();
+  return {
+    getItem: (key: string) => (written.has(key) ? (written.get(key) ?? null) : read(key)),
+    setItem: (key: string, value: string) => void written.set(key, value),
+    removeItem: (key: string) => void written.set(key, null),
+  };
+};
+
+const fetchJson = async (url: string) =>
+  (await desktopBridge()?.fetchJson(url)) ?? { ok: false as const, error: '' };
+
+/** A chapter whose full movie is gone opens as the only one of a new movie. */
+const openLoneChapter = async (job: CloudJob, chapter: ChapterRef): Promise<void> => {
+  const storage = stage(() => null);
+  const keys = { flowKey: 'flow', projectsKey: 'projects', boardLayoutKey: 'board' };
+  const { action } = await prepareBoardResume({ job, keys, storage, getJob, fetchJson });
+  const built = readStored<StoredFlow>(storage, keys.flowKey);
+  if (action !== 'restored-from-cloud' || !built) throw new Error(action);
+  const flow = { ...built, weddingDate: job.settings.weddingDate ?? null };
+  const { id, name } = chapter;
+  useOpenMovie.setState({
+    key: `chapter_${job.jobId}_${Date.now()}`,
+    projectId: null,
+    name: name ?? '',
+    initial: {
+      openChapterId: id,
+      openExisting: true,
+      chapters: [{ id, name, engine: null, flow }],
+    },
+  });
+  showProduct('zaze');
+};
+
+const resumeChapter = async (job: CloudJob, listed: ChapterRef): Promise<void> => {
+  await refreshProjects();
+  const chapter = chapterOfFullMovie(job, useProjectsAndJobs.getState().projects);
+  const parent = chapter?.projectId ?? job.settings.fullMovieChapter?.parentProjectId;
+  if (parent) await openProject(parent, { chapterId: chapter?.id ?? listed.id, job });
+  else await openLoneChapter(job, chapter ?? listed);
+};
+
+const REFUSALS: Partial<Record<BoardResume['action'], () => void>> = {
+  'fetch-failed': () =>
+    tellError(
+      "Couldn't reach the cloud to restore this board. Check your connection and try again.",
+    ),
+  'no-local-copy': () => tell('No local copy of this board on this computer.'),
+};
+
+const FROM_CLOUD =
+  'Board restored from the cloud. Original files are not on this computer, so tiles may appear dark.';
+
+const resumeFilm = async (job: CloudJob, still: () => boolean): Promise<void> => {
+  const { flow: open } = useOpenFilm.getState();
+  if (open?.film.getState().cloudJobId === job.jobId) {
+    // It is here: a reload would give up its upload.
+    open.steps.show('grid');
+    return showProduct('veloran');
+  }
+  open?.projects.saveCurrentProject();
+  const { userScopedKey } = createFilmKeys(tovixProjectStorage, getUserId);
+  const keys = {
+    flowKey: userScopedKey(FLOW_KEY),
+    projectsKey: userScopedKey(PROJECTS_KEY),
+    boardLayoutKey: userScopedKey(BOARD_LAYOUT_KEY),
+  };
+  const storage = stage(tovixProjectStorage.getItem);
+  let project: ProjectRecord | null = null;
+  const getSnapshot = () => {
+    const entry = savedProjectForJob(tovixProjectStorage.listProjects(), job);
+    project = entry && tovixProjectStorage.loadProject(entry.id);
+    return project;
+  };
+  const { action } = await prepareBoardResume({
+    job,
+    keys,
+    storage,
+    getJob,
+    fetchJson,
+    getSnapshot: tovixProjectStorage.available ? getSnapshot : undefined,
+  });
+  if (!still()) return;
+  const refuse = REFUSALS[action];
+  if (refuse) return refuse();
+  const flow = readStored<StoredFlow>(storage, keys.flowKey) ?? {};
+  const boardLayout = readStored(storage, keys.boardLayoutKey);
+  const poolSections = (project as ProjectRecord | null)?.poolSections;
+  if (replaceFilm({ flow, boardLayout, poolSections }))
+    reloadOn('veloran', action === 'restored-from-cloud' ? FROM_CLOUD : undefined);
+};
+
+const resumeClassic = async ({ jobId, name }: CloudJob): Promise<void> => {
+  await refreshProjects();
+  const { projects } = useProjectsAndJobs.getState();
+  const named = projects.filter((project) => project.name === name);
+  const own =
+    projects.find(({ cloudJobId }) => cloudJobId === jobId) ??
+    // Two weddings of one name: either may be the wrong couple's.
+    (named.length === 1 ? named[0] : null);
+  if (own) await openProject(own.id);
+  else tell('No local copy of this project. Re-import the source clips to edit it.');
+};
+
+export const resumeJob = async (job: CloudJob): Promise<void> => {
+  const still = runs.begin();
+  const chapter = chapterOfFullMovie(job, useProjectsAndJobs.getState().projects);
+  const failed = (text: string) => (error: unknown) => {
+    console.error('[project-resume]', error);
+    if (still()) tellError(text);
+  };
+  if (chapter)
+    return resumeChapter(job, chapter).catch(
+      failed("Couldn't open this chapter. Please try again."),
+    );
+  if (isVeloranJob(job))
+    return resumeFilm(job, still).catch(failed('Could not open the project. Please try again.'));
+  return resumeClassic(job);
+};

@@ -1,0 +1,154 @@
+import type { FlowState, StoredFlow } from '../../../common/films/flow.ts';
+import type { LegacyProject, ProjectRecord } from '../../../common/projects/records.ts';
+import { desktopBridge } from '../../bridge.ts';
+import { addToast } from '../../kit/toasts.tsx';
+import { createLinkMemo, findLinkedProject } from '../../projects/library/project-links.ts';
+import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
+import { getUserId } from '../../service/session.ts';
+import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
+import { pause } from '../../shared/pause.ts';
+import { isAtService } from '../../veloran/run/run.ts';
+import { remountFilm, replaceFilm, useOpenFilm } from '../open-film.ts';
+import { areReelsEnabled, type ProductMode, showProduct, useProduct } from '../product.ts';
+import { useProjectsAndJobs } from '../projects-and-jobs.ts';
+import type { Product } from '../resume.ts';
+import { newMovieKey, sharedMovieFlow, startNewMovie, useOpenMovie } from './open-movie.ts';
+import { CANNOT_OPEN, openProject } from './open-project.ts';
+
+/** Highlights and full movie of one wedding are one switch apart. */
+
+const switches = createRuns();
+const memo = createLinkMemo();
+
+const openFilmState = (): FlowState | null => useOpenFilm.getState().flow?.film.getState() ?? null;
+
+const twoFrames = (): Promise<void> =>
+  new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done())));
+
+const areLinked = (film: FlowState, movie: StoredFlow | null): boolean =>
+  Boolean(movie) &&
+  (movie?.highlightProjectId === film.projectId || film.sharedMovieId === movie?.projectId);
+
+/** Nobody has made a full movie beside this empty film yet. */
+const isUnclaimed = ({ projectId, files, submittedFiles, sharedMovieId }: FlowState): boolean => {
+  const { projects, projectsLoaded } = useProjectsAndJobs.getState();
+  const claims = [
+    useOpenMovie.getState().initial?.sharedHighlightsId,
+    ...projects.map(({ zaze }) => zaze?.sharedHighlightsId),
+  ];
+  const isEmpty = files.length === 0 && !submittedFiles?.length && !sharedMovieId;
+  return isEmpty && projectsLoaded && !claims.includes(projectId);
+};
+
+/** Whether the product only has to be shown: what belongs there is there. */
+const isReady = (from: ProductMode, to: Product): boolean => {
+  const film = openFilmState();
+  const movie = sharedMovieFlow();
+  const { key, projectId: id } = useOpenMovie.getState();
+  if (from === 'veloran' && to === 'zaze')
+    return !film || areLinked(film, movie) || memo.matches(to, getUserId(), film, { key, id });
+  if (from === 'zaze' && to === 'veloran') {
+    if (!movie || (film && areLinked(film, movie))) return true;
+    const shown = { key: useOpenFilm.getState().key, id: film?.projectId };
+    return memo.matches(to, getUserId(), movie, shown);
+  }
+  return true;
+};
+
+const openMovieOf = async (film: FlowState, still: StillCurrent): Promise<void> => {
+  const bridge = desktopBridge();
+  const { projects } = useProjectsAndJobs.getState();
+  const known = film.sharedMovieId ? null : findLinkedProject(film, projects, 'movie');
+  const listed = film.sharedMovieId
+    ? [(await bridge?.loadProject(film.sharedMovieId)) ?? null]
+    : known
+      ? [known]
+      : await bridge?.listProjects().catch(() => null);
+  if (!still()) return;
+  const movie = findLinkedProject<LegacyProject>(film, listed ?? projects, 'movie');
+  if (movie?.id) {
+    if (!(await openProject(movie.id, { linkedNavigation: { still } })) && still())
+      throw new Error('Linked movie unavailable');
+    if (!still()) return;
+    memo.remember('zaze', getUserId(), film, { id: movie.id });
+    // The way back leads to this film, whatever else was made of the footage.
+    const opened = sharedMovieFlow();
+    if (opened) memo.remember('veloran', getUserId(), opened, { key: useOpenFilm.getState().key });
+    return;
+  }
+  if (film.sharedMovieId) throw new Error('Linked movie unavailable');
+  const key = newMovieKey(film.projectId);
+  startNewMovie(key);
+  if (listed) memo.remember('zaze', getUserId(), film, { key });
+};
+
+/** One after the other, or hundreds of films would hold up the page. */
+const loadHighlights = async (wanted: string | null | undefined, still: StillCurrent) => {
+  const found: ProjectRecord[] = [];
+  const entries = tovixProjectStorage
+    .listProjects()
+    .filter(({ id, projectId }) => !wanted || id === wanted || projectId === wanted);
+  for (const { id } of entries) {
+    const project = tovixProjectStorage.loadProject(id);
+    if (project) found.push(project);
+    await pause(0);
+    if (!still()) break;
+  }
+  return found;
+};
+
+const openHighlightsOf = async (movie: StoredFlow, still: StillCurrent): Promise<void> => {
+  const { flow: open } = useOpenFilm.getState();
+  if (open && (isAtService(open.film.getState()) || open.run.state.getState().requested))
+    throw new Error('Highlights are busy');
+  const { highlightProjectId, ...shared } = movie;
+  const candidates = await loadHighlights(highlightProjectId, still);
+  if (!still()) return;
+  const linked = findLinkedProject(movie, candidates, 'highlights');
+  if (highlightProjectId && !linked) throw new Error('Linked highlights unavailable');
+  if (open && linked && linked.flow.projectId === open.film.getState().projectId) {
+    open.film.setState({ sharedMovieId: movie.projectId });
+    return;
+  }
+  const projectId = linked?.flow.projectId ?? linked?.id ?? `proj_${crypto.randomUUID()}`;
+  const flow: StoredFlow = linked?.flow ?? {
+    ...shared,
+    sharedOfferedPaths: (movie.files ?? []).map(({ path }) => path),
+  };
+  const film = { ...linked, flow: { ...flow, projectId, sharedMovieId: movie.projectId } };
+  if (!replaceFilm(film)) throw new Error('The film could not be stored');
+  memo.remember('veloran', getUserId(), movie, { key: remountFilm(projectId) });
+};
+
+const prepare = async (product: Product, still: StillCurrent): Promise<void> => {
+  const film = openFilmState();
+  const movie = sharedMovieFlow();
+  if (product === 'zaze' && film) await openMovieOf(film, still);
+  if (product === 'veloran' && movie) await openHighlightsOf(movie, still);
+};
+
+export const switchProduct = async (product: Product): Promise<void> => {
+  if (product === 'reel' && !areReelsEnabled()) return;
+  const still = switches.begin();
+  const { mode } = useProduct.getState();
+  const film = openFilmState();
+  const isPlain = isReady(mode, product);
+  if (!isPlain && product === 'zaze' && film && isUnclaimed(film)) {
+    startNewMovie(newMovieKey(film.projectId));
+  } else if (!isPlain) {
+    useProduct.setState({ loading: product });
+    try {
+      await twoFrames();
+      if (still()) await prepare(product, still);
+      if (still()) showProduct(product);
+    } catch (error) {
+      console.error('[linked-project-open]', error);
+      if (still()) addToast({ message: CANNOT_OPEN, type: 'error' });
+    }
+    await twoFrames();
+    if (still()) useProduct.setState({ loading: null });
+    return;
+  }
+  useProduct.setState({ loading: null });
+  showProduct(product);
+};

@@ -1,0 +1,82 @@
+import { Button } from '../../kit/controls.tsx';
+import type { MenuItem } from '../../kit/menu.tsx';
+import type { CloudJob } from '../../service/jobs.ts';
+import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
+import { resumeJob } from '../opening/resume-job.ts';
+import { cloudJobStatusColor, cloudJobStatusText } from '../projects-list/job-status.ts';
+import { DownloadButton } from './download-button.tsx';
+import type { DownloadPhase } from './downloads.ts';
+import { cancelJob, renameJob } from './job-actions.ts';
+import { ProjectPoster } from './project-poster.tsx';
+import { ProjectRow } from './project-row.tsx';
+
+interface Props {
+  job: CloudJob;
+  /** As it is shown, which may differ from the stored name. */
+  name: string;
+  isVeloran: boolean;
+  clip?: string;
+  time: number;
+  download: DownloadPhase;
+  onSave: (job: CloudJob) => void;
+  onWatch: (job: CloudJob) => void;
+  onDelete: (job: CloudJob) => void;
+}
+
+export const CloudJobRow = (props: Props) => {
+  const { job, name, isVeloran, clip, time, download, onSave, onWatch, onDelete } = props;
+  const { jobId, status, progress, resultUrl, uploadsComplete } = job;
+  const isDone = status === 'done';
+  const hasFailed = status === 'error' || status === 'cancelled';
+  const isResumable = isVeloran ? !hasFailed : isDone;
+  const reason = job.errorMessage ? sanitizeErrorMessage(job.errorMessage) : '';
+
+  const open = () => void resumeJob(job);
+  const watch = isDone && resultUrl ? () => onWatch(job) : undefined;
+  const opens = isVeloran && isResumable;
+  const openTitle = isDone ? 'Open project' : 'Return to progress';
+  const title = opens ? openTitle : watch && 'Click to watch';
+
+  const menu: MenuItem[] = [
+    { label: 'Delete permanently', danger: true, onSelect: () => onDelete(job) },
+  ];
+  if (isResumable)
+    menu.unshift({ label: isDone ? 'Edit project' : 'View progress', onSelect: open });
+
+  return (
+    <ProjectRow
+      poster={
+        <ProjectPoster
+          clip={clip}
+          sign={isDone ? 'play' : 'cloud'}
+          ready={isDone}
+          progress={!isDone && !hasFailed && progress ? progress / 100 : undefined}
+        />
+      }
+      name={name}
+      meta={
+        <>
+          <i style={{ background: cloudJobStatusColor(status) }} />
+          {cloudJobStatusText(job)}
+          {hasFailed && reason && ` · ${reason}`}
+        </>
+      }
+      metaTitle={reason || undefined}
+      title={reason || title}
+      time={time}
+      onOpen={opens ? open : watch}
+      onRename={(name) => void renameJob(jobId, name)}
+      menu={menu}
+      action={
+        <>
+          {isDone && resultUrl && <DownloadButton download={download} onSave={() => onSave(job)} />}
+          {!isDone && !hasFailed && !uploadsComplete && (
+            <Button size="small" title="Cancel job" onClick={() => void cancelJob(jobId)}>
+              Cancel
+            </Button>
+          )}
+        </>
+      }
+    />
+  );
+};

@@ -1,0 +1,59 @@
+import { Check, Download, RotateCw } from 'lucide-react';
+import { Button, Spinner } from '../../kit/controls.tsx';
+import { revealInFolder } from '../projects-list/reveal.ts';
+import type { DownloadPhase } from './downloads.ts';
+
+interface Props {
+  download: DownloadPhase;
+  onSave: () => void;
+}
+
+/** Saves a finished film, and says how far that is. */
+export const DownloadButton = ({ download, onSave }: Props) => {
+  const { phase, pct, path, error } = download;
+  if (phase === 'saving' && pct !== undefined)
+    return (
+      <span
+        className="project-percent"
+        role="status"
+        title="Rendering full quality from your originals"
+      >
+        {Math.round(pct)}%
+      </span>
+    );
+  if (phase === 'saving')
+    return (
+      <Button size="small" disabled>
+        <Spinner />
+        Saving…
+      </Button>
+    );
+  if (phase === 'saved')
+    return (
+      <Button
+        size="small"
+        title="Saved — click to show in Finder"
+        aria-label="Saved"
+        onClick={() => revealInFolder(path)}
+      >
+        <Check aria-hidden="true" />
+      </Button>
+    );
+  if (phase === 'error')
+    return (
+      <Button
+        size="small"
+        title={error || 'Retry download'}
+        aria-label="Retry download"
+        onClick={onSave}
+      >
+        <RotateCw aria-hidden="true" />
+      </Button>
+    );
+  return (
+    <Button size="small" onClick={onSave}>
+      <Download aria-hidden="true" />
+      Download mp4
+    </Button>
+  );
+};

@@ -1,0 +1,50 @@
+import type { Activity } from './activity.tsx';
+import type { RunStatus } from './system-status.tsx';
+
+/** What a product tells of its run. */
+export interface RunReport {
+  status: RunStatus;
+  /** 0 to 100. */
+  uploadProgress?: number | null;
+  /** Nobody knows how far the work is. */
+  indeterminateActivity?: boolean;
+  /** Only uploads tell how far they are; other work shows no bar. */
+  uploadOnlyActivity?: boolean;
+  /** Takes the place of the activity's word. */
+  activityMessage?: string | null;
+  /** Of the footage. */
+  scanStatus?: string | null;
+}
+
+const words: Partial<Record<RunStatus, string>> = {
+  processing: 'Processing',
+  done: 'Done',
+  error: 'Error',
+};
+
+/** What the window says of it; a revision on the board counts before the product's own run. */
+export const describeRun = (
+  report: RunReport,
+  isRevising: boolean,
+): { status: RunStatus; activity: Activity } => {
+  const { uploadProgress, indeterminateActivity, uploadOnlyActivity, activityMessage } = report;
+  const isScanning = report.scanStatus === 'preparing' || report.scanStatus === 'waiting';
+  const status = isRevising || isScanning ? 'processing' : report.status;
+  const isWorking = status === 'processing';
+  const isUploading = !isRevising && isWorking && Number.isFinite(uploadProgress ?? Number.NaN);
+  const percent = Math.min(100, Math.max(0, Math.round(uploadProgress ?? 0)));
+  const isMoving =
+    !uploadOnlyActivity && isWorking && (isRevising || indeterminateActivity || isScanning);
+
+  const word = (): string => {
+    if (uploadOnlyActivity) return isUploading ? 'Uploading' : '—';
+    if (isRevising) return 'Processing';
+    if (isUploading) return 'Uploading';
+    return isScanning ? 'Analyzing' : (words[status] ?? '—');
+  };
+  const known = isUploading ? percent : undefined;
+  return {
+    status,
+    activity: { word: activityMessage || word(), percent: isMoving ? null : known },
+  };
+};

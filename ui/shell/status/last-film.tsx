@@ -1,0 +1,66 @@
+import { Play } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { desktopBridge } from '../../bridge.ts';
+import { Button } from '../../kit/controls.tsx';
+import { baseName } from '../../shared/base-name.ts';
+import { isWebAddress } from '../projects-list/local-film.ts';
+import { StatusBlock } from './status-column.tsx';
+
+export const filmFileName = (path: string): string => {
+  const name = baseName(path.split('?')[0] ?? '');
+  try {
+    return decodeURIComponent(name);
+  } catch {
+    return name;
+  }
+};
+
+const watch = (path: string): void => {
+  const bridge = desktopBridge();
+  if (!isWebAddress(path)) void bridge?.openFile(path);
+  else bridge?.zazeWatch({ url: path }).catch(() => bridge.openExternal(path));
+};
+
+const useMediaUrl = (path: string): string | null => {
+  const [url, setUrl] = useState<string | null>(null);
+  useEffect(() => {
+    let isWanted = true;
+    setUrl(null);
+    desktopBridge()
+      ?.pathToFileUrl(path)
+      .then((found) => isWanted && setUrl(found))
+      .catch(() => {});
+    return () => {
+      isWanted = false;
+    };
+  }, [path]);
+  return url;
+};
+
+/** The last exported film: a still of it, its file's name, and a way to watch it. */
+export const LastFilm = ({ path, isDone }: { path: string; isDone: boolean }) => {
+  const url = useMediaUrl(path);
+  const name = filmFileName(path);
+  return (
+    <>
+      <StatusBlock title="Last Export">
+        <Button size="small" onClick={() => watch(path)}>
+          <Play aria-hidden="true" />
+          Watch
+        </Button>
+      </StatusBlock>
+      <StatusBlock title="Output" data-done={isDone}>
+        <figure>
+          {url ? (
+            <video src={url} muted preload="metadata" />
+          ) : (
+            <span className="status-no-film">
+              <Play aria-hidden="true" />
+            </span>
+          )}
+          <figcaption title={name}>{name}</figcaption>
+        </figure>
+      </StatusBlock>
+    </>
+  );
+};
