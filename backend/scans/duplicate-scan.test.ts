@@ -140,9 +140,13 @@ test('footage that changes while it is read fails the scan', async () => {
 });
 
 test('sheets and maps land in their folder, whatever their number says', async () => {
-  const base64 = Buffer.from('a picture').toString('base64');
+  const picture = Buffer.from('a picture');
   const names = [];
-  for (const index of [3, 10_003, '../../x' as unknown as number]) {
+  for (const [base64, index] of [
+    [picture.toString('base64'), 3],
+    [picture, 10_003],
+    [picture, '../../x' as unknown as number],
+  ] as const) {
     const { path } = await call('dup-write-sheet', { base64, index });
     expect(readFileSync(path, 'utf8')).toBe('a picture');
     names.push(path.slice(app.folders.userData.length).replace(/\d{13}/, 'TIME'));

@@ -79,7 +79,8 @@ export const duplicateScanChannels: Feature = ({ folders }) => {
     'dup-write-sheet': async (_caller, { base64, index }) => {
       const number = String(Math.trunc(Number(index)) || 0).padStart(2, '0');
       const path = join(sheets, 'sheets', `sheet_${number}_${uniqueTime()}.jpg`);
-      await publishFile(path, (work) => writeFile(work, base64, 'base64'));
+      const picture = typeof base64 === 'string' ? Buffer.from(base64, 'base64') : base64;
+      await publishFile(path, (work) => writeFile(work, picture));
       return { ok: true, path };
     },
 

@@ -1,5 +1,6 @@
 import type { StoredSoundMap } from '../films/sound-map.ts';
 import { request } from './define.ts';
+import type { Bytes } from './media.ts';
 
 /** A map written for upload with a job. */
 export interface WrittenMap {
@@ -77,9 +78,10 @@ export const scanChannels = {
   'dup-extract-frames': request<(files: ScanSource[]) => DupScanResult>().packing((files) => ({
     files,
   })),
+  /** The picture in base 64, or its bytes, which cost a page far less. */
   'dup-write-sheet': request<
-    (base64: string, index: number) => { ok: true; path: string }
-  >().packing((base64, index) => ({ base64, index })),
+    (picture: string | Bytes, index: number) => { ok: true; path: string }
+  >().packing((picture, index) => ({ base64: picture, index })),
   'dup-write-map': request<(content: string) => WrittenMap>().packing((content) => ({ content })),
   'audio-scan-prepare': request<(files: SoundSource[]) => SoundReelSet>().packing((files) => ({
     files,

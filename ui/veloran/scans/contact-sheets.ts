@@ -27,7 +27,7 @@ const startWorker = (): Worker => {
   return started;
 };
 
-const drawSheet = async (rows: SheetCell[][]): Promise<string> => {
+const drawSheet = async (rows: SheetCell[][]): Promise<Bytes> => {
   worker ??= startWorker();
   const order: SheetOrder = { id: ++lastId, rows };
   const drawn = new Promise<SheetAnswer>((settle) => waiting.set(order.id, settle));
@@ -66,11 +66,11 @@ const readRow = (unit: DupScanUnit, paths: string[] = []): Promise<SheetCell[]> 
 
 export const sheetCount = (units: unknown[]): number => Math.ceil(units.length / PER_SHEET);
 
-/** JPEG pictures in base 64, one after the other, so that only one is in memory. */
+/** JPEG pictures, one after the other, so that only one is in memory. */
 export async function* renderContactSheets(
   units: DupScanUnit[],
   stills: Record<number, string[]>,
-): AsyncGenerator<string> {
+): AsyncGenerator<Bytes> {
   for (let first = 0; first < units.length; first += PER_SHEET) {
     const shown = units.slice(first, first + PER_SHEET);
     yield await drawSheet(await Promise.all(shown.map((unit) => readRow(unit, stills[unit.id]))));

@@ -14,8 +14,8 @@ export interface SheetOrder {
   rows: SheetCell[][];
 }
 
-/** The sheet as a JPEG picture in base 64. */
-export type SheetAnswer = { id: number; picture: string } | { id: number; error: string };
+/** The sheet as a JPEG picture. */
+export type SheetAnswer = { id: number; picture: Bytes } | { id: number; error: string };
 
 const CELL = { width: 640, height: 400 };
 const CELLS_A_SIDE = 3;
@@ -29,15 +29,7 @@ const readStill = async (still: Bytes): Promise<ImageBitmap> => {
   }
 };
 
-const toBase64 = (picture: Blob): Promise<string> =>
-  new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onerror = reject;
-    reader.onload = () => resolve(String(reader.result).split(',')[1] ?? '');
-    reader.readAsDataURL(picture);
-  });
-
-const drawSheet = async (rows: SheetCell[][]): Promise<string> => {
+const drawSheet = async (rows: SheetCell[][]): Promise<Bytes> => {
   const canvas = new OffscreenCanvas(CELL.width * CELLS_A_SIDE, CELL.height * CELLS_A_SIDE);
   const pen = canvas.getContext('2d');
   if (!pen) throw new Error('sheet render failed');
@@ -57,7 +49,8 @@ const drawSheet = async (rows: SheetCell[][]): Promise<string> => {
     }
   }
   try {
-    return await toBase64(await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.88 }));
+    const sheet = await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.88 });
+    return new Uint8Array(await sheet.arrayBuffer());
   } catch {
     throw new Error('sheet render failed');
   }
@@ -67,10 +60,11 @@ const drawSheet = async (rows: SheetCell[][]): Promise<string> => {
 let drawing = Promise.resolve();
 
 addEventListener('message', ({ data: { id, rows } }: MessageEvent<SheetOrder>) => {
-  const answer = (message: SheetAnswer) => postMessage(message);
+  const answer = (message: SheetAnswer, transfer: Transferable[] = []) =>
+    postMessage(message, { transfer });
   drawing = drawing.then(() =>
     drawSheet(rows).then(
-      (picture) => answer({ id, picture }),
+      (picture) => answer({ id, picture }, [picture.buffer]),
       (error: Error) => answer({ id, error: error.message }),
     ),
   );

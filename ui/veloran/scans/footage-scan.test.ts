@@ -16,7 +16,7 @@ import { createFootageScan } from './footage-scan.ts';
 vi.mock(import('./contact-sheets.ts'), async (load) => ({
   ...(await load()),
   renderContactSheets: async function* (units: unknown[]) {
-    for (let sheet = 0; sheet < Math.ceil(units.length / 3); sheet++) yield '';
+    for (let sheet = 0; sheet < Math.ceil(units.length / 3); sheet++) yield new Uint8Array();
   },
 }));
 
