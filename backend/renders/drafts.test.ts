@@ -1,6 +1,6 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { DraftBuildRequest } from '../../common/bridge/renders.ts';
 import { applyColorPixels, normalizeColor } from '../../common/picture/color-grade.ts';
 import type { DraftProgress } from '../../common/progress/film-progress.ts';
@@ -9,7 +9,7 @@ import { callerOf, testApplication, testCaller } from '../../tests/support/appli
 import { makeNumberedClip } from '../../tests/support/clips.ts';
 import { makeMedia, tone, video } from '../../tests/support/media.ts';
 import { withScriptedFFmpeg } from '../../tests/support/scripted-ffmpeg.ts';
-import { childProcesses, killAllChildren } from '../tools/children.ts';
+import { killAllChildren } from '../tools/children.ts';
 import { probeMedia } from '../tools/probe-media.ts';
 import { runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { silenceEvents } from '../tools/silence-log.ts';
@@ -192,11 +192,16 @@ test('a graded shot has the colours that the board shows, whatever the folder is
 test('a killed render leaves nothing half, and the next one goes on', async () => {
   const cuts = clips[50].map((file) => ({ file, start: 0.04, dur: 2 }));
   const caches = join(app.folders.userData, 'veloran-draft-cache');
-  const halted = withScriptedFFmpeg(folder, 'sleep 60', () => build({ cuts, round: 7 }));
-  const failed = expect(halted).rejects.toThrow('ffmpeg failed');
-  await expect.poll(() => childProcesses.size).toBeGreaterThan(2);
-  killAllChildren();
-  await failed;
+  const started = join(folder, 'started');
+  const script = `touch '${started}'; sleep 60`;
+  const halted = withScriptedFFmpeg(folder, script, () => build({ cuts, round: 7 }));
+  const outcome = halted.catch((error: Error) => error.message);
+  await vi.waitUntil(() => existsSync(started), 30_000);
+  // Again and again: others may only be about to start.
+  const killing = setInterval(killAllChildren, 50);
+  const message = await outcome;
+  clearInterval(killing);
+  expect(message).toBe('ffmpeg failed');
   expect(readdirSync(caches, { recursive: true }).join()).not.toContain('.part');
   expect((await lengthOf((await build({ cuts, round: 7 })).path)).frames).toBe(150);
 }, 60_000);
