@@ -23,13 +23,35 @@ interface ShownPoster {
   url: string | null;
 }
 
+const HELD_PICTURES = 600;
+
+/**
+ * The last pictures shown: fetching one for a tile costs more than all else that the tile does, and
+ * the browser forgets it with the last tile that shows it.
+ */
+const held = new Map<string, HTMLImageElement>();
+
 const decodes = async (url: string): Promise<boolean> => {
-  const image = new Image();
-  image.src = url;
-  return image.decode().then(
-    () => true,
-    () => false,
-  );
+  const image = held.get(url) ?? new Image();
+  if (!image.src) image.src = url;
+  try {
+    await image.decode();
+  } catch {
+    held.delete(url);
+    return false;
+  }
+  held.delete(url);
+  held.set(url, image);
+  for (const oldest of held.keys()) {
+    if (held.size <= HELD_PICTURES) break;
+    held.delete(oldest);
+  }
+  return true;
+};
+
+const heldPoster = (key: string): string | undefined => {
+  const url = posterCache.get(key);
+  return url !== undefined && held.has(url) ? url : undefined;
 };
 
 /** Calls back once when the element comes near the visible part of its scrolling area. */
@@ -114,7 +136,7 @@ export const usePoster = ({
     };
   }, [key, path, clipId, at, rotation, lazy]);
 
-  let url = shown?.key === key ? shown.url : posterCache.get(key);
+  let url = shown?.key === key ? shown.url : heldPoster(key);
   let transform: string | undefined;
   if (!url && shown?.path === path && shown.at === at) {
     url = shown.url;

@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect, useState } from 'react';
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { type GridLayout, layOut } from './grid-layout.ts';
 
 /** From the first row to the one after the last. */
@@ -35,7 +35,7 @@ export const nextRows = (drawn: Rows, wanted: Rows, sight: Rows, most: number): 
 
 export type NearRows = GridLayout & Rows;
 
-export const NOTHING_NEAR: NearRows = { ...layOut(0), first: 0, end: 0 };
+const NOTHING_NEAR: NearRows = { ...layOut(0), first: 0, end: 0 };
 
 const approach = (known: NearRows, grid: HTMLElement, count: number): NearRows => {
   const { top, width } = grid.getBoundingClientRect();
@@ -58,34 +58,37 @@ const approach = (known: NearRows, grid: HTMLElement, count: number): NearRows =
 /** The rows of a grid of `count` tiles that are in sight or near it, whatever it is that scrolls. */
 export const useNearRows = (grid: RefObject<HTMLElement | null>, count: number): NearRows => {
   const [rows, setRows] = useState(NOTHING_NEAR);
-  // What is drawn may not be all that is near yet: each drawing looks again.
+  const look = useRef(() => {});
   useLayoutEffect(() => {
     const element = grid.current;
     if (!element) return;
-    const look = () => setRows((known) => approach(known, element, count));
-    if (rows === NOTHING_NEAR) {
-      look();
-      return;
-    }
-    const frame = requestAnimationFrame(look);
-    return () => cancelAnimationFrame(frame);
-  }, [grid, rows, count]);
-
-  useLayoutEffect(() => {
-    const element = grid.current;
-    if (!element) return;
-    const look = () => setRows((known) => approach(known, element, count));
-    const observer = new ResizeObserver(look);
+    let frame = 0;
+    const lookNow = () => {
+      frame = 0;
+      setRows((known) => approach(known, element, count));
+    };
+    // A frame may bring several events, and gets no more than one portion of new tiles.
+    const lookSoon = () => {
+      frame ||= requestAnimationFrame(lookNow);
+    };
+    look.current = lookSoon;
+    lookNow();
+    const observer = new ResizeObserver(lookSoon);
     observer.observe(element);
     // Scrolling does not bubble: whichever element does it is heard on the way down.
     const listening = { capture: true, passive: true };
-    document.addEventListener('scroll', look, listening);
-    window.addEventListener('resize', look);
+    document.addEventListener('scroll', lookSoon, listening);
+    window.addEventListener('resize', lookSoon);
     return () => {
+      cancelAnimationFrame(frame);
       observer.disconnect();
-      document.removeEventListener('scroll', look, listening);
-      window.removeEventListener('resize', look);
+      document.removeEventListener('scroll', lookSoon, listening);
+      window.removeEventListener('resize', lookSoon);
     };
   }, [grid, count]);
+  // What is drawn may not be all that is near yet.
+  useLayoutEffect(() => {
+    if (rows.end > rows.first) look.current();
+  }, [rows]);
   return rows;
 };

@@ -41,7 +41,8 @@ export const PoolClipCard = memo((props: Props) => {
       style={tagColor ? ({ '--tag': tagColor } as CSSProperties) : undefined}
       onClick={(event) => pool.pressCard(id, event)}
       onDoubleClick={() => void desktopBridge()?.openFile(path)}
-      onPointerEnter={() => setHovered(true)}
+      // Cards that pass under a resting pointer while the page scrolls do not count.
+      onPointerMove={() => setHovered(true)}
       onPointerLeave={() => setHovered(false)}
     >
       <PoolPosterImage key={`${offline}`} clipId={`${id}`} path={path} />
