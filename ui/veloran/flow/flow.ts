@@ -97,7 +97,6 @@ export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Fl
     });
   const footageScan = createFootageScan({
     film,
-    saving,
     footage,
     findReusable: async (files) => findReusableDupScan(await otherFlows(files), files),
   });

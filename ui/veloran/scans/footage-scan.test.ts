@@ -90,8 +90,7 @@ const openFilm = ({ files, dupScan, state, reusable = null }: Opened) => {
     state: createStore<FootageState>(() => ({ reach: 'online', confirmed: true, ...state })),
     confirm: async () => footage.state.getState().reach === 'online',
   } as Footage;
-  const saving = { flush: () => {}, close: () => {} };
-  const scan = createFootageScan({ film, saving, footage, findReusable: async () => reusable });
+  const scan = createFootageScan({ film, footage, findReusable: async () => reusable });
   const close = scan.follow();
   const session = () => film.getState().dupScan;
   return { film, footage, scan, session, close };

@@ -3,7 +3,7 @@ import type { FootageFile } from '../../../common/films/footage.ts';
 import type { DupScanSession } from '../../../common/films/footage-scan.ts';
 import type { Review } from '../../../common/films/review.ts';
 import { cloudFileName } from '../../projects/uploads/cloud-names.ts';
-import type { FilmStore, Saving } from '../flow/saving.ts';
+import type { FilmStore } from '../flow/saving.ts';
 import type { Footage } from '../footage/footage.ts';
 import { groupsFromScanShots } from '../model/duplicate-groups.ts';
 import { buildQualityReview } from '../model/quality-review.ts';
@@ -48,7 +48,6 @@ const isSameRun = (one: DupScanSession, other: DupScanSession): boolean =>
 
 interface Parts {
   film: FilmStore;
-  saving: Saving;
   footage: Footage;
   /** A finished scan of the same footage in another film. */
   findReusable: (files: FootageFile[]) => Promise<DupScanSession | null>;
@@ -56,11 +55,10 @@ interface Parts {
 
 /** Finds doubles and usable moments in the footage, while the editor goes on working. */
 export const createFootageScan = (parts: Parts): FootageScan => {
-  const { film, saving, footage } = parts;
+  const { film, footage } = parts;
 
   const keep = (dupScan: DupScanSession): DupScanSession => {
     film.setState({ dupScan });
-    saving.flush();
     return dupScan;
   };
 
