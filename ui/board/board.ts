@@ -78,6 +78,10 @@ export const createBoard = ({ film, frameRates, music, firstRound, storage }: Pa
         followView({ changes, camera, storage }),
         rounds.follow(),
         followFirstRound({ film, firstRound, shown, build }),
+        // Other shots are marked now: what was said of the last ones holds no more.
+        film.subscribe(({ boardEdits }, before) => {
+          if (boardEdits.excluded !== before.boardEdits.excluded) build.dismissError();
+        }),
       ];
       return () => {
         for (const stop of stops) stop();

@@ -1,6 +1,5 @@
 import type { ContractSlot } from '../../../common/films/song-contract.ts';
-import type { FilmEntry } from './film-entries.ts';
-import { slotsBySection } from './film-entries.ts';
+import { type FilmEntry, slotsBySection } from './film-entries.ts';
 
 /**
  * A film can be built when each section has as many shots as its music has places for them. A shot

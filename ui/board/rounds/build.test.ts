@@ -112,7 +112,10 @@ test('shots that cannot be replaced can be kept', async () => {
     status: null,
     error: { sectionId: 'outdoor', recoverable: true },
   });
+  board.edit((edits) => ({ ...edits, excluded: ['B1@3', 'gone'] }));
+  expect(board.build.state.getState().error).toBeNull();
+  await board.build.generate();
   board.build.keepCurrentEdit();
   expect(board.build.state.getState().error).toBeNull();
-  expect(film.getState().boardEdits.excluded).toEqual([]);
+  expect(film.getState().boardEdits.excluded).toEqual(['gone']);
 });
