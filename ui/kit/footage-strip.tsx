@@ -2,8 +2,8 @@ import './footage-strip.css';
 import type { CSSProperties } from 'react';
 
 interface Props {
-  /** Addresses of posters, in the order of the day. */
-  pictures: string[];
+  /** Addresses of posters, in the order of the day; null for one that is still on its way. */
+  pictures: (string | null)[];
   /** How much of it is lit, from 0 to 1. */
   lit?: number;
 }
@@ -17,8 +17,12 @@ export const FootageStrip = ({ pictures, lit = 1 }: Props) => {
       aria-hidden="true"
       style={{ '--lit': `${lit * 100}%` } as CSSProperties}
     >
-      {pictures.map((picture) => (
-        <i key={picture} style={{ backgroundImage: `url(${JSON.stringify(picture)})` }} />
+      {pictures.map((picture, place) => (
+        <i
+          // biome-ignore lint/suspicious/noArrayIndexKey: a slice is its place in the day
+          key={place}
+          style={picture ? { backgroundImage: `url(${JSON.stringify(picture)})` } : undefined}
+        />
       ))}
     </div>
   );

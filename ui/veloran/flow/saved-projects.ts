@@ -1,6 +1,7 @@
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { DupScanSession } from '../../../common/films/footage-scan.ts';
 import type { ProjectIndexEntry, ProjectRecord } from '../../../common/projects/records.ts';
+import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import { projectIdOfJob } from '../../projects/library/flow-copies.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
 import type { ProjectStorage, StorageWrites } from '../../projects/storage/project-storage.ts';
@@ -15,6 +16,10 @@ export interface SavedProjects {
   listSavedProjects(): ProjectIndexEntry[];
   /** With its film, which the list leaves out. */
   loadSavedProject(id: string): ProjectRecord | null;
+  /** The projects that hold some of the files. */
+  findSharing(paths: string[]): Promise<ProjectRecord[]>;
+  /** Nothing had been done in this film before it was opened. */
+  isNewProject: boolean;
   saveCurrentProject(dupScan?: DupScanSession): void;
   /** Reloads the page on the other film. */
   openSavedProject(id: string): void;
@@ -60,6 +65,8 @@ interface Parts {
 export const createSavedProjects = (parts: Parts): SavedProjects => {
   const { film, saving, storage, writes, keys, reload } = parts;
   const { userScopedKey } = keys;
+  const { songs, files, cloudJobId, review } = film.getState();
+  const isNewProject = songs.length + files.length === 0 && !cloudJobId && !review;
   let savedFilm: FlowState | null = null;
   let isLeft = false;
 
@@ -144,7 +151,17 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
   return {
     listSavedProjects: () => storage.listProjects(),
     loadSavedProject,
+    isNewProject,
     saveCurrentProject,
+
+    findSharing: async (paths) => {
+      const films = await storage.findFootage(paths, userScopedKey(FLOW_KEY));
+      const byProject = new Map(films.map((flow) => [flow.projectId, flow]));
+      return storage.listProjects().flatMap((entry) => {
+        const flow = byProject.get(entry.projectId);
+        return flow ? { ...entry, flow } : [];
+      });
+    },
 
     openSavedProject: (id) => {
       const project = loadSavedProject(id);

@@ -1,44 +1,52 @@
-import { desktopBridge } from '../../bridge.ts';
+import './footage-page.css';
+import { useEffect, useState } from 'react';
+import { useStore } from 'zustand';
 import { Button } from '../../kit/controls.tsx';
 import { PageHead } from '../../kit/page-head.tsx';
-import { baseName } from '../../projects/uploads/cloud-names.ts';
 import { useFilm, useFlow } from '../flow/context.ts';
-import { PROBE_VIDEO_PATTERN } from '../model/frame-rate-gate.ts';
+import { ExistingProjectNotice } from './existing-project-notice.tsx';
+import { FootageDropZone } from './step/drop-zone.tsx';
+import { FileList } from './step/file-list.tsx';
+import { createFootageStep, FOOTAGE_LIMIT_TEXT } from './step/footage-step.ts';
 
-const videosBelow = async (folder: string): Promise<string[]> => {
-  const entries = (await desktopBridge()?.listDirectory(folder)) ?? [];
-  const found = await Promise.all(
-    entries.map(({ path, isDirectory }) => (isDirectory ? videosBelow(path) : [path])),
-  );
-  return found.flat().filter((path) => PROBE_VIDEO_PATTERN.test(path));
-};
+/** The second step: all the footage of the day. */
+export const FootagePage = ({ visible }: { visible: boolean }) => {
+  const flow = useFlow();
+  const [step] = useState(() => createFootageStep(flow));
+  const { status, isListOpen, imported } = useStore(step.state);
+  const hasFiles = useFilm(({ files }) => files.length > 0);
+  const projectId = useFilm((film) => film.projectId);
 
-export const FootagePage = () => {
-  const { film, footage, steps } = useFlow();
-  const files = useFilm((state) => state.files);
-
-  const add = async () => {
-    const bridge = desktopBridge();
-    const pick = await bridge?.selectMedia();
-    if (!bridge || !pick) return;
-    const paths = [...pick.files, ...(await Promise.all(pick.dirs.map(videosBelow))).flat()];
-    const { durationsByPath } = await bridge.probeDurations(paths);
-    const current = film.getState().files;
-    const known = new Set(current.map(({ path }) => path));
-    const added = paths
-      .filter((path) => !known.has(path))
-      .map((path) => ({ path, name: baseName(path), duration: durationsByPath[path] ?? 0 }));
-    footage.changeFiles([...current, ...added]);
-  };
+  useEffect(() => step.open(), [step]);
+  useEffect(() => {
+    if (visible) return step.listen();
+  }, [step, visible]);
 
   return (
-    <div className="vel-page">
-      <PageHead title="Add your footage" line={`${files.length} clips`}>
-        <Button kind="primary" size="large" disabled={files.length === 0} onClick={steps.next}>
+    <>
+      <PageHead title="Add the footage" line="Upload all the files you want to use.">
+        <Button
+          kind="primary"
+          size="large"
+          disabled={!hasFiles || status === 'checking'}
+          onClick={() => void step.goOn()}
+        >
           Continue
         </Button>
       </PageHead>
-      <Button onClick={add}>Add footage</Button>
-    </div>
+      {isListOpen && hasFiles ? <FileList step={step} /> : <FootageDropZone step={step} />}
+      {status === 'blocked' && (
+        <p className="vel-limit" role="status" aria-live="polite">
+          {FOOTAGE_LIMIT_TEXT}
+        </p>
+      )}
+      <ExistingProjectNotice
+        files={imported.paths}
+        projects={imported.projects}
+        currentProjectId={projectId}
+        isNewProject={flow.projects.isNewProject}
+        onOpen={({ id }) => id && flow.projects.openSavedProject(id)}
+      />
+    </>
   );
 };

@@ -10,6 +10,8 @@ import {
 import { mergeImportedFiles } from '../../../media/merge-imported-files.ts';
 import { baseName } from '../../../projects/uploads/cloud-names.ts';
 import { mapSame } from '../../../shared/keep-identity.ts';
+import { readDurations } from '../durations.ts';
+import { folderVideos } from '../folder-videos.ts';
 import { clipOf } from './clips.ts';
 import type { Editing } from './editing.ts';
 import type { PoolState } from './pool.ts';
@@ -22,50 +24,12 @@ export interface Imports {
   importFoldersAndFiles(folders: string[], files: string[]): Promise<void>;
 }
 
-const DEEPEST_LEVEL = 4;
-const MOST_FILES = 4000;
+const FOLDER_BOUNDS = { deepest: 4, most: 4000 };
 /** A shorter import would only flash. */
 const PROGRESS_AFTER_MS = 400;
-/** Progress moves on after as many. */
-const PROBED_AT_ONCE = 48;
 
 const isVideo = (path: string): boolean =>
   VIDEO_FILE_PATTERN.test(path) && !isAppleDoubleFile(path);
-
-/** A folder that cannot be listed gives nothing. */
-export const collectFolderVideos = async (folder: string): Promise<string[]> => {
-  const found: string[] = [];
-  const folders = [{ path: folder, level: 0 }];
-  for (const { path, level } of folders) {
-    if (found.length >= MOST_FILES) break;
-    const entries =
-      (await desktopBridge()
-        ?.listDirectory(path)
-        .catch(() => null)) ?? [];
-    for (const entry of entries) {
-      if (!entry.isDirectory && isVideo(entry.name)) found.push(entry.path);
-      if (entry.isDirectory && !entry.name.startsWith('.') && level < DEEPEST_LEVEL)
-        folders.push({ path: entry.path, level: level + 1 });
-    }
-  }
-  return found;
-};
-
-/** Seconds by path; 0 for what cannot be read. */
-const measureDurations = async (
-  paths: string[],
-  onMeasured: (count: number) => void = () => {},
-): Promise<Record<string, number>> => {
-  const durations: Record<string, number> = {};
-  for (let at = 0; at < paths.length; at += PROBED_AT_ONCE) {
-    const probed = await desktopBridge()
-      ?.probeDurations(paths.slice(at, at + PROBED_AT_ONCE))
-      .catch(() => null);
-    Object.assign(durations, probed?.durationsByPath);
-    onMeasured(Math.min(paths.length, at + PROBED_AT_ONCE));
-  }
-  return durations;
-};
 
 export const createImports = (editing: Editing, state: StoreApi<PoolState>) => {
   const { clips, host, setClips } = editing;
@@ -100,7 +64,7 @@ export const createImports = (editing: Editing, state: StoreApi<PoolState>) => {
     const added = host().transformImportedFiles?.(files) ?? files;
     const progress = showProgress(added.length);
     try {
-      const durations = await measureDurations(
+      const durations = await readDurations(
         added.map(({ path }) => path),
         progress.tell,
       );
@@ -120,8 +84,8 @@ export const createImports = (editing: Editing, state: StoreApi<PoolState>) => {
 
   const importFoldersAndFiles = async (folders: string[], files: string[]) => {
     const found: string[] = [];
-    for (const folder of folders) found.push(...(await collectFolderVideos(folder)));
-    await importPaths([...found, ...files.filter(isVideo)]);
+    for (const folder of folders) found.push(...(await folderVideos(folder, FOLDER_BOUNDS)));
+    await importPaths([...found, ...files].filter(isVideo));
   };
 
   return {
@@ -147,7 +111,7 @@ export const createImports = (editing: Editing, state: StoreApi<PoolState>) => {
     measure: () => {
       isOpen = true;
       const unknown = clips.read().filter(({ path, duration }) => path && !(duration > 0));
-      void measureDurations(unknown.map(({ path }) => path)).then((durations) => {
+      void readDurations(unknown.map(({ path }) => path)).then((durations) => {
         if (!isOpen) return;
         setClips(
           (latest) =>

@@ -1,0 +1,80 @@
+import type { FootageFile } from '../../../common/films/footage.ts';
+import type { LegacyProject, ProjectRecord } from '../../../common/projects/records.ts';
+import { guessWeddingDate, normalizeDatedProjectName } from './wedding-date.ts';
+
+/** Whether new footage is that of a wedding which has a project already. */
+
+export type SavedProject = LegacyProject | ProjectRecord;
+
+export interface ExistingProject {
+  project: SavedProject;
+  /** How many of the files it holds. */
+  count: number;
+  stamp: number;
+  name: string;
+}
+
+type Footage = readonly (string | Partial<FootageFile> | null)[] | null | undefined;
+
+const pathsOf = (files: Footage): string[] =>
+  (files ?? []).flatMap((file) => (typeof file === 'string' ? file : file?.path) || []);
+
+const isFullMovie = (project: SavedProject): project is LegacyProject =>
+  'type' in project && project.type === 'zaze';
+
+const fullMovieOf = (project: SavedProject) => ('zaze' in project && project.zaze) || {};
+
+/** Every footage path that a saved project holds, each once. */
+export const projectFilePaths = (project: SavedProject): string[] => {
+  const { cameras = [], chapters = [] } = fullMovieOf(project);
+  const clips = 'mpClips' in project ? project.mpClips : null;
+  const lists: Footage[] = [
+    project.flow?.files ?? clips,
+    ...cameras.map(({ files }) => files),
+    ...chapters.map(({ flow, intro }) => (flow ?? intro)?.files),
+    ...chapters.flatMap(({ live }) => live?.cameras ?? []).map(({ files }) => files),
+  ];
+  return [...new Set(lists.flatMap(pathsOf))];
+};
+
+const timeOf = (time: number | string | undefined): number => new Date(time ?? 0).getTime() || 0;
+
+const stampOf = ({ createdAt, savedAt }: SavedProject): number =>
+  timeOf(createdAt) || timeOf(savedAt);
+
+const nameOf = (project: SavedProject): string => {
+  const { name = '', createdAt, savedAt = 0, flow } = project;
+  if (!isFullMovie(project)) return name || 'Untitled';
+  const chapterDate = (project.zaze?.chapters ?? [])
+    .map((chapter) => (chapter.flow ?? chapter.intro)?.weddingDate)
+    .find(Boolean);
+  const date =
+    project.weddingDate ||
+    flow?.weddingDate ||
+    chapterDate ||
+    guessWeddingDate(projectFilePaths(project));
+  return normalizeDatedProjectName(name, date, createdAt ?? savedAt) || 'Untitled';
+};
+
+/** The project that shares most of the files; of two with as many, the one made later. */
+export const findExistingProject = (
+  files: Footage,
+  projects: readonly SavedProject[],
+  currentProjectId: string | null,
+  { isNewProject = true } = {},
+): ExistingProject | null => {
+  const wanted = new Set(pathsOf(files));
+  if (!isNewProject || wanted.size === 0) return null;
+  let best: { project: SavedProject; count: number; stamp: number } | null = null;
+  for (const project of projects) {
+    const isCurrent =
+      currentProjectId !== null &&
+      (project.id === currentProjectId || project.flow?.projectId === currentProjectId);
+    if (!project.id || isCurrent) continue;
+    const count = projectFilePaths(project).filter((path) => wanted.has(path)).length;
+    const stamp = stampOf(project);
+    const isBetter = !best || count > best.count || (count === best.count && stamp > best.stamp);
+    if (count > 0 && isBetter) best = { project, count, stamp };
+  }
+  return best && { ...best, name: nameOf(best.project) };
+};

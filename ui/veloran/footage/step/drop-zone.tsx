@@ -1,0 +1,115 @@
+import { Upload } from 'lucide-react';
+import { type DragEvent, useState } from 'react';
+import { useStore } from 'zustand';
+import { Button, Progress } from '../../../kit/controls.tsx';
+import { FootageStrip } from '../../../kit/footage-strip.tsx';
+import { droppedFilePath } from '../../../media/dropped-files.ts';
+import { useFilm } from '../../flow/context.ts';
+import type { FootageStep } from './footage-step.ts';
+import { useFootagePictures } from './use-pictures.ts';
+
+const Checking = ({ step }: { step: FootageStep }) => {
+  const progress = useStore(step.state, (state) => state.progress);
+  const { read, total } = progress ?? { read: 0, total: 0 };
+  return (
+    <>
+      <h2>Reading your footage</h2>
+      <p>{total > 0 ? `${read} of ${total} files` : 'Looking for video files'}</p>
+      <Progress label="Footage read" value={total > 0 ? read / total : null} />
+      <Button
+        onClick={(event) => {
+          event.stopPropagation();
+          step.cancel();
+        }}
+      >
+        Cancel
+      </Button>
+    </>
+  );
+};
+
+const Ready = ({ count, onShowFiles }: { count: number; onShowFiles: () => void }) => {
+  if (count === 0)
+    return (
+      <>
+        <Upload aria-hidden="true" />
+        <h2>Drop your footage</h2>
+        <p>or click to browse</p>
+      </>
+    );
+  return (
+    <>
+      <h2>
+        <b>{count}</b> video files ready
+      </h2>
+      <p>Drop or click to add more</p>
+      <Button
+        onClick={(event) => {
+          event.stopPropagation();
+          onShowFiles();
+        }}
+      >
+        Files
+      </Button>
+    </>
+  );
+};
+
+const FLASHES = { duplicate: 'is-duplicate-drop', recognized: 'is-recognized-import' };
+
+/** Takes the day's footage: files and folders, dropped or chosen. */
+export const FootageDropZone = ({ step }: { step: FootageStep }) => {
+  const files = useFilm((film) => film.files);
+  const isChecking = useStore(step.state, ({ status }) => status === 'checking');
+  const flash = useStore(step.state, (state) => state.flash);
+  const [isOver, setIsOver] = useState(false);
+  const pictures = useFootagePictures(files);
+  const states = {
+    'has-files': files.length > 0,
+    'is-over': isOver && !isChecking,
+    [FLASHES.duplicate]: isOver && isChecking,
+  };
+  const shown = Object.entries(states).flatMap(([state, holds]) => (holds ? state : []));
+
+  const over = (event: DragEvent) => {
+    if (!event.dataTransfer.types.includes('Files')) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = isChecking ? 'none' : 'copy';
+    setIsOver(true);
+  };
+  const drop = (event: DragEvent) => {
+    event.preventDefault();
+    setIsOver(false);
+    const paths = Array.from(event.dataTransfer.files, (file) => droppedFilePath(file));
+    void step.add(paths.filter(Boolean));
+  };
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: it holds buttons of its own
+    <div
+      className={['vel-dropzone', ...shown].join(' ')}
+      role="button"
+      tabIndex={0}
+      aria-label="Add footage"
+      onClick={() => void step.browse()}
+      onKeyDown={(event) => {
+        if (event.target !== event.currentTarget || ![' ', 'Enter'].includes(event.key)) return;
+        event.preventDefault();
+        void step.browse();
+      }}
+      onDragOver={over}
+      onDragLeave={(event) => {
+        if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setIsOver(false);
+      }}
+      onDrop={drop}
+    >
+      {flash && <i key={flash.number} className={`vel-dropflash ${FLASHES[flash.kind]}`} />}
+      <FootageStrip pictures={pictures} />
+      {isChecking ? (
+        <Checking step={step} />
+      ) : (
+        <Ready count={files.length} onShowFiles={() => step.showList(true)} />
+      )}
+    </div>
+  );
+};

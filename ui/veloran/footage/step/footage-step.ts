@@ -1,0 +1,245 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { FootageFile } from '../../../../common/films/footage.ts';
+import type { ProjectRecord } from '../../../../common/projects/records.ts';
+import { desktopBridge } from '../../../bridge.ts';
+import { isAppleDoubleFile } from '../../../media/file-kinds.ts';
+import { baseName } from '../../../projects/uploads/cloud-names.ts';
+import { deepEqual } from '../../../shared/deep-equal.ts';
+import { mapSame, withChanges } from '../../../shared/keep-identity.ts';
+import { createRuns, type StillCurrent } from '../../../shared/latest-run.ts';
+import { createUndoHistory } from '../../../shared/undo-history.ts';
+import { undoRedoShortcut } from '../../../shared/undo-redo-shortcut.ts';
+import type { Flow } from '../../flow/flow.ts';
+import { readDurations } from '../durations.ts';
+import { folderVideos } from '../folder-videos.ts';
+
+const FOOTAGE_LIMIT_SECONDS = 4 * 60 * 60;
+export const FOOTAGE_LIMIT_TEXT = 'You can upload up to 4 hours of footage.';
+/** Sums of measured lengths miss a whole number by a hair. */
+const LIMIT_SLACK_SECONDS = 0.01;
+const FOOTAGE_EXTENSIONS = new Set('mp4 mov m4v avi mxf mts m2ts mkv webm'.split(' '));
+const RECORDING = /\.(wav|mp3|m4a|aac|aif|aiff|flac|ogg|wma)$/i;
+const DEEPEST_LEVEL = 3;
+const FLASH_MS = 900;
+
+export interface FootageStepState {
+  /** Blocked: there would be more footage than a film can have. */
+  status: 'idle' | 'checking' | 'blocked';
+  /** How many of the files that are checked have been read. */
+  progress: { read: number; total: number } | null;
+  isListOpen: boolean;
+  /** What the drop zone says of the last drop; each has another number. */
+  flash: { kind: 'duplicate' | 'recognized'; number: number } | null;
+  /** The last files that came in, and the saved projects that have some of them. */
+  imported: { paths: string[]; projects: ProjectRecord[] };
+}
+
+/** One showing of the Footage step. */
+export interface FootageStep {
+  state: StoreApi<FootageStepState>;
+  browse(): Promise<void>;
+  add(paths: string[]): Promise<void>;
+  remove(path: string): void;
+  showList(isOpen: boolean): void;
+  /** Gives up what is being checked. */
+  cancel(): void;
+  goOn(): Promise<void>;
+  open(): () => void;
+  /** Hears the window's keys and drags, while the step is on screen. */
+  listen(): () => void;
+}
+
+/** Files can be dropped only on what takes them: that changes the cursor once more. */
+const refuseFiles = ({ dataTransfer }: DragEvent): void => {
+  if (dataTransfer?.types.includes('Files')) dataTransfer.dropEffect = 'none';
+};
+
+const isVideo = (path: string): boolean =>
+  FOOTAGE_EXTENSIONS.has(path.slice(path.lastIndexOf('.') + 1).toLowerCase()) &&
+  !isAppleDoubleFile(path);
+
+const isTooMuch = (files: FootageFile[]): boolean =>
+  files.reduce((sum, { duration = 0 }) => sum + duration, 0) >
+  FOOTAGE_LIMIT_SECONDS + LIMIT_SLACK_SECONDS;
+
+/** A path that is neither a video nor a recording is taken for a folder. */
+const collectVideos = async (paths: string[]): Promise<string[]> => {
+  const folders = paths.filter((path) => !isVideo(path) && !RECORDING.test(path));
+  const below = await Promise.all(
+    folders.map((folder) => folderVideos(folder, { deepest: DEEPEST_LEVEL })),
+  );
+  return [...paths, ...below.flat()].filter(isVideo);
+};
+
+/** Adds the files that the list does not have, each once. */
+const withFiles = (files: FootageFile[], added: FootageFile[]): FootageFile[] => {
+  const known = new Set(files.map(({ path }) => path));
+  const fresh = added.filter(({ path }) => !known.has(path) && known.add(path));
+  return [...files, ...fresh];
+};
+
+type Parts = Pick<Flow, 'film' | 'footage' | 'projects' | 'steps'> & {
+  /** Takes sound recordings that come with the footage. */
+  onRecordings?: (paths: string[]) => void;
+};
+
+export const createFootageStep = (parts: Parts): FootageStep => {
+  const { film, footage, projects, steps, onRecordings } = parts;
+  const state = createStore<FootageStepState>(() => ({
+    status: 'idle',
+    progress: null,
+    isListOpen: false,
+    flash: null,
+    imported: { paths: [], projects: [] },
+  }));
+  const history = createUndoHistory<FootageFile[]>();
+  const runs = createRuns();
+  const warmed = new Set<string>();
+  let flashes = 0;
+
+  const files = () => film.getState().files;
+  const isChecking = () => state.getState().status === 'checking';
+
+  const change = (next: FootageFile[]) => {
+    if (deepEqual(next, files())) return;
+    history.record(files());
+    footage.changeFiles(next);
+  };
+
+  const flash = (kind: 'duplicate' | 'recognized') => {
+    flashes += 1;
+    const own = { kind, number: flashes };
+    state.setState({ flash: own });
+    setTimeout(() => {
+      if (state.getState().flash === own) state.setState({ flash: null });
+    }, FLASH_MS);
+  };
+
+  /**
+   * The list with the new files, now that all lengths are known; null when that is more than a film
+   * can have, or when the check was given up.
+   */
+  const check = async (
+    still: StillCurrent,
+    added: FootageFile[] = [],
+  ): Promise<FootageFile[] | null> => {
+    const unread = [...files(), ...added].filter(({ duration = 0 }) => !(duration > 0));
+    const total = unread.length;
+    state.setState({ status: 'checking', progress: { read: 0, total } });
+    const durations = await readDurations(
+      unread.map(({ path }) => path),
+      (read) => state.setState({ progress: { read, total } }),
+      still,
+    );
+    if (!still()) return null;
+    const list = mapSame(withFiles(files(), added), (file) =>
+      withChanges(file, { duration: file.duration || durations[file.path] || 0 }),
+    );
+    const isBlocked = isTooMuch(list);
+    state.setState({ status: isBlocked ? 'blocked' : 'idle', progress: null });
+    return isBlocked ? null : list;
+  };
+
+  /** Looks for a saved project of the same wedding while the files are read. */
+  const recognize = async (paths: string[]): Promise<boolean> => {
+    const sharing = await projects.findSharing(paths).catch(() => []);
+    state.setState({ imported: { paths, projects: sharing } });
+    return sharing.length > 0;
+  };
+
+  const add = async (paths: string[]) => {
+    if (isChecking() || paths.length === 0) return;
+    const still = runs.begin();
+    state.setState({ status: 'checking', progress: null });
+    const videos = await collectVideos(paths);
+    if (!still()) return;
+    const fresh = withFiles(
+      files(),
+      videos.map((path) => ({ path, name: baseName(path) })),
+    ).slice(files().length);
+    const recognized = videos.length > 0 && recognize(videos);
+    if (fresh.length > 0) {
+      const list = await check(still, fresh);
+      if (!list) return;
+      state.setState({ isListOpen: false });
+      change(list);
+    } else {
+      state.setState({ status: 'idle' });
+      if (videos.length > 0) flash('duplicate');
+    }
+    onRecordings?.(paths.filter((path) => RECORDING.test(path)));
+    if (fresh.length > 0 && (await recognized)) flash('recognized');
+  };
+
+  const press = (event: KeyboardEvent) => {
+    const direction = undoRedoShortcut(event);
+    const list = direction && history[direction](files());
+    if (!list) return;
+    event.preventDefault();
+    event.stopPropagation();
+    footage.changeFiles(list);
+  };
+
+  /** Posters that the next screens show. */
+  const warmPosters = () => {
+    const cold = files().filter(({ path }) => path && !warmed.has(path));
+    if (cold.length === 0) return;
+    for (const { path } of cold) warmed.add(path);
+    const posters = cold.map(({ path }, index) => ({ filePath: path, clipId: `warm_${index}` }));
+    void desktopBridge()
+      ?.generatePostersBatch(posters)
+      .catch(() => {});
+  };
+
+  return {
+    state,
+    add,
+
+    browse: async () => {
+      if (isChecking()) return;
+      const chosen = await desktopBridge()?.selectMedia();
+      if (chosen) await add([...chosen.files, ...chosen.dirs]);
+    },
+
+    remove: (path) => {
+      if (state.getState().status === 'blocked') state.setState({ status: 'idle' });
+      change(files().filter((file) => file.path !== path));
+    },
+
+    showList: (isListOpen) => state.setState({ isListOpen }),
+
+    cancel: () => {
+      runs.drop();
+      state.setState({ status: 'idle', progress: null });
+    },
+
+    goOn: async () => {
+      if (isChecking()) return;
+      const list = await check(runs.begin());
+      if (!list) return;
+      footage.changeFiles(list);
+      steps.next();
+    },
+
+    open: () => {
+      warmPosters();
+      const stop = film.subscribe((now, before) => {
+        if (now.files !== before.files) warmPosters();
+      });
+      return () => {
+        runs.drop();
+        stop();
+      };
+    },
+
+    listen: () => {
+      const listening = { capture: true };
+      window.addEventListener('keydown', press, listening);
+      window.addEventListener('dragover', refuseFiles, listening);
+      return () => {
+        window.removeEventListener('keydown', press, listening);
+        window.removeEventListener('dragover', refuseFiles, listening);
+      };
+    },
+  };
+};
