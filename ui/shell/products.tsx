@@ -1,8 +1,11 @@
 import { Clapperboard, Images, Smartphone } from 'lucide-react';
 import type { ComponentType } from 'react';
 import { VeloranFlow } from '../veloran/flow/veloran-flow.tsx';
+import { useClassicProject } from './classic/classic-project.ts';
 import { ComingScreen } from './coming-screen.tsx';
-import { openFilm } from './open-film.ts';
+import { openFilm, useOpenFilm } from './open-film.ts';
+import { useOpenMovie } from './opening/open-movie.ts';
+import { useOpenReel } from './opening/open-project.ts';
 import type { ProductMode } from './product.ts';
 
 interface ProductScreen {
@@ -18,7 +21,7 @@ export const productScreens: ProductScreen[] = [
     mode: 'zaze',
     keepsAlive: true,
     Screen: () => (
-      <ComingScreen icon={Clapperboard} name="Full movie">
+      <ComingScreen icon={Clapperboard} name={useOpenMovie(({ name }) => name) || 'Full movie'}>
         The whole day, chapter by chapter. This version of Tovix does not make full movies yet.
       </ComingScreen>
     ),
@@ -26,13 +29,15 @@ export const productScreens: ProductScreen[] = [
   {
     mode: 'veloran',
     keepsAlive: true,
-    Screen: ({ visible }) => <VeloranFlow visible={visible} create={openFilm} />,
+    Screen: ({ visible }) => (
+      <VeloranFlow key={useOpenFilm(({ key }) => key)} visible={visible} create={openFilm} />
+    ),
   },
   {
     mode: 'reel',
     keepsAlive: false,
     Screen: () => (
-      <ComingScreen icon={Smartphone} name="Reels">
+      <ComingScreen icon={Smartphone} name={useOpenReel(({ project }) => project?.name) || 'Reels'}>
         Short films for a phone. This version of Tovix does not make reels yet.
       </ComingScreen>
     ),
@@ -41,8 +46,8 @@ export const productScreens: ProductScreen[] = [
     mode: 'highlights',
     keepsAlive: false,
     Screen: () => (
-      <ComingScreen icon={Images} name="Media pool">
-        This is where projects of older versions open. This version does not open them yet.
+      <ComingScreen icon={Images} name={useClassicProject(({ name }) => name) || 'Media pool'}>
+        A project of an older version. It is kept as it is; this version does not change it yet.
       </ComingScreen>
     ),
   },

@@ -1,5 +1,12 @@
 import './projects-view.css';
-import { useEffect, useLayoutEffect, useMemo, useState } from 'react';
+import {
+  type ReactNode,
+  useDeferredValue,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useState,
+} from 'react';
 import { useStore } from 'zustand';
 import { desktopBridge } from '../../bridge.ts';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
@@ -82,6 +89,20 @@ const useRows = () => {
   return { rowsOf, movieJobs, projects, dates, clipOf };
 };
 
+/** More than a window shows: the others follow without holding it up. */
+const FIRST_ROWS = 16;
+
+interface RowsProps {
+  rows: ProjectsListRow[];
+  children: (row: ProjectsListRow) => ReactNode;
+}
+
+const Rows = ({ rows, children }: RowsProps) => (
+  <ul className="projects-rows">
+    {useDeferredValue(rows, rows.slice(0, FIRST_ROWS)).map(children)}
+  </ul>
+);
+
 /** What is saved on this computer and what the service works on. */
 export const ProjectsView = () => {
   const isLoading = useProjectsAndJobs((lists) => !lists.projectsLoaded || !lists.jobsLoaded);
@@ -121,8 +142,8 @@ export const ProjectsView = () => {
         </EmptyState>
       )}
       {!isLoading && rows.length > 0 && (
-        <ul className="projects-rows">
-          {rows.map(({ kind, project, time }) =>
+        <Rows key={shown} rows={rows}>
+          {({ kind, project, time }) =>
             kind === 'cloud' ? (
               <CloudJobRow
                 key={project.jobId}
@@ -146,9 +167,9 @@ export const ProjectsView = () => {
                 jobs={movieJobs.get(project.id ?? '')}
                 time={time}
               />
-            ),
-          )}
-        </ul>
+            )
+          }
+        </Rows>
       )}
       <ConfirmDialog
         open={doomed !== null}

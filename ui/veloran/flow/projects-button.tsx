@@ -5,13 +5,13 @@ import { Button } from '../../kit/controls.tsx';
 import { type ListedProject, ProjectsPanel } from '../../kit/projects-panel.tsx';
 import { useFlow } from './context.ts';
 
-const dayText = (savedAt: number): string =>
-  new Date(savedAt).toLocaleDateString('en-GB', { day: 'numeric', month: 'short' });
+/** One for all: making it anew takes longer than drawing a row. */
+const dayFormat = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'short' });
 
 const listed = (project: ProjectIndexEntry): ListedProject => {
   const { id, name = '', savedAt = 0, filesCount = 0, hasBoard, cloudJobId } = project;
   const contents = hasBoard || cloudJobId ? `${filesCount} files` : 'Draft';
-  return { id, name, ready: hasBoard, note: `${contents} · ${dayText(savedAt)}` };
+  return { id, name, ready: hasBoard, note: `${contents} · ${dayFormat.format(savedAt)}` };
 };
 
 /** At the end of the rail: the saved films, and a new one. */
