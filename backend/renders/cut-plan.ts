@@ -1,8 +1,4 @@
-import type { DraftBuildCut } from '../../common/bridge/renders.ts';
-import type { SongEnding } from '../../common/films/song-contract.ts';
-import type { FrameRange } from './shot-filters.ts';
-
-/** Which frames of a film each of its cuts fills. */
+/** How much of a film a cut fills, and how much of its source it may use for that. */
 
 export const FILM_FPS = 25;
 
@@ -26,44 +22,8 @@ export const usedSource = ({ duration, speed, sourceDuration }: Timing): number 
   return Math.max(0.04, Math.min(rate < 1 ? SLOW_SOURCE_SECONDS : whole, given));
 };
 
-export interface PlannedCut extends DraftBuildCut {
-  frames: number;
-  /** Where the song pauses; counted from the cut's own start. */
-  black: FrameRange[];
-}
+export const framesOf = (seconds: number): number => Math.max(1, Math.round(seconds * FILM_FPS));
 
-export interface FilmPlan {
-  cuts: PlannedCut[];
-  /** Black frames behind the last cut. */
-  endFrames: number;
-  /** The whole film. */
-  seconds: number;
-}
-
-/** A range of time holds the frames that begin in it; times may miss their frame by a rounding. */
-const firstFrameFrom = (seconds: number): number => Math.ceil(seconds * FILM_FPS - 1e-6);
-
-export const planFilm = (cuts: DraftBuildCut[], ending?: SongEnding | null): FilmPlan => {
-  const blackouts = (ending?.join_blackouts ?? []).map(({ start, end }) => [
-    firstFrameFrom(start),
-    firstFrameFrom(end) - 1,
-  ]) as FrameRange[];
-  let filled = 0;
-  const planned = cuts.map((cut): PlannedCut => {
-    const frames = Math.max(1, Math.round(cut.dur * FILM_FPS));
-    const from = filled;
-    filled += frames;
-    const black = blackouts
-      .map(
-        ([first, last]): FrameRange => [
-          Math.max(0, first - from),
-          Math.min(frames - 1, last - from),
-        ],
-      )
-      .filter(([first, last]) => first <= last);
-    return { ...cut, frames, black };
-  });
-  const wanted = ending ? Math.round(ending.output_end * FILM_FPS) : filled;
-  const endFrames = Math.max(0, wanted - filled);
-  return { cuts: planned, endFrames, seconds: (filled + endFrames) / FILM_FPS };
-};
+/** Seconds that cuts fill together. */
+export const lengthOf = (cuts: { dur: number }[]): number =>
+  cuts.reduce((frames, { dur }) => frames + framesOf(dur), 0) / FILM_FPS;

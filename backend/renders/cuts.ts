@@ -1,4 +1,5 @@
 import { writeFile } from 'node:fs/promises';
+import type { DraftBuildCut } from '../../common/bridge/renders.ts';
 import {
   type ColorGrade,
   colorCube,
@@ -7,9 +8,9 @@ import {
 } from '../../common/picture/color-grade.ts';
 import type { Canvas } from '../../common/picture/render-canvas.ts';
 import { withWorkFile, workPath } from '../files/publish.ts';
-import { FILM_FPS, type PlannedCut, speedOf, usedSource } from './cut-plan.ts';
+import { FILM_FPS, framesOf, speedOf, usedSource } from './cut-plan.ts';
 import { renderShot, X264 } from './render-shot.ts';
-import { blackSource, type Shot, shotFilters } from './shot-filters.ts';
+import { type Shot, shotFilters } from './shot-filters.ts';
 import { assertUnchanged, type Source } from './sources.ts';
 
 const ENCODER = [...X264, '-preset', 'veryfast', '-crf', '18'];
@@ -21,11 +22,11 @@ interface CutRun {
 }
 
 export const renderCut = async (
-  cut: PlannedCut,
+  cut: DraftBuildCut,
   source: Source,
   { canvas, target, onProgress }: CutRun,
 ): Promise<void> => {
-  const { start, dur: duration, speed, sourceDur: sourceDuration, rotation, frames, black } = cut;
+  const { start, dur: duration, speed, sourceDur: sourceDuration, rotation } = cut;
   const isTurned = rotation !== null && rotation !== undefined;
   const shot: Shot = {
     canvas,
@@ -35,12 +36,12 @@ export const renderCut = async (
     // Told not to turn it, FFmpeg would leave the film itself marked as turned.
     rotation: isTurned ? rotation - source.turned : 0,
     matrix: source.matrix,
-    black,
   };
   const render = (filters: string) =>
     renderShot({
       input: { options: ['-ss', String(Math.max(0, start))], file: source.path },
-      ...{ filters, frames, fps: FILM_FPS, encoder: ENCODER, target, onProgress },
+      ...{ filters, frames: framesOf(duration), fps: FILM_FPS },
+      ...{ encoder: ENCODER, target, onProgress },
     });
   const renderGraded = (color: ColorGrade) =>
     withWorkFile(workPath(`${target}.cube`), async (lutFile) => {
@@ -53,13 +54,3 @@ export const renderCut = async (
   // To FFmpeg a drive that went away can look like the end of the clip.
   await rendering.finally(() => assertUnchanged(source));
 };
-
-export const renderBlack = (
-  frames: number,
-  { canvas, target, onProgress }: CutRun,
-): Promise<void> =>
-  renderShot({
-    input: { lavfi: blackSource(canvas, FILM_FPS) },
-    filters: 'null',
-    ...{ frames, fps: FILM_FPS, encoder: ENCODER, target, onProgress },
-  });

@@ -1,50 +1,51 @@
 import { join } from 'node:path';
-import type { DraftBuildRequest, SongEndFacts } from '../../common/bridge/renders.ts';
+import type { DraftBuildCut, DraftBuildRequest } from '../../common/bridge/renders.ts';
 import { type Canvas, roundCanvas } from '../../common/picture/render-canvas.ts';
-import { blackKey, cutKey, RENDERER_VERSION } from './cut-keys.ts';
-import { FILM_FPS, type PlannedCut, planFilm } from './cut-plan.ts';
-import { renderBlack, renderCut } from './cuts.ts';
-import type { FilmPiece } from './film-pieces.ts';
-import { planSound, renderSound, soundKey } from './film-sound.ts';
+import { lengthOf } from './cut-plan.ts';
+import { cutKey, filmKey, sectionKey } from './draft-keys.ts';
+import type { FilmParts } from './final-encode.ts';
+import { usableLiveSound } from './live-sound.ts';
 import { resolvePlannedEnding } from './song-end-policy.ts';
-import { readSource, type Source } from './sources.ts';
-import { veloranTimelineHash } from './timeline-cache.ts';
+import { readSource, readVersion, type Source } from './sources.ts';
 
-/** A film's picture and sound, each part under the name that it is kept by. */
-export interface DraftPlan {
-  film: string;
-  seconds: number;
-  songEndPlan: SongEndFacts | null;
-  sound: FilmPiece;
-  /** The cuts, neighbours of the same section together. */
-  sections: FilmPiece[][];
-  /** Black behind the cuts, where the song goes on. */
-  end: FilmPiece[];
+/** A cut, and where it is kept. */
+export interface DraftCut {
+  cut: DraftBuildCut;
+  source: Source;
+  key: string;
+  file: string;
 }
 
-/** Of the work that a second of cuts is. */
-const SOUND_WEIGHT = 0.1;
+/** Neighbouring cuts of the same section, and where they are kept joined. */
+export interface DraftSection {
+  cuts: DraftCut[];
+  file: string;
+}
 
-const cutPiece = (cut: PlannedCut, source: Source, canvas: Canvas, folder: string): FilmPiece => ({
-  file: join(folder, `${cutKey(canvas, source, cut)}.mp4`),
-  weight: cut.frames / FILM_FPS,
-  render: (target, onProgress) => renderCut(cut, source, { canvas, target, onProgress }),
-});
+export interface DraftPlan {
+  /** The film's file. */
+  film: string;
+  canvas: Canvas;
+  sections: DraftSection[];
+  parts: FilmParts;
+  /** The documentary is not in the film. */
+  soundUnavailable: boolean;
+}
 
-const blackPiece = (frames: number, canvas: Canvas, folder: string): FilmPiece => ({
-  file: join(folder, `${blackKey(canvas, frames)}.mp4`),
-  weight: frames / FILM_FPS,
-  render: (target, onProgress) => renderBlack(frames, { canvas, target, onProgress }),
-});
+const sectionOf = ({ cut }: DraftCut): string => cut.sectionId || 'film';
 
-const groupSections = (cuts: PlannedCut[], pieces: FilmPiece[]): FilmPiece[][] => {
-  const sections: FilmPiece[][] = [];
-  for (const [index, piece] of pieces.entries()) {
-    const isNew = index === 0 || cuts[index]?.sectionId !== cuts[index - 1]?.sectionId;
-    if (isNew) sections.push([]);
-    sections.at(-1)?.push(piece);
+const groupSections = (cuts: DraftCut[], folder: string): DraftSection[] => {
+  const groups: DraftCut[][] = [];
+  for (const cut of cuts) {
+    const group = groups.at(-1);
+    if (group?.[0] && sectionOf(group[0]) === sectionOf(cut)) group.push(cut);
+    else groups.push([cut]);
   }
-  return sections;
+  return groups.map((group) => {
+    const keys = group.map(({ key }) => key);
+    const name = sectionKey(sectionOf(group[0] as DraftCut), keys);
+    return { cuts: group, file: join(folder, `${name}.mp4`) };
+  });
 };
 
 /** Reads the sources, and raises when they or the song's ending cannot make this film. */
@@ -52,34 +53,44 @@ export const planDraft = async (
   userData: string,
   request: DraftBuildRequest,
 ): Promise<DraftPlan> => {
-  const { songPath, songEnding, liveAudio, requestKey, round } = request;
-  const songEndPlan = resolvePlannedEnding(songEnding, request.cuts);
+  const { songPath, songEnding, liveAudio = [], requestKey, round, documentary } = request;
+  const ending = resolvePlannedEnding(songEnding, request.cuts);
   const sources = await Promise.all(request.cuts.map(({ file }) => readSource(file)));
   const canvas = roundCanvas(
     sources.map(({ stream }, index) => ({ stream, rotation: request.cuts[index]?.rotation })),
   );
-  const { cuts, endFrames, seconds } = planFilm(request.cuts, songEnding);
-  const filmSound = await planSound({
-    songPath,
-    songSeconds: songEndPlan?.audioEnd ?? seconds,
-    seconds,
-    hasEnding: songEndPlan !== null,
-    liveAudio,
+  await readVersion(songPath).catch(() => {
+    throw new Error('Music file is unavailable');
   });
+  const live = await usableLiveSound(liveAudio);
 
   const cache = join(userData, 'veloran-draft-cache');
-  const sound: FilmPiece = {
-    file: join(cache, 'sounds', `${soundKey(filmSound)}.m4a`),
-    weight: seconds * SOUND_WEIGHT,
-    render: (target, onProgress) => renderSound(filmSound, target, onProgress),
-  };
-  const folder = join(cache, 'cuts');
-  const pieces = cuts.map((cut, index) => cutPiece(cut, sources[index] as Source, canvas, folder));
-  const end = endFrames > 0 ? [blackPiece(endFrames, canvas, folder)] : [];
+  const cuts = request.cuts.map((cut, index): DraftCut => {
+    const source = sources[index] as Source;
+    const key = cutKey(canvas, source, cut);
+    return { cut, source, key, file: join(cache, 'cuts', `${key}.mp4`) };
+  });
+  const sections = groupSections(cuts, join(cache, 'sections'));
 
-  const files = [sound, ...pieces, ...end].map(({ file }) => file);
-  const key = veloranTimelineHash({ rendererVersion: RENDERER_VERSION, requestKey, files });
+  // Documentaries cannot be built yet: their film is made without them.
+  const soundUnavailable = Boolean(
+    documentary?.soundUnavailable || documentary?.plan?.clips.length,
+  );
+  const cutKeys = cuts.map(({ key }) => key);
+  const missingSounds = liveAudio.length - live.length;
+  const key = filmKey(request, { canvas, cutKeys, soundUnavailable, missingSounds });
   const name = requestKey ? `initial_${key.slice(0, 20)}` : `draft_${Number(round)}_${Date.now()}`;
-  const film = join(userData, 'veloran-drafts', `${name}.mp4`);
-  return { film, seconds, songEndPlan, sound, sections: groupSections(cuts, pieces), end };
+  return {
+    film: join(userData, 'veloran-drafts', `${name}.mp4`),
+    canvas,
+    sections,
+    parts: {
+      sections: sections.map(({ file }) => file),
+      cutsEnd: lengthOf(request.cuts),
+      songPath,
+      live,
+      ending,
+    },
+    soundUnavailable,
+  };
 };

@@ -94,7 +94,7 @@ test('a decoder sees one film, not a new one at each cut', async () => {
   const run = { inputs: [{ file: path }], output, verbose: true, keptErrors: 1e8 };
   const { log } = await runFFmpeg(run);
   const unitTypes = [...log.matchAll(/nal_unit_type .* = (\d+)/g)].map(([, type]) => type);
-  expect(unitTypes.filter((type) => type === '5')).toHaveLength(3);
+  expect(unitTypes.filter((type) => type === '5')).toHaveLength(1);
   expect(unitTypes.filter((type) => type === '7')).toHaveLength(1);
 }, 60_000);
 
@@ -114,20 +114,28 @@ test('equal cuts are rendered once, and after a change only the shot that is new
   });
   const cuts = [cutOf(0, 'a'), cutOf(0, 'a'), cutOf(1, 'b')];
   const caller = testCaller();
-  // Two cuts, the sound, the film.
-  expect(await countRuns(() => build({ cuts, progressId: 'p' }, caller))).toBe(4);
+  // Two cuts, two sections, the film.
+  expect(await countRuns(() => build({ cuts, progressId: 'p' }, caller))).toBe(5);
 
   const events = caller.pushed.map(([, event]) => event as DraftProgress);
   const whole = events.filter(({ scope }) => scope === 'highlights');
   expect(whole[0]).toMatchObject({ fraction: 0, stage: 'Preparing the film' });
   expect(whole.at(-1)).toMatchObject({ fraction: 1, done: 3, total: 3 });
-  const fractions = whole.map(({ fraction }) => fraction);
-  expect(fractions).toEqual(fractions.toSorted((a, b) => a - b));
+  for (const scope of ['highlights', 'film']) {
+    const told = events.filter((event) => event.scope === scope);
+    const fractions = told.map(({ fraction }) => fraction);
+    expect([fractions[0], fractions.at(-1)]).toEqual([0, 1]);
+    expect(fractions).toEqual(fractions.toSorted((a, b) => a - b));
+  }
 
   const changed = { cuts: cuts.with(2, cutOf(2, 'b')) };
   const rebuild = async () =>
     expect(await build(changed)).toMatchObject({ sectionsBuilt: 1, sectionsReused: 1 });
-  expect(await countRuns(rebuild)).toBe(2);
+  expect(await countRuns(rebuild)).toBe(3);
+  const moved = { cuts: [...cuts.slice(2), ...cuts.slice(0, 2)] };
+  const reorder = async () =>
+    expect(await build(moved)).toMatchObject({ sectionsBuilt: 0, sectionsReused: 2 });
+  expect(await countRuns(reorder)).toBe(1);
 }, 60_000);
 
 test('the film ends on its song, black where that pauses, with live sound over it', async () => {

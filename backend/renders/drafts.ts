@@ -3,16 +3,21 @@ import { createWorkProgress } from '../../common/progress/work-progress.ts';
 import type { Page } from '../../shell/types.ts';
 import type { Feature } from '../channels.ts';
 import { filmProgressReporter } from '../progress/film-progress-reporter.ts';
+import { runJobs } from '../scans/run-jobs.ts';
 import { MediaToolError } from '../tools/media-tool-error.ts';
 import { probeMedia } from '../tools/probe-media.ts';
-import { type DraftPlan, planDraft } from './draft-plan.ts';
-import { type FilmPiece, renderPieces } from './film-pieces.ts';
+import { createSlots } from '../tools/slots.ts';
+import { lengthOf } from './cut-plan.ts';
+import { renderCut } from './cuts.ts';
+import { type DraftPlan, type DraftSection, planDraft } from './draft-plan.ts';
+import { encodeFilm, filmLength } from './final-encode.ts';
 import { joinFilms } from './joining.ts';
+import { SHOTS_AT_ONCE } from './render-shot.ts';
 import { makeOnce, usableCachedMovie } from './timeline-cache.ts';
 
 /** Seconds that picture and sound may differ from the plan. */
 const TOLERANCE = 0.13;
-/** Joining the cuts, of the work that rendering them is. */
+/** Joining cuts, of the work that rendering them is. */
 const JOIN_WEIGHT = 0.02;
 
 const assertAsPlanned = async (film: string, seconds: number): Promise<void> => {
@@ -28,66 +33,95 @@ const assertAsPlanned = async (film: string, seconds: number): Promise<void> => 
     throw new Error('The rendered film did not match its planned duration.');
 };
 
-const joinDraft = async ({ film, sections, end, sound, seconds }: DraftPlan): Promise<void> => {
-  await makeOnce(film, async (target) => {
-    const films = [...sections.flat(), ...end].map(({ file }) => file);
-    await joinFilms(films, { target, soundFile: sound.file });
-    await assertAsPlanned(target, seconds);
+const inSlot = createSlots(SHOTS_AT_ONCE);
+
+const renderCuts = async (
+  { sections, canvas }: DraftPlan,
+  onProgress: (cut: number, fraction: number) => void,
+): Promise<void> => {
+  const cuts = sections.flatMap((section) => section.cuts);
+  const jobs = cuts.map(({ cut, source, file }, index) => async () => {
+    await makeOnce(
+      file,
+      (target, report) => renderCut(cut, source, { canvas, target, onProgress: report }),
+      (fraction) => onProgress(index, fraction),
+    );
+    onProgress(index, 1);
   });
+  await runJobs(inSlot, jobs);
+};
+
+/** Answers whether they had not been joined before. */
+const joinSection = ({ cuts, file }: DraftSection): Promise<boolean> =>
+  makeOnce(file, (target) =>
+    joinFilms(
+      cuts.map((cut) => cut.file),
+      target,
+    ),
+  );
+
+/** In seconds of film. */
+const weighWork = ({ sections, parts }: DraftPlan): Record<string, number> => {
+  const cuts = sections.flatMap((section) => section.cuts);
+  const weights: Record<string, number> = { film: filmLength(parts) };
+  for (const [index, cut] of cuts.entries()) weights[`cut-${index}`] = lengthOf([cut.cut]);
+  for (const [index, section] of sections.entries())
+    weights[`section-${index}`] = lengthOf(section.cuts.map(({ cut }) => cut)) * JOIN_WEIGHT;
+  return weights;
 };
 
 /**
- * Makes a round's film. Its cuts and its sound are kept: after a change only what is new is
- * rendered, and nothing is encoded a second time.
+ * Makes a round's film. Its cuts and its joined sections are kept: after a change only the new shot
+ * is rendered and its section joined, before the whole is encoded with its sound.
  */
 const buildDraft = async (
   userData: string,
   page: Page,
   request: DraftBuildRequest,
 ): Promise<DraftBuildResult> => {
-  const { progressId, documentary } = request;
-  const report = filmProgressReporter(page, progressId, 'highlights');
-  const reportFilm = filmProgressReporter(page, progressId, 'film');
+  const report = filmProgressReporter(page, request.progressId, 'highlights');
+  const reportFilm = filmProgressReporter(page, request.progressId, 'film');
   report({ fraction: 0, stage: 'Preparing the film' });
 
   const plan = await planDraft(userData, request);
-  const { film, seconds, songEndPlan, sound, sections, end } = plan;
-  const result = {
-    ok: true as const,
-    path: film,
-    documentary: null,
-    // Documentaries cannot be built yet: their film is made without them.
-    soundUnavailable: Boolean(documentary?.soundUnavailable || documentary?.plan?.clips.length),
-  };
+  const { film, sections, parts, soundUnavailable } = plan;
+  const result = { ok: true as const, path: film, documentary: null, soundUnavailable };
   const stage = 'Building the film';
   if (usableCachedMovie(film)) {
     reportFilm({ fraction: 1, stage });
     return { ...result, cached: true };
   }
 
-  const cuts = sections.flat();
-  // The sound first: nothing else may wait for its one long run in the end.
-  const pieces = [sound, ...cuts, ...end];
-  const weights = Object.fromEntries(pieces.map(({ file, weight }) => [file, weight]));
-  const ready = new Set<string>();
-  const update = createWorkProgress({ ...weights, join: seconds * JOIN_WEIGHT }, (work) => {
-    const done = cuts.filter(({ file }) => ready.has(file)).length;
-    report({ ...work, done, total: cuts.length });
-  });
-  const made = await renderPieces(pieces, (file, fraction) => {
-    if (fraction === 1) ready.add(file);
-    update(file, fraction, { stage: 'Rendering shots' });
+  let done = 0;
+  const total = request.cuts.length;
+  const update = createWorkProgress(weighWork(plan), (work) => report({ ...work, done, total }));
+  await renderCuts(plan, (cut, fraction) => {
+    if (fraction === 1) done++;
+    update(`cut-${cut}`, fraction, { stage: 'Rendering shots' });
   });
 
-  reportFilm({ fraction: 0, stage });
-  await joinDraft(plan);
-  update('join', 1, { stage });
-  reportFilm({ fraction: 1, stage });
+  let sectionsBuilt = 0;
+  for (const [index, section] of sections.entries()) {
+    if (await joinSection(section)) sectionsBuilt++;
+    update(`section-${index}`, 1, { stage: 'Joining shots' });
+  }
 
-  const isNew = (section: FilmPiece[]) => section.some(({ file }) => made.has(file));
-  const sectionsBuilt = sections.filter(isNew).length;
+  const tellFilm = (fraction: number) => {
+    update('film', fraction, { stage });
+    reportFilm({ fraction, stage });
+  };
+  tellFilm(0);
+  await makeOnce(
+    film,
+    async (target, onProgress) => {
+      await encodeFilm(parts, target, onProgress);
+      await assertAsPlanned(target, filmLength(parts));
+    },
+    tellFilm,
+  );
+  tellFilm(1);
   const sectionsReused = sections.length - sectionsBuilt;
-  return { ...result, sectionsBuilt, sectionsReused, songEndPlan };
+  return { ...result, sectionsBuilt, sectionsReused, songEndPlan: parts.ending };
 };
 
 export const draftChannels: Feature = ({ folders }) => ({

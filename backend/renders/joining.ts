@@ -1,6 +1,7 @@
 import { open, writeFile } from 'node:fs/promises';
 import { withWorkFile, workPath } from '../files/publish.ts';
 import { timelineConcatPath } from '../tools/concat-list.ts';
+import type { MediaInput } from '../tools/media-input.ts';
 import { runFFmpeg } from '../tools/run-ffmpeg.ts';
 
 const HEAD_BYTES = 4096;
@@ -28,22 +29,26 @@ const joinOptions = async (films: string[]): Promise<string[]> => {
   return settings.size === 1 ? ['-auto_convert', '0'] : [];
 };
 
-interface Joined {
-  target: string;
-  /** Plays along. */
-  soundFile?: string;
-}
-
-/** Puts films behind each other without encoding them again. */
-export const joinFilms = async (films: string[], { target, soundFile }: Joined): Promise<void> => {
+/** Lets a run that writes the target read films behind each other, as if they were one. */
+export const withJoinedFilms = async <T>(
+  films: string[],
+  target: string,
+  run: (joined: MediaInput) => Promise<T>,
+): Promise<T> => {
   const options = await joinOptions(films);
-  const sound = soundFile ? ['-map', '1:a'] : [];
-  await withWorkFile(workPath(`${target}.txt`), async (concatList) => {
+  return withWorkFile(workPath(`${target}.txt`), async (concatList) => {
     const lines = films.map((film) => `file '${timelineConcatPath(film)}'`);
     await writeFile(concatList, lines.join('\n'));
-    await runFFmpeg({
-      inputs: [{ options, concatList }, ...(soundFile ? [{ file: soundFile }] : [])],
-      output: ['-map', '0:v', ...sound, '-c', 'copy', '-movflags', '+faststart', target],
-    });
+    return run({ options, concatList });
   });
+};
+
+/** Puts films behind each other without encoding them again. */
+export const joinFilms = async (films: string[], target: string): Promise<void> => {
+  await withJoinedFilms(films, target, (joined) =>
+    runFFmpeg({
+      inputs: [joined],
+      output: ['-map', '0:v', '-c', 'copy', '-movflags', '+faststart', target],
+    }),
+  );
 };

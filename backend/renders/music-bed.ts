@@ -6,7 +6,7 @@ import type { Feature } from '../channels.ts';
 import { isServeSafePath } from '../media/serve-safe.ts';
 import { MediaToolError } from '../tools/media-tool-error.ts';
 import { runFFmpeg } from '../tools/run-ffmpeg.ts';
-import { IN_STEREO, LIMITER } from './film-sound.ts';
+import { IN_STEREO, LIMITER } from './sound-filters.ts';
 import { LOST_AFTER_MS, readVersion } from './sources.ts';
 import { makeOnce } from './timeline-cache.ts';
 

@@ -80,7 +80,7 @@ export const previewChannels: Feature = ({ folders }) => {
         return segment;
       };
       const jobs = entries.map((entry) => () => build(entry));
-      await joinFilms(await runJobs(createSlots(SHOTS_AT_ONCE), jobs), { target });
+      await joinFilms(await runJobs(createSlots(SHOTS_AT_ONCE), jobs), target);
     });
     if (isNew) {
       await keepNewest(timelines, KEPT_TIMELINES).catch(() => {});

@@ -2,9 +2,6 @@ import { type ColorGrade, colorSaturationFilter } from '../../common/picture/col
 import type { Canvas } from '../../common/picture/render-canvas.ts';
 import { explicitRotationFilter, filterPath } from '../tools/filters.ts';
 
-/** Frames of a shot, the last included. */
-export type FrameRange = [first: number, last: number];
-
 /** A stretch of source as a film plays it. */
 export interface Shot {
   canvas: Canvas;
@@ -17,7 +14,6 @@ export interface Shot {
   /** The coding of the source's colours; without it they stay as they are. */
   matrix?: string;
   grade?: { color: ColorGrade; lutFile: string } | null;
-  black?: FrameRange[];
 }
 
 const HD_COLOURS = 'out_color_matrix=bt709:out_range=tv';
@@ -38,15 +34,12 @@ const gradeFilters = ({ color, lutFile }: NonNullable<Shot['grade']>): string[] 
   `scale=${HD_COLOURS}`,
 ];
 
-const blacken = ([first, last]: FrameRange): string =>
-  `drawbox=x=0:y=0:w=iw:h=ih:color=black:t=fill:enable='between(n,${first},${last})'`;
-
 /**
  * Plays the source at its speed, fits it into the canvas and holds its last frame for ever: the run
  * says how many frames it takes.
  */
 export const shotFilters = (shot: Shot): string => {
-  const { canvas, fps, speed, sourceSeconds, rotation, grade, black = [] } = shot;
+  const { canvas, fps, speed, sourceSeconds, rotation, grade } = shot;
   return [
     `trim=duration=${sourceSeconds.toFixed(4)}`,
     `setpts=(PTS-STARTPTS)/${speed}`,
@@ -58,7 +51,6 @@ export const shotFilters = (shot: Shot): string => {
     'format=yuv420p',
     SIGNED,
     'tpad=stop_mode=clone:stop=-1',
-    ...black.map(blacken),
   ].join();
 };
 

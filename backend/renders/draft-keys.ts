@@ -1,0 +1,56 @@
+import type { DraftBuildCut, DraftBuildRequest } from '../../common/bridge/renders.ts';
+import { hasColor, normalizeColor } from '../../common/picture/color-grade.ts';
+import type { Canvas } from '../../common/picture/render-canvas.ts';
+import { speedOf } from './cut-plan.ts';
+import type { SourceVersion } from './sources.ts';
+import { veloranTimelineHash } from './timeline-cache.ts';
+
+/** What a draft's film and its parts are kept under: it changes with all that is seen or heard. */
+
+/** Grows whenever the same cut would come out differently, also by another encoder. */
+const RENDERER_VERSION = 5;
+
+export const cutKey = (
+  { width, height }: Canvas,
+  { path, size, mtimeMs }: SourceVersion,
+  { start, dur, speed, sourceDur, rotation, color }: DraftBuildCut,
+): string =>
+  veloranTimelineHash({
+    rendererVersion: RENDERER_VERSION,
+    canvas: { width, height },
+    file: path,
+    source: { size, mtimeMs },
+    start,
+    dur,
+    speed: speedOf(speed),
+    sourceDur: sourceDur && sourceDur > 0 ? sourceDur : null,
+    rotation: rotation ?? null,
+    ...(hasColor(color) && { color: normalizeColor(color) }),
+  });
+
+export const sectionKey = (sectionId: string, cutKeys: string[]): string =>
+  veloranTimelineHash({ sectionId, cuts: cutKeys });
+
+interface KeyedFilm {
+  canvas: Canvas;
+  cutKeys: string[];
+  soundUnavailable: boolean;
+  /** Their drive may be back the next time. */
+  missingSounds: number;
+}
+
+export const filmKey = (
+  { requestKey, songPath, songEnding = null, liveAudio = [] }: DraftBuildRequest,
+  { canvas: { width, height }, cutKeys, soundUnavailable, missingSounds }: KeyedFilm,
+): string =>
+  veloranTimelineHash({
+    rendererVersion: RENDERER_VERSION,
+    canvas: { width, height },
+    requestKey,
+    cutKeys,
+    songPath,
+    songEnding,
+    liveAudio,
+    ...(soundUnavailable && { soundUnavailable }),
+    ...(missingSounds > 0 && { missingSounds }),
+  });

@@ -1,0 +1,74 @@
+import { runFFmpeg } from '../tools/run-ffmpeg.ts';
+import { withJoinedFilms } from './joining.ts';
+import { type LivePiece, liveInput, placeLiveSound } from './live-sound.ts';
+import type { PlannedEnding } from './song-end-policy.ts';
+import { IN_STEREO, LIMITER } from './sound-filters.ts';
+import { LOST_AFTER_MS } from './sources.ts';
+
+export interface FilmParts {
+  /** The picture. */
+  sections: string[];
+  /** Seconds that the sections fill. */
+  cutsEnd: number;
+  songPath: string;
+  live: LivePiece[];
+  ending: PlannedEnding | null;
+}
+
+/** Seconds of the whole film. */
+export const filmLength = ({ ending, cutsEnd }: Pick<FilmParts, 'ending' | 'cutsEnd'>): number =>
+  ending?.outputEnd ?? cutsEnd;
+
+const pictureChain = ({ ending, cutsEnd }: FilmParts): string => {
+  const black = (ending?.outputEnd ?? 0) - cutsEnd;
+  const end = `,tpad=stop_mode=add:stop_duration=${black.toFixed(3)}:color=black`;
+  return `[0:v]setpts=PTS-STARTPTS${ending?.blackFilter ?? ''}${black > 0 ? end : ''}[picture]`;
+};
+
+const soundChains = (film: FilmParts, songEnd: number): string[] => {
+  const { live } = film;
+  const end = `atrim=0:${filmLength(film).toFixed(3)}[sound]`;
+  const song = `[1:a:0]atrim=0:${songEnd.toFixed(3)},asetpts=PTS-STARTPTS,${IN_STEREO},apad`;
+  if (live.length === 0) return [`${song},${end}`];
+  const labels = live.map((_, index) => `[live${index}]`);
+  const pieces = live.map(
+    (piece, index) => `[${index + 2}:a:0]${placeLiveSound(piece)}${labels[index]}`,
+  );
+  const mix = `amix=inputs=${live.length + 1}:duration=longest:normalize=0,${LIMITER}`;
+  return [`${song}[song]`, ...pieces, `[song]${labels.join('')}${mix},${end}`];
+};
+
+/**
+ * Lays the music under the joined picture and encodes both as one film. The picture is never only
+ * copied: a page's decoder may show black where one copied cut meets the next.
+ */
+export const encodeFilm = async (
+  film: FilmParts,
+  target: string,
+  onProgress: (fraction: number) => void,
+): Promise<void> => {
+  const { sections, songPath, live, ending, cutsEnd } = film;
+  const seconds = filmLength(film);
+  const songEnd = ending?.audioEnd ?? cutsEnd;
+  const graph = [pictureChain(film), ...soundChains(film, songEnd)].join(';');
+  const isPlain = !ending && live.length === 0;
+  const streams = isPlain
+    ? ['-map', '0:v', '-map', '1:a:0']
+    : ['-filter_complex', graph, '-map', '[picture]', '-map', '[sound]', '-t', String(seconds)];
+  await withJoinedFilms(sections, target, (picture) =>
+    runFFmpeg({
+      inputs: [
+        picture,
+        { options: ['-ss', '0', '-t', String(songEnd)], file: songPath },
+        ...live.map(liveInput),
+      ],
+      output: [
+        ...[...streams, '-c:v', 'libx264', '-preset', 'veryfast', '-crf', '18'],
+        ...['-pix_fmt', 'yuv420p', '-c:a', 'aac', '-shortest', '-movflags', '+faststart', target],
+      ],
+      seconds,
+      onProgress,
+      stallMs: LOST_AFTER_MS,
+    }),
+  );
+};

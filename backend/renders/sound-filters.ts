@@ -1,0 +1,6 @@
+/** Keeps what is loud from breaking, and leaves the rest as it is, in time and level. */
+export const LIMITER = 'alimiter=limit=0.95:level=disabled:latency=1';
+
+/** One channel sounds from both sides as loud as it is, as it does where the song is edited. */
+export const IN_STEREO =
+  'aformat=sample_fmts=fltp:channel_layouts=stereo|mono,pan=stereo|FL=FL+FC|FR=FR+FC';
