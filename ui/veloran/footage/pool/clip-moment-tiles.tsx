@@ -13,12 +13,15 @@ import { ScrubPreview } from './scrub-preview.tsx';
 interface TileProps {
   clip: PoolClip;
   second: number;
+  /** Among the clip's tiles. */
+  place: number;
   qualityReview?: QualityReview | null;
   pool: Pool;
 }
 
-const MomentTile = ({ clip, second, qualityReview, pool }: TileProps) => {
+const MomentTile = ({ clip, second, place, qualityReview, pool }: TileProps) => {
   const [hovered, setHovered] = useState(false);
+  const [animationDelay] = useState(() => pool.tileDelay(clip.id, place));
   const { id, path, name, duration, moments } = clip;
   const marked = moments?.includes(second) ?? false;
   const unit = recommendedUnitAt(qualityUnitsOfFile(qualityReview?.units ?? [], clip), second);
@@ -31,6 +34,8 @@ const MomentTile = ({ clip, second, qualityReview, pool }: TileProps) => {
     <button
       type="button"
       className={`mp-moment ${marked ? 'is-marked' : ''}`}
+      data-new={animationDelay !== undefined}
+      style={animationDelay === undefined ? undefined : { animationDelay: `${animationDelay}ms` }}
       data-quality-recommended={unit ? 'true' : undefined}
       title={marked ? 'Unmark this moment' : 'Mark this moment'}
       aria-label={`${name} ${formatMinutesSeconds(second)}${range ? ` · Recommended range ${range}` : ''}`}
@@ -66,7 +71,7 @@ interface Props {
 /** The moments of a long clip, each to be marked by itself. */
 export const ClipMomentTiles = memo(({ clip, from, to, qualityReview, pool }: Props) => (
   <>
-    {from === 0 && (
+    {from === 0 && to > 0 && (
       <button
         type="button"
         className="mp-moment-close"
@@ -79,12 +84,13 @@ export const ClipMomentTiles = memo(({ clip, from, to, qualityReview, pool }: Pr
       </button>
     )}
     {momentStarts(clip)
-      .slice(Math.max(0, from - 1), to - 1)
-      .map((second) => (
+      .slice(Math.max(0, from - 1), Math.max(0, to - 1))
+      .map((second, index) => (
         <MomentTile
           key={second}
           clip={clip}
           second={second}
+          place={Math.max(1, from) + index}
           qualityReview={qualityReview}
           pool={pool}
         />

@@ -24,6 +24,17 @@ export const clipOf = (file: FootageFile, id = nextLocalId()): PoolClip => ({
   sourceTag: file.sourceTag ?? null,
 });
 
+/** The host's records that clips were taken over from: neither is looked at while both stay. */
+const origins = new WeakMap<PoolClip, FootageFile>();
+
+const adopt = (file: FootageFile, known: PoolClip | undefined): PoolClip => {
+  if (known && origins.get(known) === file) return known;
+  const fresh = clipOf(file, known?.id);
+  const clip = known && deepEqual(known, fresh) ? known : fresh;
+  origins.set(clip, file);
+  return clip;
+};
+
 /** The host's files as clips. What is known and unchanged comes back itself, the whole list too. */
 export const adoptFiles = (clips: PoolClip[], files: FootageFile[]): PoolClip[] => {
   const known = new Map(clips.map((clip) => [fileKey(clip), clip]));
@@ -33,9 +44,7 @@ export const adoptFiles = (clips: PoolClip[], files: FootageFile[]): PoolClip[] 
     const key = fileKey(file);
     if (isAppleDoubleFile(file) || seen.has(key)) continue;
     seen.add(key);
-    const own = known.get(key);
-    const clip = clipOf(file, own?.id);
-    adopted.push(own && deepEqual(own, clip) ? own : clip);
+    adopted.push(adopt(file, known.get(key)));
   }
   return sameList(clips, adopted) ? clips : adopted;
 };
@@ -66,9 +75,11 @@ const withoutGaps = <Record extends object>(record: Record): Record =>
 /** What the host gets: its own records with the pool's decisions. */
 export const reportClips = (clips: PoolClip[], files: FootageFile[]): FootageFile[] => {
   const hosted = new Map(files.map((file) => [fileKey(file), file]));
-  return clips.map(({ id: _id, ...clip }) => {
-    const file = hosted.get(fileKey(clip)) ?? clip;
-    return withoutGaps({ ...file, ...ownMembers(clip as PoolClip) });
+  return clips.map((clip) => {
+    const file = hosted.get(fileKey(clip));
+    if (file && origins.get(clip) === file) return file;
+    const { id: _id, ...known } = clip;
+    return withoutGaps({ ...(file ?? known), ...ownMembers(clip) });
   });
 };
 

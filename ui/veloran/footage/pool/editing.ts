@@ -5,8 +5,9 @@ import { mapSame } from '../../../shared/keep-identity.ts';
 import { createUndoHistory } from '../../../shared/undo-history.ts';
 import type { FootageStore, FootageStoreMaker } from '../footage-store-context.ts';
 import { adoptFiles, type PoolClip, reportClips, sameList } from './clips.ts';
+import type { OwnSections } from './own-sections.ts';
 import type { FootagePoolProps } from './props.ts';
-import { type PaletteSection, paletteOf, readOwnSections, writeOwnSections } from './sections.ts';
+import { type PaletteSection, paletteOf } from './sections.ts';
 
 /** What can be taken back. */
 interface Step {
@@ -43,6 +44,8 @@ export interface Editing {
 
 /** Marks the clips that a change gave another tag. */
 const withTouched = (latest: PoolClip[], changed: PoolClip[]): PoolClip[] => {
+  const old = new Set(latest);
+  if (changed.every((clip) => old.has(clip))) return changed;
   const before = new Map(latest.map((clip) => [clip.id, clip]));
   return mapSame(changed, (clip) => {
     const known = before.get(clip.id);
@@ -56,29 +59,24 @@ const isUnchanged = (latest: PoolClip[], changed: PoolClip[]): boolean =>
   (latest.length === changed.length &&
     changed.every((clip, index) => deepEqual(clip, latest[index])));
 
-/** A step of before the host added or removed files: it does not bring back or lose any of them. */
-const withHostFiles =
-  (before: PoolClip[], after: PoolClip[]) =>
-  (step: Step): Step => {
-    const [had, has] = [before, after].map((clips) => new Set(clips.map(({ id }) => id)));
-    const added = after.filter(({ id }) => !had?.has(id));
-    const kept = step.clips.filter(({ id }) => !had?.has(id) || has?.has(id));
-    return added.length === 0 && kept.length === step.clips.length
-      ? step
-      : { ...step, clips: [...kept, ...added] };
-  };
+const idsOf = (clips: PoolClip[]): Set<number> => new Set(clips.map(({ id }) => id));
 
-export const createEditing = (first: FootagePoolProps, lists: FootageStoreMaker): Editing => {
+export interface PoolStores {
+  lists: FootageStoreMaker;
+  ownSections: OwnSections;
+}
+
+export const createEditing = (first: FootagePoolProps, stores: PoolStores): Editing => {
   const history = createUndoHistory<Step>();
-  const clips = lists.open(adoptFiles([], first.files));
+  const clips = stores.lists.open(adoptFiles([], first.files));
   let host = first;
-  let ownSections: Section[] | null = null;
+  let own: Section[] | null = null;
 
   const hasHostSections = () => Boolean(host.sections?.length);
   const sections = (): Section[] => {
     if (host.sections?.length) return host.sections;
-    ownSections ??= readOwnSections();
-    return ownSections;
+    own ??= stores.ownSections.read();
+    return own;
   };
   const palette = createStore(() => paletteOf(sections()));
   const drawPalette = () => {
@@ -99,8 +97,8 @@ export const createEditing = (first: FootagePoolProps, lists: FootageStoreMaker)
       host.onSectionsChange?.(changed);
       return;
     }
-    ownSections = changed;
-    writeOwnSections(changed);
+    own = changed;
+    stores.ownSections.write(changed);
     drawPalette();
   };
 
@@ -136,8 +134,15 @@ export const createEditing = (first: FootagePoolProps, lists: FootageStoreMaker)
       const before = clips.read();
       const adopted = adoptFiles(before, props.files);
       if (adopted === before) return;
-      history.amend(withHostFiles(before, adopted));
       clips.write(adopted);
+      const [had, has] = [idsOf(before), idsOf(adopted)];
+      const added = adopted.filter(({ id }) => !had.has(id));
+      if (added.length === 0 && before.every(({ id }) => has.has(id))) return;
+      // Taking back an older step neither loses nor returns files that the host saw to itself.
+      history.amend((step) => {
+        const kept = step.clips.filter(({ id }) => !had.has(id) || has.has(id));
+        return { ...step, clips: [...kept, ...added] };
+      });
     },
 
     step: (direction) => {

@@ -1,3 +1,4 @@
+import '../drop-zone.css';
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { usePool } from './context.ts';

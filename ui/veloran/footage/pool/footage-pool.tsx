@@ -8,6 +8,7 @@ import { ClipGrid } from './clip-grid.tsx';
 import { PoolContext, useClips, usePool, usePoolState } from './context.ts';
 import { EmptyPool } from './empty-pool.tsx';
 import { followLasso } from './lasso.ts';
+import { ownSections } from './own-sections.ts';
 import { PaletteBar } from './palette-bar.tsx';
 import { createPool } from './pool.ts';
 import { OfflineBanner, PoolActions } from './pool-actions.tsx';
@@ -103,7 +104,9 @@ export const FootagePool = (props: FootagePoolProps) => {
   const lists = use(FootageStoreContext);
   const container = useRef<HTMLDivElement>(null);
   const lasso = useRef<HTMLElement>(null);
-  const [pool] = useState(() => createPool(props, lists ?? createFootageStore()));
+  const [pool] = useState(() =>
+    createPool(props, { lists: lists ?? createFootageStore(), ownSections }),
+  );
   useLayoutEffect(() => pool.adopt(props));
   useEffect(() => {
     const shown = container.current as HTMLElement;

@@ -33,7 +33,7 @@ const isVideo = (path: string): boolean =>
 
 export const createImports = (editing: Editing, state: StoreApi<PoolState>) => {
   const { clips, host, setClips } = editing;
-  let isOpen = false;
+  let isGone = false;
 
   const showProgress = (total: number) => {
     let loaded = 0;
@@ -68,7 +68,7 @@ export const createImports = (editing: Editing, state: StoreApi<PoolState>) => {
         added.map(({ path }) => path),
         progress.tell,
       );
-      if (!isOpen) return;
+      if (isGone) return;
       const measured = added.map((file) =>
         clipOf({ ...file, duration: durations[file.path] ?? 0 }),
       );
@@ -109,10 +109,10 @@ export const createImports = (editing: Editing, state: StoreApi<PoolState>) => {
 
     /** Reads the lengths that the host does not know. */
     measure: () => {
-      isOpen = true;
+      host().onLoadingChange?.(false);
       const unknown = clips.read().filter(({ path, duration }) => path && !(duration > 0));
       void readDurations(unknown.map(({ path }) => path)).then((durations) => {
-        if (!isOpen) return;
+        if (isGone) return;
         setClips(
           (latest) =>
             mapSame(latest, (clip) => {
@@ -123,7 +123,7 @@ export const createImports = (editing: Editing, state: StoreApi<PoolState>) => {
         );
       });
       return () => {
-        isOpen = false;
+        isGone = true;
       };
     },
   };

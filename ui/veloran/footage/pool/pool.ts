@@ -1,8 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { applyReviewTags } from '../../model/quality-review.ts';
-import type { FootageStoreMaker } from '../footage-store-context.ts';
 import { clipOf, type PoolClip } from './clips.ts';
-import { createEditing, type Editing } from './editing.ts';
+import { createEditing, type Editing, type PoolStores } from './editing.ts';
 import { createImports, type Imports } from './imports.ts';
 import { listenToKeys } from './keys.ts';
 import { createOffline, type Offline } from './offline.ts';
@@ -29,12 +28,17 @@ export interface PoolState {
 export interface Pool extends Editing, Tagging, Imports, Offline {
   state: StoreApi<PoolState>;
   onToggleMomentsOpen(id: number): void;
+  /** Milliseconds that a tile waits to appear, one after another; none once its clip is open. */
+  tileDelay(id: number, place: number): number | undefined;
   handleToggleMoment(id: number, second: number): void;
   /** The file of the moment tile under the pointer, or null. */
   onTileHover(path: string | null): void;
   /** Begins all that goes on by itself, for the element that shows the pool. */
   open(container: HTMLElement): () => void;
 }
+
+const TILES_APPEAR_MS = 350;
+const NEXT_TILE_MS = 14;
 
 const toggled = <Item>(items: ReadonlySet<Item>, item: Item): Set<Item> => {
   const next = new Set(items);
@@ -48,7 +52,7 @@ const withMoment = (clip: PoolClip, second: number): PoolClip => {
   return marked.length > 0 ? { ...rest, moments: marked } : rest;
 };
 
-export const createPool = (props: FootagePoolProps, lists: FootageStoreMaker): Pool => {
+export const createPool = (props: FootagePoolProps, stores: PoolStores): Pool => {
   const state = createStore<PoolState>(() => ({
     activeSection: null,
     lastSection: null,
@@ -59,12 +63,13 @@ export const createPool = (props: FootagePoolProps, lists: FootageStoreMaker): P
     progress: null,
     taggedOnly: false,
   }));
-  const editing = createEditing(props, lists);
+  const editing = createEditing(props, stores);
   const tagging = createTagging(editing, state);
   const imports = createImports(editing, state);
   const offline = createOffline(editing, state);
   const { clips, host, setClips } = editing;
   let hoveredTile: string | null = null;
+  let opening = { id: 0, at: 0 };
 
   /** Tags what nobody has decided about, as the host proposes it. */
   const recommend = () => {
@@ -92,8 +97,14 @@ export const createPool = (props: FootagePoolProps, lists: FootageStoreMaker): P
       if (!isSame) recommend();
     },
 
-    onToggleMomentsOpen: (id) =>
-      state.setState(({ openClips }) => ({ openClips: toggled(openClips, id) })),
+    onToggleMomentsOpen: (id) => {
+      opening = { id, at: performance.now() };
+      state.setState(({ openClips }) => ({ openClips: toggled(openClips, id) }));
+    },
+    tileDelay: (id, place) => {
+      const isOpening = id === opening.id && performance.now() - opening.at < TILES_APPEAR_MS;
+      return isOpening ? Math.min(TILES_APPEAR_MS, place * NEXT_TILE_MS) : undefined;
+    },
     handleToggleMoment: (id, second) => {
       setClips((latest) =>
         latest.map((clip) => (clip.id === id ? withMoment(clip, second) : clip)),

@@ -1,8 +1,4 @@
 import type { Section } from '../../../../common/films/sections.ts';
-import { tovixProjectStorage } from '../../../projects/storage/tovix-project-storage.ts';
-import { getUserId } from '../../../service/session.ts';
-import { readStored } from '../../../shared/stored-json.ts';
-import { createFilmKeys, POOL_SECTIONS_KEY } from '../../flow/keys.ts';
 import { DEFAULT_SECTIONS } from '../../model/default-sections.ts';
 import { removeSection, withSectionColor } from '../../model/sections.ts';
 
@@ -24,24 +20,6 @@ export const paletteOf = (sections: Section[]): PaletteSection[] =>
     const styled = withSectionColor({ ...section, color });
     return { id: section.id, name, color: styled.color };
   });
-
-const keys = createFilmKeys(tovixProjectStorage, getUserId);
-const ownKey = (): string => keys.userScopedKey(POOL_SECTIONS_KEY);
-
-export const readOwnSections = (): Section[] => {
-  const stored = readStored<Section[]>(tovixProjectStorage, ownKey());
-  if (!Array.isArray(stored) || stored.length === 0)
-    return DEFAULT_SECTIONS.map((section) => ({ ...section }));
-  return stored.map(withSectionColor);
-};
-
-export const writeOwnSections = (sections: Section[]): void => {
-  try {
-    tovixProjectStorage.setItem(ownKey(), JSON.stringify(sections));
-  } catch {
-    // The storage told the user.
-  }
-};
 
 export const withStyle = (
   sections: Section[],

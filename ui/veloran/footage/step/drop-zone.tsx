@@ -1,3 +1,4 @@
+import '../drop-zone.css';
 import { Upload } from 'lucide-react';
 import { type DragEvent, useState } from 'react';
 import { useStore } from 'zustand';

@@ -1,0 +1,96 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { openCloudPage } from '../../../../tests/support/cloud-page.ts';
+import { createFootageStore } from '../footage-store.ts';
+import { createPool } from './pool.ts';
+
+afterEach(() => vi.unstubAllGlobals());
+
+/** Lengths of the files that are on the drives now, by their paths. */
+type Drives = Record<string, number>;
+
+/** As macOS does: a disk whose name is taken gets a number, and is looked for under its others. */
+const resolve = (drives: Drives, path: string): string => {
+  const others = Object.keys(drives).filter(
+    (known) => known.replace(/^(\/Volumes\/\w+)( \d)?/, '$1') === path.replace(/ \d\//, '/'),
+  );
+  return path in drives || others.length !== 1 ? path : (others[0] as string);
+};
+
+const openPool = (clips: Drives, drives: Drives = clips) => {
+  const plugged = { drives, folder: null as string | null };
+  openCloudPage({
+    resolveMediaPaths: async (paths) =>
+      paths.map((asked) => {
+        const path = resolve(plugged.drives, asked);
+        return { path, exists: path in plugged.drives };
+      }),
+    checkFilesExist: async (paths) => paths.map((path) => path in plugged.drives),
+    probeDurations: async () => ({ ok: true, durationsByPath: plugged.drives }),
+    selectFolder: async () => plugged.folder,
+  });
+  const files = Object.entries(clips).map(([path, duration]) => ({ path, name: path, duration }));
+  const pool = createPool(
+    { files },
+    { lists: createFootageStore(), ownSections: { read: () => [], write: () => {} } },
+  );
+  return {
+    pool,
+    paths: () => pool.clips.read().map(({ path }) => path),
+    offline: () => {
+      const { offline } = pool.state.getState();
+      return pool.clips.read().flatMap(({ id, path }) => (offline.has(id) ? path : []));
+    },
+    /** What the pool finds once these files are there. */
+    plug: async (now: Drives) => {
+      plugged.drives = now;
+      await pool.checkOfflineClips();
+    },
+    relink: async (folder: string, now: Drives) => {
+      Object.assign(plugged, { folder, drives: now });
+      await pool.relinkOfflineClips();
+    },
+  };
+};
+
+const ONE = '/Volumes/CARD/C1.MP4';
+const TWO = '/Volumes/CARD 1/C1.MP4';
+const BOTH = { [ONE]: 10, [TWO]: 25 };
+
+test('a drive that comes back under another name is followed, without a step to take back', async () => {
+  const { pool, paths, offline, plug } = openPool({ [ONE]: 10 });
+  await plug({});
+  expect(offline()).toEqual([ONE]);
+  await plug({ '/Volumes/CARD 2/C1.MP4': 10 });
+  expect(offline()).toEqual([]);
+  expect(paths()).toEqual(['/Volumes/CARD 2/C1.MP4']);
+  expect(pool.step('undo')).toBe(false);
+});
+
+test.each<[string, Drives, string[]]>([
+  ['the first card alone', { [ONE]: 10 }, [TWO]],
+  ['the second card under the name of the first', { [ONE]: 25 }, [ONE, TWO]],
+  ['both', BOTH, []],
+])(
+  'two cards that name their clips alike are not mixed up: %s comes back',
+  async (_case, now, missing) => {
+    const { paths, offline, plug } = openPool(BOTH);
+    await plug({});
+    expect(offline()).toEqual([ONE, TWO]);
+    await plug(now);
+    expect(offline()).toEqual(missing);
+    expect(paths()).toEqual([ONE, TWO]);
+  },
+);
+
+test.each<[string, Drives, string[]]>([
+  ['the clip of that length takes it', { '/new/C1.MP4': 25.4 }, [ONE, '/new/C1.MP4']],
+  ['a file of another length is nobody’s', { '/new/C1.MP4': 40 }, [ONE, TWO]],
+  ['without its length it stays open whose it is', { '/new/C1.MP4': 0 }, [ONE, TWO]],
+])('one file in the chosen folder for two missing clips: %s', async (_case, now, expected) => {
+  const { pool, paths, plug, relink } = openPool(BOTH);
+  await plug({});
+  await relink('/new/', now);
+  expect(paths()).toEqual(expected);
+  if (expected[1] !== TWO) pool.step('undo');
+  expect(paths()).toEqual([ONE, TWO]);
+});
