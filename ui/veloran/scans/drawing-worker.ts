@@ -31,7 +31,8 @@ const readStill = async (still: Bytes): Promise<ImageBitmap> => {
 
 const drawSheet = async (rows: SheetCell[][]): Promise<Bytes> => {
   const canvas = new OffscreenCanvas(CELL.width * CELLS_A_SIDE, CELL.height * CELLS_A_SIDE);
-  const pen = canvas.getContext('2d');
+  // Graphics hardware would only have to hand the picture back.
+  const pen = canvas.getContext('2d', { willReadFrequently: true });
   if (!pen) throw new Error('sheet render failed');
   pen.fillStyle = '#0c0c0c';
   pen.fillRect(0, 0, canvas.width, canvas.height);
