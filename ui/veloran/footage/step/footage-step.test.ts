@@ -1,0 +1,112 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { FlowState } from '../../../../common/films/flow.ts';
+import type { ProjectRecord } from '../../../../common/projects/records.ts';
+import { openCloudPage } from '../../../../tests/support/cloud-page.ts';
+import { restoreFilm } from '../../flow/record.ts';
+import { createFootage } from '../footage.ts';
+import { createFootageStep } from './footage-step.ts';
+
+afterEach(() => vi.unstubAllGlobals());
+
+const HOUR = 3600;
+
+/** The files' names say how long they are. */
+const lengthOf = (path: string): number => Number(/(\d+(\.\d+)?)s/.exec(path)?.[1] ?? 0);
+
+const FOLDERS: Record<string, string[]> = {
+  '/day': ['9s.mp4', '1'],
+  '/day/1': ['2'],
+  '/day/1/2': ['3'],
+  '/day/1/2/3': ['8s.mts', '4'],
+  '/day/1/2/3/4': ['7s.mp4'],
+};
+
+const openStep = (sharing: ProjectRecord[] = []) => {
+  openCloudPage({
+    listDirectory: async (folder) =>
+      (FOLDERS[folder] ?? []).map((name) => {
+        const path = `${folder}/${name}`;
+        return { name, path, isDirectory: path in FOLDERS };
+      }),
+    probeDurations: async (paths) => ({
+      ok: true,
+      durationsByPath: Object.fromEntries(paths.map((path) => [path, lengthOf(path)])),
+    }),
+  });
+  const film = createStore<FlowState>(() => restoreFilm({}));
+  const next = vi.fn();
+  const onRecordings = vi.fn();
+  const step = createFootageStep({
+    film,
+    footage: createFootage(film),
+    projects: { findSharing: async () => sharing } as never,
+    steps: { next } as never,
+    onRecordings,
+  });
+  const paths = () => film.getState().files.map(({ path }) => path);
+  const told = () => {
+    const { status, flash } = step.state.getState();
+    return [status, flash?.kind];
+  };
+  return { film, step, paths, told, next, onRecordings };
+};
+
+test('a folder brings the videos in it and three levels below, and is checked for what is there', async () => {
+  const { film, step, paths, told } = openStep();
+  await step.add(['/day', '/day/9s.mp4']);
+  expect(paths()).toEqual(['/day/9s.mp4', '/day/1/2/3/8s.mts']);
+  expect(film.getState().files[1]?.duration).toBe(8);
+  expect(told()).toEqual(['idle', undefined]);
+  await step.add(['/day/9s.mp4']);
+  expect(told()).toEqual(['idle', 'duplicate']);
+});
+
+test.each([
+  [4 * HOUR, 'idle'],
+  [4 * HOUR + 0.01, 'idle'],
+  [4 * HOUR + 0.02, 'blocked'],
+])('%d seconds in all leave the step %s', async (seconds, status) => {
+  const { step, paths, told, onRecordings } = openStep();
+  await step.add(['/a/3600s.mp4']);
+  await step.add([`/b/${(seconds - HOUR).toFixed(2)}s.mp4`, '/b/vows.wav']);
+  const isIn = status === 'idle';
+  expect(told()).toEqual([status, undefined]);
+  expect(paths()).toHaveLength(isIn ? 2 : 1);
+  expect(onRecordings.mock.calls.flat(2)).toEqual(isIn ? ['/b/vows.wav'] : []);
+  step.remove('/a/3600s.mp4');
+  expect(told()).toEqual(['idle', undefined]);
+});
+
+test('a long film is stopped where it goes on, and what is given up adds nothing', async () => {
+  const { film, step, paths, next } = openStep();
+  film.setState({ files: [{ path: `/${5 * HOUR}s.mp4`, name: '' }] });
+  await step.goOn();
+  expect(next).not.toHaveBeenCalled();
+  step.remove(`/${5 * HOUR}s.mp4`);
+  const adding = step.add(['/3s.mp4']);
+  step.cancel();
+  await adding;
+  expect(paths()).toEqual([]);
+  await step.add(['/3s.mp4']);
+  await step.goOn();
+  expect(next).toHaveBeenCalledOnce();
+});
+
+test('files that change while new ones are read stay as they are then', async () => {
+  const { film, step, paths } = openStep();
+  await step.add(['/1s.mp4', '/2s.mp4']);
+  const adding = step.add(['/3s.mp4']);
+  film.setState(({ files }) => ({ files: files.toReversed() }));
+  await adding;
+  expect(paths()).toEqual(['/2s.mp4', '/1s.mp4', '/3s.mp4']);
+});
+
+test('footage of a saved project is recognized', async () => {
+  const { step, told } = openStep([
+    { id: 'proj_1', flow: { files: [{ path: '/1s.mp4', name: '' }] } },
+  ]);
+  await step.add(['/1s.mp4']);
+  expect(told()).toEqual(['idle', 'recognized']);
+  expect(step.state.getState().imported).toMatchObject({ paths: ['/1s.mp4'], projects: [{}] });
+});
