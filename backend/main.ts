@@ -7,6 +7,7 @@ import { requestSingleInstance } from '../shell/instance.ts';
 import { registerLinkHandler } from '../shell/link-registration.ts';
 import { createSafeStorage } from '../shell/safe-storage.ts';
 import { type Shell, startShell } from '../shell/shell.ts';
+import { systemKeyStore } from '../shell/system-keys.ts';
 import type { ShellWindow } from '../shell/types.ts';
 import type { Application } from './application.ts';
 import { type AnyHandler, collectHandlers } from './channels.ts';
@@ -69,7 +70,10 @@ const quit = (): void => {
 };
 
 const settings = settingsFrom(environment);
-const safeStorage = createSafeStorage(join(folders.keys, 'safe-storage.key'));
+const safeStorage = createSafeStorage(join(folders.keys, 'safe-storage.key'), {
+  earlierFile: join(folders.userData, 'safe-storage.key'),
+  store: systemKeyStore('Tovix'),
+});
 const app: Application = {
   ...run,
   settings,
@@ -102,14 +106,6 @@ if (!isFirst) {
   process.exit(0);
 }
 
-const linkCommand = environment.TOVIX_LINK_COMMAND;
-if (isPackaged && linkCommand) {
-  try {
-    registerLinkHandler({ scheme: 'tovix', name: 'Tovix', command: JSON.parse(linkCommand) });
-  } catch (error) {
-    console.warn('[links] Links will not open Tovix:', (error as Error).message);
-  }
-}
 await receiveStart(app, args);
 
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit);
@@ -133,7 +129,8 @@ shell = await startShell({
   onAllClosed: quit,
 });
 
-// The features load while the browser starts.
+// The system looks for the key, and the features load, while the browser starts.
+void safeStorage.unlocked();
 const { features } = await import('./features.ts');
 for (const [name, handler] of collectHandlers(app, features)) handlers.set(name, handler);
 app.onQuit(endChildren);
@@ -151,6 +148,14 @@ await createWindow(app, (window) => {
   mainWindow = window;
   window.on('focus', () => updates?.checkForDesktopUpdate());
 });
+
+const linkCommand = environment.TOVIX_LINK_COMMAND;
+if (isPackaged && linkCommand) {
+  const link = { scheme: 'tovix', name: 'Tovix', command: JSON.parse(linkCommand) };
+  registerLinkHandler(link).catch((error: Error) =>
+    console.warn('[links] Links will not open Tovix:', error.message),
+  );
+}
 
 if (isDev && environment.TOVIX_STUDIO_AUTO) {
   const payload = environment.TOVIX_STUDIO_AUTO;

@@ -2,7 +2,7 @@
 import { execFileSync, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { delimiter, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)));
@@ -35,37 +35,58 @@ const installPackages = () => {
   writeFileSync(stamp, wanted);
 };
 
-const onPath = (name) =>
-  spawnSync(process.platform === 'win32' ? 'where' : 'which', [name], { stdio: 'ignore' })
-    .status === 0;
+const browsers = JSON.parse(readFileSync(join(root, 'shell/browsers.json'), 'utf8'));
 
-// Each program, the names it may have, and the Debian package that brings it.
+// Each program, the names it may have, and the package that brings it on each system.
 const PROGRAMS = [
-  { names: ['ffmpeg'], package: 'ffmpeg' },
+  { names: ['ffmpeg'], linux: 'ffmpeg', darwin: 'ffmpeg', win32: 'Gyan.FFmpeg' },
   {
-    names: [
-      'chromium',
-      'chromium-browser',
-      'google-chrome-stable',
-      'google-chrome',
-      'microsoft-edge',
-    ],
-    package: 'chromium',
+    names: browsers.names,
+    places: browsers.places,
+    setting: 'TOVIX_BROWSER',
+    linux: 'chromium',
+    darwin: 'google-chrome',
+    win32: 'Google.Chrome',
   },
-  { names: ['zenity'], package: 'zenity' },
+  { names: ['zenity'], linux: 'zenity' },
 ];
 
+const INSTALL = {
+  linux: 'apt-get install -y --no-install-recommends',
+  darwin: 'brew install',
+  win32: 'winget install',
+};
+
+const onPath = (name) =>
+  (process.env.PATH ?? '')
+    .split(delimiter)
+    .some((folder) => ['', '.exe'].some((ending) => existsSync(join(folder, name + ending))));
+
+const isThere = ({ names, places = {}, setting }, system) =>
+  Boolean(setting && process.env[setting]) ||
+  names.some(onPath) ||
+  (places[system] ?? []).some((place) => existsSync(place));
+
+/** The packages that a system lacks, and the one command that installs them; null: none. */
+export const whatIsMissing = (system = process.platform) => {
+  const packages = PROGRAMS.filter((program) => program[system] && !isThere(program, system)).map(
+    (program) => program[system],
+  );
+  return packages.length > 0
+    ? { packages, command: `${INSTALL[system]} ${packages.join(' ')}` }
+    : null;
+};
+
 const installPrograms = () => {
-  if (process.platform !== 'linux') return;
-  const chosen = process.env.TOVIX_BROWSER;
-  const missing = PROGRAMS.filter(
-    (program) => !program.names.some(onPath) && !(chosen && program.package === 'chromium'),
-  ).map((program) => program.package);
-  if (missing.length === 0) return;
-  const command = `apt-get install -y --no-install-recommends ${missing.join(' ')}`;
-  if (process.getuid() !== 0 || !onPath('apt-get'))
-    stop(`Tovix needs ${missing.join(', ')}. Install with:\n  sudo ${command}`);
-  console.log(`Installing ${missing.join(', ')}…`);
+  const missing = whatIsMissing();
+  if (!missing) return;
+  const { packages, command } = missing;
+  const isLinux = process.platform === 'linux';
+  if (!isLinux || process.getuid() !== 0 || !onPath('apt-get'))
+    stop(
+      `Tovix needs ${packages.join(', ')}. Install with:\n  ${isLinux ? 'sudo ' : ''}${command}`,
+    );
+  console.log(`Installing ${packages.join(', ')}…`);
   const options = {
     stdio: ['ignore', 'ignore', 'inherit'],
     env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },

@@ -11,6 +11,7 @@ import {
 import { hostname } from 'node:os';
 import { delimiter, dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
+import browsers from './browsers.json' with { type: 'json' };
 import { connectDevtools, type Devtools } from './devtools.ts';
 
 /** Finds and starts the browser that draws the windows. */
@@ -35,25 +36,7 @@ export interface Browser {
   openWindow: (address: string, width: number, height: number) => void;
 }
 
-const NAMES = [
-  'chromium',
-  'chromium-browser',
-  'google-chrome-stable',
-  'google-chrome',
-  'microsoft-edge',
-];
-
-const USUAL_PLACES: Partial<Record<NodeJS.Platform, string[]>> = {
-  darwin: [
-    '/Applications/Chromium.app/Contents/MacOS/Chromium',
-    '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
-    '/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge',
-  ],
-  win32: [
-    'C:\\Program Files\\Google\\Chrome\\Application\\chrome.exe',
-    'C:\\Program Files (x86)\\Microsoft\\Edge\\Application\\msedge.exe',
-  ],
-};
+const usualPlaces: Partial<Record<NodeJS.Platform, string[]>> = browsers.places;
 
 const isProgram = (path: string): boolean => {
   try {
@@ -70,8 +53,8 @@ export const findBrowser = (): string => {
   if (named) return named;
   const folders = PATH.split(delimiter).filter(Boolean);
   const found = [
-    ...NAMES.flatMap((name) => folders.map((folder) => join(folder, name))),
-    ...(USUAL_PLACES[process.platform] ?? []),
+    ...browsers.names.flatMap((name) => folders.map((folder) => join(folder, name))),
+    ...(usualPlaces[process.platform] ?? []),
   ].find(isProgram);
   if (!found) throw new Error('No Chromium was found. Install Chromium and start again.');
   return found;

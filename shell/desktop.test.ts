@@ -1,23 +1,35 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { createDesktop } from './desktop.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'shell-desktop-'));
-afterEach(() => {
+
+beforeAll(() => vi.stubEnv('PATH', `${folder}${delimiter}${process.env.PATH}`));
+afterAll(() => {
   vi.unstubAllEnvs();
   rmSync(folder, { recursive: true });
 });
 
-test.runIf(process.platform === 'linux')(
-  'a file with a comma in its name is shown as one',
-  async () => {
-    const script = `#!/bin/sh\necho "$6" > "${folder}/shown"\n`;
-    writeFileSync(join(folder, 'dbus-send'), script, { mode: 0o755 });
-    vi.stubEnv('PATH', `${folder}${delimiter}${process.env.PATH}`);
-    await createDesktop().revealPath('/films/Dana, Omer.mp4');
-    const shown = readFileSync(join(folder, 'shown'), 'utf8');
-    expect(shown).toBe('array:string:file:///films/Dana%2C%20Omer.mp4\n');
-  },
-);
+test('a file with a comma in its name is shown as one', async () => {
+  const script = `#!/bin/sh\necho "$6" > "${folder}/shown"\n`;
+  writeFileSync(join(folder, 'dbus-send'), script, { mode: 0o755 });
+  await createDesktop('linux').revealPath('/films/Dana, Omer.mp4');
+  const shown = readFileSync(join(folder, 'shown'), 'utf8');
+  expect(shown).toBe('array:string:file:///films/Dana%2C%20Omer.mp4\n');
+});
+
+test('the Explorer opens names whole, and its code 1 is no failure', async () => {
+  const script = `#!/bin/sh\nprintf '%s\\n' "$*" >> "${folder}/lines"\nexit 1\n`;
+  writeFileSync(join(folder, 'explorer'), script, { mode: 0o755 });
+  const desktop = createDesktop('win32');
+  await desktop.openAddress('https://tovix.test/sign-in?a=1,2&b=3');
+  await desktop.revealPath('C:\\films\\Dana, Omer.mp4');
+  expect(readFileSync(join(folder, 'lines'), 'utf8').trim().split('\n')).toEqual([
+    '"https://tovix.test/sign-in?a=1,2&b=3"',
+    '/select,"C:\\films\\Dana, Omer.mp4"',
+  ]);
+  rmSync(join(folder, 'explorer'));
+  await expect(desktop.openAddress('https://tovix.test/')).rejects.toThrow('explorer');
+});

@@ -146,6 +146,11 @@ export interface Dialogs {
 
 /** The system's encryption of small texts for the signed-in user. */
 export interface SafeStorage {
+  /**
+   * Settles once the system has given the key, or has none to give; it may ask the user for a
+   * password first. Until then what was stored does not open.
+   */
+  unlocked(): Promise<void>;
   available(): boolean;
   encrypt(text: string): Buffer;
   /** Throws when the bytes are not its own or were changed. */

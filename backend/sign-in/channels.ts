@@ -11,6 +11,7 @@ import type { Feature } from '../channels.ts';
 import { createExternalBrowserSession } from './browser-session.ts';
 import { createBrowserAuth } from './browser-sign-in.ts';
 import { createPasswordStore } from './password-store.ts';
+import { createStoredSignIn } from './stored-sign-in.ts';
 import { createUploadLeasePump } from './upload-lease.ts';
 import { createUploadLeaseLog } from './upload-lease-log.ts';
 
@@ -98,6 +99,7 @@ const createBrowserAttempts = (app: Application) => {
 export const signInChannels: Feature = (app) => {
   const { credentials, settings, safeStorage, folders } = app;
   const browser = createBrowserAttempts(app);
+  const stored = createStoredSignIn(app);
   const leases = createUploadLeasePump({
     serviceUrl: settings.serviceUrl,
     readAuth: credentials.readSecureAuth,
@@ -114,8 +116,8 @@ export const signInChannels: Feature = (app) => {
   app.onQuit(() => void browser.cancel());
 
   return {
-    'auth-secure-load': () => credentials.readSecureAuth(),
-    'auth-secure-save': (_caller, session) => credentials.saveSecureAuth(session),
+    'auth-secure-load': stored.load,
+    'auth-secure-save': (_caller, session) => stored.save(session),
     'auth-secure-refresh': (_caller, sent) =>
       credentials.refreshSecureAuth(String(sent?.accessToken ?? '')),
     'auth-secure-clear': () => {

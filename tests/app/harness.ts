@@ -92,6 +92,8 @@ export const setStage = async (): Promise<Stage> => {
         HOME: folder,
         XDG_CONFIG_HOME: join(folder, 'config'),
         XDG_STATE_HOME: join(folder, 'state'),
+        // Keys of tests stay out of the developer's own keyring.
+        DBUS_SESSION_BUS_ADDRESS: 'unix:path=/dev/null',
         TOVIX_SERVICE_URL: service.address,
         TOVIX_HEADLESS: '1',
         TOVIX_DEVTOOLS_PORT: '0',

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, rmSync } from 'node:fs';
+import { readdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { SignInResult } from '../../common/bridge/sign-in.ts';
@@ -33,6 +33,9 @@ test('a sign-in in the browser outlives the application, and no copy of its fold
   expect(ready).toEqual({ ok: true });
   await app.close();
 
+  // Where earlier versions kept the key.
+  const name = 'safe-storage.key';
+  renameSync(join(stage.folder, 'state/Tovix', name), join(stage.userData, name));
   const again = await stage.launch();
   const stored = await again.page.evaluate(() => window.desktopBridge?.authSecureLoad());
   expect(stored?.tokens?.access_token).toBe(tokens.access_token);

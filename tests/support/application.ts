@@ -74,6 +74,7 @@ export const testApplication = (parts: Partial<Application> = {}): TestApplicati
       userPresence: null,
     },
     safeStorage: {
+      unlocked: async () => {},
       available: () => true,
       encrypt: (text) => Buffer.from(Buffer.from(text).map((byte) => byte ^ 0x5a)),
       decrypt: (bytes) => Buffer.from(bytes.map((byte) => byte ^ 0x5a)).toString(),

@@ -1,0 +1,24 @@
+import { dirname } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import type { Openers } from '../desktop.ts';
+import { startOpener } from '../programs.ts';
+
+const open = (target: string): Promise<string> => startOpener('xdg-open', [target]);
+
+export const linuxOpeners: Openers = {
+  open,
+  reveal: async (path) => {
+    // A comma would begin another file.
+    const address = pathToFileURL(path).href.replaceAll(',', '%2C');
+    const failure = await startOpener('dbus-send', [
+      '--session',
+      '--dest=org.freedesktop.FileManager1',
+      '--type=method_call',
+      '/org/freedesktop/FileManager1',
+      'org.freedesktop.FileManager1.ShowItems',
+      `array:string:${address}`,
+      'string:',
+    ]);
+    return failure && open(dirname(path));
+  },
+};
