@@ -1,0 +1,175 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { LegacyProject, ProjectRecord } from '../../common/projects/records.ts';
+import type {} from '../../ui/projects/storage/tovix-project-storage.ts';
+import type { JobSettings } from '../../ui/service/job-settings.ts';
+import { askService } from '../support/ask-service.ts';
+import { smallReview } from '../support/board.ts';
+import { savedFilm } from '../support/open-film.ts';
+import { type Stage, setStage, signIn, until } from './harness.ts';
+
+let stage: Stage;
+let page: Page;
+
+beforeAll(async () => {
+  stage = await setStage();
+  ({ page } = await stage.launch());
+  await signIn(stage, page, 'studio@example.com');
+});
+afterAll(() => stage.remove());
+
+const control = (path: string, body?: unknown) =>
+  askService(`${stage.service.address}/control/${path}`, body);
+
+const createJob = async (name: string, settings: JobSettings, state?: unknown): Promise<string> => {
+  const saved = await page.evaluate(() => window.desktopBridge?.authSecureLoad());
+  const { jobId } = await askService(
+    `${stage.service.address}/jobs`,
+    { name, files: [{ filename: 'a.mp4' }], settings },
+    saved?.tokens?.access_token,
+  );
+  if (state) await control(`jobs/${jobId}`, state);
+  return jobId;
+};
+
+const saveFilm = (project: ProjectRecord) =>
+  page.evaluate((film) => window.tovixProjectStorage.saveProjects([film]), project);
+
+const saveProject = (id: string, project: LegacyProject) =>
+  page.evaluate(([id, data]) => window.desktopBridge?.saveProject(id, data), [
+    id,
+    project,
+  ] as const);
+
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const row = (name: string) =>
+  page.locator('.project-row').filter({ has: page.getByRole('heading', { name, exact: true }) });
+
+/** From wherever the page is; the lists are read anew. */
+const showProjects = async (tab = 'Highlights') => {
+  await page.reload();
+  const panel = button('Projects');
+  await panel.or(button('Show projects')).first().click();
+  if (await panel.isVisible()) await button('All projects').click();
+  await page.getByRole('tab', { name: tab }).click();
+};
+
+const open = async (name: string) => {
+  const { width = 0, height = 0 } = (await row(name).boundingBox()) ?? {};
+  await row(name).click({ position: { x: width / 2, y: height - 6 } });
+};
+
+const clips = (...names: string[]) => names.map((name) => ({ path: `/day/${name}`, name }));
+
+test('a film that another computer made opens from the service alone', async () => {
+  const jobId = await createJob(
+    'Maya & Tom',
+    { mode: 'veloran', clientProjectId: 'proj_elsewhere' },
+    { status: 'done', results: { selectedClipsUrl: smallReview() } },
+  );
+  await showProjects();
+  await open('Maya & Tom');
+  await page.getByText('Board restored from the cloud.').waitFor();
+  await page.getByText('2 / 2 cuts').waitFor();
+  expect(await savedFilm(page)).toMatchObject({ cloudJobId: jobId, files: [] });
+});
+
+test('films open from the list as they were left; one that is removed stays away', async () => {
+  const files = { first: clips('a.mp4'), second: clips('b.mp4', 'c.mp4') };
+  for (const [name, own] of Object.entries(files)) {
+    const flow = { projectId: `proj_${name}`, files: own, stepIndex: 1, stepOrderVersion: 1 };
+    await saveFilm({ id: `proj_${name}`, name, renamed: true, savedAt: 1, flow });
+  }
+  for (const name of ['first', 'second', 'first'] as const) {
+    await showProjects();
+    await Promise.all([page.waitForEvent('load'), open(name)]);
+    await page.locator('[data-step="footage"]').waitFor();
+    expect(await savedFilm(page)).toMatchObject({ projectId: `proj_${name}`, files: files[name] });
+  }
+
+  await button('Projects').click();
+  await button('All projects').click();
+  await row('first').getByRole('heading').dblclick();
+  await page.keyboard.type('Noa & Dan');
+  await page.keyboard.press('Enter');
+  await row('Noa & Dan').getByRole('button', { name: 'Remove' }).click();
+  await row('Noa & Dan').waitFor({ state: 'detached' });
+  await showProjects();
+  await row('second').waitFor();
+  expect(await row('Noa & Dan').count()).toBe(0);
+});
+
+test('what the service does not take is taken back and told', async () => {
+  const jobId = await createJob('Lia & Adam', { mode: 'veloran' });
+  await showProjects();
+  await control('answers', { path: `/jobs/${jobId}`, times: 100 });
+  await control('answers', { path: `/jobs/${jobId}/cancel`, times: 100 });
+  await row('Lia & Adam').getByRole('heading').dblclick();
+  await page.keyboard.type('Somebody else');
+  await page.keyboard.press('Enter');
+  await row('Lia & Adam').waitFor();
+  await row('Lia & Adam').getByRole('button', { name: 'Cancel' }).click();
+  await page.getByText('The job could not be cancelled.').waitFor();
+  await row('Lia & Adam').getByText('Uploading…').waitFor();
+
+  await control('release', { path: `/jobs/${jobId}` });
+  await control('release', { path: `/jobs/${jobId}/cancel` });
+  await row('Lia & Adam').getByRole('button', { name: 'Cancel' }).click();
+  await row('Lia & Adam').getByText('Cancelled').waitFor();
+  await row('Lia & Adam').getByRole('button', { name: 'More' }).click();
+  await page.getByRole('menuitem', { name: 'Delete permanently' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
+  await row('Lia & Adam').waitFor({ state: 'detached' });
+});
+
+test('a media-pool project opens in its product; one that nothing could delete stays', async () => {
+  await saveProject('proj_classic', { name: 'Garden', mpClips: clips('a.mp4') });
+  await showProjects();
+  await open('Garden');
+  await page.getByRole('heading', { name: 'Garden' }).waitFor();
+  await showProjects();
+  await page.evaluate(() => window.desktopBridge?.deleteProject('proj_classic'));
+  await row('Garden').getByRole('button', { name: 'Remove' }).click();
+  await page.getByText('Delete failed').waitFor();
+});
+
+test('highlights and full movie of one wedding are one switch apart', async () => {
+  const files = clips('d.mp4', 'e.mp4');
+  const flow = { projectId: 'proj_day', files };
+  await saveFilm({ id: 'proj_day', name: 'The day', renamed: true, savedAt: 1, flow });
+  await saveProject('proj_movie', {
+    name: 'The whole day',
+    type: 'zaze',
+    zaze: { sharedHighlightsId: 'proj_day', chapters: [{ id: 'opening', flow: { files } }] },
+  });
+  await showProjects('Full movie');
+  await open('The whole day');
+  const movie = page.getByRole('heading', { name: 'The whole day' });
+  await movie.waitFor();
+  await button('Highlights').dblclick();
+  await until(async () => (await savedFilm(page)).projectId === 'proj_day', 'the highlights');
+  await button('Projects').waitFor();
+  await button('Full movie').click();
+  await movie.waitFor();
+  await button('Highlights').click();
+  await button('Projects').waitFor();
+  expect(await savedFilm(page)).toMatchObject({ projectId: 'proj_day', files });
+});
+
+test('a full movie whose file is lost is built anew from its jobs', async () => {
+  const fullMovieChapter = { id: 'opening', name: 'Intro', parentProjectId: 'proj_lost' };
+  const jobId = await createJob('12.06.2026', { mode: 'veloran', fullMovieChapter });
+  const files = clips('f.mp4');
+  const songs = [{ path: '/a.mp3', name: 'a' }];
+  const flow = { projectId: 'proj_chapter', cloudJobId: jobId, files, songs };
+  await saveFilm({ id: 'proj_chapter', name: 'Chapter', savedAt: 1, flow });
+  await showProjects('Full movie');
+  await open('Full movie');
+  await page.getByRole('heading', { name: 'Full movie' }).waitFor();
+  const saved = await until(
+    () => page.evaluate(() => window.desktopBridge?.loadProject('proj_lost')),
+    'the saved movie',
+  );
+  expect(saved).not.toHaveProperty('recovery');
+  expect(saved.zaze?.chapters).toMatchObject([{ id: 'opening', flow: { files, songs } }]);
+});

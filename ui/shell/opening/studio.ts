@@ -1,0 +1,21 @@
+import { desktopBridge } from '../../bridge.ts';
+import { addToast } from '../../kit/toasts.tsx';
+import { useClassicProject } from '../classic/classic-project.ts';
+import { projectNameFromClips } from '../classic/names.ts';
+import { useProduct } from '../product.ts';
+import { refreshProjects, useProjectsAndJobs } from '../projects-and-jobs.ts';
+import { studioPayload } from './studio-payload.ts';
+
+export const openStudio = async (): Promise<void> => {
+  const bridge = desktopBridge();
+  if (!bridge?.openStudio) {
+    addToast({ message: 'Studio is unavailable in this build', type: 'error' });
+    return;
+  }
+  await refreshProjects();
+  const { id, name, film, outputPath } = useClassicProject.getState();
+  const resultPath = useProduct.getState().mode === 'highlights' ? outputPath : null;
+  const current = { id, name: name || projectNameFromClips(film.mpClips), resultPath };
+  const { projects, jobs } = useProjectsAndJobs.getState();
+  await bridge.openStudio(studioPayload(current, projects, jobs));
+};
