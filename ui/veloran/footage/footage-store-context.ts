@@ -1,6 +1,6 @@
 import { createContext } from 'react';
 
-/** One footage list, shared by the screens that show it. */
+/** The list of one footage pool. */
 export interface FootageStore<List> {
   read: () => List;
   subscribe: (listener: () => void) => () => void;
@@ -12,11 +12,5 @@ export interface FootageStoreMaker {
   open: <List>(files: List) => FootageStore<List>;
 }
 
-/** Provided by a page whose footage screens share their lists; without it each keeps its own. */
+/** Provided by a page whose footage pools run side by side. */
 export const FootageStoreContext = createContext<FootageStoreMaker | null>(null);
-
-/** Lets a screen without a shared list subscribe all the same. */
-export const emptyFootageStore: Pick<FootageStore<null>, 'read' | 'subscribe'> = {
-  read: () => null,
-  subscribe: () => () => {},
-};

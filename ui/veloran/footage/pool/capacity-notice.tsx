@@ -23,7 +23,7 @@ export const CapacityNotice = (props: Props) => {
       <b>Not enough footage</b>
       <span title={needs}>
         {needs}
-        {onAdjustSections ? ', ' : '.'}
+        {onAdjustSections ? ',' : '.'}
       </span>
       {onAdjustSections && (
         <span>

@@ -1,4 +1,4 @@
-import { ChevronDown, Star } from 'lucide-react';
+import { ChevronDown } from 'lucide-react';
 import { memo, useState } from 'react';
 import type { QualityReview } from '../../../../common/films/footage-scan.ts';
 import { PosterTile } from '../../../media/posters/poster-tile.tsx';
@@ -54,7 +54,7 @@ const MomentTile = ({ clip, second, place, qualityReview, pool }: TileProps) => 
         />
       )}
       <span>{formatMinutesSeconds(second)}</span>
-      {marked && <Star className="is-marked" aria-hidden="true" />}
+      {marked && <i>★</i>}
     </button>
   );
 };

@@ -42,6 +42,7 @@ const AddSection = ({ projectSections, compactDropCopy }: AddProps) => {
         open={anchor !== null}
         anchor={anchor}
         compact={compactDropCopy}
+        allowNewSection={!compactDropCopy}
         projectSections={projectSections}
         existingTypes={palette.map(({ id }) => pickerId(id))}
         usedColors={palette.map(({ color }) => color)}

@@ -172,6 +172,18 @@ test('taking a step back neither loses nor returns what was no step', () => {
   expect(files()).not.toContainEqual(expect.objectContaining({ path: second?.path }));
 });
 
+test('a new section gets music too, and the next clip', () => {
+  const { pool, press, tags, sections } = openPool('--');
+  pool.addPoolSection({ type: 'reception' });
+  pool.addPoolSection({ type: 'reception' });
+  expect(sections().slice(2)).toMatchObject([
+    { id: 'party', start: 20, end: 25 },
+    { id: 'reception', label: 'Reception', start: 25, end: 30 },
+  ]);
+  press(1);
+  expect(tags()).toBe('-r');
+});
+
 test('a removed section leaves its music to its neighbour, and its clips without a tag', () => {
   const { pool, tags, files, sections } = openPool('oocp');
   pool.removePoolSection('outdoor');

@@ -5,6 +5,7 @@ import { createEditing, type Editing, type PoolStores } from './editing.ts';
 import { createImports, type Imports } from './imports.ts';
 import { listenToKeys } from './keys.ts';
 import { createOffline, type Offline } from './offline.ts';
+import { createPalette, type Palette } from './palette.ts';
 import type { FootagePoolProps } from './props.ts';
 import { createTagging, type Tagging } from './tagging.ts';
 
@@ -25,7 +26,7 @@ export interface PoolState {
 }
 
 /** One showing of a list of footage: its clips can be seen, tagged, added and removed. */
-export interface Pool extends Editing, Tagging, Imports, Offline {
+export interface Pool extends Editing, Palette, Tagging, Imports, Offline {
   state: StoreApi<PoolState>;
   onToggleMomentsOpen(id: number): void;
   /** Milliseconds that a tile waits to appear, one after another; none once its clip is open. */
@@ -83,6 +84,7 @@ export const createPool = (props: FootagePoolProps, stores: PoolStores): Pool =>
 
   return {
     ...editing,
+    ...createPalette(editing, state),
     ...tagging,
     ...imports,
     ...offline,

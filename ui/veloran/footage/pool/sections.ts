@@ -1,6 +1,6 @@
 import type { Section } from '../../../../common/films/sections.ts';
 import { DEFAULT_SECTIONS } from '../../model/default-sections.ts';
-import { removeSection, withSectionColor } from '../../model/sections.ts';
+import { insertSection, removeSection, withSectionColor } from '../../model/sections.ts';
 
 /** The sections that clips are tagged with: the host's, or a list of the pool's own. */
 
@@ -32,13 +32,24 @@ export const withStyle = (
       : section,
   );
 
+const isTimed = (
+  section: Section | undefined,
+): section is Section & { start: number; end: number } =>
+  Number.isFinite(section?.start) && Number.isFinite(section?.end);
+
+/** Where sections divide a song, a new one gets half of the last one's time. */
+export const withSection = (sections: Section[], section: Section): Section[] => {
+  const last = sections.at(-1);
+  if (!isTimed(last)) return [...sections, section];
+  return insertSection(sections, sections.length, section, (last.start + last.end) / 2);
+};
+
 /** The last one stays. */
 export const withoutSection = (sections: Section[], id: string): Section[] => {
   const index = sections.findIndex((section) => section.id === id);
   const removed = sections[index];
   if (!removed || sections.length < 2) return sections;
-  const isTimed = Number.isFinite(removed.start) && Number.isFinite(removed.end);
-  return isTimed ? removeSection(sections, index) : sections.toSpliced(index, 1);
+  return isTimed(removed) ? removeSection(sections, index) : sections.toSpliced(index, 1);
 };
 
 /** Puts a section just before the one that it was dropped on. */

@@ -1,10 +1,8 @@
 import type { StoreApi } from 'zustand/vanilla';
 import { mapSame } from '../../../shared/keep-identity.ts';
-import { chosenSection, type SectionChoice } from '../../model/section-choice.ts';
 import { isTagged, type PoolClip, taggedAs, untagged } from './clips.ts';
 import type { Editing } from './editing.ts';
 import type { PoolState } from './pool.ts';
-import { reordered, withoutSection, withStyle } from './sections.ts';
 
 type Keys = Pick<MouseEvent, 'shiftKey' | 'metaKey' | 'ctrlKey'>;
 
@@ -17,11 +15,6 @@ export interface Tagging {
   clearTags(): void;
   removeSelected(): void;
   onRemoveClip(id: number): void;
-  toggleSection(id: string): void;
-  addPoolSection(choice: SectionChoice): void;
-  editPoolSection(id: string, name: string, color: string): void;
-  removePoolSection(id: string): void;
-  movePoolSection(from: number, to: number): void;
 }
 
 const NONE: ReadonlySet<number> = new Set();
@@ -51,14 +44,26 @@ const rangeOf = (clips: PoolClip[], from: number, to: number): Set<number> => {
 };
 
 export const createTagging = (editing: Editing, state: StoreApi<PoolState>): Tagging => {
-  const { clips, setClips, sections, setSections, palette } = editing;
+  const { clips, setClips, palette } = editing;
   const clipWith = (id: number | null) => clips.read().find((clip) => clip.id === id);
 
   const select = (selected: ReadonlySet<number>) => {
     if (!sameMembers(selected, state.getState().selected)) state.setState({ selected });
   };
 
-  const activate = (id: string) => state.setState({ activeSection: id, lastSection: id });
+  // A clip that is gone is not selected any more, whoever took it away.
+  clips.subscribe(() => {
+    const { selected } = state.getState();
+    if (selected.size === 0) return;
+    const ids = clips.read().map(({ id }) => id);
+    select(new Set(ids.filter((id) => selected.has(id))));
+  });
+
+  /** None when its host took it away meanwhile. */
+  const activeSection = (): string | undefined => {
+    const { activeSection: active } = state.getState();
+    return palette.getState().find(({ id }) => id === active)?.id;
+  };
 
   /** The section that clips get while none is active. */
   const nextSection = (): string | undefined => {
@@ -68,14 +73,15 @@ export const createTagging = (editing: Editing, state: StoreApi<PoolState>): Tag
   };
 
   const tagSelection = () => {
-    const { selected, activeSection } = state.getState();
-    if (!activeSection) {
+    const { selected } = state.getState();
+    const section = activeSection();
+    if (!section) {
       setClips(clear(selected));
       return;
     }
     const chosen = clips.read().filter(({ id }) => selected.has(id));
-    const areAll = chosen.every((clip) => isTagged(clip, activeSection));
-    setClips(setTags(selected, activeSection, !areAll));
+    const areAll = chosen.every((clip) => isTagged(clip, section));
+    setClips(setTags(selected, section, !areAll));
   };
 
   const handleCardClick = (id: number, { shiftKey, metaKey, ctrlKey }: Keys): boolean => {
@@ -97,12 +103,12 @@ export const createTagging = (editing: Editing, state: StoreApi<PoolState>): Tag
   const toggleTag = (id: number, { shiftKey }: Keys) => {
     const clip = clipWith(id);
     if (!clip) return;
-    const { activeSection, anchor } = state.getState();
-    const from = shiftKey ? clipWith(anchor) : undefined;
+    const active = activeSection();
+    const from = shiftKey ? clipWith(state.getState().anchor) : undefined;
     if (!from) state.setState({ anchor: id });
-    if (activeSection) {
+    if (active) {
       const range = from ? rangeOf(clips.read(), from.id, id) : new Set([id]);
-      setClips(setTags(range, activeSection, !isTagged(clip, activeSection)));
+      setClips(setTags(range, active, !isTagged(clip, active)));
       return;
     }
     if (clip.tag) {
@@ -111,12 +117,13 @@ export const createTagging = (editing: Editing, state: StoreApi<PoolState>): Tag
     }
     const section = nextSection();
     if (!section) return;
-    activate(section);
+    state.setState({ activeSection: section, lastSection: section });
     setClips(setTags(new Set([id]), section, true));
   };
 
-  const remove = (ids: ReadonlySet<number>) =>
+  const remove = (ids: ReadonlySet<number>): void => {
     setClips((latest) => latest.filter(({ id }) => !ids.has(id)));
+  };
 
   return {
     pressCard: (id, keys) => {
@@ -127,52 +134,7 @@ export const createTagging = (editing: Editing, state: StoreApi<PoolState>): Tag
       const { selected } = state.getState();
       setClips(clear(selected.size > 0 ? selected : new Set(clips.read().map(({ id }) => id))));
     },
-    removeSelected: () => {
-      remove(state.getState().selected);
-      select(NONE);
-    },
+    removeSelected: () => remove(state.getState().selected),
     onRemoveClip: (id) => remove(new Set([id])),
-
-    toggleSection: (id) => {
-      if (state.getState().activeSection === id) state.setState({ activeSection: null });
-      else activate(id);
-    },
-
-    addPoolSection: (choice) => {
-      const chosen = chosenSection(choice, { now: Date.now(), place: sections().length });
-      const isHosts = editing.hasHostSections();
-      if (!sections().some((section) => isTagged({ tag: section.id }, chosen.id)))
-        setSections(
-          [...sections(), isHosts ? chosen : { name: chosen.label, pct: 15, ...chosen }],
-          { recordHistory: !isHosts },
-        );
-      activate(chosen.id);
-    },
-
-    editPoolSection: (id, name, color) => {
-      const trimmed = name.trim();
-      if (trimmed)
-        setSections(withStyle(sections(), id, { name: trimmed, color, now: Date.now() }));
-    },
-
-    removePoolSection: (id) => {
-      const rest = withoutSection(sections(), id);
-      if (rest === sections()) return;
-      const { removeSectionFiles } = editing.host();
-      const taggedAt = Date.now();
-      const isStep = setClips((latest) =>
-        removeSectionFiles
-          ? latest.filter((clip) => !isTagged(clip, id))
-          : mapSame(latest, (clip) =>
-              isTagged(clip, id) ? { ...clip, tag: null, tagTouched: true, taggedAt } : clip,
-            ),
-      );
-      setSections(rest, { recordHistory: !isStep && !editing.hasHostSections() });
-      if (state.getState().activeSection === id) state.setState({ activeSection: null });
-    },
-
-    movePoolSection: (from, to) => {
-      if (!editing.hasHostSections()) setSections(reordered(sections(), from, to));
-    },
   };
 };
