@@ -1,4 +1,4 @@
-import type { Route } from './ground/router.ts';
+import type { Route } from './requests/router.ts';
 import { drawNotice } from './sign-in/pages.ts';
 
 /** What the sign-in screen links to. This service is for one machine and asks for no contract. */

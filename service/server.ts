@@ -5,14 +5,12 @@ import { createEvents } from './control/events.ts';
 import { createHolds } from './control/holds.ts';
 import { createInterruptions } from './control/interruptions.ts';
 import { createFilmMaker } from './films/films.ts';
-import { createFiles } from './ground/files.ts';
-import { createRouter, type Route } from './ground/router.ts';
-import { removeUnfinished } from './ground/store.ts';
-import { openTokens } from './ground/tokens.ts';
 import { documentaryRoutes } from './jobs/documentary.ts';
 import { feedbackRoutes } from './jobs/feedback.ts';
 import { openJobs } from './jobs/jobs.ts';
 import { legalRoutes } from './legal.ts';
+import { createRouter, type Route } from './requests/router.ts';
+import { openTokens } from './requests/tokens.ts';
 import { openFootageScans } from './scans/footage-scans.ts';
 import { openSoundScans } from './scans/sound-scans.ts';
 import { openAccounts } from './sign-in/accounts.ts';
@@ -22,6 +20,8 @@ import { createOutbox, type Mail, printMail } from './sign-in/mail.ts';
 import { signInRoutes } from './sign-in/sign-in.ts';
 import { contractRoutes } from './songs/contracts.ts';
 import { openSongs } from './songs/songs.ts';
+import { createFiles } from './storage/files.ts';
+import { removeUnfinished } from './storage/records.ts';
 
 export type ServiceOptions = {
   /** 0 takes any free port. */

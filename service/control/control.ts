@@ -1,10 +1,5 @@
 import { readFile } from 'node:fs/promises';
 import { isRecord } from '../../common/record.ts';
-import { type Fields, fieldsOf, finite, optionalText, textField } from '../ground/fields.ts';
-import type { Files } from '../ground/files.ts';
-import { refuse } from '../ground/refusal.ts';
-import type { Route } from '../ground/router.ts';
-import type { Tokens } from '../ground/tokens.ts';
 import {
   JOB_LOGS,
   JOB_STATUSES,
@@ -16,7 +11,12 @@ import {
   type ResultName,
   resultKey,
 } from '../jobs/jobs.ts';
+import { type Fields, fieldsOf, finite, optionalText, textField } from '../requests/fields.ts';
+import { refuse } from '../requests/refusal.ts';
+import type { Route } from '../requests/router.ts';
+import type { Tokens } from '../requests/tokens.ts';
 import type { Outbox } from '../sign-in/mail.ts';
+import type { Files } from '../storage/files.ts';
 import { type Holds, WORK_KINDS } from './holds.ts';
 import type { Interruptions } from './interruptions.ts';
 

@@ -1,4 +1,4 @@
-import type { Route } from '../ground/router.ts';
+import type { Route } from '../requests/router.ts';
 
 const MOST_KEPT = 500;
 

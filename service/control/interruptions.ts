@@ -1,4 +1,4 @@
-import type { Interruption } from '../ground/router.ts';
+import type { Interruption } from '../requests/router.ts';
 import { createGate, type Gate } from './gate.ts';
 
 type Planned = Interruption & { path: string; method: string; pattern: RegExp; times: number };

@@ -1,4 +1,4 @@
-import { breathe } from '../ground/breathe.ts';
+import { breathe } from '../work/breathe.ts';
 import type { Shot } from './casting.ts';
 import { areAlike, footageFor, type Moment, type Source } from './moments.ts';
 import { compareSketches } from './watching.ts';

@@ -1,6 +1,6 @@
-import { breathe } from '../ground/breathe.ts';
 import { FILM_FPS } from '../songs/cut-grid.ts';
 import { BEATS_KIND, beatsOf, type Slot } from '../songs/cut-map.ts';
+import { breathe } from '../work/breathe.ts';
 import { chooseMoment, MOMENT_SECONDS, type Moment, type Source } from './moments.ts';
 
 export type Shot = { slot: Slot; moment: Moment };

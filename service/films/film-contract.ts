@@ -1,5 +1,5 @@
 import { normalizeSectionId } from '../../common/films/section-id.ts';
-import { type Fields, listOf, recordOf } from '../ground/fields.ts';
+import { type Fields, listOf, recordOf } from '../requests/fields.ts';
 import type { Slot } from '../songs/cut-map.ts';
 
 /** The approved cut map with the slots that the film has in the end: some may have been divided. */

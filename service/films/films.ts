@@ -1,6 +1,6 @@
-import type { Files } from '../ground/files.ts';
-import { refuse } from '../ground/refusal.ts';
 import type { MakeJob } from '../jobs/jobs.ts';
+import { refuse } from '../requests/refusal.ts';
+import type { Files } from '../storage/files.ts';
 import { makeHighlights } from './highlights.ts';
 
 /** Every kind of film this service makes, by the `mode` of a job's settings. */

@@ -1,11 +1,11 @@
 import { normalizeSectionId } from '../../common/films/section-id.ts';
-import { breathe } from '../ground/breathe.ts';
-import { finite, listOf, recordOf } from '../ground/fields.ts';
-import type { Files } from '../ground/files.ts';
-import { refuse } from '../ground/refusal.ts';
 import { type Job, type MakeJob, resultKey, uploadKey } from '../jobs/jobs.ts';
+import { finite, listOf, recordOf } from '../requests/fields.ts';
+import { refuse } from '../requests/refusal.ts';
 import { timesOf } from '../songs/contracts.ts';
 import type { Slot } from '../songs/cut-map.ts';
+import type { Files } from '../storage/files.ts';
+import { breathe } from '../work/breathe.ts';
 import { arrange, type Strength } from './arrangement.ts';
 import { castSlots, type Shot } from './casting.ts';
 import { contractWithSlots } from './film-contract.ts';

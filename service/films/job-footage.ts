@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import { normalizeSectionId } from '../../common/films/section-id.ts';
-import { finite, listOf, recordOf } from '../ground/fields.ts';
-import type { Files } from '../ground/files.ts';
 import { type Job, uploadKey } from '../jobs/jobs.ts';
+import { finite, listOf, recordOf } from '../requests/fields.ts';
+import type { Files } from '../storage/files.ts';
 import { watchOnce } from './kept-measures.ts';
 import type { Source } from './moments.ts';
 import type { Watched } from './watching.ts';

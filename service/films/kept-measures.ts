@@ -1,6 +1,6 @@
 import { readFile, stat } from 'node:fs/promises';
-import type { Files } from '../ground/files.ts';
 import { measuresKey } from '../jobs/jobs.ts';
+import type { Files } from '../storage/files.ts';
 import { MEASURES, type Watched, watch } from './watching.ts';
 
 /** Watches an upload once: what was measured stays beside it, for a restart and for later films. */

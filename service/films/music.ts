@@ -1,5 +1,5 @@
 import { runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
-import { mean } from '../ground/numbers.ts';
+import { mean } from '../work/numbers.ts';
 import type { Strength } from './arrangement.ts';
 
 const PARTS_A_SECOND = 10;

@@ -1,7 +1,7 @@
 import type { BoardRow, StorageCandidate } from '../../common/films/review.ts';
 import type { SlotKind } from '../../common/films/song-contract.ts';
-import { type Fields, recordOf } from '../ground/fields.ts';
-import { rounded } from '../ground/numbers.ts';
+import { type Fields, recordOf } from '../requests/fields.ts';
+import { rounded } from '../work/numbers.ts';
 import type { Shot } from './casting.ts';
 import type { Footage } from './job-footage.ts';
 import {

@@ -1,8 +1,8 @@
 import { PICTURE, type ProbedMedia, probeMedia } from '../../backend/tools/probe-media.ts';
 import { runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
-import { breathe } from '../ground/breathe.ts';
-import { mean } from '../ground/numbers.ts';
 import { isUsable, lookOf } from '../scans/stills.ts';
+import { breathe } from '../work/breathe.ts';
+import { mean } from '../work/numbers.ts';
 import { showsFace } from './faces/faces.ts';
 
 const WIDTH = 240;

@@ -1,7 +1,7 @@
-import { fieldsOf } from '../ground/fields.ts';
-import type { Files } from '../ground/files.ts';
-import type { Route } from '../ground/router.ts';
-import { newId } from '../ground/store.ts';
+import { fieldsOf } from '../requests/fields.ts';
+import type { Route } from '../requests/router.ts';
+import type { Files } from '../storage/files.ts';
+import { newId } from '../storage/records.ts';
 
 export const documentaryRoutes = (files: Files): Route[] => [
   {

@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
-import { type Fields, fieldsOf } from '../ground/fields.ts';
-import type { Files } from '../ground/files.ts';
-import { refuse } from '../ground/refusal.ts';
-import type { Call, Route } from '../ground/router.ts';
+import { type Fields, fieldsOf } from '../requests/fields.ts';
+import { refuse } from '../requests/refusal.ts';
+import type { Call, Route } from '../requests/router.ts';
 import type { Accounts } from '../sign-in/accounts.ts';
+import type { Files } from '../storage/files.ts';
 import { type Jobs, logKey } from './jobs.ts';
 
 export type FeedbackOptions = {

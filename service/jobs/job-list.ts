@@ -1,4 +1,4 @@
-import { breathe } from '../ground/breathe.ts';
+import { breathe } from '../work/breathe.ts';
 import type { Job } from './jobs.ts';
 
 /** What a job was created with, as its owner reads it; it never changes. */

@@ -9,12 +9,12 @@ import {
   optionalText,
   recordOf,
   textField,
-} from '../ground/fields.ts';
-import type { Files } from '../ground/files.ts';
-import { refusalFor, refuse } from '../ground/refusal.ts';
-import type { Route } from '../ground/router.ts';
-import { type Collection, newId, openCollection, ownedIn } from '../ground/store.ts';
-import { createTasks } from '../ground/tasks.ts';
+} from '../requests/fields.ts';
+import { refusalFor, refuse } from '../requests/refusal.ts';
+import type { Route } from '../requests/router.ts';
+import type { Files } from '../storage/files.ts';
+import { type Collection, newId, openCollection, ownedIn } from '../storage/records.ts';
+import { createTasks } from '../work/tasks.ts';
 import { createJobList, givenOf } from './job-list.ts';
 import { createUploadLeases } from './upload-leases.ts';
 

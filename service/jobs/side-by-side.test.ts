@@ -3,9 +3,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createHolds } from '../control/holds.ts';
-import { createFiles } from '../ground/files.ts';
-import { openCollection } from '../ground/store.ts';
-import { openTokens } from '../ground/tokens.ts';
+import { openTokens } from '../requests/tokens.ts';
+import { createFiles } from '../storage/files.ts';
+import { openCollection } from '../storage/records.ts';
 import { openJobs } from './jobs.ts';
 
 test("a film that takes hours holds up nobody else's", async () => {

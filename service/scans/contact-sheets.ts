@@ -1,5 +1,5 @@
 import { runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
-import { breathe } from '../ground/breathe.ts';
+import { breathe } from '../work/breathe.ts';
 import { type Look, lookOf } from './stills.ts';
 
 /** Three ranges a sheet, one a row, three stills each, under a caption bar. */

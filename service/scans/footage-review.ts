@@ -1,4 +1,4 @@
-import { mean } from '../ground/numbers.ts';
+import { mean } from '../work/numbers.ts';
 import type { Still } from './contact-sheets.ts';
 import { isUsable } from './stills.ts';
 

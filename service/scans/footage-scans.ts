@@ -1,11 +1,11 @@
 import { join } from 'node:path';
 import type { Holds } from '../control/holds.ts';
-import { fieldsOf, finite, listField, optionalText, textField } from '../ground/fields.ts';
-import type { Files } from '../ground/files.ts';
-import { refuse } from '../ground/refusal.ts';
-import type { Route } from '../ground/router.ts';
-import { newId, openCollection, ownedIn } from '../ground/store.ts';
-import { createTasks } from '../ground/tasks.ts';
+import { fieldsOf, finite, listField, optionalText, textField } from '../requests/fields.ts';
+import { refuse } from '../requests/refusal.ts';
+import type { Route } from '../requests/router.ts';
+import type { Files } from '../storage/files.ts';
+import { newId, openCollection, ownedIn } from '../storage/records.ts';
+import { createTasks } from '../work/tasks.ts';
 import { readSheet } from './contact-sheets.ts';
 import {
   type Candidate,

@@ -1,12 +1,12 @@
 import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
 import type { Holds } from '../control/holds.ts';
-import { fieldsOf, textField } from '../ground/fields.ts';
-import type { Files } from '../ground/files.ts';
-import { refuse } from '../ground/refusal.ts';
-import type { Route } from '../ground/router.ts';
-import { newId, openCollection, ownedIn } from '../ground/store.ts';
-import { createTasks } from '../ground/tasks.ts';
+import { fieldsOf, textField } from '../requests/fields.ts';
+import { refuse } from '../requests/refusal.ts';
+import type { Route } from '../requests/router.ts';
+import type { Files } from '../storage/files.ts';
+import { newId, openCollection, ownedIn } from '../storage/records.ts';
+import { createTasks } from '../work/tasks.ts';
 import { type Transcript, transcribe } from './speech.ts';
 
 type SoundScan = {

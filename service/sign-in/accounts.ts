@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
 import { join } from 'node:path';
-import { refuse } from '../ground/refusal.ts';
-import { type Collection, newId, openCollection } from '../ground/store.ts';
-import { secondsFromNow, type Tokens } from '../ground/tokens.ts';
+import { refuse } from '../requests/refusal.ts';
+import { secondsFromNow, type Tokens } from '../requests/tokens.ts';
+import { type Collection, newId, openCollection } from '../storage/records.ts';
 
 export type Account = {
   id: string;

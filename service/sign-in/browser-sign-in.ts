@@ -1,9 +1,9 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { join } from 'node:path';
-import { type Fields, fieldsOf, textField } from '../ground/fields.ts';
-import { refuse } from '../ground/refusal.ts';
-import type { Route } from '../ground/router.ts';
-import { openCollection, removeExpired } from '../ground/store.ts';
+import { type Fields, fieldsOf, textField } from '../requests/fields.ts';
+import { refuse } from '../requests/refusal.ts';
+import type { Route } from '../requests/router.ts';
+import { openCollection, removeExpired } from '../storage/records.ts';
 import { normalEmail } from './accounts.ts';
 import { drawNotice, drawPage, escapeHtml } from './pages.ts';
 import type { SignInOptions } from './sign-in.ts';

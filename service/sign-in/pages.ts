@@ -1,4 +1,4 @@
-import type { Page } from '../ground/router.ts';
+import type { Page } from '../requests/router.ts';
 
 const ENTITIES: Record<string, string> = {
   '&': '&amp;',

@@ -1,7 +1,7 @@
-import { fieldsOf, optionalText, textField } from '../ground/fields.ts';
-import { refuse } from '../ground/refusal.ts';
-import type { Route } from '../ground/router.ts';
-import { secondsFromNow, type Tokens } from '../ground/tokens.ts';
+import { fieldsOf, optionalText, textField } from '../requests/fields.ts';
+import { refuse } from '../requests/refusal.ts';
+import type { Route } from '../requests/router.ts';
+import { secondsFromNow, type Tokens } from '../requests/tokens.ts';
 import { type Account, type Accounts, normalEmail } from './accounts.ts';
 import type { Outbox } from './mail.ts';
 import { drawNotice, drawPage, escapeHtml } from './pages.ts';

@@ -8,9 +8,9 @@ import {
   optionalText,
   recordOf,
   textField,
-} from '../ground/fields.ts';
-import { refuse } from '../ground/refusal.ts';
-import type { Route } from '../ground/router.ts';
+} from '../requests/fields.ts';
+import { refuse } from '../requests/refusal.ts';
+import type { Route } from '../requests/router.ts';
 import { beatsOf, buildContract, KIND_BEATS, type Section } from './cut-map.ts';
 
 const MOST_SECTIONS = 100;

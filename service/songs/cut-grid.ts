@@ -1,5 +1,5 @@
-import { middleOf } from '../ground/numbers.ts';
-import { refuse } from '../ground/refusal.ts';
+import { refuse } from '../requests/refusal.ts';
+import { middleOf } from '../work/numbers.ts';
 
 /** The places a cut may fall: the film's first frame, every beat, the end of the sound. */
 export type CutGrid = {

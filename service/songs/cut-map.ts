@@ -1,6 +1,6 @@
-import { type Fields, finite } from '../ground/fields.ts';
-import { middleOf } from '../ground/numbers.ts';
-import { refuse } from '../ground/refusal.ts';
+import { type Fields, finite } from '../requests/fields.ts';
+import { refuse } from '../requests/refusal.ts';
+import { middleOf } from '../work/numbers.ts';
 import { type CutGrid, FILM_FPS, layCutGrid, nearestCut, nearestIndex } from './cut-grid.ts';
 
 export type Slot = {

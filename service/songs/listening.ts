@@ -1,5 +1,5 @@
 import { runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
-import { breathe } from '../ground/breathe.ts';
+import { breathe } from '../work/breathe.ts';
 import { createSpectrum } from './spectrum.ts';
 
 const SAMPLE_RATE = 22_050;

@@ -1,4 +1,4 @@
-import { mean, middleOf, rounded } from '../ground/numbers.ts';
+import { mean, middleOf, rounded } from '../work/numbers.ts';
 import { colourOf, type Sound } from './listening.ts';
 
 export type Rhythm = { bpm: number; beats: number[]; downbeats: number[] };

@@ -1,4 +1,4 @@
-import { mean, rounded } from '../ground/numbers.ts';
+import { mean, rounded } from '../work/numbers.ts';
 import { colourOf, type Sound } from './listening.ts';
 
 export type Segment = { start: number; end: number; label: string };

@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { openCollection } from './store.ts';
+import { openCollection } from '../storage/records.ts';
 import { createTasks } from './tasks.ts';
 
 test('work that hangs holds up its own account alone', async () => {

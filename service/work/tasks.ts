@@ -1,4 +1,4 @@
-import type { Collection } from './store.ts';
+import type { Collection } from '../storage/records.ts';
 
 /** Work that outlives a call, and the process too: what was under way begins again at start. */
 export type Tasks = {

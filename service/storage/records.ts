@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isRecord, type JsonRecord } from '../../common/record.ts';
-import { refuse } from './refusal.ts';
+import { refuse } from '../requests/refusal.ts';
 
 /** Letters and digits only: such an id is safe as a file name and inside a link. */
 export const newId = (prefix: string): string => `${prefix}_${randomBytes(12).toString('hex')}`;

@@ -4,10 +4,10 @@ import { appendFile, copyFile, link, mkdir, readdir, rm, stat } from 'node:fs/pr
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
-import { refuse } from './refusal.ts';
-import type { Route } from './router.ts';
-import { publish, publishFile } from './store.ts';
-import { secondsFromNow, type Tokens } from './tokens.ts';
+import { refuse } from '../requests/refusal.ts';
+import type { Route } from '../requests/router.ts';
+import { secondsFromNow, type Tokens } from '../requests/tokens.ts';
+import { publish, publishFile } from './records.ts';
 
 /**
  * Uploaded and produced files. A key is a path below the folder, always made by the service:

@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { openCollection } from './store.ts';
+import { openCollection } from './records.ts';
 
 test('a change that the disk refuses has not happened, unless it only tells how work goes', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});

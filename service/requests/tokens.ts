@@ -1,8 +1,8 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
 import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { publishFile } from '../storage/records.ts';
 import type { Fields } from './fields.ts';
-import { publishFile } from './store.ts';
 
 /** What a token is good for: one made for one use is worthless for any other. */
 export type TokenUse = 'access' | 'refresh' | 'verify' | 'reset' | 'put' | 'get';
