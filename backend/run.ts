@@ -61,7 +61,8 @@ export const describeRun = (
       application,
       resources: join(application, 'resources'),
       userData: override ? resolve(override) : systemUserData(environment, platform),
-      keys: systemKeys(environment, platform),
+      // Beside an installed Tovix each keeps its own key, and with it its sign-in.
+      keys: override ? `${resolve(override)}-keys` : systemKeys(environment, platform),
       downloads: join(homedir(), 'Downloads'),
       desktop: join(homedir(), 'Desktop'),
       temp: tmpdir(),
