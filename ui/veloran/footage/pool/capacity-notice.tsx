@@ -1,3 +1,5 @@
+import './capacity-notice.css';
+import { Notice } from '../../../kit/notice.tsx';
 import type { FootagePoolProps } from './props.ts';
 
 type Props = Required<Pick<FootagePoolProps, 'capacityShortages' | 'capacityAttention'>> &
@@ -7,33 +9,22 @@ type Props = Required<Pick<FootagePoolProps, 'capacityShortages' | 'capacityAtte
 export const CapacityNotice = (props: Props) => {
   const { capacityShortages: shortages, capacityAttention, onAdjustSections } = props;
   const needs = shortages
-    .map(
-      ({ label, missing }) =>
-        `${label} needs ${missing} more ${missing === 1 ? 'moment' : 'moments'}`,
-    )
+    .map(({ label, missing }) => `${label} needs ${missing} more moment${missing === 1 ? '' : 's'}`)
     .join(' · ');
-  const these = shortages.length === 1 ? 'this section' : 'these sections';
   return (
-    <div
-      className={`mp-capacity ${capacityAttention ? 'is-attention' : ''}`}
-      role="status"
-      aria-live="polite"
-    >
-      <i>!</i>
-      <b>Not enough footage</b>
-      <span title={needs}>
-        {needs}
-        {onAdjustSections ? ',' : '.'}
-      </span>
-      {onAdjustSections && (
-        <span>
-          or shorten {these}{' '}
-          <button type="button" onClick={onAdjustSections}>
-            here
-          </button>
-          .
-        </span>
-      )}
+    <div className={`mp-capacity ${capacityAttention ? 'is-attention' : ''}`} title={needs}>
+      <Notice>
+        <b>Not enough footage</b> {needs}
+        {onAdjustSections && (
+          <>
+            , or shorten {shortages.length === 1 ? 'this section' : 'these sections'}{' '}
+            <button type="button" onClick={onAdjustSections}>
+              here
+            </button>
+          </>
+        )}
+        .
+      </Notice>
     </div>
   );
 };

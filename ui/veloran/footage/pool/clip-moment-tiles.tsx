@@ -1,3 +1,4 @@
+import './clip-moment-tiles.css';
 import { ChevronDown } from 'lucide-react';
 import { memo, useState } from 'react';
 import type { QualityReview } from '../../../../common/films/footage-scan.ts';

@@ -1,4 +1,5 @@
 import '../drop-zone.css';
+import './empty-pool.css';
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { usePool } from './context.ts';

@@ -1,3 +1,4 @@
+import './palette-bar.css';
 import { ArrowRight, Plus, X } from 'lucide-react';
 import { type DragEvent, useMemo, useState } from 'react';
 import { normalizeSectionId } from '../../../../common/films/section-id.ts';

@@ -1,3 +1,4 @@
+import './pool-actions.css';
 import { Plus } from 'lucide-react';
 import { Button } from '../../../kit/controls.tsx';
 import { Toggle } from '../../../kit/toggle.tsx';

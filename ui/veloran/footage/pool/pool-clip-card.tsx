@@ -1,3 +1,4 @@
+import './pool-clip-card.css';
 import { ChevronDown, ChevronRight, X } from 'lucide-react';
 import { type CSSProperties, memo, type SyntheticEvent, useState } from 'react';
 import { desktopBridge } from '../../../bridge.ts';
