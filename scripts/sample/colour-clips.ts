@@ -6,7 +6,7 @@ import { makeMedia } from '../../tests/support/media.ts';
 
 const run = promisify(execFile);
 
-type Colour = [red: number, green: number, blue: number];
+export type Colour = [red: number, green: number, blue: number];
 
 /** As far apart as lets a film's encoder not mix them up. */
 const LEVELS = [30, 95, 160, 225];
@@ -20,6 +20,23 @@ const colourOf = (clip: number): Colour => {
   return [level(0), level(1), level(2)];
 };
 
+const hexOf = (colour: Colour): string => `0x${Buffer.from(colour).toString('hex')}`;
+
+/** A band of each picture has the clip's own colour; the scan, which sees no edges, sees more of it. */
+const BAND = { height: 0.18, seen: 0.2 };
+/** Grey lines cover so much of the ground around it. */
+const LINES = 0.12;
+const GREY = 128;
+
+/** The ground with which a picture comes to a tone on the whole, as far as there is one. */
+const groundFor = (own: Colour, tone: Colour): Colour => {
+  const channel = (value: number, index: number) => {
+    const around = (value - BAND.seen * (own[index] ?? 0)) / (1 - BAND.seen);
+    return Math.min(255, Math.max(0, Math.round((around - LINES * GREY) / (1 - LINES))));
+  };
+  return tone.map(channel) as Colour;
+};
+
 export interface ColourClipOptions {
   seconds?: number;
   fps?: number;
@@ -27,13 +44,15 @@ export interface ColourClipOptions {
   hasSound?: boolean;
   /** Held upright: stored lying, with a note to turn the picture. */
   isUpright?: boolean;
+  /** What the pictures are like on the whole; the scan of the footage tells the day's parts by it. */
+  tone?: Colour;
   /** How many were made before, with other options: colours and names go on from there. */
   after?: number;
 }
 
 /**
  * Makes small clips, each of a colour of its own, that `readColourShots` finds again in a film. A
- * pattern along the lower half gives them something to be sharp.
+ * pattern around it gives them something to be sharp.
  */
 export const makeColourClips = async (
   folder: string,
@@ -48,11 +67,13 @@ export const makeColourClips = async (
   return Promise.all(
     Array.from({ length: count }, (_, index) => {
       const clip = after + index;
-      const hex = Buffer.from(colourOf(clip)).toString('hex');
+      const own = colourOf(clip);
+      const ground = hexOf(options.tone ? groundFor(own, options.tone) : own);
       const name = `C${String(clip + 1).padStart(4, '0')}.mp4`;
-      const source = `color=0x${hex}:s=${size}:r=${fps}:d=${seconds}`;
+      const source = `color=${ground}:s=${size}:r=${fps}:d=${seconds}`;
       const tone = `sine=${220 + clip * 10}:duration=${seconds}`;
-      const picture = `drawgrid=w=16:h=16:t=2:c=white@0.5,drawbox=h=ih*0.6:c=0x${hex}:t=fill`;
+      const band = `drawbox=y=ih*0.22:h=ih*${BAND.height}:c=${hexOf(own)}:t=fill`;
+      const picture = `drawgrid=w=16:h=16:t=2:c=gray@0.5,${band}`;
       return inTurn(async () => {
         const path = await makeMedia(
           folder,
