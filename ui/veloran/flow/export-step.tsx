@@ -1,6 +1,8 @@
+import { useMemo } from 'react';
 import { useStore } from 'zustand';
 import { VeloranBoard } from '../../board/veloran-board.tsx';
 import { KeepAlivePanel } from '../../kit/keep-alive-panel.tsx';
+import { dayInPictures } from '../run/day-in-pictures.ts';
 import { isFirstRoundPending } from '../run/first-round.ts';
 import { isAtService } from '../run/run.ts';
 import { RunStatusPage } from '../run/run-status-page.tsx';
@@ -11,9 +13,11 @@ import { useFilm, useFlow } from './context.ts';
 const useContents = () => {
   const songs = useFilm((film) => film.songs);
   const sections = useFilm((film) => film.sections);
-  const files = useFilm((film) => film.files);
+  const footage = useFilm((film) => film.files);
   const review = useFilm((film) => film.review);
-  return { songs, sections, files: uploadClips({ files, review }) };
+  const files = useMemo(() => uploadClips({ files: footage, review }), [footage, review]);
+  const pictures = useMemo(() => dayInPictures(files), [files]);
+  return { songs, sections, files, pictures };
 };
 
 const RunStatus = () => {

@@ -60,9 +60,10 @@ const Stopped = ({ phase, error, songs, files, sections, onGenerate, onRetry }: 
 };
 
 const Running = ({ documentary, pictures = [], onCancel, ...report }: Props) => {
-  const { phase, pct } = report;
+  const { phase, pct, stage } = report;
   const isRender = phase === 'render';
   const hasBar = isRender || phase === 'upload';
+  const isAtService = !hasBar && phase !== 'processing';
   const share = (isRender ? renderPercent(report) : pct) / 100;
   return (
     <>
@@ -83,6 +84,11 @@ const Running = ({ documentary, pictures = [], onCancel, ...report }: Props) => 
             )}
           </footer>
         </>
+      )}
+      {isAtService && stage && (
+        <footer>
+          <span role="status">{stage}</span>
+        </footer>
       )}
     </>
   );
