@@ -1,0 +1,191 @@
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
+import type { Locator, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import {
+  type ColourClipOptions,
+  makeColourClips,
+  readColourShots,
+} from '../../scripts/sample/colour-clips.ts';
+import { makeSong } from '../../scripts/sample/song.ts';
+import { askService } from '../support/ask-service.ts';
+import { savedFilm } from '../support/open-film.ts';
+import { type Stage, setStage, signIn, until } from './harness.ts';
+
+const run = promisify(execFile);
+
+/** Clips of each part of the day, in the order of the story, from cameras of all kinds. */
+const DAY: Record<string, ColourClipOptions> = {
+  preparation: { tone: [205, 200, 195], hasSound: true },
+  outdoor: { tone: [170, 180, 115], fps: 50 },
+  reception: { tone: [135, 90, 70], fps: 30, hasSound: true },
+  ceremony: { tone: [158, 139, 120] },
+  party: { tone: [80, 50, 85], isUpright: true, hasSound: true },
+};
+const CLIPS_EACH = 4;
+const FPS = 25;
+
+let stage: Stage;
+let page: Page;
+let clips: string[];
+let songs: string[];
+
+beforeAll(async () => {
+  stage = await setStage();
+  const { folder } = stage;
+  const [app, footage, ...music] = await Promise.all([
+    stage.launch(),
+    Promise.all(
+      Object.values(DAY).map((kind, index) =>
+        makeColourClips(folder, CLIPS_EACH, { ...kind, after: index * CLIPS_EACH }),
+      ),
+    ),
+    makeSong(folder, 'First dance.mp3', { bpm: 120, seconds: 16.5 }),
+    makeSong(folder, 'Last dance.mp3', { bpm: 126, seconds: 15, key: 3 }),
+  ]);
+  page = app.page;
+  clips = footage.flat();
+  songs = music;
+  await signIn(stage, page, 'editor@example.com');
+});
+afterAll(() => stage.remove());
+
+/** Notes every progress that the page shows from now on, by what it is the progress of. */
+const watchProgress = () =>
+  page.evaluate(() => {
+    const seen: Record<string, number[]> = {};
+    const look = () => {
+      for (const bar of document.querySelectorAll('[role="progressbar"][aria-valuenow]')) {
+        const name = bar.getAttribute('aria-label') ?? '';
+        const value = Number(bar.getAttribute('aria-valuenow'));
+        seen[name] ??= [];
+        if (seen[name].at(-1) !== value) seen[name].push(value);
+      }
+    };
+    new MutationObserver(look).observe(document, {
+      subtree: true,
+      childList: true,
+      attributes: true,
+    });
+    Object.assign(window, { seenProgress: seen });
+  });
+
+const seenProgress = (): Promise<Record<string, number[]>> =>
+  page.evaluate(
+    () => (window as unknown as { seenProgress: Record<string, number[]> }).seenProgress,
+  );
+
+const HEARD_RATE = 8000;
+
+const samplesOf = async (file: string): Promise<Float32Array> => {
+  const args = [
+    '-v',
+    'error',
+    '-i',
+    file,
+    '-vn',
+    '-ac',
+    '1',
+    '-ar',
+    `${HEARD_RATE}`,
+    '-f',
+    'f32le',
+  ];
+  const options = { encoding: 'buffer' as const, maxBuffer: 2 ** 26 };
+  const { stdout } = await run('ffmpeg', [...args, '-'], options);
+  return new Float32Array(new Uint8Array(stdout).buffer);
+};
+
+/** How alike two sounds are in each second, 1 for the same one at any loudness. */
+const likeness = (one: Float32Array, other: Float32Array): number[] =>
+  Array.from({ length: Math.floor(one.length / HEARD_RATE) }, (_, second) => {
+    const [a, b] = [one, other].map((samples) =>
+      samples.subarray(second * HEARD_RATE, (second + 1) * HEARD_RATE),
+    ) as [Float32Array, Float32Array];
+    const product = (x: Float32Array, y: Float32Array) =>
+      x.reduce((sum, value, index) => sum + value * (y[index] ?? 0), 0);
+    return product(a, b) / Math.sqrt(product(a, a) * product(b, b));
+  });
+
+test('two songs and some footage become a film that plays, cut on the beat', async () => {
+  let clicks = 0;
+  const click = async (target: Locator) => {
+    await target.click({ timeout: 120_000 });
+    clicks += 1;
+  };
+  const button = (name: string | RegExp) => page.getByRole('button', { name });
+  const goOn = button(/^Continue$/);
+  const control = (path: string, body: unknown) =>
+    askService(`${stage.service.address}/control/${path}`, body);
+
+  stage.choose(songs[0] as string);
+  await click(button(/Drop your song/));
+  await page.getByText('First dance', { exact: true }).first().waitFor();
+  await click(button(/second lane/));
+  stage.choose(songs[1] as string);
+  await click(button(/Drop your song/));
+  await click(goOn);
+  stage.choose(...clips);
+  await click(button(/Drop your footage|Add footage/));
+  await click(goOn);
+  await button(/^Add section$/).waitFor();
+  await click(goOn);
+
+  await watchProgress();
+  await control('hold', { work: 'jobs', progress: 50 });
+  await click(button(/^Generate$/));
+  await page.getByText('Understanding every moment…').waitFor({ timeout: 120_000 });
+  await control('release', { work: 'jobs' });
+  const film = await until(
+    async () => {
+      const saved = await savedFilm(page);
+      return saved.drafts?.length ? saved : null;
+    },
+    'Round 1',
+    120_000,
+  );
+  const progress = await seenProgress();
+  for (const name of ['Footage upload progress', 'Round 1 render progress']) {
+    const shown = progress[name] ?? [];
+    expect(new Set(shown).size, name).toBeGreaterThan(1);
+    expect(shown, name).toEqual(shown.toSorted((a, b) => a - b));
+  }
+
+  await page.keyboard.press('Space');
+  await until(
+    () =>
+      page.evaluate(() =>
+        [...document.querySelectorAll('video')].some(
+          ({ paused, currentTime, videoWidth }) => !paused && currentTime > 0.5 && videoWidth > 0,
+        ),
+      ),
+    'the film to play',
+  );
+  expect(clicks).toBeLessThan(10);
+
+  const [round] = film.drafts ?? [];
+  const movie = round?.moviePath ?? '';
+  const { slots = [], song_ending: ending } = film.review?.song_contract ?? {};
+  const shots = await readColourShots(movie);
+  expect(shots.slice(0, slots.length)).toEqual(
+    slots.map(({ start, end }, index) => ({
+      clip: clips.indexOf(round?.picks?.[index]?.file ?? ''),
+      from: Math.round(start * FPS),
+      to: Math.round(end * FPS),
+    })),
+  );
+  // Each shot is of the part of the day that its place in the story belongs to.
+  const parts = Object.keys(DAY);
+  expect(
+    shots.slice(0, slots.length).map(({ clip }) => parts[Math.floor(clip / CLIPS_EACH)]),
+  ).toEqual(slots.map(({ section }) => section));
+
+  const { stdout } = await run('ffprobe', [
+    ...['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', movie],
+  ]);
+  expect(Math.abs(Number(stdout) - (ending?.output_end ?? 0))).toBeLessThan(0.04);
+  const [heard, played] = await Promise.all([movie, film.musicBed?.path ?? ''].map(samplesOf));
+  const alike = likeness(heard as Float32Array, played as Float32Array);
+  expect(alike.length).toBeGreaterThan(25);
+  expect(Math.min(...alike)).toBeGreaterThan(0.95);
+}, 600_000);
