@@ -5,8 +5,11 @@ import type { Music } from '../veloran/music/music.ts';
 import type { FirstRound } from '../veloran/run/first-round.ts';
 import { type BoardCamera, createCamera } from './canvas/camera.ts';
 import { type BoardChanges, createBoardChanges } from './changes.ts';
+import { analyzeShots } from './color/analyze-shots.ts';
+import { createShotColors, type ShotColors } from './color/shot-colors.ts';
 import { createNotice, type Notice } from './notice.ts';
 import { prefetchCutPosters } from './playback/cut-posters.ts';
+import { createFilmPosition, type FilmPosition } from './playback/film-position.ts';
 import { watchOfflineFiles } from './playback/offline-files.ts';
 import { createShotPreview, type ShotPreview } from './playback/shot-preview.ts';
 import { createStory, type Story } from './playback/story.ts';
@@ -30,6 +33,8 @@ export interface Board extends BoardChanges {
   monitorPlace: MonitorPlace;
   preview: ShotPreview;
   story: Story;
+  position: FilmPosition;
+  colors: ShotColors;
   /** Paths of the footage that is away at the moment. */
   offline: StoreApi<ReadonlySet<string>>;
   rounds: Rounds;
@@ -58,7 +63,21 @@ export const createBoard = ({ film, frameRates, music, firstRound, storage }: Pa
   const monitorPlace = createMonitorPlace(storage);
   const build = createBuild({ changes, shown, music, notice });
   const rounds = createRounds({ changes, build, monitor });
-  const preview = createShotPreview({ isPlaying: () => monitor.playback.getState().playing });
+  const hasRound = () => changes.view.getState().dockRound !== null;
+  const preview = createShotPreview({
+    hasRound,
+    isRoundPlaying: () => hasRound() && monitor.playback.getState().playing,
+    gradeOf: ({ settingsKey }) =>
+      settingsKey && !colors.state.getState().isComparing
+        ? film.getState().boardEdits.shotColors?.[settingsKey]
+        : null,
+  });
+  const story = createStory({ film, shown });
+  const position = createFilmPosition({ ...changes, shown, monitor, story });
+  const colors: ShotColors = createShotColors({
+    ...{ changes, shown, monitor, position, preview },
+    analyze: analyzeShots,
+  });
   const offline = createStore<ReadonlySet<string>>(() => new Set());
   return {
     ...changes,
@@ -69,7 +88,9 @@ export const createBoard = ({ film, frameRates, music, firstRound, storage }: Pa
     monitor,
     monitorPlace,
     preview,
-    story: createStory({ film, shown }),
+    story,
+    position,
+    colors,
     offline,
     rounds,
     prepareMovie: createMoviePreparation({ changes, shown, music }),
@@ -93,11 +114,19 @@ export const createBoard = ({ film, frameRates, music, firstRound, storage }: Pa
         followShortcuts({ ...changes, monitor, notice }),
         watchOfflineFiles(paths, (away) => offline.setState(away, true)),
         prefetchCutPosters(shown),
+        colors.follow(),
+        monitor.playback.subscribe(({ playing }, before) => {
+          if (playing && !before.playing) preview.end();
+        }),
+        film.subscribe(({ boardEdits }, before) => {
+          if (boardEdits.shotColors !== before.boardEdits.shotColors) preview.grade();
+        }),
       ];
       return () => {
         for (const stop of stops) stop();
         monitor.pause();
-        preview.leave();
+        colors.close();
+        preview.end();
         monitorPlace.flush();
       };
     },

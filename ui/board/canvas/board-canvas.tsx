@@ -191,7 +191,7 @@ export const BoardCanvas = ({ visible }: { visible: boolean }) => {
     event.preventDefault();
     const { left, top, width, height } = tile.getBoundingClientRect();
     const [x, y] = [(event.clientX - left) / width, (event.clientY - top) / height];
-    setChosen({ row: shot.rawRow, duration: shot.duration, tile, x, y });
+    setChosen({ entry: shot, tile, x, y });
   };
 
   return (

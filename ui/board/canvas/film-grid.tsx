@@ -1,3 +1,4 @@
+import type { MouseEvent } from 'react';
 import { useStore } from 'zustand';
 import type { Place } from '../model/cluster-layout.ts';
 import type { FilmEntry } from '../model/film-entries.ts';
@@ -7,9 +8,19 @@ import { ShotTile } from './shot-tile.tsx';
 
 export const FilmGrid = ({ shots, place }: { shots: FilmEntry[]; place: Place }) => {
   const film = useShownFilm((shown) => shown);
-  const away = useStore(useBoard().offline);
+  const { offline, colors } = useBoard();
+  const away = useStore(offline);
+  const { shotColors } = film.source.edits;
+
+  const press = ({ target }: MouseEvent) => {
+    const tile = (target as Element).closest<HTMLElement>('[data-film-key]');
+    const shot = shots.find(({ name }) => name === tile?.dataset.filmKey);
+    if (shot && colors.shot()) colors.open(shot);
+  };
+
   return (
-    <div className="vel-clustergrid" style={{ left: place.x, top: place.y }}>
+    // biome-ignore lint/a11y: its tiles are buttons
+    <div className="vel-clustergrid" style={{ left: place.x, top: place.y }} onClick={press}>
       {shots.map((shot) => {
         const picture = cutPicture(film, shot);
         return (
@@ -18,6 +29,7 @@ export const FilmGrid = ({ shots, place }: { shots: FilmEntry[]; place: Place })
             {...picture}
             offline={!picture.path || away.has(picture.path)}
             excluded={shot.excluded}
+            grade={picture.settingsKey ? shotColors?.[picture.settingsKey] : null}
             filmKey={shot.name}
             filmSlot={`${shot.sectionId}:${shot.slotIndex}`}
             dragName={shot.name}

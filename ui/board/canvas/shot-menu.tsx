@@ -1,18 +1,16 @@
-import { Gauge, RotateCw } from 'lucide-react';
+import { Gauge, Palette, RotateCw } from 'lucide-react';
 import { useEffect, useRef } from 'react';
-import type { BoardRow } from '../../../common/films/review.ts';
 import { rotateShot } from '../edits/rotate-shot.ts';
 import { setShotSpeed } from '../edits/set-shot-speed.ts';
 import { speedForShot } from '../model/clip-speed.ts';
+import type { FilmEntry } from '../model/film-entries.ts';
 import { shotRotation } from '../model/rotation.ts';
 import { sourceOfRow } from '../model/shot-picture.ts';
 import { shotSettingsKey, speedOverride } from '../model/shot-settings.ts';
 import { useBoard, useShownFilm } from '../use-board.ts';
 
 export interface ChosenShot {
-  row: BoardRow;
-  /** Seconds of the film. */
-  duration: number;
+  entry: FilmEntry;
   tile: HTMLElement;
   /** Where the tile was pressed, as shares of its size. */
   x: number;
@@ -20,7 +18,7 @@ export interface ChosenShot {
 }
 
 const WIDTH = 130;
-const HEIGHT = 66;
+const HEIGHT = 104;
 
 /** Keeps the menu where its tile was pressed; both go together. */
 const followTile = (menu: HTMLElement, { tile, x, y }: ChosenShot, onGone: () => void) => {
@@ -39,7 +37,7 @@ const followTile = (menu: HTMLElement, { tile, x, y }: ChosenShot, onGone: () =>
 
 /** What can be set for one shot. */
 export const ShotMenu = ({ shot, onClose }: { shot: ChosenShot; onClose: () => void }) => {
-  const { edit } = useBoard();
+  const { edit, colors } = useBoard();
   const { source, rotations } = useShownFilm((film) => film);
   const menu = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -54,7 +52,7 @@ export const ShotMenu = ({ shot, onClose }: { shot: ChosenShot; onClose: () => v
     };
   }, [shot, onClose]);
 
-  const { row, duration } = shot;
+  const { rawRow: row, duration } = shot.entry;
   const file = sourceOfRow(source, row);
   const key = shotSettingsKey(file, row);
   const speedAt = (requestedSpeed: number | null) =>
@@ -89,6 +87,17 @@ export const ShotMenu = ({ shot, onClose }: { shot: ChosenShot; onClose: () => v
       >
         <Gauge aria-hidden="true" />
         Speed {offered * 100}%
+      </button>
+      <button
+        type="button"
+        role="menuitem"
+        onClick={() => {
+          colors.open(shot.entry);
+          onClose();
+        }}
+      >
+        <Palette aria-hidden="true" />
+        Color
       </button>
     </div>
   );

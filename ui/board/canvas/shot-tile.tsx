@@ -1,5 +1,7 @@
 import './shot-tile.css';
 import { memo, type PointerEvent } from 'react';
+import type { ColorGrade } from '../../../common/picture/color-grade.ts';
+import { posterCache, posterCacheKey } from '../../media/posters/poster-cache.ts';
 import { PosterTile } from '../../media/posters/poster-tile.tsx';
 import { middleOf, type ShotPicture } from '../model/shot-picture.ts';
 import { useBoard } from '../use-board.ts';
@@ -10,6 +12,7 @@ interface Props extends ShotPicture {
   offline?: boolean;
   /** It waits for its replacement. */
   excluded?: boolean;
+  grade?: ColorGrade | null;
   /** Of a shot in the film, by which the monitor finds it, and its place there. */
   filmKey?: string;
   filmSlot?: string;
@@ -31,7 +34,7 @@ const OfflineBadge = () => (
 /** One shot: its picture, and under the pointer the shot itself. */
 export const ShotTile = memo((props: Props) => {
   const { path, name, start, span, rotation, offline = false, excluded = false } = props;
-  const { filmKey, filmSlot, dragName } = props;
+  const { filmKey, filmSlot, dragName, grade, settingsKey } = props;
   const { preview } = useBoard();
   const at = middleOf(props);
 
@@ -40,7 +43,7 @@ export const ShotTile = memo((props: Props) => {
     event.currentTarget.style.setProperty('--scrub', `${share * 100}%`);
     if (!isEntered) preview.move(share);
     else if (path && !offline)
-      preview.enter({ path, name, start, span, rotation }, event.currentTarget, share);
+      preview.enter({ path, name, start, span, rotation, settingsKey }, event.currentTarget, share);
   };
 
   return (
@@ -56,7 +59,12 @@ export const ShotTile = memo((props: Props) => {
       onPointerMove={(event) => follow(event, false)}
       onPointerLeave={preview.leave}
     >
-      <PosterTile path={path} clipId={`${path}@${at}`} at={at} rotation={rotation} lazy />
+      <PosterTile
+        {...{ path, at, rotation, grade }}
+        clipId={`${path}@${at}`}
+        fallback={posterCache.get(posterCacheKey(path, 0, rotation))}
+        lazy
+      />
       {filmKey && <span className="vel-film-playhead" hidden />}
       {offline && <OfflineBadge />}
     </button>

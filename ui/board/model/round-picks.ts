@@ -5,7 +5,7 @@ import { type BoardSource, fileOfRow } from './board-source.ts';
 import type { FilmEntry } from './film-entries.ts';
 import { toFrames, toSeconds } from './film-frames.ts';
 import { reviewRotations, shotRotation } from './rotation.ts';
-import { shotSettingsKey } from './shot-settings.ts';
+import { rowSettingsKey } from './shot-settings.ts';
 import { shotTiming } from './shot-timing.ts';
 
 interface Options {
@@ -32,7 +32,7 @@ export const buildGenerateClipList = (
     total += entry.duration;
     const dur = toSeconds(toFrames(total) - from);
     const { speed, isManual, start, sourceDur } = shotTiming(source, entry, { seconds: dur });
-    const rotationKey = shotSettingsKey({ name, path }, rawRow);
+    const rotationKey = rowSettingsKey(source, rawRow);
     const color = rotationKey === null ? undefined : source.edits.shotColors?.[rotationKey];
     return {
       file: path,

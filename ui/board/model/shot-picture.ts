@@ -2,6 +2,7 @@ import type { BoardRow } from '../../../common/films/review.ts';
 import { type BoardFile, type BoardSource, fileOfRow } from './board-source.ts';
 import type { FilmEntry } from './film-entries.ts';
 import { type SourceRotations, shotRotation } from './rotation.ts';
+import { rowSettingsKey } from './shot-settings.ts';
 import { shotTiming } from './shot-timing.ts';
 
 /** Which stretch of which source a tile shows. */
@@ -12,6 +13,8 @@ export interface ShotPicture {
   /** Seconds of the source. */
   start: number;
   span: number;
+  /** Where its colours are stored; without it, it is shown as it was filmed. */
+  settingsKey?: string | null;
 }
 
 /** The frame that stands for a shot. */
@@ -43,5 +46,6 @@ export const rowPicture = (
 /** What the film plays of a shot, its speed included. */
 export const cutPicture = (film: Film, shot: FilmEntry): ShotPicture => {
   const { start, speed } = shotTiming(film.source, shot, { lenient: true });
-  return rowPicture(film, shot.rawRow, { start, span: shot.duration * speed });
+  const picture = rowPicture(film, shot.rawRow, { start, span: shot.duration * speed });
+  return { ...picture, settingsKey: rowSettingsKey(film.source, shot.rawRow) };
 };

@@ -1,6 +1,7 @@
 import type { BoardEdits } from '../../../common/films/board-edits.ts';
 import type { BoardRow } from '../../../common/films/review.ts';
 import { baseName } from '../../shared/base-name.ts';
+import { type BoardSource, fileOfRow } from './board-source.ts';
 
 /** What the user set for one shot: its speed, its rotation and its colours are stored by one key. */
 
@@ -23,6 +24,12 @@ export const shotSettingsKey = (
   const start = Number(row.storageClip?.start_in_file ?? row.start_in_file ?? row.start);
   return Number.isFinite(start) ? JSON.stringify([file, start.toFixed(3)]) : null;
 };
+
+/** Of a shot on the board. */
+export const rowSettingsKey = (
+  { files }: Pick<BoardSource, 'files'>,
+  row: BoardRow,
+): string | null => shotSettingsKey(fileOfRow(files, row) ?? { name: row.file }, row);
 
 /** The speed that the user gave a shot; null for none, or for one that the board does not offer. */
 export const speedOverride = (

@@ -2,7 +2,7 @@ import { type BoardSource, fileOfRow } from './board-source.ts';
 import { speedForShot } from './clip-speed.ts';
 import { type SourceSpan, selectedShotTiming } from './edit-window.ts';
 import type { FilmEntry } from './film-entries.ts';
-import { shotSettingsKey, speedOverride } from './shot-settings.ts';
+import { rowSettingsKey, speedOverride } from './shot-settings.ts';
 
 /** What of its source a cut plays, and how fast. */
 export interface ShotTiming extends SourceSpan {
@@ -27,7 +27,7 @@ export const shotTiming = (
   { seconds = duration, lenient }: Options = {},
 ): ShotTiming => {
   const path = fileOfRow(source.files, rawRow)?.path;
-  const key = shotSettingsKey({ name: rawRow.file, path }, rawRow);
+  const key = rowSettingsKey(source, rawRow);
   const requestedSpeed = speedOverride(source.edits, key);
   const speed = speedForShot(source, { duration, path, row: rawRow, requestedSpeed });
   const isManual = speed === requestedSpeed;

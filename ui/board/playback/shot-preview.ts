@@ -1,5 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { ColorGrade } from '../../../common/picture/color-grade.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { gradeCanvas } from '../../media/grade-canvas.ts';
 import {
   closeHoverScrub,
   hoverScrubFrame,
@@ -12,7 +14,7 @@ import { paintScrubFrame } from '../../media/scrub/paint-scrub-frame.ts';
 import type { ShotPicture } from '../model/shot-picture.ts';
 
 export interface PreviewState {
-  /** Null when no shot is under the pointer. */
+  /** Null while the viewer shows the film. */
   shot: ShotPicture | null;
   /** Seconds of the source. */
   time: number;
@@ -27,6 +29,14 @@ export interface ShotPreview {
   /** The pointer went on, to this share of the tile's width. */
   move(share: number): void;
   leave(): void;
+  /** Shows the middle of a shot in the viewer. */
+  show(shot: ShotPicture): void;
+  /** Until it is called with null, the pointer shows no other shot. */
+  hold(shot: ShotPicture | null): void;
+  /** The viewer returns to the film. */
+  end(): void;
+  /** Colours were changed: the frame that is shown takes them on. */
+  grade(): void;
 }
 
 const WIDTH = 640;
@@ -38,16 +48,35 @@ const READ_AHEAD_SECONDS = 4;
 const MOST_READS = 140;
 
 interface Parts {
-  /** The film itself plays: nothing else is shown then. */
-  isPlaying: () => boolean;
+  /** A round's film can be seen in the viewer; without one it keeps the last shot. */
+  hasRound: () => boolean;
+  /** It plays: no shot is shown over it. */
+  isRoundPlaying: () => boolean;
+  gradeOf: (shot: ShotPicture) => ColorGrade | null | undefined;
 }
 
-export const createShotPreview = ({ isPlaying }: Parts): ShotPreview => {
+const isSame = (one: ShotPicture | null, other: ShotPicture): boolean =>
+  one?.path === other.path && one.settingsKey === other.settingsKey;
+
+/** Its pixels are read with every frame that is graded. */
+const readable = (canvas: HTMLCanvasElement) =>
+  canvas.getContext('2d', { willReadFrequently: true });
+
+const copyCanvas = (source: HTMLCanvasElement, target: HTMLCanvasElement): void => {
+  const { width, height } = source;
+  if (target.width !== width) target.width = width;
+  if (target.height !== height) target.height = height;
+  readable(target)?.drawImage(source, 0, 0);
+};
+
+export const createShotPreview = ({ hasRound, isRoundPlaying, gradeOf }: Parts): ShotPreview => {
   const state = createStore<PreviewState>(() => ({ shot: null, time: 0 }));
   let viewer: HTMLCanvasElement | null = null;
   /** Moves to the tile under the pointer: hundreds of them would wait for nothing. */
   let canvas: HTMLCanvasElement | null = null;
-  let tile: HTMLElement | null = null;
+  /** The last frame as it was filmed, to be graded as often as its colours change. */
+  let filmed: HTMLCanvasElement | null = null;
+  let held: ShotPicture | null = null;
   let session: ScrubSessionInfo | null = null;
   let share = 0;
   let refinements = 0;
@@ -56,10 +85,26 @@ export const createShotPreview = ({ isPlaying }: Parts): ShotPreview => {
 
   const timeOf = ({ start, span }: ShotPicture): number => start + share * span;
 
+  const grade = (): void => {
+    const { shot } = state.getState();
+    if (!shot || !filmed?.width) return;
+    let source = filmed;
+    for (const target of [viewer, canvas]) {
+      if (!target) continue;
+      copyCanvas(source, target);
+      if (source === filmed) gradeCanvas(target, gradeOf(shot));
+      source = target;
+    }
+  };
+
   const paint = (shot: ShotPicture, frame: ScrubFrame | null): void => {
-    if (state.getState().shot !== shot || !tile || isPlaying()) return;
-    paintScrubFrame(canvas, frame, session);
-    paintScrubFrame(viewer, frame, session);
+    if (state.getState().shot !== shot || isRoundPlaying()) return;
+    if (!filmed) {
+      filmed = document.createElement('canvas');
+      readable(filmed);
+    }
+    if (!paintScrubFrame(filmed, frame, session)) return;
+    grade();
     state.setState({ time: timeOf(shot) });
   };
 
@@ -87,52 +132,71 @@ export const createShotPreview = ({ isPlaying }: Parts): ShotPreview => {
     }
   };
 
-  const leaveTile = (): void => {
+  const close = (): void => {
+    clearTimeout(ending);
     canvas?.remove();
     canvas = null;
-    tile = null;
     session = null;
+    cancelAnimationFrame(request);
+    request = 0;
+  };
+
+  const open = async (shot: ShotPicture, at: number, dwell: boolean): Promise<void> => {
+    share = at;
+    refinements = 0;
+    state.setState({ shot, time: timeOf(shot) });
+    const opened = await openHoverScrub(shot.path, WIDTH, { dwell, rotation: shot.rotation });
+    if (!opened || state.getState().shot !== shot) return;
+    session = opened;
+    drawSoon();
+    if (opened.engine === 'ipc' && shot.span <= READ_AHEAD_SECONDS) await readAhead(shot);
+  };
+
+  const end = (): void => {
+    close();
+    closeHoverScrub();
+    state.setState({ shot: null });
   };
 
   return {
     state,
+    grade,
+    end,
     attach: (element) => {
       viewer = element;
+      grade();
     },
 
-    enter: (shot, entered, at) => {
-      if (isPlaying()) return;
-      clearTimeout(ending);
-      leaveTile();
-      tile = entered;
-      canvas = entered.ownerDocument.createElement('canvas');
+    enter: (shot, tile, at) => {
+      if (isRoundPlaying() || (held && !isSame(held, shot))) return;
+      close();
+      canvas = tile.ownerDocument.createElement('canvas');
       canvas.className = 'vel-boardtilecanvas';
-      entered.append(canvas);
-      share = at;
-      refinements = 0;
-      state.setState({ shot, time: timeOf(shot) });
-      void openHoverScrub(shot.path, WIDTH, { rotation: shot.rotation }).then((opened) => {
-        if (!opened || state.getState().shot !== shot || tile !== entered) return;
-        session = opened;
-        drawSoon();
-        if (opened.engine === 'ipc' && shot.span <= READ_AHEAD_SECONDS)
-          readAhead(shot).catch(() => {});
-      });
+      tile.append(canvas);
+      open(shot, at, true).catch(() => {});
     },
 
     move: (at) => {
+      if (!canvas) return;
       share = at;
       refinements = 0;
       drawSoon();
     },
 
     leave: () => {
-      leaveTile();
-      cancelAnimationFrame(request);
-      request = 0;
+      if (!canvas) return;
+      close();
       closeHoverScrub();
-      clearTimeout(ending);
-      ending = setTimeout(() => state.setState({ shot: null }), LINGER_MS);
+      if (!held && hasRound()) ending = setTimeout(end, LINGER_MS);
+    },
+
+    show: (shot) => {
+      close();
+      if (shot.path) open(shot, 0.5, false).catch(() => {});
+    },
+
+    hold: (shot) => {
+      held = shot;
     },
   };
 };

@@ -3,10 +3,10 @@ import { X } from 'lucide-react';
 import { type PointerEvent, useRef } from 'react';
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import { IconButton } from '../../kit/controls.tsx';
-import { FloatingWindow } from '../../kit/floating-window.tsx';
 import { PosterTile } from '../../media/posters/poster-tile.tsx';
 import { formatMinutesSeconds } from '../../shared/format.ts';
 import { useFilm } from '../../veloran/flow/context.ts';
+import { DockPanel } from '../dock-panel.tsx';
 import { dockRoundOrder, movedTo } from '../model/round-order.ts';
 import { useBoard, useBoardView } from '../use-board.ts';
 
@@ -108,7 +108,7 @@ export const RoundsWindow = ({ onClose }: { onClose: () => void }) => {
   const rounds = dockRoundOrder(drafts, order);
   const dragging = useReordering(rounds);
   return (
-    <FloatingWindow title="Rounds" className="vel-dockrounds" onClose={onClose}>
+    <DockPanel title="Rounds" onClose={onClose}>
       <div className="vel-dockroundlist">
         {rounds.map((round) => {
           const select = () => board.rounds.select(round);
@@ -148,6 +148,6 @@ export const RoundsWindow = ({ onClose }: { onClose: () => void }) => {
           );
         })}
       </div>
-    </FloatingWindow>
+    </DockPanel>
   );
 };

@@ -1,14 +1,25 @@
 import { memo } from 'react';
+import type { ColorGrade } from '../../../common/picture/color-grade.ts';
+import { useGradedPoster } from './graded-poster.ts';
 import styles from './poster-tile.module.css';
 import { type PosterRequest, usePoster } from './use-poster.ts';
 
-export const PosterTile = memo((request: PosterRequest) => {
+interface Props extends PosterRequest {
+  /** The colours that the user gave the shot. */
+  grade?: ColorGrade | null;
+  /** The address of a picture to show until its own arrives. */
+  fallback?: string | null;
+}
+
+export const PosterTile = memo(({ grade, fallback, ...request }: Props) => {
   const { element, url, transform } = usePoster(request);
+  const plain = url ?? fallback;
+  const shown = useGradedPoster(plain, grade) ?? plain;
   return (
     <div
       ref={element}
       className={styles.poster}
-      style={{ backgroundImage: url ? `url(${JSON.stringify(url)})` : undefined, transform }}
+      style={{ backgroundImage: shown ? `url(${JSON.stringify(shown)})` : undefined, transform }}
     />
   );
 });

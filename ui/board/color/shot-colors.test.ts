@@ -1,0 +1,57 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { normalizeColor } from '../../../common/picture/color-grade.ts';
+import { openBoard, openRenders } from '../../../tests/support/open-board.ts';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  openRenders();
+  vi.stubGlobal('cancelAnimationFrame', () => {});
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const open = () => {
+  const { board, film } = openBoard();
+  const shots = board.shown.getState().entries;
+  const choose = (index: number) => board.colors.open(shots[index] as (typeof shots)[number]);
+  choose(0);
+  vi.runAllTimers();
+  return { ...board, choose, stored: () => film.getState().boardEdits.shotColors ?? {} };
+};
+
+const [FIRST, SECOND] = [JSON.stringify(['A1.mp4', '2.000']), JSON.stringify(['A2.mp4', '1.000'])];
+const grade = (exposure: number) => normalizeColor({ exposure });
+
+test('one pull at a slider is one step back', () => {
+  const { colors, stored, undo } = open();
+  for (const pull of [
+    [0.5, 1],
+    [1.5, 2],
+  ]) {
+    colors.beginChange();
+    for (const exposure of pull) {
+      colors.change(grade(exposure));
+      vi.runAllTimers();
+    }
+  }
+  expect(stored()).toEqual({ [FIRST]: grade(2) });
+  undo();
+  expect(stored()).toEqual({ [FIRST]: grade(1) });
+  undo();
+  expect(stored()).toEqual({});
+});
+
+test('colours are copied from one shot to another, and taken off it', () => {
+  const { colors, choose, stored } = open();
+  colors.paste();
+  expect(stored()).toEqual({});
+  colors.change(grade(1));
+  colors.copy();
+  choose(1);
+  colors.paste();
+  expect(stored()).toEqual({ [FIRST]: grade(1), [SECOND]: grade(1) });
+  colors.reset();
+  expect(stored()).toEqual({ [FIRST]: grade(1) });
+});
