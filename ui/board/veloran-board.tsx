@@ -1,5 +1,5 @@
 import './veloran-board.css';
-import { useEffect } from 'react';
+import { Activity, useEffect } from 'react';
 import { useStore } from 'zustand';
 import { useFilm } from '../veloran/flow/context.ts';
 import { isFirstRoundPending } from '../veloran/run/first-round.ts';
@@ -29,12 +29,15 @@ export const VeloranBoard = ({ visible }: { visible: boolean }) => {
 
   if (isConcealed) return null;
   return (
-    <section className="vel-boardroot" hidden={!visible}>
-      <BoardTools />
-      <BoardCanvas visible={visible} />
-      <NoticeLine />
-      <BuildErrorBox />
-      <ExportDock />
-    </section>
+    // Out of sight it follows nothing and draws nothing.
+    <Activity mode={visible ? 'visible' : 'hidden'}>
+      <section className="vel-boardroot">
+        <BoardTools />
+        <BoardCanvas />
+        <NoticeLine />
+        <BuildErrorBox />
+        <ExportDock />
+      </section>
+    </Activity>
   );
 };

@@ -66,24 +66,20 @@ const fitTask = (canvas: HTMLElement | null, clusters: PlacedCluster[]): FitTask
   };
 };
 
-/** Shows the whole board when that was asked for, and again when its window has another size. */
-const useFitting = (
-  canvas: RefObject<HTMLElement | null>,
-  clusters: PlacedCluster[],
-  visible: boolean,
-) => {
+/** Shows the whole board when it comes back, when that was asked for and in a window of another size. */
+const useFitting = (canvas: RefObject<HTMLElement | null>, clusters: PlacedCluster[]) => {
   const { camera } = useBoard();
   const measure = useRef(() => fitTask(canvas.current, clusters));
   measure.current = () => fitTask(canvas.current, clusters);
+  const wasShown = useRef(false);
   useLayoutEffect(() => {
-    if (!visible) return;
+    if (wasShown.current) camera.fit();
+    wasShown.current = true;
     const observer = new ResizeObserver(() => camera.settle(measure.current, { resized: true }));
     observer.observe(canvas.current as HTMLElement);
     return () => observer.disconnect();
-  }, [visible, camera, canvas]);
-  useLayoutEffect(() => {
-    if (visible) camera.settle(measure.current);
-  });
+  }, [camera, canvas]);
+  useLayoutEffect(() => camera.settle(measure.current));
 };
 
 /** Shows what changes when another round comes onto the board. */
@@ -158,14 +154,14 @@ const usePanning = () => {
 const GROUND_STEP = 24;
 
 /** The plane that holds the film's sections; the camera moves it as a whole. */
-export const BoardCanvas = ({ visible }: { visible: boolean }) => {
+export const BoardCanvas = () => {
   const board = useBoard();
   const { camera, shown } = board;
   const canvas = useRef<HTMLDivElement>(null);
   const [chosen, setChosen] = useState<ChosenShot | null>(null);
   const closeMenu = useCallback(() => setChosen(null), []);
   const clusters = useClusters();
-  useFitting(canvas, clusters, visible);
+  useFitting(canvas, clusters);
   useWheel(canvas);
   useRoundChange(canvas);
 

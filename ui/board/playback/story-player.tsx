@@ -1,15 +1,47 @@
 import { type SyntheticEvent, useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { desktopBridge } from '../../bridge.ts';
+import type { FilmEntry } from '../model/film-entries.ts';
+import { cutPicture } from '../model/shot-picture.ts';
+import type { StorySlot } from '../model/story-slots.ts';
 import { useBoard } from '../use-board.ts';
+import { playStoryShots } from './story-shots.ts';
 
 /** The pictures follow the song; smaller differences are not worth a jump. */
 const MOST_APART = 0.14;
 const AT_END = 0.04;
 
+/** The shots themselves, where no preview could be made of them. */
+const StoryShots = () => {
+  const board = useBoard();
+  const first = useRef<HTMLVideoElement>(null);
+  const second = useRef<HTMLVideoElement>(null);
+  useEffect(() => {
+    if (first.current && second.current)
+      return playStoryShots(board, [first.current, second.current]);
+  }, [board]);
+  return [first, second].map((video, index) => (
+    <video
+      key={index === 0 ? 'a' : 'b'}
+      ref={video}
+      className="vel-draftmaster"
+      preload="auto"
+      muted
+      playsInline
+      hidden
+    />
+  ));
+};
+
+/** What is seen before anything plays: the couple outdoors, if it was filmed. */
+const openingShot = (slots: StorySlot[]): FilmEntry | null => {
+  const shots = slots.flatMap(({ shot }) => shot ?? []);
+  return shots.find(({ sectionId }) => sectionId.includes('outdoor')) ?? shots[0] ?? null;
+};
+
 /** Plays what would be rendered: the song is the clock, and the pictures keep up with it. */
 export const StoryPlayer = () => {
-  const { story, monitor } = useBoard();
+  const { story, monitor, shown, preview } = useBoard();
   const { status, url } = useStore(story.state);
   const video = useRef<HTMLVideoElement>(null);
   const [songUrl, setSongUrl] = useState('');
@@ -18,6 +50,10 @@ export const StoryPlayer = () => {
   const trimStart = song?.trimStart ?? 0;
 
   useEffect(() => story.follow(), [story]);
+  useEffect(() => {
+    const first = openingShot(story.film().slots);
+    if (first && !preview.state.getState().shot) preview.show(cutPicture(shown.getState(), first));
+  }, [story, shown, preview]);
   useEffect(() => {
     let current = true;
     if (path)
@@ -35,10 +71,13 @@ export const StoryPlayer = () => {
     const isOver = length > 0 && clock >= length;
     if (isOver) audio.pause();
     const playing = !audio.paused && !audio.ended && !isOver;
-    monitor.report({ current: Math.min(clock, length), duration: length, playing });
+    monitor.report({ current: Math.max(0, Math.min(clock, length)), duration: length, playing });
     const { current: pictures } = video;
     if (!pictures?.src) return;
-    if (Math.abs(pictures.currentTime - clock) > MOST_APART) pictures.currentTime = clock;
+    const behind = clock - pictures.currentTime;
+    if (Math.abs(behind) > MOST_APART) pictures.currentTime = clock;
+    // The rest is made up for without a jump.
+    else pictures.playbackRate = 1 + 2 * behind;
     if (playing) pictures.play().catch(() => {});
     else pictures.pause();
   };
@@ -54,8 +93,19 @@ export const StoryPlayer = () => {
   return (
     <div className="vel-dockplayer">
       {status === 'building' && !url && 'Preparing the preview…'}
-      {status === 'error' && 'The preview could not be created.'}
-      {url && <video ref={video} className="vel-draftmaster" src={url} muted playsInline />}
+      {status === 'error' && <StoryShots />}
+      {url && (
+        <video
+          ref={video}
+          className="vel-draftmaster"
+          src={url}
+          muted
+          playsInline
+          onLoadedData={({ currentTarget: pictures }) => {
+            pictures.currentTime = Math.max(0, monitor.time() - trimStart);
+          }}
+        />
+      )}
       {songUrl && (
         // biome-ignore lint/a11y/useMediaCaption: it is music
         <audio

@@ -1,8 +1,10 @@
 import { type PointerEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
 import { useStore } from 'zustand';
 import type { Place } from '../model/cluster-layout.ts';
-import { boardViewerWidth, type Edge, floatingViewerGeometry } from '../model/viewer-geometry.ts';
+import { boardViewerWidth, type Edge } from '../model/viewer-geometry.ts';
 import { useBoard } from '../use-board.ts';
+import { useFloatingViewerResize } from '../viewer/floating-resize.ts';
+import { isOverMonitorDropTarget } from '../viewer/monitor-drop-target.ts';
 
 const EDGES: Edge[] = ['n', 's', 'e', 'w', 'ne', 'se', 'sw', 'nw'];
 /** A shorter way is no carrying. */
@@ -20,8 +22,7 @@ const clamp = (value: number, least: number, most: number): number =>
 
 const boxOf = (viewer: HTMLElement) => {
   const { left, top, width, height } = viewer.getBoundingClientRect();
-  const bodyHeight = viewer.querySelector('.vel-boardviewerbody')?.clientHeight ?? height;
-  return { x: left, y: top, width, height, bodyHeight };
+  return { x: left, y: top, width, height };
 };
 
 /** The monitor can be taken out of its dock, carried about and put back. */
@@ -59,12 +60,12 @@ const useCarrying = () => {
         wasDocked: monitorPlace.state.getState().docked,
       };
     },
-    onPointerMove: ({ clientX, clientY }: PointerEvent) => {
+    onPointerMove: ({ clientX, clientY, currentTarget }: PointerEvent<HTMLElement>) => {
       if (!press.current) return;
       const { x, y, grab, wasDocked } = press.current;
       const isLifted = monitorPlace.state.getState().carried !== null;
       if (!isLifted && Math.hypot(clientX - x, clientY - y) < LIFT_PX) return;
-      const overDock = clientX >= innerWidth - DOCK_PX;
+      const overDock = isOverMonitorDropTarget({ clientX, clientY, currentTarget }, DOCK_PX);
       const compact = wasDocked || overDock;
       const held = compact ? COMPACT_GRAB : grab;
       monitorPlace.state.setState({
@@ -92,49 +93,28 @@ const useCarrying = () => {
   return { viewer, handlers };
 };
 
-/** Pulls at the edges and corners of the floating monitor. */
-const useResizing = () => {
-  const { monitorPlace } = useBoard();
-  const drag = useRef<{ x: number; y: number; box: ReturnType<typeof boxOf>; offset: Place }>(null);
-  return (edge: Edge) => ({
-    'data-edge': edge,
-    onPointerDown: ({ button, currentTarget, ...event }: PointerEvent<HTMLElement>) => {
-      const viewer = currentTarget.parentElement;
-      if (button !== 0 || !viewer) return;
-      currentTarget.setPointerCapture(event.pointerId);
-      const { offset } = monitorPlace.state.getState();
-      drag.current = { x: event.clientX, y: event.clientY, box: boxOf(viewer), offset };
-    },
-    onPointerMove: ({ clientX, clientY }: PointerEvent) => {
-      if (!drag.current) return;
-      const { x, y, box, offset } = drag.current;
-      const page = { width: innerWidth, height: innerHeight };
-      const next = floatingViewerGeometry(box, { x: clientX - x, y: clientY - y }, edge, page);
-      monitorPlace.state.setState({ size: { width: next.width, bodyHeight: next.bodyHeight } });
-      // It hangs from its top right corner.
-      monitorPlace.float({
-        x: offset.x + next.x - box.x + next.width - box.width,
-        y: offset.y + next.y - box.y,
-      });
-    },
-    onLostPointerCapture: () => {
-      drag.current = null;
-    },
-  });
-};
-
 /** Where the monitor lies, and how large it is. */
 export const MonitorFrame = ({ children }: { children: ReactNode }) => {
   const { monitorPlace } = useBoard();
-  const { docked, offset, size, carried, overDock } = useStore(monitorPlace.state);
+  const { docked, offset, carried, overDock } = useStore(monitorPlace.state);
   const { viewer, handlers } = useCarrying();
-  const resize = useResizing();
   const isFloating = !docked && !carried;
+  const { style, handlers: resize } = useFloatingViewerResize(
+    viewer,
+    isFloating,
+    offset,
+    monitorPlace.float,
+    docked,
+  );
   const isSmall = docked || carried?.compact;
   const place = carried ?? offset;
   return (
     <>
-      {overDock && <p className="vel-dockhint caps">DOCK</p>}
+      {carried && (
+        <p className="vel-dockhint is-monitor-target caps" data-over={overDock}>
+          DOCK
+        </p>
+      )}
       <aside
         ref={viewer}
         className={`vel-boardviewer ${isSmall ? 'is-docked' : ''} ${carried ? 'is-carried' : ''}`}
@@ -145,13 +125,13 @@ export const MonitorFrame = ({ children }: { children: ReactNode }) => {
             ? undefined
             : {
                 translate: `${place.x}px ${place.y}px`,
-                width: isSmall ? undefined : (size?.width ?? boardViewerWidth(innerWidth)),
+                ...(!isSmall && { width: boardViewerWidth(innerWidth), ...style }),
               }
         }
         {...handlers}
       >
         {children}
-        {isFloating && EDGES.map((edge) => <i key={edge} {...resize(edge)} />)}
+        {isFloating && EDGES.map((edge) => <i key={edge} data-edge={edge} {...resize(edge)} />)}
       </aside>
     </>
   );

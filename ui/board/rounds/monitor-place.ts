@@ -8,8 +8,6 @@ export interface MonitorPlaceState {
   docked: boolean;
   /** Of the floating monitor, from its usual place. */
   offset: Place;
-  /** Null for its usual size. */
-  size: { width: number; bodyHeight: number } | null;
   /** Where it is while it is carried; null when it lies. */
   carried: (Place & { compact: boolean }) | null;
   /** Let go here, it would dock. */
@@ -37,7 +35,6 @@ export const createMonitorPlace = (storage: BoardStorage): MonitorPlace => {
   const state = createStore<MonitorPlaceState>(() => ({
     docked: true,
     offset: readOffset(storage),
-    size: null,
     carried: null,
     overDock: false,
   }));
@@ -55,7 +52,7 @@ export const createMonitorPlace = (storage: BoardStorage): MonitorPlace => {
   return {
     state,
     flush,
-    dock: () => state.setState({ docked: true, size: null, carried: null, overDock: false }),
+    dock: () => state.setState({ docked: true, carried: null, overDock: false }),
     float: (offset) => {
       state.setState({ docked: false, offset, carried: null, overDock: false });
       clearTimeout(timer);

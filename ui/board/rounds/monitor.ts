@@ -25,11 +25,17 @@ export interface Monitor {
 export const createMonitor = (): Monitor => {
   const playback = createStore<Playback>(() => STOPPED);
   let media: HTMLMediaElement | null = null;
+  let last: HTMLMediaElement | null = null;
   return {
     playback,
     attach: (element) => {
+      // Out of sight it would play on.
+      media?.pause();
       media = element;
-      playback.setState(STOPPED, true);
+      if (element === null) return playback.setState({ playing: false });
+      // One that comes back is where it was.
+      if (element !== last) playback.setState(STOPPED, true);
+      last = element;
     },
     report: (now) => playback.setState(now, true),
     toggle: () => {
