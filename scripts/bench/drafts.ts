@@ -1,28 +1,33 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { copyFileSync, rmSync } from 'node:fs';
+import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { draftChannels } from '../../backend/renders/drafts.ts';
 import { shotFilters } from '../../backend/renders/shot-filters.ts';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
-import { makeMedia, tone, video } from '../../tests/support/media.ts';
+import { makeMedia, tone } from '../../tests/support/media.ts';
 import { median, type Row, timed } from './rows.ts';
 
 const CUTS = 60;
-const CLIPS = 20;
 const TURNS = 3;
-const FRAMES = 30;
+const FRAMES = 25;
 const SECONDS = FRAMES / 25;
+const CLIP_SECONDS = 8;
+const CANVAS = { width: 1920, height: 1080 };
 
-const makeClips = async (folder: string): Promise<string[]> => {
-  const camera = ['-c:v', 'libx264', '-preset', 'ultrafast', '-b:v', '20M', '-g', '25'];
-  const first = await makeMedia(folder, 'clip.mp4', ...video(8, '1280x720'), ...camera);
-  return Array.from({ length: CLIPS }, (_, index) => {
-    const clip = join(folder, `C${index}.mp4`);
-    copyFileSync(first, clip);
-    return clip;
-  });
-};
+/** As cameras write them: what a film takes from them costs more to read than what it becomes. */
+const makeClips = (folder: string): Promise<string[]> =>
+  Promise.all(
+    [25, 50].map((fps) => {
+      const picture = `testsrc2=size=${CANVAS.width}x${CANVAS.height}:rate=${fps}`;
+      const grain = `noise=alls=3:allf=t,format=yuv420p,trim=duration=${CLIP_SECONDS}`;
+      const group = `${Math.ceil(fps / 2)}`;
+      const camera = ['-c:v', 'libx264', '-preset', 'superfast', '-g', group, '-bf', '2'];
+      const rate = ['-b:v', `${fps * 2}M`, '-maxrate', `${fps * 2}M`, '-bufsize', `${fps}M`];
+      const source = ['-f', 'lavfi', '-i', `${picture},${grain}`];
+      return makeMedia(folder, `${fps}.mp4`, ...source, ...camera, ...rate);
+    }),
+  );
 
 interface Cut {
   file: string;
@@ -32,8 +37,7 @@ interface Cut {
 
 /** The same film by FFmpeg alone, in one run. */
 const renderAtOnce = async (cuts: Cut[], song: string, target: string): Promise<void> => {
-  const canvas = { width: 1280, height: 720 };
-  const shot = { canvas, fps: 25, speed: 1, sourceSeconds: SECONDS, matrix: 'bt709' };
+  const shot = { canvas: CANVAS, fps: 25, speed: 1, sourceSeconds: SECONDS, matrix: 'bt709' };
   const chains = cuts.map(
     (_, index) => `[${index}:v]${shotFilters(shot)},trim=end_frame=${FRAMES}[v${index}]`,
   );
@@ -68,8 +72,8 @@ export const rows = async (): Promise<Row[]> => {
   const cuts = Array.from(
     { length: CUTS },
     (_, index): Cut => ({
-      file: clips[index % CLIPS] as string,
-      start: (index * 0.37) % 6,
+      file: clips[index % clips.length] as string,
+      start: (index * 0.37) % (CLIP_SECONDS - 2),
       dur: SECONDS,
     }),
   );
@@ -80,7 +84,7 @@ export const rows = async (): Promise<Row[]> => {
   for (let turn = 0; turn < TURNS; turn++) {
     rmSync(app.folders.userData, { recursive: true, force: true });
     times.cold.push(await timed(() => build(cuts)));
-    const other = { ...(cuts[30] as Cut), start: 6.5 };
+    const other = { ...(cuts[30] as Cut), start: CLIP_SECONDS - 1.5 };
     times.changed.push(await timed(() => build(cuts.with(30, other))));
     times.bare.push(await timed(() => renderAtOnce(cuts, song, join(folder, 'film.mp4'))));
   }
