@@ -156,4 +156,10 @@ export interface StorageClip {
   storage_ranges?: StorageRange[];
   source_fps?: number;
   in_camera_slow?: boolean;
+  /** What is known of it as a shot, for when it is one again. */
+  stability?: number;
+  broll?: boolean;
+  is_detail?: boolean;
+  live_audio?: LiveMoment | null;
+  edit_window?: EditWindow;
 }
