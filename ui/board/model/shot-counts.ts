@@ -11,7 +11,9 @@ export interface ShotCounts {
   sections: { sectionId: string; count: number }[];
 }
 
-const countsBySection = (entries: FilmEntry[]): Map<string, number> => {
+type Shot = Pick<FilmEntry, 'sectionId'>;
+
+const countsBySection = (entries: Shot[]): Map<string, number> => {
   const counts = new Map<string, number>();
   for (const { sectionId } of entries) counts.set(sectionId, (counts.get(sectionId) ?? 0) + 1);
   return counts;
@@ -22,7 +24,7 @@ const positive = (sections: ShotCounts['sections']): ShotCounts => {
   return { total: counted.reduce((total, { count }) => total + count, 0), sections: counted };
 };
 
-export const missingShots = (entries: FilmEntry[], slots: ContractSlot[]): ShotCounts => {
+export const missingShots = (entries: Shot[], slots: ContractSlot[]): ShotCounts => {
   const shots = countsBySection(entries);
   return positive(
     [...slotsBySection(slots)].map(([sectionId, own]) => ({
@@ -32,7 +34,7 @@ export const missingShots = (entries: FilmEntry[], slots: ContractSlot[]): ShotC
   );
 };
 
-export const extraShots = (entries: FilmEntry[], slots: ContractSlot[]): ShotCounts => {
+export const extraShots = (entries: Shot[], slots: ContractSlot[]): ShotCounts => {
   const places = slotsBySection(slots);
   return positive(
     [...countsBySection(entries)].map(([sectionId, shots]) => ({

@@ -1,0 +1,148 @@
+import { expect, test } from 'vitest';
+import type { BoardEdits } from '../../../common/films/board-edits.ts';
+import { slotsOf, stockedBoard } from '../../../tests/support/stocked-board.ts';
+import { readPieces } from '../model/board-pieces.ts';
+import { filmEntries } from '../model/film-entries.ts';
+import { nextReplacementCandidate } from '../model/replacement-cycle.ts';
+import { buildGenerateClipList } from '../model/round-picks.ts';
+import { beginRoundResize } from '../model/round-sections.ts';
+import { storageClipId } from '../model/storage/clip.ts';
+import { addToFilm } from './add-to-film.ts';
+import { cycleReplacement } from './cycle-replacement.ts';
+import { fitResizedFilm } from './fit-resized-film.ts';
+import { sendToStorage } from './send-to-storage.ts';
+import { transferClips } from './transfer-clips.ts';
+
+const { board, edits: stocked } = stockedBoard();
+
+/** The starts of a place's clips, as "outdoor 4". */
+const clipsIn = (edits: BoardEdits, list: string, section?: string): string[] =>
+  (readPieces(board, edits).get(list) ?? [])
+    .filter(({ sectionId }) => !section || sectionId === section)
+    .map(({ clip }) => `${clip?.name.split('.')[0]} ${clip?.start_in_file}`);
+const storageId = (name: string, start: number) =>
+  storageClipId({ file: `/day/${name}.mp4`, start_in_file: start });
+const stored = (name: string, start: number) => ({
+  kind: 'storage' as const,
+  id: storageId(name, start),
+});
+const inFilm = (id: string) => ({ kind: 'film' as const, id });
+
+test('the cycle keeps its order while candidates come and go', () => {
+  const [a, b, c] = ['a', 'b', 'c'].map((id) => ({ id })) as [
+    { id: string },
+    { id: string },
+    { id: string },
+  ];
+  const previous = { order: ['a', 'b', 'c'], shelfIds: [] };
+  const step = (direction: number) =>
+    nextReplacementCandidate({ currentId: 'b', reserves: [c, a], previous, direction }).candidate;
+  expect([step(1), step(-1), step(3), step(Number.NaN)]).toEqual([c, a, null, c]);
+  expect(nextReplacementCandidate({ currentId: 'b', reserves: [b] }).candidate).toBeNull();
+  const withShelf = { currentId: 'b', reserves: [a], shelf: [c] };
+  expect(
+    nextReplacementCandidate({ ...withShelf, previous: { order: ['c'], shelfIds: ['c'] } }).cycle,
+  ).toEqual({ order: ['b', 'a', 'c'], shelfIds: ['c'] });
+});
+
+test('a shot is clicked through the reserves, then through Storage from the nearest on, and is back', () => {
+  const reserves = [stored('outdoor', 14), stored('outdoor', 2)];
+  let edits = transferClips(board, reserves, { kind: 'reserves', sectionId: 'outdoor' })(stocked);
+  const seen: string[] = [];
+  for (let click = 0; click < 6; click++) {
+    const name = edits.order?.[5] ?? '';
+    seen.push(clipsIn(edits, 'film')[5] ?? '');
+    edits = cycleReplacement(board, name)(edits);
+    expect(clipsIn(edits, 'film', 'outdoor')).toHaveLength(4);
+  }
+  expect(seen).toEqual([
+    'outdoor 4',
+    'outdoor 2',
+    'outdoor 14',
+    'outdoor 6',
+    'outdoor 10',
+    'outdoor 4',
+  ]);
+});
+
+test('clips trade places, with their sections, or nothing happens', () => {
+  const film = (edits: BoardEdits) => clipsIn(edits, 'film');
+  const shot = inFilm('party.mp4@4');
+  const traded = transferClips(board, [stored('outdoor', 2)], shot)(stocked);
+  expect(film(traded)[9]).toBe('outdoor 2');
+  expect(clipsIn(traded, 'storage', 'outdoor')[0]).toBe('party 4');
+  const across = transferClips(board, [inFilm('preparation.mp4@0')], shot)(stocked);
+  expect([film(across)[0], film(across)[9]]).toEqual(['party 4', 'preparation 0']);
+
+  const twice = { ...stocked, brollClips: stocked.brollSession?.batch.slice(0, 1) };
+  const refused: [
+    BoardEdits,
+    Parameters<typeof transferClips>[1],
+    Parameters<typeof transferClips>[2],
+  ][] = [
+    [twice, [stored('preparation', 2)], shot],
+    [stocked, [shot], shot],
+    [stocked, [stored('party', 99)], shot],
+    [stocked, [stored('party', 2)], { kind: 'film', sectionId: 'party' }],
+    [stocked, [shot], { kind: 'storage', sectionId: 'party' }],
+    [{ ...stocked, excluded: [shot.id] }, [stored('party', 2)], shot],
+  ];
+  for (const [edits, from, to] of refused)
+    expect(transferClips(board, from, to)(edits)).toBe(edits);
+});
+
+test('reserves go back to Storage where they were filmed, and into a film that misses some', () => {
+  const clips = [stored('party', 6), stored('party', 10), stored('outdoor', 2)];
+  const shelved = transferClips(board, clips, { kind: 'reserves', sectionId: 'outdoor' })(stocked);
+  const reserves = (readPieces(board, shelved).get('reserves outdoor') ?? []).map(
+    ({ id, sectionId }) => ({ kind: 'reserves' as const, id, sectionId }),
+  );
+  expect(reserves).toHaveLength(3);
+  const back = sendToStorage(board, reserves.toReversed())(shelved);
+  expect(clipsIn(back, 'storage')).toEqual(clipsIn(stocked, 'storage'));
+  expect(back.brollSession?.picked).toHaveLength(3);
+
+  const [first] = reserves as [(typeof reserves)[0]];
+  expect(addToFilm(board, first)(shelved)).toBe(shelved);
+  const larger = { ...shelved, roundSlots: slotsOf([4, 5, 4]) };
+  const added = addToFilm(board, first)(larger);
+  expect(clipsIn(added, 'film', 'outdoor').at(-1)).toBe('party 6');
+  expect(clipsIn(added, 'reserves outdoor')).toHaveLength(2);
+});
+
+test('a section that gets shorter and longer again has the same film', () => {
+  const rows = board.review?.selections?.map((row) => ({
+    ...row,
+    is_detail: true,
+    live_audio: { label: 'vows' },
+  }));
+  const detailed = {
+    ...board,
+    review: { ...board.review, selections: rows },
+    rates: { ...board.rates, fpsByPath: { '/day/outdoor.mp4': 50 } },
+  };
+  const cuts = (edits: BoardEdits) =>
+    buildGenerateClipList({ ...detailed, edits }, filmEntries({ ...detailed, edits })).map(
+      ({ boardKey: _key, selectionRank: _rank, primaryRank: _primary, ...cut }) => cut,
+    );
+  const resize = (edits: BoardEdits, counts: number[]) =>
+    fitResizedFilm(detailed)(
+      beginRoundResize(edits, { slots: slotsOf(counts), rounds: [], fallback: slotsOf([4, 4, 4]) }),
+    );
+  const start = resize(stocked, [4, 4, 4]);
+  // The outdoor section loses a shot at its start, two at its end, and then one more.
+  const [one, two] = [resize(start, [5, 1, 6]), resize(resize(start, [4, 2, 6]), [4, 1, 7])];
+  expect(clipsIn(one, 'film', 'outdoor')).toEqual(['outdoor 4']);
+  expect(clipsIn(two, 'film', 'outdoor')).toEqual(['outdoor 0']);
+  for (const shorter of [one, two]) expect(cuts(resize(shorter, [4, 4, 4]))).toEqual(cuts(start));
+});
+
+test('a shot whose source the project lacks does not keep others in a film that got shorter', () => {
+  const files = new Map([...board.files].filter(([name]) => name !== 'preparation.mp4'));
+  const resized = beginRoundResize(stocked, {
+    ...{ slots: slotsOf([2, 3, 4]), rounds: [] },
+    fallback: slotsOf([4, 4, 4]),
+  });
+  const fitted = fitResizedFilm({ ...board, files })(resized);
+  expect(clipsIn(fitted, 'film', 'outdoor')).toHaveLength(3);
+});
