@@ -12,6 +12,9 @@ const DEFAULT_FRAME_STEP = 0.04;
 const LOOK_BACK = 5;
 const FIT = 'scale=640:400:force_original_aspect_ratio=decrease,pad=640:400:(ow-iw)/2:(oh-ih)/2';
 
+/** Many threads for one frame cost more than twice the work, and several films are read at once. */
+const ONE_THREAD = ['-threads', '1'];
+
 const unreadable = () => new Error('Unable to read footage');
 
 /** Says in the user's words why footage could not be read. */
@@ -44,7 +47,7 @@ const probe = async (path: string): Promise<SourceLength> => {
 const extract = async (film: string, time: number, picture: string): Promise<void> => {
   const still = (entry: string[], frames: string[]): Promise<boolean> => {
     const output = [...frames, '-vf', FIT, '-q:v', '3'];
-    return readable(grabFrame({ film, entry, output }, picture));
+    return readable(grabFrame({ film, entry: [...ONE_THREAD, ...entry], output }, picture));
   };
   if (await still(['-ss', time.toFixed(6)], ['-frames:v', '1'])) return;
   const start = Math.max(0, time - LOOK_BACK);
