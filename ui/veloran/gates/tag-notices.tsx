@@ -45,6 +45,29 @@ const GateNotice = ({ step }: { step: TagStep }) => {
   return null;
 };
 
+const MissingFiles = ({ step }: { step: TagStep }) => {
+  const { songs, clips } = useStore(step.state, (state) => state.missingFiles);
+  const isOffline = useStore(useFlow().footage.state, ({ reach }) => reach === 'offline');
+  return (
+    <>
+      {songs.length > 0 && (
+        <Notice>
+          {songs.join(', ')} {songs.length === 1 ? 'is' : 'are'} offline. Connect the drive with the
+          original files. <TryAgain onClick={() => void step.generate()} />
+        </Notice>
+      )}
+      {clips > 0 && isOffline && (
+        <div className="tag-offline">
+          <Notice>
+            {clips === 1 ? '1 clip is offline. ' : `${clips} clips are offline. `}
+            Connect the drive with the original files.
+          </Notice>
+        </div>
+      )}
+    </>
+  );
+};
+
 /** Everything that stands between the clips and their film, each with what to do. */
 export const TagNotices = ({ step }: { step: TagStep }) => {
   const { run, cutMap } = useFlow();
@@ -52,7 +75,6 @@ export const TagNotices = ({ step }: { step: TagStep }) => {
   const isBoardCurrent = useTagStep(step.isBoardCurrent);
   const isPartial = useFilm(({ audioScan }) => audioScan.map?.partial === true);
   const skipped = useFilm((film) => film.fpsSkippedFiles);
-  const missingSongs = useStore(step.state, (state) => state.missingSongs);
   const runError = useStore(run.state, (state) => state.error);
   const cutError = useStore(cutMap.state, (state) => state.error);
   const error = runError || cutError;
@@ -66,12 +88,7 @@ export const TagNotices = ({ step }: { step: TagStep }) => {
       )}
       {skipped.length > 0 && <p>Skipped unreadable files: {skipped.map(nameOf).join(', ')}</p>}
       <GateNotice step={step} />
-      {missingSongs.length > 0 && (
-        <Notice>
-          {missingSongs.join(', ')} {missingSongs.length === 1 ? 'is' : 'are'} offline. Connect the
-          drive with the original files. <TryAgain onClick={() => void step.generate()} />
-        </Notice>
-      )}
+      <MissingFiles step={step} />
       {error && <Notice>{error}</Notice>}
     </div>
   );

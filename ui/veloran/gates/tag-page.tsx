@@ -50,7 +50,6 @@ const GenerateChecks = () => {
   );
 };
 
-/** Above the pool, unless Generate stopped at something in it. */
 const STOPPED_AT = { capacity: '.mp-capacity', notice: '.ui-notice, .mp-offline' };
 
 /** Brings what Generate stopped at into view: the page may be scrolled far down. */
@@ -59,8 +58,9 @@ const useAttention = (step: TagStep) => {
   const attention = useStore(step.state, (state) => state.attention);
   useEffect(() => {
     if (!attention) return;
-    const place = page.current?.querySelector(STOPPED_AT[attention]);
-    place?.scrollIntoView({ behavior: 'smooth', block: 'center' });
+    const places = page.current?.querySelectorAll(STOPPED_AT[attention]) ?? [];
+    const shown = [...places].find((place) => place.checkVisibility());
+    shown?.scrollIntoView({ behavior: 'smooth', block: 'center' });
   }, [attention]);
   return { page, isCapacityNew: attention === 'capacity' };
 };

@@ -108,18 +108,18 @@ test('a slow song with footage that cannot be slowed leads to another song', asy
 });
 
 test.each([
-  ['a clip', '/1.mp4', []],
-  ['a song', SONG.path, ['Song']],
-])('%s that is not there holds up the film until it is back', async (_what, path, missingSongs) => {
+  ['a clip', '/1.mp4', { songs: [], clips: 1 }],
+  ['a song', SONG.path, { songs: ['Song'], clips: 0 }],
+])('%s that is not there holds up the film until it is back', async (_what, path, missingFiles) => {
   const missing = [path];
   const { flow, step, gate, isOrdered } = openStep({}, { missing });
   await step.generate();
   expect(flow.footage.state.getState().reach).toBe('offline');
-  expect(step.state.getState()).toMatchObject({ attention: 'notice', missingSongs });
+  expect(step.state.getState()).toMatchObject({ attention: 'notice', missingFiles });
   expect([gate(), isOrdered()]).toEqual(['idle', false]);
   missing.length = 0;
   await step.generate();
-  expect(step.state.getState().missingSongs).toEqual([]);
+  expect(step.state.getState().missingFiles).toEqual({ songs: [], clips: 0 });
   expect(isOrdered()).toBe(true);
 });
 

@@ -14,8 +14,8 @@ export interface TagStepState {
   asksForTags: boolean;
   /** What Generate has just stopped at, for the page to bring it into view. */
   attention: 'capacity' | 'notice' | null;
-  /** Names of the songs whose files were not there. */
-  missingSongs: string[];
+  /** Files that were not there when the film was to be made. */
+  missingFiles: { songs: string[]; clips: number };
   /** What a chapter prepares for its film, where the step stands in the setup of one. */
   chapter: { ready: boolean; busy: boolean } | null;
 }
@@ -39,6 +39,7 @@ export interface TagStep {
 }
 
 const ATTENTION_MS = 1800;
+const NOTHING_MISSING = { songs: [], clips: 0 };
 
 export const createTagStep = (flow: Flow): TagStep => {
   const { film, footage, footageScan, soundScan, frameRates, steps } = flow;
@@ -46,7 +47,7 @@ export const createTagStep = (flow: Flow): TagStep => {
     isReading: false,
     asksForTags: false,
     attention: null,
-    missingSongs: [],
+    missingFiles: NOTHING_MISSING,
     chapter: null,
   }));
   let isOpen = false;
@@ -89,18 +90,20 @@ export const createTagStep = (flow: Flow): TagStep => {
     attentionTimer = setTimeout(() => state.setState({ attention: null }), ATTENTION_MS);
   };
 
-  /** The pool tells of missing clips; without this a missing song would stop the film in silence. */
-  const findMissingSongs = async (): Promise<string[]> => {
-    if (footage.state.getState().reach !== 'offline') return [];
-    const { songs } = film.getState();
-    const found = await desktopBridge()?.checkFilesExist(songs.map(({ path }) => path));
-    return songs.filter((_song, index) => found?.[index] === false).map(({ name }) => name);
+  const findMissingFiles = async (): Promise<TagStepState['missingFiles']> => {
+    const { songs, files } = film.getState();
+    const paths = [...songs, ...files].map(({ path }) => path);
+    const found = (await desktopBridge()?.checkFilesExist(paths)) ?? [];
+    return {
+      songs: songs.filter((_song, index) => found[index] === false).map(({ name }) => name),
+      clips: files.filter((_file, index) => found[songs.length + index] === false).length,
+    };
   };
 
   const checkFrameRates: TagStep['checkFrameRates'] = async (options) => {
     const outcome = await frameRates.check(options);
-    const missingSongs = outcome === 'wait' ? await findMissingSongs() : [];
-    state.setState({ missingSongs });
+    const isOffline = outcome === 'wait' && footage.state.getState().reach === 'offline';
+    state.setState({ missingFiles: isOffline ? await findMissingFiles() : NOTHING_MISSING });
     if (outcome !== 'allowed') drawAttention('notice');
     return outcome;
   };
