@@ -101,8 +101,8 @@ export const createRun = (parts: Parts): Run => {
     const song = await music.buildBed();
     if (!song?.path) throw new Error('Music is still being prepared');
     state.setState({ stage: 'AI is analyzing your footage' });
-    void footageScan.ensureDupScan();
     void soundScan.ensureSoundScan();
+    await footageScan.ensureDupScan();
     await waitForFootageScan(film, footageScan, signal);
     const audioMap = await waitForSoundMap(film, soundScan, signal);
     state.setState({ stage: 'Uploading' });
