@@ -26,6 +26,7 @@ import { addToast } from '../../ui/kit/toasts.tsx';
 import { Toggle } from '../../ui/kit/toggle.tsx';
 import { AccountMenu } from '../../ui/service/account-menu.tsx';
 import { AppHeader } from '../../ui/shell/app-header.tsx';
+import { ProcessingCard, UploadCompleteCard } from '../../ui/shell/status/run-cards.tsx';
 import { StatusBlock, StatusColumn } from '../../ui/shell/status/status-column.tsx';
 import { StatusLine } from '../../ui/shell/status/status-line.tsx';
 
@@ -266,6 +267,19 @@ const Empty = () => {
   );
 };
 
+const RunCards = () => (
+  <Row name="Runs">
+    <ProcessingCard
+      currentStage="Uploading"
+      progress={42}
+      elapsedSec={125}
+      etaSec={170}
+      onCancel={nothing}
+    />
+    <UploadCompleteCard currentStage="Analyzing" progress={64} onCancel={nothing} />
+  </Row>
+);
+
 const Status = () => (
   <StatusColumn status="processing" activity={{ word: 'Uploading', percent: 62 }}>
     <StatusBlock title="Last Export">
@@ -324,6 +338,7 @@ const Kit = () => {
               <Notices />
               <Footage />
               <Empty />
+              <RunCards />
             </div>
           </section>
           <Dock>
