@@ -28,15 +28,20 @@ interface Computer {
   bpm?: number;
   fps?: number;
   missing?: string[];
+  /** Files that do not tell their frame rate. */
+  unreadable?: string[];
 }
 
 /** The Tag step of a film for which two shots are to be found. */
-const openStep = (film: StoredFlow, { bpm = 128, fps = 25, missing = [] }: Computer = {}) => {
+const openStep = (film: StoredFlow, computer: Computer = {}) => {
+  const { bpm = 128, fps = 25, missing = [], unreadable = [] } = computer;
   openCloudPage({
     checkFilesExist: async (paths: string[]) => paths.map((path) => !missing.includes(path)),
     probeFramerates: async (paths: string[]) => ({
       ok: true,
-      fpsByPath: Object.fromEntries(paths.map((path) => [path, fps])),
+      fpsByPath: Object.fromEntries(
+        paths.map((path) => [path, unreadable.includes(path) ? 0 : fps]),
+      ),
     }),
   } as never);
   const files = film.files ?? clips(2);
@@ -121,6 +126,26 @@ test.each([
   await step.generate();
   expect(step.state.getState().missingFiles).toEqual({ songs: [], clips: 0 });
   expect(isOrdered()).toBe(true);
+});
+
+test('two of forty clips may be unreadable: the film goes on without them', async () => {
+  const { step, film, isOrdered } = openStep(
+    { files: clips(40) },
+    { unreadable: ['/3.mp4', '/7.mp4'] },
+  );
+  await step.generate();
+  expect(film().fpsSkippedFiles.map(({ name }) => name)).toEqual(['3.mp4', '7.mp4']);
+  expect([film().files.length, isOrdered()]).toEqual([38, true]);
+});
+
+test('more unreadable clips hold up the film until they can be read', async () => {
+  const unreadable = ['/0.mp4'];
+  const { step, gate, film, isOrdered } = openStep({}, { unreadable });
+  await step.generate();
+  expect([gate(), film().files.length]).toEqual(['probe-error', 2]);
+  unreadable.length = 0;
+  await step.generate({ retryProbe: true });
+  expect([gate(), isOrdered()]).toEqual(['idle', true]);
 });
 
 test('clips without a section are asked for, once they are scanned', async () => {
