@@ -12,7 +12,7 @@ export interface StoredFilm {
 
 type Search = DiskOperations['find-footage'];
 
-/** The page waits while its films are looked through. */
+/** Nobody else is answered while the films are looked through. */
 const LONGEST_WAIT_MS = 10;
 
 const folderOf = (path: string): string =>

@@ -8,10 +8,17 @@ import { recoverySnapshots } from './recovery-snapshots.ts';
 
 const FAILED = 'Could not save or open the project. Check the available disk space and try again.';
 
+/** What a request changes; null when it only reads. */
+const changedPlace = (request: ProjectDiskRequest): string | null => {
+  if (request.op === 'write' || request.op === 'remove') return request.key;
+  if (request.op === 'save') return `project ${request.project?.id}`;
+  return request.op === 'delete' ? `project ${request.id}` : null;
+};
+
 export const projectDiskChannels: Feature = ({ folders, credentials, assertMainRenderer }) => {
   const { userData } = folders;
   const stores = new Map<string, ProjectDiskStore>();
-  /** When each page last changed an entry by a blocking call, by its own count. */
+  /** When each page last changed an entry or a project by a blocking call, by its own count. */
   const lastChanges = new WeakMap<Page, Map<string, number>>();
 
   const storeOf = (ownerId: string): ProjectDiskStore => {
@@ -44,25 +51,37 @@ export const projectDiskChannels: Feature = ({ folders, credentials, assertMainR
     }
   };
 
-  const noteChange = ({ page }: Caller, key: string, turn: number): void => {
-    const changes = lastChanges.get(page) ?? new Map<string, number>();
-    lastChanges.set(page, changes.set(key, turn));
+  const isOvertaken = ({ page }: Caller, request: ProjectDiskRequest): boolean => {
+    const place = changedPlace(request);
+    const { turn = Infinity } = request;
+    return place !== null && turn < (lastChanges.get(page)?.get(place) ?? 0);
   };
+
+  const noteChange = ({ page }: Caller, request: ProjectDiskRequest): void => {
+    const place = changedPlace(request);
+    if (place === null || !request.turn) return;
+    const changes = lastChanges.get(page) ?? new Map<string, number>();
+    lastChanges.set(page, changes.set(place, request.turn));
+  };
+
+  /** A change that something newer has overtaken is done. */
+  const runInTurn = (caller: Caller, request: ProjectDiskRequest): ProjectDiskReply =>
+    isOvertaken(caller, request)
+      ? { ok: true, value: true }
+      : runProjectDiskRequest(caller, request);
 
   return {
     'project-disk-store': (caller, request) => {
       const reply = runProjectDiskRequest(caller, request);
-      if (reply.ok && request.turn && (request.op === 'write' || request.op === 'remove'))
-        noteChange(caller, request.key, request.turn);
+      if (reply.ok) noteChange(caller, request);
       return reply;
     },
+    'project-disk-request': runInTurn,
     'project-disk-chapter-write': (caller, entry) => {
-      const { ownerId, key, value, turn = Infinity } = entry ?? {};
+      const { ownerId, key, value, turn } = entry ?? {};
       if (typeof key !== 'string' || !key.startsWith(FLOW_KEY))
         return { ok: false, error: 'Invalid chapter storage key.' };
-      const isOvertaken = turn < (lastChanges.get(caller.page)?.get(key) ?? 0);
-      if (isOvertaken) return { ok: true, value: true };
-      return runProjectDiskRequest(caller, { op: 'write', ownerId, key, value });
+      return runInTurn(caller, { op: 'write', ownerId, key, value, turn });
     },
   };
 };

@@ -13,6 +13,11 @@ export const projectChannels = {
     rule: 'main',
     guardsItself: true,
   }),
+  /** The same questions, without holding up the page. */
+  'project-disk-request': request<(request: ProjectDiskRequest) => ProjectDiskReply>({
+    rule: 'main',
+    guardsItself: true,
+  }),
   'project-disk-chapter-write': request<(entry: ChapterWrite) => ProjectDiskReply>({
     rule: 'main',
     guardsItself: true,

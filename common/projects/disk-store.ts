@@ -40,8 +40,8 @@ export type DiskRequest<Op extends DiskOperation = DiskOperation> = {
 export type DiskValue<Op extends DiskOperation = DiskOperation> = DiskOperations[Op]['value'];
 
 /**
- * A page counts what it asks for: a large chapter is still on its way when a later blocking call is
- * answered.
+ * A page counts what it asks for: what does not hold it up may still be on its way when a later
+ * blocking call is answered.
  */
 interface Counted {
   turn?: number;

@@ -14,7 +14,6 @@ import {
   isForeignKey,
   isProjectsListKey,
 } from '../../../common/projects/storage-keys.ts';
-import { pause } from '../../shared/pause.ts';
 
 /** What reads a page's storage, or the facade below, which looks the same. */
 export interface ReadableStorage {
@@ -32,7 +31,7 @@ export interface BrowserStorage extends ReadableStorage {
 /** What changes a store. */
 export type StorageWrites = Pick<
   ProjectStorage,
-  'setItem' | 'removeItem' | 'setChapterFlow' | 'saveProjects' | 'deleteProject'
+  'setItem' | 'removeItem' | 'setChapterFlow' | 'saveProjects' | 'deleteProject' | 'request'
 >;
 
 export interface ProjectStorage extends BrowserStorage {
@@ -43,6 +42,10 @@ export interface ProjectStorage extends BrowserStorage {
   setChapterFlow(key: string, value: string): Promise<void>;
   /** Writes at once what is still on its way. */
   finishChapterFlows(): void;
+  /** Asks the owner's store without holding up the page, which waits for all calls below. */
+  request<Op extends DiskOperation>(request: DiskRequest<Op>): Promise<DiskValue<Op>>;
+  /** As `getItem`, without holding up the page. */
+  readItem(key: string): Promise<string | null>;
   listProjects(): ProjectIndexEntry[];
   loadProject(id: string): ProjectRecord | null;
   saveProjects(projects: (ProjectRecord | null)[]): void;
@@ -61,6 +64,8 @@ export interface ProjectStorage extends BrowserStorage {
 export interface ProjectStorageParts {
   browserStorage: BrowserStorage;
   bridge: () => DesktopBridge['projectDiskStore'] | undefined;
+  /** Without it the blocking call serves. */
+  patientBridge?: () => DesktopBridge['projectDiskRequest'] | undefined;
   owner: () => string | null;
   chapterWriter: () => DesktopBridge['writeChapterFlow'] | undefined;
   onError?: (error: unknown) => void;
@@ -80,6 +85,7 @@ export const storageKeys = (storage: ReadableStorage): string[] =>
 export const createProjectStorage = ({
   browserStorage,
   bridge,
+  patientBridge = () => undefined,
   owner,
   chapterWriter,
   onError = () => {},
@@ -102,14 +108,23 @@ export const createProjectStorage = ({
     throw new Error(reply?.error || failure);
   };
 
+  const signed = (request: DiskRequest): ProjectDiskRequest => ({
+    ...request,
+    ownerId: owner(),
+    turn: ++turn,
+  });
+
+  const failed = (error: unknown): never => {
+    onError(error);
+    throw error;
+  };
+
   const ask = <Op extends DiskOperation>(request: DiskRequest<Op>): DiskValue<Op> => {
     try {
-      const sent = { ...request, ownerId: owner(), turn: ++turn } as ProjectDiskRequest;
-      const reply = bridge()?.(sent);
+      const reply = bridge()?.(signed(request as DiskRequest));
       return accepted(reply, 'Could not save the project.') as DiskValue<Op>;
     } catch (error) {
-      onError(error);
-      throw error;
+      return failed(error);
     }
   };
 
@@ -128,6 +143,19 @@ export const createProjectStorage = ({
   const run = <Op extends DiskOperation>(request: DiskRequest<Op>): DiskValue<Op> => {
     migrate();
     return ask(request);
+  };
+
+  const request = async <Op extends DiskOperation>(
+    asked: DiskRequest<Op>,
+  ): Promise<DiskValue<Op>> => {
+    migrate();
+    const send = patientBridge() ?? bridge();
+    try {
+      const reply = await send?.(signed(asked as DiskRequest));
+      return accepted(reply, 'Could not save the project.') as DiskValue<Op>;
+    } catch (error) {
+      return failed(error);
+    }
   };
 
   const listProjects = () => run({ op: 'list' });
@@ -168,6 +196,11 @@ export const createProjectStorage = ({
     },
     key: (index) => keys()[index] ?? null,
     keys,
+
+    readItem: async (key) => {
+      const isPlain = isOnDisk(key) && !isProjectsListKey(key) && !chapterWrites.has(ofOwner(key));
+      return isPlain && !isHidden(key) ? request({ op: 'read', key }) : storage.getItem(key);
+    },
 
     getItem: (key) => {
       if (isHidden(key)) return null;
@@ -220,6 +253,7 @@ export const createProjectStorage = ({
       }
     },
 
+    request,
     listProjects,
     loadProject,
     saveProjects,
@@ -232,7 +266,7 @@ export const createProjectStorage = ({
       const found: FoundFilm[] = [];
       let after: string | null = '';
       while (after !== null) {
-        const { films, next }: DiskValue<'find-footage'> = run({
+        const { films, next }: DiskValue<'find-footage'> = await request({
           op: 'find-footage',
           paths,
           exceptKey,
@@ -240,8 +274,6 @@ export const createProjectStorage = ({
         });
         found.push(...films);
         after = next;
-        // The page draws and answers between the calls.
-        await pause(0);
         if (owner() !== asker) return [];
       }
       return found;
@@ -264,6 +296,10 @@ export const createProjectStorage = ({
         setChapterFlow: async (key, value) => void (await setChapterFlow(key, value)),
         saveProjects: ifSignedIn(storage.saveProjects),
         deleteProject: ifSignedIn(storage.deleteProject),
+        request: async (request) => {
+          if (writer === null || writer !== owner()) throw new Error('Please sign in again.');
+          return storage.request(request);
+        },
       };
     },
   };

@@ -14,6 +14,7 @@ let isLeaving = false;
 export const tovixProjectStorage = createProjectStorage({
   browserStorage: window.localStorage,
   bridge: () => desktopBridge()?.projectDiskStore,
+  patientBridge: () => desktopBridge()?.projectDiskRequest,
   owner: getUserId,
   chapterWriter: () => (isLeaving ? undefined : desktopBridge()?.writeChapterFlow),
   onError: () => window.dispatchEvent(new Event('tovix-project-save-error')),

@@ -21,6 +21,8 @@ let folder: string;
 let isDiskFull: boolean;
 let storage: ProjectStorage;
 let leavePage: () => void;
+/** What the page waited for. */
+let blocked: string[];
 
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'tovix-saved-'));
@@ -36,15 +38,21 @@ beforeEach(() => {
     for (const listener of listeners) listener.call(window);
   };
   const disk = createProjectDiskStore(join(folder, 'store'), 'usr_a', join(folder, 'legacy'));
+  const answer = (request: ProjectDiskRequest) =>
+    isDiskFull && request.op === 'write'
+      ? { ok: false as const, error: 'No space' }
+      : ({ ok: true, value: disk.run(request as never) } as ProjectDiskReply);
   const none = { length: 0, key: () => null, getItem: () => null };
+  blocked = [];
   storage = createProjectStorage({
     browserStorage: { ...none, setItem: () => {}, removeItem: () => {} },
-    bridge: () => (request: ProjectDiskRequest) =>
-      isDiskFull && request.op === 'write'
-        ? { ok: false, error: 'No space' }
-        : ({ ok: true, value: disk.run(request as never) } as ProjectDiskReply),
+    bridge: () => (request) => {
+      blocked.push(request.op);
+      return answer(request);
+    },
+    patientBridge: () => async (request) => answer(request),
     owner: () => 'usr_a',
-    chapterWriter: () => undefined,
+    chapterWriter: () => async (entry) => answer({ op: 'write', ...entry }),
   });
 });
 afterEach(() => {
@@ -66,6 +74,18 @@ const open = () => {
   const flow = createFlow({ storage, getUserId: () => 'usr_a', reload, leave: () => {} });
   return { ...flow, reload, close: flow.projects.follow() };
 };
+
+test('a change is in its project a moment later, and the page never waited for it', async () => {
+  vi.useFakeTimers();
+  storage.setItem(FLOW, JSON.stringify({ projectId: 'proj_a', files: [clip('/a.mp4')] }));
+  const { film } = open();
+  blocked.length = 0;
+  film.setState({ weddingDate: '2026-06-20' });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(blocked).toEqual([]);
+  expect(storage.loadProject('proj_a')?.flow.weddingDate).toBe('2026-06-20');
+  vi.useRealTimers();
+});
 
 test('what the end of a page still changes reaches neither the next film nor its layout', () => {
   saveProject('proj_b', { files: [clip('/b.mp4')] }, 'layout of b');

@@ -5,7 +5,8 @@ import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import { projectIdOfJob } from '../../projects/library/flow-copies.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
 import type { ProjectStorage, StorageWrites } from '../../projects/storage/project-storage.ts';
-import { readStored } from '../../shared/stored-json.ts';
+import { createRuns } from '../../shared/latest-run.ts';
+import { parseStored, readStored } from '../../shared/stored-json.ts';
 import { normalizeDupScan } from '../model/scan-records.ts';
 import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from './keys.ts';
 import type { FilmStore, Saving } from './saving.ts';
@@ -52,6 +53,9 @@ const projectFlow = ({
   };
 };
 
+/** What a project keeps beside its film. */
+type Surroundings = Pick<ProjectRecord, 'boardLayout' | 'poolSections'>;
+
 interface Parts {
   film: FilmStore;
   saving: Saving;
@@ -67,12 +71,25 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
   const { userScopedKey } = keys;
   const { songs, files, cloudJobId, review } = film.getState();
   const isNewProject = songs.length + files.length === 0 && !cloudJobId && !review;
+  const saves = createRuns();
   let savedFilm: FlowState | null = null;
   let isLeft = false;
 
   const loadSavedProject = (id: string): ProjectRecord | null => storage.loadProject(id);
 
-  const record = (state: FlowState, known: ProjectIndexEntry | undefined): ProjectRecord => ({
+  const layoutKey = () => userScopedKey(BOARD_LAYOUT_KEY);
+  const sectionsKey = () => userScopedKey(POOL_SECTIONS_KEY);
+
+  const storedSurroundings = (): Surroundings => ({
+    boardLayout: readStored(storage, layoutKey()),
+    poolSections: readStored(storage, sectionsKey()),
+  });
+
+  const record = (
+    state: FlowState,
+    known: ProjectIndexEntry | undefined,
+    surroundings = storedSurroundings(),
+  ): ProjectRecord => ({
     id: state.projectId,
     name: known?.renamed ? known.name : weddingDateText(state.weddingDate),
     renamed: known?.renamed,
@@ -81,25 +98,56 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
     filesCount: state.files.length,
     hasBoard: Boolean(state.review),
     flow: projectFlow(state),
-    boardLayout: readStored(storage, userScopedKey(BOARD_LAYOUT_KEY)),
-    poolSections: readStored(storage, userScopedKey(POOL_SECTIONS_KEY)),
+    ...surroundings,
+  });
+
+  const hasNothing = ({ songs, files }: FlowState): boolean => songs.length + files.length === 0;
+
+  /** A film that lost its board, by a fresh start for one, must not take it from the project too. */
+  const losesBoard = ({ review }: FlowState, known: ProjectIndexEntry | undefined): boolean =>
+    known?.hasBoard === true && !review;
+
+  const withScan = (project: ProjectRecord, dupScan: DupScanSession): ProjectRecord => ({
+    ...project,
+    savedAt: Date.now(),
+    flow: { ...project.flow, dupScan },
   });
 
   const saveCurrentProject = (scan?: DupScanSession): void => {
     const state = film.getState();
     // What the page's end still changes, as by giving up an upload, would be saved with the layout of
     // the film that was put in this one's place.
-    if (isLeft) return;
-    if (state.songs.length === 0 && state.files.length === 0) return;
+    if (isLeft || hasNothing(state)) return;
     const known = storage.listProjects().find(({ id }) => id === state.projectId);
     const dupScan = normalizeDupScan(scan ?? state.dupScan, state.files);
-    // A film that lost its board, by a fresh start for one, must not take it from the project too.
-    const withBoard = known?.hasBoard && !state.review ? loadSavedProject(known.id) : null;
-    const project = withBoard
-      ? { ...withBoard, savedAt: Date.now(), flow: { ...withBoard.flow, dupScan } }
-      : record({ ...state, dupScan }, known);
-    writes.saveProjects([project]);
+    const withBoard = losesBoard(state, known) ? loadSavedProject(state.projectId) : null;
+    writes.saveProjects([
+      withBoard ? withScan(withBoard, dupScan) : record({ ...state, dupScan }, known),
+    ]);
     savedFilm = state;
+  };
+
+  /** The same while the user goes on working: nothing waits for the disk. */
+  const saveMeanwhile = async (): Promise<void> => {
+    const { projectId: id } = film.getState();
+    const still = saves.begin();
+    const known = (await writes.request({ op: 'list' })).find((project) => project.id === id);
+    const withBoard = losesBoard(film.getState(), known)
+      ? await writes.request({ op: 'load', id })
+      : null;
+    const surroundings = {
+      boardLayout: parseStored(await storage.readItem(layoutKey())),
+      poolSections: parseStored(await storage.readItem(sectionsKey())),
+    } as Surroundings;
+    const state = film.getState();
+    if (!still() || isLeft || hasNothing(state) || state === savedFilm) return;
+    const dupScan = normalizeDupScan(state.dupScan, state.files);
+    const project =
+      withBoard && !state.review
+        ? withScan(withBoard, dupScan)
+        : record({ ...state, dupScan }, known, surroundings);
+    await writes.request({ op: 'save', project });
+    if (still()) savedFilm = state;
   };
 
   /**
@@ -157,7 +205,7 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
     findSharing: async (paths) => {
       const films = await storage.findFootage(paths, userScopedKey(FLOW_KEY));
       const byProject = new Map(films.map((flow) => [flow.projectId, flow]));
-      return storage.listProjects().flatMap((entry) => {
+      return (await storage.request({ op: 'list' })).flatMap((entry) => {
         const flow = byProject.get(entry.projectId);
         return flow ? { ...entry, flow } : [];
       });
@@ -180,7 +228,8 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
       let timer: ReturnType<typeof setTimeout> | undefined;
       const stop = film.subscribe(() => {
         clearTimeout(timer);
-        timer = setTimeout(quietly(saveChanges), PAUSE_MS);
+        // The storage tells the user of a full disk.
+        timer = setTimeout(() => void saveMeanwhile().catch(() => {}), PAUSE_MS);
       });
       window.addEventListener('beforeunload', saveLast);
       return () => {
