@@ -45,6 +45,8 @@ const Page = ({ names, shared }: { names: string[]; shared: boolean }) => {
   );
 };
 
+// The page below would take the keys.
+document.querySelector('#root')?.setAttribute('hidden', '');
 const stage = document.body.appendChild(document.createElement('div'));
 stage.id = 'pools';
 stage.className = 'vel-stage';

@@ -1,0 +1,207 @@
+import { link, mkdir, rename } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { makeSong } from '../../scripts/sample/song.ts';
+import { makeNumberedClip } from '../support/clips.ts';
+import { openFilm, savedFilm } from '../support/open-film.ts';
+import { bundleForPage } from '../support/page-bundle.ts';
+import { longestPageTask } from '../support/page-tasks.ts';
+import type {} from '../support/pool-page.tsx';
+import { type Stage, setStage, signIn, until } from './harness.ts';
+
+const SECTIONS = ['Outdoor', 'Ceremony', 'Party'].map((label) => ({
+  id: label.toLowerCase(),
+  label,
+}));
+
+let stage: Stage;
+let page: Page;
+/** Puts pools over lists of their own into a page. */
+let addPools: (page: Page) => Promise<void>;
+
+beforeAll(async () => {
+  stage = await setStage();
+  const [app, lay] = await Promise.all([stage.launch(), bundleForPage('pool-page.tsx')]);
+  page = app.page;
+  // A thousand files are read, by a machine that may be busy.
+  page.setDefaultTimeout(120_000);
+  addPools = lay;
+  await page.setViewportSize({ width: 1024, height: 680 });
+  await signIn(stage, page, 'editor@example.com');
+});
+afterAll(() => stage.remove());
+
+/** Cards whose cameras began their names anew; answers the paths. */
+const makeCards = async (folder: string, cards: number, clips: number): Promise<string[]> => {
+  const clip = await makeNumberedClip(stage.folder, `${folder}.mp4`);
+  const paths = Array.from({ length: cards * clips }, (_, index) =>
+    join(stage.folder, folder, `Card ${Math.floor(index / clips) + 1}`, `C${index % clips}.MP4`),
+  );
+  for (const path of paths.filter((_path, index) => index % clips === 0))
+    await mkdir(dirname(path), { recursive: true });
+  await Promise.all(paths.map((path) => link(clip, path)));
+  return paths;
+};
+
+const filesOf = (paths: string[]) =>
+  paths.map((path) => ({ path, name: path.split('/').at(-1) ?? '' }));
+
+const cards = (pool = '#a') => page.locator(`${pool} .mp-card`);
+const counts = () => page.locator('.mp-actions output').first().textContent();
+
+/** Milliseconds that the page was deaf at most; a busy machine gets a few tries to do it in less. */
+const longestTask = async (act: () => Promise<void>): Promise<number> => {
+  let best = Number.POSITIVE_INFINITY;
+  for (let tries = 0; tries < 4 && best >= 50; tries++)
+    best = Math.min(best, await longestPageTask(page, act));
+  return best;
+};
+
+/** What the page keeps once nobody needs the rest: its elements, and megabytes of its objects. */
+const held = async () => {
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Performance.enable');
+  await devtools.send('HeapProfiler.collectGarbage');
+  const { metrics } = await devtools.send('Performance.getMetrics');
+  await devtools.detach();
+  const told = (name: string) => metrics.find((metric) => metric.name === name)?.value ?? 0;
+  return { elements: told('Nodes'), megabytes: told('JSHeapUsedSize') / 2 ** 20 };
+};
+
+test('a folder of a thousand clips is seen, selected and tagged without a pause, and forgotten', async () => {
+  await makeCards('day', 8, 125);
+  await page.reload();
+  await addPools(page);
+  await page.evaluate((sections) => window.pools.show({ a: { sections } }), SECTIONS);
+  await page.getByText('Drop your footage').waitFor();
+  const before = await held();
+
+  stage.choose(join(stage.folder, 'day'));
+  await page.getByText('Drop your footage').click();
+  await cards().first().waitFor();
+  expect(await counts()).toBe('1000 clips');
+  expect(await cards().count()).toBeLessThan(200);
+
+  const scroll = async () => {
+    await page.mouse.move(500, 400);
+    for (const step of [900, 900, 900, -900, -900, -900]) await page.mouse.wheel(0, step);
+  };
+  expect(await longestTask(scroll)).toBeLessThan(50);
+
+  const lasso = async () => {
+    await page.mouse.move(8, 120);
+    await page.mouse.down();
+    for (let x = 60; x < 900; x += 60) await page.mouse.move(x, 120 + x / 2);
+    await page.mouse.wheel(0, 2000);
+    await page.mouse.move(1000, 500);
+    await page.waitForTimeout(100);
+    await page.mouse.up();
+    await page.mouse.wheel(0, -2000);
+  };
+  expect(await longestTask(lasso)).toBeLessThan(50);
+  expect(await page.getByRole('button', { name: 'Remove', exact: true }).isEnabled()).toBe(true);
+
+  await page.mouse.click(8, 300);
+  await page.getByRole('button', { name: /^Party/ }).click();
+  await cards().first().click();
+  await page.evaluate(() => document.querySelector('#pools')?.scrollTo(0, 1e6));
+  const last = page.locator('[data-clip-idx="999"]');
+  const tagAll = async () => {
+    await last.click({ modifiers: ['Shift'] });
+    await page.waitForTimeout(100);
+  };
+  expect(await longestTask(tagAll)).toBeLessThan(50);
+  if ((await counts()) === '1000 clips') await tagAll();
+  expect(await counts()).toBe('1000 selected · 1000 clips');
+
+  await page.keyboard.press('Control+z');
+  expect(await counts()).not.toBe('1000 selected · 1000 clips');
+  for (let steps = 0; steps < 12; steps++) await page.keyboard.press('Control+z');
+  await page.getByText('Drop your footage').waitFor();
+  await page.evaluate((sections) => window.pools.show({ b: { sections } }), SECTIONS);
+  await page.getByText('Drop your footage').waitFor();
+  const after = await held();
+  expect(after.elements).toBeLessThan(before.elements + 500);
+  expect(after.megabytes).toBeLessThan(before.megabytes + 4);
+}, 600_000);
+
+test('pools side by side keep apart, and the first with a step to take back takes it', async () => {
+  const paths = await makeCards('two', 2, 5);
+  await page.reload();
+  await addPools(page);
+  await page.evaluate(
+    ([sections, one, other]) =>
+      window.pools.show({ a: { sections, files: one }, b: { sections, files: other } }, true),
+    [SECTIONS, filesOf(paths.slice(0, 5)), filesOf(paths.slice(5))] as const,
+  );
+  const tags = async () =>
+    page.evaluate(() =>
+      ['a', 'b'].map((name) =>
+        window.pools
+          .host(name)
+          ?.files.map(({ tag }) => tag ?? '-')
+          .join(' '),
+      ),
+    );
+  await cards('#b').nth(1).click();
+  await cards('#a').nth(2).click();
+  await cards('#b')
+    .nth(3)
+    .click({ modifiers: ['Shift'] });
+  expect(await tags()).toEqual(['- - outdoor - -', '- outdoor outdoor outdoor -']);
+  await page.keyboard.press('Control+z');
+  expect(await tags()).toEqual(['- - - - -', '- outdoor outdoor outdoor -']);
+  await page.keyboard.press('Control+z');
+  expect(await tags()).toEqual(['- - - - -', '- outdoor - - -']);
+
+  await cards('#b')
+    .nth(0)
+    .click({ modifiers: ['Control'] });
+  await page.keyboard.press('Delete');
+  expect((await tags())[1]).toBe('outdoor - - -');
+});
+
+test('tags outlive a reload in the middle, and clips their drive', async () => {
+  const paths = await makeCards('card', 1, 12);
+  const song = await makeSong(stage.folder, 'First dance.mp3', { bpm: 120, seconds: 12 });
+  await openFilm(page, {
+    projectId: 'proj_pool',
+    stepIndex: 3,
+    stepOrderVersion: 1,
+    songs: [{ path: song, name: 'First dance', duration: 12, trimEnd: 12 }],
+    files: filesOf(paths),
+    sections: SECTIONS.map((section, index) => ({
+      ...section,
+      start: index * 4,
+      end: index * 4 + 4,
+    })),
+  });
+  const pool = '.tag-page';
+  await page.getByRole('button', { name: /^Ceremony/ }).click();
+  for (const index of [1, 4, 7]) await cards(pool).nth(index).click();
+  await openSame();
+  await cards(pool).first().waitFor();
+  const tagged = (await savedFilm(page)).files?.flatMap(({ tag }, index) => (tag ? index : []));
+  expect(tagged).toEqual([1, 4, 7]);
+  expect(await counts()).toBe('3 selected · 12 clips');
+
+  const drive = join(stage.folder, 'card');
+  await rename(drive, `${drive} away`);
+  const offline = page.getByText('12 clips are offline.');
+  await offline.waitFor();
+  stage.choose(join(`${drive} away`, 'Card 1'));
+  await page.getByRole('button', { name: 'Relink…' }).click();
+  await offline.waitFor({ state: 'hidden' });
+  await until(
+    async () => (await savedFilm(page)).files?.every(({ path }) => path.includes(' away/')),
+    'the new paths',
+  );
+  expect(await counts()).toBe('3 selected · 12 clips');
+});
+
+/** Loads the page again, as a user may at any time. */
+const openSame = async () => {
+  await page.evaluate(() => sessionStorage.setItem('tovix.resume.product.v1', 'veloran'));
+  await page.reload();
+};
