@@ -128,7 +128,8 @@ test('a board of 120 shots and 300 reserves is moved without a stutter', async (
   const film = filmOf('large', { outdoor: 60, party: 60 });
   const reserves = Array.from({ length: 300 }, (_, index) => {
     const file = basename(clips[index % CLIPS] ?? '');
-    const start = 0.1 * Math.floor(index / CLIPS);
+    // The film's own moments would not be shown beside it as well.
+    const start = 0.05 + 0.1 * Math.floor(index / CLIPS);
     const row: BoardRow = { key: `reserve ${index}`, file, section_id: 'outdoor', start };
     return { row: { ...row, section_rank: 1000 + index, end: start + 2 }, forPrimary: null };
   });

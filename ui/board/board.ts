@@ -5,6 +5,7 @@ import type { Music } from '../veloran/music/music.ts';
 import type { FirstRound } from '../veloran/run/first-round.ts';
 import { type BoardCamera, createCamera } from './canvas/camera.ts';
 import { type BoardChanges, createBoardChanges } from './changes.ts';
+import { type Clips, createClips } from './clips.ts';
 import { analyzeShots } from './color/analyze-shots.ts';
 import { createShotColors, type ShotColors } from './color/shot-colors.ts';
 import { createNotice, type Notice } from './notice.ts';
@@ -20,12 +21,13 @@ import { createMonitorPlace, type MonitorPlace } from './rounds/monitor-place.ts
 import { createMoviePreparation } from './rounds/prepare-movie.ts';
 import { createRounds, type Rounds } from './rounds/rounds.ts';
 import { followShortcuts } from './shortcuts.ts';
-import { createShownFilm, type ShownFilmStore } from './shown-film.ts';
+import { createShownFilm, createSurroundings, type ShownFilmStore } from './shown-film.ts';
 import { type BoardStorage, followView } from './view-storage.ts';
 
 /** The film as one can see and touch it. */
 export interface Board extends BoardChanges {
   shown: ShownFilmStore;
+  clips: Clips;
   camera: BoardCamera;
   notice: Notice;
   build: Build;
@@ -62,7 +64,9 @@ export const createBoard = ({ film, frameRates, music, firstRound, storage }: Pa
   const monitor = createMonitor();
   const monitorPlace = createMonitorPlace(storage);
   const build = createBuild({ changes, shown, music, notice });
-  const rounds = createRounds({ changes, build, monitor });
+  const surroundings = createSurroundings(shown);
+  const rounds = createRounds({ changes, build, monitor, surroundings });
+  const clips = createClips({ changes, surroundings, notice });
   const hasRound = () => changes.view.getState().dockRound !== null;
   const preview = createShotPreview({
     hasRound,
@@ -82,6 +86,7 @@ export const createBoard = ({ film, frameRates, music, firstRound, storage }: Pa
   return {
     ...changes,
     shown,
+    clips,
     camera,
     notice,
     build,
@@ -98,6 +103,7 @@ export const createBoard = ({ film, frameRates, music, firstRound, storage }: Pa
       const stops = [
         followView({ changes, camera, storage }),
         rounds.follow(),
+        clips.follow(),
         followFirstRound({ film, firstRound, shown, build }),
         // Other shots are marked now: what was said of the last ones holds no more.
         film.subscribe(({ boardEdits }, before) => {

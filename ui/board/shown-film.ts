@@ -5,6 +5,7 @@ import { memoLast } from '../shared/memo-last.ts';
 import type { FilmStore } from '../veloran/flow/saving.ts';
 import type { KnownRates } from '../veloran/model/frame-rate-gate.ts';
 import { uploadClips } from '../veloran/run/upload-clips.ts';
+import type { BoardSurroundings } from './model/board-pieces.ts';
 import { type BoardSource, filesByCloudName } from './model/board-source.ts';
 import { type FilmEntry, filmEntries, filmSlots } from './model/film-entries.ts';
 import { reviewRotations, type SourceRotations } from './model/rotation.ts';
@@ -87,4 +88,14 @@ export const createShownFilm = (film: FilmStore, rates: StoreApi<KnownRates>): S
       };
     },
   };
+};
+
+/** What the edits of the film that is shown are made over. */
+export const createSurroundings = (shown: ShownFilmStore): (() => BoardSurroundings) => {
+  const surroundingsOf = memoLast(
+    ({ source: { review, files, rates }, clusters }: ShownFilm): BoardSurroundings => ({
+      ...{ review, files, rates, clusters },
+    }),
+  );
+  return () => surroundingsOf(shown.getState());
 };

@@ -1,3 +1,5 @@
+import type { BoardRow } from '../../../common/films/review.ts';
+import { storageClipId } from '../model/storage/clip.ts';
 import { type FilmTileRect, filmTileRects } from './film-tile-rects.ts';
 
 const SLIDE = { duration: 260, easing: 'cubic-bezier(.2,.75,.25,1)' };
@@ -9,12 +11,14 @@ const FLIPPED_IN: Keyframe[] = [
   { opacity: 1, transform: 'none', zIndex: 9 },
 ];
 
+const isStill = (): boolean => matchMedia('(prefers-reduced-motion: reduce)').matches;
+
 /** Another film is on the board: its shots slide from where they stood, and new ones turn in. */
 export const animateRoundTileChanges = (
   root: HTMLElement,
   before: Map<string, FilmTileRect>,
 ): Animation[] => {
-  if (before.size === 0 || matchMedia('(prefers-reduced-motion: reduce)').matches) return [];
+  if (before.size === 0 || isStill()) return [];
   const taken = new Set([...before.values()].map(({ slot }) => slot));
   const now = filmTileRects(root);
   return [...root.querySelectorAll<HTMLElement>('[data-film-key]')].flatMap((tile) => {
@@ -35,4 +39,47 @@ export const animateRoundTileChanges = (
     const isReplaced = was ? was.frame !== is.frame : taken.has(is.slot);
     return isReplaced ? tile.animate(FLIPPED_IN, FLIP_MS) : [];
   });
+};
+
+export const transferKeyOf = (file: string, { start }: BoardRow): string =>
+  storageClipId({ file, start_in_file: Number(start) || 0 });
+
+const inPlaces = ':is(.vel-clustergrid, .vel-reservesgrid) > [data-transfer-key]';
+
+const tilesOf = (root: HTMLElement): [key: string, tile: HTMLElement][] =>
+  Array.from(root.querySelectorAll<HTMLElement>(inPlaces), (tile) => [
+    tile.dataset.transferKey ?? '',
+    tile,
+  ]);
+
+/** Where each clip lies on the screen. */
+export const transferRects = (root: HTMLElement): Map<string, DOMRect> =>
+  new Map(tilesOf(root).map(([key, tile]) => [key, tile.getBoundingClientRect()]));
+
+/** Clips changed places: they slide there, and what nobody saw before fades in. */
+export const animateTransfer = (
+  root: HTMLElement,
+  before: Map<string, DOMRect>,
+  duration: number,
+): void => {
+  if (isStill()) return;
+  for (const [key, tile] of tilesOf(root)) {
+    const [was, is] = [before.get(key), tile.getBoundingClientRect()];
+    const scale = is.width / tile.offsetWidth || 1;
+    const [x, y] = was ? [(was.x - is.x) / scale, (was.y - is.y) / scale] : [0, 0];
+    if (!was)
+      tile.animate([{ opacity: 0.72, scale: 0.985 }, {}], { duration: 120, easing: 'ease-out' });
+    else if (Math.hypot(x, y) >= SAME_PLACE_PX)
+      tile.animate([{ transform: `translate(${x}px, ${y}px)`, zIndex: 9 }, { zIndex: 9 }], {
+        ...SLIDE,
+        duration,
+      });
+  }
+};
+
+/** The shot has no other one to show. */
+export const shake = (tile: HTMLElement): void => {
+  if (isStill()) return;
+  const steps = [{}, { opacity: 0.72, translate: '-1px', offset: 0.28 }];
+  tile.animate([...steps, { translate: '1px', offset: 0.58 }, {}], 240);
 };

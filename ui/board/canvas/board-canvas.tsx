@@ -14,11 +14,10 @@ import { type Camera, type FitTask, zoomedAt } from '../model/camera.ts';
 import { clusterShape, layoutBoardClusters } from '../model/cluster-layout.ts';
 import { slotsBySection } from '../model/film-entries.ts';
 import { useBoard, useBoardView } from '../use-board.ts';
-import { animateRoundTileChanges } from './animate-tiles.ts';
 import { followPlayhead } from './film-playhead.ts';
-import { filmTileRects } from './film-tile-rects.ts';
 import { SectionCluster } from './section-cluster.tsx';
 import { type ChosenShot, ShotMenu } from './shot-menu.tsx';
+import { useTileChanges } from './use-tile-changes.ts';
 
 /** Where each section lies, and how large it is. */
 const useClusters = () => {
@@ -80,25 +79,6 @@ const useFitting = (canvas: RefObject<HTMLElement | null>, clusters: PlacedClust
     return () => observer.disconnect();
   }, [camera, canvas]);
   useLayoutEffect(() => camera.settle(measure.current));
-};
-
-/** Shows what changes when another round comes onto the board. */
-const useRoundChange = (canvas: RefObject<HTMLElement | null>) => {
-  const { film } = useBoard();
-  const before = useRef<ReturnType<typeof filmTileRects> | null>(null);
-  useEffect(
-    () =>
-      film.subscribe(({ boardEdits }, { boardEdits: last }) => {
-        // The tiles still stand where they stood.
-        if (boardEdits.activeRoundPath !== last.activeRoundPath)
-          before.current = filmTileRects(canvas.current);
-      }),
-    [film, canvas],
-  );
-  useLayoutEffect(() => {
-    if (before.current && canvas.current) animateRoundTileChanges(canvas.current, before.current);
-    before.current = null;
-  });
 };
 
 const ZOOM_SPEED = 0.012;
@@ -163,7 +143,7 @@ export const BoardCanvas = () => {
   const clusters = useClusters();
   useFitting(canvas, clusters);
   useWheel(canvas);
-  useRoundChange(canvas);
+  useTileChanges(canvas);
 
   useLayoutEffect(() => {
     const show = () => {

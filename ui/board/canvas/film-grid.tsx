@@ -4,18 +4,26 @@ import type { Place } from '../model/cluster-layout.ts';
 import type { FilmEntry } from '../model/film-entries.ts';
 import { cutPicture } from '../model/shot-picture.ts';
 import { useBoard, useShownFilm } from '../use-board.ts';
+import { shake, transferKeyOf } from './animate-tiles.ts';
 import { ShotTile } from './shot-tile.tsx';
 
 export const FilmGrid = ({ shots, place }: { shots: FilmEntry[]; place: Place }) => {
   const film = useShownFilm((shown) => shown);
-  const { offline, colors } = useBoard();
+  const { offline, colors, clips } = useBoard();
   const away = useStore(offline);
   const { shotColors } = film.source.edits;
 
-  const press = ({ target }: MouseEvent) => {
+  const press = ({ target, currentTarget: grid }: MouseEvent) => {
     const tile = (target as Element).closest<HTMLElement>('[data-film-key]');
     const shot = shots.find(({ name }) => name === tile?.dataset.filmKey);
-    if (shot && colors.shot()) colors.open(shot);
+    if (!tile || !shot) return;
+    if (colors.shot()) return colors.open(shot);
+    if (!clips.replace(shot.name)) return shake(tile);
+    // Its tile is gone, and the next press goes on from the new one.
+    queueMicrotask(() => {
+      const next = grid.querySelector<HTMLElement>(`[data-film-slot="${tile.dataset.filmSlot}"]`);
+      next?.focus({ preventScroll: true });
+    });
   };
 
   return (
@@ -33,6 +41,7 @@ export const FilmGrid = ({ shots, place }: { shots: FilmEntry[]; place: Place })
             filmKey={shot.name}
             filmSlot={`${shot.sectionId}:${shot.slotIndex}`}
             dragName={shot.name}
+            transferKey={transferKeyOf(picture.path, shot.rawRow)}
           />
         );
       })}

@@ -1,8 +1,10 @@
 import { ChevronDown, ChevronRight } from 'lucide-react';
+import type { MouseEvent } from 'react';
 import { useStore } from 'zustand';
 import { sectionReserves } from '../model/section-reserves.ts';
 import { rowPicture } from '../model/shot-picture.ts';
 import { useBoard, useBoardView, useShownFilm } from '../use-board.ts';
+import { transferKeyOf } from './animate-tiles.ts';
 import { Link } from './link.tsx';
 import { ShotTile } from './shot-tile.tsx';
 import { useSteadySize } from './use-steady-size.ts';
@@ -13,7 +15,7 @@ const WINDOW_SECONDS = 2;
 
 /** What a section has beside its film, below it. */
 export const Reserves = ({ sectionId, x, y }: { sectionId: string; x: number; y: number }) => {
-  const { arrange, offline } = useBoard();
+  const { arrange, offline, clips, colors } = useBoard();
   const isOpen = useBoardView((view) => view.reservesOpen === sectionId);
   const reserveOrder = useBoardView((view) => view.reserveOrder);
   const film = useShownFilm((shown) => shown);
@@ -25,6 +27,12 @@ export const Reserves = ({ sectionId, x, y }: { sectionId: string; x: number; y:
   const steady = useSteadySize();
   const toggle = () =>
     arrange((view) => ({ ...view, reservesOpen: isOpen ? null : sectionId, reserveOrder: [] }));
+  const press = ({ target }: MouseEvent) => {
+    const name = (target as Element).closest<HTMLElement>('.vel-boardtile')?.dataset.dragName;
+    const item = { kind: 'reserves' as const, id: name?.split(':')[1] ?? '', sectionId };
+    if ((target as Element).closest('.vel-tilex')) clips.sendToStorage([item]);
+    else if (!colors.shot()) clips.addToFilm(item);
+  };
   return (
     <>
       <button
@@ -42,7 +50,8 @@ export const Reserves = ({ sectionId, x, y }: { sectionId: string; x: number; y:
       {isOpen && (
         <>
           <Link from={{ x, y: y + 26 }} to={{ x, y: y + BELOW - 12 }} />
-          <div className="vel-reservesgrid" style={{ left: x, top: y + BELOW }}>
+          {/* biome-ignore lint/a11y: its tiles are buttons */}
+          <div className="vel-reservesgrid" style={{ left: x, top: y + BELOW }} onClick={press}>
             {reserves.length === 0 && <p ref={steady}>Drag shots from Storage</p>}
             {reserves.map(({ row, rank }) => {
               const picture = rowPicture(film, row, { start: Math.max(0, row.start ?? 0), span });
@@ -52,6 +61,8 @@ export const Reserves = ({ sectionId, x, y }: { sectionId: string; x: number; y:
                   {...picture}
                   offline={!picture.path || away.has(picture.path)}
                   dragName={`reserve:${rank}`}
+                  transferKey={transferKeyOf(picture.path, row)}
+                  storable
                 />
               );
             })}

@@ -1,4 +1,5 @@
 import './shot-tile.css';
+import { X } from 'lucide-react';
 import { memo, type PointerEvent } from 'react';
 import type { ColorGrade } from '../../../common/picture/color-grade.ts';
 import { posterCache, posterCacheKey } from '../../media/posters/poster-cache.ts';
@@ -18,6 +19,10 @@ interface Props extends ShotPicture {
   filmSlot?: string;
   /** By which the board finds it under the pointer. */
   dragName: string;
+  /** Of its clip, wherever that lies: it slides to its next place. */
+  transferKey: string;
+  /** It can be sent to Storage. */
+  storable?: boolean;
 }
 
 const shareOf = ({ clientX, currentTarget }: PointerEvent<HTMLElement>): number => {
@@ -34,7 +39,7 @@ const OfflineBadge = () => (
 /** One shot: its picture, and under the pointer the shot itself. */
 export const ShotTile = memo((props: Props) => {
   const { path, name, start, span, rotation, offline = false, excluded = false } = props;
-  const { filmKey, filmSlot, dragName, grade, settingsKey } = props;
+  const { filmKey, filmSlot, dragName, transferKey, storable, grade, settingsKey } = props;
   const { preview } = useBoard();
   const at = middleOf(props);
 
@@ -51,9 +56,11 @@ export const ShotTile = memo((props: Props) => {
       type="button"
       className={`vel-boardtile ${excluded ? 'is-dimmed' : 'is-instory'} ${offline ? 'is-offline' : ''}`}
       data-drag-name={dragName}
+      data-transfer-key={transferKey}
       data-film-key={filmKey}
       data-film-slot={filmSlot}
       data-film-frame={filmKey && JSON.stringify([path, start, span, rotation])}
+      aria-description={`${(Math.round(span * 20) / 20).toFixed(2)}s`}
       title={offline ? 'Original file is offline — connect the drive' : name}
       onPointerEnter={(event) => follow(event, true)}
       onPointerMove={(event) => follow(event, false)}
@@ -67,6 +74,12 @@ export const ShotTile = memo((props: Props) => {
       />
       {filmKey && <span className="vel-film-playhead" hidden />}
       {offline && <OfflineBadge />}
+      {storable && (
+        // biome-ignore lint/a11y/useSemanticElements: a button holds no other one
+        <span role="button" tabIndex={-1} className="vel-tilex" title="Move to Storage">
+          <X aria-hidden="true" />
+        </span>
+      )}
     </button>
   );
 });

@@ -1,7 +1,8 @@
-import { NO_BOARD_EDITS } from '../../../common/films/board-edits.ts';
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import type { BoardChanges, BoardView } from '../changes.ts';
-import { restoreRoundWorkspace, switchRoundWorkspace } from '../model/round-workspaces.ts';
+import { resetBoard } from '../edits/reset-board.ts';
+import type { BoardSurroundings } from '../model/board-pieces.ts';
+import { switchRoundWorkspace } from '../model/round-workspaces.ts';
 import type { Build } from './build.ts';
 import type { Monitor } from './monitor.ts';
 
@@ -21,9 +22,10 @@ interface Parts {
   changes: BoardChanges;
   build: Build;
   monitor: Monitor;
+  surroundings: () => BoardSurroundings;
 }
 
-export const createRounds = ({ changes, build, monitor }: Parts): Rounds => {
+export const createRounds = ({ changes, build, monitor, surroundings }: Parts): Rounds => {
   const { film, view } = changes;
 
   const editsOf = (round: DraftRound) => {
@@ -76,12 +78,12 @@ export const createRounds = ({ changes, build, monitor }: Parts): Rounds => {
 
     reset: () => {
       const shown = shownRound();
-      const { review } = film.getState();
-      changes.edit((edits) => {
-        if (shown) return restoreRoundWorkspace(edits, shown, review);
-        const { brollClips, brollSession } = edits;
-        return { ...NO_BOARD_EDITS, brollClips, brollSession };
-      });
+      changes.edit(resetBoard(surroundings(), shown));
+      if (!shown)
+        changes.changeRounds((rounds) => {
+          const last = rounds.at(-1);
+          return last?.flags?.length ? rounds.with(-1, { ...last, flags: [] }) : rounds;
+        });
       changes.arrange(withoutChoice);
     },
 

@@ -1,0 +1,32 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import { useBoard } from '../use-board.ts';
+import { animateRoundTileChanges, animateTransfer, transferRects } from './animate-tiles.ts';
+import { filmTileRects } from './film-tile-rects.ts';
+
+/** Shows what changes when clips are moved, or another round comes onto the board. */
+export const useTileChanges = (canvas: RefObject<HTMLElement | null>) => {
+  const { film, clips } = useBoard();
+  const animate = useRef<(() => void) | null>(null);
+  useEffect(
+    () =>
+      film.subscribe(({ boardEdits: now }, { boardEdits: last }) => {
+        const isMoved = now.order !== last.order || now.activeRoundPath !== last.activeRoundPath;
+        const root = canvas.current;
+        // The tiles still stand where they stood; what follows the first change belongs to it.
+        if (!root || !isMoved || animate.current) return;
+        const ms = clips.slideMs();
+        if (ms === null) {
+          const before = filmTileRects(root);
+          animate.current = () => animateRoundTileChanges(root, before);
+        } else {
+          const before = transferRects(root);
+          animate.current = () => animateTransfer(root, before, ms);
+        }
+      }),
+    [film, clips, canvas],
+  );
+  useLayoutEffect(() => {
+    animate.current?.();
+    animate.current = null;
+  });
+};

@@ -1,0 +1,37 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openBoard, openRenders, settle } from '../../tests/support/open-board.ts';
+import { stockedBoard } from '../../tests/support/stocked-board.ts';
+import { storageClipId } from './model/storage/clip.ts';
+
+beforeEach(() => {
+  openRenders();
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+});
+
+const { review, files } = stockedBoard().board;
+
+test('Storage fills itself; RESET brings the film back, and what was in it to Storage', async () => {
+  const { board, film } = openBoard({ review, files: [...files.values()], generateState: 'done' });
+  const storage = () => film.getState().boardEdits.brollSession?.batch.map(storageClipId) ?? [];
+  const shots = () => board.shown.getState().entries.map(({ name }) => name);
+  const [full, proposed] = [storage(), shots()];
+  expect(full).toHaveLength(12);
+  await settle();
+
+  expect(board.clips.replace('party.mp4@4')).toBe(true);
+  expect(storage()).toContain('/day/party.mp4@4.000');
+  expect(board.clips.replace('nothing')).toBe(false);
+  const changed = shots();
+  await settle();
+  board.rounds.reset();
+  expect([storage(), shots()]).toEqual([full, proposed]);
+  await settle();
+
+  // What the board put right by itself is no step of its own.
+  board.undo();
+  expect(shots()).toEqual(changed);
+  board.undo();
+  expect([storage(), shots()]).toEqual([full, proposed]);
+});

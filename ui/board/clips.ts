@@ -1,0 +1,93 @@
+import type { BoardEdits } from '../../common/films/board-edits.ts';
+import type { BoardChanges } from './changes.ts';
+import { addToFilm } from './edits/add-to-film.ts';
+import { cycleReplacement } from './edits/cycle-replacement.ts';
+import { fillStorage } from './edits/fill-storage.ts';
+import { fitResizedFilm } from './edits/fit-resized-film.ts';
+import { type Neighbour, reorderFilmShot } from './edits/reorder-shot.ts';
+import { sendToStorage } from './edits/send-to-storage.ts';
+import { brollIntoReserveShelves, dedupeBrollClips } from './edits/tidy-clips.ts';
+import { transferClips } from './edits/transfer-clips.ts';
+import type { BoardAddress, BoardSurroundings } from './model/board-pieces.ts';
+import type { TransferTarget } from './model/move-pieces.ts';
+import type { Notice } from './notice.ts';
+
+/** Moves shots and clips by hand; each answers whether anything happened. */
+export interface Clips {
+  /** Shows a shot's next alternative in its place. */
+  replace(shot: string): boolean;
+  reorder(shot: string, neighbour: Neighbour): boolean;
+  addToFilm(item: BoardAddress): boolean;
+  sendToStorage(items: BoardAddress[]): boolean;
+  transfer(from: BoardAddress[], to: TransferTarget): boolean;
+  /** While clips change places: how long their tiles take to get there. */
+  slideMs(): number | null;
+  /** Fills Storage, and keeps each clip in one place, until the returned function is called. */
+  follow(): () => void;
+}
+
+const DROP_MS = 145;
+const SEND_MS = 230;
+
+/** What clips follow from: colours and speeds change with every move of a slider. */
+const PLACES = [
+  'order',
+  'moved',
+  'added',
+  'removed',
+  'excluded',
+  'substitutions',
+  'reserveShelves',
+  'brollClips',
+  'brollSession',
+  'roundSlots',
+] as const satisfies (keyof BoardEdits)[];
+
+interface Parts {
+  changes: BoardChanges;
+  surroundings: () => BoardSurroundings;
+  notice: Pick<Notice, 'say'>;
+}
+
+export const createClips = ({ changes, surroundings: board, notice }: Parts): Clips => {
+  const { film, edit } = changes;
+  let sliding: number | null = null;
+
+  const attempt = (change: (edits: BoardEdits) => BoardEdits, ms: number | null): boolean => {
+    const before = film.getState().boardEdits;
+    sliding = ms;
+    edit(change);
+    sliding = null;
+    const isDone = film.getState().boardEdits !== before;
+    if (isDone) notice.say('');
+    return isDone;
+  };
+
+  const correct = (): void => {
+    const corrections = [fillStorage, fitResizedFilm, brollIntoReserveShelves, dedupeBrollClips];
+    for (const correction of corrections) edit(correction(board()), { undoable: false });
+  };
+
+  return {
+    replace: (shot) => attempt(cycleReplacement(board(), shot), null),
+    reorder: (shot, neighbour) => attempt(reorderFilmShot(board(), shot, neighbour), DROP_MS),
+    addToFilm: (item) => attempt(addToFilm(board(), item), SEND_MS),
+    sendToStorage: (items) => attempt(sendToStorage(board(), items), SEND_MS),
+    transfer: (from, to) => attempt(transferClips(board(), from, to), DROP_MS),
+    slideMs: () => sliding,
+    follow: () => {
+      let isCorrecting = false;
+      const follow = () => {
+        if (isCorrecting) return;
+        isCorrecting = true;
+        correct();
+        isCorrecting = false;
+      };
+      follow();
+      return film.subscribe((now, before) => {
+        const isMoved = PLACES.some((place) => now.boardEdits[place] !== before.boardEdits[place]);
+        if (isMoved || now.review !== before.review || now.files !== before.files) follow();
+      });
+    },
+  };
+};
