@@ -50,7 +50,7 @@ const GenerateChecks = () => {
   );
 };
 
-const STOPPED_AT = { capacity: '.mp-capacity', notice: '.ui-notice, .mp-offline' };
+const STOPPED_AT = { capacity: '.mp-capacity', notice: '.tag-notices .ui-notice, .mp-offline' };
 
 /** Brings what Generate stopped at into view: the page may be scrolled far down. */
 const useAttention = (step: TagStep) => {
@@ -86,7 +86,7 @@ export const TagPage = ({ embedded = false, ...props }: Props) => {
   const isBoardCurrent = useTagStep(step.isBoardCurrent);
   const isBusy = useTagStep(step.isBusy);
   return (
-    <div ref={page} className="tag-page">
+    <div ref={page} className="tag-page" data-embedded={embedded}>
       {!embedded && (
         <PageHead title="Tag your clips" line="Mark which part of the day each clip belongs to.">
           <GenerateChecks />
