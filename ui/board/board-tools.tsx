@@ -1,3 +1,4 @@
+import { ThumbsDown } from 'lucide-react';
 import { useStore } from 'zustand';
 import type { FlowState } from '../../common/films/flow.ts';
 import { Button } from '../kit/controls.tsx';
@@ -97,6 +98,12 @@ export const BoardTools = () => {
         <b className="tabular">{count}</b> · FINAL CUTS
       </span>
       <ViewTools />
+      <p className="vel-hints">
+        <span>
+          Tap <ThumbsDown role="img" aria-label="👎" /> on bad shots and help Tovix learn your style
+        </span>
+        <span className="caps">CLICK TO SWAP · DRAG TO REPLACE · GENERATE TO APPLY</span>
+      </p>
       <GenerateButton />
     </div>
   );

@@ -52,7 +52,8 @@ export const StoryPlayer = () => {
   useEffect(() => story.follow(), [story]);
   useEffect(() => {
     const first = openingShot(story.film().slots);
-    if (first && !preview.state.getState().shot) preview.show(cutPicture(shown.getState(), first));
+    if (first) preview.show(cutPicture(shown.getState(), first));
+    return preview.end;
   }, [story, shown, preview]);
   useEffect(() => {
     let current = true;
