@@ -56,8 +56,6 @@ const Ready = ({ count, onShowFiles }: { count: number; onShowFiles: () => void 
   );
 };
 
-const FLASHES = { duplicate: 'is-duplicate-drop', recognized: 'is-recognized-import' };
-
 /** Takes the day's footage: files and folders, dropped or chosen. */
 export const FootageDropZone = ({ step }: { step: FootageStep }) => {
   const files = useFilm((film) => film.files);
@@ -68,7 +66,8 @@ export const FootageDropZone = ({ step }: { step: FootageStep }) => {
   const states = {
     'has-files': files.length > 0,
     'is-over': isOver && !isChecking,
-    [FLASHES.duplicate]: isOver && isChecking,
+    'is-duplicate-drop': flash?.kind === 'duplicate' || (isOver && isChecking),
+    'is-recognized-import': flash?.kind === 'recognized',
   };
   const shown = Object.entries(states).flatMap(([state, holds]) => (holds ? state : []));
 
@@ -104,7 +103,7 @@ export const FootageDropZone = ({ step }: { step: FootageStep }) => {
       }}
       onDrop={drop}
     >
-      {flash && <i key={flash.number} className={`vel-dropflash ${FLASHES[flash.kind]}`} />}
+      {flash && <i key={flash.number} className="vel-dropflash" />}
       <FootageStrip pictures={pictures} />
       {isChecking ? (
         <Checking step={step} />
