@@ -32,11 +32,11 @@ export const ChapterFooter = ({ step, ...setup }: ChapterSetup & { step: TagStep
     () => step.state.setState({ chapter: { ready: preparationReady, busy: preparationBusy } }),
     [step, preparationReady, preparationBusy],
   );
-  const isScanning = useTagStep(() => step.check() === 'running');
-  const isBusy = useTagStep(step.isBusy);
-  const isBoardCurrent = useTagStep(step.isBoardCurrent);
+  const isScanning = useTagStep(step, () => step.check() === 'running');
+  const isBusy = useTagStep(step, step.isBusy);
+  const isBoardCurrent = useTagStep(step, step.isBoardCurrent);
   const hasTags = useFilm(({ files }) => files.some(({ tag }) => tag));
-  const isShort = useTagStep(() => step.missing.shortages().length > 0);
+  const isShort = useTagStep(step, () => step.missing.shortages().length > 0);
   const canGenerate = preparationReady && !isBusy && hasTags;
   const isReady = canGenerate && !isShort && !isBoardCurrent;
 

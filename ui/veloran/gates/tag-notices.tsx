@@ -71,8 +71,8 @@ const MissingFiles = ({ step }: { step: TagStep }) => {
 /** Everything that stands between the clips and their film, each with what to do. */
 export const TagNotices = ({ step }: { step: TagStep }) => {
   const { run, cutMap } = useFlow();
-  const check = useTagStep(step.check);
-  const isBoardCurrent = useTagStep(step.isBoardCurrent);
+  const check = useTagStep(step, step.check);
+  const isBoardCurrent = useTagStep(step, step.isBoardCurrent);
   const isPartial = useFilm(({ audioScan }) => audioScan.map?.partial === true);
   const skipped = useFilm((film) => film.fpsSkippedFiles);
   const runError = useStore(run.state, (state) => state.error);

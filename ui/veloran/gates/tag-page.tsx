@@ -83,8 +83,8 @@ export const TagPage = ({ embedded = false, ...props }: Props) => {
   useEffect(() => step.open(), [step]);
   const { page, isCapacityNew } = useAttention(step);
   const asksForTags = useStore(step.state, (state) => state.asksForTags);
-  const isBoardCurrent = useTagStep(step.isBoardCurrent);
-  const isBusy = useTagStep(step.isBusy);
+  const isBoardCurrent = useTagStep(step, step.isBoardCurrent);
+  const isBusy = useTagStep(step, step.isBusy);
   return (
     <div ref={page} className="tag-page" data-embedded={embedded}>
       {!embedded && (
@@ -108,7 +108,7 @@ export const TagPage = ({ embedded = false, ...props }: Props) => {
         showSelectionHint={!embedded}
         onLoadingChange={(isReading) => step.state.setState({ isReading })}
         {...useProposals()}
-        capacityShortages={useTagStep(step.shownShortages)}
+        capacityShortages={useTagStep(step, step.shownShortages)}
         capacityAttention={isCapacityNew}
         onAdjustSections={() => steps.show('sections')}
         onGenerate={embedded ? undefined : () => void step.generate()}

@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest';
+import type { DupScanSession } from '../../../common/films/footage-scan.ts';
+import type { AudioScanState } from '../../../common/films/sound-map.ts';
+import { scanOf } from '../../../tests/support/film.ts';
+import type { FootageState } from '../footage/footage.ts';
+import { footageSignature } from '../model/scan-records.ts';
+import { footageCheckOf } from './footage-check.ts';
+
+const files = [{ path: '/a.mp4', name: 'a.mp4', duration: 5 }];
+const signature = footageSignature(files);
+const done = scanOf(files);
+
+const atWork: FootageState = { reach: 'online', confirmed: true };
+const reopened: FootageState = { reach: 'online', confirmed: false };
+const unplugged: FootageState = { reach: 'offline', confirmed: true };
+
+test.each<[string, DupScanSession, FootageState, string]>([
+  ['nothing was asked yet', { status: 'idle' }, atWork, 'idle'],
+  ['the film was opened without a scan', { status: 'idle' }, reopened, 'failed'],
+  ['stills are being made', { status: 'preparing', signature }, atWork, 'running'],
+  ['the service looks at them', { status: 'waiting', signature }, reopened, 'running'],
+  ['it goes on by itself', { status: 'failed', signature, autoRetries: 1 }, atWork, 'running'],
+  ['it goes on once its drive is back', { status: 'failed', signature }, unplugged, 'failed'],
+  ['it was tried often enough', { status: 'failed', signature, autoRetries: 2 }, atWork, 'failed'],
+  ['all is known', done, reopened, 'done'],
+  ['other footage was scanned', { ...done, signature: '/b.mp4' }, atWork, 'idle'],
+])('the check of the footage where %s', (_case, dupScan, footage, expected) => {
+  const audioScan: AudioScanState = { status: 'idle', signature: '', error: '' };
+  expect(footageCheckOf({ files, dupScan, audioScan }, footage, false)).toBe(expected);
+});
+
+test.each<[AudioScanState['status'], boolean, string]>([
+  ['preparing', true, 'running'],
+  ['done', true, 'done'],
+  ['failed', true, 'running'],
+  ['failed', false, 'failed'],
+])(
+  'where speech is wanted and its scan is %s (may be tried again: %s)',
+  (status, retryable, expected) => {
+    const audioScan = { status, signature, retryable, error: '' };
+    expect(footageCheckOf({ files, dupScan: done, audioScan }, atWork, true)).toBe(expected);
+  },
+);
