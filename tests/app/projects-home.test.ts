@@ -48,9 +48,13 @@ const row = (name: string) =>
 /** From wherever the page is; the lists are read anew. */
 const showProjects = async (tab = 'Highlights') => {
   await page.reload();
-  const panel = button('Projects');
-  await panel.or(button('Show projects')).first().click();
-  if (await panel.isVisible()) await button('All projects').click();
+  const [panel, fromProduct] = [button('Projects'), button('Show projects')];
+  await panel.or(fromProduct).waitFor();
+  if (await fromProduct.isVisible()) await fromProduct.click();
+  else {
+    await panel.click();
+    await button('All projects').click();
+  }
   await page.getByRole('tab', { name: tab }).click();
 };
 

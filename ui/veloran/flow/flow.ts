@@ -124,7 +124,11 @@ export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Fl
     storage: { getItem: storage.getItem, setItem: writes.setItem },
   });
   const showProjects = () => {
-    projects.saveCurrentProject();
+    try {
+      projects.saveCurrentProject();
+    } catch {
+      // The storage told the user; the film stays open behind the list.
+    }
     leave();
   };
   const steps = createSteps({

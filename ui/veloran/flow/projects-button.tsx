@@ -26,8 +26,12 @@ export const ProjectsButton = ({ projectId }: { projectId: string }) => {
         projects={saved.map(listed)}
         currentId={projectId}
         onShow={() => {
-          projects.saveCurrentProject();
-          list();
+          try {
+            projects.saveCurrentProject();
+            list();
+          } catch {
+            // The storage told the user; the panel opens with what it knows.
+          }
         }}
         onOpen={(id) => {
           if (id !== projectId) projects.openSavedProject(id);
