@@ -33,25 +33,29 @@ interface LivePage extends Page {
   end: () => void;
 }
 
+/** A page that takes in a few megabytes at once is deaf meanwhile: it gets them in pieces. */
+const PIECE_BYTES = 128 * 1024;
+
 const sendFrame = (socket: WebSocket | null, { text, parts }: ReturnType<typeof encode>): void => {
   if (socket?.readyState !== 1) return;
   if (parts.length === 0) {
     socket.send(text);
     return;
   }
-  socket.send(frameHead(text), { binary: true, fin: false });
-  parts.forEach((part, index) => {
-    socket.send(part, { binary: true, fin: index === parts.length - 1 });
-  });
+  const frame = [frameHead(text), ...parts];
+  socket.send(encode([0, null, sizeOf(frame)]).text);
+  for (const part of frame)
+    for (let from = 0; from < part.length; from += PIECE_BYTES)
+      socket.send(part.subarray(from, from + PIECE_BYTES));
 };
+
+const sizeOf = (parts: Uint8Array[]): number => parts.reduce((sum, part) => sum + part.length, 0);
 
 /**
  * Larger replies are fetched, so that other messages don't wait behind them. The socket is faster
  * and holds the page up far less.
  */
 const FETCHED_FROM_BYTES = 32 * 1024 * 1024;
-
-const sizeOf = (parts: Uint8Array[]): number => parts.reduce((sum, part) => sum + part.length, 0);
 
 let lastPageId = 0;
 

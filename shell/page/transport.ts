@@ -22,6 +22,9 @@ export interface Transport {
 /** `ok` null: the reply is large and waits to be fetched. */
 type Reply = [id: number, ok: boolean | null, value: unknown];
 type Event = [id: 0, event: string, payload: unknown];
+/** So many bytes come next, in pieces; together they are a message. */
+type Announcement = [id: 0, event: null, length: number];
+type Message = Reply | Event | Announcement;
 
 // Taken before the page's code runs, so that nothing of it can stand in between.
 const { WebSocket, XMLHttpRequest, crypto } = window;
@@ -29,6 +32,24 @@ const fetch = window.fetch.bind(window);
 
 const joined = ({ text, parts }: ReturnType<typeof encode>): string | Blob =>
   parts.length === 0 ? text : new Blob([frameHead(text), ...parts] as BlobPart[]);
+
+/** Puts together what comes in pieces. */
+const createGathering = () => {
+  let whole = new Uint8Array();
+  let filled = 0;
+  return {
+    expect: (length: number) => {
+      whole = new Uint8Array(length);
+      filled = 0;
+    },
+    /** The bytes, once the last piece is there. */
+    add: (piece: ArrayBuffer): Uint8Array | null => {
+      whole.set(new Uint8Array(piece), filled);
+      filled += piece.byteLength;
+      return filled === whole.length ? whole : null;
+    },
+  };
+};
 
 export const connectTransport = ({ address, key }: PageParameters): Transport => {
   const page = crypto.randomUUID();
@@ -56,9 +77,20 @@ export const connectTransport = ({ address, key }: PageParameters): Transport =>
     unsent = null;
   };
 
+  const gathering = createGathering();
+
   socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => {
-    const content = typeof data === 'string' ? decode(data) : decodeFrame(new Uint8Array(data));
-    const [id, second, value] = content as Reply | Event;
+    const frame = typeof data === 'string' ? null : gathering.add(data);
+    if (typeof data === 'string') take(decode(data) as Message);
+    else if (frame) take(decodeFrame(frame) as Message);
+  };
+
+  const take = (content: Message) => {
+    const [id, second, value] = content;
+    if (id === 0 && second === null) {
+      gathering.expect(value as number);
+      return;
+    }
     if (id === 0) {
       for (const listener of [...(listeners.get(second as string) ?? [])]) listener(value);
       return;
