@@ -49,28 +49,49 @@ export interface WaveStretch {
   columns?: number;
 }
 
-/** The outline of a song's loudness, a column for each pixel. */
-export const waveShape = (pairs: Float32Array, stretch: WaveStretch): Path2D => {
-  const { from, to, width, height, reach, left = 0 } = stretch;
-  const { columns = Math.max(2, Math.ceil(width)) } = stretch;
-  const middle = height / 2;
-  const shape = new Path2D();
-  const bottoms: number[] = [];
+/** The loudest and the lowest point under each pixel. */
+const eachColumn = (
+  pairs: Float32Array,
+  { from, to, width, left = 0, columns = Math.max(2, Math.ceil(width)) }: WaveStretch,
+  tell: (column: number, highest: number, lowest: number) => void,
+): void => {
   const pointAt = (column: number): number => ((left + column) / width) * (to - from);
   for (let column = 0; column < columns; column++) {
     const first = Math.min(from + Math.floor(pointAt(column)), to - 1);
     const end = Math.min(to, Math.max(first + 1, from + Math.ceil(pointAt(column + 1))));
-    let top = -1;
-    let bottom = 1;
+    let highest = -1;
+    let lowest = 1;
     for (let point = first; point < end; point++) {
-      top = Math.max(top, pairs[2 * point] as number);
-      bottom = Math.min(bottom, pairs[2 * point + 1] as number);
+      highest = Math.max(highest, pairs[2 * point] as number);
+      lowest = Math.min(lowest, pairs[2 * point + 1] as number);
     }
-    shape.lineTo(column, middle - top * middle * reach);
-    bottoms.push(middle - bottom * middle * reach);
+    tell(column, highest, lowest);
   }
-  for (let column = columns - 1; column >= 0; column--)
-    shape.lineTo(column, bottoms[column] as number);
+};
+
+/** The outline of a song's loudness, a column for each pixel. */
+export const waveShape = (pairs: Float32Array, stretch: WaveStretch): Path2D => {
+  const middle = stretch.height / 2;
+  const shape = new Path2D();
+  const bottoms: [column: number, y: number][] = [];
+  eachColumn(pairs, stretch, (column, highest, lowest) => {
+    shape.lineTo(column, middle - highest * middle * stretch.reach);
+    bottoms.push([column, middle - lowest * middle * stretch.reach]);
+  });
+  for (const [column, y] of bottoms.reverse()) shape.lineTo(column, y);
   shape.closePath();
   return shape;
+};
+
+/** The same as columns: many times faster than an outline, for what is drawn while it moves. */
+export const fillWave = (
+  pen: CanvasRenderingContext2D,
+  pairs: Float32Array,
+  stretch: WaveStretch,
+): void => {
+  const half = (stretch.height / 2) * stretch.reach;
+  const middle = stretch.height / 2;
+  eachColumn(pairs, stretch, (column, highest, lowest) =>
+    pen.fillRect(column, middle - highest * half, 1, (highest - lowest) * half),
+  );
 };

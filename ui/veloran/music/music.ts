@@ -1,6 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { MusicBed, Song, SongAnalysis } from '../../../common/films/songs.ts';
+import { deepEqual } from '../../shared/deep-equal.ts';
 import type { FilmStore } from '../flow/saving.ts';
 import { buildBeatMap, FEWEST_BEATS } from '../model/beat-map.ts';
 import { fitSectionsToLength } from '../model/sections.ts';
@@ -42,10 +43,21 @@ export const isMusicReady = ({
 const samePaths = (one: Song[], other: Song[]): boolean =>
   one.length === other.length && one.every(({ path }, index) => path === other[index]?.path);
 
+/** What decides on where beats fall: volumes and fades, which change many times a second, do not. */
+const placesOf = (songs: Song[]): unknown[][] =>
+  songs.map(({ path, duration, trimStart, trimEnd, startTime }) => [
+    path,
+    duration,
+    trimStart,
+    trimEnd,
+    startTime,
+  ]);
+
 /** The beats of all songs together follow the songs and what was heard in them. */
 const followBeatMap = (film: FilmStore): (() => void) =>
   film.subscribe(({ songs, songAnalyses }, before) => {
-    if (songs !== before.songs || songAnalyses !== before.songAnalyses)
+    const hasMoved = songs !== before.songs && !deepEqual(placesOf(songs), placesOf(before.songs));
+    if (hasMoved || songAnalyses !== before.songAnalyses)
       film.setState({ songAnalysis: buildBeatMap(songs, songAnalyses) });
   });
 

@@ -35,6 +35,10 @@ const AT_END = 0.03;
 const HEAD_START = 0.6;
 /** As slow as browsers play: as good as standing, and silent. */
 const WAITING_RATE = 0.0625;
+/** From that to the usual speed it takes about as long. */
+const WAKING = 0.07;
+/** A volume is heard so many seconds after it was set, once the sound before it has left the machine. */
+const HEARD_LATER = 0.06;
 /** Farther off than this it jumps to its place; nearer, it hurries or waits for the others. */
 const FAR_OFF = 0.3;
 
@@ -59,9 +63,12 @@ const silence = (voice: Voice): void => {
   voice.phase = 'silent';
 };
 
-/** The speed at which a song that is so many seconds behind the film catches up unheard. */
-const catchUpRate = (behind: number): number =>
-  Math.abs(behind) < 0.003 ? 1 : Math.min(1.1, Math.max(0.9, 1 + 4 * behind));
+/** The speed at which a song that is so many seconds behind the film catches up: the louder it is, the gentler. */
+const catchUpRate = (behind: number, gain: number): number => {
+  if (Math.abs(behind) < 0.003) return 1;
+  const most = 0.08 / Math.max(0.1, gain);
+  return 1 + Math.min(most, Math.max(-most, 4 * behind));
+};
 
 const placesOf = (songs: Song[]): string =>
   JSON.stringify(songs.map((song) => [song.startTime, song.trimStart, songUsedLength(song)]));
@@ -97,11 +104,10 @@ export const createSongPlayer = (
       const since = clock.time - song.startTime;
       const source = song.trimStart + since;
       const length = songUsedLength(song);
-      element.volume = songGainAt(song, clock.time);
+      element.volume = songGainAt(song, clock.time + HEARD_LATER);
       if (since < 0 && since > -HEAD_START && play && length > 0) {
-        if (voice.phase === 'waiting') return;
-        place(element, song.trimStart);
-        start(voice, WAITING_RATE);
+        if (voice.phase !== 'waiting') place(element, song.trimStart);
+        start(voice, since > -WAKING ? 1 : WAITING_RATE);
         voice.phase = 'waiting';
         return;
       }
@@ -117,7 +123,10 @@ export const createSongPlayer = (
         silence(voice);
         return;
       }
-      start(voice, driver === index || voice.phase !== 'heard' ? 1 : catchUpRate(behind));
+      start(
+        voice,
+        driver === index || voice.phase !== 'heard' ? 1 : catchUpRate(behind, element.volume),
+      );
       voice.phase = 'heard';
     });
     clock = { ...clock, driver };

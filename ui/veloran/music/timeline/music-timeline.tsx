@@ -23,7 +23,6 @@ export const MusicTimeline = () => {
   const desk = useDesk();
   const { film } = useFlow();
   const editor = useRef<HTMLDivElement>(null);
-  const isZoomed = useView(({ zoom }) => zoom > 1);
   const hasSecond = useFilm(({ songs }) => songs.length > 1);
   const isSecondOpen = useView((view) => view.isSecondOpen) || hasSecond;
 
@@ -42,7 +41,6 @@ export const MusicTimeline = () => {
     <div
       ref={editor}
       className="music-timeline"
-      data-zoomed={isZoomed}
       data-second={isSecondOpen}
       tabIndex={-1}
       onPointerEnter={enter}
