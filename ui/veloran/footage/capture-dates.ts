@@ -62,7 +62,11 @@ export const followCaptureDates = (film: FilmStore): (() => void) => {
 
   void look();
   const stop = film.subscribe(({ files }, before) => {
-    if (files !== before.files) void look();
+    // A tag changes neither the order nor the day.
+    const isSame =
+      files.length === before.files.length &&
+      files.every(({ path }, index) => path === before.files[index]?.path);
+    if (!isSame) void look();
   });
   return () => {
     isFollowing = false;

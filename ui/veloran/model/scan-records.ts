@@ -25,9 +25,17 @@ const signatureOf = (entries: (string | undefined)[]): string =>
 
 export const signatureEntries = (signature: string): string[] => signature.split(SEPARATOR);
 
+/** Asked for many times at every change of a film; whoever changes the files makes a new list. */
+const signatures = new WeakMap<FootageFile[], string>();
+
 /** Identifies a set of files, whatever their order. */
-export const footageSignature = (files: FootageFile[]): string =>
-  signatureOf(files.map(({ path, name }) => path || name));
+export const footageSignature = (files: FootageFile[]): string => {
+  const known = signatures.get(files);
+  if (known !== undefined) return known;
+  const signature = signatureOf(files.map(({ path, name }) => path || name));
+  signatures.set(files, signature);
+  return signature;
+};
 
 /** Whether a scan of one footage set has seen every file of another. */
 export const signatureCovers = (
