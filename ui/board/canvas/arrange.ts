@@ -22,6 +22,17 @@ export const toggleSection =
     positions: overviewLayout(ids),
   });
 
+/** Opens a section alone, with what it has beside its film. */
+export const focusReserves =
+  (id: string, ids: string[]): Arrange =>
+  (view) => {
+    const collapsed = ids.filter((other) => other !== id);
+    const isAlone = ids.every((other) => view.collapsed.includes(other) === (other !== id));
+    if (isAlone && view.reservesOpen === id) return view;
+    const positions = isAlone ? view.positions : overviewLayout(ids);
+    return { ...view, collapsed, positions, reservesOpen: id };
+  };
+
 export const placeSection =
   (id: string, place: Place): Arrange =>
   (view) => ({ ...view, positions: { ...view.positions, [id]: place } });

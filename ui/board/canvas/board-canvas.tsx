@@ -10,6 +10,7 @@ import {
   useState,
 } from 'react';
 import { useStore } from 'zustand';
+import { followDrags } from '../drag/shot-drag.ts';
 import { type Camera, type FitTask, zoomedAt } from '../model/camera.ts';
 import { clusterShape, layoutBoardClusters } from '../model/cluster-layout.ts';
 import { slotsBySection } from '../model/film-entries.ts';
@@ -158,6 +159,7 @@ export const BoardCanvas = () => {
     return camera.state.subscribe(show);
   }, [camera]);
 
+  useEffect(() => followDrags(board, canvas.current as HTMLDivElement), [board]);
   useEffect(() => followPlayhead(board, canvas.current as HTMLDivElement), [board]);
 
   const openMenu = (event: MouseEvent) => {

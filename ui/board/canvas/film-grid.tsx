@@ -7,11 +7,18 @@ import { useBoard, useShownFilm } from '../use-board.ts';
 import { shake, transferKeyOf } from './animate-tiles.ts';
 import { ShotTile } from './shot-tile.tsx';
 
-export const FilmGrid = ({ shots, place }: { shots: FilmEntry[]; place: Place }) => {
+interface Props {
+  sectionId: string;
+  shots: FilmEntry[];
+  place: Place;
+}
+
+export const FilmGrid = ({ sectionId, shots, place }: Props) => {
   const film = useShownFilm((shown) => shown);
   const { offline, colors, clips } = useBoard();
   const away = useStore(offline);
   const { shotColors } = film.source.edits;
+  const missing = film.missing.sections.find((section) => section.sectionId === sectionId);
 
   const press = ({ target, currentTarget: grid }: MouseEvent) => {
     const tile = (target as Element).closest<HTMLElement>('[data-film-key]');
@@ -28,7 +35,12 @@ export const FilmGrid = ({ shots, place }: { shots: FilmEntry[]; place: Place })
 
   return (
     // biome-ignore lint/a11y: its tiles are buttons
-    <div className="vel-clustergrid" style={{ left: place.x, top: place.y }} onClick={press}>
+    <div
+      className="vel-clustergrid"
+      data-film-missing={missing?.count ?? 0}
+      style={{ left: place.x, top: place.y }}
+      onClick={press}
+    >
       {shots.map((shot) => {
         const picture = cutPicture(film, shot);
         return (

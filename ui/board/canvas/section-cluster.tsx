@@ -105,7 +105,7 @@ export const SectionCluster = (props: Props) => {
           {included} / {places} cuts
         </small>
       </button>
-      {grid && <FilmGrid shots={shots} place={grid} />}
+      {grid && <FilmGrid sectionId={cluster.id} shots={shots} place={grid} />}
       {isAlone && <Reserves sectionId={cluster.id} x={centre} y={shape.height} />}
     </section>
   );

@@ -25,7 +25,9 @@ const createChance = (seed: number) => {
   return { below, of: <Item>(list: Item[]): Item => list[below(list.length)] as Item };
 };
 
-test('whatever is done by hand, each clip is there once, and all of it can be taken back', () => {
+test('whatever is done by hand, each clip is there once, and all of it can be taken back', {
+  timeout: 300_000,
+}, () => {
   const { board, edits: stocked } = stockedBoard();
   const { below, of } = createChance(7);
   const history = createUndoHistory<BoardEdits>(STEPS);

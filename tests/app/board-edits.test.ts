@@ -1,0 +1,163 @@
+import { basename } from 'node:path';
+import type { Locator, Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { BoardRow } from '../../common/films/review.ts';
+import { makeColourClips } from '../../scripts/sample/colour-clips.ts';
+import { openFilm } from '../support/open-film.ts';
+import { type Stage, setStage, signIn } from './harness.ts';
+
+let stage: Stage;
+let page: Page;
+let clips: string[];
+
+beforeAll(async () => {
+  stage = await setStage();
+  const [app, made] = await Promise.all([
+    stage.launch(),
+    makeColourClips(stage.folder, 10, { seconds: 5 }),
+  ]);
+  clips = made;
+  page = app.page;
+  await page.setViewportSize({ width: 1440, height: 900 });
+  await signIn(stage, page, 'editor@example.com');
+});
+afterAll(() => stage.remove());
+
+const rowOf = (clip: number, section_id: string): BoardRow => {
+  const file = basename(clips[clip] ?? '');
+  return { section_rank: clip + 1, key: `${file}@0`, file, section_id, start: 0, end: 2 };
+};
+
+/** Outdoor with its four shots; party with three of four, and three reserves. */
+beforeEach(async () => {
+  const sections = ['outdoor', 'party'].map((id, place) => ({
+    ...{ id, label: id, start: place * 4, end: place * 4 + 4 },
+  }));
+  const slots = sections.flatMap(({ id: section, start }) =>
+    [0, 1, 2, 3].map((cut) => ({
+      ...{ section, start: start + cut, end: start + cut + 1, kind: 'half' as const },
+    })),
+  );
+  const selections = [0, 1, 2, 3, 4, 5, 6].map((clip) =>
+    rowOf(clip, clip < 4 ? 'outdoor' : 'party'),
+  );
+  const moviePath = clips[0] ?? '';
+  await openFilm(page, {
+    projectId: 'proj_edits',
+    cloudJobId: `job_${Math.random()}`,
+    stepIndex: 4,
+    stepOrderVersion: 1,
+    songs: [{ path: '/song.mp3', name: 'song', duration: 9, trimEnd: 9 }],
+    files: clips.map((path) => ({
+      ...{ path, name: basename(path), cloudName: basename(path), duration: 5 },
+    })),
+    sections,
+    review: { selections, tovix_edit: {}, song_contract: { slots, content_sections: sections } },
+    drafts: [{ round: 1, moviePath, picks: [], total: 8, createdAt: '' }],
+    boardEdits: {
+      roundSlots: slots,
+      activeRoundPath: moviePath,
+      reserveShelves: {
+        party: [7, 8, 9].map((clip) => ({ row: rowOf(clip, 'party'), forPrimary: null })),
+      },
+    },
+  });
+  await button('GENERATE').or(button('ADJUST SHOTS')).waitFor();
+});
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const section = (id: string) => page.locator(`[data-section-id=${id}]`);
+const film = (id: string) => section(id).locator('.vel-clustergrid > .vel-boardtile');
+const reserves = (id: string) => section(id).locator('.vel-reservesgrid > .vel-boardtile');
+
+/** Which clips lie there. */
+const shown = async (tiles: Locator): Promise<string> => {
+  const names = await tiles.evaluateAll((all) => all.map((tile) => tile.getAttribute('title')));
+  return names.map((name) => clips.findIndex((path) => basename(path) === name)).join('');
+};
+const becomes = (tiles: Locator, wanted: string) =>
+  expect.poll(() => shown(tiles), { timeout: 10_000 }).toBe(wanted);
+
+type Spot = [place: Locator, across?: number];
+
+/** The pointer is held over the last place. */
+const carry = async (from: Locator, [place, across = 0.5]: Spot): Promise<void> => {
+  const [start, end] = [await from.boundingBox(), await place.boundingBox()];
+  if (!start || !end) throw new Error('Nothing to drag there');
+  await page.mouse.move(start.x + start.width / 2, start.y + start.height / 2);
+  await page.mouse.down();
+  await page.mouse.move(end.x + end.width * across, end.y + end.height / 2, { steps: 4 });
+};
+const drag = async (from: Locator, to: Spot): Promise<void> => {
+  await carry(from, to);
+  await page.mouse.up();
+};
+
+test('shots trade places, across sections too, and are put in order within one', async () => {
+  await button('ALL').click();
+  await drag(film('outdoor').nth(0), [film('outdoor').nth(2)]);
+  await becomes(film('outdoor'), '2103');
+  await drag(film('outdoor').nth(0), [film('outdoor').nth(3), 1.3]);
+  await becomes(film('outdoor'), '1032');
+  await drag(film('outdoor').nth(3), [film('party').nth(1)]);
+  await becomes(film('outdoor'), '1035');
+  await becomes(film('party'), '426');
+
+  // Each section keeps its number of shots.
+  await drag(film('outdoor').nth(0), [film('party').nth(2), 1.3]);
+  // The pointer went away, or the shot was let go of.
+  await carry(film('outdoor').nth(0), [film('outdoor').nth(1)]);
+  await page.keyboard.press('Escape');
+  await page.mouse.up();
+  await carry(film('outdoor').nth(0), [film('outdoor').nth(1)]);
+  await page.mouse.move(-50, 300);
+  await page.mouse.up();
+  expect([await shown(film('outdoor')), await shown(film('party'))]).toEqual(['1035', '426']);
+  expect(
+    await page.locator('.vel-dragghost, .is-dragsource, .is-storage-swap-target').count(),
+  ).toBe(0);
+
+  await page.keyboard.press('Control+z');
+  await becomes(film('party'), '456');
+});
+
+test('reserves are dragged into the film where it has room, and to other sections', async () => {
+  await button('Open Party').click();
+  await page.getByTitle('Reserves for this section').click();
+  await drag(reserves('party').nth(0), [film('party').nth(0)]);
+  await becomes(film('party'), '756');
+  await becomes(reserves('party'), '489');
+
+  // Two are too many for one free place.
+  await reserves('party')
+    .nth(0)
+    .click({ modifiers: ['Shift'] });
+  await reserves('party')
+    .nth(1)
+    .click({ modifiers: ['Shift'] });
+  await drag(reserves('party').nth(1), [film('party').nth(2), 1.3]);
+  expect(await shown(film('party'))).toBe('756');
+  await drag(reserves('party').nth(1), [button('Open outdoor')]);
+  await becomes(reserves('outdoor'), '48');
+
+  await button('Open Party').click();
+  await page.getByTitle('Reserves for this section').click();
+  await drag(reserves('party').nth(0), [film('party').nth(0), 1.02]);
+  await becomes(film('party'), '7956');
+});
+
+test('a click shows the next shot; reserves are added and sent to Storage by one', async () => {
+  await button('Open Party').click();
+  await page.getByTitle('Reserves for this section').click();
+  await film('party').nth(1).click();
+  await becomes(film('party'), '476');
+  await becomes(reserves('party'), '589');
+  await reserves('party').nth(2).click();
+  await becomes(film('party'), '4769');
+  await reserves('party').nth(0).getByTitle('Move to Storage').click();
+  await becomes(reserves('party'), '8');
+  // Storage has it: the shot comes after the reserves.
+  await film('party').nth(0).click();
+  await film('party').nth(0).click();
+  await becomes(film('party'), '5769');
+});

@@ -1,0 +1,120 @@
+import { followPointer } from '../../kit/follow-pointer.ts';
+import type { BoardAddress } from '../model/board-pieces.ts';
+import { GRIDS, tileAddress, tileAt } from './drop-places.ts';
+import { swallowClick } from './swallow-click.ts';
+
+const SELECTED = 'is-transfer-selected';
+/** A shorter way is a click. */
+const LASSO_PX = 5;
+
+/** Tiles that are moved together; what is selected is told by the tiles themselves. */
+export interface TileSelection {
+  /** Of all selected tiles when this is one of them, else of it alone. */
+  addresses(tile: HTMLElement, own: BoardAddress): BoardAddress[];
+  clear(): void;
+  stop(): void;
+}
+
+export const followTileSelection = (root: HTMLElement): TileSelection => {
+  const listening = new AbortController();
+  const { signal } = listening;
+  /** Where a range begins. */
+  let anchor: string | undefined;
+  let cancelLasso = () => {};
+
+  const tiles = () =>
+    Array.from(root.querySelectorAll<HTMLElement>(`:is(${GRIDS}) > .vel-boardtile`));
+  const selected = () => tiles().filter((tile) => tile.classList.contains(SELECTED));
+  const select = (chosen: HTMLElement[]) => {
+    for (const tile of tiles()) tile.classList.toggle(SELECTED, chosen.includes(tile));
+  };
+
+  const choose = (tile: HTMLElement, isRange: boolean): void => {
+    const all = tiles();
+    const from = all.findIndex(({ dataset }) => dataset.dragName === anchor);
+    const to = all.indexOf(tile);
+    if (isRange && from >= 0) select(all.slice(Math.min(from, to), Math.max(from, to) + 1));
+    else tile.classList.toggle(SELECTED);
+    anchor = tile.dataset.dragName;
+  };
+
+  const startLasso = (event: PointerEvent): void => {
+    const before = selected();
+    const kept = event.shiftKey ? before : [];
+    const box = document.createElement('div');
+    box.className = 'vel-storage-lasso';
+    let isDrawn = false;
+    const move = ({ clientX, clientY }: PointerEvent) => {
+      const [x, y] = [event.clientX, event.clientY];
+      isDrawn ||= Math.hypot(clientX - x, clientY - y) >= LASSO_PX;
+      if (!isDrawn) return;
+      if (!box.isConnected) document.body.append(box);
+      const [left, right] = [Math.min(x, clientX), Math.max(x, clientX)];
+      const [top, bottom] = [Math.min(y, clientY), Math.max(y, clientY)];
+      box.style.inset = `${top}px auto auto ${left}px`;
+      box.style.width = `${right - left}px`;
+      box.style.height = `${bottom - top}px`;
+      const isInside = (tile: HTMLElement) => {
+        const rect = tile.getBoundingClientRect();
+        return rect.left < right && rect.right > left && rect.top < bottom && rect.bottom > top;
+      };
+      select([...kept, ...tiles().filter(isInside)]);
+    };
+    cancelLasso = followPointer(
+      { pointerId: event.pointerId, currentTarget: root },
+      {
+        move,
+        drop: () => {
+          box.remove();
+          if (isDrawn) swallowClick({ released: true });
+        },
+        cancel: () => {
+          box.remove();
+          select(before);
+          if (isDrawn) swallowClick({ released: false });
+        },
+      },
+    );
+  };
+
+  const press = (event: PointerEvent): void => {
+    const target = event.target as Element;
+    if (event.button !== 0 || target.closest('[role="button"]')) return;
+    const tile = tileAt(target);
+    if (tile && (event.shiftKey || event.metaKey || event.ctrlKey)) {
+      event.stopPropagation();
+      choose(tile, event.shiftKey);
+      swallowClick({ released: false });
+    } else if (tile) {
+      if (!tile.classList.contains(SELECTED)) select([]);
+      anchor = tile.dataset.dragName;
+    } else if (target.closest('button, input')) return;
+    else if (target.closest(GRIDS) || event.shiftKey) {
+      event.stopPropagation();
+      startLasso(event);
+    } else select([]);
+  };
+
+  root.addEventListener('pointerdown', press, { capture: true, signal });
+  window.addEventListener(
+    'keydown',
+    ({ key }) => {
+      if (key !== 'Escape') return;
+      cancelLasso();
+      select([]);
+    },
+    { signal },
+  );
+  return {
+    addresses: (tile, own) =>
+      tile.classList.contains(SELECTED)
+        ? selected().flatMap((one) => tileAddress(one) ?? [])
+        : [own],
+    clear: () => select([]),
+    stop: () => {
+      listening.abort();
+      cancelLasso();
+      select([]);
+    },
+  };
+};
