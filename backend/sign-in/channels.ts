@@ -135,7 +135,12 @@ export const signInChannels: Feature = (app) => {
     'auth-password-save': (_caller, password) => passwords.save(password),
     'auth-password-forget': (_caller, email) => passwords.forget(email),
     'auth-account-list': () => credentials.rememberedAccounts(),
-    'upload-lease-start': (_caller, lease) => leases.start(lease ?? {}),
+    'upload-lease-start': ({ page }, lease) => {
+      const isStarted = leases.start(lease ?? {});
+      // An upload ends with its page; kept open, its job would never be given up.
+      if (isStarted) page.onGone(() => leases.stop(lease.jobId));
+      return isStarted;
+    },
     'upload-lease-stop': (_caller, lease) => {
       leases.stop(String(lease?.jobId ?? ''));
       return true;

@@ -42,6 +42,7 @@ export const openCloudPage = (methods: Partial<DesktopBridge> = {}): CloudPage =
     statFile: async () => ({ size: 1000, mtimeMs: 1 }),
     getFileStats: async () => ({ size: 1000, exists: true }),
     probeRotations: async () => ({ ok: true, rotTags: {} }),
+    dupWriteMap: async (map: string) => ({ ok: true, path: '/maps/map.json', size: map.length }),
     makeProxy: async (path: string) => ({ ok: true, proxyPath: `${path}.proxy` }),
     uploadToPresignedUrl: async ({ filePath }: { filePath: string }): Promise<UploadResult> => {
       page.puts.push(filePath);

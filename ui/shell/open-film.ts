@@ -67,5 +67,6 @@ export const saveOpenFilm = (): void => {
   const { flow } = useOpenFilm.getState();
   flow?.projects.saveCurrentProject();
   flow?.saving.flush();
+  flow?.run.leave();
   useOpenFilm.setState({ flow: null });
 };

@@ -13,7 +13,9 @@ export interface FilmPlace {
 }
 
 export interface Saving {
-  /** Writes at once what is not written yet. */
+  /** Begins at once to write what is not written yet; the page goes on meanwhile. */
+  begin(): void;
+  /** Has written everything when it returns. */
   flush(): void;
   /** Writes the rest and stops. */
   close(): void;
@@ -38,13 +40,15 @@ export const createSaving = (film: FilmStore, place: FilmPlace): Saving => {
     return toJson(film.getState());
   };
 
+  const write = () => void place.write(take()).catch(() => {});
+
   const stop = film.subscribe(() => {
     const now = Date.now();
     changedAt ??= now;
     const isAlone = now - writtenAt >= PAUSE_MS && changedAt === now;
     const wait = isAlone ? 0 : Math.min(PAUSE_MS, changedAt + LONGEST_WAIT_MS - now);
     clearTimeout(timer);
-    timer = setTimeout(() => void place.write(take()).catch(() => {}), Math.max(0, wait));
+    timer = setTimeout(write, Math.max(0, wait));
   });
 
   const flush = () => {
@@ -58,6 +62,9 @@ export const createSaving = (film: FilmStore, place: FilmPlace): Saving => {
   };
 
   return {
+    begin: () => {
+      if (changedAt !== null) write();
+    },
     flush,
     close: () => {
       stop();

@@ -1,6 +1,6 @@
 import type { Review } from '../../../common/films/review.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { type CloudJob, getJob } from '../../service/jobs.ts';
+import { type CloudJob, cancelCloudJob, getJob } from '../../service/jobs.ts';
 import type { ApiError } from '../../service/request.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 
@@ -10,12 +10,16 @@ const FIRST_LOOK_MS = 500;
 const LOOK_EVERY_MS = 4000;
 
 export interface JobNews {
+  /** Whether the job's files are on their way from this page. */
+  isUploading: () => boolean;
   /** How far the service is. */
   onProgress: (progress: { phase: 'upload' | 'analysis'; stage: string }) => void;
   onReview: (review: Review) => void;
   /** It ended without a film; empty when somebody cancelled it. */
   onEnd: (error: string) => void;
 }
+
+const INTERRUPTED = 'The upload was interrupted. Press Generate to go on.';
 
 const stageOf = ({ progress = 0 }: CloudJob): string => {
   if (progress < 48) return 'Watching the footage…';
@@ -42,14 +46,21 @@ export const watchJob = (jobId: string, news: JobNews): (() => void) => {
   };
 
   const look = async (): Promise<void> => {
+    // Asked before the answer: a job may be submitted while that is on its way.
+    const isUploading = news.isUploading();
     try {
       const job = await getJob(jobId);
       if (!isWatching) return;
-      if (job.status === 'cancelled') return end('');
+      if (job.status === 'cancelled') return end(job.uploadsComplete ? '' : INTERRUPTED);
       if (job.status === 'error')
         return end(
           sanitizeErrorMessage(job.errorMessage || 'Something went wrong. Please try again.'),
         );
+      if (!job.uploadsComplete && !isUploading) {
+        // The page that brought the files is gone, and its own cancelling did not arrive.
+        void cancelCloudJob(jobId, { origin: 'upload_error', reasonCode: 'upload_abandoned' });
+        return end(INTERRUPTED);
+      }
       news.onProgress(
         job.uploadsComplete
           ? { phase: 'analysis', stage: stageOf(job) }

@@ -2,10 +2,15 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { FlowState } from '../../../common/films/flow.ts';
 import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
-import { describeUploadError, isAbort } from '../../projects/uploads/upload-errors.ts';
+import {
+  describeUploadError,
+  isAbort,
+  throwIfAborted,
+} from '../../projects/uploads/upload-errors.ts';
 import type { UploadProgress } from '../../projects/uploads/upload-progress.ts';
 import { uploadAndQueueVeloran } from '../../projects/uploads/veloran-upload.ts';
 import { cancelCloudJob } from '../../service/jobs.ts';
+import type { AuditInfo } from '../../service/request.ts';
 import { isAuthenticated } from '../../service/session.ts';
 import type { Preferences } from '../flow/preferences.ts';
 import type { FilmStore, Saving } from '../flow/saving.ts';
@@ -40,15 +45,22 @@ export interface Run {
   /** Nothing happens while a run is under way, or a film is there already. */
   generate(): Promise<void>;
   cancel(click: { isTrusted: boolean }): Promise<void>;
+  /** Gives up an upload that cannot go on: the page is left, or its owner signs out. */
+  leave(audit?: AuditInfo): void;
   /** Shown where the run's own errors are; empty clears it. */
   tellError(text: string): void;
-  /** Watches the film's cloud job and ends the upload of a page that is left. */
+  /** Watches the film's cloud job, and leaves with the page. */
   follow(): () => void;
 }
 
 /** Something of the film is on its way at the service. */
 export const isAtService = ({ generateState, cloudJobId, review }: FlowState): boolean =>
   generateState === 'running' || (cloudJobId !== null && !review);
+
+const BY_CUSTOMER = {
+  origin: 'veloran_cancel_button',
+  reasonCode: 'customer_clicked_cancel',
+};
 
 const NOTHING_SENT = { uploadedBytes: 0, totalBytes: 0, fileIndex: 0, filesTotal: 0 };
 
@@ -80,7 +92,13 @@ export const createRun = (parts: Parts): Run => {
   /** Written at once: whatever ends the page, the job is found again. */
   const setJob = (cloudJobId: string | null): void => {
     film.setState({ cloudJobId, generateState: cloudJobId ? 'running' : 'idle' });
-    saving.flush();
+    saving.begin();
+  };
+
+  const fail = (error: string): void => {
+    setJob(null);
+    film.setState({ generateState: 'error' });
+    state.setState({ error });
   };
 
   const showUpload = ({ phase, pct, ...progress }: UploadProgress): void => {
@@ -149,9 +167,13 @@ export const createRun = (parts: Parts): Run => {
           }),
         }));
       },
-      onJobCreated: setJob,
+      onJobCreated: (id) => {
+        if (signal.aborted) void cancelCloudJob(id, BY_CUSTOMER);
+        else setJob(id);
+      },
       onProgress: showUpload,
     });
+    throwIfAborted(signal);
     preferences.noteSubmitted(jobId);
     film.setState({
       submittedFiles: submitted.map((file) => ({ ...file, submittedAt: Date.now() })),
@@ -185,12 +207,8 @@ export const createRun = (parts: Parts): Run => {
     try {
       await upload(own.signal);
     } catch (error) {
-      // A job that its own upload gave up is not to be watched.
-      if (running === own) setJob(null);
-      if (running === own && !isAbort(error) && !own.signal.aborted) {
-        film.setState({ generateState: 'error' });
-        state.setState({ error: describeUploadError(error) });
-      }
+      if (running === own)
+        fail(isAbort(error) ? (own.signal.reason ?? '') : describeUploadError(error));
     } finally {
       if (running === own) {
         running = null;
@@ -225,11 +243,11 @@ export const createRun = (parts: Parts): Run => {
               });
               parts.showFilm();
             },
+            isUploading: () => running !== null,
             onEnd: (error) => {
-              running?.abort();
-              setJob(null);
-              film.setState({ generateState: 'error' });
-              state.setState({ error });
+              // An upload that failed ends its job itself, and knows better why.
+              if (running) running.abort(error);
+              else fail(error);
             },
           })
         : () => {};
@@ -240,6 +258,15 @@ export const createRun = (parts: Parts): Run => {
       unsubscribe();
       stop();
     };
+  };
+
+  const leave: Run['leave'] = (audit = { origin: 'flow_closed', reasonCode: 'flow_closed' }) => {
+    const { cloudJobId } = film.getState();
+    if (!running) return;
+    if (cloudJobId) void cancelCloudJob(cloudJobId, audit);
+    running.abort();
+    // The film keeps its job: whoever opens it again hears what became of it.
+    running = null;
   };
 
   return {
@@ -260,32 +287,24 @@ export const createRun = (parts: Parts): Run => {
         ...NOTHING_SENT,
         error: '',
       });
-      if (cloudJobId)
-        await cancelCloudJob(cloudJobId, {
-          origin: 'veloran_cancel_button',
-          eventTrusted: isTrusted,
-          reasonCode: 'customer_clicked_cancel',
-        });
+      if (cloudJobId) await cancelCloudJob(cloudJobId, { ...BY_CUSTOMER, eventTrusted: isTrusted });
     },
 
+    leave,
+
     follow: () => {
-      const endUpload = (event: BeforeUnloadEvent) => {
-        if (!running) return;
-        const { cloudJobId } = film.getState();
-        if (cloudJobId)
-          void cancelCloudJob(cloudJobId, {
-            origin: 'window_unload',
-            eventTrusted: event.isTrusted,
-            reasonCode: 'renderer_beforeunload',
-          });
-        running.abort();
-      };
-      window.addEventListener('beforeunload', endUpload);
+      const unload = ({ isTrusted }: BeforeUnloadEvent) =>
+        leave({
+          origin: 'window_unload',
+          eventTrusted: isTrusted,
+          reasonCode: 'renderer_beforeunload',
+        });
+      window.addEventListener('beforeunload', unload);
       const stop = followJob();
       return () => {
-        window.removeEventListener('beforeunload', endUpload);
+        window.removeEventListener('beforeunload', unload);
         stop();
-        running?.abort();
+        leave();
       };
     },
   };

@@ -1,0 +1,173 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { FlowState, StoredFlow } from '../../../common/films/flow.ts';
+import type { MusicBed } from '../../../common/films/songs.ts';
+import { smallReview } from '../../../tests/support/board.ts';
+import { type CloudPage, openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { scanOf, smallContract } from '../../../tests/support/film.ts';
+import { restoreFilm } from '../flow/record.ts';
+import type { FrameRateGate } from '../gates/frame-rates.ts';
+import type { Music } from '../music/music.ts';
+import type { FootageScan, SoundScan } from '../scans/scans.ts';
+import { createFirstRound } from './first-round.ts';
+import { createRun } from './run.ts';
+
+const INTERRUPTED = 'The upload was interrupted. Press Generate to go on.';
+const CLIPS = ['a', 'b'].map((name) => ({
+  ...{ path: `/${name}.mp4`, name: `${name}.mp4`, duration: 5 },
+  tag: 'party',
+}));
+
+let page: CloudPage;
+/** What the service says of the job. */
+let job: object | Response;
+let reviews: unknown[];
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  reviews = [smallReview()];
+  job = { status: 'processing', uploadsComplete: true };
+  page = openCloudPage({
+    fetchJson: async () => ({ ok: true, data: reviews.shift() }),
+  });
+  Object.assign(window, { addEventListener: () => {}, removeEventListener: () => {} });
+  page.answers = ({ method, path }) =>
+    method === 'GET' && path === '/jobs/job_1'
+      ? job instanceof Response
+        ? job.clone()
+        : job
+      : undefined;
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const refusal = (status: number, detail = 'No.') =>
+  new Response(JSON.stringify({ detail }), { status });
+
+const openFilm = (stored: StoredFlow = {}) => {
+  const film = createStore<FlowState>(() =>
+    restoreFilm({
+      files: CLIPS,
+      dupScan: scanOf(CLIPS),
+      preflightContract: smallContract(),
+      sections: [{ id: 'party', start: 0, end: 4 }],
+      ...stored,
+    }),
+  );
+  const run = createRun({
+    film,
+    saving: { begin: () => {}, flush: () => {}, close: () => {} },
+    preferences: {
+      read: () => ({ text: '', images: [] }),
+      noteSubmitted: () => {},
+      haveChanged: () => false,
+    },
+    music: { buildBed: async () => ({ path: '/bed.wav', duration: 4 }) as MusicBed } as Music,
+    footageScan: { ensureDupScan: async () => film.getState().dupScan } as unknown as FootageScan,
+    soundScan: { ensureSoundScan: async () => {}, isInUse: () => false } as unknown as SoundScan,
+    frameRates: {
+      state: createStore(() => ({ fpsByPath: {}, inCameraSlowByPath: {} })),
+    } as unknown as FrameRateGate,
+    firstRound: createFirstRound(film),
+    showFilm: () => film.setState({ stepIndex: 4 }),
+  });
+  const close = run.follow();
+  return { film, run, close };
+};
+
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+const cancelled = () => page.bodies('/jobs/job_1/cancel').length;
+
+test('a film goes up, and comes back with its review however often that is asked for', async () => {
+  reviews = [null, smallReview()];
+  const { film, run } = openFilm();
+  void run.generate();
+  await pass(1000);
+  expect(page.bodies('/jobs/job_1/submit')).toHaveLength(1);
+  expect(film.getState()).toMatchObject({ cloudJobId: 'job_1', generateState: 'running' });
+  expect(run.state.getState()).toMatchObject({ requested: false, phase: 'analysis' });
+  job = { status: 'processing', uploadsComplete: true, progress: 50 };
+  await pass(4000);
+  expect(run.state.getState().stage).toBe('Understanding every moment…');
+  job = { status: 'done', uploadsComplete: true, selectedClipsUrl: 'http://localhost:1/review' };
+  await pass(4000);
+  expect(film.getState().review).toBeNull();
+  await pass(4000);
+  expect(film.getState()).toMatchObject({ stepIndex: 4, generateState: 'running' });
+  expect(film.getState().review).toEqual(smallReview());
+});
+
+test.each([
+  [
+    'failed',
+    { status: 'error', errorMessage: 'No clip is tagged Party.' },
+    'No clip is tagged Party.',
+  ],
+  ['failed without a word', { status: 'error' }, 'Something went wrong. Please try again.'],
+  ['was cancelled', { status: 'cancelled', uploadsComplete: true }, ''],
+  ['lost its upload', { status: 'cancelled', uploadsComplete: false }, INTERRUPTED],
+  ['waits for files that nobody brings', { status: 'awaiting_upload' }, INTERRUPTED],
+  ['was deleted', refusal(404), ''],
+])(
+  'an opened film whose job %s says so, and can be generated again',
+  async (_case, found, error) => {
+    job = refusal(500);
+    const { film, run } = openFilm({ cloudJobId: 'job_1', generateState: 'running' });
+    await pass(1000);
+    expect(film.getState().cloudJobId).toBe('job_1');
+    job = found;
+    await pass(4000);
+    expect(film.getState()).toMatchObject({
+      cloudJobId: null,
+      generateState: 'error',
+      files: CLIPS,
+    });
+    expect(run.state.getState().error).toBe(error);
+    expect(cancelled()).toBe('status' in found && found.status === 'awaiting_upload' ? 1 : 0);
+    job = { status: 'processing', uploadsComplete: true };
+    void run.generate();
+    await pass(1000);
+    expect(film.getState()).toMatchObject({ cloudJobId: 'job_1', generateState: 'running' });
+    expect(run.state.getState().error).toBe('');
+  },
+);
+
+test('a film that is cancelled while its job is created leaves none behind', async () => {
+  const { film, run } = openFilm();
+  page.answers = ({ path }) => {
+    if (path === '/jobs') void run.cancel({ isTrusted: true });
+  };
+  void run.generate();
+  await pass(1000);
+  expect(film.getState()).toMatchObject({ cloudJobId: null, generateState: 'idle' });
+  expect(cancelled()).toBe(1);
+  expect(page.puts).toEqual([]);
+});
+
+test('an upload that fails says why, also when its job is seen to end first', async () => {
+  const { film, run } = openFilm();
+  page.bridge.makeProxy = async () => ({ ok: false, error: 'broken', code: 'proxy_failed' });
+  job = { status: 'cancelled', uploadsComplete: false };
+  void run.generate();
+  await pass(10_000);
+  expect(run.state.getState().error).toBe('Could not prepare a.mp4. Check the file and try again.');
+  expect(film.getState()).toMatchObject({ cloudJobId: null, generateState: 'error' });
+});
+
+test('a film that is left while it goes up ends its job and keeps it in mind', async () => {
+  let arrive = () => {};
+  page.bridge.makeProxy = () =>
+    new Promise((resolve) => {
+      arrive = () => resolve({ ok: true, proxyPath: '/a.proxy', cached: true });
+    });
+  const { film, run, close } = openFilm();
+  void run.generate();
+  await pass(1000);
+  close();
+  arrive();
+  await pass(1000);
+  expect(cancelled()).toBe(1);
+  expect(film.getState()).toMatchObject({ cloudJobId: 'job_1', generateState: 'running' });
+});
