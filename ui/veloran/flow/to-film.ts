@@ -33,7 +33,7 @@ export const createWayToFilm = (parts: Parts) => async (): Promise<void> => {
   if (isAtService(state) || run.state.getState().requested || isBuilding) return steps.show('grid');
   if (state.review) {
     if ((await cutMap.syncSectionsToContract()) === false) return;
-    if (!requiresGenerate(state, preferences)) return steps.show('grid');
+    if (!requiresGenerate(film.getState(), preferences)) return steps.show('grid');
   } else if (!contractMatchesSections(state.preflightContract, state.sections)) {
     await cutMap.ensureContract();
     const { preflightContract, sections } = film.getState();

@@ -1,0 +1,93 @@
+import { expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { FlowState } from '../../../common/films/flow.ts';
+import { smallReview } from '../../../tests/support/board.ts';
+import { smallContract } from '../../../tests/support/film.ts';
+import { fileTagMap } from '../model/file-tags.ts';
+import { createFirstRound } from '../run/first-round.ts';
+import type { Run } from '../run/run.ts';
+import type { CutMap } from '../sections/cut-map.ts';
+import { restoreFilm } from './record.ts';
+import type { Steps } from './steps.ts';
+import { createWayToFilm } from './to-film.ts';
+
+const CLIPS = [{ path: '/a.mp4', name: 'a.mp4', tag: 'party' }];
+
+/** A film with a board, of which one round was made. */
+const withBoard = (changes: Partial<FlowState> = {}): Partial<FlowState> => ({
+  files: CLIPS,
+  review: smallReview(),
+  cloudJobId: 'job_1',
+  generateState: 'done',
+  boardAssignmentSnapshot: fileTagMap(CLIPS),
+  initialRoundPreparedJobId: 'job_1',
+  drafts: [{ round: 1, moviePath: '/1.mp4', picks: [], total: 4, createdAt: '' }],
+  ...changes,
+});
+
+const goOn = async (
+  stored: Partial<FlowState>,
+  { isInStep = true as boolean | null, newWishes = false, isBuilding = false } = {},
+) => {
+  const film = createStore<FlowState>(() => ({ ...restoreFilm({}), ...stored }));
+  const generate = vi.fn(async () => {});
+  const show = vi.fn();
+  await createWayToFilm({
+    film,
+    preferences: {
+      read: () => ({ text: '', images: [] }),
+      noteSubmitted: () => {},
+      haveChanged: () => newWishes,
+    },
+    cutMap: {
+      syncSectionsToContract: async () => isInStep,
+      ensureContract: async () => null,
+    } as unknown as CutMap,
+    run: { state: createStore(() => ({ requested: false })), generate } as unknown as Run,
+    firstRound: createFirstRound(film),
+    board: {
+      build: { state: createStore(() => ({ status: isBuilding ? 'Building' : null })) },
+    } as never,
+    steps: { show } as unknown as Steps,
+  })();
+  const { review, drafts, files } = film.getState();
+  expect(files).toBe(stored.files);
+  return {
+    shown: show.mock.calls.length > 0,
+    generated: generate.mock.calls.length > 0,
+    keepsBoard: review !== null && drafts.length > 0,
+  };
+};
+
+const retagged = [{ ...CLIPS[0], path: '/a.mp4', name: 'a.mp4', tag: 'outdoor' }];
+const ready = {
+  files: CLIPS,
+  sections: [{ id: 'party', start: 0, end: 4 }],
+  preflightContract: smallContract(),
+};
+const NEW_FILM = { shown: true, generated: true, keepsBoard: false };
+const BACK = { shown: true, generated: false, keepsBoard: true };
+const STAYS = { shown: false, generated: false, keepsBoard: true };
+
+test.each<[string, Partial<FlowState>, Parameters<typeof goOn>[1], object]>([
+  ['a film without a board is made', ready, {}, NEW_FILM],
+  ['nothing changed: back to the board', withBoard(), {}, BACK],
+  ['a clip has another section', withBoard({ files: retagged }), {}, NEW_FILM],
+  ['the editor has other wishes', withBoard(), { newWishes: true }, NEW_FILM],
+  ['its cuts cannot follow the music', withBoard(), { isInStep: false }, STAYS],
+  ['a round is being rendered', withBoard({ files: retagged }), { isBuilding: true }, BACK],
+  [
+    'its first review is on its way',
+    withBoard({ files: retagged, review: null, generateState: 'running' }),
+    {},
+    { ...BACK, keepsBoard: false },
+  ],
+  [
+    'the sections have no cuts yet',
+    { ...ready, preflightContract: null },
+    {},
+    { ...STAYS, keepsBoard: false },
+  ],
+])('from the tagged clips on: %s', async (_case, film, changes, expected) => {
+  expect(await goOn(film, changes)).toEqual(expected);
+});
