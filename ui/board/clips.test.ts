@@ -35,3 +35,22 @@ test('Storage fills itself; RESET brings the film back, and what was in it to St
   board.undo();
   expect([storage(), shots()]).toEqual([full, proposed]);
 });
+
+test('clips from Storage take the place of the marked shot, one after the other', () => {
+  const { board, film } = openBoard({ review, files: [...files.values()], generateState: 'done' });
+  const before = film.getState().boardEdits.brollSession?.batch.map(storageClipId) ?? [];
+  const clip = (start: number) => `/day/party.mp4@${start}.000`;
+  expect(board.clips.insert(clip(2))).toBe('unmarked');
+  board.arrange((view) => ({ ...view, replaceTarget: 'party.mp4@4' }));
+  expect(board.clips.insert(clip(3))).toBe('failed');
+  expect([board.clips.insert(clip(2)), board.clips.insert(clip(6))]).toEqual([
+    'replaced',
+    'replaced',
+  ]);
+  expect(board.shown.getState().entries[9]?.rawRow.start).toBe(6);
+  const stored = film.getState().boardEdits.brollSession?.batch.map(storageClipId);
+  // Each shot lies where its replacement came from.
+  expect(stored).toEqual(
+    before.map((id) => ({ [clip(2)]: clip(4), [clip(6)]: clip(2) })[id] ?? id),
+  );
+});

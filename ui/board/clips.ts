@@ -8,7 +8,12 @@ import { type Neighbour, reorderFilmShot } from './edits/reorder-shot.ts';
 import { sendToStorage } from './edits/send-to-storage.ts';
 import { brollIntoReserveShelves, dedupeBrollClips } from './edits/tidy-clips.ts';
 import { transferClips } from './edits/transfer-clips.ts';
-import type { BoardAddress, BoardSurroundings } from './model/board-pieces.ts';
+import {
+  type BoardAddress,
+  type BoardSurroundings,
+  FILM,
+  readPieces,
+} from './model/board-pieces.ts';
 import type { TransferTarget } from './model/move-pieces.ts';
 import type { Notice } from './notice.ts';
 
@@ -20,6 +25,8 @@ export interface Clips {
   addToFilm(item: BoardAddress): boolean;
   sendToStorage(items: BoardAddress[]): boolean;
   transfer(from: BoardAddress[], to: TransferTarget): boolean;
+  /** A clip from Storage takes the place of the marked shot, and the next one takes its place. */
+  insert(clip: string): 'replaced' | 'failed' | 'unmarked';
   /** While clips change places: how long their tiles take to get there. */
   slideMs(): number | null;
   /** Fills Storage, and keeps each clip in one place, until the returned function is called. */
@@ -50,7 +57,7 @@ interface Parts {
 }
 
 export const createClips = ({ changes, surroundings: board, notice }: Parts): Clips => {
-  const { film, edit } = changes;
+  const { film, view, edit, arrange } = changes;
   let sliding: number | null = null;
 
   const attempt = (change: (edits: BoardEdits) => BoardEdits, ms: number | null): boolean => {
@@ -68,12 +75,27 @@ export const createClips = ({ changes, surroundings: board, notice }: Parts): Cl
     for (const correction of corrections) edit(correction(board()), { undoable: false });
   };
 
+  const transfer: Clips['transfer'] = (from, to) =>
+    attempt(transferClips(board(), from, to), DROP_MS);
+
   return {
     replace: (shot) => attempt(cycleReplacement(board(), shot), null),
     reorder: (shot, neighbour) => attempt(reorderFilmShot(board(), shot, neighbour), DROP_MS),
     addToFilm: (item) => attempt(addToFilm(board(), item), SEND_MS),
     sendToStorage: (items) => attempt(sendToStorage(board(), items), SEND_MS),
-    transfer: (from, to) => attempt(transferClips(board(), from, to), DROP_MS),
+    transfer,
+    insert: (clip) => {
+      const { replaceTarget } = view.getState();
+      const shots = readPieces(board(), film.getState().boardEdits).get(FILM) ?? [];
+      const place = shots.findIndex(({ id, excluded }) => id === replaceTarget && !excluded);
+      const marked = shots[place];
+      if (!marked) return 'unmarked';
+      if (!transfer([{ kind: 'storage', id: clip }], { kind: 'film', id: marked.id }))
+        return 'failed';
+      const next = film.getState().boardEdits.order?.[place] ?? null;
+      arrange((now) => ({ ...now, replaceTarget: next }));
+      return 'replaced';
+    },
     slideMs: () => sliding,
     follow: () => {
       let isCorrecting = false;

@@ -13,13 +13,14 @@ export const EMPTY_BROLL_SESSION: Readonly<StorageSession> = {
 
 export const brollReturnSections = ({
   batch,
-  returnSections,
-}: StorageSession): Record<string, string> => ({
-  ...returnSections,
-  ...Object.fromEntries(
-    batch.flatMap((clip) => (clip.sectionId ? [[storageClipId(clip), clip.sectionId]] : [])),
-  ),
-});
+  returnSections = {},
+}: StorageSession): Record<string, string> => {
+  const moved = batch.flatMap((clip): [string, string][] => {
+    const id = storageClipId(clip);
+    return clip.sectionId && returnSections[id] !== clip.sectionId ? [[id, clip.sectionId]] : [];
+  });
+  return moved.length === 0 ? returnSections : { ...returnSections, ...Object.fromEntries(moved) };
+};
 
 export const brollReturnSection = (
   session: StorageSession,
