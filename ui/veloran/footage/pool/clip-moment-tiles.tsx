@@ -21,16 +21,12 @@ interface TileProps {
 }
 
 const MomentTile = ({ clip, second, place, qualityReview, pool }: TileProps) => {
-  const [hovered, setHovered] = useState(false);
+  const [pointerX, setPointerX] = useState<number | null>(null);
   const [animationDelay] = useState(() => pool.tileDelay(clip.id, place));
   const { id, path, name, duration, moments } = clip;
   const marked = moments?.includes(second) ?? false;
   const unit = recommendedUnitAt(qualityUnitsOfFile(qualityReview?.units ?? [], clip), second);
   const range = unit && [unit.start, unit.end].map(formatMinutesSeconds).join('–');
-  const hover = (isInside: boolean) => {
-    setHovered(isInside);
-    pool.onTileHover(isInside ? path : null);
-  };
   return (
     <button
       type="button"
@@ -42,14 +38,19 @@ const MomentTile = ({ clip, second, place, qualityReview, pool }: TileProps) => 
       aria-label={`${name} ${formatMinutesSeconds(second)}${range ? ` · Recommended range ${range}` : ''}`}
       aria-pressed={marked}
       onClick={() => pool.handleToggleMoment(id, second)}
-      onPointerEnter={() => hover(true)}
-      onPointerLeave={() => hover(false)}
+      onPointerEnter={() => pool.onTileHover(path)}
+      onPointerMove={({ clientX }) => setPointerX((known) => known ?? clientX)}
+      onPointerLeave={() => {
+        setPointerX(null);
+        pool.onTileHover(null);
+      }}
     >
       <PosterTile path={path} clipId={`${id}@${second}`} at={second + 1} lazy />
-      {hovered && (
+      {pointerX !== null && (
         <ScrubPreview
           path={path}
           duration={duration}
+          pointerX={pointerX}
           start={second}
           length={Math.min(momentStepSeconds(duration), duration - second)}
         />

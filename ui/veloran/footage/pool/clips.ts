@@ -42,9 +42,10 @@ export const adoptFiles = (clips: PoolClip[], files: FootageFile[]): PoolClip[] 
   const adopted: PoolClip[] = [];
   for (const file of files) {
     const key = fileKey(file);
-    if (isAppleDoubleFile(file) || seen.has(key)) continue;
+    const own = known.get(key);
+    if (seen.has(key) || (!own && isAppleDoubleFile(file))) continue;
     seen.add(key);
-    adopted.push(adopt(file, known.get(key)));
+    adopted.push(adopt(file, own));
   }
   return sameList(clips, adopted) ? clips : adopted;
 };

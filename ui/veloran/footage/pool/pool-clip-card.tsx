@@ -29,7 +29,8 @@ const keep = (event: SyntheticEvent) => event.stopPropagation();
 export const PoolClipCard = memo((props: Props) => {
   const { clip, index, offline, tagColor, selected, open, pool } = props;
   const { id, path, name, duration, moments = [] } = clip;
-  const [hovered, setHovered] = useState(false);
+  const [pointerX, setPointerX] = useState<number | null>(null);
+  const hovered = pointerX !== null;
   const states = { 'is-tagged': tagColor, 'is-selected': selected, 'is-offline': offline };
   const shown = Object.entries(states).flatMap(([state, holds]) => (holds ? state : []));
   const Chevron = open ? ChevronDown : ChevronRight;
@@ -43,11 +44,11 @@ export const PoolClipCard = memo((props: Props) => {
       onClick={(event) => pool.pressCard(id, event)}
       onDoubleClick={() => void desktopBridge()?.openFile(path)}
       // Cards that pass under a resting pointer while the page scrolls do not count.
-      onPointerMove={() => setHovered(true)}
-      onPointerLeave={() => setHovered(false)}
+      onPointerMove={({ clientX }) => setPointerX((known) => known ?? clientX)}
+      onPointerLeave={() => setPointerX(null)}
     >
       <PoolPosterImage key={`${offline}`} clipId={`${id}`} path={path} />
-      {hovered && !offline && <ScrubPreview path={path} duration={duration} />}
+      {hovered && !offline && <ScrubPreview path={path} duration={duration} pointerX={pointerX} />}
       <div className="mp-face">
         {duration > 0 && !hovered && (
           <span className="mp-duration">{formatMinutesSeconds(duration)}</span>

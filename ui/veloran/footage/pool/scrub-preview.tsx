@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import {
   closeHoverScrub,
   hoverScrubFrame,
@@ -18,6 +18,8 @@ const MOST_REFINEMENTS = 240;
 
 interface Props {
   path: string;
+  /** Where the pointer came in, from the window's left. */
+  pointerX: number;
   /** Seconds; 0 while unknown. */
   duration: number;
   /** The part of the clip that the tile stands for; without it the whole. */
@@ -29,7 +31,7 @@ interface Props {
 const followPointer = (
   canvas: HTMLCanvasElement,
   bar: HTMLElement,
-  { path, duration, start = 0, length }: Props,
+  { path, duration, start = 0, length, pointerX }: Props,
 ): (() => void) => {
   const tile = canvas.parentElement as HTMLElement;
   let session: ScrubSessionInfo | null = null;
@@ -38,41 +40,45 @@ const followPointer = (
   let refinements = 0;
   let frame = 0;
 
-  const paint = (picture: Parameters<typeof paintScrubFrame>[1]) =>
-    isInside && paintScrubFrame(canvas, picture, session);
-
+  const drawSoon = () => {
+    if (session) frame ||= requestAnimationFrame(draw);
+  };
+  const refine = () => {
+    refinements += 1;
+    if (isInside && refinements < MOST_REFINEMENTS) drawSoon();
+  };
   const draw = () => {
     frame = 0;
     const whole = session?.duration || duration || ASSUMED_SECONDS;
     const time = start + share * (length ?? whole);
     const best = hoverScrubFrameSync(time);
-    if (!best) {
-      void hoverScrubFrame(time).then(paint);
+    if (best) {
+      paintScrubFrame(canvas, best, session);
+      if (!best.exact) refine();
       return;
     }
-    paint(best);
-    if (!best.exact && ++refinements < MOST_REFINEMENTS) drawSoon();
-  };
-  const drawSoon = () => {
-    frame ||= requestAnimationFrame(draw);
+    void hoverScrubFrame(time).then((picture) => {
+      if (isInside && !paintScrubFrame(canvas, picture, session)) refine();
+    });
   };
 
-  const move = ({ clientX }: PointerEvent) => {
+  const show = (clientX: number) => {
     const { left, width } = tile.getBoundingClientRect();
     const next = Math.min(1, Math.max(0, (clientX - left) / width));
     bar.style.width = `${next * 100}%`;
     if (Math.abs(next - share) < LEAST_MOVE) return;
     share = next;
     refinements = 0;
-    if (session) drawSoon();
+    drawSoon();
   };
+  const move = ({ clientX }: PointerEvent) => show(clientX);
 
+  show(pointerX);
   tile.addEventListener('pointermove', move);
-  void openHoverScrub(path, WIDTH).then(async (opened) => {
+  void openHoverScrub(path, WIDTH).then((opened) => {
     if (!isInside || !opened) return;
     session = opened;
-    if (share < 0) paint(await hoverScrubFrame(start));
-    else drawSoon();
+    drawSoon();
   });
   return () => {
     isInside = false;
@@ -86,10 +92,17 @@ export const ScrubPreview = (props: Props) => {
   const canvas = useRef<HTMLCanvasElement>(null);
   const bar = useRef<HTMLElement>(null);
   const { path, duration, start, length } = props;
+  const [pointerX] = useState(props.pointerX);
   useEffect(() => {
     if (canvas.current && bar.current)
-      return followPointer(canvas.current, bar.current, { path, duration, start, length });
-  }, [path, duration, start, length]);
+      return followPointer(canvas.current, bar.current, {
+        path,
+        duration,
+        start,
+        length,
+        pointerX,
+      });
+  }, [path, duration, start, length, pointerX]);
   return (
     <>
       <canvas ref={canvas} className="mp-preview" width={WIDTH} height={HEIGHT} />
