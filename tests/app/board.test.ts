@@ -1,10 +1,16 @@
-import { basename } from 'node:path';
+import { execFileSync } from 'node:child_process';
+import { rmSync, writeFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { BoardEdits } from '../../common/films/board-edits.ts';
 import type { StoredFlow } from '../../common/films/flow.ts';
 import type { BoardRow } from '../../common/films/review.ts';
+import type { RoundPick } from '../../common/films/rounds.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { makeSong } from '../../scripts/sample/song.ts';
+import { makeMedia } from '../support/media.ts';
 import { openFilm, savedFilm } from '../support/open-film.ts';
 import { longestPageTask } from '../support/page-tasks.ts';
 import { type Stage, setStage, signIn, until } from './harness.ts';
@@ -86,6 +92,37 @@ const filmOf = (job: string, counts: Record<string, number>): StoredFlow => {
   };
 };
 
+/** The film as if its first round had been rendered: one of the clips stands for it. */
+const withRound = (film: StoredFlow, boardEdits: BoardEdits = {}): StoredFlow => {
+  const moviePath = clips[0] ?? '';
+  const picks = film.review?.selections?.map(
+    ({ key, section_id: sectionId, start = 0 }): RoundPick => ({
+      ...{ file: moviePath, boardKey: key, sectionId, start, dur: 0.04 },
+    }),
+  );
+  return {
+    ...film,
+    drafts: [{ round: 1, moviePath, picks, total: 60, createdAt: '' }],
+    boardEdits: {
+      ...boardEdits,
+      roundSlots: film.review?.song_contract?.slots,
+      activeRoundPath: moviePath,
+    },
+  };
+};
+
+const EXACT = 'scale=flags=accurate_rnd+full_chroma_int+full_chroma_inp,format=gbrp';
+
+/** The pixels of a picture, or of a film's frame, as large as the board shows a shot. */
+const pixelsOf = (file: string, ...seek: string[]): Buffer =>
+  execFileSync('ffmpeg', [
+    ...['-v', 'error', ...seek, '-i', file, '-frames:v', '1'],
+    ...['-vf', `${EXACT},scale=80:45:flags=area`, '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'],
+  ]);
+
+const meanDifference = (one: Buffer, other: Buffer): number =>
+  one.reduce((sum, byte, index) => sum + Math.abs(byte - (other[index] ?? 0)), 0) / one.length;
+
 const frame = (seconds: number) => Math.round(seconds * 25);
 
 test('a review becomes a film by itself, with every cut on its frame, and it plays', async () => {
@@ -124,6 +161,49 @@ test('a review becomes a film by itself, with every cut on its frame, and it pla
   expect((await savedFilm(page)).drafts).toHaveLength(1);
 });
 
+test('a shot that is graded on the board has the same colours in the next film', async () => {
+  const picture = fileURLToPath(
+    new URL('../../scripts/sample/pictures/outdoor-01.jpg', import.meta.url),
+  );
+  const still = ['-loop', '1', '-i', picture, '-t', '3', '-vf', 'scale=960:540,format=yuv420p'];
+  const path = await makeMedia(stage.folder, 'Couple.mp4', ...still);
+  const film = filmOf('graded', { outdoor: 4 });
+  const files = film.files?.map((file, index) => (index === 2 ? { ...file, path } : file));
+  await openFilm(page, withRound({ ...film, files }));
+  await button('Open outdoor').click();
+  const tile = page.locator('.vel-boardtile').nth(2);
+  await tile.click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Color' }).click();
+  const pictureOf = () =>
+    tile.evaluate((shown) => (shown.firstElementChild as HTMLElement).style.backgroundImage);
+  await until(async () => (await pictureOf()).includes('media:'), 'the shot as it was filmed');
+  for (const [name, value] of Object.entries({ Exposure: '0.5', Temperature: '60', Tint: '-40' }))
+    await page.getByRole('slider', { name }).fill(value);
+  await page.getByRole('slider', { name: 'Saturation' }).fill('40');
+  // Each value in turn is drawn, the last one stays.
+  let last = '';
+  const graded = await until(async () => {
+    const before = last;
+    last = await pictureOf();
+    await page.waitForTimeout(500);
+    return last.startsWith('url("data:') && last === before ? last : null;
+  }, 'the graded shot');
+  const poster = join(stage.folder, 'graded.jpg');
+  writeFileSync(poster, Buffer.from(graded.slice(0, -2).split(',')[1] ?? '', 'base64'));
+
+  await button('GENERATE').click();
+  const round = await until(
+    async () => (await savedFilm(page)).drafts?.[1],
+    'the second round',
+    100_000,
+  );
+  const { timelineStart = 0, dur } = round.picks?.[2] ?? { dur: 0 };
+  const rendered = pixelsOf(round.moviePath ?? '', '-ss', String(timelineStart + dur / 2));
+  expect(meanDifference(pixelsOf(poster), rendered)).toBeLessThan(3);
+  const filmed = pixelsOf(round.picks?.[2]?.file ?? '', '-ss', '1');
+  expect(meanDifference(filmed, rendered)).toBeGreaterThan(10);
+});
+
 test('a board of 120 shots and 300 reserves is moved without a stutter', async () => {
   const film = filmOf('large', { outdoor: 60, party: 60 });
   const reserves = Array.from({ length: 300 }, (_, index) => {
@@ -133,16 +213,7 @@ test('a board of 120 shots and 300 reserves is moved without a stutter', async (
     const row: BoardRow = { key: `reserve ${index}`, file, section_id: 'outdoor', start };
     return { row: { ...row, section_rank: 1000 + index, end: start + 2 }, forPrimary: null };
   });
-  const moviePath = clips[0] ?? '';
-  await openFilm(page, {
-    ...film,
-    drafts: [{ round: 1, moviePath, picks: [], total: 60, createdAt: '' }],
-    boardEdits: {
-      reserveShelves: { outdoor: reserves },
-      roundSlots: film.review?.song_contract?.slots,
-      activeRoundPath: moviePath,
-    },
-  });
+  await openFilm(page, withRound(film, { reserveShelves: { outdoor: reserves } }));
   await button('Open outdoor').click();
   await page.getByTitle('Reserves for this section').click();
   await until(async () => (await page.locator('.vel-boardtile').count()) === 360, 'all tiles');
@@ -156,4 +227,71 @@ test('a board of 120 shots and 300 reserves is moved without a stutter', async (
   };
   await wander();
   expect(await longestPageTask(page, wander)).toBeLessThan(50);
+
+  const tiles = page.locator('.vel-boardtile');
+  const scrub = async () => {
+    for (const place of [8, 9, 10, 11]) {
+      const { x, y, width } = (await tiles.nth(place).boundingBox()) ?? { x: 0, y: 0, width: 0 };
+      for (let step = 1; step < 12; step++) await page.mouse.move(x + (width * step) / 12, y + 9);
+    }
+  };
+  await scrub();
+  expect(await longestPageTask(page, scrub)).toBeLessThan(50);
+
+  const play = async () => {
+    await page.keyboard.press('Space');
+    await page.waitForTimeout(1500);
+    await page.keyboard.press('Space');
+  };
+  await play();
+  expect(await longestPageTask(page, play)).toBeLessThan(50);
+
+  const collapse = async () => {
+    await button('FIT').click();
+    await button('Open outdoor').click();
+    await until(async () => (await tiles.count()) === 60, 'the open section');
+  };
+  await collapse();
+  expect(await longestPageTask(page, collapse)).toBeLessThan(50);
+
+  await button('Color').click();
+  const exposure = page.getByRole('slider', { name: 'Exposure' });
+  const grade = async () => {
+    const { x, y, width } = (await exposure.boundingBox()) ?? { x: 0, y: 0, width: 0 };
+    await page.mouse.move(x + width / 2, y + 8);
+    await page.mouse.down();
+    for (let step = 0; step < 30; step++) await page.mouse.move(x + width / 2 + step, y + 8);
+    await page.mouse.up();
+  };
+  await grade();
+  expect(await longestPageTask(page, grade)).toBeLessThan(50);
+});
+
+test('a film of which no preview can be made is played from its sources', async () => {
+  const previews = join(stage.userData, 'veloran_timeline_cache');
+  rmSync(previews, { recursive: true, force: true });
+  writeFileSync(previews, 'no folder');
+  const film = filmOf('unseen', { outdoor: 4 });
+  // Its first round was made and removed.
+  await openFilm(page, { ...film, initialRoundPreparedJobId: film.cloudJobId });
+  const player = page.locator('.vel-dockplayer');
+  const seen = player.locator('video:not([hidden])');
+  // Second of the film, its shot, and the second of that one's source.
+  for (const [time, shot, source] of [
+    [0.95, 1, 1],
+    [1.9, 3, 0.85],
+    [0.3, 0, 0.95],
+  ] as const) {
+    await player.locator('audio').evaluate((song: HTMLAudioElement, at) => {
+      song.currentTime = at;
+    }, time);
+    const name = basename(clips[shot] ?? '');
+    await until(
+      () =>
+        seen.evaluateAll(([video], end) => (video as HTMLVideoElement)?.src.endsWith(end), name),
+      `shot ${shot}`,
+    );
+    const at = await seen.evaluate((video: HTMLVideoElement) => video.currentTime);
+    expect(Math.abs(at - source)).toBeLessThan(0.05);
+  }
 });
