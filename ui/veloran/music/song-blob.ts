@@ -1,5 +1,6 @@
 import type { Bytes } from '../../../common/bridge/media.ts';
 import { createSingleFlight } from '../../../common/single-flight.ts';
+import { indexMp3 } from '../../media/mp3-index.ts';
 import type { SongFile } from './song-peaks.ts';
 
 /** Whole song files, as players need them. */
@@ -60,7 +61,9 @@ export const loadSongBlob = async (
   return flights.run(key, async () => {
     const bytes = await read(song.path);
     if (!bytes?.length) throw new Error('Song unavailable');
-    const blob = new Blob([bytes], { type: typeOf(song.path) });
+    const type = typeOf(song.path);
+    const indexed = type === 'audio/mpeg' ? indexMp3(bytes) : null;
+    const blob = indexed ? new Blob(indexed, { type: 'audio/mp4' }) : new Blob([bytes], { type });
     keep(key, blob);
     return blob;
   });
