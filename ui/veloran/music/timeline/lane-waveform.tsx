@@ -23,10 +23,14 @@ const drawnFrom = (view: TimelineView, song: Song): number => {
   return Math.max(0, Math.floor(seen / STRIDE) * STRIDE - MARGIN);
 };
 
+/** A canvas takes new memory for each of its first pictures, longer than a drag may wait. */
+const FIRST_PICTURES = 3;
+
 /** The used part of a song, as loud as it will be heard; only what is near the eye is drawn. */
 export const MusicLaneWaveform = ({ song }: { song: Song }) => {
   const peaks = useSongPeaks(song);
   const canvas = useRef<HTMLCanvasElement>(null);
+  const pictures = useRef(0);
   const [height, setHeight] = useState(0);
   const width = useView((view) => waveWidth(view, song));
   const left = useView((view) => drawnFrom(view, song));
@@ -43,15 +47,22 @@ export const MusicLaneWaveform = ({ song }: { song: Song }) => {
   }, []);
 
   useLayoutEffect(() => {
-    const area = canvas.current && height > 0 && clearCanvas(canvas.current);
-    const columns = Math.min(room, width - left);
-    if (!area || columns <= 0) return;
-    const { pen } = area;
-    pen.fillStyle = getComputedStyle(pen.canvas).color;
-    const stretch = { from, to, width, height, reach: 0.9, left };
-    if (peaks) fillWave(pen, peaks, { ...stretch, columns: Math.max(2, Math.ceil(columns)) });
-    pen.globalAlpha = 0.5;
-    pen.fillRect(0, height / 2 - 0.5, columns, 1);
+    const paint = () => {
+      const area = canvas.current && height > 0 && clearCanvas(canvas.current);
+      const columns = Math.min(room, width - left);
+      if (!area || columns <= 0) return;
+      const { pen } = area;
+      pen.fillStyle = getComputedStyle(pen.canvas).color;
+      const stretch = { from, to, width, height, reach: 0.9, left };
+      if (peaks) fillWave(pen, peaks, { ...stretch, columns: Math.max(2, Math.ceil(columns)) });
+      pen.globalAlpha = 0.5;
+      pen.fillRect(0, height / 2 - 0.5, columns, 1);
+      pictures.current += 1;
+      if (pictures.current < FIRST_PICTURES) frame = requestAnimationFrame(paint);
+    };
+    let frame = 0;
+    paint();
+    return () => cancelAnimationFrame(frame);
   }, [peaks, from, to, width, height, left, room]);
 
   return (
