@@ -1,0 +1,87 @@
+import { expect, test } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { Song } from '../../../common/films/songs.ts';
+import { restoreFilm } from '../flow/record.ts';
+import { withDuration, withoutSong, withSongAt } from '../model/song-list.ts';
+import { createCutMap } from '../sections/cut-map.ts';
+import { createMusic, createMusicState } from './music.ts';
+import { createSongEdits } from './song-edits.ts';
+
+const song: Song = {
+  path: '/a.mp3',
+  name: 'a',
+  duration: 60,
+  trimStart: 0,
+  trimEnd: 60,
+  startTime: 0,
+  fadeIn: 0,
+  fadeOut: 0,
+  volume: 1,
+  selectionRevision: 1,
+};
+
+/** A film on its Song page; nothing is analysed or mixed. */
+const openPage = (songs: Song[]) => {
+  const sections = [
+    { id: 'ceremony', label: 'Ceremony', color: '#e5787b', start: 0, end: 30 },
+    { id: 'party', label: 'Party', color: '#b788ed', start: 30, end: 60 },
+  ];
+  const film = createStore(() => restoreFilm({ songs, sections }));
+  const analysis = {
+    analyse: async () => null,
+    cancel: () => {},
+    restart: () => {},
+    follow: () => () => {},
+  };
+  const bed = { build: async () => null, drop: () => {}, follow: () => () => {} };
+  const cutMap = createCutMap({ film, analysis, bed, tellError: () => {} });
+  const music = createMusic({ film, state: createMusicState(), analysis, bed, cutMap });
+  const edits = createSongEdits(film, music, cutMap);
+  edits.follow();
+  const setVolume = (volume: number, gesture?: object) =>
+    edits.change((songs) => songs.map((song) => ({ ...song, volume })), { gesture });
+  return { film, music, edits, setVolume, songs: () => film.getState().songs };
+};
+
+test('a gesture is one step, each press of a key its own, and what changed nothing is none', () => {
+  const { edits, setVolume, songs } = openPage([song]);
+  const gesture = {};
+  for (const volume of [0.9, 0.7, 0.5]) setVolume(volume, gesture);
+  setVolume(0.4);
+  setVolume(0.3);
+  setVolume(0.3);
+  const heard: unknown[] = [];
+  for (let step = 0; step < 4; step++) {
+    edits.undo();
+    heard.push(songs()[0]?.volume);
+  }
+  expect(heard).toEqual([0.4, 0.5, 1, 1]);
+  edits.redo();
+  expect(songs()[0]?.volume).toBe(0.5);
+  setVolume(0.8);
+  edits.redo();
+  expect(songs()[0]?.volume).toBe(0.8);
+});
+
+test('sections that a shorter film lost come back with its song', () => {
+  const { film, edits } = openPage([song]);
+  const { sections } = film.getState();
+  edits.change((songs) => songs.map((song) => ({ ...song, trimEnd: 20 })));
+  expect(film.getState().sections).toMatchObject([{ id: 'ceremony', start: 0, end: 20 }]);
+  edits.undo();
+  expect(film.getState().sections).toEqual(sections);
+});
+
+test('what became known of a song holds in every step', () => {
+  const { edits, music, songs } = openPage([]);
+  edits.change((songs) => withSongAt(songs, 0, '/a.mp3'));
+  edits.change((songs) => songs.map((song) => ({ ...song, volume: 0.5 })));
+  edits.change((songs) => withoutSong(songs, 0));
+  edits.undo();
+  music.changeSongs(withDuration(songs(), '/a.mp3', 60));
+  music.changeSongs(songs().map((song) => ({ ...song, trimStart: 0.3 })));
+  edits.undo();
+  expect(songs()).toMatchObject([{ duration: 60, trimEnd: 60, trimStart: 0.3, volume: 1 }]);
+  edits.undo();
+  expect(songs()).toEqual([]);
+});
