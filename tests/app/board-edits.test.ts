@@ -19,6 +19,8 @@ beforeAll(async () => {
   clips = made;
   page = app.page;
   await page.setViewportSize({ width: 1440, height: 900 });
+  // Tiles are where they belong at once.
+  await page.emulateMedia({ reducedMotion: 'reduce' });
   await signIn(stage, page, 'editor@example.com');
 });
 afterAll(() => stage.remove());
@@ -127,6 +129,18 @@ test('reserves are dragged into the film where it has room, and to other section
   await drag(reserves('party').nth(0), [film('party').nth(0)]);
   await becomes(film('party'), '756');
   await becomes(reserves('party'), '489');
+
+  // What a lasso touches is selected, until Escape.
+  const selected = page.locator('.is-transfer-selected');
+  const box = await section('party').locator('.vel-reservesgrid').boundingBox();
+  if (!box) throw new Error('No reserves');
+  await page.mouse.move(box.x + 4, box.y + 10);
+  await page.mouse.down();
+  await page.mouse.move(box.x + box.width / 2, box.y + 20, { steps: 3 });
+  await page.mouse.up();
+  expect(await selected.count()).toBe(2);
+  await page.keyboard.press('Escape');
+  expect(await selected.count()).toBe(0);
 
   // Two are too many for one free place.
   await reserves('party')

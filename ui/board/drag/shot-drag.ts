@@ -18,11 +18,13 @@ const MOST_PX_IN_FRAME = 20;
 
 const TARGET = 'is-storage-swap-target';
 
-/** Towards what lies beyond the nearer of two edges. */
-const speedAt = (at: number, [from, to]: [number, number], edge: number): number => {
-  const depth = Math.max(from + edge - at, at - to + edge, 0);
-  const speed = Math.ceil(Math.min(1, depth / edge) * MOST_PX_IN_FRAME);
-  return at < (from + to) / 2 ? speed : -speed;
+/** Towards what lies beyond an edge, once the pointer is nearer to it than where it was pressed. */
+const speedAt = (at: number, pressed: number, [from, to]: [number, number], edge: number) => {
+  const speed = (distance: number, before: number) => {
+    const depth = Math.min(edge, before) - distance;
+    return depth > 0 ? Math.ceil(Math.min(1, depth / edge) * MOST_PX_IN_FRAME) : 0;
+  };
+  return speed(at - from, pressed - from) - speed(to - at, to - pressed);
 };
 
 const isInside = ({ left, right, top, bottom }: DOMRect, x: number, y: number): boolean =>
@@ -96,8 +98,8 @@ export const followDrags = (board: Board, canvas: HTMLElement): (() => void) => 
       aim(resolveBoardDrop(document.elementFromPoint(x, y), pointer, from));
       const box = canvas.getBoundingClientRect();
       const edge = place ? EDGE_PX_AT_PLACE : EDGE_PX;
-      const right = speedAt(x, [box.left, box.right], edge);
-      const down = speedAt(y, [box.top, box.bottom], edge);
+      const right = speedAt(x, event.clientX, [box.left, box.right], edge);
+      const down = speedAt(y, event.clientY, [box.top, box.bottom], edge);
       cancelAnimationFrame(request);
       if (!isInside(box, x, y) || (!right && !down)) return;
       request = requestAnimationFrame(() => {
