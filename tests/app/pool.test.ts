@@ -1,6 +1,6 @@
 import { link, mkdir, rename } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { makeSong } from '../../scripts/sample/song.ts';
 import { makeNumberedClip } from '../support/clips.ts';
@@ -160,6 +160,36 @@ test('pools side by side keep apart, and the first with a step to take back take
     .click({ modifiers: ['Control'] });
   await page.keyboard.press('Delete');
   expect((await tags())[1]).toBe('outdoor - - -');
+});
+
+test('a card and a moment show the frame under the pointer', async () => {
+  const [fps, seconds] = [10, 40];
+  const options = { fps, frames: fps * seconds };
+  const path = await makeNumberedClip(stage.folder, 'long.mp4', options);
+  await page.reload();
+  await addPools(page);
+  const files = [{ path, name: 'long.mp4', duration: seconds }];
+  await page.evaluate(([files]) => window.pools.show({ a: { files } }), [files] as const);
+
+  const pointAt = async (tile: Locator, share: number) => {
+    const { x, y, width, height } = (await tile.boundingBox()) ?? expect.fail('no tile');
+    await page.mouse.move(x + 1, y + height / 2);
+    await page.mouse.move(x + share * width, y + height / 2);
+  };
+  const shows = (from: number, to: number) =>
+    until(async () => {
+      const frame = await page.evaluate(() => window.pools.previewedFrame());
+      return frame !== null && frame >= from * fps && frame <= to * fps;
+    }, `a frame between ${from} and ${to} s`);
+
+  await pointAt(cards().first(), 0.5);
+  await shows(19, 21);
+  await page.getByTitle('Open as tiles').click();
+  const moment = page.getByRole('button', { name: 'long.mp4 0:30' });
+  await moment.click();
+  await pointAt(moment, 0.5);
+  await shows(32, 33);
+  expect(await page.evaluate(() => window.pools.host('a')?.files[0]?.moments)).toEqual([30]);
 });
 
 test('tags outlive a reload in the middle, and clips their drive', async () => {

@@ -7,6 +7,7 @@ import { FootagePoolView } from '../../ui/veloran/footage/footage-pool-view.ts';
 import { createFootageStore } from '../../ui/veloran/footage/footage-store.ts';
 import { FootageStoreContext } from '../../ui/veloran/footage/footage-store-context.ts';
 import type { FootagePoolProps } from '../../ui/veloran/footage/pool/props.ts';
+import { readFrameNumber } from './frame-number.ts';
 
 /** Runs in a page: footage pools over the lists of a host that keeps what it is told. */
 
@@ -65,6 +66,11 @@ const pools = {
     root.render(<Page key={hosts.size} names={Object.keys(entries)} shared={shared} />);
   },
   hide: () => root.render(null),
+  /** The number in the frame under the pointer; null until there is one. */
+  previewedFrame: () => {
+    const canvas = document.querySelector<HTMLCanvasElement>('.mp-preview');
+    return canvas?.style.opacity === '1' ? readFrameNumber(canvas) : null;
+  },
   host: (name: string) => hosts.get(name)?.getState(),
   change: (name: string, hosted: Partial<Hosted>) => hosts.get(name)?.setState(hosted),
 };

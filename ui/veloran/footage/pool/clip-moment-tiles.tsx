@@ -9,7 +9,7 @@ import { qualityUnitsOfFile, recommendedUnitAt } from '../../model/quality-revie
 import type { PoolClip } from './clips.ts';
 import { momentStarts } from './grid-layout.ts';
 import type { Pool } from './pool.ts';
-import { ScrubPreview } from './scrub-preview.tsx';
+import { ScrubPreview, usePointer } from './scrub-preview.tsx';
 
 interface TileProps {
   clip: PoolClip;
@@ -21,7 +21,7 @@ interface TileProps {
 }
 
 const MomentTile = ({ clip, second, place, qualityReview, pool }: TileProps) => {
-  const [pointerX, setPointerX] = useState<number | null>(null);
+  const { pointerX, isOver, onPointerMove, onPointerLeave } = usePointer();
   const [animationDelay] = useState(() => pool.tileDelay(clip.id, place));
   const { id, path, name, duration, moments } = clip;
   const marked = moments?.includes(second) ?? false;
@@ -39,14 +39,14 @@ const MomentTile = ({ clip, second, place, qualityReview, pool }: TileProps) => 
       aria-pressed={marked}
       onClick={() => pool.handleToggleMoment(id, second)}
       onPointerEnter={() => pool.onTileHover(path)}
-      onPointerMove={({ clientX }) => setPointerX((known) => known ?? clientX)}
+      onPointerMove={onPointerMove}
       onPointerLeave={() => {
-        setPointerX(null);
+        onPointerLeave();
         pool.onTileHover(null);
       }}
     >
       <PosterTile path={path} clipId={`${id}@${second}`} at={second + 1} lazy />
-      {pointerX !== null && (
+      {isOver && (
         <ScrubPreview
           path={path}
           duration={duration}

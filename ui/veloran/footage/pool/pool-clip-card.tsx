@@ -1,13 +1,13 @@
 import './pool-clip-card.css';
 import { ChevronDown, ChevronRight, X } from 'lucide-react';
-import { type CSSProperties, memo, type SyntheticEvent, useState } from 'react';
+import { type CSSProperties, memo, type SyntheticEvent } from 'react';
 import { desktopBridge } from '../../../bridge.ts';
 import { formatMinutesSeconds } from '../../../shared/format.ts';
 import type { PoolClip } from './clips.ts';
 import { isLongClip } from './grid-layout.ts';
 import type { Pool } from './pool.ts';
 import { PoolPosterImage } from './pool-poster-image.tsx';
-import { ScrubPreview } from './scrub-preview.tsx';
+import { ScrubPreview, usePointer } from './scrub-preview.tsx';
 
 interface Props {
   clip: PoolClip;
@@ -29,8 +29,7 @@ const keep = (event: SyntheticEvent) => event.stopPropagation();
 export const PoolClipCard = memo((props: Props) => {
   const { clip, index, offline, tagColor, selected, open, pool } = props;
   const { id, path, name, duration, moments = [] } = clip;
-  const [pointerX, setPointerX] = useState<number | null>(null);
-  const hovered = pointerX !== null;
+  const { pointerX, isOver: hovered, ...pointing } = usePointer();
   const states = { 'is-tagged': tagColor, 'is-selected': selected, 'is-offline': offline };
   const shown = Object.entries(states).flatMap(([state, holds]) => (holds ? state : []));
   const Chevron = open ? ChevronDown : ChevronRight;
@@ -43,9 +42,7 @@ export const PoolClipCard = memo((props: Props) => {
       style={tagColor ? ({ '--tag': tagColor } as CSSProperties) : undefined}
       onClick={(event) => pool.pressCard(id, event)}
       onDoubleClick={() => void desktopBridge()?.openFile(path)}
-      // Cards that pass under a resting pointer while the page scrolls do not count.
-      onPointerMove={({ clientX }) => setPointerX((known) => known ?? clientX)}
-      onPointerLeave={() => setPointerX(null)}
+      {...pointing}
     >
       <PoolPosterImage key={`${offline}`} clipId={`${id}`} path={path} />
       {hovered && !offline && <ScrubPreview path={path} duration={duration} pointerX={pointerX} />}

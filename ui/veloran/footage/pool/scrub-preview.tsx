@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { type RefObject, useEffect, useRef, useState } from 'react';
 import {
   closeHoverScrub,
   hoverScrubFrame,
@@ -18,8 +18,8 @@ const MOST_REFINEMENTS = 240;
 
 interface Props {
   path: string;
-  /** Where the pointer came in, from the window's left. */
-  pointerX: number;
+  /** Where the pointer is, from the window's left. */
+  pointerX: RefObject<number>;
   /** Seconds; 0 while unknown. */
   duration: number;
   /** The part of the clip that the tile stands for; without it the whole. */
@@ -73,7 +73,7 @@ const followPointer = (
   };
   const move = ({ clientX }: PointerEvent) => show(clientX);
 
-  show(pointerX);
+  show(pointerX.current);
   tile.addEventListener('pointermove', move);
   void openHoverScrub(path, WIDTH).then((opened) => {
     if (!isInside || !opened) return;
@@ -88,11 +88,25 @@ const followPointer = (
   };
 };
 
+/** Whether the pointer is on a tile. What passes under a resting one, as the page scrolls, is not. */
+export const usePointer = () => {
+  const pointerX = useRef(0);
+  const [isOver, setIsOver] = useState(false);
+  return {
+    pointerX,
+    isOver,
+    onPointerMove: ({ clientX }: { clientX: number }) => {
+      pointerX.current = clientX;
+      setIsOver(true);
+    },
+    onPointerLeave: () => setIsOver(false),
+  };
+};
+
 export const ScrubPreview = (props: Props) => {
   const canvas = useRef<HTMLCanvasElement>(null);
   const bar = useRef<HTMLElement>(null);
-  const { path, duration, start, length } = props;
-  const [pointerX] = useState(props.pointerX);
+  const { path, duration, start, length, pointerX } = props;
   useEffect(() => {
     if (canvas.current && bar.current)
       return followPointer(canvas.current, bar.current, {
