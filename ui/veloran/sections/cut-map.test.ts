@@ -79,7 +79,7 @@ const endsOf = (sections: Section[] | undefined) => sections?.map(({ end }) => e
 test('the service is asked once; moved boundaries then follow its cuts', async () => {
   const { film, cutMap, asked } = open();
   const [first, second] = await Promise.all([cutMap.ensureContract(), cutMap.ensureContract()]);
-  expect([first?.slots.length, second]).toEqual([12, null]);
+  expect([first?.slots.length, second]).toEqual([12, first]);
   expect(asked()[0]).toMatchObject({ song: 'a', duration: SECONDS, bpm: 120, slotKinds: {} });
 
   cutMap.changeSections(moveBoundary(film.getState().sections, 0, 10.9));

@@ -5,7 +5,7 @@ import { sectionsForRound } from '../../board/model/round-sections.ts';
 import { contractFromAnalysis } from '../../projects/uploads/song-analysis.ts';
 import type { ApiError } from '../../service/request.ts';
 import { deepEqual } from '../../shared/deep-equal.ts';
-import { createRuns } from '../../shared/latest-run.ts';
+import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
 import type { FilmStore } from '../flow/saving.ts';
 import { buildBeatMap } from '../model/beat-map.ts';
 import {
@@ -59,9 +59,10 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
   const { film, analysis, bed } = parts;
   const state = createStore<CutMapState>(() => ({ status: 'idle', error: '', isResize: false }));
   const runs = createRuns();
-  let isBuilding = () => false;
+  /** Whoever asks meanwhile waits for the same answer. */
+  let building: { still: StillCurrent; contract: Promise<SongContract | null> } | null = null;
 
-  const build = async (still: () => boolean): Promise<SongContract | null> => {
+  const build = async (still: StillCurrent): Promise<SongContract | null> => {
     const heard = await analysis.analyse();
     const { songs, songAnalyses, review, preflightContract, sections } = film.getState();
     const analyses = heard ?? songAnalyses;
@@ -91,16 +92,30 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
     return preflight;
   };
 
-  const forget = () => {
-    runs.drop();
-    isBuilding = () => false;
+  const tryToBuild = async (still: StillCurrent): Promise<SongContract | null> => {
+    state.setState({ status: 'building', error: '' });
+    try {
+      return await build(still);
+    } catch (error) {
+      if (!still()) return null;
+      console.error('[veloran] section capacity map failed', error);
+      state.setState({
+        status: 'error',
+        error: isRefusal((error as Partial<ApiError>).status)
+          ? 'Adjust the songs'
+          : 'Couldn’t complete the check. Try again.',
+      });
+      return null;
+    } finally {
+      if (building?.still === still) building = null;
+    }
   };
 
   return {
     state,
 
     changeSections: (changed) => {
-      forget();
+      runs.drop();
       const { sections: before, preflightContract } = film.getState();
       const sections = normalizeSections(changed);
       const fitted = refitContractToSections(preflightContract, sections);
@@ -122,31 +137,17 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
         return boardContract;
       const fitted = refitContractToSections(preflightContract, sections);
       if (fitted && contractMatchesSections(fitted.contract, sections)) return preflightContract;
-      if (isBuilding()) return null;
-      const still = runs.begin();
-      isBuilding = still;
-      state.setState({ status: 'building', error: '' });
-      try {
-        return await build(still);
-      } catch (error) {
-        if (!still()) return null;
-        console.error('[veloran] section capacity map failed', error);
-        state.setState({
-          status: 'error',
-          error: isRefusal((error as Partial<ApiError>).status)
-            ? 'Adjust the songs'
-            : 'Couldn’t complete the check. Try again.',
-        });
-        return null;
-      } finally {
-        if (isBuilding === still) isBuilding = () => false;
+      if (!building?.still()) {
+        const still = runs.begin();
+        building = { still, contract: tryToBuild(still) };
       }
+      return building.contract;
     },
 
     syncSectionsToContract: createBoardSync(parts),
 
     reset: () => {
-      forget();
+      runs.drop();
       film.setState({ capacityAllowance: null, preflightContract: null });
       state.setState({ status: 'idle', error: '', isResize: false });
     },
@@ -165,7 +166,7 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
         const next = normalizeSections(sectionsForRound(boardEdits, sections));
         const isSame = deepEqual(next, sections);
         if (!isSame) {
-          forget();
+          runs.drop();
           state.setState({ status: 'idle', error: '' });
         }
         const current = isSame ? sections : next;
