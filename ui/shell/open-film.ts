@@ -1,12 +1,15 @@
 import { create } from 'zustand';
+import { addToast } from '../kit/toasts.tsx';
 import { tovixProjectStorage } from '../projects/storage/tovix-project-storage.ts';
 import { getUserId } from '../service/session.ts';
 import { createFlow, type Flow } from '../veloran/flow/flow.ts';
 import { createFilmKeys } from '../veloran/flow/keys.ts';
 import { putWorkingFilm, type WorkingFilm } from '../veloran/flow/working-film.ts';
-import { showProduct } from './product.ts';
-import { reloadOn } from './resume.ts';
+import { showProduct, useProduct } from './product.ts';
+import { reloadOn, stayOn } from './resume.ts';
 import { showView } from './view.ts';
+
+const NOTICE_MS = 20_000;
 
 interface OpenFilm {
   /** The highlights film on screen, or kept behind another product. */
@@ -29,7 +32,17 @@ export const openFilm = (): Flow => {
     ...flow,
     open: () => {
       useOpenFilm.setState({ flow });
-      return flow.open();
+      const stay = () => {
+        const { songs, files } = flow.film.getState();
+        if (songs.length + files.length > 0 && useProduct.getState().mode === 'veloran')
+          stayOn('veloran');
+      };
+      window.addEventListener('pagehide', stay);
+      const close = flow.open();
+      return () => {
+        window.removeEventListener('pagehide', stay);
+        close();
+      };
     },
   };
 };
@@ -60,6 +73,19 @@ export const openSavedFilm = (id: string): boolean => {
   if (!project?.flow || !replaceFilm(project)) return false;
   reloadOn('veloran');
   return true;
+};
+
+/** A start begins with an empty film: who left one before its first round hears where it is. */
+export const tellOfUnfinishedFilm = async (): Promise<void> => {
+  const [last] = await tovixProjectStorage.request({ op: 'list' });
+  if (!last?.cloudJobId) return;
+  const project = await tovixProjectStorage.request({ op: 'load', id: last.id });
+  if (!project || project.flow.drafts?.length) return;
+  addToast({
+    message: 'Your last film is not finished yet.',
+    action: { label: 'Open', onClick: () => void openSavedFilm(last.id) },
+    durationMs: NOTICE_MS,
+  });
 };
 
 /** For a sign-out: afterwards nothing of the film reaches its owner any more. */

@@ -36,6 +36,15 @@ export const takeResumeNotice = (): string | null => {
   }
 };
 
+/** For a page that is left: reloaded by its user, it goes on with what it shows. */
+export const stayOn = (product: Product): void => {
+  try {
+    if (!sessionStorage.getItem(RESUME_KEY)) sessionStorage.setItem(RESUME_KEY, product);
+  } catch {
+    // It begins with an empty film; this one is among the projects.
+  }
+};
+
 /** Begins the page anew on a product, with the film that was stored for it. */
 export const reloadOn = (product: Product, notice?: string): void => {
   try {

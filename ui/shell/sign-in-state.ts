@@ -3,7 +3,7 @@ import { addToast } from '../kit/toasts.tsx';
 import { clearProjectsSnapshot } from '../projects/storage/projects-snapshot.ts';
 import { tovixProjectStorage } from '../projects/storage/tovix-project-storage.ts';
 import { getUserId, hydrateAuth, logout } from '../service/session.ts';
-import { saveOpenFilm } from './open-film.ts';
+import { saveOpenFilm, tellOfUnfinishedFilm } from './open-film.ts';
 import { readResumeProduct } from './resume.ts';
 
 /** Whether the window shows the sign-in screen or the application; null while that is unknown. */
@@ -14,6 +14,12 @@ const become = (signedIn: boolean): void => {
   document.documentElement.removeAttribute('data-project-resume');
 };
 
+const beginFresh = (): void => {
+  tovixProjectStorage.startFreshSession();
+  // A store that cannot be read says so itself.
+  tellOfUnfinishedFilm().catch(() => {});
+};
+
 /** Reads the stored sign-in; an answer that comes after the returned function was called is dropped. */
 export const restoreSignIn = (): (() => void) => {
   let isWanted = true;
@@ -21,7 +27,7 @@ export const restoreSignIn = (): (() => void) => {
     .catch(() => false)
     .then((signedIn) => {
       if (!isWanted) return;
-      if (signedIn && !readResumeProduct()) tovixProjectStorage.startFreshSession();
+      if (signedIn && !readResumeProduct()) beginFresh();
       become(signedIn);
     });
   return () => {
@@ -30,7 +36,7 @@ export const restoreSignIn = (): (() => void) => {
 };
 
 export const enterSignedIn = (): void => {
-  tovixProjectStorage.startFreshSession();
+  beginFresh();
   become(true);
 };
 
