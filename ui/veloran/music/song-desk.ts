@@ -30,13 +30,16 @@ export interface SongDesk {
 
 export const createSongDesk = ({ film, music, cutMap }: Flow): SongDesk => {
   const edits = createSongEdits(film, music, cutMap);
-  const player = createSongPlayer(film, (path, duration) => {
+  const learn = (path: string, duration: number): void => {
     const { songs } = film.getState();
     const known = withDuration(songs, path, duration);
     if (known !== songs) music.changeSongs(known);
-  });
+  };
+  const player = createSongPlayer(film, learn);
   const view = createTimelineView(film);
   const drags = createTimelineDrags({ film, edits, player, view });
+
+  let isOpen = false;
 
   const put = (index: number, path: string): void =>
     edits.change((songs) => withSongAt(songs, index, path), { resetAnalysis: true });
@@ -49,11 +52,18 @@ export const createSongDesk = ({ film, music, cutMap }: Flow): SongDesk => {
     put,
     browse: async (index) => {
       const path = await desktopBridge()?.selectFile();
-      if (path) put(index, path);
+      if (!path) return;
+      put(index, path);
+      if (isOpen) return;
+      // The dialog outlived the page: no player opens the song to learn its length.
+      const probed = await desktopBridge()?.probeDurations([path]);
+      learn(path, probed?.durationsByPath[path] ?? 0);
     },
     open: () => {
+      isOpen = true;
       const stops = [edits.follow(), followSongs(view, film), player.open(), () => drags.stop()];
       return () => {
+        isOpen = false;
         for (const stop of stops) stop();
       };
     },
