@@ -12,7 +12,8 @@ const FAILED = 'Could not save or open the project. Check the available disk spa
 const changedPlace = (request: ProjectDiskRequest): string | null => {
   if (request.op === 'write' || request.op === 'remove') return request.key;
   if (request.op === 'save') return `project ${request.project?.id}`;
-  return request.op === 'delete' ? `project ${request.id}` : null;
+  const isProject = request.op === 'save-json' || request.op === 'delete';
+  return isProject ? `project ${request.id}` : null;
 };
 
 export const projectDiskChannels: Feature = ({ folders, credentials, assertMainRenderer }) => {

@@ -5,6 +5,7 @@ import type {
   DiskOperations,
   DiskRequest,
   DiskValue,
+  LongText,
   StorageEntry,
 } from '../../common/projects/disk-store.ts';
 import type { ProjectRecord } from '../../common/projects/records.ts';
@@ -27,6 +28,11 @@ export const ownerFolder = (root: string, ownerId: string): string => join(root,
 
 /** The disk, not the content, is at fault: the same request may succeed later. */
 const isDiskError = (error: unknown): boolean => error instanceof Error && 'syscall' in error;
+
+const textOf = (text: LongText): string =>
+  text instanceof Uint8Array
+    ? Buffer.from(text.buffer, text.byteOffset, text.byteLength).toString()
+    : text;
 
 /** Runs one item of many: what it holds may be refused without harm to the others. */
 const accepts = (what: string, take: () => void): boolean => {
@@ -134,6 +140,12 @@ export const createProjectDiskStore = (
     ];
   };
 
+  const saveProject = (project: ProjectRecord): true => {
+    projects.put(project);
+    projects.writeIndex();
+    return true;
+  };
+
   const operations: {
     [Op in StoreOperation]: (request: DiskOperations[Op]['sent']) => DiskOperations[Op]['value'];
   } = {
@@ -144,18 +156,15 @@ export const createProjectDiskStore = (
         .map(([key]) => key),
     list: () => projects.list(),
     load: ({ id }) => projects.load(id),
-    save: ({ project }) => {
-      projects.put(project);
-      projects.writeIndex();
-      return true;
-    },
+    save: ({ project }) => saveProject(project),
+    'save-json': ({ json }) => saveProject(JSON.parse(textOf(json))),
     delete: ({ id }) => {
       projects.delete(id);
       return true;
     },
     read: ({ key }) => pageEntries.read(key),
     write: ({ key, value }) => {
-      pageEntries.write(key, value);
+      pageEntries.write(key, textOf(value));
       return true;
     },
     remove: ({ key }) => {

@@ -1,6 +1,9 @@
 import type { StoredFlow } from '../films/flow.ts';
 import type { FlowLike, ProjectIndexEntry, ProjectRecord } from './records.ts';
 
+/** A long text as bytes crosses to the back-end without being read through on the way. */
+export type LongText = string | Uint8Array;
+
 /** One entry of the pages' storage. */
 export type StorageEntry = [key: string, value: string];
 
@@ -14,9 +17,11 @@ export interface DiskOperations {
   list: { sent: object; value: ProjectIndexEntry[] };
   load: { sent: { id: string }; value: ProjectRecord | null };
   save: { sent: { project: ProjectRecord }; value: true };
+  /** The project as its JSON. */
+  'save-json': { sent: { id: string; json: LongText }; value: true };
   delete: { sent: { id: string }; value: true };
   read: { sent: { key: string }; value: string | null };
-  write: { sent: { key: string; value: string }; value: true };
+  write: { sent: { key: string; value: LongText }; value: true };
   remove: { sent: { key: string }; value: true };
   keys: { sent: object; value: string[] };
   /**
@@ -58,5 +63,5 @@ export type ProjectDiskReply<Value = DiskValue> =
 export interface ChapterWrite extends Counted {
   ownerId: string;
   key: string;
-  value: string;
+  value: LongText;
 }

@@ -74,6 +74,8 @@ export interface ProjectStorageParts {
 /** What the highlights flow works on at the moment, as a whole. */
 const WORKING_KEY = /^tovix\.veloran\.(?:flow\.v2|board\.v1|poolSections\.v1)(?:\.usr_[^.]+)?$/;
 
+const toBytes = new TextEncoder();
+
 export const storageKeys = (storage: ReadableStorage): string[] =>
   typeof storage.keys === 'function'
     ? storage.keys()
@@ -231,7 +233,7 @@ export const createProjectStorage = ({
       written.add(place);
       storedKeys = null;
       try {
-        const sent = { ownerId, key, value, turn: ++turn };
+        const sent = { ownerId, key, value: toBytes.encode(value), turn: ++turn };
         accepted(await write(sent), 'Could not save the chapter.');
       } catch (error) {
         onError(error);

@@ -20,6 +20,7 @@ import { type CutMap, createCutMap } from '../sections/cut-map.ts';
 import { createFilmKeys, PROJECTS_KEY } from './keys.ts';
 import { createPreferences, type Preferences } from './preferences.ts';
 import { restoreFilm } from './record.ts';
+import { createFilmWriter } from './saved-film.ts';
 import { createSavedProjects, type SavedProjects } from './saved-projects.ts';
 import { createSaving, type FilmStore, type Saving } from './saving.ts';
 import { createSteps, type Steps } from './steps.ts';
@@ -73,13 +74,14 @@ export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Fl
   const key = keys.userScopedKey(FLOW_KEY);
   const writes = storage.writesOf(getUserId());
   const film = createStore<FlowState>(() => readFilm(storage, key));
-  const saving = createSaving(film, {
+  const toJson = createFilmWriter();
+  const saving = createSaving(film, toJson, {
     write: (json) => writes.setChapterFlow(key, json),
     writeNow: (json) => writes.setItem(key, json),
   });
   const projectId = () => film.getState().projectId;
   const preferences = createPreferences({ projectId, storage, writes, keys });
-  const projects = createSavedProjects({ film, saving, storage, writes, keys, reload });
+  const projects = createSavedProjects({ film, toJson, saving, storage, writes, keys, reload });
 
   const musicState = createMusicState();
   const analysis = createAnalysis(film, musicState);

@@ -1,7 +1,9 @@
 import type { FlowState } from '../../../common/films/flow.ts';
 
 /** Writes a film as JSON; members that are the same objects as before are not written out again. */
-export const createFilmWriter = (): ((film: FlowState) => string) => {
+export type FilmWriter = (film: Partial<FlowState> & Pick<FlowState, 'audioScan'>) => string;
+
+export const createFilmWriter = (): FilmWriter => {
   const written = new Map<string, { value: unknown; json: string | undefined }>();
 
   const memberJson = (name: string, value: unknown): string | undefined => {

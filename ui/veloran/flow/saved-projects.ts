@@ -9,6 +9,7 @@ import { createRuns } from '../../shared/latest-run.ts';
 import { parseStored, readStored } from '../../shared/stored-json.ts';
 import { normalizeDupScan } from '../model/scan-records.ts';
 import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from './keys.ts';
+import type { FilmWriter } from './saved-film.ts';
 import type { FilmStore, Saving } from './saving.ts';
 import { putWorkingFilm, type WorkingFilm } from './working-film.ts';
 
@@ -45,7 +46,7 @@ const projectFlow = ({
   sharedMovieId: _movie,
   sharedOfferedPaths: _offered,
   ...film
-}: FlowState): Partial<FlowState> => {
+}: FlowState) => {
   const { map, ...audioScan } = film.audioScan;
   return {
     ...film,
@@ -56,8 +57,13 @@ const projectFlow = ({
 /** What a project keeps beside its film. */
 type Surroundings = Pick<ProjectRecord, 'boardLayout' | 'poolSections'>;
 
+/** Only what changed of a film is written out anew. */
+const withFilm = ({ flow: _flow, ...facts }: ProjectRecord, filmJson: string): string =>
+  `{"flow":${filmJson},${JSON.stringify(facts).slice(1)}`;
+
 interface Parts {
   film: FilmStore;
+  toJson: FilmWriter;
   saving: Saving;
   storage: ProjectStorage;
   /** Does nothing once the film's owner has signed out. */
@@ -67,7 +73,7 @@ interface Parts {
 }
 
 export const createSavedProjects = (parts: Parts): SavedProjects => {
-  const { film, saving, storage, writes, keys, reload } = parts;
+  const { film, toJson, saving, storage, writes, keys, reload } = parts;
   const { userScopedKey } = keys;
   const { songs, files, cloudJobId, review } = film.getState();
   const isNewProject = songs.length + files.length === 0 && !cloudJobId && !review;
@@ -141,12 +147,11 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
     } as Surroundings;
     const state = film.getState();
     if (!still() || isLeft || hasNothing(state) || state === savedFilm) return;
-    const dupScan = normalizeDupScan(state.dupScan, state.files);
-    const project =
+    const json =
       withBoard && !state.review
-        ? withScan(withBoard, dupScan)
-        : record({ ...state, dupScan }, known, surroundings);
-    await writes.request({ op: 'save', project });
+        ? JSON.stringify(withScan(withBoard, state.dupScan))
+        : withFilm(record(state, known, surroundings), toJson(projectFlow(state)));
+    await writes.request({ op: 'save-json', id, json: new TextEncoder().encode(json) });
     if (still()) savedFilm = state;
   };
 

@@ -1,6 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { FlowState } from '../../../common/films/flow.ts';
-import { createFilmWriter } from './saved-film.ts';
+import type { FilmWriter } from './saved-film.ts';
 
 export type FilmStore = StoreApi<FlowState>;
 
@@ -27,8 +27,7 @@ const PAUSE_MS = 300;
 const LONGEST_WAIT_MS = 2000;
 
 /** The one place that writes a film: after every change, and never in the change's own task. */
-export const createSaving = (film: FilmStore, place: FilmPlace): Saving => {
-  const toJson = createFilmWriter();
+export const createSaving = (film: FilmStore, toJson: FilmWriter, place: FilmPlace): Saving => {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let changedAt: number | null = null;
   let writtenAt = Number.NEGATIVE_INFINITY;
