@@ -79,54 +79,56 @@ export const PaletteBar = (props: Props) => {
 
   return (
     <div className="mp-palette">
-      <span className="mp-palette-title">
-        Section <ArrowRight aria-hidden="true" />
-      </span>
-      {palette.map(({ id, name, color }, index) => (
-        // biome-ignore lint/a11y/noStaticElementInteractions: it is only dragged; its buttons do the rest
-        <span
-          key={id}
-          className="mp-section"
-          draggable={edited !== id}
-          data-dragged={drag?.from === index}
-          data-over={drag?.over === index && drag.from !== index}
-          onDragStart={(event) => {
-            event.dataTransfer.setData(DRAGGED_SECTION, String(index));
-            event.dataTransfer.effectAllowed = 'move';
-            setDrag({ from: index, over: -1 });
-          }}
-          onDragOver={(event) => {
-            if (!event.dataTransfer.types.includes(DRAGGED_SECTION)) return;
-            event.preventDefault();
-            if (drag && drag.over !== index) setDrag({ ...drag, over: index });
-          }}
-          onDrop={(event) => drop(event, index)}
-          onDragEnd={() => setDrag(null)}
-        >
-          <Chip
-            color={softenColor(color)}
-            count={counts.get(normalizeSectionId(id)) ?? 0}
-            active={active === id}
-            title="Drag to reorder · Click to select · Double-click to edit"
-            onClick={() => pool.toggleSection(id)}
-            onDoubleClick={() => setEdited(id)}
-          >
-            {name}
-          </Chip>
-          {palette.length > 1 && (
-            <button
-              type="button"
-              className="mp-section-remove"
-              title="Remove"
-              aria-label={`Remove ${name}`}
-              onClick={() => pool.removePoolSection(id)}
-            >
-              <X aria-hidden="true" />
-            </button>
-          )}
+      <div className="mp-sections">
+        <span className="mp-palette-title">
+          Section <ArrowRight aria-hidden="true" />
         </span>
-      ))}
-      {allowSectionAdd && <AddSection {...props} />}
+        {palette.map(({ id, name, color }, index) => (
+          // biome-ignore lint/a11y/noStaticElementInteractions: it is only dragged; its buttons do the rest
+          <span
+            key={id}
+            className="mp-section"
+            draggable={edited !== id}
+            data-dragged={drag?.from === index}
+            data-over={drag?.over === index && drag.from !== index}
+            onDragStart={(event) => {
+              event.dataTransfer.setData(DRAGGED_SECTION, String(index));
+              event.dataTransfer.effectAllowed = 'move';
+              setDrag({ from: index, over: -1 });
+            }}
+            onDragOver={(event) => {
+              if (!event.dataTransfer.types.includes(DRAGGED_SECTION)) return;
+              event.preventDefault();
+              if (drag && drag.over !== index) setDrag({ ...drag, over: index });
+            }}
+            onDrop={(event) => drop(event, index)}
+            onDragEnd={() => setDrag(null)}
+          >
+            <Chip
+              color={softenColor(color)}
+              count={counts.get(normalizeSectionId(id)) ?? 0}
+              active={active === id}
+              title="Drag to reorder · Click to select · Double-click to edit"
+              onClick={() => pool.toggleSection(id)}
+              onDoubleClick={() => setEdited(id)}
+            >
+              {name}
+            </Chip>
+            {palette.length > 1 && (
+              <button
+                type="button"
+                className="mp-section-remove"
+                title="Remove"
+                aria-label={`Remove ${name}`}
+                onClick={() => pool.removePoolSection(id)}
+              >
+                <X aria-hidden="true" />
+              </button>
+            )}
+          </span>
+        ))}
+        {allowSectionAdd && <AddSection {...props} />}
+      </div>
       {onGenerate && (
         <Button
           className="mp-palette-generate"

@@ -14,7 +14,7 @@ export const PoolActions = ({ allowAdd, showSelectionHint }: Props) => {
   const hasSelection = usePoolState(({ selected }) => selected.size > 0);
   const taggedOnly = usePoolState((state) => state.taggedOnly);
   const tagged = clips.filter(({ tag }) => tag).length;
-  const all = `${clips.length} ${clips.length === 1 ? 'clip' : 'clips'}`;
+  const all = `${clips.length} clips`;
   const counts = taggedOnly ? `${tagged} selected` : `${tagged} selected · ${all}`;
   return (
     <div className="mp-actions">
