@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openBoard, openRenders, settle } from '../../tests/support/open-board.ts';
-import { stockedBoard } from '../../tests/support/stocked-board.ts';
+import { slotsOf, stockedBoard } from '../../tests/support/stocked-board.ts';
+import { beginRoundResize } from './model/round-sections.ts';
 import { storageClipId } from './model/storage/clip.ts';
 
 beforeEach(() => {
@@ -53,4 +54,20 @@ test('clips from Storage take the place of the marked shot, one after the other'
   expect(stored).toEqual(
     before.map((id) => ({ [clip(2)]: clip(4), [clip(6)]: clip(2) })[id] ?? id),
   );
+});
+
+test('a film follows the lengths of its sections by itself', () => {
+  const { board, film } = openBoard({ review, files: [...files.values()], generateState: 'done' });
+  const resize = (counts: number[]) =>
+    film.setState(({ boardEdits }) => ({
+      boardEdits: beginRoundResize(boardEdits, {
+        ...{ slots: slotsOf(counts), rounds: [], fallback: slotsOf([4, 4, 4]) },
+      }),
+    }));
+  const starts = () => board.shown.getState().entries.map(({ renderStart }) => renderStart);
+  const before = starts();
+  resize([4, 2, 4]);
+  expect(starts()).toHaveLength(10);
+  resize([4, 4, 4]);
+  expect(starts()).toEqual(before);
 });

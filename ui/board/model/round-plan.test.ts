@@ -72,4 +72,8 @@ test('two marked shots never get the same, even if the nearest must give way', (
     }),
   );
   expect(() => namesAfter({ excluded: ['A1@2'], rejected: ['A1@6'] })).toThrow('Not enough');
+  // The same moment came into the film by hand.
+  const own: BoardRow = { ...smallReview().selections?.[3], key: 'own', section_rank: -5 };
+  const twice = { added: ['own'], addedRows: { own }, removed: ['A2@1'], excluded: ['A1@2'] };
+  expect(() => namesAfter(twice)).toThrow('Not enough');
 });

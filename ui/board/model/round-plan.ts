@@ -15,6 +15,8 @@ export interface RoundPlan {
   edits: BoardEdits;
 }
 
+const momentOf = ({ file, start }: BoardRow): string => `${file}@${Number(start).toFixed(3)}`;
+
 /** Another shot for each marked one, by its primary rank. */
 const chooseReplacements = (
   { review, edits }: BoardSource,
@@ -23,8 +25,12 @@ const chooseReplacements = (
 ): Map<number, BoardRow> => {
   const marked = entries.filter(({ excluded }) => excluded);
   const rows = rowsByRank(boardRows(review, edits));
+  // A moment that came into the film from Storage has another rank there than in the review.
+  const kept = new Set(
+    entries.filter(({ excluded }) => !excluded).map((shot) => momentOf(shot.rawRow)),
+  );
   const used = new Set(
-    entries.filter(({ excluded }) => !excluded).map(({ currentRank }) => currentRank),
+    [...rows].filter(([, row]) => kept.has(momentOf(row))).map(([rank]) => rank),
   );
   const blocked = new Set([...(edits.rejected ?? []), ...(edits.excluded ?? [])]);
   const chosen = new Map<number, BoardRow>();
