@@ -10,10 +10,19 @@ const FAILED = 'Could not save or open the project. Check the available disk spa
 
 /** What a request changes; null when it only reads. */
 const changedPlace = (request: ProjectDiskRequest): string | null => {
-  if (request.op === 'write' || request.op === 'remove') return request.key;
-  if (request.op === 'save') return `project ${request.project?.id}`;
-  const isProject = request.op === 'save-json' || request.op === 'delete';
-  return isProject ? `project ${request.id}` : null;
+  switch (request.op) {
+    case 'write':
+    case 'remove':
+    case 'change-film':
+      return request.key;
+    case 'save':
+    case 'save-film':
+      return `project ${request.project?.id}`;
+    case 'delete':
+      return `project ${request.id}`;
+    default:
+      return null;
+  }
 };
 
 export const projectDiskChannels: Feature = ({ folders, credentials, assertMainRenderer }) => {

@@ -205,3 +205,24 @@ test('an older unowned project becomes the first owner’s alone', () => {
   save('late', { flow: {}, ownerId: A });
   expect(ids(open(A))).toEqual(['unowned']);
 });
+
+test('a film is changed member by member, and saved as a project from what is there', () => {
+  const key = `tovix.veloran.flow.v2.${A}`;
+  const facts = { id: 'p', savedAt: 1 };
+  const store = open();
+  const change = (members: Record<string, string | null>, isWhole = false) =>
+    store.run({ op: 'change-film', key, members, isWhole });
+  const save = () =>
+    store.run({ op: 'save-film', key, project: facts, without: ['sharedMovieId'] });
+  expect([change({ stepIndex: '1' }), save()]).toEqual([false, false]);
+  expect(change({ stepIndex: '1', songs: '[]', sharedMovieId: '"m"' }, true)).toBe(true);
+  expect(change({ stepIndex: '2', songs: null })).toBe(true);
+  expect(open().run({ op: 'read', key })).toBe('{"stepIndex":2,"sharedMovieId":"m"}');
+  expect(save()).toBe(true);
+  expect(open().run({ op: 'load', id: 'p' })?.flow).toEqual({ stepIndex: 2 });
+
+  // Another film lies there now: changes of the old one must not mix with it.
+  store.run({ op: 'write', key, value: '{"stepIndex":0}' });
+  expect([change({ stepIndex: '3' }), save()]).toEqual([false, false]);
+  expect(store.run({ op: 'read', key })).toBe('{"stepIndex":0}');
+});

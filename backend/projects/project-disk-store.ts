@@ -5,7 +5,6 @@ import type {
   DiskOperations,
   DiskRequest,
   DiskValue,
-  LongText,
   StorageEntry,
 } from '../../common/projects/disk-store.ts';
 import type { ProjectRecord } from '../../common/projects/records.ts';
@@ -17,6 +16,7 @@ import { findFootage, type StoredFilm } from './footage-search.ts';
 import { createHighlightsProjects } from './highlights-projects.ts';
 import { assertAllowedKey, createPageEntries } from './page-entries.ts';
 import { isValidProjectId, projectForOwner } from './project-owner-policy.ts';
+import { createWorkingFilms } from './working-films.ts';
 
 type StoreOperation = Exclude<DiskOperation, 'recover-full-movie'>;
 
@@ -28,11 +28,6 @@ export const ownerFolder = (root: string, ownerId: string): string => join(root,
 
 /** The disk, not the content, is at fault: the same request may succeed later. */
 const isDiskError = (error: unknown): boolean => error instanceof Error && 'syscall' in error;
-
-const textOf = (text: LongText): string =>
-  text instanceof Uint8Array
-    ? Buffer.from(text.buffer, text.byteOffset, text.byteLength).toString()
-    : text;
 
 /** Runs one item of many: what it holds may be refused without harm to the others. */
 const accepts = (what: string, take: () => void): boolean => {
@@ -68,6 +63,7 @@ export const createProjectDiskStore = (
   if (!ownerId) throw new Error('Sign in to open your projects.');
   const folder = ownerFolder(root, ownerId);
   const projects = createHighlightsProjects(folder, ownerId);
+  const workingFilms = createWorkingFilms();
   const pageEntries = createPageEntries(join(folder, 'state'), ownerId);
   let isOpen = false;
 
@@ -157,19 +153,29 @@ export const createProjectDiskStore = (
     list: () => projects.list(),
     load: ({ id }) => projects.load(id),
     save: ({ project }) => saveProject(project),
-    'save-json': ({ json }) => saveProject(JSON.parse(textOf(json))),
     delete: ({ id }) => {
       projects.delete(id);
       return true;
     },
     read: ({ key }) => pageEntries.read(key),
     write: ({ key, value }) => {
-      pageEntries.write(key, textOf(value));
+      workingFilms.forget(key);
+      pageEntries.write(key, value);
       return true;
     },
     remove: ({ key }) => {
+      workingFilms.forget(key);
       pageEntries.remove(key);
       return true;
+    },
+    'change-film': ({ key, members, isWhole }) => {
+      const json = workingFilms.change(key, members, isWhole);
+      if (json !== null) pageEntries.write(key, json);
+      return json !== null;
+    },
+    'save-film': ({ key, project, without }) => {
+      const json = workingFilms.read(key, without);
+      return json !== null && saveProject({ ...project, flow: JSON.parse(json) });
     },
     keys: () => pageEntries.keys(),
     'find-footage': (request) => findFootage(storedFilms(request.exceptKey), request),

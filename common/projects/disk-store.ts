@@ -1,8 +1,8 @@
 import type { StoredFlow } from '../films/flow.ts';
 import type { FlowLike, ProjectIndexEntry, ProjectRecord } from './records.ts';
 
-/** A long text as bytes crosses to the back-end without being read through on the way. */
-export type LongText = string | Uint8Array;
+/** Members of a film by their names, each as its JSON; null for one that the film has no more. */
+export type FilmMembers = Record<string, string | null>;
 
 /** One entry of the pages' storage. */
 export type StorageEntry = [key: string, value: string];
@@ -17,12 +17,17 @@ export interface DiskOperations {
   list: { sent: object; value: ProjectIndexEntry[] };
   load: { sent: { id: string }; value: ProjectRecord | null };
   save: { sent: { project: ProjectRecord }; value: true };
-  /** The project as its JSON. */
-  'save-json': { sent: { id: string; json: LongText }; value: true };
   delete: { sent: { id: string }; value: true };
   read: { sent: { key: string }; value: string | null };
-  write: { sent: { key: string; value: LongText }; value: true };
+  write: { sent: { key: string; value: string }; value: true };
   remove: { sent: { key: string }; value: true };
+  /** Changes the film under a key; false when its other members are not known: it is wanted whole. */
+  'change-film': { sent: { key: string; members: FilmMembers; isWhole: boolean }; value: boolean };
+  /** Saves that film as a project, without some of its members; false when it is not known. */
+  'save-film': {
+    sent: { key: string; project: Omit<ProjectRecord, 'flow'>; without: string[] };
+    value: boolean;
+  };
   keys: { sent: object; value: string[] };
   /**
    * The owner's films that hold one of the files. Each call looks through some of them: what it
@@ -63,5 +68,5 @@ export type ProjectDiskReply<Value = DiskValue> =
 export interface ChapterWrite extends Counted {
   ownerId: string;
   key: string;
-  value: LongText;
+  value: string;
 }

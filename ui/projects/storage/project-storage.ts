@@ -74,8 +74,6 @@ export interface ProjectStorageParts {
 /** What the highlights flow works on at the moment, as a whole. */
 const WORKING_KEY = /^tovix\.veloran\.(?:flow\.v2|board\.v1|poolSections\.v1)(?:\.usr_[^.]+)?$/;
 
-const toBytes = new TextEncoder();
-
 export const storageKeys = (storage: ReadableStorage): string[] =>
   typeof storage.keys === 'function'
     ? storage.keys()
@@ -152,8 +150,10 @@ export const createProjectStorage = ({
   ): Promise<DiskValue<Op>> => {
     migrate();
     const send = patientBridge() ?? bridge();
+    const sent = signed(asked as DiskRequest);
+    if (sent.op === 'change-film') written.add(ofOwner(sent.key));
     try {
-      const reply = await send?.(signed(asked as DiskRequest));
+      const reply = await send?.(sent);
       return accepted(reply, 'Could not save the project.') as DiskValue<Op>;
     } catch (error) {
       return failed(error);
@@ -233,7 +233,7 @@ export const createProjectStorage = ({
       written.add(place);
       storedKeys = null;
       try {
-        const sent = { ownerId, key, value: toBytes.encode(value), turn: ++turn };
+        const sent = { ownerId, key, value, turn: ++turn };
         accepted(await write(sent), 'Could not save the chapter.');
       } catch (error) {
         onError(error);

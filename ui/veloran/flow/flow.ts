@@ -20,7 +20,6 @@ import { type CutMap, createCutMap } from '../sections/cut-map.ts';
 import { createFilmKeys, PROJECTS_KEY } from './keys.ts';
 import { createPreferences, type Preferences } from './preferences.ts';
 import { restoreFilm } from './record.ts';
-import { createFilmWriter } from './saved-film.ts';
 import { createSavedProjects, type SavedProjects } from './saved-projects.ts';
 import { createSaving, type FilmStore, type Saving } from './saving.ts';
 import { createSteps, type Steps } from './steps.ts';
@@ -74,14 +73,14 @@ export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Fl
   const key = keys.userScopedKey(FLOW_KEY);
   const writes = storage.writesOf(getUserId());
   const film = createStore<FlowState>(() => readFilm(storage, key));
-  const toJson = createFilmWriter();
-  const saving = createSaving(film, toJson, {
-    write: (json) => writes.setChapterFlow(key, json),
+  const saving = createSaving(film, {
+    change: async (members, isWhole) =>
+      storage.available && writes.request({ op: 'change-film', key, members, isWhole }),
     writeNow: (json) => writes.setItem(key, json),
   });
   const projectId = () => film.getState().projectId;
   const preferences = createPreferences({ projectId, storage, writes, keys });
-  const projects = createSavedProjects({ film, toJson, saving, storage, writes, keys, reload });
+  const projects = createSavedProjects({ film, saving, storage, writes, keys, reload });
 
   const musicState = createMusicState();
   const analysis = createAnalysis(film, musicState);
@@ -166,7 +165,10 @@ export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Fl
       const scans = [footageScan, soundScan, frameRates];
       const concerns = [music, cutMap, footage, ...scans, run, board, projects];
       const stops = concerns.map((concern) => concern.follow());
+      // A reload may follow the last change at once.
+      window.addEventListener('beforeunload', saving.flush);
       return () => {
+        window.removeEventListener('beforeunload', saving.flush);
         for (const stop of stops) stop();
         saving.close();
       };

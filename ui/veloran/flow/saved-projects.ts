@@ -9,7 +9,6 @@ import { createRuns } from '../../shared/latest-run.ts';
 import { parseStored, readStored } from '../../shared/stored-json.ts';
 import { normalizeDupScan } from '../model/scan-records.ts';
 import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from './keys.ts';
-import type { FilmWriter } from './saved-film.ts';
 import type { FilmStore, Saving } from './saving.ts';
 import { putWorkingFilm, type WorkingFilm } from './working-film.ts';
 
@@ -40,30 +39,28 @@ export interface SavedProjects {
 const PAUSE_MS = 1200;
 
 /** What a project's film leaves out: it belongs to the place where the film is worked on. */
-const projectFlow = ({
-  chapterStorageId: _chapter,
-  sharedModeRevision: _revision,
-  sharedMovieId: _movie,
-  sharedOfferedPaths: _offered,
-  ...film
-}: FlowState) => {
+const ELSEWHERE: (keyof FlowState)[] = [
+  'chapterStorageId',
+  'sharedModeRevision',
+  'sharedMovieId',
+  'sharedOfferedPaths',
+];
+
+const projectFlow = (film: FlowState): Partial<FlowState> => {
   const { map, ...audioScan } = film.audioScan;
-  return {
+  const flow: Partial<FlowState> = {
     ...film,
     audioScan: { ...audioScan, mapPath: map?._mapPath ?? audioScan.mapPath ?? '' },
   };
+  for (const name of ELSEWHERE) delete flow[name];
+  return flow;
 };
 
 /** What a project keeps beside its film. */
 type Surroundings = Pick<ProjectRecord, 'boardLayout' | 'poolSections'>;
 
-/** Only what changed of a film is written out anew. */
-const withFilm = ({ flow: _flow, ...facts }: ProjectRecord, filmJson: string): string =>
-  `{"flow":${filmJson},${JSON.stringify(facts).slice(1)}`;
-
 interface Parts {
   film: FilmStore;
-  toJson: FilmWriter;
   saving: Saving;
   storage: ProjectStorage;
   /** Does nothing once the film's owner has signed out. */
@@ -73,7 +70,7 @@ interface Parts {
 }
 
 export const createSavedProjects = (parts: Parts): SavedProjects => {
-  const { film, toJson, saving, storage, writes, keys, reload } = parts;
+  const { film, saving, storage, writes, keys, reload } = parts;
   const { userScopedKey } = keys;
   const { songs, files, cloudJobId, review } = film.getState();
   const isNewProject = songs.length + files.length === 0 && !cloudJobId && !review;
@@ -133,6 +130,20 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
     savedFilm = state;
   };
 
+  /** The store has the film already, as soon as its last changes are there. */
+  const saveFilm = async (project: ProjectRecord): Promise<void> => {
+    const { flow: _flow, ...facts } = project;
+    const key = userScopedKey(FLOW_KEY);
+    saving.begin();
+    const isKnown = await writes.request({
+      op: 'save-film',
+      key,
+      project: facts,
+      without: ELSEWHERE,
+    });
+    if (!isKnown) await writes.request({ op: 'save', project });
+  };
+
   /** The same while the user goes on working: nothing waits for the disk. */
   const saveMeanwhile = async (): Promise<void> => {
     const { projectId: id } = film.getState();
@@ -147,11 +158,9 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
     } as Surroundings;
     const state = film.getState();
     if (!still() || isLeft || hasNothing(state) || state === savedFilm) return;
-    const json =
-      withBoard && !state.review
-        ? JSON.stringify(withScan(withBoard, state.dupScan))
-        : withFilm(record(state, known, surroundings), toJson(projectFlow(state)));
-    await writes.request({ op: 'save-json', id, json: new TextEncoder().encode(json) });
+    if (withBoard && !state.review)
+      await writes.request({ op: 'save', project: withScan(withBoard, state.dupScan) });
+    else await saveFilm(record(state, known, surroundings));
     if (still()) savedFilm = state;
   };
 

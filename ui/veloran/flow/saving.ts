@@ -1,13 +1,15 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { FlowState } from '../../../common/films/flow.ts';
-import type { FilmWriter } from './saved-film.ts';
+import type { FilmMembers } from '../../../common/projects/disk-store.ts';
+import { createRuns } from '../../shared/latest-run.ts';
+import { createFilmWriter } from './saved-film.ts';
 
 export type FilmStore = StoreApi<FlowState>;
 
 /** Where a film is kept. */
 export interface FilmPlace {
-  /** Does not hold up the page. */
-  write(json: string): Promise<void>;
+  /** Takes what changed without holding up the page; false when it can only take the whole film. */
+  change(members: FilmMembers, isWhole: boolean): Promise<boolean>;
   /** Has written when it returns: for a page that is being left. */
   writeNow(json: string): void;
 }
@@ -27,19 +29,62 @@ const PAUSE_MS = 300;
 const LONGEST_WAIT_MS = 2000;
 
 /** The one place that writes a film: after every change, and never in the change's own task. */
-export const createSaving = (film: FilmStore, toJson: FilmWriter, place: FilmPlace): Saving => {
+export const createSaving = (film: FilmStore, place: FilmPlace): Saving => {
+  const writer = createFilmWriter();
+  const writes = createRuns();
   let timer: ReturnType<typeof setTimeout> | undefined;
   let changedAt: number | null = null;
   let writtenAt = Number.NEGATIVE_INFINITY;
+  let isWhole = true;
+  /** Everything that was begun to be written has arrived. */
+  let hasArrived = true;
 
-  const take = (): string => {
+  const noteWrite = (): void => {
     clearTimeout(timer);
     changedAt = null;
     writtenAt = Date.now();
-    return toJson(film.getState());
   };
 
-  const write = () => void place.write(take()).catch(() => {});
+  const startOver = (): void => {
+    writer.startOver();
+    isWhole = true;
+  };
+
+  const flush = (): void => {
+    if (changedAt === null && hasArrived) return;
+    noteWrite();
+    writes.drop();
+    startOver();
+    hasArrived = true;
+    try {
+      place.writeNow(writer.toJson(film.getState()));
+    } catch {
+      // The storage told the user; the film on screen stays as it is.
+    }
+  };
+
+  const write = async (): Promise<void> => {
+    noteWrite();
+    const wasWhole = isWhole;
+    const members = writer.takeChanges(film.getState());
+    if (Object.keys(members).length === 0) return;
+    const still = writes.begin();
+    isWhole = false;
+    hasArrived = false;
+    try {
+      const isTaken = await place.change(members, wasWhole);
+      if (!still()) return;
+      if (isTaken) hasArrived = true;
+      else if (wasWhole) flush();
+      else {
+        startOver();
+        void write();
+      }
+    } catch {
+      // The next change is written with all that came before it.
+      startOver();
+    }
+  };
 
   const stop = film.subscribe(() => {
     const now = Date.now();
@@ -50,19 +95,9 @@ export const createSaving = (film: FilmStore, toJson: FilmWriter, place: FilmPla
     timer = setTimeout(write, Math.max(0, wait));
   });
 
-  const flush = () => {
-    if (changedAt === null) return;
-    const json = take();
-    try {
-      place.writeNow(json);
-    } catch {
-      // The storage told the user; the film on screen stays as it is.
-    }
-  };
-
   return {
     begin: () => {
-      if (changedAt !== null) write();
+      if (changedAt !== null) void write();
     },
     flush,
     close: () => {
