@@ -100,7 +100,8 @@ export const createClips = ({ changes, surroundings: board, notice }: Parts): Cl
     follow: () => {
       let isCorrecting = false;
       const follow = () => {
-        if (isCorrecting) return;
+        // Without a film there is nothing to correct, and tags change with every press.
+        if (isCorrecting || !film.getState().review) return;
         isCorrecting = true;
         correct();
         isCorrecting = false;
