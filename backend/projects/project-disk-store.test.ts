@@ -12,7 +12,7 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { StorageEntry } from '../../common/projects/disk-store.ts';
+import type { FilmMembers, StorageEntry } from '../../common/projects/disk-store.ts';
 import type { ProjectRecord } from '../../common/projects/records.ts';
 import { hashOf } from '../files/hash-of.ts';
 import { createProjectDiskStore, ownerFolder } from './project-disk-store.ts';
@@ -210,16 +210,18 @@ test('a film is changed member by member, and saved as a project from what is th
   const key = `tovix.veloran.flow.v2.${A}`;
   const facts = { id: 'p', savedAt: 1 };
   const store = open();
-  const change = (members: Record<string, string | null>, isWhole = false) =>
+  const change = (members: FilmMembers, isWhole = false) =>
     store.run({ op: 'change-film', key, members, isWhole });
   const save = () =>
     store.run({ op: 'save-film', key, project: facts, without: ['sharedMovieId'] });
   expect([change({ stepIndex: '1' }), save()]).toEqual([false, false]);
-  expect(change({ stepIndex: '1', songs: '[]', sharedMovieId: '"m"' }, true)).toBe(true);
-  expect(change({ stepIndex: '2', songs: null })).toBe(true);
-  expect(open().run({ op: 'read', key })).toBe('{"stepIndex":2,"sharedMovieId":"m"}');
+  const files = { length: 3, items: { 0: '"a"', 1: '"b"', 2: '"c"' } };
+  change({ stepIndex: '1', songs: '[]', sharedMovieId: '"m"', files }, true);
+  change({ stepIndex: '2', songs: null, files: { length: 2, items: { 1: '"B"' } } });
+  const stored = { stepIndex: 2, sharedMovieId: 'm', files: ['a', 'B'] };
+  expect(JSON.parse(open().run({ op: 'read', key }) ?? '')).toEqual(stored);
   expect(save()).toBe(true);
-  expect(open().run({ op: 'load', id: 'p' })?.flow).toEqual({ stepIndex: 2 });
+  expect(open().run({ op: 'load', id: 'p' })?.flow).toEqual({ stepIndex: 2, files: ['a', 'B'] });
 
   // Another film lies there now: changes of the old one must not mix with it.
   store.run({ op: 'write', key, value: '{"stepIndex":0}' });

@@ -1,8 +1,14 @@
 import type { StoredFlow } from '../films/flow.ts';
 import type { FlowLike, ProjectIndexEntry, ProjectRecord } from './records.ts';
 
+/** A list that changed: the JSON of its new items by their places, and how many it has now. */
+export interface ListChange {
+  length: number;
+  items: Record<number, string>;
+}
+
 /** Members of a film by their names, each as its JSON; null for one that the film has no more. */
-export type FilmMembers = Record<string, string | null>;
+export type FilmMembers = Record<string, string | ListChange | null>;
 
 /** One entry of the pages' storage. */
 export type StorageEntry = [key: string, value: string];

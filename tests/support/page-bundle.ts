@@ -2,8 +2,8 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { build, type Rolldown } from 'vite';
 
-/** Builds a script of this folder for a page; answers how to put it into one. */
-export const bundleForPage = async (name: string): Promise<(page: Page) => Promise<void>> => {
+/** Builds a script of this folder for a page. */
+export const buildForPage = async (name: string): Promise<{ script: string; style: string }> => {
   const [built] = (await build({
     configFile: false,
     logLevel: 'warn',
@@ -18,7 +18,12 @@ export const bundleForPage = async (name: string): Promise<(page: Page) => Promi
     const file = built?.output.find(({ fileName }) => fileName.endsWith(ending));
     return file?.type === 'chunk' ? file.code : String(file?.source ?? '');
   };
-  const [script, style] = [contentOf('.js'), contentOf('.css')];
+  return { script: contentOf('.js'), style: contentOf('.css') };
+};
+
+/** Answers how to put the script into a page. */
+export const bundleForPage = async (name: string): Promise<(page: Page) => Promise<void>> => {
+  const { script, style } = await buildForPage(name);
   return async (page) => {
     if (style) await page.addStyleTag({ content: style });
     await page.addScriptTag({ content: script });

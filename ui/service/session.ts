@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import type { AuthRecord, AuthTokens } from '../../common/bridge/sign-in.ts';
 import { desktopBridge } from '../bridge.ts';
+import { memoLast } from '../shared/memo-last.ts';
 
 /** Who is signed in on this page, and with which tokens. Nothing here calls the service. */
 
@@ -31,11 +32,13 @@ export const decodeTokenPayload = (token: string | null): Record<string, unknown
   }
 };
 
-/** The owner of everything that is stored for this account. */
-export const getUserId = (): string | null => {
-  const subject = decodeTokenPayload(getAccessToken())?.sub;
+const subjectOf = memoLast((token: string | null): string | null => {
+  const subject = decodeTokenPayload(token)?.sub;
   return subject ? String(subject) : null;
-};
+});
+
+/** The owner of everything that is stored for this account. */
+export const getUserId = (): string | null => subjectOf(getAccessToken());
 
 export const persistSession = async (): Promise<void> => {
   const { tokens, email } = useSession.getState();

@@ -1,57 +1,46 @@
 import type { FlowState } from '../../../common/films/flow.ts';
-import type { FilmMembers } from '../../../common/projects/disk-store.ts';
+import type { FilmMembers, ListChange } from '../../../common/projects/disk-store.ts';
 
-/** Writes a film as JSON; members that are the same objects as before are not written out again. */
-export interface FilmWriter {
-  toJson(film: FlowState): string;
-  /** What is other than when it was taken last. */
-  takeChanges(film: FlowState): FilmMembers;
-  /** The next changes are the whole film. */
-  startOver(): void;
-}
+/** The back-end keeps the map itself; the film only says where. */
+const storedScan = ({ map, ...scan }: FlowState['audioScan']): object => ({
+  ...scan,
+  map: null,
+  mapPath: map?._mapPath ?? scan.mapPath ?? '',
+});
 
-export const createFilmWriter = (): FilmWriter => {
-  const written = new Map<string, { value: unknown; json: string | undefined }>();
-  const taken = new Map<string, string>();
+export const filmToJson = (film: FlowState): string =>
+  JSON.stringify({ ...film, audioScan: storedScan(film.audioScan) });
 
-  const memberJson = (name: string, value: unknown): string | undefined => {
-    const last = written.get(name);
-    if (last?.value === value) return last?.json;
-    const json = JSON.stringify(value);
-    written.set(name, { value, json });
-    return json;
-  };
+const listChange = (before: unknown, now: unknown[]): ListChange => {
+  const known: unknown[] = Array.isArray(before) ? before : [];
+  const items: Record<number, string> = {};
+  now.forEach((item, place) => {
+    if (place >= known.length || item !== known[place])
+      items[place] = JSON.stringify(item) ?? 'null';
+  });
+  return { length: now.length, items };
+};
 
-  const membersOf = ({ audioScan, ...film }: FlowState): [string, string][] => {
-    // The back-end keeps the map itself; the film only says where.
-    const { map, ...scan } = audioScan;
-    const stored = { ...scan, map: null, mapPath: map?._mapPath ?? scan.mapPath ?? '' };
-    const members = Object.entries(film).flatMap(([name, value]): [string, string][] => {
-      const json = memberJson(name, value);
-      return json === undefined ? [] : [[name, json]];
-    });
-    return [...members, ['audioScan', JSON.stringify(stored)]];
-  };
-
+/** Tells what changed of a film: members, and items of lists, that are the same objects did not. */
+export const createFilmChanges = () => {
+  let taken: Record<string, unknown> = {};
   return {
-    toJson: (film) =>
-      `{${membersOf(film)
-        .map(([name, json]) => `${JSON.stringify(name)}:${json}`)
-        .join()}}`,
-
-    takeChanges: (film) => {
-      const changes: FilmMembers = Object.fromEntries(
-        [...taken.keys()].map((name) => [name, null]),
-      );
-      for (const [name, json] of membersOf(film)) {
-        if (taken.get(name) === json) delete changes[name];
-        else changes[name] = json;
-        taken.set(name, json);
+    take: (film: FlowState): FilmMembers => {
+      const now: Record<string, unknown> = { ...film };
+      const changes: FilmMembers = {};
+      for (const name of new Set([...Object.keys(taken), ...Object.keys(now)])) {
+        const value = now[name];
+        if (taken[name] === value) continue;
+        if (name === 'audioScan') changes[name] = JSON.stringify(storedScan(film.audioScan));
+        else if (Array.isArray(value)) changes[name] = listChange(taken[name], value);
+        else changes[name] = JSON.stringify(value) ?? null;
       }
-      for (const [name, json] of Object.entries(changes)) if (json === null) taken.delete(name);
+      taken = now;
       return changes;
     },
-
-    startOver: () => taken.clear(),
+    /** The next changes are the whole film. */
+    startOver: (): void => {
+      taken = {};
+    },
   };
 };

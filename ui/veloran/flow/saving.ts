@@ -2,7 +2,7 @@ import type { StoreApi } from 'zustand/vanilla';
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { FilmMembers } from '../../../common/projects/disk-store.ts';
 import { createRuns } from '../../shared/latest-run.ts';
-import { createFilmWriter } from './saved-film.ts';
+import { createFilmChanges, filmToJson } from './saved-film.ts';
 
 export type FilmStore = StoreApi<FlowState>;
 
@@ -30,7 +30,7 @@ const LONGEST_WAIT_MS = 2000;
 
 /** The one place that writes a film: after every change, and never in the change's own task. */
 export const createSaving = (film: FilmStore, place: FilmPlace): Saving => {
-  const writer = createFilmWriter();
+  const changes = createFilmChanges();
   const writes = createRuns();
   let timer: ReturnType<typeof setTimeout> | undefined;
   let changedAt: number | null = null;
@@ -46,7 +46,7 @@ export const createSaving = (film: FilmStore, place: FilmPlace): Saving => {
   };
 
   const startOver = (): void => {
-    writer.startOver();
+    changes.startOver();
     isWhole = true;
   };
 
@@ -57,7 +57,7 @@ export const createSaving = (film: FilmStore, place: FilmPlace): Saving => {
     startOver();
     hasArrived = true;
     try {
-      place.writeNow(writer.toJson(film.getState()));
+      place.writeNow(filmToJson(film.getState()));
     } catch {
       // The storage told the user; the film on screen stays as it is.
     }
@@ -66,7 +66,7 @@ export const createSaving = (film: FilmStore, place: FilmPlace): Saving => {
   const write = async (): Promise<void> => {
     noteWrite();
     const wasWhole = isWhole;
-    const members = writer.takeChanges(film.getState());
+    const members = changes.take(film.getState());
     if (Object.keys(members).length === 0) return;
     const still = writes.begin();
     isWhole = false;

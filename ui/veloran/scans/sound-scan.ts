@@ -133,8 +133,9 @@ export const createSoundScan = ({ film, footage, isInUse }: Parts): SoundScan =>
       let known: string | null = null;
       /** What was heard is not kept in the film: it is looked up once for each set of files. */
       const restore = (): void => {
+        if (!isInUse()) return;
         const signature = current();
-        if (!isInUse() || signature === known) return;
+        if (signature === known) return;
         known = signature;
         const { status, signature: scanned, map } = film.getState().audioScan;
         if (map && scanned === signature) return;
