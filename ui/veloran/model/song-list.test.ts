@@ -44,6 +44,14 @@ test.each<[string, Song[], unknown[]]>([
     ],
   ],
   [
+    'a second song fades in for no longer than it lasts',
+    both(60, 1),
+    [
+      ['First.Light', 0, 0, 2],
+      ['Last', 58, 1, 0],
+    ],
+  ],
+  [
     'songs swap their places',
     withSongsSwapped(both(10, 3)),
     [

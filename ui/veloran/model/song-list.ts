@@ -66,7 +66,10 @@ export const withDuration = (songs: Song[], path: string, duration: number): Son
   const known = songs.map((song) => {
     if (!isNews(song)) return song;
     const trimEnd = Math.min(duration, song.trimEnd > 0 ? song.trimEnd : duration);
-    return withinFilm({ ...song, duration, trimEnd, volume: song.volume ?? 1 });
+    const fitted = withinFilm({ ...song, duration, trimEnd, volume: song.volume ?? 1 });
+    const length = songUsedLength(fitted);
+    const { fadeIn, fadeOut } = fitted;
+    return { ...fitted, fadeIn: Math.min(fadeIn, length), fadeOut: Math.min(fadeOut, length) };
   });
   const [first, second] = known;
   // Chosen before anybody knew how long the first one is, it would sound together with it.
