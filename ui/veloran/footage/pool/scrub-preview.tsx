@@ -36,12 +36,13 @@ const followPointer = (
   const tile = canvas.parentElement as HTMLElement;
   let session: ScrubSessionInfo | null = null;
   let isInside = true;
+  let clientX = pointerX.current;
   let share = -1;
   let refinements = 0;
   let frame = 0;
 
   const drawSoon = () => {
-    if (session) frame ||= requestAnimationFrame(draw);
+    frame ||= requestAnimationFrame(draw);
   };
   const refine = () => {
     refinements += 1;
@@ -49,31 +50,33 @@ const followPointer = (
   };
   const draw = () => {
     frame = 0;
-    const whole = session?.duration || duration || ASSUMED_SECONDS;
-    const time = start + share * (length ?? whole);
+    const { left, width } = tile.getBoundingClientRect();
+    const next = Math.min(1, Math.max(0, (clientX - left) / width));
+    if (Math.abs(next - share) >= LEAST_MOVE) {
+      share = next;
+      refinements = 0;
+      bar.style.width = `${share * 100}%`;
+    }
+    if (!session) return;
+    const time = start + share * (length ?? (session.duration || duration || ASSUMED_SECONDS));
     const best = hoverScrubFrameSync(time);
     if (best) {
       paintScrubFrame(canvas, best, session);
       if (!best.exact) refine();
       return;
     }
+    const asked = share;
     void hoverScrubFrame(time).then((picture) => {
-      if (isInside && !paintScrubFrame(canvas, picture, session)) refine();
+      const isWanted = isInside && asked === share;
+      if (isWanted && !paintScrubFrame(canvas, picture, session)) refine();
     });
   };
-
-  const show = (clientX: number) => {
-    const { left, width } = tile.getBoundingClientRect();
-    const next = Math.min(1, Math.max(0, (clientX - left) / width));
-    bar.style.width = `${next * 100}%`;
-    if (Math.abs(next - share) < LEAST_MOVE) return;
-    share = next;
-    refinements = 0;
+  const move = (event: PointerEvent) => {
+    clientX = event.clientX;
     drawSoon();
   };
-  const move = ({ clientX }: PointerEvent) => show(clientX);
 
-  show(pointerX.current);
+  drawSoon();
   tile.addEventListener('pointermove', move);
   void openHoverScrub(path, WIDTH).then((opened) => {
     if (!isInside || !opened) return;
