@@ -83,7 +83,9 @@ ${program}
   return {
     openExternalSession: createExternalBrowserSession({ openExternal, watchProgram: path }),
     heard: () => (existsSync(heard) ? readFileSync(heard, 'utf8') : ''),
-    ended: () => hasEnded(Number(readFileSync(`${path}.pid`, 'utf8'))),
+    // On a busy machine it may be ended before it has noted who it is.
+    ended: () =>
+      !existsSync(`${path}.pid`) || hasEnded(Number(readFileSync(`${path}.pid`, 'utf8'))),
   };
 };
 

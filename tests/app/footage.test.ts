@@ -160,7 +160,8 @@ test('in a page of 300 clips posters come for what is in sight, and scrolling an
   };
 
   const firstCards = await visit();
-  expect(requests.asked.slice(0, firstCards.length)).toEqual(firstCards);
+  // Two may pass each other on their way.
+  expect(requests.asked.slice(0, firstCards.length).sort()).toEqual(firstCards.toSorted());
 
   const askedBefore = requests.asked.length;
   await page.locator('[data-path]').last().scrollIntoViewIfNeeded();

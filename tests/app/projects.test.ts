@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { ProjectDiskReply, ProjectDiskRequest } from '../../common/projects/disk-store.ts';
 import { testToken } from '../support/application.ts';
-import { ended, type RunningApplication, type Stage, setStage } from './harness.ts';
+import { ended, type RunningApplication, type Stage, setStage, until } from './harness.ts';
 
 let stage: Stage;
 
@@ -89,12 +89,17 @@ test('what a page saves while it is being left is saved', async () => {
   const key = 'tovix.veloran.last';
   const app = await stage.launch();
   await signIn(app, ownerId);
-  const saveLater = (value: string) =>
-    app.page.evaluate(
+  const saveLater = async (value: string) => {
+    // What is saved within a moment of the page's start has no way out yet.
+    const helper = await until(() => app.page.workers()[0], 'the page’s last calls');
+    await helper.evaluate(() => {});
+    await app.page.evaluate(() => new Promise((next) => setTimeout(next)));
+    await app.page.evaluate(
       (request) =>
         addEventListener('beforeunload', () => window.desktopBridge?.projectDiskStore(request)),
       { op: 'write' as const, ownerId, key, value },
     );
+  };
   await saveLater('reload'.repeat(200_000));
   await app.page.reload();
   const read = { op: 'read' as const, ownerId, key };
