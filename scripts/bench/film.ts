@@ -1,11 +1,17 @@
+import { linkSync } from 'node:fs';
 import type { StoredFlow } from '../../common/films/flow.ts';
-import { setStage } from '../../tests/app/harness.ts';
+import { setStage, signIn } from '../../tests/app/harness.ts';
 import { testToken } from '../../tests/support/application.ts';
 import { openBarePage } from '../../tests/support/bare-page.ts';
 import { scanOf } from '../../tests/support/film.ts';
 import { buildForPage } from '../../tests/support/page-bundle.ts';
+import { longestPageTask } from '../../tests/support/page-tasks.ts';
+import { walkToTags } from '../../tests/support/walk-road.ts';
+import { makeColourDay } from '../sample/colour-clips.ts';
+import { makeSong } from '../sample/song.ts';
 import { median, type Row } from './rows.ts';
 
+const LONGEST_ROAD_MS = 30 * 60_000;
 const CLIPS = 500;
 const CHANGES = 40;
 
@@ -54,4 +60,60 @@ const oneChange = async (): Promise<Row> => {
   }
 };
 
-export const rows = async (): Promise<Row[]> => [await oneChange()];
+const COPIES = 6;
+
+/** More footage than colours: each clip lies there under several names. */
+const fillCards = async (folder: string): Promise<string[]> => {
+  const clips = await makeColourDay(folder, 10);
+  return clips.flatMap((clip) =>
+    Array.from({ length: COPIES }, (_, copy) => {
+      const path = clip.replace(/\.mp4$/, `-${copy}.mp4`);
+      linkSync(clip, path);
+      return path;
+    }),
+  );
+};
+
+const wholeRoad = async (): Promise<Row> => {
+  const stage = await setStage();
+  try {
+    const { page } = await stage.launch();
+    await page.setViewportSize({ width: 1440, height: 900 });
+    await signIn(stage, page, 'bench@example.com');
+    const clips = await fillCards(stage.folder);
+    const songs = await Promise.all([
+      makeSong(stage.folder, 'One.mp3', { bpm: 120, seconds: 16.5 }),
+      makeSong(stage.folder, 'Two.mp3', { bpm: 126, seconds: 15, key: 3 }),
+    ]);
+    const at = (selector: string, state: 'visible' | 'hidden' = 'visible') =>
+      page.locator(selector).first().waitFor({ state, timeout: LONGEST_ROAD_MS });
+    // Buttons by their text alone: to look for roles among the clips would be the page's longest task.
+    const generate = page.locator('button', { hasText: /^Generate$/ });
+    const stretches = {
+      'songs, footage and sections': () => walkToTags(stage, page, { songs, clips }),
+      'scan and upload': async () => {
+        await generate.click({ timeout: LONGEST_ROAD_MS });
+        await at('[aria-label="Footage upload progress"]');
+        await at('[aria-label="Footage upload progress"]', 'hidden');
+      },
+      'review, Round 1 and board': async () => {
+        await at('[aria-label="Round 1 render progress"]');
+        await at('[aria-label="Round 1 render progress"]', 'hidden');
+        await page.waitForTimeout(2000);
+      },
+    };
+    const longest: [string, number][] = [];
+    for (const [name, walk] of Object.entries(stretches))
+      longest.push([name, await longestPageTask(page, walk)]);
+    return {
+      name: `milliseconds of the page's longest task from ${clips.length} clips to their film`,
+      ratio: Math.max(...longest.map(([, time]) => time)),
+      goal: { atMost: 50 },
+      detail: longest.map(([name, time]) => `${name} ${Math.round(time)} ms`).join(', '),
+    };
+  } finally {
+    await stage.remove();
+  }
+};
+
+export const rows = async (): Promise<Row[]> => [await oneChange(), await wholeRoad()];

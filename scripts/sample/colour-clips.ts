@@ -89,6 +89,23 @@ export const makeColourClips = async (
   );
 };
 
+/** The parts of a day in the order of its story, each filmed by another kind of camera. */
+export const COLOUR_DAY: Record<string, ColourClipOptions> = {
+  preparation: { tone: [205, 200, 195], hasSound: true },
+  outdoor: { tone: [170, 180, 115], fps: 50 },
+  reception: { tone: [135, 90, 70], fps: 30, hasSound: true },
+  ceremony: { tone: [158, 139, 120] },
+  party: { tone: [80, 50, 85], isUpright: true, hasSound: true },
+};
+
+/** So many clips of each part, in that order. */
+export const makeColourDay = async (folder: string, each: number): Promise<string[]> => {
+  const parts = Object.values(COLOUR_DAY).map((kind, index) =>
+    makeColourClips(folder, each, { ...kind, after: index * each }),
+  );
+  return (await Promise.all(parts)).flat();
+};
+
 export interface ColourShot {
   /** Place of the clip among those that were made, from 0. */
   clip: number;

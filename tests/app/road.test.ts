@@ -1,27 +1,16 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
-import type { Locator, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import {
-  type ColourClipOptions,
-  makeColourClips,
-  readColourShots,
-} from '../../scripts/sample/colour-clips.ts';
+import { COLOUR_DAY, makeColourDay, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { makeSong } from '../../scripts/sample/song.ts';
 import { askService } from '../support/ask-service.ts';
 import { savedFilm } from '../support/open-film.ts';
+import { walkToTags } from '../support/walk-road.ts';
 import { type Stage, setStage, signIn, until } from './harness.ts';
 
 const run = promisify(execFile);
 
-/** Clips of each part of the day, in the order of the story, from cameras of all kinds. */
-const DAY: Record<string, ColourClipOptions> = {
-  preparation: { tone: [205, 200, 195], hasSound: true },
-  outdoor: { tone: [170, 180, 115], fps: 50 },
-  reception: { tone: [135, 90, 70], fps: 30, hasSound: true },
-  ceremony: { tone: [158, 139, 120] },
-  party: { tone: [80, 50, 85], isUpright: true, hasSound: true },
-};
 const CLIPS_EACH = 4;
 const FPS = 25;
 
@@ -35,16 +24,12 @@ beforeAll(async () => {
   const { folder } = stage;
   const [app, footage, ...music] = await Promise.all([
     stage.launch(),
-    Promise.all(
-      Object.values(DAY).map((kind, index) =>
-        makeColourClips(folder, CLIPS_EACH, { ...kind, after: index * CLIPS_EACH }),
-      ),
-    ),
+    makeColourDay(folder, CLIPS_EACH),
     makeSong(folder, 'First dance.mp3', { bpm: 120, seconds: 16.5 }),
     makeSong(folder, 'Last dance.mp3', { bpm: 126, seconds: 15, key: 3 }),
   ]);
   page = app.page;
-  clips = footage.flat();
+  clips = footage;
   songs = music;
   await signIn(stage, page, 'editor@example.com');
 });
@@ -108,32 +93,13 @@ const likeness = (one: Float32Array, other: Float32Array): number[] =>
   });
 
 test('two songs and some footage become a film that plays, cut on the beat', async () => {
-  let clicks = 0;
-  const click = async (target: Locator) => {
-    await target.click({ timeout: 120_000 });
-    clicks += 1;
-  };
-  const button = (name: string | RegExp) => page.getByRole('button', { name });
-  const goOn = button(/^Continue$/);
   const control = (path: string, body: unknown) =>
     askService(`${stage.service.address}/control/${path}`, body);
 
-  stage.choose(songs[0] as string);
-  await click(button(/Drop your song/));
-  await page.getByText('First dance', { exact: true }).first().waitFor();
-  await click(button(/second lane/));
-  stage.choose(songs[1] as string);
-  await click(button(/Drop your song/));
-  await click(goOn);
-  stage.choose(...clips);
-  await click(button(/Drop your footage|Add footage/));
-  await click(goOn);
-  await button(/^Add section$/).waitFor();
-  await click(goOn);
-
+  const clicks = await walkToTags(stage, page, { songs, clips });
   await watchProgress();
   await control('hold', { work: 'jobs', progress: 50 });
-  await click(button(/^Generate$/));
+  await page.getByRole('button', { name: /^Generate$/ }).click({ timeout: 300_000 });
   await page.getByText('Understanding every moment…').waitFor({ timeout: 120_000 });
   await control('release', { work: 'jobs' });
   const film = await until(
@@ -161,7 +127,7 @@ test('two songs and some footage become a film that plays, cut on the beat', asy
       ),
     'the film to play',
   );
-  expect(clicks).toBeLessThan(10);
+  expect(clicks + 1).toBeLessThan(10);
 
   const [round] = film.drafts ?? [];
   const movie = round?.moviePath ?? '';
@@ -175,7 +141,7 @@ test('two songs and some footage become a film that plays, cut on the beat', asy
     })),
   );
   // Each shot is of the part of the day that its place in the story belongs to.
-  const parts = Object.keys(DAY);
+  const parts = Object.keys(COLOUR_DAY);
   expect(
     shots.slice(0, slots.length).map(({ clip }) => parts[Math.floor(clip / CLIPS_EACH)]),
   ).toEqual(slots.map(({ section }) => section));

@@ -1,0 +1,43 @@
+import type { Locator, Page } from 'playwright-core';
+import type { Stage } from '../app/harness.ts';
+
+interface Media {
+  /** Two. */
+  songs: string[];
+  clips: string[];
+}
+
+const LONGEST_WAIT_MS = 300_000;
+
+/** From an empty film to its tagged clips, with as few clicks as a user needs; answers how many. */
+export const walkToTags = async (
+  { choose }: Pick<Stage, 'choose'>,
+  page: Page,
+  { songs: [first = '', second = ''], clips }: Media,
+): Promise<number> => {
+  let clicks = 0;
+  const click = async (target: Locator) => {
+    await target.click({ timeout: LONGEST_WAIT_MS });
+    clicks += 1;
+  };
+  const button = (name: RegExp) => page.getByRole('button', { name });
+
+  choose(first);
+  await click(button(/Drop your song/));
+  await button(/Replace/)
+    .first()
+    .waitFor();
+  await click(button(/second lane/));
+  choose(second);
+  await click(button(/Drop your song/));
+  await button(/Replace/)
+    .nth(1)
+    .waitFor();
+  await click(button(/^Continue$/));
+  choose(...clips);
+  await click(button(/Add footage/));
+  await click(button(/^Continue$/));
+  await button(/^Add section$/).waitFor();
+  await click(button(/^Continue$/));
+  return clicks;
+};
