@@ -70,7 +70,8 @@ const LONGEST_TAG = 256;
 const DECODER_DELAY = 529;
 
 /** The first frame may tell of the others instead of sounding; null when it sounds. */
-const readPadding = (file: DataView, at: number, { isLow, channels }: Frame): Padding | null => {
+const readPadding = (file: DataView, at: number, frame: Frame): Padding | null => {
+  const { isLow, channels, samples } = frame;
   if (textAt(file, at + 36, 4) === 'VBRI') return { start: 0, end: 0 };
   const sides = isLow ? [9, 17] : [17, 32];
   const tag = at + 4 + (sides[channels - 1] as number);
@@ -80,7 +81,12 @@ const readPadding = (file: DataView, at: number, { isLow, channels }: Frame): Pa
   const encoder = fields.reduce((sum, length) => sum + length, tag + 8);
   if (!['LAME', 'Lavf', 'Lavc'].includes(textAt(file, encoder, 4))) return { start: 0, end: 0 };
   const padding = file.getUint32(encoder + 20) & 0xffffff;
-  return { start: (padding >>> 12) + DECODER_DELAY, end: (padding & 4095) - DECODER_DELAY };
+  const start = (padding >>> 12) + DECODER_DELAY;
+  return {
+    // In whole frames, a millisecond off: of a part of one browsers take away twice as much.
+    start: Math.round(start / samples) * samples,
+    end: (padding & 4095) - DECODER_DELAY,
+  };
 };
 
 /** The frames from a place on, up to the first thing that is none of them. */
