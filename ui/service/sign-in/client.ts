@@ -61,6 +61,7 @@ export const createAuthClient = ({
 
     selectedAccount: takePendingSignInEmail,
 
+    /** `PASSWORD_ONLY` itself says that the service could not be asked. */
     options: async (): Promise<SignInOptions> => {
       try {
         const offered = await call<Partial<SignInOptions>>(
@@ -70,7 +71,7 @@ export const createAuthClient = ({
         );
         return { ...PASSWORD_ONLY, ...offered, phone: false, phone_prefixes: [] };
       } catch {
-        return { ...PASSWORD_ONLY };
+        return PASSWORD_ONLY;
       }
     },
 

@@ -4,7 +4,7 @@ import { safeLocalStorage } from '../../shared/safe-local-storage.ts';
 import type * as account from '../account.ts';
 import type * as session from '../session.ts';
 import { type Actions, createActions } from './actions.ts';
-import type { AuthClient } from './client.ts';
+import { type AuthClient, PASSWORD_ONLY } from './client.ts';
 import { createForm, type FormStore, showStep } from './form.ts';
 
 /** Everything the screen talks to. */
@@ -44,8 +44,7 @@ const followOptions = ({ service, form }: SignIn): (() => void) => {
     const options = await service.options();
     if (!following) return;
     form.setState({ options, optionsLoaded: true });
-    const { email_code, google, apple } = options;
-    if (!email_code && !google && !apple) timer = setTimeout(ask, OPTIONS_AGAIN_MS);
+    if (options === PASSWORD_ONLY) timer = setTimeout(ask, OPTIONS_AGAIN_MS);
   };
   ask();
   return () => {
