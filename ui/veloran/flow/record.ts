@@ -2,7 +2,9 @@ import { NO_BOARD_EDITS } from '../../../common/films/board-edits.ts';
 import type { FlowState, StoredFlow } from '../../../common/films/flow.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { DupScanSession } from '../../../common/films/footage-scan.ts';
+import type { Review } from '../../../common/films/review.ts';
 import type { DraftRound } from '../../../common/films/rounds.ts';
+import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import type { Song, SongAnalysis } from '../../../common/films/songs.ts';
 import { buildBeatMap, isUsableAnalysis } from '../model/beat-map.ts';
@@ -94,6 +96,21 @@ const restoreAudioScan = ({ audioScan }: StoredFlow): FlowState['audioScan'] => 
   return { ...scan, mapPath: map?._mapPath ?? scan.mapPath ?? '' };
 };
 
+/** An empty one says nothing of a film that was made of this very footage. */
+const restoreAssignments = (
+  { boardAssignmentSnapshot: snapshot }: StoredFlow,
+  review: Review | null,
+  files: FootageFile[],
+): FlowState['boardAssignmentSnapshot'] => {
+  if (!review || (snapshot && Object.keys(snapshot).length > 0)) return snapshot ?? null;
+  const sections = new Map(review.sources?.map(({ file, section_id }) => [file, section_id]));
+  const isSame = files.every(
+    ({ name, tag }) =>
+      sections.has(name) && normalizeSectionId(sections.get(name)) === normalizeSectionId(tag),
+  );
+  return snapshot && !isSame ? snapshot : fileTagMap(files);
+};
+
 /** Members that this version does not know stay in the film. */
 export const restoreFilm = (stored: StoredFlow): FlowState => {
   const songs = (stored.songs ?? []).map(restoreSong);
@@ -135,7 +152,7 @@ export const restoreFilm = (stored: StoredFlow): FlowState => {
     initialRoundPreparedJobId:
       stored.initialRoundPreparedJobId ?? (drafts.length > 0 ? cloudJobId : null),
     boardEdits: stored.boardEdits ?? NO_BOARD_EDITS,
-    boardAssignmentSnapshot: stored.boardAssignmentSnapshot ?? (review ? fileTagMap(files) : null),
+    boardAssignmentSnapshot: restoreAssignments(stored, review, files),
     boardDocumentarySignature: stored.boardDocumentarySignature ?? 'null',
     completedEvidence: collectRoundEvidence(drafts, files, stored.completedEvidence ?? []),
     submittedFiles: stored.submittedFiles ?? null,

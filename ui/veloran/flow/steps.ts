@@ -109,7 +109,8 @@ export const createSteps = (parts: Parts): Steps => {
     // Without its music a finished film can be looked at, but nothing of it can be fitted.
     if (isBusy() || (state.review && !isMusicReady(state))) return show(id);
     if (id === 'grid' && (await cutMap.syncSectionsToContract()) === false) return;
-    go(id);
+    // The music took its time: the user may be elsewhere by now.
+    if (stepOf(film.getState()) === stepOf(state)) go(id);
   };
 
   return {

@@ -27,7 +27,7 @@ const withBoard = (changes: Partial<FlowState> = {}): Partial<FlowState> => ({
 
 const goOn = async (
   stored: Partial<FlowState>,
-  { isInStep = true as boolean | null, newWishes = false, isBuilding = false } = {},
+  { isInStep = true, newWishes = false, isBuilding = false, leaves = false } = {},
 ) => {
   const film = createStore<FlowState>(() => ({ ...restoreFilm({}), ...stored }));
   const generate = vi.fn(async () => {});
@@ -40,7 +40,10 @@ const goOn = async (
       haveChanged: () => newWishes,
     },
     cutMap: {
-      syncSectionsToContract: async () => isInStep,
+      syncSectionsToContract: async () => {
+        if (leaves) film.setState({ stepIndex: 0 });
+        return isInStep;
+      },
       ensureContract: async () => null,
     } as unknown as CutMap,
     run: { state: createStore(() => ({ requested: false })), generate } as unknown as Run,
@@ -75,6 +78,7 @@ test.each<[string, Partial<FlowState>, Parameters<typeof goOn>[1], object]>([
   ['a clip has another section', withBoard({ files: retagged }), {}, NEW_FILM],
   ['the editor has other wishes', withBoard(), { newWishes: true }, NEW_FILM],
   ['its cuts cannot follow the music', withBoard(), { isInStep: false }, STAYS],
+  ['the editor went elsewhere meanwhile', withBoard({ stepIndex: 3 }), { leaves: true }, STAYS],
   ['a round is being rendered', withBoard({ files: retagged }), { isBuilding: true }, BACK],
   [
     'its first review is on its way',

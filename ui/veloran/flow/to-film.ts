@@ -30,14 +30,15 @@ export const createWayToFilm = (parts: Parts) => async (): Promise<void> => {
   const { film, preferences, cutMap, run, firstRound, board, steps } = parts;
   const state = film.getState();
   const isBuilding = board.build.state.getState().status !== null;
+  const isLeft = () => film.getState().stepIndex !== state.stepIndex;
   if (isAtService(state) || run.state.getState().requested || isBuilding) return steps.show('grid');
   if (state.review) {
-    if ((await cutMap.syncSectionsToContract()) === false) return;
+    if ((await cutMap.syncSectionsToContract()) === false || isLeft()) return;
     if (!requiresGenerate(film.getState(), preferences)) return steps.show('grid');
   } else if (!contractMatchesSections(state.preflightContract, state.sections)) {
     await cutMap.ensureContract();
     const { preflightContract, sections } = film.getState();
-    if (!contractMatchesSections(preflightContract, sections)) return;
+    if (!contractMatchesSections(preflightContract, sections) || isLeft()) return;
   }
   firstRound.reset();
   film.setState({
