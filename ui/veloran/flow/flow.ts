@@ -88,7 +88,6 @@ export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Fl
   const cutMap = createCutMap({ film, analysis, bed, tellError: (text) => run.tellError(text) });
   const music = createMusic({ film, state: musicState, analysis, bed, cutMap });
 
-  const footage = createFootage(film);
   const otherFlows = (files: FootageFile[]) =>
     findStoredFlows(storage, files, {
       flowPrefix: FLOW_KEY,
@@ -96,6 +95,7 @@ export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Fl
       projectsKey: keys.userScopedKey(PROJECTS_KEY),
       exceptKey: key,
     });
+  const footage = createFootage(film, otherFlows);
   const footageScan = createFootageScan({
     film,
     footage,

@@ -4,6 +4,7 @@ import { preserveTagStamps } from '../../projects/library/footage-tags.ts';
 import type { FilmStore } from '../flow/saving.ts';
 import { followCaptureDates } from './capture-dates.ts';
 import { createReach } from './reach.ts';
+import { type FindFilms, followRememberedTags } from './remembered-tags.ts';
 
 export interface FootageState {
   /** Whether every file can be read at the moment. */
@@ -26,7 +27,7 @@ export interface Footage {
 const isProposal = ({ qualityReviewKey, tagTouched }: FootageFile): boolean =>
   Boolean(qualityReviewKey) && !tagTouched;
 
-export const createFootage = (film: FilmStore): Footage => {
+export const createFootage = (film: FilmStore, findFilms: FindFilms): Footage => {
   const state = createStore<FootageState>(() => ({
     reach: 'checking',
     confirmed: film.getState().files.length === 0,
@@ -45,7 +46,7 @@ export const createFootage = (film: FilmStore): Footage => {
     },
     confirm,
     follow: () => {
-      const stops = [follow(), followCaptureDates(film)];
+      const stops = [follow(), followCaptureDates(film), followRememberedTags(film, findFilms)];
       return () => {
         for (const stop of stops) stop();
       };

@@ -22,6 +22,6 @@ test.each([
         return paths.map(() => true);
       },
     });
-    expect(await createFootage(film).confirm()).toBe(ready);
+    expect(await createFootage(film, async () => []).confirm()).toBe(ready);
   },
 );

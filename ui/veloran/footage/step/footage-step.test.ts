@@ -39,7 +39,7 @@ const openStep = (sharing: ProjectRecord[] = []) => {
   const onRecordings = vi.fn();
   const step = createFootageStep({
     film,
-    footage: createFootage(film),
+    footage: createFootage(film, async () => []),
     projects: { findSharing: async () => sharing } as never,
     steps: { next } as never,
     onRecordings,

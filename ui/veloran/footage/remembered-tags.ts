@@ -1,0 +1,44 @@
+import type { FootageFile } from '../../../common/films/footage.ts';
+import type { FlowLike } from '../../../common/projects/records.ts';
+import { applyRememberedTags, latestTagsByPath } from '../../projects/library/footage-tags.ts';
+import { createRuns } from '../../shared/latest-run.ts';
+import type { FilmStore } from '../flow/saving.ts';
+
+/** The owner's other films that hold some of the files. */
+export type FindFilms = (files: FootageFile[]) => Promise<FlowLike[]>;
+
+const undecided = (files: FootageFile[]): FootageFile[] =>
+  files.filter(({ path, tag, tagTouched }) => path && !tag && !tagTouched);
+
+const pathsOf = (files: FootageFile[]): string =>
+  undecided(files)
+    .map(({ path }) => path)
+    .join('\n');
+
+/** Clips that another film of the owner's knows come with the section they have there. */
+export const followRememberedTags = (film: FilmStore, findFilms: FindFilms): (() => void) => {
+  const runs = createRuns();
+  let asked = '';
+
+  const look = async (files: FootageFile[]): Promise<void> => {
+    const paths = pathsOf(files);
+    if (paths === asked) return;
+    asked = paths;
+    const still = runs.begin();
+    if (!paths) return;
+    const films = await findFilms(undecided(files)).catch(() => []);
+    if (!still() || films.length === 0) return;
+    const current = film.getState().files;
+    const tagged = applyRememberedTags(current, latestTagsByPath(films));
+    if (tagged !== current) film.setState({ files: tagged });
+  };
+
+  void look(film.getState().files);
+  const stop = film.subscribe(({ files }, before) => {
+    if (files !== before.files) void look(files);
+  });
+  return () => {
+    runs.drop();
+    stop();
+  };
+};
