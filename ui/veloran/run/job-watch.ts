@@ -20,6 +20,7 @@ export interface JobNews {
 }
 
 const INTERRUPTED = 'The upload was interrupted. Press Generate to go on.';
+const GONE = 'The service no longer has this film. Press Generate to make it again.';
 
 const stageOf = ({ progress = 0 }: CloudJob): string => {
   if (progress < 48) return 'Watching the footage…';
@@ -76,7 +77,7 @@ export const watchJob = (jobId: string, news: JobNews): (() => void) => {
       }
     } catch (error) {
       // A deleted job never answers again; everything else may pass.
-      if (isWatching && (error as Partial<ApiError>).status === 404) return end('');
+      if (isWatching && (error as Partial<ApiError>).status === 404) return end(GONE);
     }
     if (isWatching) timer = setTimeout(look, LOOK_EVERY_MS);
   };
