@@ -242,8 +242,14 @@ test('a job that is cancelled before its work begins stays cancelled', async () 
   await house.call('POST', '/control/hold', { work: 'jobs' });
   await house.call('POST', `${job}/submit`, { skippedSources: ['a.mp4'] }, ada);
   await house.call('POST', `${job}/cancel`, undefined, ada);
-  expect((await house.call('GET', job, undefined, ada)).data.status).toBe('cancelled');
+  const cancelled = { status: 'cancelled', uploadsComplete: true };
+  expect((await house.call('GET', job, undefined, ada)).data).toMatchObject(cancelled);
   await house.call('POST', '/control/release', { work: 'jobs' });
+
+  const left = `/jobs/${await createJob('a.mp4')}`;
+  await house.call('POST', `${left}/cancel`, undefined, ada);
+  const interrupted = { status: 'cancelled', uploadsComplete: false };
+  expect((await house.call('GET', left, undefined, ada)).data).toMatchObject(interrupted);
 });
 
 test('nothing a client sends stops the service', async () => {

@@ -54,6 +54,8 @@ export type Job = {
   skipped: string[];
   /** Its client gives signs of life while it uploads. */
   isLeased: boolean;
+  /** Every file has arrived; a cancelled job alone does not tell by its status. */
+  isSubmitted: boolean;
   progress: number;
   stage: string;
   errorMessage: string;
@@ -69,6 +71,7 @@ const BLANK_JOB: Omit<Job, 'id'> = {
   uploads: [],
   skipped: [],
   isLeased: false,
+  isSubmitted: false,
   progress: 0,
   stage: '',
   errorMessage: '',
@@ -168,7 +171,8 @@ export const openJobs = async (
     name: job.name,
     status: job.status,
     createdAt: job.createdAt,
-    uploadsComplete: job.status !== 'awaiting_upload',
+    uploadsComplete:
+      job.isSubmitted || (job.status !== 'awaiting_upload' && job.status !== 'cancelled'),
     progress: progressOf(job),
     stage: job.stage,
     errorMessage: job.errorMessage || null,
@@ -312,7 +316,7 @@ export const openJobs = async (
         const { status } = owned(params.id, account);
         if (status === 'cancelled') refuse(409, 'This job was cancelled.');
         if (status === 'awaiting_upload') {
-          await records.update(job.id, { status: 'queued', skipped });
+          await records.update(job.id, { status: 'queued', isSubmitted: true, skipped });
           tasks.add(job.id);
         }
         return view(owned(params.id, account));

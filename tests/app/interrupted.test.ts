@@ -10,6 +10,7 @@ import { ended, type RunningApplication, type Stage, setStage, signIn, until } f
 
 const PLAN = { bpm: 120, seconds: 12 };
 const CLIP_SECONDS = 5;
+const INTERRUPTED = 'The upload was interrupted. Press Generate to go on.';
 
 let stage: Stage;
 let app: RunningApplication;
@@ -49,6 +50,13 @@ const openReadyFilm = (page: Page) => {
   });
 };
 
+/** From the page that tells of an interruption. */
+const generateAgain = async () => {
+  await button('Generate').click();
+  await app.page.getByRole('heading', { name: 'Tag your clips' }).waitFor();
+  await button('Generate').click();
+};
+
 const switchTo = async (email: string) => {
   await button('Account').click();
   await button('Log out').click();
@@ -70,17 +78,21 @@ test('a film goes on wherever it was interrupted, for its owner alone', async ()
   );
   app.process.kill('SIGKILL');
   await ended(app.process);
-  await control('release', { path: '/jobs/*/upload-slot' });
   app = await stage.launch();
   await button('Open').click();
-  await seen('The upload was interrupted. Press Generate to go on.');
+  await seen(INTERRUPTED);
   await until(async () => (await jobs())[0]?.status === 'cancelled', 'the end of its job');
+
+  // Loaded anew while it goes up again.
+  await generateAgain();
+  await until(async () => (await jobs()).length === 2, 'the second job');
+  await app.page.reload();
+  await seen(INTERRUPTED);
+  await control('release', { path: '/jobs/*/upload-slot' });
 
   // Signed out while the service is at work.
   await control('hold', { work: 'jobs', progress: 50 });
-  await button('Generate').click();
-  await app.page.getByRole('heading', { name: 'Tag your clips' }).waitFor();
-  await button('Generate').click();
+  await generateAgain();
   await seen('Understanding every moment…');
   await switchTo('other@example.com');
   await button('Projects').first().click();
@@ -103,5 +115,5 @@ test('a film goes on wherever it was interrupted, for its owner alone', async ()
     120_000,
   );
   expect([drafts?.length, projectId]).toEqual([1, 'proj_first']);
-  expect(await jobs()).toHaveLength(2);
+  expect((await jobs()).map(({ status }) => status)).toEqual(['done', 'cancelled', 'cancelled']);
 }, 600_000);
