@@ -19,6 +19,8 @@ export type OpenBrowserSession = (
 export interface BrowserSessionOptions {
   openExternal: (address: string) => Promise<void>;
   watchProgram: string;
+  /** The browser waits no longer for the program to be ready. */
+  startLimitMs?: number;
 }
 
 /**
@@ -26,7 +28,11 @@ export interface BrowserSessionOptions {
  * that window. The browser opens without it just as well.
  */
 export const createExternalBrowserSession =
-  ({ openExternal, watchProgram }: BrowserSessionOptions): OpenBrowserSession =>
+  ({
+    openExternal,
+    watchProgram,
+    startLimitMs = START_LIMIT_MS,
+  }: BrowserSessionOptions): OpenBrowserSession =>
   async (address, { signal, onClose }) => {
     let open = true;
     let ready = false;
@@ -69,7 +75,7 @@ export const createExternalBrowserSession =
       }
     };
 
-    const startLimit = setTimeout(close, START_LIMIT_MS);
+    const startLimit = setTimeout(close, startLimitMs);
     signal.addEventListener('abort', close, { once: true });
     if (signal.aborted) close();
     else {

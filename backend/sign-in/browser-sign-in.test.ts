@@ -63,7 +63,7 @@ const hasEnded = (id: number): boolean => {
 };
 
 /** A program of the test's own in place of the watcher; what it is told is kept in a file. */
-const watcher = (name: string, program: string) => {
+const watcher = (name: string, program: string, startLimitMs = 30_000) => {
   const [path, heard] = [join(app.folders.temp, name), join(app.folders.temp, `${name}.heard`)];
   writeFileSync(
     path,
@@ -81,7 +81,11 @@ ${program}
   chmodSync(path, 0o700);
   const openExternal = async (address: string) => void opened.push(address);
   return {
-    openExternalSession: createExternalBrowserSession({ openExternal, watchProgram: path }),
+    openExternalSession: createExternalBrowserSession({
+      openExternal,
+      watchProgram: path,
+      startLimitMs,
+    }),
     heard: () => (existsSync(heard) ? readFileSync(heard, 'utf8') : ''),
     // On a busy machine it may be ended before it has noted who it is.
     ended: () =>
@@ -226,7 +230,7 @@ test.each([
   ['babbles', `process.stdout.write('x'.repeat(5000)); hear(() => {});`],
   ['ends at once', 'process.exit(1);'],
 ])('the browser opens without a watcher that %s', async (what, program) => {
-  const { openExternalSession, heard, ended } = watcher(what.replaceAll(' ', '-'), program);
+  const { openExternalSession, heard, ended } = watcher(what.replaceAll(' ', '-'), program, 1000);
   const signingIn = createAuth({ openExternalSession }).start('google');
   await browserOpened();
   await answerPage({ email: 'ana@example.com' });
