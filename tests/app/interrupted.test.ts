@@ -31,7 +31,7 @@ const control = (path: string, body?: unknown) =>
   askService(`${stage.service.address}/control/${path}`, body);
 const jobs = (): Promise<{ status: string }[]> => control('jobs');
 const button = (name: string) => app.page.getByRole('button', { name, exact: true });
-const seen = (text: string | RegExp) => app.page.getByText(text).waitFor({ timeout: 120_000 });
+const seen = (text: string) => app.page.getByText(text).waitFor({ timeout: 120_000 });
 
 /** A film that lacks nothing but its making. */
 const openReadyFilm = (page: Page) => {
@@ -104,7 +104,7 @@ test('a film goes on wherever it was interrupted, for its owner alone', async ()
   await control('release', { work: 'jobs' });
 
   // Loaded anew while the film is rendered.
-  await seen(/Rendering shots/);
+  await until(async () => (await savedFilm(app.page)).review, 'the review', 120_000);
   await app.page.reload();
   const { drafts, projectId } = await until(
     async () => {
