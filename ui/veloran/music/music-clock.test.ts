@@ -15,11 +15,11 @@ const song: Song = {
 };
 
 test.each<[string, Partial<HeardSong> | null, number]>([
-  ['follows what is heard', { currentTime: 27.5 }, 22.5],
+  ['follows what is heard', { currentTime: 25.2 }, 20.2],
+  ['does not believe a player that is at its end too early', { currentTime: 39.9 }, 20.251],
   ['never runs back', { currentTime: 12 }, 20],
   ['waits while a song jumps', { currentTime: 33, seeking: true }, 20],
-  ['stops where the song is cut off', { currentTime: 41 }, 35],
-  ['knows that a file held less than it said', { currentTime: 38, ended: true }, 35],
+  ['goes on by itself after the end of a file', { currentTime: 38, ended: true }, 20.25],
   ['goes on by itself between songs', null, 20.25],
 ])('the clock %s', (_, heard, expected) => {
   const player = heard && { currentTime: 0, seeking: false, ended: false, ...heard };

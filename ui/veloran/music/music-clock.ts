@@ -13,22 +13,25 @@ export interface MusicClock {
 
 export type HeardSong = Pick<HTMLAudioElement, 'currentTime' | 'seeking' | 'ended'>;
 
-/** Follows what is heard, and never runs back; where nothing plays, it follows the wall's clock. */
+/** A player may be so many seconds ahead at each step, to be found after a while. */
+const SLACK = 0.001;
+
+/**
+ * Follows what is heard, and never runs back. Where nothing plays it follows the wall's clock, and so
+ * for the last moments of a file: its player says that it is at the end before they are heard.
+ */
 export const advanceMusicClock = (
   clock: MusicClock,
   songs: Song[],
   heard: (HeardSong | undefined)[],
   now: number,
 ): MusicClock => {
+  const passed = Math.max(0, now - clock.wall) / 1000;
   const song = clock.driver === null ? undefined : songs[clock.driver];
   const player = clock.driver === null ? undefined : heard[clock.driver];
-  if (!song || !player) {
-    const passed = Math.max(0, now - clock.wall) / 1000;
-    return { ...clock, time: clock.time + passed, wall: now };
-  }
+  if (!song || !player || player.ended) return { ...clock, time: clock.time + passed, wall: now };
   if (player.seeking) return { ...clock, wall: now };
-  const end = songFilmEnd(song);
   const told = song.startTime + Math.max(0, player.currentTime - song.trimStart);
-  const time = Math.max(clock.time, player.ended ? end : Math.min(told, end));
-  return { ...clock, time, wall: now };
+  const latest = Math.min(songFilmEnd(song), clock.time + passed + SLACK);
+  return { ...clock, time: Math.max(clock.time, Math.min(told, latest)), wall: now };
 };

@@ -46,6 +46,8 @@ interface Voice {
   element: HTMLAudioElement;
   url: string;
   phase: 'silent' | 'waiting' | 'heard';
+  /** For so many frames it has sounded where the film is. */
+  inStep: number;
 }
 
 const place = (element: HTMLAudioElement, time: number): void => {
@@ -63,10 +65,15 @@ const silence = (voice: Voice): void => {
   voice.phase = 'silent';
 };
 
-/** The speed at which a song that is so many seconds behind the film catches up: the louder it is, the gentler. */
+/** Nobody hears two songs this far apart. */
+const IN_STEP = 0.003;
+/** The clock follows a song that has been in step for so many frames. */
+const STEADY = 10;
+
+/** The speed at which a song catches up that is so many seconds behind: the louder, the gentler. */
 const catchUpRate = (behind: number, gain: number): number => {
-  if (Math.abs(behind) < 0.003) return 1;
-  const most = 0.08 / Math.max(0.1, gain);
+  if (Math.abs(behind) < IN_STEP) return 1;
+  const most = Math.min(0.9, 0.02 / Math.max(0.02, gain ** 2));
   return 1 + Math.min(most, Math.max(-most, 4 * behind));
 };
 
@@ -94,6 +101,29 @@ export const createSongPlayer = (
     state.setState({ time: clock.time });
   };
 
+  /** Plays a song where the film is; answers whether the clock may follow it. */
+  const keepUp = (
+    voice: Voice,
+    source: number,
+    { jump, leads }: { jump: boolean; leads: boolean },
+  ) => {
+    const { element, phase } = voice;
+    const behind = source - element.currentTime;
+    const isNear = Math.abs(behind) < IN_STEP;
+    // A jump starts the clock anew; a song that joins in has to find the others first.
+    if (jump) voice.inStep = STEADY;
+    else if (phase !== 'heard') voice.inStep = 0;
+    else if (voice.inStep < STEADY) voice.inStep = isNear ? voice.inStep + 1 : 0;
+    const isSteady = voice.inStep === STEADY;
+    const isLeading = leads && isSteady;
+    const isMoving = !element.seeking && !element.ended;
+    const isLost = !isLeading && isMoving && Math.abs(behind) > FAR_OFF;
+    if (jump || phase === 'silent' || isLost) place(element, source);
+    start(voice, isLeading ? 1 : catchUpRate(behind, element.volume));
+    voice.phase = 'heard';
+    return isSteady;
+  };
+
   /** Brings each song's player to where the film is. */
   const sync = ({ play, jump = false }: { play: boolean; jump?: boolean }): void => {
     let driver: number | null = null;
@@ -102,32 +132,18 @@ export const createSongPlayer = (
       if (!voice || voice.element.error) return;
       const { element } = voice;
       const since = clock.time - song.startTime;
-      const source = song.trimStart + since;
-      const length = songUsedLength(song);
+      const isOn = since >= 0 && since < songUsedLength(song);
+      const isNext = since < 0 && since > -HEAD_START && songUsedLength(song) > 0;
       element.volume = songGainAt(song, clock.time + HEARD_LATER);
-      if (since < 0 && since > -HEAD_START && play && length > 0) {
+      if (!play || !(isOn || isNext)) {
+        silence(voice);
+        if (isOn) place(element, song.trimStart + since);
+      } else if (isNext) {
         if (voice.phase !== 'waiting') place(element, song.trimStart);
         start(voice, since > -WAKING ? 1 : WAITING_RATE);
         voice.phase = 'waiting';
-        return;
-      }
-      if (since < 0 || since >= length) {
-        silence(voice);
-        return;
-      }
-      driver ??= index;
-      const behind = source - element.currentTime;
-      const isLost = driver !== index && !element.seeking && Math.abs(behind) > FAR_OFF;
-      if (jump || voice.phase === 'silent' || isLost) place(element, source);
-      if (!play) {
-        silence(voice);
-        return;
-      }
-      start(
-        voice,
-        driver === index || voice.phase !== 'heard' ? 1 : catchUpRate(behind, element.volume),
-      );
-      voice.phase = 'heard';
+      } else if (keepUp(voice, song.trimStart + since, { jump, leads: driver === null }))
+        driver ??= index;
     });
     clock = { ...clock, driver };
   };
@@ -195,7 +211,7 @@ export const createSongPlayer = (
       });
     });
     element.src = url;
-    return { element, url, phase: 'silent' };
+    return { element, url, phase: 'silent', inStep: 0 };
   };
 
   const load = async (): Promise<void> => {
