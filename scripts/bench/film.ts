@@ -64,7 +64,7 @@ const COPIES = 6;
 
 /** More footage than colours: each clip lies there under several names. */
 const fillCards = async (folder: string): Promise<string[]> => {
-  const clips = await makeColourDay(folder, 10);
+  const clips = await makeColourDay(folder, 10, { seconds: 2.5 });
   return clips.flatMap((clip) =>
     Array.from({ length: COPIES }, (_, copy) => {
       const path = clip.replace(/\.mp4$/, `-${copy}.mp4`);
@@ -85,22 +85,13 @@ const wholeRoad = async (): Promise<Row> => {
       makeSong(stage.folder, 'One.mp3', { bpm: 120, seconds: 16.5 }),
       makeSong(stage.folder, 'Two.mp3', { bpm: 126, seconds: 15, key: 3 }),
     ]);
-    const at = (selector: string, state: 'visible' | 'hidden' = 'visible') =>
-      page.locator(selector).first().waitFor({ state, timeout: LONGEST_ROAD_MS });
     // Buttons by their text alone: to look for roles among the clips would be the page's longest task.
-    const generate = page.locator('button', { hasText: /^Generate$/ });
+    const button = (text: RegExp) => page.locator('button', { hasText: text });
     const stretches = {
       'songs, footage and sections': () => walkToTags(stage, page, { songs, clips }),
-      'scan and upload': async () => {
-        await generate.click({ timeout: LONGEST_ROAD_MS });
-        await at('[aria-label="Footage upload progress"]');
-        await at('[aria-label="Footage upload progress"]', 'hidden');
-      },
-      'review, Round 1 and board': async () => {
-        await at('[aria-label="Round 1 render progress"]');
-        await at('[aria-label="Round 1 render progress"]', 'hidden');
-        await page.waitForTimeout(2000);
-      },
+      'the scan': () => button(/^Generate$/).click({ timeout: LONGEST_ROAD_MS }),
+      'from Generate to the board': () =>
+        button(/^GENERATE$/).waitFor({ timeout: LONGEST_ROAD_MS }),
     };
     const longest: [string, number][] = [];
     for (const [name, walk] of Object.entries(stretches))

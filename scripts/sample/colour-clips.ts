@@ -99,9 +99,13 @@ export const COLOUR_DAY: Record<string, ColourClipOptions> = {
 };
 
 /** So many clips of each part, in that order. */
-export const makeColourDay = async (folder: string, each: number): Promise<string[]> => {
+export const makeColourDay = async (
+  folder: string,
+  each: number,
+  options: ColourClipOptions = {},
+): Promise<string[]> => {
   const parts = Object.values(COLOUR_DAY).map((kind, index) =>
-    makeColourClips(folder, each, { ...kind, after: index * each }),
+    makeColourClips(folder, each, { ...kind, ...options, after: index * each }),
   );
   return (await Promise.all(parts)).flat();
 };
