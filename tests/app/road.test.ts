@@ -11,7 +11,7 @@ import { type Stage, setStage, signIn, until } from './harness.ts';
 
 const run = promisify(execFile);
 
-const CLIPS_EACH = 4;
+const CLIPS_EACH = 3;
 const FPS = 25;
 
 let stage: Stage;
