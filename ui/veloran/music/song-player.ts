@@ -8,6 +8,15 @@ import { musicLength, songUsedLength } from '../model/song-lengths.ts';
 import { haveSameFiles } from '../model/song-list.ts';
 import { advanceMusicClock, type MusicClock } from './music-clock.ts';
 import { loadSongBlob } from './song-blob.ts';
+import {
+  createVoice,
+  getReady,
+  keepUp,
+  releaseVoice,
+  silence,
+  standAt,
+  type Voice,
+} from './song-voice.ts';
 
 export interface PlayerState {
   playing: boolean;
@@ -33,49 +42,8 @@ const SHOWN_EVERY_MS = 100;
 const AT_END = 0.03;
 /** A player takes a moment to start: it is set going so many seconds before its song is heard. */
 const HEAD_START = 0.6;
-/** As slow as browsers play: as good as standing, and silent. */
-const WAITING_RATE = 0.0625;
-/** From that to the usual speed it takes about as long. */
-const WAKING = 0.07;
 /** A volume is heard so many seconds after it was set, once the sound before it has left the machine. */
 const HEARD_LATER = 0.06;
-/** Farther off than this it jumps to its place; nearer, it hurries or waits for the others. */
-const FAR_OFF = 0.3;
-
-interface Voice {
-  element: HTMLAudioElement;
-  url: string;
-  phase: 'silent' | 'waiting' | 'heard';
-  /** For so many frames it has sounded where the film is. */
-  inStep: number;
-}
-
-const place = (element: HTMLAudioElement, time: number): void => {
-  if (Math.abs(element.currentTime - time) > 0.001) element.currentTime = time;
-};
-
-const start = ({ element }: Voice, rate: number): void => {
-  element.playbackRate = rate;
-  // At its end it would begin again. It is refused when it is paused at once.
-  if (element.paused && !element.ended) element.play().catch(() => {});
-};
-
-const silence = (voice: Voice): void => {
-  voice.element.pause();
-  voice.phase = 'silent';
-};
-
-/** Nobody hears two songs this far apart. */
-const IN_STEP = 0.003;
-/** The clock follows a song that has been in step for so many frames. */
-const STEADY = 10;
-
-/** The speed at which a song catches up that is so many seconds behind: the louder, the gentler. */
-const catchUpRate = (behind: number, gain: number): number => {
-  if (Math.abs(behind) < IN_STEP) return 1;
-  const most = Math.min(0.9, 0.02 / Math.max(0.02, gain ** 2));
-  return 1 + Math.min(most, Math.max(-most, 4 * behind));
-};
 
 const placesOf = (songs: Song[]): string =>
   JSON.stringify(songs.map((song) => [song.startTime, song.trimStart, songUsedLength(song)]));
@@ -94,34 +62,11 @@ export const createSongPlayer = (
 
   const songs = (): Song[] => film.getState().songs;
 
-  const show = (now = Number.POSITIVE_INFINITY): void => {
+  const show = (): void => {
     for (const move of followers) move(clock.time);
-    if (now - shownAt < SHOWN_EVERY_MS) return;
-    shownAt = Number.isFinite(now) ? now : 0;
+    if (clock.wall - shownAt < SHOWN_EVERY_MS) return;
+    shownAt = clock.wall;
     state.setState({ time: clock.time });
-  };
-
-  /** Plays a song where the film is; answers whether the clock may follow it. */
-  const keepUp = (
-    voice: Voice,
-    source: number,
-    { jump, leads }: { jump: boolean; leads: boolean },
-  ) => {
-    const { element, phase } = voice;
-    const behind = source - element.currentTime;
-    const isNear = Math.abs(behind) < IN_STEP;
-    // A jump starts the clock anew; a song that joins in has to find the others first.
-    if (jump) voice.inStep = STEADY;
-    else if (phase !== 'heard') voice.inStep = 0;
-    else if (voice.inStep < STEADY) voice.inStep = isNear ? voice.inStep + 1 : 0;
-    const isSteady = voice.inStep === STEADY;
-    const isLeading = leads && isSteady;
-    const isMoving = !element.seeking && !element.ended;
-    const isLost = !isLeading && isMoving && Math.abs(behind) > FAR_OFF;
-    if (jump || phase === 'silent' || isLost) place(element, source);
-    start(voice, isLeading ? 1 : catchUpRate(behind, element.volume));
-    voice.phase = 'heard';
-    return isSteady;
   };
 
   /** Brings each song's player to where the film is. */
@@ -130,20 +75,17 @@ export const createSongPlayer = (
     songs().forEach((song, index) => {
       const voice = voices[index];
       if (!voice || voice.element.error) return;
-      const { element } = voice;
       const since = clock.time - song.startTime;
-      const isOn = since >= 0 && since < songUsedLength(song);
-      const isNext = since < 0 && since > -HEAD_START && songUsedLength(song) > 0;
-      element.volume = songGainAt(song, clock.time + HEARD_LATER);
-      if (!play || !(isOn || isNext)) {
-        silence(voice);
-        if (isOn) place(element, song.trimStart + since);
-      } else if (isNext) {
-        if (voice.phase !== 'waiting') place(element, song.trimStart);
-        start(voice, since > -WAKING ? 1 : WAITING_RATE);
-        voice.phase = 'waiting';
-      } else if (keepUp(voice, song.trimStart + since, { jump, leads: driver === null }))
-        driver ??= index;
+      const moment = song.trimStart + since;
+      const length = songUsedLength(song);
+      const isOn = since >= 0 && since < length;
+      const isNext = since < 0 && since > -HEAD_START && length > 0;
+      voice.element.volume = songGainAt(song, clock.time + HEARD_LATER);
+      if (isOn && !play) standAt(voice, moment);
+      else if (isOn) {
+        if (keepUp(voice, moment, { jump, mayLead: driver === null })) driver ??= index;
+      } else if (isNext && play) getReady(voice, song.trimStart, -since);
+      else silence(voice);
     });
     clock = { ...clock, driver };
   };
@@ -155,9 +97,8 @@ export const createSongPlayer = (
   };
 
   const tick = (): void => {
-    const now = performance.now();
     const heard = voices.map(({ element }) => element);
-    clock = advanceMusicClock(clock, songs(), heard, now);
+    clock = advanceMusicClock(clock, songs(), heard, performance.now());
     const end = musicLength(songs());
     if (clock.time >= end) {
       clock = { ...clock, time: end };
@@ -165,7 +106,7 @@ export const createSongPlayer = (
       pause();
       return;
     }
-    show(now);
+    show();
     sync({ play: true });
     frame = requestAnimationFrame(tick);
   };
@@ -173,6 +114,7 @@ export const createSongPlayer = (
   const seek = (time: number): void => {
     const within = Math.min(musicLength(songs()), Math.max(0, time));
     clock = { time: within, wall: performance.now(), driver: null };
+    shownAt = 0;
     show();
     sync({ play: state.getState().playing, jump: true });
   };
@@ -187,20 +129,13 @@ export const createSongPlayer = (
   const release = (): void => {
     runs.drop();
     pause();
-    for (const { element, url } of voices) {
-      element.removeAttribute('src');
-      element.load();
-      URL.revokeObjectURL(url);
-    }
+    for (const voice of voices) releaseVoice(voice);
     voices = [];
   };
 
-  const createVoice = (blob: Blob, { path, name }: Song): Voice => {
-    const url = URL.createObjectURL(blob);
-    const element = new Audio();
-    element.preload = 'metadata';
-    // Its pitch hardly changes while it catches up, but keeping it would make it stumble.
-    element.preservesPitch = false;
+  const openSong = (blob: Blob, { path, name }: Song): Voice => {
+    const voice = createVoice(blob);
+    const { element } = voice;
     element.addEventListener('durationchange', () => {
       if (Number.isFinite(element.duration)) learnDuration(path, element.duration);
     });
@@ -210,8 +145,7 @@ export const createSongPlayer = (
         trouble: `“${name}” cannot be played. Choose it in another format: MP3, WAV or M4A.`,
       });
     });
-    element.src = url;
-    return { element, url, phase: 'silent', inStep: 0 };
+    return voice;
   };
 
   const load = async (): Promise<void> => {
@@ -222,7 +156,7 @@ export const createSongPlayer = (
     const read = async (path: string) => (await desktopBridge()?.readAudioFile(path)) ?? null;
     try {
       const blobs = await Promise.all(wanted.map((song) => loadSongBlob(song, read)));
-      if (still()) voices = blobs.map((blob, index) => createVoice(blob, wanted[index] as Song));
+      if (still()) voices = blobs.map((blob, index) => openSong(blob, wanted[index] as Song));
     } catch {
       const trouble = 'Could not load this song. Check that its drive is connected.';
       if (still()) state.setState({ trouble });
