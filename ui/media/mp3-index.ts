@@ -58,11 +58,15 @@ const skipTags = (file: DataView): number => {
   return at;
 };
 
-/** Samples that the encoder added on both sides of the music. */
+/** Samples that the encoder added to the music. */
 interface Padding {
+  /** Left out in front, in whole frames: of a part of one browsers take away twice as much. */
   start: number;
-  end: number;
+  /** On both sides together. */
+  total: number;
 }
+
+const NO_PADDING: Padding = { start: 0, total: 0 };
 
 /** The first frame's tag ends within so many bytes. */
 const LONGEST_TAG = 256;
@@ -72,21 +76,18 @@ const DECODER_DELAY = 529;
 /** The first frame may tell of the others instead of sounding; null when it sounds. */
 const readPadding = (file: DataView, at: number, frame: Frame): Padding | null => {
   const { isLow, channels, samples } = frame;
-  if (textAt(file, at + 36, 4) === 'VBRI') return { start: 0, end: 0 };
+  if (textAt(file, at + 36, 4) === 'VBRI') return NO_PADDING;
   const sides = isLow ? [9, 17] : [17, 32];
   const tag = at + 4 + (sides[channels - 1] as number);
   if (!['Xing', 'Info'].includes(textAt(file, tag, 4))) return null;
   const flags = file.getUint32(tag + 4);
   const fields = [4, 4, 100, 4].filter((_, field) => flags & (1 << field));
   const encoder = fields.reduce((sum, length) => sum + length, tag + 8);
-  if (!['LAME', 'Lavf', 'Lavc'].includes(textAt(file, encoder, 4))) return { start: 0, end: 0 };
+  if (!['LAME', 'Lavf', 'Lavc'].includes(textAt(file, encoder, 4))) return NO_PADDING;
   const padding = file.getUint32(encoder + 20) & 0xffffff;
   const start = (padding >>> 12) + DECODER_DELAY;
-  return {
-    // In whole frames, a millisecond off: of a part of one browsers take away twice as much.
-    start: Math.round(start / samples) * samples,
-    end: (padding & 4095) - DECODER_DELAY,
-  };
+  const end = Math.max(0, (padding & 4095) - DECODER_DELAY);
+  return { start: Math.round(start / samples) * samples, total: start + end };
 };
 
 /** The frames from a place on, up to the first thing that is none of them. */
@@ -149,7 +150,7 @@ const sampleDescription = ({ rate, channels, isLow }: Frame): Bytes => {
 const movie = ({ frame, sizes, padding }: Track): Bytes => {
   const { samples, rate } = frame;
   const length = sizes.length * samples;
-  const heard = Math.max(0, length - padding.start - Math.max(0, padding.end));
+  const heard = Math.max(0, length - Math.max(padding.start, padding.total));
   const table = box(
     'stbl',
     sampleDescription(frame),
@@ -211,7 +212,7 @@ export const indexMp3 = (bytes: Bytes): Bytes[] | null => {
 
   const brand = new Uint8Array(bytesOf('isom'));
   const type = box('ftyp', brand, numbers(0), brand);
-  const head = movie({ frame, sizes, padding: padding ?? { start: 0, end: 0 } });
+  const head = movie({ frame, sizes, padding: padding ?? NO_PADDING });
   const dataHead = new Uint8Array([...numbers(length + 8), ...bytesOf('mdat')]);
   const dataAt = type.length + head.length + dataHead.length;
   new DataView(head.buffer).setUint32(head.length - 4, dataAt);

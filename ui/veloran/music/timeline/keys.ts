@@ -31,7 +31,8 @@ export const listenToKeys = (
       const { time } = player.state.getState();
       player.seek(stepFrame(time, key === 'ArrowRight' ? 1 : -1, filmLength()));
     }
-    if (code !== 'Space' && key !== 'Enter') return;
+    // With nothing to play they are left to the buttons that bring a song.
+    if ((code !== 'Space' && key !== 'Enter') || filmLength() === 0) return;
     // The timeline's own buttons leave these keys to the music; "Continue" keeps them.
     const isOwn =
       editor.contains(target as Node) && !(target as Element).closest('[data-own-keys]');
