@@ -1,9 +1,33 @@
+import type { DeliveryMetadata } from '../delivery-name.ts';
 import { request } from './define.ts';
+import type { Failure } from './uploads.ts';
+
+/** Where a cloud film's HD version lies, or will. */
+export type HdOutputPath = { ok: true; outPath: string; exists: boolean } | Failure;
+
+export interface FilmCopyRequest {
+  moviePath: string;
+  /** Without its ending. */
+  suggestedName?: string;
+}
+
+export type FilmCopyResult = { ok: true; file: string } | { ok: true; canceled: true } | Failure;
+
+export interface TimelineVideoRequest {
+  outputDir: string;
+  /** In the film's order. */
+  clipPaths: string[];
+  outputName?: string;
+}
 
 export const deliveryChannels = {
-  'hd-output-path': request<(jobId: string, metadata?: Record<string, unknown>) => unknown>({
-    isComing: true,
-  }).packing((jobId, metadata) => ({ ...metadata, jobId })),
-  'export-draft-movie': request<(input: unknown) => unknown>({ isComing: true }),
-  'export-timeline-video': request<(input: unknown) => unknown>({ isComing: true }),
+  'hd-output-path': request<
+    (
+      jobId: string,
+      metadata?: Pick<DeliveryMetadata, 'weddingDate' | 'projectName'>,
+    ) => HdOutputPath
+  >({ isComing: true }).packing((jobId, metadata) => ({ ...metadata, jobId })),
+  'export-draft-movie': request<(film: FilmCopyRequest) => FilmCopyResult>({ isComing: true }),
+  /** Answers the film's path. */
+  'export-timeline-video': request<(film: TimelineVideoRequest) => string>({ isComing: true }),
 };

@@ -1,12 +1,121 @@
+import type { JsonRecord } from '../record.ts';
 import { pushed, request } from './define.ts';
+import type { MediaPick } from './media.ts';
+
+/** A local highlights film; all times in seconds. */
+export interface PipelineRunRequest {
+  /** Gives the run an output folder of its own. */
+  projectId?: string;
+  /** The footage when no section holds files. */
+  videosPath?: string;
+  /** The sections' clips. */
+  sections?: Record<string, string[]>;
+  sectionOrder?: string[];
+  sectionMeta?: Record<string, { type?: string; pct?: number }>;
+  songPath?: string;
+  songTrimStart?: number;
+  /** 0: to its end. */
+  songTrimEnd?: number;
+  song2Path?: string;
+  song2TrimStart?: number;
+  song2TrimEnd?: number;
+  crossfadeDuration?: number;
+  song1FadeIn?: number;
+  song1FadeOut?: number;
+  song2FadeIn?: number;
+  song2FadeOut?: number;
+  /** When each song starts in the music. */
+  song1StartTime?: number;
+  song2StartTime?: number;
+  /** How many shots to take from long clips. */
+  shotCounts?: JsonRecord;
+  /** The seconds that the user starred in long clips. */
+  momentPicks?: JsonRecord;
+}
+
+export interface ReelRunResult {
+  /** Null when it was stopped. */
+  code: number | null;
+  /** The film, when there is one. */
+  outputPath: string | null;
+}
+
+export interface PipelineRunResult extends ReelRunResult {
+  logPath: string;
+}
+
+export interface ReelRunRequest {
+  /** In the reel's order; the same clip may come more than once. */
+  clips: { name: string; path: string; start?: number | null }[];
+  songPath?: string | null;
+  songStart?: number;
+  /** Seconds of the reel. */
+  length?: number;
+  /** Where clips begin, by their names. */
+  starts?: Record<string, number>;
+  /** Whether clips may come again to fill the length. */
+  allowReuse?: boolean;
+}
+
+/** What a reel is made after, as its pack describes it. */
+export interface ReelTemplate extends JsonRecord {
+  /** The pack's folder. */
+  root: string;
+  template_id?: string;
+  duration_seconds?: number;
+  /** Path of its still picture. */
+  reference_board?: string;
+  /** Path of its music. */
+  audio?: string;
+  slots?: { start_seconds: number; reference_frame: string }[];
+}
+
+export type StagedFootage =
+  | { dir: string; staged: false }
+  /** Of several picks, with how many videos they hold. */
+  | { dir: string; staged: true; count: number };
+
+export interface ReelTemplateRequest {
+  templateRoot: string;
+  /** One that the user chose. */
+  footageDir: string;
+}
+
+export interface ReelCandidate extends JsonRecord {
+  file?: string;
+  /** The file's real path. */
+  source_path: string;
+}
+
+/** The shots that a reel was made of, each with others that would fit. */
+export interface ReelBoard extends JsonRecord {
+  slots: (JsonRecord & { primary: ReelCandidate; reserves: ReelCandidate[] })[];
+}
+
+export interface ReelTemplateResult {
+  /** -1 when the program did not start. */
+  code: number | null;
+  outputDir: string;
+  /** What the program told, in its order. */
+  events: unknown[];
+  error: JsonRecord | null;
+  outputPath: string | null;
+  choicesManifestPath: string | null;
+  board: ReelBoard | null;
+}
 
 export const pipelineChannels = {
-  'run-pipeline': request<(input: unknown) => unknown>({ isComing: true }),
+  'run-pipeline': request<(film: PipelineRunRequest) => PipelineRunResult>({ isComing: true }),
+  /** Answers whether a film was being made. */
   'cancel-pipeline': request<() => boolean>(),
-  'run-reel': request<(input: unknown) => unknown>({ isComing: true }),
-  'reels-list-templates': request<() => unknown>({ isComing: true }),
-  'reels-stage-footage': request<(input: unknown) => unknown>({ isComing: true }),
-  'run-reel-template': request<(input: unknown) => unknown>({ isComing: true }),
+  'run-reel': request<(reel: ReelRunRequest) => ReelRunResult>({ isComing: true }),
+  'reels-list-templates': request<() => ReelTemplate[]>({ isComing: true }),
+  'reels-stage-footage': request<(picked: Partial<MediaPick>) => StagedFootage | null>({
+    isComing: true,
+  }),
+  'run-reel-template': request<(reel: ReelTemplateRequest) => ReelTemplateResult>({
+    isComing: true,
+  }),
 };
 
 export const pipelineEvents = {

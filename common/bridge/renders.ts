@@ -1,5 +1,6 @@
 import type { BuiltDocumentary, DocumentaryEdit, DocumentaryPlan } from '../films/documentary.ts';
 import type { RoundPick } from '../films/rounds.ts';
+import type { SelectedClipRow } from '../films/selected-clips.ts';
 import type { SongEnding } from '../films/song-contract.ts';
 import type { Song } from '../films/songs.ts';
 import type { DraftProgress } from '../progress/film-progress.ts';
@@ -104,6 +105,32 @@ export interface MusicBedResult {
   error?: string;
 }
 
+export interface HdRenderRequest {
+  /** A `RenderPlan` as the service gave it; it is judged before anything runs. */
+  spec: unknown;
+  /** The clips' local paths by the names under which they went up. */
+  clipMap: Record<string, string>;
+  song1Path?: string | null;
+  song2Path?: string | null;
+  /** A free name among the downloads without it. */
+  outPath?: string | null;
+  /** For a timeline beside the film; all times in seconds. */
+  xml?: {
+    selectedClips: SelectedClipRow[];
+    song1TrimStart?: number;
+    /** 0: to the film's end. */
+    song1TrimEnd?: number;
+    song2TrimStart?: number;
+    song2TrimEnd?: number;
+  } | null;
+}
+
+export type HdRenderResult =
+  | { ok: true; outPath: string; bytes: number; xmlPath: string | null }
+  | { ok: false; code: 'bad_spec' | 'unsafe_spec' | 'render_failed'; error: string }
+  /** With the names of the clips and songs that are not there. */
+  | { ok: false; code: 'missing_files'; error: string; missing: string[] };
+
 export const renderChannels = {
   'veloran-build-draft': request<(input: DraftBuildRequest) => DraftBuildResult>(),
   'build-veloran-timeline-preview':
@@ -114,7 +141,7 @@ export const renderChannels = {
   'song-ending-analysis': request<
     (songPath: string, duration: number) => SongEndingFacts
   >().packing((songPath, duration) => ({ songPath, duration })),
-  'render-from-spec': request<(input: unknown) => unknown>({ isComing: true }),
+  'render-from-spec': request<(input: HdRenderRequest) => HdRenderResult>({ isComing: true }),
 };
 
 export const renderEvents = {

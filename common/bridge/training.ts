@@ -1,9 +1,58 @@
 import { request } from './define.ts';
+import type { Failure } from './uploads.ts';
+
+/** Where two seconds of a shot begin, in seconds of its source. */
+export interface TrainingShot {
+  file: string;
+  start: number;
+}
+
+export interface ShotFeedbackPairRequest {
+  projectName: string;
+  /** The board's cloud job, or "local". */
+  boardIdentity: string;
+  sectionName?: string;
+  sectionId?: string;
+  /** Names the rejected shot. */
+  feedbackKey: string;
+  /** For the maintainer's account alone. */
+  keepLocalCopy: boolean;
+  /** False: the user took the mark back. */
+  enabled: boolean;
+  bad?: TrainingShot | null;
+  good?: TrainingShot | null;
+}
+
+export type ShotFeedbackPairResult =
+  | { ok: true; removed?: never; root: string; bad: string; good: string; pairId: string }
+  | { ok: true; removed: true; root: string; pairId: string }
+  | (Failure & { pairId: string });
+
+/** A pair that the service keeps; sizes in bytes. */
+export interface TrainingBackupPair {
+  projectName?: string;
+  sectionName?: string;
+  pairId?: string;
+  badUrl?: string;
+  badSize?: number;
+  goodUrl?: string;
+  goodSize?: number;
+}
+
+export interface TrainingBackupResult {
+  ok: true;
+  root: string;
+  downloaded: number;
+  skipped: number;
+}
 
 export const trainingChannels = {
-  'save-shot-feedback-pair': request<(input: unknown) => unknown>({ isComing: true }),
-  'sync-training-backup': request<(pairs: unknown[]) => unknown>({ isComing: true }).packing(
-    (pairs) => ({ pairs }),
-  ),
-  'open-correction-image': request<(input: unknown) => unknown>({ isComing: true }),
+  'save-shot-feedback-pair': request<(pair: ShotFeedbackPairRequest) => ShotFeedbackPairResult>({
+    isComing: true,
+  }),
+  'sync-training-backup': request<(pairs: TrainingBackupPair[]) => TrainingBackupResult>({
+    isComing: true,
+  }).packing((pairs) => ({ pairs })),
+  /** Opens a picture, given as a data URL, in the system's viewer. */
+  'open-correction-image': request<(image: { data: string }) => void>({ isComing: true }),
 };
