@@ -14,6 +14,10 @@ export interface ProbedStream {
   nb_frames?: string;
   avg_frame_rate?: string;
   r_frame_rate?: string;
+  channels?: number;
+  sample_rate?: string;
+  /** A song's cover counts as a picture track. */
+  disposition?: { attached_pic?: number };
   tags?: Record<string, string>;
   side_data_list?: { rotation?: number }[];
 }
@@ -34,13 +38,17 @@ const MOST_OUTPUT = 64 * 1024 * 1024;
 export const probeMedia = async (
   file: string,
   selection: string[],
-  { timeoutMs = USUAL_MS, signal }: Pick<ProgramOptions, 'timeoutMs' | 'signal'> = {},
+  {
+    timeoutMs = USUAL_MS,
+    maxOutput = MOST_OUTPUT,
+    signal,
+  }: Pick<ProgramOptions, 'timeoutMs' | 'maxOutput' | 'signal'> = {},
 ): Promise<ProbedMedia> => {
   const input = await fileArguments(file);
   const { output, ...ended } = await runProgram(
     getFFmpegPaths().ffprobe,
     ['-v', 'error', ...selection, '-of', 'json', ...input],
-    { timeoutMs, signal, maxOutput: MOST_OUTPUT },
+    { timeoutMs, signal, maxOutput },
   );
   signal?.throwIfAborted();
   if (ended.code !== 0) throw new MediaToolError('ffprobe', ended);

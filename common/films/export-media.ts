@@ -5,6 +5,14 @@ export interface SourceRate {
   ntsc: boolean;
 }
 
+/** What a camera's clock showed at the first frame. */
+export interface StartTimecode {
+  /** Frames of the file since 00:00:00:00. */
+  frame: number;
+  /** It skips numbers to keep up with the clock. */
+  isDropFrame: boolean;
+}
+
 /** What an editor must know of a source file. */
 export interface ExportMedia extends SourceRate {
   /** Seconds. */
@@ -17,4 +25,6 @@ export interface ExportMedia extends SourceRate {
   /** 0 without sound. */
   channels: number;
   sampleRate: number;
+  /** Absent where the camera stamped none. */
+  startTimecode?: StartTimecode;
 }

@@ -1,0 +1,162 @@
+import { basename } from 'node:path';
+import type { ExportMedia, SourceRate } from '../../common/films/export-media.ts';
+import {
+  type ProbedMedia,
+  type ProbedStream,
+  probeMedia as readMedia,
+} from '../tools/probe-media.ts';
+import { probeSources } from './probe-sources.ts';
+import { parseTimecode } from './start-timecode.ts';
+
+/** Sources with the rates and lengths that they really have, as editors count them. */
+
+const NTSC_BASES = [24, 30, 48, 60, 120];
+const RATE_TOLERANCE = 0.002;
+/** For files without a picture. */
+const SOUND_RATE: SourceRate = { fps: 25, timebase: 25, ntsc: false };
+
+const readRate = (value: number | string | undefined): number => {
+  const [count, seconds = 1] = String(value).split('/').map(Number);
+  return count !== undefined && count > 0 && seconds > 0 ? count / seconds : 0;
+};
+
+/** The rate that is meant by a number or a text such as "30000/1001". */
+export const frameRate = (value: number | string | undefined): SourceRate => {
+  const rate = readRate(value);
+  const isAt = (fps: number) => Math.abs(rate - fps) <= RATE_TOLERANCE;
+  const ntsc = NTSC_BASES.find((base) => isAt((base * 1000) / 1001));
+  if (ntsc) return { fps: (ntsc * 1000) / 1001, timebase: ntsc, ntsc: true };
+  const whole = Math.round(rate);
+  if (whole > 0 && isAt(whole)) return { fps: whole, timebase: whole, ntsc: false };
+  throw new Error('Cannot export this source frame rate accurately.');
+};
+
+const rateOf = ({ avg_frame_rate, r_frame_rate }: ProbedStream): SourceRate =>
+  frameRate(readRate(avg_frame_rate) || r_frame_rate);
+
+/** A timecode track counts at a rate of its own; the picture repeats its tag. */
+const startTimecodeOf = (
+  streams: ProbedStream[],
+  format: ProbedMedia['format'],
+  rate: SourceRate,
+) => {
+  const clock = streams.find((stream) => stream.codec_type === 'data' && stream.tags?.timecode);
+  if (clock?.tags?.timecode && readRate(clock.avg_frame_rate))
+    return parseTimecode(clock.tags.timecode, rateOf(clock), rate);
+  const tagged = streams.find((stream) => stream.tags?.timecode);
+  return parseTimecode(tagged?.tags?.timecode ?? format.tags?.timecode ?? '', rate);
+};
+
+export const mediaFromProbe = ({
+  streams = [],
+  format = {},
+}: Partial<ProbedMedia>): ExportMedia => {
+  const picture = streams.find(
+    (stream) => stream.codec_type === 'video' && !stream.disposition?.attached_pic,
+  );
+  const sound = streams.find((stream) => stream.codec_type === 'audio');
+  if (!picture && !sound) throw new Error('No readable media stream.');
+  const duration = Number(picture?.duration ?? format.duration ?? sound?.duration);
+  if (!(duration > 0)) throw new Error('Cannot read source duration.');
+  const rate = picture ? rateOf(picture) : SOUND_RATE;
+  const startTimecode = picture && startTimecodeOf(streams, format, rate);
+  return {
+    ...rate,
+    duration,
+    width: picture?.width ?? 0,
+    height: picture?.height ?? 0,
+    hasVideo: picture !== undefined,
+    hasAudio: sound !== undefined,
+    channels: sound?.channels ?? 0,
+    sampleRate: Number(sound?.sample_rate) || 48_000,
+    ...(startTimecode && { startTimecode }),
+  };
+};
+
+const FACTS = [
+  'stream=codec_type,avg_frame_rate,r_frame_rate,duration,width,height,channels,sample_rate',
+  'stream_disposition=attached_pic',
+  'stream_tags=timecode',
+  'format=duration',
+  'format_tags=timecode',
+];
+
+export const probeMedia = async (file: string): Promise<ExportMedia> =>
+  mediaFromProbe(
+    await readMedia(file, ['-show_entries', FACTS.join(':')], {
+      timeoutMs: 10_000,
+      maxOutput: 256 * 1024,
+    }),
+  );
+
+/** Gives each record what an editor must know of its file, which is read afresh each time. */
+export const preparePremiereTiming = async <T extends { file: string }>(
+  records: T[],
+  { probe = probeMedia }: { probe?: (file: string) => Promise<ExportMedia> } = {},
+): Promise<(T & { exportMedia: ExportMedia })[]> => {
+  const media = await probeSources(
+    records.map(({ file }) => file),
+    (file) =>
+      probe(file).catch((cause) => {
+        const message = `Cannot read original media: ${basename(file)}. Reconnect the source and export again.`;
+        throw new Error(message, { cause });
+      }),
+  );
+  return records.map((record) => ({
+    ...record,
+    exportMedia: media.get(record.file) as ExportMedia,
+  }));
+};
+
+export const rateXml = ({ timebase, ntsc }: Pick<SourceRate, 'timebase' | 'ntsc'>): string =>
+  `<rate><timebase>${timebase}</timebase><ntsc>${ntsc ? 'TRUE' : 'FALSE'}</ntsc></rate>`;
+
+/** Whole frames of the sequence. */
+export interface ClipTiming {
+  input: number;
+  output: number;
+  duration: number;
+  speed: number;
+}
+
+/**
+ * Where a cut lies in its source. `media.fps` is the sequence's rate: Premiere Pro reads a clip's
+ * points on that clock, whatever rate the clip names, and as the source plays at the cut's speed.
+ */
+export const clipTiming = (
+  media: Pick<ExportMedia, 'fps' | 'duration'>,
+  startSeconds: number,
+  timelineSeconds: number,
+  speed = 1,
+): ClipTiming => {
+  if (!(Number.isFinite(speed) && speed > 0)) throw new Error('Invalid clip speed.');
+  const input = Math.max(0, Math.round((startSeconds * media.fps) / speed));
+  return {
+    input,
+    output: input + Math.max(1, Math.round(timelineSeconds * media.fps)),
+    duration: Math.ceil((media.duration * media.fps) / speed),
+    speed,
+  };
+};
+
+/** The effect that plays a clip at its speed; empty at normal speed. */
+export const speedFilter = (speed: number, isAudio: boolean): string => {
+  if (Math.abs(speed - 1) < 1e-9) return '';
+  const parameters = {
+    variablespeed: '0',
+    speed: String(Number((speed * 100).toFixed(8))),
+    reverse: 'FALSE',
+    frameblending: 'FALSE',
+  };
+  const parameterXml = Object.entries(parameters).map(
+    ([name, value]) =>
+      `<parameter authoringApp="PremierePro"><parameterid>${name}</parameterid><name>${name}</name><value>${value}</value></parameter>`,
+  );
+  return [
+    '<filter><effect><name>Time Remap</name><effectid>timeremap</effectid>',
+    '<effectcategory>motion</effectcategory><effecttype>motion</effecttype>',
+    `<mediatype>${isAudio ? 'audio' : 'video'}</mediatype>`,
+    ...parameterXml,
+    '</effect></filter>',
+  ].join('');
+};
