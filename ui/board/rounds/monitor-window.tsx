@@ -67,6 +67,8 @@ export const MonitorWindow = () => {
       <div className="vel-viewerfoot">
         <Foot round={round} />
       </div>
+      {/* Its ways out of Tovix, side by side. */}
+      <div className="vel-openrow" />
     </MonitorFrame>
   );
 };
