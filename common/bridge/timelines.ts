@@ -1,13 +1,115 @@
+import type { BuiltDocumentary } from '../films/documentary.ts';
+import type { EditorClip, EditorSongLane } from '../films/editor-clips.ts';
+import type { SongEnding } from '../films/song-contract.ts';
 import { request } from './define.ts';
 
+/** Films as timelines for editing applications. */
+
+/** Why a timeline waits in the file manager for its import by hand. */
+export type ManualImportReason =
+  | 'premiere-not-found'
+  | 'fcp-not-found'
+  | 'resolve-not-found'
+  /** DaVinci Resolve is there without its scripting library. */
+  | 'no-scripting'
+  /** How the import by its scripting interface ended. */
+  | 'NOCONNECT'
+  | 'NOPROJECT'
+  | 'NOIMPORT'
+  | 'TIMEOUT'
+  | 'UNKNOWN'
+  | 'SPAWNFAIL';
+
+export type EditorOpenResult =
+  /** The editor was started with the file. */
+  | { ok: true; opened: true; file: string; app?: string }
+  /** The file waits in the file manager. */
+  | { ok: true; opened?: false; manual?: true; file: string; reason?: ManualImportReason }
+  | { ok: false; error: string };
+
+/** A mark on the timeline. */
+export interface ReviewMarker {
+  /** Seconds of the film; 0 if absent. */
+  sec?: number;
+  /** "Review" if absent. */
+  name?: string;
+  note?: string;
+}
+
+/** A film for an editor. */
+export interface EditorExportRequest {
+  clips: EditorClip[];
+  songs?: EditorSongLane[];
+  songEnding?: SongEnding | null;
+  /** The project's name, or the title under which the film is delivered. */
+  name?: string;
+  /** Built from all of the film's sources, its documentary included. */
+  editableFilm?: boolean;
+  documentary?: BuiltDocumentary | null;
+}
+
+export interface OpenInEditorRequest extends EditorExportRequest {
+  round?: number;
+  /** In any case; "fcpxml" if absent. */
+  format?: string;
+  /** Premiere Pro if absent. */
+  editor?: 'premiere' | 'davinci' | 'fcp';
+}
+
+export interface OpenInResolveRequest extends EditorExportRequest {
+  /** Places of the marked clips. */
+  flagged?: number[];
+  markers?: ReviewMarker[];
+}
+
+export interface CeremonyResolveRequest {
+  xmlPath: string;
+  /** Places of the clips to look at again. */
+  reviewedIndexes?: number[];
+  reviewMarkers?: ReviewMarker[];
+}
+
+export interface ExportTimelineRequest {
+  /** Its clip list comes before `clips`. */
+  outputDir: string;
+  clips?: { path: string; duration?: number }[];
+  outputName?: string;
+  /** In any case; "fcpxml" if absent. */
+  format?: string;
+}
+
+export interface SaveTimelineRequest {
+  clips: EditorClip[];
+  format?: string;
+  suggestedName?: string;
+}
+
+export type SaveTimelineResult =
+  | { ok: true; path: string }
+  | { ok: false; cancelled: true }
+  | { ok: false; cancelled?: false; error: string };
+
 export const timelineChannels = {
-  'export-timeline-xml': request<(input: unknown) => unknown>({ isComing: true }),
-  'export-xml-from-clips': request<(input: unknown) => unknown>({ isComing: true }),
-  'open-timeline-in-editor': request<(input: unknown) => unknown>({ isComing: true }),
-  'open-timeline-in-resolve': request<(input: unknown) => unknown>({ isComing: true }),
-  'open-timeline-in-fcp': request<(input: unknown) => unknown>({ isComing: true }),
-  'zaze-open-premiere': request<(input: unknown) => unknown>({ isComing: true }),
-  'zaze-open-resolve': request<(input: unknown) => unknown>({ isComing: true }),
-  'zaze-open-fcp': request<(input: unknown) => unknown>({ isComing: true }),
+  /** Answers the file's path. */
+  'export-timeline-xml': request<(input: ExportTimelineRequest) => string>({ isComing: true }),
+  'export-xml-from-clips': request<(input: SaveTimelineRequest) => SaveTimelineResult>({
+    isComing: true,
+  }),
+  'open-timeline-in-editor': request<(input: OpenInEditorRequest) => EditorOpenResult>({
+    isComing: true,
+  }),
+  'open-timeline-in-resolve': request<(input: OpenInResolveRequest) => EditorOpenResult>({
+    isComing: true,
+  }),
+  'open-timeline-in-fcp': request<(input: EditorExportRequest) => EditorOpenResult>({
+    isComing: true,
+  }),
+  /** Whether an application took the ceremony's timeline. */
+  'zaze-open-premiere': request<(xmlPath: string) => boolean>({ isComing: true }),
+  'zaze-open-resolve': request<(input: CeremonyResolveRequest) => EditorOpenResult>({
+    isComing: true,
+  }),
+  'zaze-open-fcp': request<(fcpxmlPath: string) => EditorOpenResult>({ isComing: true }),
+  /** For development only. */
   'local-corrections': request<(input: unknown) => unknown>({ isComing: true }),
 };

@@ -50,7 +50,7 @@ test('a film whose index lies at its end plays and seeks', async () => {
 
 test('a handler’s error arrives with its message', async () => {
   const message = await app.page.evaluate(() =>
-    window.desktopBridge?.openTimelineInFcp({}).then(
+    window.desktopBridge?.openTimelineInFcp({ clips: [] }).then(
       () => 'no error',
       (error) => error.message,
     ),
