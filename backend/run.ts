@@ -20,6 +20,8 @@ export interface Folders {
   keys: string;
   downloads: string;
   desktop: string;
+  /** Holds other makers' applications, on macOS. */
+  applications: string;
   temp: string;
 }
 
@@ -65,6 +67,7 @@ export const describeRun = (
       keys: override ? `${resolve(override)}-keys` : systemKeys(environment, platform),
       downloads: join(homedir(), 'Downloads'),
       desktop: join(homedir(), 'Desktop'),
+      applications: '/Applications',
       temp: tmpdir(),
     },
   };

@@ -62,6 +62,7 @@ export const testApplication = (parts: Partial<Application> = {}): TestApplicati
       keys: join(folder, 'keys'),
       downloads: join(folder, 'downloads'),
       desktop: join(folder, 'desktop'),
+      applications: join(folder, 'applications'),
       temp: join(folder, 'temp'),
     },
     settings: settingsFrom({}),
