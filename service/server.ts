@@ -11,6 +11,7 @@ import { openJobs } from './jobs/jobs.ts';
 import { legalRoutes } from './legal.ts';
 import { createRouter, type Route } from './requests/router.ts';
 import { openTokens } from './requests/tokens.ts';
+import { openRevisions } from './revisions/revisions.ts';
 import { openFootageScans } from './scans/footage-scans.ts';
 import { openSoundScans } from './scans/sound-scans.ts';
 import { openAccounts } from './sign-in/accounts.ts';
@@ -53,6 +54,7 @@ const openHouse = async (options: ServiceOptions, address: string) => {
   const holds = createHolds();
   const interruptions = createInterruptions();
   const jobs = await openJobs(dataFolder, files, createFilmMaker(files), holds);
+  const revisions = await openRevisions(dataFolder, files, jobs, holds);
   const songs = await openSongs(dataFolder, files, holds);
   const footageScans = await openFootageScans(dataFolder, files, holds);
   const soundScans = await openSoundScans(dataFolder, files, holds);
@@ -67,6 +69,7 @@ const openHouse = async (options: ServiceOptions, address: string) => {
     ...events.routes,
     ...feedbackRoutes({ jobs, files, accounts, maintainerEmail }),
     ...jobs.routes,
+    ...revisions.routes,
     ...songs.routes,
     ...footageScans.routes,
     ...soundScans.routes,
@@ -84,7 +87,8 @@ const openHouse = async (options: ServiceOptions, address: string) => {
       interrupt: interruptions.take,
     }),
     close: async () => {
-      await Promise.all([jobs, songs, footageScans, soundScans].map((work) => work.close()));
+      const working = [jobs, revisions, songs, footageScans, soundScans];
+      await Promise.all(working.map((work) => work.close()));
       await accounts.settled();
     },
   };

@@ -91,8 +91,8 @@ export const controlRoutes = (options: ControlOptions): Route[] => {
       },
     },
     {
-      // {work: "jobs" | "songs" | "footage" | "sound"}: it does not begin; jobs also {work, progress}:
-      // they get so far and no further. {path}: nobody is answered there.
+      // {work}, one of WORK_KINDS: it does not begin; jobs also {work, progress}: they get so far and
+      // no further. {path}: nobody is answered there.
       method: 'POST',
       path: '/control/hold',
       open: true,

@@ -1,6 +1,6 @@
 import { createGate, type Gate } from './gate.ts';
 
-export const WORK_KINDS = ['jobs', 'songs', 'footage', 'sound'] as const;
+export const WORK_KINDS = ['jobs', 'songs', 'footage', 'sound', 'revisions'] as const;
 export type WorkKind = (typeof WORK_KINDS)[number];
 
 const FINISHED = 100;

@@ -15,6 +15,7 @@ const REACH = 10;
 const LEAST_CONTRAST = 0.02;
 /** Hours of footage take minutes; more is a file that was made to never end. */
 const WATCH_MS = 20 * 60_000;
+const PICTURE_MS = 60_000;
 
 /** Raised when something else is measured: what is kept from before counts no more then. */
 export const MEASURES = 3;
@@ -104,6 +105,21 @@ const sketchOf = (frame: Uint8Array): Sketch => {
   const usual = mean(tiles);
   const spread = Math.hypot(...tiles.map((tile) => tile - usual)) || 1;
   return tiles.map((tile) => fine((tile - usual) / spread));
+};
+
+/** The same of a single picture, such as a screenshot. */
+export const sketchPicture = async (path: string, signal: AbortSignal): Promise<Sketch> => {
+  const { output } = await runFFmpeg({
+    inputs: [{ file: path }],
+    output: [
+      ...['-map', '0:v:0', '-frames:v', '1', '-vf', `scale=${WIDTH}:${HEIGHT}`],
+      ...['-f', 'rawvideo', '-pix_fmt', 'gray', '-'],
+    ],
+    signal,
+    timeoutMs: PICTURE_MS,
+  });
+  if (output.length !== FRAME_BYTES) throw new Error('This is no picture.');
+  return sketchOf(output);
 };
 
 /** 1 for the same picture, however bright; 0 and less for one that has nothing of it. */

@@ -1,0 +1,61 @@
+import { type Grant, grant } from './granting.ts';
+import type { Cut, Round } from './round.ts';
+import type { Meaning } from './shots-meant.ts';
+import { readWishes, type Wish } from './wishes.ts';
+
+/** What takes a shot's place in the round. */
+export type Change = { slot: number; file: string; start: number; rotation: number | null };
+
+export type WishResult = {
+  id: string;
+  /** In the editor's own words. */
+  request: string;
+  status: 'applied' | 'not_applied';
+  reason: string;
+};
+
+export type Revision = { changes: Change[]; results: WishResult[] };
+
+const changesOf = ({ before, cuts }: Round): Change[] =>
+  cuts.flatMap(({ file, start, rotation }, slot) => {
+    const old = before[slot] as Cut;
+    return file === old.file && start === old.start && rotation === old.rotation
+      ? []
+      : [{ slot, file, start, rotation }];
+  });
+
+/** A wish that could be met in part has two results: one tells of the rest. */
+const statusesOf = ({ done, reason }: Grant): Pick<WishResult, 'status' | 'reason'>[] => [
+  ...(done > 0 ? [{ status: 'applied' as const, reason: '' }] : []),
+  ...(done === 0 || reason !== '' ? [{ status: 'not_applied' as const, reason }] : []),
+];
+
+/** Changes the round as the notes say, and tells for each wish whether that was possible. */
+export const revise = (notes: string, meaning: Meaning): Revision => {
+  const { round } = meaning;
+  const wishes = readWishes(notes, meaning);
+  if (wishes.length === 0)
+    wishes.push({
+      request: 'Attached pictures',
+      kind: 'refused',
+      reason: 'Write what is to change in the shots that they show.',
+    });
+  // No other wish may touch what stays, or bring back what goes.
+  for (const wish of wishes) {
+    if (wish.kind === 'keep') for (const place of wish.places) round.kept.add(place);
+    if (wish.kind === 'without') for (const file of wish.files) round.unwanted.add(file);
+  }
+  const granted = wishes.map((wish): [Wish, Grant] => [wish, grant(round, wish)]);
+  const changes = changesOf(round);
+  const results = granted.flatMap(([wish, outcome]) =>
+    statusesOf(
+      wish.kind === 'keep' && changes.length === 0
+        ? { done: 0, reason: 'Nothing else was changed.' }
+        : outcome,
+    ).map((status) => ({ request: wish.request, ...status })),
+  );
+  return {
+    changes,
+    results: results.map((result, place) => ({ id: `wish-${place + 1}`, ...result })),
+  };
+};

@@ -1,0 +1,98 @@
+import { type ClipsNamed, readClipNames } from './clip-names.ts';
+import { type Meaning, sectionMeant, shotsMeant } from './shots-meant.ts';
+import {
+  type Asked,
+  askedIn,
+  countIn,
+  degreesIn,
+  isAboutAll,
+  isAgainst,
+  isFor,
+} from './vocabulary.ts';
+
+export type Wish = { request: string } & (
+  | { kind: 'another' | 'longer' | 'shorter' | 'keep'; places: number[] }
+  | { kind: 'turn'; places: number[]; degrees: number }
+  | { kind: 'without'; files: string[] }
+  /** `shots`: how many places the section gains or loses, where that is said. */
+  | { kind: 'more' | 'less'; section: string; label: string; shots: number | undefined }
+  | { kind: 'refused'; reason: string }
+);
+
+const NOT_UNDERSTOOD =
+  'This was not understood. Ask for another shot, longer or shorter shots, more or less of a section, a film without a clip, or a turned picture.';
+
+const askedOf = (rest: string, { round }: Meaning): Asked | undefined =>
+  askedIn(rest, sectionMeant(rest, round.sections) !== undefined);
+
+const readClipWish = (request: string, { named, rest }: ClipsNamed): Wish => {
+  const isOnlyAgainst = isAgainst(rest) && !(named.length > 1 && isFor(rest));
+  return isOnlyAgainst
+    ? { request, kind: 'without', files: named }
+    : {
+        request,
+        kind: 'refused',
+        reason: 'A clip can be left out by its name, not put in. Drag it into the film instead.',
+      };
+};
+
+const readWish = (request: string, meaning: Meaning): Wish => {
+  const refused = (reason: string): Wish => ({ request, kind: 'refused', reason });
+  const { round } = meaning;
+  const clips = readClipNames(request, round.files);
+  const { named, rest, unknown } = clips;
+  if (unknown) return refused(`${unknown} is not among the clips of this film.`);
+  if (named.length > 0) return readClipWish(request, clips);
+
+  const kind = askedOf(rest, meaning);
+  if (!kind) return refused(NOT_UNDERSTOOD);
+  if (kind === 'more' || kind === 'less') {
+    const section = sectionMeant(rest, round.sections);
+    if (!section) return refused('Say of which section of the film.');
+    const { id, label } = section;
+    return { request, kind, section: id, label: label || id, shots: countIn(rest) };
+  }
+
+  const meant = shotsMeant(rest, meaning);
+  if (meant && 'problem' in meant) return refused(meant.problem);
+  const isForAll = kind === 'longer' || kind === 'shorter' || isAboutAll(rest);
+  if (!meant && !isForAll)
+    return refused('Say which shot: by its number, its time in the film, or a picture of it.');
+  const places = meant?.places ?? [...round.before.keys()];
+  if (kind !== 'turn') return { request, kind, places };
+  const degrees = degreesIn(rest);
+  return degrees === undefined
+    ? refused('Say how to turn it: left, right or upside down.')
+    : { request, kind, places, degrees };
+};
+
+const SENTENCE_ENDS = /(?<=[.!?…])\s+|[;\r\n•]+/;
+const JOINTS = /(\s*,\s*(?:and\s+|but\s+|then\s+)?|\s+(?:and|but|then|also|plus)\s+)/i;
+
+/** "Another shot at 0:12 and a longer party" is two wishes, "shots 3 and 5" belongs to one. */
+const clausesOf = (sentence: string, meaning: Meaning): string[] => {
+  const [first = '', ...others] = sentence.split(JOINTS);
+  const clauses = [first];
+  for (let at = 0; at < others.length; at += 2) {
+    const [joint = '', part = ''] = others.slice(at);
+    const before = clauses.at(-1) ?? '';
+    const { named, rest } = readClipNames(part, meaning.round.files);
+    const asked = askedOf(rest, meaning);
+    const isOther =
+      named.length > 0 ||
+      shotsMeant(rest, meaning) !== undefined ||
+      asked !== askedOf(readClipNames(before, meaning.round.files).rest, meaning);
+    if (asked && isOther) clauses.push(part);
+    else clauses[clauses.length - 1] = before + joint + part;
+  }
+  return clauses;
+};
+
+/** What an editor wrote, wish by wish, in the words it was written in. */
+export const readWishes = (notes: string, meaning: Meaning): Wish[] =>
+  notes
+    .split(SENTENCE_ENDS)
+    .map((sentence) => sentence.replace(/^[\s*–-]+|\s+$/g, ''))
+    .filter((sentence) => /[\p{L}\d]/u.test(sentence))
+    .flatMap((sentence) => clausesOf(sentence, meaning))
+    .map((clause) => readWish(clause, meaning));
