@@ -2,14 +2,19 @@ import { PICTURE, type ProbedMedia, probeMedia } from '../tools/probe-media.ts';
 import { probeSources } from './probe-sources.ts';
 
 /**
- * Premiere Pro turns a picture as its file says. A clip that is upright as it was filmed must be
- * turned back there.
+ * Premiere Pro turns a picture as its file says, and by a clip's own rotation after that. In a film
+ * the rotation that a clip was given stands in place of its file's, which must be undone there.
  */
 
 type Rotation = number | string | null | undefined;
 
-const isKnownUpright = (rotation: Rotation): boolean =>
-  String(rotation ?? '').trim() !== '' && Math.round(Number(rotation)) % 360 === 0;
+const within360 = (degrees: number): number => ((Math.round(degrees) % 360) + 360) % 360;
+
+/** Null where the clip was given none, or no quarter turns. */
+const quarterTurns = (rotation: Rotation): number | null => {
+  const degrees = within360(String(rotation ?? '').trim() ? Number(rotation) : Number.NaN);
+  return degrees % 90 === 0 ? degrees : null;
+};
 
 /** Degrees clockwise that undo what a file says of its picture. */
 export const compensationFromProbe = ({ streams = [] }: Partial<ProbedMedia>): number => {
@@ -19,8 +24,7 @@ export const compensationFromProbe = ({ streams = [] }: Partial<ProbedMedia>): n
   );
   // A display matrix and the older tag count in opposite directions.
   const angle = matrix ? Number(matrix.rotation) : -Number(stream?.tags?.rotate ?? 0);
-  const degrees = ((Math.round(angle) % 360) + 360) % 360;
-  return [90, 180, 270].includes(degrees) ? degrees : 0;
+  return quarterTurns(angle) ?? 0;
 };
 
 const ANGLES = ['-show_entries', 'stream_side_data=rotation:stream_tags=rotate'];
@@ -35,13 +39,15 @@ export const preparePremiereRotations = async <T extends { file: string; rotatio
   records: T[],
   { probe = probeCompensation }: { probe?: (file: string) => Promise<number> } = {},
 ): Promise<T[]> => {
-  const upright = records.filter(({ rotation }) => isKnownUpright(rotation));
+  const turned = records.filter(({ rotation }) => quarterTurns(rotation) !== null);
   const compensations = await probeSources(
-    upright.map(({ file }) => file),
+    turned.map(({ file }) => file),
     (file) => probe(file).catch(() => 0),
   );
   return records.map((record) => {
-    const rotation = isKnownUpright(record.rotation) && compensations.get(record.file);
-    return rotation ? { ...record, rotation } : record;
+    const rotation = quarterTurns(record.rotation);
+    const compensation = compensations.get(record.file);
+    if (rotation === null || !compensation) return record;
+    return { ...record, rotation: within360(rotation + compensation) };
   });
 };

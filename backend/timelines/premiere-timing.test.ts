@@ -123,12 +123,18 @@ test.each([
   expect(compensationFromProbe({ streams: [stream] })).toBe(degrees);
 });
 
-test('only clips that are known to be upright are turned back', async () => {
+test('the rotation that a clip was given stands in place of its file’s', async () => {
   const file = await clip('upright.mp4', '25');
   await turnClip(file, 90);
-  const clips = ['0', 360, 90, null, undefined, ' '].map((rotation) => ({ file, rotation }));
+  const clips = ['0', 360, 90, 180, 45, null, undefined, ' '].map((rotation) => ({
+    file,
+    rotation,
+  }));
   const turned = await preparePremiereRotations(clips);
-  expect(turned.map(({ rotation }) => rotation)).toEqual([270, 270, 90, null, undefined, ' ']);
+  expect(turned.map(({ rotation }) => rotation)).toEqual([
+    ...[270, 270, 0, 90],
+    ...[45, null, undefined, ' '],
+  ]);
   const lost = [{ file: join(folder, 'lost.mp4'), rotation: 0 }];
   expect(await preparePremiereRotations(lost)).toEqual(lost);
 });
