@@ -16,12 +16,29 @@ export interface TranscriptWord extends TimeSpan {
   sourceIndex?: number;
 }
 
+/** A stretch of a camera's clip that a sound recorder covers; seconds of the camera. */
+export interface RecorderMatch extends TimeSpan {
+  /** Seconds of the recorder where the camera's clip begins. */
+  offset: number;
+  /** The recorder plays at 1 + drift. */
+  drift?: number;
+  recorder: string;
+}
+
+export interface RecorderSync {
+  /** The camera's file. */
+  originalPath: string;
+  matches: RecorderMatch[];
+}
+
 export interface SpeechClip {
   id?: string;
   path: string;
   name?: string;
   /** A recorder's sound in place of the camera's. */
   audioPath?: string;
+  /** How that sound was made; beside it in a file of its own where it is absent here. */
+  recorderSync?: RecorderSync;
   start?: number;
   end?: number;
   text: string;

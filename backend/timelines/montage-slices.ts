@@ -1,0 +1,63 @@
+import type { EditorClip, EditorSongLane } from '../../common/films/editor-clips.ts';
+import type { AudioLane, GainEnvelope, VideoSlice } from '../../common/films/timeline-slices.ts';
+
+const SHORTEST = 0.05;
+const USUAL_LENGTH = 2;
+
+const lengthOf = ({ duration, inSec, outSec }: EditorClip): number => {
+  if (duration !== undefined) return duration;
+  const span = Number(outSec) - Number(inSec);
+  return Number.isFinite(span) ? Math.max(SHORTEST, span) : USUAL_LENGTH;
+};
+
+const fadesOf = (
+  { fadeInSec = 0, fadeOutSec = 0 }: EditorSongLane,
+  length: number,
+): GainEnvelope | undefined => {
+  if (!fadeInSec && !fadeOutSec) return undefined;
+  return [
+    { time: 0, gain: 0 },
+    { time: Math.min(fadeInSec, length / 2), gain: 1 },
+    { time: Math.max(0, length - Math.min(fadeOutSec, length / 2)), gain: 1 },
+    { time: length, gain: 0 },
+  ];
+};
+
+/** A chapter cut to songs: its clips end to end, its songs where they play. */
+export const montageSlices = ({
+  clips,
+  songs = [],
+}: {
+  clips: EditorClip[];
+  songs?: EditorSongLane[];
+}): { video: VideoSlice[]; audio: AudioLane[] } => {
+  let end = 0;
+  const video = clips.map((clip): VideoSlice => {
+    const tlStart = end;
+    end += lengthOf(clip);
+    return {
+      file: clip.file,
+      tlStart,
+      tlEnd: end,
+      srcIn: clip.start_in_file ?? clip.inSec ?? 0,
+      speed: clip.speed ?? 1,
+      rotation: clip.rotation ?? 0,
+      flagged: Boolean(clip.flagged),
+    };
+  });
+  const audio = songs.map((song): AudioLane => {
+    const { path, name, kind, inSec = 0, outSec = 0, tlStartSec = 0, gainDb } = song;
+    const length = Math.max(SHORTEST, outSec - inSec);
+    return {
+      file: path,
+      tlStart: tlStartSec,
+      tlEnd: tlStartSec + length,
+      srcIn: inSec,
+      gainDb: Number(gainDb) || 0,
+      gainEnvelope: fadesOf(song, length),
+      name,
+      kind,
+    };
+  });
+  return { video, audio };
+};
