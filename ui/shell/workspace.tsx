@@ -1,17 +1,10 @@
-import { Users } from 'lucide-react';
 import { ErrorBoundary } from '../kit/error-boundary.tsx';
 import { KeepAlivePanel } from '../kit/keep-alive-panel.tsx';
-import { ComingScreen } from './coming-screen.tsx';
+import { CrmView } from './crm/crm-view.tsx';
 import { useProduct } from './product.ts';
 import { productScreens } from './products.tsx';
 import { ProjectsView } from './projects/projects-view.tsx';
 import { useView } from './view.ts';
-
-const CrmView = () => (
-  <ComingScreen icon={Users} name="CRM">
-    Your couples, their dates and deliveries. This version of Tovix does not keep them yet.
-  </ComingScreen>
-);
 
 /** The middle of the window. Each screen fails by itself. */
 export const Workspace = () => {

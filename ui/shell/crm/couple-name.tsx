@@ -1,0 +1,54 @@
+import { Pencil } from 'lucide-react';
+import { CellField, useCellEditing } from './cell-field.tsx';
+import { hasLetter } from './model/records.ts';
+
+interface Props {
+  /** Empty while the couple has none. */
+  name: string;
+  onChange: (name: string) => void;
+}
+
+export const CoupleName = ({ name, onChange }: Props) => {
+  const { isOpen, open, close, triggerRef } = useCellEditing();
+  if (isOpen)
+    return (
+      <CellField
+        value={name}
+        aria-label="Couple name"
+        placeholder="Maya & Tom"
+        onEnd={(typed, byKey) => {
+          if (typed && hasLetter(typed) && typed !== name) onChange(typed);
+          close(byKey);
+        }}
+      />
+    );
+  if (!name)
+    return (
+      <button
+        ref={triggerRef}
+        type="button"
+        className="crm-cell crm-missing"
+        title="Name this couple"
+        onClick={open}
+      >
+        Add couple name
+        <Pencil aria-hidden="true" />
+      </button>
+    );
+  return (
+    <span className="crm-name">
+      <strong title="Double-click to rename" onDoubleClick={open}>
+        {name}
+      </strong>
+      <button
+        ref={triggerRef}
+        type="button"
+        className="crm-cell crm-pencil"
+        aria-label="Edit name"
+        onClick={open}
+      >
+        <Pencil aria-hidden="true" />
+      </button>
+    </span>
+  );
+};

@@ -1,0 +1,35 @@
+import { useStore } from 'zustand';
+import type { LegacyProject } from '../../../common/projects/records.ts';
+import { isLocalFilm } from '../projects-list/local-film.ts';
+import type { CrmBook } from './crm-records.ts';
+import {
+  type CrmRecord,
+  coupleNameOf,
+  crmStatusOf,
+  deliveredDayOf,
+  filmLengthOf,
+  formatFilmLength,
+  nextCrmStatus,
+  revisionsOf,
+} from './model/records.ts';
+
+export type SavedProject = LegacyProject & { id: string };
+
+/** What the rows of a couple show, and how they change it. */
+export const useCouple = (project: SavedProject, { records, patch }: CrmBook) => {
+  const record = useStore(records, (all) => all[project.id]);
+  const film = isLocalFilm(project.outputPath) ? project.outputPath : null;
+  const change = (changes: CrmRecord) => patch(project.id, changes);
+  return {
+    name: coupleNameOf(record),
+    weddingDate: record?.weddingDate ?? null,
+    status: crmStatusOf(record),
+    deliveredDay: deliveredDayOf(record),
+    revisions: revisionsOf(record),
+    film,
+    filmTitle: film ?? 'No rendered film yet',
+    filmLength: formatFilmLength(filmLengthOf(project, record)) || '—',
+    change,
+    changeStatus: () => change(nextCrmStatus(record)),
+  };
+};

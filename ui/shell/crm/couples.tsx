@@ -1,0 +1,121 @@
+import { memo } from 'react';
+import { desktopBridge } from '../../bridge.ts';
+import { Button } from '../../kit/controls.tsx';
+import { EmptyState } from '../../kit/empty-state.tsx';
+import type { MenuItem } from '../../kit/menu.tsx';
+import { openProject } from '../opening/open-project.ts';
+import { removeProject } from '../projects/project-actions.ts';
+import { useProjectsAndJobs } from '../projects-and-jobs.ts';
+import { revealInFolder } from '../projects-list/reveal.ts';
+import { type SavedProject, useCouple } from './couple.ts';
+import { CoupleName } from './couple-name.tsx';
+import type { CrmBook } from './crm-records.ts';
+import { FindCouple, NobodyFound } from './find-couple.tsx';
+import { avatarColor, coupleInitials } from './model/avatar.ts';
+import { formatLongDate, formatShortDate } from './model/calendar.ts';
+import { countWeddings } from './model/season.ts';
+import { MoreMenu } from './more-menu.tsx';
+import { Revisions } from './revisions.tsx';
+import { StatusButton } from './status-button.tsx';
+import { useCouples } from './use-couples.ts';
+import { WeddingDate } from './wedding-date.tsx';
+
+const Avatar = ({ name }: { name: string }) => (
+  <span
+    className="crm-avatar"
+    style={name ? { background: avatarColor(name) } : undefined}
+    data-empty={!name}
+    aria-hidden="true"
+  >
+    {name ? coupleInitials(name) : '?'}
+  </span>
+);
+
+const menuOf = ({ id }: SavedProject, film: string | null): MenuItem[] => [
+  { label: 'Continue editing', onSelect: () => void openProject(id) },
+  ...(film
+    ? [
+        { label: 'Watch film', onSelect: () => void desktopBridge()?.openFile(film) },
+        { label: 'Show in Finder', onSelect: () => revealInFolder(film) },
+      ]
+    : []),
+  { label: 'Remove project', danger: true, onSelect: () => void removeProject(id) },
+];
+
+interface RowProps {
+  project: SavedProject;
+  book: CrmBook;
+}
+
+const CoupleRow = memo(({ project, book }: RowProps) => {
+  const couple = useCouple(project, book);
+  const { name, weddingDate, film, filmTitle, change } = couple;
+  const isAtService = useProjectsAndJobs(({ jobs }) =>
+    jobs.some(({ jobId, status }) => jobId === project.cloudJobId && status === 'done'),
+  );
+  const missing = isAtService ? 'Download the film first (Projects view)' : filmTitle;
+  return (
+    <li className="crm-couple">
+      <Avatar name={name} />
+      <div className="crm-who">
+        <CoupleName name={name} onChange={(coupleName) => change({ coupleName })} />
+        <WeddingDate date={weddingDate} onChange={(date) => change({ weddingDate: date })}>
+          {weddingDate ? `Married ${formatLongDate(weddingDate)}` : 'Set wedding date'}
+        </WeddingDate>
+      </div>
+      <p title={filmTitle}>
+        {couple.filmLength}
+        <small>Film</small>
+      </p>
+      <div>
+        <Revisions count={couple.revisions} onChange={(revisions) => change({ revisions })} />
+        <small>Revisions</small>
+      </div>
+      <StatusButton status={couple.status} onClick={couple.changeStatus}>
+        {formatShortDate(couple.deliveredDay) || '—'}
+      </StatusButton>
+      <Button
+        size="small"
+        disabled={!film}
+        title={film ? "Open the film's folder — send it to the couple from there" : missing}
+        onClick={() => revealInFolder(film)}
+      >
+        Send film
+      </Button>
+      <MoreMenu items={menuOf(project, film)} />
+    </li>
+  );
+});
+
+interface Props {
+  projects: readonly SavedProject[];
+  book: CrmBook;
+}
+
+/** Who has a film, who waits for one, and who is still to be sent theirs. */
+export const Couples = ({ projects, book }: Props) => {
+  const { couples, totals, shown, search, setSearch } = useCouples(projects, book);
+  return (
+    <>
+      <header>
+        <h2>Couples</h2>
+        <p>
+          {countWeddings(totals.weddings)} · {totals.delivered} delivered
+        </p>
+        {couples.length > 0 && <FindCouple search={search} onSearch={setSearch} />}
+      </header>
+      {couples.length === 0 ? (
+        <EmptyState title="No couples yet">
+          Every saved project shows up here as a couple to track
+        </EmptyState>
+      ) : (
+        <ul>
+          {shown.map((project) => (
+            <CoupleRow key={project.id} project={project} book={book} />
+          ))}
+        </ul>
+      )}
+      {couples.length > 0 && shown.length === 0 && <NobodyFound search={search} />}
+    </>
+  );
+};

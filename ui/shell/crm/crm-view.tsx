@@ -1,0 +1,65 @@
+import './crm-view.css';
+import { useLayoutEffect, useMemo, useState } from 'react';
+import type { LegacyProject } from '../../../common/projects/records.ts';
+import { safeLocalStorage } from '../../shared/safe-local-storage.ts';
+import { filmsWithoutJob, refreshFilms, useSavedFilms } from '../projects/saved-films.ts';
+import { useProjectsAndJobs } from '../projects-and-jobs.ts';
+import { AllProjects } from './all-projects.tsx';
+import type { SavedProject } from './couple.ts';
+import { Couples } from './couples.tsx';
+import { openCrmBook } from './crm-records.ts';
+import { CRM_TABS, type CrmTab, CrmTabs } from './crm-tabs.tsx';
+import { Deliveries } from './deliveries.tsx';
+
+const TAB_KEY = 'tovix-crm-view';
+
+const readTab = (): CrmTab => {
+  const stored = safeLocalStorage?.getItem(TAB_KEY);
+  return CRM_TABS.find(({ id }) => id === stored)?.id ?? 'deliveries';
+};
+
+const writeTab = (tab: CrmTab): void => {
+  try {
+    safeLocalStorage?.setItem(TAB_KEY, tab);
+  } catch {
+    // The next visit begins with the tab before it.
+  }
+};
+
+const hasId = (project: LegacyProject): project is SavedProject => Boolean(project.id);
+
+/** A highlights film has a store of its own; its wedding is delivered like any other. */
+const useProjects = () => {
+  const { projects: saved, jobs, jobsKnown } = useProjectsAndJobs();
+  const { films } = useSavedFilms();
+  useLayoutEffect(refreshFilms, []);
+  return useMemo(
+    () => ({
+      jobs,
+      couples: [...saved, ...filmsWithoutJob(films, saved, [], false)].filter(hasId),
+      withoutJob: [...saved, ...filmsWithoutJob(films, saved, jobs, jobsKnown)].filter(hasId),
+    }),
+    [saved, jobs, jobsKnown, films],
+  );
+};
+
+/** The couples of a season, with what the studio notes about each. */
+export const CrmView = () => {
+  const [tab, setTab] = useState(readTab);
+  const [book] = useState(openCrmBook);
+  const { jobs, couples, withoutJob } = useProjects();
+  const choose = (chosen: CrmTab) => {
+    setTab(chosen);
+    writeTab(chosen);
+  };
+  return (
+    <section className="crm-view">
+      <CrmTabs chosen={tab} onChoose={choose} />
+      <div key={tab} className="ui-card crm-card" role="tabpanel" aria-label={tab}>
+        {tab === 'deliveries' && <Deliveries projects={couples} book={book} />}
+        {tab === 'projects' && <AllProjects jobs={jobs} projects={withoutJob} book={book} />}
+        {tab === 'couples' && <Couples projects={couples} book={book} />}
+      </div>
+    </section>
+  );
+};

@@ -1,0 +1,101 @@
+import { memo } from 'react';
+import { Button } from '../../kit/controls.tsx';
+import { EmptyState } from '../../kit/empty-state.tsx';
+import { type SavedProject, useCouple } from './couple.ts';
+import { CoupleName } from './couple-name.tsx';
+import type { CrmBook } from './crm-records.ts';
+import { exportDeliveriesCsv } from './export-deliveries.ts';
+import { FindCouple, NobodyFound } from './find-couple.tsx';
+import { formatShortDate } from './model/calendar.ts';
+import { countWeddings } from './model/season.ts';
+import { Revisions } from './revisions.tsx';
+import { StatusButton } from './status-button.tsx';
+import { useCouples } from './use-couples.ts';
+import { WeddingDate } from './wedding-date.tsx';
+
+const COLUMNS = ['Couple', 'Wedding', 'Film', 'Status', 'Revisions', 'Delivered'];
+
+interface RowProps {
+  project: SavedProject;
+  book: CrmBook;
+}
+
+const DeliveryRow = memo(({ project, book }: RowProps) => {
+  const couple = useCouple(project, book);
+  const { name, weddingDate, status, revisions, change } = couple;
+  return (
+    <tr>
+      <td>
+        <CoupleName name={name} onChange={(coupleName) => change({ coupleName })} />
+      </td>
+      <td>
+        <WeddingDate date={weddingDate} onChange={(date) => change({ weddingDate: date })}>
+          {formatShortDate(weddingDate) || 'Set date'}
+        </WeddingDate>
+      </td>
+      <td title={couple.filmTitle}>{couple.filmLength}</td>
+      <td>
+        <StatusButton status={status} onClick={couple.changeStatus} />
+      </td>
+      <td>
+        <Revisions count={revisions} onChange={(count) => change({ revisions: count })} />
+      </td>
+      <td>{formatShortDate(couple.deliveredDay) || '—'}</td>
+    </tr>
+  );
+});
+
+interface Props {
+  projects: readonly SavedProject[];
+  book: CrmBook;
+}
+
+/** The table that every filmmaker keeps beside the films. */
+export const Deliveries = ({ projects, book }: Props) => {
+  const { couples, records, totals, shown, search, setSearch } = useCouples(projects, book);
+  const year = new Date().getFullYear();
+  return (
+    <>
+      <header>
+        <h2>Deliveries — {year} season</h2>
+        {couples.length > 0 && <FindCouple search={search} onSearch={setSearch} />}
+        <Button kind="quiet" size="small" onClick={() => exportDeliveriesCsv(couples, records)}>
+          Export
+        </Button>
+      </header>
+      {couples.length === 0 ? (
+        <EmptyState title="No couples yet">
+          Every saved project shows up here as a delivery to track
+        </EmptyState>
+      ) : (
+        <div className="crm-scroll">
+          <table className="crm-deliveries">
+            <thead>
+              <tr>
+                {COLUMNS.map((column) => (
+                  <th key={column}>{column}</th>
+                ))}
+              </tr>
+            </thead>
+            <tbody>
+              {shown.map((project) => (
+                <DeliveryRow key={project.id} project={project} book={book} />
+              ))}
+            </tbody>
+            <tfoot>
+              <tr>
+                <td>{year} so far</td>
+                <td>{countWeddings(totals.weddings)}</td>
+                <td />
+                <td>{totals.delivered} delivered</td>
+                <td>{totals.averageRevisions} avg</td>
+                <td />
+              </tr>
+            </tfoot>
+          </table>
+          {shown.length === 0 && <NobodyFound search={search} />}
+        </div>
+      )}
+    </>
+  );
+};

@@ -1,0 +1,62 @@
+import { formatLongDate, formatShortDate } from './calendar.ts';
+import {
+  type CoupleProject,
+  CRM_STATUS_LABELS,
+  type CrmRecords,
+  coupleNameOf,
+  crmStatusOf,
+  revisionsOf,
+} from './records.ts';
+
+/** The latest wedding first; those without a date follow, the last saved one first. */
+export const sortCouples = <Project extends CoupleProject>(
+  projects: readonly Project[],
+  records: CrmRecords,
+): Project[] => {
+  const keyOf = ({ id, savedAt }: Project) => String(records[id]?.weddingDate || savedAt || '');
+  return projects
+    .map((project) => ({ project, key: keyOf(project) }))
+    .sort((a, b) => b.key.localeCompare(a.key))
+    .map(({ project }) => project);
+};
+
+/** The couples whose row has all the words that were typed. */
+export const findCouples = <Project extends CoupleProject>(
+  projects: readonly Project[],
+  records: CrmRecords,
+  typed: string,
+): readonly Project[] => {
+  const words = typed.toLowerCase().split(/\s+/).filter(Boolean);
+  if (words.length === 0) return projects;
+  return projects.filter(({ id, name }) => {
+    const record = records[id];
+    const wedding = record?.weddingDate;
+    const status = CRM_STATUS_LABELS[crmStatusOf(record)];
+    const row = [coupleNameOf(record), name, formatShortDate(wedding), formatLongDate(wedding)];
+    const text = [...row, status].join(' ').toLowerCase();
+    return words.every((word) => text.includes(word));
+  });
+};
+
+export interface SeasonTotals {
+  weddings: number;
+  delivered: number;
+  /** With one decimal. */
+  averageRevisions: string;
+}
+
+export const seasonTotals = (
+  projects: readonly CoupleProject[],
+  records: CrmRecords,
+): SeasonTotals => {
+  const own = projects.map(({ id }) => records[id]);
+  const revisions = own.reduce((sum, record) => sum + revisionsOf(record), 0);
+  return {
+    weddings: own.length,
+    delivered: own.filter((record) => crmStatusOf(record) === 'delivered').length,
+    averageRevisions: (revisions / (own.length || 1)).toFixed(1),
+  };
+};
+
+export const countWeddings = (count: number): string =>
+  `${count} ${count === 1 ? 'wedding' : 'weddings'}`;

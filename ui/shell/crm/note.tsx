@@ -1,0 +1,42 @@
+import { Pencil } from 'lucide-react';
+import { CellField, useCellEditing } from './cell-field.tsx';
+
+const LONGEST = 90;
+
+interface Props {
+  note: string;
+  /** Stands there while there is none. */
+  fallback: string;
+  onChange: (note: string) => void;
+}
+
+export const Note = ({ note, fallback, onChange }: Props) => {
+  const { isOpen, open, close, triggerRef } = useCellEditing();
+  if (isOpen)
+    return (
+      <CellField
+        value={note}
+        className="crm-note-field"
+        aria-label="Note"
+        placeholder="Add a note about this couple…"
+        maxLength={LONGEST}
+        onEnd={(typed, byKey) => {
+          if (typed !== null) onChange(typed);
+          close(byKey);
+        }}
+      />
+    );
+  return (
+    <button
+      ref={triggerRef}
+      type="button"
+      className="crm-cell crm-note"
+      title={note ? 'Click to edit note' : 'Click to add a note'}
+      data-empty={!note}
+      onClick={open}
+    >
+      <span>{note || fallback}</span>
+      <Pencil aria-hidden="true" />
+    </button>
+  );
+};

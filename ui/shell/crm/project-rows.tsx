@@ -1,0 +1,188 @@
+import { Play, X } from 'lucide-react';
+import type { MouseEvent, ReactNode } from 'react';
+import { useStore } from 'zustand';
+import { desktopBridge } from '../../bridge.ts';
+import { Button, IconButton } from '../../kit/controls.tsx';
+import type { MenuItem } from '../../kit/menu.tsx';
+import type { CloudJob } from '../../service/jobs.ts';
+import { baseName } from '../../shared/base-name.ts';
+import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
+import { openProject } from '../opening/open-project.ts';
+import { resumeJob } from '../opening/resume-job.ts';
+import type { DownloadPhase } from '../projects/downloads.ts';
+import { InlineNameEditor } from '../projects/inline-name-editor.tsx';
+import { cancelJob, renameJob } from '../projects/job-actions.ts';
+import { removeProject, renameProject } from '../projects/project-actions.ts';
+import { cloudJobStatusText } from '../projects-list/job-status.ts';
+import { isLocalFilm } from '../projects-list/local-film.ts';
+import { revealInFolder } from '../projects-list/reveal.ts';
+import type { SavedProject } from './couple.ts';
+import type { CrmBook } from './crm-records.ts';
+import { MoreMenu } from './more-menu.tsx';
+import { Note } from './note.tsx';
+import { SaveButton } from './save-button.tsx';
+
+const dayFormat = new Intl.DateTimeFormat('en-US', {
+  month: 'short',
+  day: 'numeric',
+  year: 'numeric',
+});
+
+const dayOf = (time: number | string | undefined): string => {
+  const date = new Date(time || Number.NaN);
+  return Number.isNaN(date.getTime()) ? '—' : dayFormat.format(date);
+};
+
+interface RowProps {
+  name: string;
+  title?: string;
+  time: number | string | undefined;
+  /** The record that holds its note. */
+  noteKey: string;
+  details: string;
+  status: ReactNode;
+  book: CrmBook;
+  onOpen?: () => void;
+  onRename: (name: string) => void;
+  /** Left of the name. */
+  sign?: ReactNode;
+  actions: ReactNode;
+}
+
+/** A click opens it; the name, the note and the actions lie above what is clicked for that. */
+const Row = (props: RowProps) => {
+  const { name, title, noteKey, book, onOpen } = props;
+  const note = useStore(book.records, (records) => records[noteKey]?.note ?? '');
+  return (
+    <tr title={title}>
+      <td>
+        {onOpen && (
+          <button
+            type="button"
+            className="crm-open"
+            aria-label={`${title} ${name || 'Untitled'}`}
+            onClick={onOpen}
+          />
+        )}
+        {props.sign}
+        <InlineNameEditor name={name} onRename={props.onRename} />
+      </td>
+      <td>{dayOf(props.time)}</td>
+      <td className="crm-above">
+        <Note
+          note={note}
+          fallback={props.details}
+          onChange={(note) => book.patch(noteKey, { note })}
+        />
+      </td>
+      <td>{props.status}</td>
+      <td className="crm-above">{props.actions}</td>
+    </tr>
+  );
+};
+
+const ERROR_LENGTH = 60;
+
+interface JobProps {
+  job: CloudJob;
+  book: CrmBook;
+  download: DownloadPhase;
+  onSave: (job: CloudJob) => void;
+  onWatch: (job: CloudJob) => void;
+  onDelete: (job: CloudJob) => void;
+}
+
+export const JobRow = ({ job, book, download, onSave, onWatch, onDelete }: JobProps) => {
+  const { jobId, name, status, resultUrl, uploadsComplete } = job;
+  const isDone = status === 'done';
+  const hasFailed = status === 'error' || status === 'cancelled';
+  const reason = job.errorMessage ? sanitizeErrorMessage(job.errorMessage) : '';
+  const cancel = ({ isTrusted }: MouseEvent) =>
+    void cancelJob(jobId, {
+      origin: 'projects_cancel_button',
+      eventTrusted: isTrusted,
+      reasonCode: 'customer_clicked_cancel',
+    });
+  const menu: MenuItem[] = [
+    { label: 'Delete permanently', danger: true, onSelect: () => onDelete(job) },
+  ];
+  if (isDone) menu.unshift({ label: 'Edit project', onSelect: () => void resumeJob(job) });
+  return (
+    <Row
+      name={name}
+      title={reason || (isDone ? 'Click to watch' : undefined)}
+      time={job.createdAt}
+      noteKey={`cloud:${jobId}`}
+      details={(hasFailed && reason.slice(0, ERROR_LENGTH)) || '—'}
+      status={
+        <span className="crm-job-status" data-status={status}>
+          {cloudJobStatusText(job)}
+        </span>
+      }
+      book={book}
+      onOpen={isDone && resultUrl ? () => onWatch(job) : undefined}
+      onRename={(typed) => void renameJob(jobId, typed)}
+      sign={
+        isDone && (
+          <span className="crm-play">
+            <Play aria-hidden="true" />
+          </span>
+        )
+      }
+      actions={
+        <>
+          {isDone && resultUrl && <SaveButton download={download} onSave={() => onSave(job)} />}
+          {!isDone && !hasFailed && !uploadsComplete && (
+            <Button size="small" title="Cancel job" onClick={cancel}>
+              Cancel
+            </Button>
+          )}
+          <MoreMenu items={menu} />
+        </>
+      }
+    />
+  );
+};
+
+const contentsOf = ({ mpClips, filesCount = 0, songPath }: SavedProject): string => {
+  const song = songPath ? ` · ♪ ${baseName(songPath)}` : '';
+  return `${mpClips?.length ?? filesCount} clips${song}`;
+};
+
+export const SavedProjectRow = ({ project, book }: { project: SavedProject; book: CrmBook }) => {
+  const { id, outputPath } = project;
+  const film = isLocalFilm(outputPath) ? outputPath : null;
+  const open = () => void openProject(id);
+  const menu: MenuItem[] = [{ label: 'Edit project', onSelect: open }];
+  if (film) menu.push({ label: 'Send', onSelect: () => revealInFolder(film) });
+  return (
+    <Row
+      name={project.name ?? ''}
+      title="Open project"
+      time={project.savedAt}
+      noteKey={id}
+      details={contentsOf(project)}
+      status={film ? 'Rendered' : 'Draft'}
+      book={book}
+      onOpen={open}
+      onRename={(name) => void renameProject(id, name)}
+      actions={
+        <>
+          {film && (
+            <Button
+              size="small"
+              title="Watch video"
+              onClick={() => void desktopBridge()?.openFile(film)}
+            >
+              Watch
+            </Button>
+          )}
+          <MoreMenu items={menu} />
+          <IconButton label="Remove" title="Remove project" onClick={() => void removeProject(id)}>
+            <X aria-hidden="true" />
+          </IconButton>
+        </>
+      }
+    />
+  );
+};
