@@ -31,8 +31,18 @@ export const frameRate = (value: number | string | undefined): SourceRate => {
   throw new Error('Cannot export this source frame rate accurately.');
 };
 
-const rateOf = ({ avg_frame_rate, r_frame_rate }: ProbedStream): SourceRate =>
-  frameRate(readRate(avg_frame_rate) || r_frame_rate);
+/** For editors that take sources of any rate. */
+export const anyRate = (value: number | string | undefined): SourceRate => {
+  try {
+    return frameRate(value);
+  } catch {
+    const fps = readRate(value) || SOUND_RATE.fps;
+    return { fps, timebase: Math.max(1, Math.round(fps)), ntsc: false };
+  }
+};
+
+const rateOf = (stream: ProbedStream): number | string | undefined =>
+  readRate(stream.avg_frame_rate) || stream.r_frame_rate;
 
 /** A timecode track counts at a rate of its own; the picture repeats its tag. */
 const startTimecodeOf = (
@@ -42,15 +52,15 @@ const startTimecodeOf = (
 ) => {
   const clock = streams.find((stream) => stream.codec_type === 'data' && stream.tags?.timecode);
   if (clock?.tags?.timecode && readRate(clock.avg_frame_rate))
-    return parseTimecode(clock.tags.timecode, rateOf(clock), rate);
+    return parseTimecode(clock.tags.timecode, anyRate(rateOf(clock)), rate);
   const tagged = streams.find((stream) => stream.tags?.timecode);
   return parseTimecode(tagged?.tags?.timecode ?? format.tags?.timecode ?? '', rate);
 };
 
-export const mediaFromProbe = ({
-  streams = [],
-  format = {},
-}: Partial<ProbedMedia>): ExportMedia => {
+export const mediaFromProbe = (
+  { streams = [], format = {} }: Partial<ProbedMedia>,
+  toRate = frameRate,
+): ExportMedia => {
   const picture = streams.find(
     (stream) => stream.codec_type === 'video' && !stream.disposition?.attached_pic,
   );
@@ -58,7 +68,7 @@ export const mediaFromProbe = ({
   if (!picture && !sound) throw new Error('No readable media stream.');
   const duration = Number(picture?.duration ?? format.duration ?? sound?.duration);
   if (!(duration > 0)) throw new Error('Cannot read source duration.');
-  const rate = picture ? rateOf(picture) : SOUND_RATE;
+  const rate = picture ? toRate(rateOf(picture)) : SOUND_RATE;
   const startTimecode = picture && startTimecodeOf(streams, format, rate);
   return {
     ...rate,
@@ -81,18 +91,19 @@ const FACTS = [
   'format_tags=timecode',
 ];
 
-export const probeMedia = async (file: string): Promise<ExportMedia> =>
+export const probeMedia = async (file: string, toRate = frameRate): Promise<ExportMedia> =>
   mediaFromProbe(
     await readMedia(file, ['-show_entries', FACTS.join(':')], {
       timeoutMs: 10_000,
       maxOutput: 256 * 1024,
     }),
+    toRate,
   );
 
 /** Gives each record what an editor must know of its file, which is read afresh each time. */
 export const preparePremiereTiming = async <T extends { file: string }>(
   records: T[],
-  { probe = probeMedia }: { probe?: (file: string) => Promise<ExportMedia> } = {},
+  { probe = (file) => probeMedia(file) }: { probe?: (file: string) => Promise<ExportMedia> } = {},
 ): Promise<(T & { exportMedia: ExportMedia })[]> => {
   const media = await probeSources(
     records.map(({ file }) => file),

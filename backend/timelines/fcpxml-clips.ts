@@ -1,0 +1,64 @@
+import type { ExportMedia } from '../../common/films/export-media.ts';
+import { cutLength, cutStart } from './editor-cuts.ts';
+import { assetXml, createFormats, type Source, sourceOf } from './fcpxml-resources.ts';
+import { spanIn } from './fcpxml-spans.ts';
+import { fcpxmlDocument, spineXml } from './fcpxml-spine.ts';
+import { fcpRational, framesOf, frameTime } from './fcpxml-times.ts';
+import { element } from './timeline-text.ts';
+import type { PreparedClip } from './xmeml-clips.ts';
+
+/** A film's cuts alone as FCPXML, in one format to which editors conform their sources. */
+export const buildFcpxml = (clips: PreparedClip[], fps: number): string => {
+  const sequence = fcpRational(fps);
+  const formats = createFormats(sequence);
+  const files = new Map(clips.map(({ file, exportMedia }) => [file, exportMedia ?? null]));
+  // A source with a timecode is only found on its own clock.
+  const formatOf = (media: ExportMedia | null): Pick<Source, 'formatId' | 'rate'> =>
+    media?.startTimecode ? formats.formatOf(media) : { formatId: 'r1', rate: sequence };
+  const sources = new Map(
+    [...files].map(([file, media], index) => {
+      const identity = { file, id: `a${index + 1}`, isSoundOnly: false, ...formatOf(media) };
+      return [file, sourceOf(identity, media)];
+    }),
+  );
+
+  let seconds = 0;
+  const cuts = clips.map((clip, index) => {
+    const at = framesOf(seconds, sequence);
+    seconds += cutLength(clip);
+    const source = sources.get(clip.file) as Source;
+    const length = framesOf(seconds, sequence) - at;
+    const span = spanIn(source, sequence, { srcIn: cutStart(clip), length, speed: 1 });
+    const xml = element('asset-clip', {
+      ref: source.id,
+      offset: frameTime(at, sequence),
+      name: `Clip ${index + 1}`,
+      start: frameTime(span.start, source.rate),
+      duration: frameTime(span.length, sequence),
+      tcFormat: 'NDF',
+      audioRole: 'dialogue',
+    });
+    return { at, length: span.length, xml };
+  });
+
+  const usedSeconds = (file: string): number =>
+    Math.max(
+      ...clips
+        .filter((clip) => clip.file === file)
+        .map((clip) => cutStart(clip) + cutLength(clip) * (clip.speed || 1)),
+    );
+  return fcpxmlDocument({
+    resources: [
+      ...formats.written,
+      ...[...sources.values()].map((source) => assetXml(source, usedSeconds(source.file))),
+    ],
+    event: 'Tovix Export',
+    project: 'Highlight',
+    sequence,
+    length: framesOf(seconds, sequence),
+    spine: spineXml(
+      cuts.filter(({ length }) => length > 0),
+      sequence,
+    ),
+  });
+};

@@ -1,0 +1,193 @@
+import { basename } from 'node:path';
+import type { ExportMedia } from '../../common/films/export-media.ts';
+import type { AudioLane, VideoSlice } from '../../common/films/timeline-slices.ts';
+import { isAudioFile } from './audio-files.ts';
+import { assetXml, createFormats, type Source, sourceOf } from './fcpxml-resources.ts';
+import { roleOf, soundTracks, volumeXml, withCameraSound } from './fcpxml-sounds.ts';
+import { type SourceSpan, spanIn } from './fcpxml-spans.ts';
+import { closeSeams, fcpxmlDocument, gapXml, type Place, spineXml } from './fcpxml-spine.ts';
+import { fcpRational, framesOf, frameTime, secondsOf, timeAfter } from './fcpxml-times.ts';
+import { sourceFormats } from './source-formats.ts';
+import { element } from './timeline-text.ts';
+
+/** A film's pieces as FCPXML, with all that Final Cut Pro can show of them. */
+
+export interface FcpxmlTimeline {
+  videoSlices: VideoSlice[];
+  audioLanes?: AudioLane[];
+  fps?: number;
+  /** Stands at pieces that are marked, or are to be looked at again. */
+  reviewNote?: string;
+}
+
+type Piece = VideoSlice | AudioLane;
+
+/** A piece with its place in the sequence and what it plays of its source. */
+interface Clip<P extends Piece> extends SourceSpan {
+  piece: P;
+  source: Source;
+  at: number;
+}
+
+/** The chapters of a whole film overlap on tracks of their own. */
+const isLayeredFilm = (slices: VideoSlice[]): boolean =>
+  slices.some(({ videoTrack }) => videoTrack !== undefined);
+
+const sourcesOf = (
+  slices: VideoSlice[],
+  lanes: AudioLane[],
+  media: ReadonlyMap<string, ExportMedia | null>,
+  formatOf: ReturnType<typeof createFormats>['formatOf'],
+): Map<string, Source> => {
+  const seen = new Set(slices.map(({ file }) => file));
+  const files = [...new Set([...slices, ...lanes].map(({ file }) => file))];
+  return new Map(
+    files.map((file, index) => {
+      const facts = media.get(file) ?? null;
+      const hasPicture = facts ? facts.hasVideo : !isAudioFile(file);
+      const isSoundOnly = !hasPicture || (isLayeredFilm(slices) && !seen.has(file));
+      const identity = { file, id: `a${index + 1}`, isSoundOnly, ...formatOf(facts) };
+      return [file, sourceOf(identity, facts)];
+    }),
+  );
+};
+
+const usedSeconds = (file: string, pieces: Piece[]): number =>
+  Math.max(
+    ...pieces
+      .filter((piece) => piece.file === file)
+      .map(({ srcIn, tlStart, tlEnd, speed = 1 }) => srcIn + (tlEnd - tlStart) * speed),
+  );
+
+/** Final Cut Pro turns pictures to the left. */
+const transformXml = (rotation: number | null | undefined): string => {
+  const degrees = (((rotation ?? 0) % 360) + 360) % 360;
+  if (degrees === 0) return '';
+  return element('adjust-transform', { rotation: degrees > 180 ? 360 - degrees : -degrees });
+};
+
+export const buildFcpxmlPro = async ({
+  videoSlices,
+  audioLanes = [],
+  fps = 25,
+  reviewNote = 'Tovix · marked for replacement',
+}: FcpxmlTimeline): Promise<string> => {
+  const sequence = fcpRational(fps);
+  const isLayered = isLayeredFilm(videoSlices);
+  const media = await sourceFormats([...videoSlices, ...audioLanes]);
+  const lanes = withCameraSound(videoSlices, audioLanes, media);
+  const formats = createFormats(sequence);
+  const sources = sourcesOf(videoSlices, lanes, media, formats.formatOf);
+
+  const placeOf = <P extends Piece>(piece: P, track = 0) => ({
+    piece,
+    track,
+    at: framesOf(piece.tlStart, sequence),
+    end: framesOf(piece.tlEnd, sequence),
+  });
+  const clipOf = <P extends Piece>({ piece, at, end }: Place & { piece: P }): Clip<P> => {
+    const source = sources.get(piece.file) as Source;
+    const hasSpeed =
+      isLayered || piece.sourceAudioMuted || ('trackRole' in piece && piece.trackRole);
+    const speed = (hasSpeed && piece.speed) || 1;
+    const span = spanIn(source, sequence, { srcIn: piece.srcIn, length: end - at, speed });
+    return { piece, source, at, ...span };
+  };
+  const hasLength = ({ length }: SourceSpan): boolean => length > 0;
+  const pictures = closeSeams(videoSlices.map((slice) => placeOf(slice, slice.videoTrack)))
+    .map(clipOf)
+    .filter(hasLength);
+  const sounds = lanes.map((lane) => clipOf(placeOf(lane))).filter(hasLength);
+
+  const tracks = soundTracks(lanes, fps, isLayered);
+  const [host] = isLayered ? [] : pictures;
+  const soundXml = ({ piece, source, at, start, length, timeMap }: Clip<AudioLane>): string =>
+    element(
+      'asset-clip',
+      {
+        ref: source.id,
+        lane: -(tracks.get(piece) ?? 1),
+        // Connected to a picture, it counts on that clip's own clock.
+        offset: host
+          ? timeAfter([host.start, host.source.rate], [at - host.at, sequence])
+          : frameTime(at, sequence),
+        name: basename(piece.file),
+        start: frameTime(start, source.rate),
+        duration: frameTime(length, sequence),
+        audioRole: roleOf(piece),
+        enabled: piece.muted ? 0 : undefined,
+        srcEnable: 'audio',
+      },
+      timeMap,
+      volumeXml(piece, secondsOf(start, source.rate), sequence),
+    );
+
+  const pictureXml = (clip: Clip<VideoSlice>, index: number): string => {
+    const { piece, source, at, start, length, timeMap } = clip;
+    const { videoTrack = 0, sourceAudioMuted, includeSourceAudio } = piece;
+    const isSilent = isLayered || sourceAudioMuted || includeSourceAudio === false;
+    const localStart = frameTime(start, source.rate);
+    const marker = element('marker', {
+      start: localStart,
+      duration: frameTime(1, source.rate),
+      value: reviewNote,
+      completed: 0,
+    });
+    return element(
+      'asset-clip',
+      {
+        ref: source.id,
+        lane: isLayered ? videoTrack + 1 : undefined,
+        offset: frameTime(at, sequence),
+        name: `${basename(piece.file)} ${index + 1}`,
+        start: localStart,
+        duration: frameTime(length, sequence),
+        format: source.formatId,
+        tcFormat: source.media?.startTimecode?.isDropFrame ? 'DF' : 'NDF',
+        audioRole: 'dialogue',
+        srcEnable: isSilent ? 'video' : undefined,
+      },
+      timeMap,
+      transformXml(piece.rotation),
+      ...(clip === host ? sounds.map(soundXml) : []),
+      piece.flagged || piece.reviewed ? marker : '',
+    );
+  };
+
+  const endOf = (clips: { at: number; length: number }[]): number =>
+    Math.max(0, ...clips.map(({ at, length }) => at + length));
+  const pictureEnd = endOf(pictures);
+  const end = Math.max(pictureEnd, endOf(sounds));
+  const whole = { at: 0, end };
+  const spine = () => {
+    const clips = pictures.map((clip, index) => ({ ...clip, xml: pictureXml(clip, index) }));
+    const tail = { at: pictureEnd, end };
+    return [
+      ...spineXml(clips, sequence),
+      ...(end > pictureEnd ? [gapXml('Music tail', tail, sequence)] : []),
+    ];
+  };
+  return fcpxmlDocument({
+    resources: [
+      ...formats.written,
+      ...[...sources.values()].map((source) =>
+        assetXml(source, usedSeconds(source.file, [...videoSlices, ...lanes])),
+      ),
+    ],
+    event: 'Tovix',
+    project: 'Tovix Export',
+    sequence,
+    length: end,
+    spine: host
+      ? spine()
+      : [
+          gapXml(
+            'Tovix Full Movie',
+            whole,
+            sequence,
+            ...pictures.map(pictureXml),
+            ...sounds.map(soundXml),
+          ),
+        ],
+  });
+};
