@@ -3,6 +3,7 @@ import { cameraProbeChannels } from './cloud/camera-probes.ts';
 import { downloadChannels } from './cloud/download-channels.ts';
 import { proxyChannels } from './cloud/proxy-channels.ts';
 import { uploadChannels } from './cloud/upload-channels.ts';
+import { deliveryChannels } from './deliveries/delivery-channels.ts';
 import { ceremonyHdRenderChannels } from './full-movie/ceremony-hd-render.ts';
 import { ceremonyRunChannels } from './full-movie/ceremony-run.ts';
 import { liveChapterChannels } from './full-movie/live-chapters.ts';
@@ -18,6 +19,7 @@ import { pipelineChannels } from './pipeline/pipeline-channels.ts';
 import { movieAndReelProjectChannels } from './projects/movie-and-reel-projects.ts';
 import { projectDiskChannels } from './projects/project-disk-channels.ts';
 import { draftChannels } from './renders/drafts.ts';
+import { hdFilmChannels } from './renders/hd-films.ts';
 import { musicBedChannels } from './renders/music-bed.ts';
 import { previewChannels } from './renders/previews.ts';
 import { songEndingChannels } from './renders/song-ending-analysis.ts';
@@ -53,6 +55,8 @@ export const features: Feature[] = [
   draftChannels,
   previewChannels,
   musicBedChannels,
+  hdFilmChannels,
+  deliveryChannels,
   pipelineChannels,
   ceremonyRunChannels,
   ceremonyHdRenderChannels,

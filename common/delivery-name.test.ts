@@ -25,6 +25,7 @@ const cases: [DeliveryMetadata, string][] = [
   [{ weddingDate: '30.02.2024', projectName: 'Smith 1.3.24' }, '01.03.2024 - Film'],
   [{ paths: ['/Volumes/Card/2024-06-15 Smith/DCIM/C0001.MP4'] }, '15.06.2024 - Film'],
   [{ paths: ['D:\\2023-01-02\\2024-06-15\\2020-01-01.mp4'] }, '15.06.2024 - Film'],
+  [{ projectName: 'חתונה של דנה ועומר 15.6.24', label: 'הקדמה' }, '15.06.2024 - הקדמה'],
   [{ label: 'Zaze Multicam' }, 'Ceremony'],
   [{ label: 'huppah' }, 'Ceremony'],
   [{ label: 'hupa Multicam' }, 'Ceremony'],

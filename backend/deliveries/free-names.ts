@@ -1,17 +1,21 @@
 import { existsSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, parse } from 'node:path';
 import { type DeliveryMetadata, deliveryName } from '../../common/delivery-name.ts';
 
 export const deliveryBase = async (metadata: DeliveryMetadata): Promise<string> =>
   deliveryName(metadata);
 
-/** The first name that is free in the folder, so that no delivery replaces an earlier one. */
-export const availableDelivery = (dir: string, base: string, extension: string): string => {
-  let path = join(dir, `${base}.${extension}`);
-  for (let count = 2; existsSync(path); count++)
-    path = join(dir, `${base} (${count}).${extension}`);
-  return path;
+/** The path itself, or with (2), (3) and so on behind its name. */
+export const firstFree = (path: string, isTaken: (path: string) => boolean): string => {
+  const { dir, name, ext } = parse(path);
+  let free = path;
+  for (let count = 2; isTaken(free); count++) free = join(dir, `${name} (${count})${ext}`);
+  return free;
 };
+
+/** The first name that is free in the folder, so that no delivery replaces an earlier one. */
+export const availableDelivery = (dir: string, base: string, extension: string): string =>
+  firstFree(join(dir, `${base}.${extension}`), existsSync);
 
 /** A value as the name of a folder. */
 export const safeTrainingName = (value: unknown, fallback: string): string =>

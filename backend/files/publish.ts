@@ -41,13 +41,13 @@ const WORK_NAME = /^[\da-f-]{36}\.part(?:\.|$)/;
 
 const removeWork = async (folder: string): Promise<void> => {
   const names = await readdir(folder).catch(() => []);
-  const left = names.filter((name) => WORK_NAME.test(name));
-  await Promise.allSettled(left.map((name) => rm(join(folder, name))));
+  const left = names.filter((name) => WORK_NAME.test(name)).map((name) => join(folder, name));
+  await Promise.allSettled(left.filter((file) => !workFiles.has(file)).map((file) => rm(file)));
 };
 
 const clearedFolders = createMemory<void>();
 
-/** Before a run's first work in a cache: removes what a killed run left half-made there. */
+/** Before a run's first render into a folder: removes what a killed run left half-made there. */
 export const clearKilledWork = (folder: string): Promise<void> =>
   clearedFolders(folder, () => removeWork(folder));
 

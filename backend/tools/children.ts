@@ -31,6 +31,16 @@ const stopSlot = (slot: keyof typeof slots): void => {
   signalChild(child, 'SIGTERM');
 };
 
+/** Puts a child into a single place; the one that is still there is stopped. */
+export const takeSlot = (slot: keyof typeof slots, child: ChildProcess): void => {
+  stopSlot(slot);
+  slots[slot] = child;
+  const leave = () => {
+    if (slots[slot] === child) slots[slot] = null;
+  };
+  child.once('close', leave).once('error', leave);
+};
+
 export const killPipeline = (): void => stopSlot('pipelineProcess');
 export const killExport = (): void => stopSlot('exportProc');
 

@@ -5,7 +5,7 @@ import { MediaToolError, ranOutOfSpace } from './media-tool-error.ts';
 import { type ProgramOptions, runProgram } from './run-program.ts';
 
 export interface FFmpegRun
-  extends Pick<ProgramOptions, 'signal' | 'timeoutMs' | 'keptErrors' | 'onOutput'> {
+  extends Pick<ProgramOptions, 'signal' | 'timeoutMs' | 'keptErrors' | 'onOutput' | 'onStart'> {
   inputs: MediaInput[];
   /** All that follows the inputs: filters, encoders, and the file to write, or `-` for `output`. */
   output: string[];
@@ -84,6 +84,7 @@ export const runFFmpeg = async (run: FFmpegRun): Promise<FFmpegResult> => {
     const { output, ...ended } = await runProgram(getFFmpegPaths().ffmpeg, args, {
       timeoutMs: run.timeoutMs,
       keptErrors: run.keptErrors,
+      onStart: run.onStart,
       onOutput: tellsProgress(run) ? hear : onOutput && pass,
       signal: signal ? AbortSignal.any([signal, patience.ended]) : patience.ended,
     });

@@ -1,3 +1,4 @@
+import type { ChildProcess } from 'node:child_process';
 import type { Readable } from 'node:stream';
 import { signalChild, startChild } from './children.ts';
 
@@ -6,11 +7,14 @@ export interface ProgramOptions {
   signal?: AbortSignal;
   cwd?: string;
   env?: NodeJS.ProcessEnv;
+  onStart?: (child: ChildProcess) => void;
   /**
    * Takes the output piece by piece; nothing is kept for the result then. The program waits while a
    * promise that it answers is open.
    */
   onOutput?: (chunk: Buffer) => void | Promise<void>;
+  /** Hears what it writes as errors. */
+  onErrors?: (text: string) => void;
   /** Ends the program when its output grows beyond this many bytes. */
   maxOutput?: number;
   /** How many characters of its errors are kept, from their end. */
@@ -37,6 +41,7 @@ export const runProgram = async (
 ): Promise<ProgramResult> => {
   const { cwd, env, signal } = options;
   const child = startChild(program, args, { cwd, env, stdio: ['ignore', 'pipe', 'pipe'] });
+  options.onStart?.(child);
   const [stdout, stderr] = [child.stdout as Readable, child.stderr as Readable];
   const ended = new Promise<number | null>((resolve, reject) => {
     child.once('close', resolve).once('error', (error: NodeJS.ErrnoException) => {
@@ -72,6 +77,7 @@ export const runProgram = async (
   let errors = '';
   stderr.setEncoding('utf8').on('data', (text: string) => {
     errors = (errors + text).slice(-(options.keptErrors ?? KEPT_ERRORS));
+    options.onErrors?.(text);
   });
   const kept: Buffer[] = [];
   let size = 0;

@@ -26,8 +26,8 @@ export const deliveryChannels = {
       jobId: string,
       metadata?: Pick<DeliveryMetadata, 'weddingDate' | 'projectName'>,
     ) => HdOutputPath
-  >({ isComing: true }).packing((jobId, metadata) => ({ ...metadata, jobId })),
-  'export-draft-movie': request<(film: FilmCopyRequest) => FilmCopyResult>({ isComing: true }),
+  >().packing((jobId, metadata) => ({ ...metadata, jobId })),
+  'export-draft-movie': request<(film: FilmCopyRequest) => FilmCopyResult>(),
   /** Answers the film's path. */
-  'export-timeline-video': request<(film: TimelineVideoRequest) => string>({ isComing: true }),
+  'export-timeline-video': request<(film: TimelineVideoRequest) => string>(),
 };

@@ -125,11 +125,14 @@ export interface HdRenderRequest {
   } | null;
 }
 
-export type HdRenderResult =
-  | { ok: true; outPath: string; bytes: number; xmlPath: string | null }
-  | { ok: false; code: 'bad_spec' | 'unsafe_spec' | 'render_failed'; error: string }
+export type HdRenderFailure = { ok: false; error: string } & (
+  | { code: 'bad_spec' | 'unsafe_spec' | 'render_failed' }
   /** With the names of the clips and songs that are not there. */
-  | { ok: false; code: 'missing_files'; error: string; missing: string[] };
+  | { code: 'missing_files'; missing: string[] }
+);
+
+export type HdRenderResult =
+  { ok: true; outPath: string; bytes: number; xmlPath: string | null } | HdRenderFailure;
 
 export const renderChannels = {
   'veloran-build-draft': request<(input: DraftBuildRequest) => DraftBuildResult>(),
@@ -141,7 +144,7 @@ export const renderChannels = {
   'song-ending-analysis': request<
     (songPath: string, duration: number) => SongEndingFacts
   >().packing((songPath, duration) => ({ songPath, duration })),
-  'render-from-spec': request<(input: HdRenderRequest) => HdRenderResult>({ isComing: true }),
+  'render-from-spec': request<(input: HdRenderRequest) => HdRenderResult>(),
 };
 
 export const renderEvents = {

@@ -1,0 +1,25 @@
+import { errorMessage } from '../../common/coded-error.ts';
+import type { Feature } from '../channels.ts';
+import { usableCachedMovie } from '../renders/timeline-cache.ts';
+import { copyFilm } from './film-copies.ts';
+import { hdPathOf } from './hd-paths.ts';
+import { joinClips } from './timeline-video.ts';
+
+export const deliveryChannels: Feature = (app) => ({
+  'hd-output-path': (_caller, film) => {
+    try {
+      const outPath = hdPathOf(app.folders, film);
+      return { ok: true, outPath, exists: usableCachedMovie(outPath) };
+    } catch (error) {
+      return { ok: false, error: errorMessage(error) };
+    }
+  },
+  'export-draft-movie': async (_caller, film) => {
+    try {
+      return await copyFilm(app, film);
+    } catch (error) {
+      return { ok: false, error: errorMessage(error) };
+    }
+  },
+  'export-timeline-video': (_caller, film) => joinClips(film),
+});

@@ -1,0 +1,82 @@
+import { dirname, resolve } from 'node:path';
+import type {
+  HdRenderFailure,
+  HdRenderRequest,
+  HdRenderResult,
+} from '../../common/bridge/renders.ts';
+import { errorMessage } from '../../common/coded-error.ts';
+import type { RenderPlan } from '../../common/films/render-plan.ts';
+import { type Application, push } from '../application.ts';
+import type { Feature } from '../channels.ts';
+import { availableDelivery, deliveryBase } from '../deliveries/free-names.ts';
+import { hdFolder } from '../deliveries/hd-paths.ts';
+import { clearKilledWork, publishFile } from '../files/publish.ts';
+import { sizeOf } from '../files/size-of.ts';
+import type { MediaInput } from '../tools/media-input.ts';
+import { MediaToolError } from '../tools/media-tool-error.ts';
+import { runFFmpeg } from '../tools/run-ffmpeg.ts';
+import { findInputs, PlanRefused, readRenderPlan } from './render-plan.ts';
+import { usableCachedMovie } from './timeline-cache.ts';
+
+const QUALITY = [
+  ...['-c:v', 'libx264', '-preset', 'medium', '-crf', '19'],
+  // What cameras for professionals write, no player of a couple shows.
+  ...['-pix_fmt', 'yuv420p'],
+  ...['-c:a', 'aac', '-b:a', '192k', '-shortest', '-movflags', '+faststart', '-f', 'mp4'],
+];
+
+const encode = async (
+  plan: RenderPlan,
+  inputs: MediaInput[],
+  film: string,
+  onProgress: (fraction: number) => void,
+): Promise<number> => {
+  await clearKilledWork(dirname(film));
+  return publishFile(film, async (work) => {
+    const { map_v = '[final]:v', map_a = '0:a' } = plan;
+    const graph = ['-filter_complex', plan.filter_complex, '-map', map_v, '-map', map_a];
+    const output = [...graph, ...QUALITY, work];
+    await runFFmpeg({ inputs, output, seconds: plan.output_sec, onProgress });
+    if (!usableCachedMovie(work)) throw new Error('No output was produced');
+    return sizeOf(work);
+  });
+};
+
+/** A cloud film once more, at full quality, from the clips and songs on this computer. */
+const renderHdFilm = async (
+  { folders }: Application,
+  request: HdRenderRequest,
+  onProgress: (fraction: number) => void,
+): Promise<HdRenderResult> => {
+  const plan = readRenderPlan(request.spec);
+  const inputs = await findInputs(plan, request);
+  const name = { label: 'Highlights', paths: Object.values(request.clipMap ?? {}) };
+  const film = request.outPath
+    ? resolve(request.outPath)
+    : availableDelivery(hdFolder(folders), await deliveryBase(name), 'mp4');
+  const bytes = await encode(plan, inputs, film, onProgress);
+  return { ok: true, outPath: film, bytes, xmlPath: null };
+};
+
+const TOLD_ERRORS = 300;
+
+const failureOf = (error: unknown): HdRenderFailure => {
+  if (error instanceof PlanRefused) return error.answer;
+  const told =
+    error instanceof MediaToolError
+      ? `ffmpeg ${error.code}: ${error.errors.slice(-TOLD_ERRORS)}`
+      : errorMessage(error);
+  return { ok: false, code: 'render_failed', error: told };
+};
+
+export const hdFilmChannels: Feature = (app) => ({
+  'render-from-spec': async ({ page }, request) => {
+    const tell = (fraction: number) =>
+      push(page, 'render-progress', { pct: Math.min(99, Math.round(fraction * 100)) });
+    try {
+      return await renderHdFilm(app, request, tell);
+    } catch (error) {
+      return failureOf(error);
+    }
+  },
+});
