@@ -7,8 +7,12 @@ export const CHAPTER_FLOW_PREFIX = `${FLOW_KEY}.chapter.`;
 
 export const isVeloranKey = (key: string): boolean => key.startsWith('tovix.veloran.');
 
+/** Too large for a page's own storage: notes hold pictures. */
+const OTHER_DISK_PREFIXES = ['tovix.analysisReuse.v1.', 'tovix.corrections.v1:'];
+
 export const isDiskKey = (key: unknown): key is string =>
-  typeof key === 'string' && (isVeloranKey(key) || key.startsWith('tovix.analysisReuse.v1.'));
+  typeof key === 'string' &&
+  (isVeloranKey(key) || OTHER_DISK_PREFIXES.some((prefix) => key.startsWith(prefix)));
 
 export const isProjectsListKey = (key: string): boolean =>
   key === PROJECTS_LIST || key.startsWith(`${PROJECTS_LIST}.`);

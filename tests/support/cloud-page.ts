@@ -1,6 +1,7 @@
 import { vi } from 'vitest';
 import type { DesktopBridge } from '../../common/bridge/table.ts';
 import type { UploadResult } from '../../common/bridge/uploads.ts';
+import { settingsFrom } from '../../common/settings.ts';
 import { useSession } from '../../ui/service/session.ts';
 import { testToken } from './application.ts';
 
@@ -60,7 +61,7 @@ export const openCloudPage = (methods: Partial<DesktopBridge> = {}): CloudPage =
   vi.stubGlobal('navigator', { platform: 'Linux', userAgent: 'test', onLine: true });
   vi.stubGlobal('window', {
     desktopBridge: bridge,
-    tovixSettings: { serviceUrl: 'http://localhost:1' },
+    tovixSettings: settingsFrom({ TOVIX_SERVICE_URL: 'http://localhost:1' }),
   });
   vi.stubGlobal('fetch', async (url: string, { method = 'GET', body }: RequestInit) => {
     const sent = typeof body === 'string' ? JSON.parse(body) : null;

@@ -5,7 +5,9 @@ import type { FlowState } from '../../common/films/flow.ts';
 import type { MusicBed } from '../../common/films/songs.ts';
 import type { DraftProgress } from '../../common/progress/film-progress.ts';
 import { createBoard } from '../../ui/board/board.ts';
+import type { Keeper } from '../../ui/projects/storage/kept-value.ts';
 import { restoreFilm } from '../../ui/veloran/flow/record.ts';
+import { createShotFeedbackQueue } from '../../ui/veloran/queues/shot-feedback-queue.ts';
 import { createFirstRound } from '../../ui/veloran/run/first-round.ts';
 import { boardSource, smallReview } from './board.ts';
 
@@ -49,6 +51,22 @@ export const openRenders = () => {
   };
 };
 
+/** Keeps everything for as long as the test lasts. */
+export const memoryKeeper = (): Pick<Keeper, 'keep'> => {
+  const values = new Map<string, unknown>();
+  return {
+    keep: <Value>(key: string) => {
+      const get = () => (values.get(key) ?? null) as Value | null;
+      return {
+        get,
+        load: async () => get(),
+        set: (value) => values.set(key, value),
+        flush: () => {},
+      };
+    },
+  };
+};
+
 /** The board of the small review, whose first round is still to be made. */
 export const openBoard = (changes: Partial<FlowState> = {}) => {
   const film = createStore<FlowState>(() => ({
@@ -69,6 +87,10 @@ export const openBoard = (changes: Partial<FlowState> = {}) => {
     frameRates: { state: createStore(() => rates) },
     music: { buildBed: async () => ({ path: '/music.wav' }) as MusicBed },
     storage: { getItem: () => null, setItem: () => {} },
+    keeper: memoryKeeper(),
+    shotQueue: createShotFeedbackQueue({ read: () => [], write: () => {} }),
+    onAccepted: () => {},
+    track: () => {},
   });
   board.follow();
   const paths = () => film.getState().drafts.map(({ moviePath }) => moviePath);

@@ -1,3 +1,4 @@
+import { ThumbsDown } from 'lucide-react';
 import { useStore } from 'zustand';
 import type { FlowState } from '../../common/films/flow.ts';
 import { Button } from '../kit/controls.tsx';
@@ -98,6 +99,9 @@ export const BoardTools = () => {
       </span>
       <ViewTools />
       <p className="vel-hints">
+        <span>
+          Tap <ThumbsDown role="img" aria-label="👎" /> on bad shots and help Tovix learn your style
+        </span>
         <span className="caps">CLICK TO SWAP · DRAG TO REPLACE · GENERATE TO APPLY</span>
       </p>
       <GenerateButton />

@@ -1,20 +1,26 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { Keeper } from '../projects/storage/kept-value.ts';
 import type { FilmStore } from '../veloran/flow/saving.ts';
 import type { FrameRateGate } from '../veloran/gates/frame-rates.ts';
 import type { Music } from '../veloran/music/music.ts';
+import type { ShotFeedbackQueue } from '../veloran/queues/shot-feedback-queue.ts';
 import type { FirstRound } from '../veloran/run/first-round.ts';
 import { type BoardCamera, createCamera } from './canvas/camera.ts';
 import { type BoardChanges, createBoardChanges } from './changes.ts';
 import { type Clips, createClips } from './clips.ts';
 import { analyzeShots } from './color/analyze-shots.ts';
 import { createShotColors, type ShotColors } from './color/shot-colors.ts';
+import { createShotMarks, type ShotMarks } from './feedback/shot-marks.ts';
+import type { Usage } from './feedback/usage.ts';
 import { createNotice, type Notice } from './notice.ts';
 import { prefetchCutPosters } from './playback/cut-posters.ts';
 import { createFilmPosition, type FilmPosition } from './playback/film-position.ts';
 import { watchOfflineFiles } from './playback/offline-files.ts';
 import { createShotPreview, type ShotPreview } from './playback/shot-preview.ts';
 import { createStory, type Story } from './playback/story.ts';
-import { type Build, type BuildOutcome, createBuild } from './rounds/build.ts';
+import { signalRevisions } from './revisions/revision-activity.ts';
+import { createRevisions, type Revisions } from './revisions/revisions.ts';
+import { type Build, type BuildOutcome, type BuildParts, createBuild } from './rounds/build.ts';
 import { followFirstRound } from './rounds/first-round.ts';
 import { createMonitor, type Monitor } from './rounds/monitor.ts';
 import { createMonitorPlace, type MonitorPlace } from './rounds/monitor-place.ts';
@@ -40,6 +46,10 @@ export interface Board extends BoardChanges {
   /** Paths of the footage that is away at the moment. */
   offline: StoreApi<ReadonlySet<string>>;
   rounds: Rounds;
+  revisions: Revisions;
+  marks: ShotMarks;
+  /** Tells the service what is done on the board. */
+  track: Usage['track'];
   /** The film of the round that is shown, made again when its file is gone. */
   prepareMovie(): Promise<BuildOutcome>;
   /** Makes the first round by itself, and keeps the view, until the returned function is called. */
@@ -54,16 +64,23 @@ interface Parts {
   music: Pick<Music, 'buildBed'>;
   firstRound: FirstRound;
   storage: BoardStorage;
+  keeper: Pick<Keeper, 'keep'>;
+  shotQueue: ShotFeedbackQueue;
+  onAccepted: BuildParts['onAccepted'];
+  track: Usage['track'];
 }
 
-export const createBoard = ({ film, frameRates, music, firstRound, storage }: Parts): Board => {
+export const createBoard = (parts: Parts): Board => {
+  const { film, frameRates, music, firstRound, storage, keeper, onAccepted, track } = parts;
   const changes = createBoardChanges(film);
   const shown = createShownFilm(film, frameRates.state);
   const camera = createCamera();
   const notice = createNotice();
   const monitor = createMonitor();
   const monitorPlace = createMonitorPlace(storage);
-  const build = createBuild({ changes, shown, music, notice });
+  const revisions = createRevisions({ film, shown, keeper });
+  const build = createBuild({ changes, shown, music, notice, revisions, onAccepted });
+  const marks = createShotMarks({ film, shown, keeper, queue: parts.shotQueue });
   const surroundings = createSurroundings(shown);
   const rounds = createRounds({ changes, build, monitor, surroundings });
   const clips = createClips({ changes, surroundings, notice });
@@ -98,12 +115,18 @@ export const createBoard = ({ film, frameRates, music, firstRound, storage }: Pa
     colors,
     offline,
     rounds,
+    revisions,
+    marks,
+    track,
     prepareMovie: createMoviePreparation({ changes, shown, music }),
     follow: () => {
       const stops = [
         followView({ changes, camera, storage }),
         rounds.follow(),
         clips.follow(),
+        revisions.follow(),
+        signalRevisions(revisions),
+        marks.follow(),
         followFirstRound({ film, firstRound, shown, build }),
         // Other shots are marked now: what was said of the last ones holds no more.
         film.subscribe(({ boardEdits }, before) => {

@@ -1,13 +1,35 @@
 import './dock-panel.css';
-import type { ComponentProps, CSSProperties } from 'react';
+import { Maximize2, Minimize2 } from 'lucide-react';
+import { type ComponentProps, type CSSProperties, useState } from 'react';
+import { IconButton } from '../kit/controls.tsx';
 import { FloatingWindow } from '../kit/floating-window.tsx';
 import { useDockTop } from './viewer/dock-top.ts';
 
+interface Props extends ComponentProps<typeof FloatingWindow> {
+  /** It holds more than its usual size shows. */
+  growing?: boolean;
+}
+
 /** What a button of the board's dock opens. */
-export const DockPanel = (props: ComponentProps<typeof FloatingWindow>) => (
-  <FloatingWindow
-    className="vel-dockpanel"
-    style={{ '--dock-top': `${useDockTop()}px` } as CSSProperties}
-    {...props}
-  />
-);
+export const DockPanel = ({ growing = false, ...props }: Props) => {
+  const [isLarge, setLarge] = useState(false);
+  const Icon = isLarge ? Minimize2 : Maximize2;
+  return (
+    <FloatingWindow
+      className={`vel-dockpanel ${isLarge ? 'is-large' : ''}`}
+      style={{ '--dock-top': `${useDockTop()}px` } as CSSProperties}
+      actions={
+        growing && (
+          <IconButton
+            label={isLarge ? 'Restore size' : 'Enlarge'}
+            size="small"
+            onClick={() => setLarge(!isLarge)}
+          >
+            <Icon aria-hidden="true" />
+          </IconButton>
+        )
+      }
+      {...props}
+    />
+  );
+};

@@ -1,3 +1,4 @@
+import type { TrainingBackupPair } from '../../common/bridge/training.ts';
 import { request } from './request.ts';
 
 /** What the board tells the service about its films; the records are the board's own. */
@@ -18,5 +19,5 @@ export const revokeShotFeedbackPair = (
     signal,
   });
 
-export const listTrainingBackupPairs = (): Promise<{ pairs?: unknown[] }> =>
+export const listTrainingBackupPairs = (): Promise<{ pairs?: TrainingBackupPair[] }> =>
   request('/jobs/training-backup/pairs');

@@ -1,7 +1,9 @@
 import type { MouseEvent } from 'react';
 import { useStore } from 'zustand';
+import { isOnShotMark } from '../feedback/shot-mark.tsx';
 import type { Place } from '../model/cluster-layout.ts';
 import type { FilmEntry } from '../model/film-entries.ts';
+import { shotFeedbackKey } from '../model/shot-feedback-pair.ts';
 import { cutPicture } from '../model/shot-picture.ts';
 import { useBoard, useShownFilm } from '../use-board.ts';
 import { shake, transferKeyOf } from './animate-tiles.ts';
@@ -15,8 +17,9 @@ interface Props {
 
 export const FilmGrid = ({ sectionId, shots, place }: Props) => {
   const film = useShownFilm((shown) => shown);
-  const { offline, colors, clips } = useBoard();
+  const { offline, colors, clips, marks } = useBoard();
   const away = useStore(offline);
+  const disliked = useStore(marks.marked);
   const { shotColors } = film.source.edits;
   const missing = film.missing.sections.find((section) => section.sectionId === sectionId);
 
@@ -24,6 +27,7 @@ export const FilmGrid = ({ sectionId, shots, place }: Props) => {
     const tile = (target as Element).closest<HTMLElement>('[data-film-key]');
     const shot = shots.find(({ name }) => name === tile?.dataset.filmKey);
     if (!tile || !shot) return;
+    if (isOnShotMark(target)) return marks.toggle({ ...shot, row: shot.rawRow });
     if (colors.shot()) return colors.open(shot);
     if (!clips.replace(shot.name)) return shake(tile);
     // Its tile is gone, and the next press goes on from the new one.
@@ -49,6 +53,7 @@ export const FilmGrid = ({ sectionId, shots, place }: Props) => {
             {...picture}
             offline={!picture.path || away.has(picture.path)}
             excluded={shot.excluded}
+            disliked={disliked.has(shotFeedbackKey(shot.rawRow))}
             grade={picture.settingsKey ? shotColors?.[picture.settingsKey] : null}
             filmKey={shot.name}
             filmSlot={`${shot.sectionId}:${shot.slotIndex}`}

@@ -1,7 +1,9 @@
 import { ChevronDown, ChevronRight } from 'lucide-react';
 import type { MouseEvent } from 'react';
 import { useStore } from 'zustand';
+import { isOnShotMark } from '../feedback/shot-mark.tsx';
 import { sectionReserves } from '../model/section-reserves.ts';
+import { shotFeedbackKey } from '../model/shot-feedback-pair.ts';
 import { rowPicture } from '../model/shot-picture.ts';
 import { useBoard, useBoardView, useShownFilm } from '../use-board.ts';
 import { transferKeyOf } from './animate-tiles.ts';
@@ -15,11 +17,12 @@ const WINDOW_SECONDS = 2;
 
 /** What a section has beside its film, below it. */
 export const Reserves = ({ sectionId, x, y }: { sectionId: string; x: number; y: number }) => {
-  const { arrange, offline, clips, colors } = useBoard();
+  const { arrange, offline, clips, colors, marks } = useBoard();
   const isOpen = useBoardView((view) => view.reservesOpen === sectionId);
   const reserveOrder = useBoardView((view) => view.reserveOrder);
   const film = useShownFilm((shown) => shown);
   const away = useStore(offline);
+  const disliked = useStore(marks.marked);
   const { source, entries } = film;
   const reserves = sectionReserves(source, entries, sectionId, reserveOrder);
   const span = source.review?.selector?.window_seconds || WINDOW_SECONDS;
@@ -30,8 +33,12 @@ export const Reserves = ({ sectionId, x, y }: { sectionId: string; x: number; y:
   const press = ({ target }: MouseEvent) => {
     const name = (target as Element).closest<HTMLElement>('.vel-boardtile')?.dataset.dragName;
     const item = { kind: 'reserves' as const, id: name?.split(':')[1] ?? '', sectionId };
-    if ((target as Element).closest('.vel-tilex')) clips.sendToStorage([item]);
-    else if (!colors.shot()) clips.addToFilm(item);
+    const reserve = reserves.find(({ rank }) => String(rank) === item.id);
+    if (isOnShotMark(target)) {
+      if (reserve) marks.toggle({ ...reserve, sectionId, primaryRank: reserve.forPrimary });
+    } else if ((target as Element).closest('.vel-tilex')) {
+      clips.sendToStorage([item]);
+    } else if (!colors.shot()) clips.addToFilm(item);
   };
   return (
     <>
@@ -59,6 +66,7 @@ export const Reserves = ({ sectionId, x, y }: { sectionId: string; x: number; y:
                 <ShotTile
                   key={rank}
                   {...picture}
+                  disliked={disliked.has(shotFeedbackKey(row))}
                   offline={!picture.path || away.has(picture.path)}
                   dragName={`reserve:${rank}`}
                   transferKey={transferKeyOf(picture.path, row)}

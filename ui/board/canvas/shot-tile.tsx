@@ -4,6 +4,7 @@ import { memo, type PointerEvent } from 'react';
 import type { ColorGrade } from '../../../common/picture/color-grade.ts';
 import { posterCache, posterCacheKey } from '../../media/posters/poster-cache.ts';
 import { PosterTile } from '../../media/posters/poster-tile.tsx';
+import { ShotMark } from '../feedback/shot-mark.tsx';
 import { middleOf, type ShotPicture } from '../model/shot-picture.ts';
 import { useBoard } from '../use-board.ts';
 import { useSteadySize } from './use-steady-size.ts';
@@ -23,6 +24,8 @@ interface Props extends ShotPicture {
   transferKey: string;
   /** It can be sent to Storage. */
   storable?: boolean;
+  /** The editor finds it bad. */
+  disliked: boolean;
 }
 
 const shareOf = ({ clientX, currentTarget }: PointerEvent<HTMLElement>): number => {
@@ -40,6 +43,7 @@ const OfflineBadge = () => (
 export const ShotTile = memo((props: Props) => {
   const { path, name, start, span, rotation, offline = false, excluded = false } = props;
   const { filmKey, filmSlot, dragName, transferKey, storable, grade, settingsKey } = props;
+  const { disliked } = props;
   const { preview } = useBoard();
   const at = middleOf(props);
 
@@ -74,6 +78,7 @@ export const ShotTile = memo((props: Props) => {
       />
       {filmKey && <span className="vel-film-playhead" hidden />}
       {offline && <OfflineBadge />}
+      <ShotMark marked={disliked} />
       {storable && (
         // biome-ignore lint/a11y/useSemanticElements: a button holds no other one
         <span role="button" tabIndex={-1} className="vel-tilex" title="Move to Storage">

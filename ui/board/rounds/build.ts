@@ -1,8 +1,8 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { errorCode, errorMessage } from '../../../common/coded-error.ts';
 import type { BoardEdits } from '../../../common/films/board-edits.ts';
-import type { DraftRound } from '../../../common/films/rounds.ts';
-import type { Song } from '../../../common/films/songs.ts';
+import type { DraftRound, RoundPick } from '../../../common/films/rounds.ts';
+import type { SongEnding } from '../../../common/films/song-contract.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import type { Music } from '../../veloran/music/music.ts';
 import type { BoardChanges } from '../changes.ts';
@@ -10,6 +10,7 @@ import { planRound, type RoundPlan } from '../model/round-plan.ts';
 import { activateRoundWorkspace, mergeRoundWorkspaces } from '../model/round-workspaces.ts';
 import type { ShotCounts } from '../model/shot-counts.ts';
 import type { Notice } from '../notice.ts';
+import type { Revisions } from '../revisions/revisions.ts';
 import type { ShownFilm, ShownFilmStore } from '../shown-film.ts';
 import { type RenderReport, renderDraft } from './render-draft.ts';
 
@@ -58,20 +59,35 @@ const NO_MUSIC: BuildError = {
   recoverable: false,
 };
 
+const PREPARING = 'Preparing the film…';
+
 const describe = (error: unknown): BuildError => ({
   message: sanitizeErrorMessage(errorMessage(error)) || 'Generate failed',
   sectionId: (error as { sectionId?: string }).sectionId ?? null,
   recoverable: errorCode(error) === 'INSUFFICIENT_REPLACEMENTS',
 });
 
-interface Parts {
+/** A film to be rendered: the board's own, or a round as its revision wants it. */
+interface FilmPlan extends RoundPlan {
+  /** The edits that it was planned from. */
+  started: BoardEdits;
+  songPath: string;
+  songEnding: SongEnding | null;
+  corrections: DraftRound['corrections'];
+}
+
+export interface BuildParts {
   changes: BoardChanges;
   shown: ShownFilmStore;
   music: Pick<Music, 'buildBed'>;
   notice: Pick<Notice, 'say'>;
+  revisions: Revisions;
+  /** A film was built of these cuts, and of these edits. */
+  onAccepted: (picks: RoundPick[], edits: BoardEdits) => void;
 }
 
-export const createBuild = ({ changes, shown, music, notice }: Parts): Build => {
+export const createBuild = (parts: BuildParts): Build => {
+  const { changes, shown, music, notice, revisions, onAccepted } = parts;
   const { film } = changes;
   const state = createStore<BuildState>(() => ({ status: null, error: null }));
 
@@ -91,16 +107,48 @@ export const createBuild = ({ changes, shown, music, notice }: Parts): Build => 
     changes.arrange((view) => ({ ...view, dockRound: path }), { undoable });
   };
 
+  const findMusic = async (): Promise<string> => {
+    const bed = await music.buildBed();
+    if (!bed) throw new Error(NO_MUSIC.message);
+    return bed.path;
+  };
+
+  const planFilm = async (): Promise<FilmPlan> => {
+    const songPath = await findMusic();
+    const { boardEdits: started, sections, review } = film.getState();
+    return {
+      ...planRound(shown.getState().source, sections),
+      started,
+      songPath,
+      songEnding: review?.song_contract?.song_ending ?? null,
+      corrections: null,
+    };
+  };
+
+  /** Null when nothing of what is wished for can be done. */
+  const planRevision = async (): Promise<FilmPlan | null> => {
+    const { boardEdits: started, review } = film.getState();
+    state.setState({ status: 'Sending revisions…' });
+    const revised = await revisions.plan(() => state.setState({ status: 'Applying revisions…' }));
+    if (!revised) return null;
+    const { songPath, songEnding } = revised.base;
+    return {
+      ...revised,
+      started,
+      songPath: songPath || (await findMusic()),
+      songEnding: songEnding ?? review?.song_contract?.song_ending ?? null,
+    };
+  };
+
   const render = async (
-    { picks, edits }: RoundPlan,
-    song: Song,
+    plan: FilmPlan,
     { requestKey, onProgress }: BuildOptions,
   ): Promise<string> => {
-    const { boardEdits: started, drafts, review } = film.getState();
-    const songEnding = review?.song_contract?.song_ending ?? null;
-    const round = 1 + Math.max(0, ...drafts.map((draft) => draft.round));
+    const { picks, edits, started, songPath, songEnding, corrections } = plan;
+    const round = 1 + Math.max(0, ...film.getState().drafts.map((draft) => draft.round));
+    state.setState({ status: PREPARING });
     const built = await renderDraft(
-      { picks, round, songPath: song.path, songEnding, requestKey },
+      { picks, round, songPath, songEnding, requestKey },
       (report) => {
         state.setState({ status: `${report.stage}… ${Math.round(report.pct)}%` });
         onProgress?.(report);
@@ -119,13 +167,15 @@ export const createBuild = ({ changes, shown, music, notice }: Parts): Build => 
         documentary,
         songEnding,
         moviePath: built.path,
-        corrections: null,
-        songPath: song.path,
+        corrections,
+        songPath,
         raw: 'Board order with selected replacements',
         flags: [],
       },
       { started, workspace, undoable: !requestKey },
     );
+    if (corrections) revisions.settle(corrections);
+    onAccepted(picks, workspace);
     if (built.soundUnavailable)
       state.setState({ error: { ...NO_MUSIC, message: 'Sound unavailable' } });
     return built.path;
@@ -137,7 +187,8 @@ export const createBuild = ({ changes, shown, music, notice }: Parts): Build => 
     generate: async (options = {}) => {
       if (state.getState().status !== null)
         return { ok: false, error: 'A film is already being built' };
-      const refusal = refusalOf(shown.getState());
+      const isRevision = !options.requestKey && revisions.arePending();
+      const refusal = isRevision ? null : refusalOf(shown.getState());
       if (refusal) {
         notice.say(refusal.toUpperCase());
         return { ok: false, error: refusal };
@@ -146,18 +197,18 @@ export const createBuild = ({ changes, shown, music, notice }: Parts): Build => 
         state.setState({ error: NO_MUSIC });
         return { ok: false, error: 'Song unavailable' };
       }
-      state.setState({ status: 'Preparing the film…', error: null });
+      state.setState({ status: PREPARING, error: null });
       options.onProgress?.({ phase: 'processing', pct: 0, stage: 'Processing' });
       try {
-        const song = await music.buildBed();
-        if (!song) throw new Error(NO_MUSIC.message);
-        const plan = planRound(shown.getState().source, film.getState().sections);
-        return { ok: true, path: await render(plan, song, options) };
+        const plan = await (isRevision ? planRevision() : planFilm());
+        if (!plan) return { ok: false, error: 'No changes could be applied.' };
+        return { ok: true, path: await render(plan, options) };
       } catch (error) {
         const described = describe(error);
         state.setState({ error: described });
         return { ok: false, error: described.message };
       } finally {
+        revisions.end();
         state.setState({ status: null });
       }
     },

@@ -27,8 +27,8 @@ const LostFilm = () => {
 
 /** The film of a round. One that could not be played is loaded again. */
 export const RoundPlayer = ({ round }: { round: DraftRound }) => {
-  const { monitor } = useBoard();
-  const { moviePath, total, mediaOnly } = round;
+  const { monitor, track } = useBoard();
+  const { moviePath, total, mediaOnly, round: number } = round;
   const [url, setUrl] = useState('');
   const [isLost, setLost] = useState(false);
 
@@ -49,6 +49,20 @@ export const RoundPlayer = ({ round }: { round: DraftRound }) => {
       duration: Number.isFinite(video.duration) ? video.duration : total,
       playing: !video.paused && !video.ended,
     });
+
+  const play = (event: SyntheticEvent<HTMLVideoElement>) => {
+    report(event);
+    track('round_play', { atSeconds: event.currentTarget.currentTime }, number);
+  };
+  const pause = (event: SyntheticEvent<HTMLVideoElement>) => {
+    report(event);
+    const { ended, currentTime } = event.currentTarget;
+    if (!ended) track('round_pause', { atSeconds: currentTime }, number);
+  };
+  const end = (event: SyntheticEvent<HTMLVideoElement>) => {
+    report(event);
+    track('round_complete_view', { durationSeconds: event.currentTarget.duration }, number);
+  };
 
   const recover = async () => {
     const exists = await desktopBridge()
@@ -79,9 +93,9 @@ export const RoundPlayer = ({ round }: { round: DraftRound }) => {
           preload="auto"
           onLoadedMetadata={report}
           onLoadedData={report}
-          onPlay={report}
-          onPause={report}
-          onEnded={report}
+          onPlay={play}
+          onPause={pause}
+          onEnded={end}
           onTimeUpdate={report}
           onError={recover}
         />

@@ -108,7 +108,7 @@ export const RoundsWindow = ({ onClose }: { onClose: () => void }) => {
   const rounds = dockRoundOrder(drafts, order);
   const dragging = useReordering(rounds);
   return (
-    <DockPanel title="Rounds" onClose={onClose}>
+    <DockPanel title="Rounds" growing onClose={onClose}>
       <div className="vel-dockroundlist">
         {rounds.map((round) => {
           const select = () => board.rounds.select(round);

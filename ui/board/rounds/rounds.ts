@@ -25,6 +25,12 @@ interface Parts {
   surroundings: () => BoardSurroundings;
 }
 
+/** Before the monitor shows a round; false when somebody does something else instead. */
+const announce = (sameRound: boolean): boolean =>
+  document.dispatchEvent(
+    new CustomEvent('tovix:round-monitor', { cancelable: true, detail: { sameRound } }),
+  );
+
 export const createRounds = ({ changes, build, monitor, surroundings }: Parts): Rounds => {
   const { film, view } = changes;
 
@@ -56,6 +62,7 @@ export const createRounds = ({ changes, build, monitor, surroundings }: Parts): 
     select: (round) => {
       const { boardEdits } = film.getState();
       if (build.state.getState().status !== null || !round.moviePath) return;
+      if (!announce(round.moviePath === view.getState().dockRound)) return monitor.pause();
       const isActive = boardEdits.activeRoundPath === round.moviePath && boardEdits.roundSlots;
       if (!isActive && !round.mediaOnly) {
         monitor.pause();

@@ -3,14 +3,19 @@ import type { FlowState } from '../../../common/films/flow.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import { type Board, createBoard } from '../../board/board.ts';
+import { createProposalFeedback } from '../../board/feedback/proposal-feedback.ts';
+import { createUsage } from '../../board/feedback/usage.ts';
 import { findReusableDupScan } from '../../projects/library/footage-library.ts';
 import { findStoredFlows } from '../../projects/library/footage-tags.ts';
+import { createKeeper } from '../../projects/storage/kept-value.ts';
 import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
 import { createFootage, type Footage } from '../footage/footage.ts';
 import { createFrameRateGate, type FrameRateGate } from '../gates/frame-rates.ts';
 import { createAnalysis } from '../music/analysis.ts';
 import { createMusic, createMusicState, type Music } from '../music/music.ts';
 import { createMusicBed } from '../music/music-bed.ts';
+import { queuesOf } from '../queues/queues.ts';
+import { resendPending } from '../queues/resend.ts';
 import { createFirstRound, type FirstRound } from '../run/first-round.ts';
 import { createRun, type Run } from '../run/run.ts';
 import { createFootageScan } from '../scans/footage-scan.ts';
@@ -117,12 +122,31 @@ export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Fl
     firstRound,
     showFilm: () => steps.show('grid'),
   });
+  const keeper = createKeeper(storage, getUserId());
+  const queues = queuesOf(storage, getUserId());
+  const feedback = createProposalFeedback(film, queues.feedback);
+  const usage = createUsage({
+    ...{ film, firstRound },
+    queue: queues.usage,
+    revision: feedback.revision,
+  });
   const board = createBoard({
     film,
     frameRates,
     music,
     firstRound,
     storage: { getItem: storage.getItem, setItem: writes.setItem },
+    keeper,
+    shotQueue: queues.shots,
+    track: usage.track,
+    onAccepted: (picks, edits) => {
+      usage.track(
+        'round_generate_complete',
+        { shots: picks.length },
+        film.getState().drafts.length,
+      );
+      feedback.accept(picks, edits);
+    },
   });
   const showProjects = () => {
     try {
@@ -163,14 +187,25 @@ export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Fl
     continueToFilm: createWayToFilm({ film, preferences, cutMap, run, firstRound, board, steps }),
     open: () => {
       const scans = [footageScan, soundScan, frameRates];
-      const concerns = [music, cutMap, footage, ...scans, run, board, projects];
+      const concerns = [music, cutMap, footage, ...scans, run, board, projects, feedback, usage];
       const stops = concerns.map((concern) => concern.follow());
+      resendPending(queues);
+      const keepRest = () => {
+        feedback.flush();
+        keeper.flush();
+        queues.flush();
+      };
       // A reload may follow the last change at once.
-      window.addEventListener('beforeunload', saving.flush);
+      const leavePage = () => {
+        saving.flush();
+        keepRest();
+      };
+      window.addEventListener('beforeunload', leavePage);
       return () => {
-        window.removeEventListener('beforeunload', saving.flush);
+        window.removeEventListener('beforeunload', leavePage);
         for (const stop of stops) stop();
         saving.close();
+        keepRest();
       };
     },
   };

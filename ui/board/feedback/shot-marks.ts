@@ -1,0 +1,120 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { BoardRow } from '../../../common/films/review.ts';
+import { desktopBridge } from '../../bridge.ts';
+import { weddingDateText } from '../../projects/library/wedding-date.ts';
+import type { Keeper } from '../../projects/storage/kept-value.ts';
+import { isMaintainer } from '../../service/maintainer.ts';
+import type { FilmStore } from '../../veloran/flow/saving.ts';
+import { sectionDisplayLabel } from '../../veloran/model/sections.ts';
+import type {
+  ShotFeedbackJob,
+  ShotFeedbackQueue,
+} from '../../veloran/queues/shot-feedback-queue.ts';
+import { buildShotFeedbackPair, shotFeedbackKey } from '../model/shot-feedback-pair.ts';
+import type { ShownFilmStore } from '../shown-film.ts';
+
+/** A shot of the board with where it is seen. */
+export interface MarkableShot {
+  row: BoardRow;
+  sectionId: string;
+  /** The proposal's shot that it stands for, or could. */
+  primaryRank: number;
+}
+
+/** Shots that the editor finds bad: the service learns from each, beside a good one. */
+export interface ShotMarks {
+  marked: StoreApi<ReadonlySet<string>>;
+  /** What the service got of a shot is withdrawn with its mark. */
+  toggle(shot: MarkableShot): void;
+  /** Shows the marks of the film on the board, until the returned function is called. */
+  follow(): () => void;
+}
+
+interface Parts {
+  film: FilmStore;
+  shown: ShownFilmStore;
+  keeper: Pick<Keeper, 'keep'>;
+  queue: ShotFeedbackQueue;
+}
+
+const NO_MARKS: ReadonlySet<string> = new Set();
+
+export const createShotMarks = ({ film, shown, keeper, queue }: Parts): ShotMarks => {
+  const marked = createStore<ReadonlySet<string>>(() => NO_MARKS);
+  /** How often each shot was marked or unmarked: only what was asked last counts. */
+  const turns = new Map<string, number>();
+
+  const kept = (job: string | null) =>
+    keeper.keep<string[]>(`tovix.veloran.shotFeedback.v1:${job ?? 'local'}`);
+
+  const sync = (job: ShotFeedbackJob): void => {
+    queue
+      .syncShotFeedbackPair(job)
+      .catch((error) => console.warn('[veloran] shot feedback sync deferred', error));
+  };
+
+  const teach = async (shot: MarkableShot, feedbackKey: string, turn: number): Promise<void> => {
+    const { cloudJobId: jobId, weddingDate } = film.getState();
+    const { entries, source, clusters } = shown.getState();
+    const section = clusters.find(({ id }) => id === shot.sectionId);
+    const enabled = marked.getState().has(feedbackKey);
+    const pair = buildShotFeedbackPair({
+      ...shot,
+      targetPrimaryRank: shot.primaryRank,
+      entries,
+      files: source.files,
+      marks: marked.getState(),
+    });
+    // A mark is taken back whatever other shots there are by now.
+    if (enabled && !pair) return;
+    const metadata = {
+      feedbackKey,
+      projectName: weddingDateText(weddingDate) || jobId || 'Local project',
+      sectionId: shot.sectionId || 'unsorted',
+      sectionName: section ? sectionDisplayLabel(section) : shot.sectionId || 'Unsorted',
+    };
+    const reply = await desktopBridge()?.saveShotFeedbackPair({
+      ...metadata,
+      ...pair,
+      boardIdentity: jobId ?? 'local',
+      keepLocalCopy: isMaintainer(),
+      enabled,
+    });
+    if (turns.get(`${jobId} ${feedbackKey}`) !== turn || !jobId || !reply?.pairId) return;
+    const address = { jobId, pairId: reply.pairId };
+    if (!enabled) return sync(queue.queueShotFeedbackRevoke(address));
+    if (!reply.ok || reply.removed) return;
+    const { bad: badPath, good: goodPath } = reply;
+    sync(queue.queueShotFeedbackUpload({ ...address, badPath, goodPath, metadata }));
+  };
+
+  return {
+    marked,
+
+    toggle: (shot) => {
+      const key = shotFeedbackKey(shot.row);
+      const { cloudJobId: job } = film.getState();
+      const next = new Set(marked.getState());
+      if (!next.delete(key)) next.add(key);
+      marked.setState(next, true);
+      kept(job).set([...next]);
+      const turn = (turns.get(`${job} ${key}`) ?? 0) + 1;
+      turns.set(`${job} ${key}`, turn);
+      teach(shot, key, turn).catch((error) =>
+        console.warn('[veloran] shot feedback render failed', error),
+      );
+    },
+
+    follow: () => {
+      const load = () => {
+        const { cloudJobId, review } = film.getState();
+        const stored = review && kept(cloudJobId).get();
+        marked.setState(Array.isArray(stored) ? new Set(stored) : NO_MARKS, true);
+      };
+      load();
+      return film.subscribe((now, before) => {
+        if (now.cloudJobId !== before.cloudJobId || now.review !== before.review) load();
+      });
+    },
+  };
+};

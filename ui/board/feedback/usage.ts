@@ -1,0 +1,117 @@
+import type { FlowState } from '../../../common/films/flow.ts';
+import { isAuthenticated } from '../../service/session.ts';
+import type { FilmStore } from '../../veloran/flow/saving.ts';
+import { stepOf } from '../../veloran/flow/steps.ts';
+import type { UsageQueue } from '../../veloran/queues/usage-queue.ts';
+import type { FirstRound } from '../../veloran/run/first-round.ts';
+import { describeClickedControl } from './clicked-control.ts';
+import { createBoardUsageTracker, type UsageTracker } from './usage-tracker.ts';
+
+/** Tells the service how a film that has a proposal is worked on. */
+export interface Usage {
+  /** Nothing happens while there is no proposal. */
+  track: UsageTracker['track'];
+  /** Watches the film and its page, until the returned function is called. */
+  follow(): () => void;
+}
+
+interface Parts {
+  film: FilmStore;
+  firstRound: Pick<FirstRound, 'state'>;
+  queue: UsageQueue;
+  revision: () => number;
+}
+
+const SUBJECT = ['cloudJobId', 'projectId', 'review'] as const;
+
+const changeOf = ({ boardEdits }: FlowState) => {
+  const { added, removed, excluded, moved, order } = boardEdits;
+  return {
+    added: added?.length ?? 0,
+    removed: removed?.length ?? 0,
+    excluded: excluded?.length ?? 0,
+    moved: Object.keys(moved ?? {}).length,
+    ordered: order?.length ?? 0,
+  };
+};
+
+const faultOf = (event: Event): string => {
+  const { error, reason, message } = event as Partial<ErrorEvent & PromiseRejectionEvent>;
+  return String(error?.message || reason?.message || reason || message || 'unknown');
+};
+
+export const createUsage = ({ film, firstRound, queue, revision }: Parts): Usage => {
+  let tracker: UsageTracker | null = null;
+  const track: Usage['track'] = (...event) => tracker?.track(...event);
+
+  const viewStep = () => track('step_view', { stepIndex: film.getState().stepIndex });
+
+  const begin = (): void => {
+    tracker?.dispose();
+    tracker = null;
+    const { cloudJobId: jobId, projectId, review, drafts } = film.getState();
+    if (!jobId || !review || !isAuthenticated()) return;
+    tracker = createBoardUsageTracker({
+      jobId,
+      projectId,
+      getStep: () => stepOf(film.getState()),
+      getRoundCount: () => film.getState().drafts.length,
+      queue,
+    });
+    track('board_session_start', { existingRounds: drafts.length, boardRevision: revision() });
+    viewStep();
+  };
+
+  const followFilm = () =>
+    film.subscribe((now, before) => {
+      if (SUBJECT.some((member) => now[member] !== before[member])) return begin();
+      if (now.stepIndex !== before.stepIndex) viewStep();
+      if (now.boardEdits !== before.boardEdits) track('board_change', changeOf(now));
+    });
+
+  const followFirstRound = () =>
+    firstRound.state.subscribe(({ status, attempt, error }, before) => {
+      if (attempt > before.attempt) track('round_render_retry', { initial: true }, 1);
+      else if (status === before.status) return;
+      else if (status === 'done') track('round_render_complete', { initial: true }, 1);
+      else if (status === 'error')
+        track('round_render_error', { initial: true, error: error || 'unknown' }, 1);
+    });
+
+  return {
+    track,
+    follow: () => {
+      begin();
+      const stops = [followFilm(), followFirstRound()];
+      const listening = new AbortController();
+      const { signal } = listening;
+      const tellFault = (event: Event) => track('client_error', { message: faultOf(event) });
+      window.addEventListener('error', tellFault, { signal });
+      window.addEventListener('unhandledrejection', tellFault, { signal });
+      window.addEventListener('online', () => void tracker?.flush(), { signal });
+      window.addEventListener(
+        'visibilitychange',
+        () => {
+          const { visibilityState: state } = document;
+          if (state === 'hidden') void tracker?.flush();
+          else track('board_visibility', { state });
+        },
+        { signal },
+      );
+      window.addEventListener(
+        'click',
+        ({ target }) => {
+          if (target instanceof Element && target.closest('.vel-root'))
+            track('control_click', describeClickedControl(target));
+        },
+        { capture: true, signal },
+      );
+      return () => {
+        listening.abort();
+        for (const stop of stops) stop();
+        tracker?.dispose();
+        tracker = null;
+      };
+    },
+  };
+};

@@ -1,0 +1,166 @@
+import type { BoardEdits } from '../../../common/films/board-edits.ts';
+import type { BoardRow, Review } from '../../../common/films/review.ts';
+import type { DraftRound, RevisionResult, RoundPick } from '../../../common/films/rounds.ts';
+import type { BoardFile } from './board-source.ts';
+import { roundWorkspaceFromDraft } from './round-workspaces.ts';
+
+/** A round is changed by words and pictures: the service says which shots take which places. */
+
+export interface NotePicture {
+  name: string;
+  /** As a data URL. */
+  data: string;
+}
+
+export interface RevisionNotes {
+  text: string;
+  images: NotePicture[];
+  /** What was sent when nothing of it could be done: it is not sent again. */
+  applied?: string;
+  /** What became of the wishes that were sent last. */
+  results?: RevisionResult[];
+}
+
+export const NO_NOTES: RevisionNotes = { text: '', images: [] };
+
+/** One shot of the round as the service gets it. */
+interface BaselineCut {
+  /** The clip's name in the cloud job. */
+  file: string;
+  start: number;
+  dur: number;
+  speed: number;
+  sectionId: string;
+  liveAudio: boolean;
+}
+
+export interface RevisionRequest {
+  jobId: string;
+  baseline: BaselineCut[];
+  notes: string;
+  images: string[];
+}
+
+export interface RevisionChange {
+  /** The clip's name in the cloud job. */
+  file: string;
+  /** Place of the shot that it replaces. */
+  slot: number;
+  start: number;
+  rotation: number | null;
+}
+
+/** What the service made of a request. */
+export interface Revision {
+  revisionId: string;
+  changes: RevisionChange[];
+  results: RevisionResult[];
+}
+
+export const sentNotes = ({ text, images }: RevisionNotes): string =>
+  JSON.stringify([text, images]);
+
+/** There is something to send that was not refused already. */
+export const arePending = (notes: RevisionNotes): boolean =>
+  (notes.text.trim() !== '' || notes.images.length > 0) && notes.applied !== sentNotes(notes);
+
+export const isApplied = ({ status }: RevisionResult): boolean => status === 'applied';
+
+export const revisionBaseline = (picks: RoundPick[], files: BoardFile[]): BaselineCut[] => {
+  const names = new Map(files.map(({ path, cloudName }) => [path, cloudName]));
+  return picks.map(({ file, start, dur, speed = 1, sectionId = '', liveAudio }) => {
+    const name = names.get(file);
+    if (!name) throw new Error('A source file is unavailable. Your round is unchanged.');
+    return { file: name, start, dur, speed, sectionId, liveAudio: Boolean(liveAudio) };
+  });
+};
+
+const REVISED_RANKS = -9_600_000;
+
+const pathsByName = (files: BoardFile[]): Map<string, string> => {
+  const paths = new Map<string, string>();
+  for (const { cloudName, path } of files) {
+    if ((paths.get(cloudName) ?? path) !== path) throw new Error('Ambiguous source file.');
+    paths.set(cloudName, path);
+  }
+  return paths;
+};
+
+/** Its place in the film, without what belongs to the old shot and to no other. */
+const placeOf = ({ rotationKey, color, ...place }: RoundPick): RoundPick => ({
+  ...place,
+  liveAudio: null,
+});
+
+export const applyRevisionChanges = (
+  picks: RoundPick[],
+  { revisionId, changes }: Revision,
+  files: BoardFile[],
+): RoundPick[] => {
+  const paths = pathsByName(files);
+  const revised = new Map<number, RoundPick>();
+  for (const { file: name, slot, start, rotation } of changes) {
+    const [file, old] = [paths.get(name), picks[slot]];
+    const isSound = Number.isFinite(start) && start >= 0;
+    if (!file || !old || !isSound || revised.has(slot))
+      throw new Error('The changes could not be restored. Your round is unchanged.');
+    // One that is only turned stays the shot that it is, with its sound and colours.
+    const isTurned = old.file === file && old.start === start;
+    revised.set(
+      slot,
+      isTurned
+        ? { ...old, rotation }
+        : {
+            ...placeOf(old),
+            file,
+            name,
+            start,
+            rotation,
+            sourceDur: old.dur * (old.speed ?? 1),
+            boardKey: `revision:${revisionId}:${slot}`,
+            selectionRank: REVISED_RANKS - slot,
+          },
+    );
+  }
+  return picks.map((pick, slot) => revised.get(slot) ?? pick);
+};
+
+export const revisionResultReason = ({ reason, request }: RevisionResult): string =>
+  reason || request || '';
+
+/** What was not done, and why, to be passed on as text. */
+export const unappliedRevisionSummary = (results: RevisionResult[]): string =>
+  results
+    .filter((result) => !isApplied(result))
+    .map((result) => `${result.request}\n${revisionResultReason(result)}`)
+    .join('\n\n');
+
+/** Each revision gives the shots in its places the same ranks: those of an earlier one must go. */
+const withoutOldShots = (
+  rows: Record<string, BoardRow> | undefined,
+  picks: RoundPick[],
+): Record<string, BoardRow> => {
+  const names = new Map(picks.map(({ selectionRank, boardKey }) => [selectionRank, boardKey]));
+  return Object.fromEntries(
+    Object.entries(rows ?? {}).filter(([name, { section_rank }]) => {
+      const taker = names.get(section_rank);
+      return taker === undefined || taker === name;
+    }),
+  );
+};
+
+/** The board's edits as they would make the revised round. */
+export const revisedEdits = (
+  edits: BoardEdits,
+  round: DraftRound,
+  review: Review | null,
+): BoardEdits => {
+  const { rejected = [], excluded = [], addedRows, removedRows } = edits;
+  const base: BoardEdits = {
+    ...edits,
+    rejected: [...new Set([...rejected, ...excluded])],
+    addedRows: withoutOldShots(addedRows, round.picks),
+    removedRows: withoutOldShots(removedRows, round.picks),
+  };
+  return { ...base, ...roundWorkspaceFromDraft(round, review, base) };
+};

@@ -1,0 +1,15 @@
+import { useStore } from 'zustand';
+import { DockPanel } from '../dock-panel.tsx';
+import { useBoard } from '../use-board.ts';
+import { RevisionComposer } from './revision-composer.tsx';
+
+/** Wishes for the round that is shown; the next film is made of them. */
+export const RevisionsWindow = ({ onClose }: { onClose: () => void }) => {
+  const { revisions } = useBoard();
+  const { notes, isAccepted } = useStore(revisions.state);
+  return (
+    <DockPanel title="Request Revisions" growing onClose={onClose}>
+      <RevisionComposer value={notes} onChange={revisions.write} sending={isAccepted} />
+    </DockPanel>
+  );
+};

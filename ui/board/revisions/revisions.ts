@@ -1,0 +1,149 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { DraftRound } from '../../../common/films/rounds.ts';
+import type { Keeper } from '../../projects/storage/kept-value.ts';
+import { createRuns } from '../../shared/latest-run.ts';
+import type { FilmStore } from '../../veloran/flow/saving.ts';
+import {
+  applyRevisionChanges,
+  arePending,
+  isApplied,
+  NO_NOTES,
+  type RevisionNotes,
+  revisedEdits,
+  revisionBaseline,
+  sentNotes,
+} from '../model/revisions.ts';
+import type { RoundPlan } from '../model/round-plan.ts';
+import type { ShownFilmStore } from '../shown-film.ts';
+import { submitRoundRevision } from './submit-revision.ts';
+
+interface RevisionsState {
+  notes: RevisionNotes;
+  /** Where notes are written is on screen. */
+  isOpen: boolean;
+  /** The service has the notes, and their round is not there yet. */
+  isAccepted: boolean;
+}
+
+/** A new round as the notes want it, and the one that it is made of. */
+export interface RevisedRound extends RoundPlan {
+  base: DraftRound;
+  corrections: NonNullable<DraftRound['corrections']>;
+}
+
+/** Changes of a round that are wished for in words and pictures. */
+export interface Revisions {
+  state: StoreApi<RevisionsState>;
+  show(isOpen: boolean): void;
+  write(notes: RevisionNotes): void;
+  /** The next film is made of the notes. */
+  arePending(): boolean;
+  /** Asks the service; null when nothing of it can be done. */
+  plan(onAccepted: () => void): Promise<RevisedRound | null>;
+  /** The round is there: what could not be done remains to be read. */
+  settle(corrections: RevisedRound['corrections']): void;
+  /** The film was not made, or it was: nothing is at the service any more. */
+  end(): void;
+  /** Shows the notes of the film on the board, until the returned function is called. */
+  follow(): () => void;
+}
+
+interface Parts {
+  film: FilmStore;
+  shown: ShownFilmStore;
+  keeper: Pick<Keeper, 'keep'>;
+}
+
+/** The one whose edits the board shows, else the last. */
+const revisedRound = (film: FilmStore): DraftRound => {
+  const { drafts, boardEdits } = film.getState();
+  const { activeRoundPath: active } = boardEdits;
+  const round = drafts.find(({ moviePath }) => moviePath === active) ?? drafts.at(-1);
+  if (!round?.picks?.length) throw new Error('Open a saved round before applying notes.');
+  if (round.documentary)
+    throw new Error(
+      'Revisions for films with dialogue are not available yet. Your round is unchanged.',
+    );
+  return round;
+};
+
+export const createRevisions = ({ film, shown, keeper }: Parts): Revisions => {
+  const state = createStore<RevisionsState>(() => ({
+    notes: NO_NOTES,
+    isOpen: false,
+    isAccepted: false,
+  }));
+  const loads = createRuns();
+
+  const kept = () =>
+    keeper.keep<Partial<RevisionNotes>>(`tovix.corrections.v1:${film.getState().cloudJobId}`);
+
+  const write = (notes: RevisionNotes): void => {
+    loads.drop();
+    state.setState({ notes });
+    kept().set(notes);
+  };
+
+  const load = async (): Promise<void> => {
+    const still = loads.begin();
+    state.setState({ notes: NO_NOTES, isOpen: false });
+    if (!film.getState().review) return;
+    const stored = await kept().load();
+    if (still()) state.setState({ notes: { ...NO_NOTES, ...stored } });
+  };
+
+  return {
+    state,
+    write,
+    show: (isOpen) => state.setState({ isOpen }),
+    arePending: () => arePending({ ...NO_NOTES, ...kept().get() }),
+
+    plan: async (onAccepted) => {
+      const base = revisedRound(film);
+      const notes: RevisionNotes = { ...NO_NOTES, ...kept().get() };
+      const { cloudJobId, boardEdits, review, sections } = film.getState();
+      const files = [...shown.getState().source.files.values()];
+      const revision = await submitRoundRevision(
+        {
+          jobId: cloudJobId ?? '',
+          baseline: revisionBaseline(base.picks, files),
+          notes: notes.text,
+          images: notes.images.map(({ data }) => data),
+        },
+        () => {
+          state.setState({ isAccepted: true });
+          onAccepted();
+        },
+      );
+      const { revisionId, results } = revision;
+      const picks = applyRevisionChanges(base.picks, revision, files);
+      if (!results.some(isApplied)) {
+        write({ ...notes, results, applied: sentNotes(notes) });
+        state.setState({ isOpen: true });
+        return null;
+      }
+      return {
+        base,
+        picks,
+        edits: {
+          ...revisedEdits(boardEdits, { ...base, picks }, review),
+          roundSections: sections,
+          roundContract: review?.song_contract,
+        },
+        corrections: { revisionId, results, notes: notes.text },
+      };
+    },
+
+    settle: ({ results }) =>
+      write({ ...NO_NOTES, results: results.filter((result) => !isApplied(result)) }),
+
+    end: () => state.setState({ isAccepted: false }),
+
+    follow: () => {
+      void load();
+      return film.subscribe((now, before) => {
+        if (now.cloudJobId !== before.cloudJobId || !now.review !== !before.review) void load();
+      });
+    },
+  };
+};

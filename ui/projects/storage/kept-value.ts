@@ -1,0 +1,89 @@
+import { parseStored, readStored } from '../../shared/stored-json.ts';
+import type { ProjectStorage } from './project-storage.ts';
+
+/** A stored value that often changes: it is written without holding up the page. */
+export interface KeptValue<Value> {
+  /** Null for what is not there or cannot be read. */
+  get(): Value | null;
+  /** As `get`, also without holding up the page. */
+  load(): Promise<Value | null>;
+  set(value: Value): void;
+  /** Has written the last value when it returns: for a page that is being left. */
+  flush(): void;
+}
+
+/** A burst of changes is written this long after its last one. */
+const PAUSE_MS = 300;
+
+/** What one account keeps; it takes nothing once somebody else is signed in. */
+export interface Keeper {
+  keep<Value>(key: string): KeptValue<Value>;
+  flush(): void;
+}
+
+const createKeptValue = <Value>(
+  storage: ProjectStorage,
+  owner: string | null,
+  key: string,
+): KeptValue<Value> => {
+  const writes = storage.writesOf(owner);
+  let value: Value | null | undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let isWritten = true;
+
+  const flush = (): void => {
+    clearTimeout(timer);
+    if (isWritten) return;
+    isWritten = true;
+    try {
+      writes.setItem(key, JSON.stringify(value));
+    } catch {
+      // The storage told the user; what is on screen stays as it is.
+    }
+  };
+
+  const write = async (): Promise<void> => {
+    if (!storage.available) return flush();
+    const sent = value;
+    try {
+      await writes.request({ op: 'write', key, value: JSON.stringify(sent) });
+      if (sent === value) isWritten = true;
+    } catch {
+      // The next change is written with this one.
+    }
+  };
+
+  return {
+    get: () => {
+      if (value === undefined) value = readStored<Value>(storage, key);
+      return value;
+    },
+    load: async () => {
+      const stored = value === undefined ? await storage.readItem(key).catch(() => null) : null;
+      // Whoever was faster knows better.
+      if (value === undefined) value = parseStored<Value>(stored);
+      return value;
+    },
+    set: (next) => {
+      value = next;
+      isWritten = false;
+      clearTimeout(timer);
+      timer = setTimeout(write, PAUSE_MS);
+    },
+    flush,
+  };
+};
+
+export const createKeeper = (storage: ProjectStorage, owner: string | null): Keeper => {
+  const values = new Map<string, KeptValue<unknown>>();
+  return {
+    keep: <Value>(key: string) => {
+      const value = values.get(key) ?? createKeptValue<unknown>(storage, owner, key);
+      values.set(key, value);
+      return value as KeptValue<Value>;
+    },
+    flush: () => {
+      for (const value of values.values()) value.flush();
+    },
+  };
+};
