@@ -1,10 +1,9 @@
 import { basename } from 'node:path';
 import type { ExportMedia } from '../../common/films/export-media.ts';
 import type { AudioLane, VideoSlice } from '../../common/films/timeline-slices.ts';
-import { isAudioFile } from './audio-files.ts';
 import type { ToFrames } from './audio-tracks.ts';
 import { clipTiming, rateXml, speedFilter } from './premiere-timing.ts';
-import { escXml, fileUrl } from './timeline-text.ts';
+import { escXml } from './timeline-text.ts';
 import {
   type AnyClip,
   layOutTracks,
@@ -12,46 +11,9 @@ import {
   type SoundClip,
   type SoundTrack,
 } from './track-layout.ts';
+import { effect, fileDescription, parameter, rotationFilter, tag } from './xmeml-parts.ts';
 
 /** A film's pieces as XMEML of version 4, which Premiere Pro and DaVinci Resolve read. */
-
-const tag = (name: string, ...content: (string | number)[]): string =>
-  `<${name}>${content.join('')}</${name.split(' ')[0]}>`;
-
-const effect = (name: string, id: string, type: string, ...content: string[]): string =>
-  tag(
-    'filter',
-    tag(
-      'effect',
-      tag('name', name),
-      tag('effectid', id),
-      tag('effectcategory', type),
-      tag('effecttype', type),
-      ...content,
-    ),
-  );
-
-const parameter = (id: string, name: string, range: [number, number], ...content: string[]) =>
-  tag(
-    'parameter authoringApp="PremierePro"',
-    tag('parameterid', id),
-    tag('name', name),
-    tag('valuemin', range[0]),
-    tag('valuemax', range[1]),
-    ...content,
-  );
-
-const rotationFilter = (rotation: number | null | undefined): string => {
-  const degrees = ((Math.round(rotation ?? 0) % 360) + 360) % 360;
-  if (![90, 180, 270].includes(degrees)) return '';
-  const value = tag('value', degrees === 270 ? -90 : degrees);
-  return effect(
-    ...(['Basic Motion', 'basic', 'motion'] as const),
-    tag('mediatype', 'video'),
-    tag('pproBypass', 'false'),
-    parameter('rotation', 'Rotation', [-8640, 8640], value),
-  );
-};
 
 const LOUDEST = 3.98108;
 
@@ -74,39 +36,6 @@ const levelFilter = (
     tag('mediatype', 'audio'),
     parameter('level', 'Level', [0, LOUDEST], tag('value', level.toFixed(5)), ...keyframes),
   );
-};
-
-const fileDescription = (
-  file: string,
-  media: ExportMedia | undefined,
-  sequenceRate: string,
-): string => {
-  const rate = media ? rateXml(media) : sequenceRate;
-  const picture = tag(
-    'video',
-    tag(
-      'samplecharacteristics',
-      rate,
-      tag('width', media?.width || 1920),
-      tag('height', media?.height || 1080),
-      tag('anamorphic', 'FALSE'),
-      tag('pixelaspectratio', 'square'),
-      tag('fielddominance', 'none'),
-    ),
-  );
-  const sound = tag(
-    'audio',
-    tag('samplecharacteristics', tag('depth', 16), tag('samplerate', media?.sampleRate || 48_000)),
-    tag('channelcount', media?.channels || 2),
-  );
-  return [
-    tag('name', escXml(basename(file))),
-    tag('pathurl', escXml(fileUrl(file))),
-    rate,
-    media ? tag('duration', Math.round(media.duration * media.fps)) : '',
-    // With a picture described, Premiere Pro takes a sound file for one that is offline.
-    tag('media', isAudioFile(file) ? '' : picture, media?.hasAudio === false ? '' : sound),
-  ].join('');
 };
 
 const linkXml = ({ kind, number, trackIndex, clipIndex }: AnyClip): string =>

@@ -1,0 +1,90 @@
+import { mkdirSync, readFileSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { testApplication } from '../../tests/support/application.ts';
+import { makeMedia, tone, video } from '../../tests/support/media.ts';
+import { placePrograms } from '../../tests/support/programs/index.ts';
+import { readSlices } from '../../tests/support/read-slices.ts';
+import { elementsOf, parseXml } from '../../tests/support/xml.ts';
+import { probeMedia } from '../tools/probe-media.ts';
+import { type EditableFilmRequest, openEditableFilm } from './editable-film.ts';
+
+const revealed: string[] = [];
+const app = testApplication();
+app.desktop.revealPath = async (path) => {
+  revealed.push(path);
+};
+afterAll(app.remove);
+
+const programs = placePrograms(join(app.folders.application, 'bin'), 'open');
+vi.stubEnv('PATH', programs.searchPath);
+
+let film: Omit<EditableFilmRequest, 'editor'>;
+beforeAll(async () => {
+  const footage = join(app.folders.application, 'Wedding 14.06.2025');
+  mkdirSync(footage);
+  const [clip, song] = await Promise.all([
+    makeMedia(footage, 'C0001.mov', ...tone(6), ...video(6), '-c:a', 'pcm_s16le'),
+    makeMedia(footage, 'song & choir.mp3', ...tone(10)),
+  ]);
+  film = {
+    clips: [
+      { file: clip, inSec: 1, duration: 2, outSec: 3 },
+      { file: clip, inSec: 3, duration: 2, outSec: 5, flagged: true },
+    ],
+    songs: [{ path: song, inSec: 0.5, outSec: 4.5 }],
+    round: 2,
+  };
+});
+
+test('without the editor the timeline is shown, with its sound in a folder beside it', async () => {
+  const results = await Promise.all([
+    openEditableFilm(app, { ...film, editor: 'premiere' }),
+    openEditableFilm(app, { ...film, editor: 'premiere' }),
+  ]);
+  const files = results.map((result) => (result.ok ? result.file : result.error)).sort();
+  // Exports at the same time keep out of each other's way.
+  const title = '14.06.2025 - Highlights - Round 2';
+  expect(files.map((file) => basename(file))).toEqual([`${title} (2).xml`, `${title}.xml`]);
+  expect(results[0]).toEqual({ ok: true, manual: true, file: expect.any(String) });
+  expect(revealed.toSorted()).toEqual(files);
+
+  const sounds = files.map((file) => {
+    const timeline = readSlices(readFileSync(file, 'utf8'));
+    expect(timeline.name).toBe(title);
+    expect(timeline.pictureTracks[0]?.clips).toMatchObject([
+      { start: 0, end: 50, srcIn: 1 },
+      { start: 50, end: 100, srcIn: 3 },
+    ]);
+    const [song] = timeline.soundTracks.at(-1)?.clips ?? [];
+    expect(song).toMatchObject({ start: 0, end: 100, srcIn: 0 });
+    return song?.file ?? '';
+  });
+  expect(sounds.map((file) => basename(dirname(file)))).toEqual([
+    `${title} - Audio (2).media`,
+    `${title} - Audio.media`,
+  ]);
+  const { streams, format } = await probeMedia(sounds[0] ?? '', ['-show_streams', '-show_format']);
+  expect(streams).toMatchObject([{ codec_name: 'pcm_s16le', sample_rate: '48000', channels: 2 }]);
+  expect(Number(format.duration)).toBeCloseTo(4, 2);
+});
+
+test('the editor that is there gets the timeline', async () => {
+  const application = join(app.folders.applications, 'Final Cut Pro.app');
+  mkdirSync(application, { recursive: true });
+  const named = { ...film, round: undefined, name: '14.06.2025 - Highlights - Round 7' };
+  const result = await openEditableFilm(app, { ...named, editor: 'fcp' });
+  const file = join(app.folders.userData, 'exports', `${named.name}.fcpxml`);
+  expect(result).toEqual({ ok: true, opened: true, file });
+  await vi.waitFor(() =>
+    expect(programs.stateOf('open').opened).toEqual(['-a', application, file]),
+  );
+  expect(elementsOf(parseXml(readFileSync(file, 'utf8')), 'marker')).toHaveLength(1);
+});
+
+test('a song that is gone ends the export with a word on it', async () => {
+  const songs = [{ path: '/gone/song.mp3', inSec: 0, outSec: 4 }];
+  await expect(openEditableFilm(app, { ...film, songs, editor: 'premiere' })).rejects.toThrow(
+    'Cannot read original media: song.mp3. Reconnect the source and export again.',
+  );
+});
