@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdirSync, readdirSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { HdRenderRequest } from '../../common/bridge/renders.ts';
@@ -9,6 +9,7 @@ import { makeColourClips, readColourShots } from '../../scripts/sample/colour-cl
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
 import { makeNumberedClip } from '../../tests/support/clips.ts';
 import { makeMedia, tone } from '../../tests/support/media.ts';
+import { readXmeml } from '../../tests/support/read-timeline.ts';
 import { withScriptedFFmpeg } from '../../tests/support/scripted-ffmpeg.ts';
 import { probeMedia } from '../tools/probe-media.ts';
 import { hdFilmChannels } from './hd-films.ts';
@@ -160,6 +161,35 @@ test('plans that reach out are refused before FFmpeg starts, in every disguise',
       expect(await render({ spec })).toMatchObject({ code: 'bad_spec' });
   });
   expect(existsSync(started)).toBe(false);
+});
+
+test('a timeline of the same cuts lies beside the film, whatever the film is called', async () => {
+  const spec = { ...planOf([25]), filter_complex: '[1:v]trim=end=1[final]' };
+  const row = (file: string) => ({ file, start_in_file: 0.4, duration: 1 });
+  const selectedClips = ['cut/c0001.MP4', 'C0002.MP4', 'unknown.mp4'].map(row);
+  const clipMap = { 'C0001.MP4': clips[0] as string, 'c0002.mp4': clips[1] as string };
+  const request = {
+    spec: { ...spec, inputs: [{ type: 'song' }, { type: 'clip', name: 'C0001.MP4' }] },
+    clipMap,
+    xml: { selectedClips, song1TrimStart: 2 },
+  };
+  const named = [
+    ['A.MP4', 'A.xml'],
+    ['B.xml', 'B.xml.xml'],
+  ] as const;
+  for (const [film, timeline] of named) {
+    const outPath = join(films, film);
+    const xmlPath = join(films, timeline);
+    expect(await render({ ...request, outPath })).toMatchObject({ ok: true, outPath, xmlPath });
+    expect(await pictureOf(outPath)).toMatchObject({ codec_name: 'h264' });
+  }
+  const { cuts } = readXmeml(readFileSync(join(films, 'A.xml'), 'utf8'));
+  const pictures = cuts.filter(({ kind }) => kind === 'video');
+  expect(pictures).toMatchObject([
+    { file: clips[0], sourceIn: 0.4, start: 0, end: 1 },
+    { file: clips[1], sourceIn: 0.4, start: 1, end: 2 },
+  ]);
+  expect(cuts.find(({ file }) => file === song)).toMatchObject({ sourceIn: 2, start: 0 });
 });
 
 test('a clip’s name cannot lead out of the clips that the page gave', async () => {

@@ -15,6 +15,7 @@ import { sizeOf } from '../files/size-of.ts';
 import type { MediaInput } from '../tools/media-input.ts';
 import { MediaToolError } from '../tools/media-tool-error.ts';
 import { runFFmpeg } from '../tools/run-ffmpeg.ts';
+import { writeFilmTimeline } from './film-timeline.ts';
 import { findInputs, PlanRefused, readRenderPlan } from './render-plan.ts';
 import { usableCachedMovie } from './timeline-cache.ts';
 
@@ -55,7 +56,8 @@ const renderHdFilm = async (
     ? resolve(request.outPath)
     : availableDelivery(hdFolder(folders), await deliveryBase(name), 'mp4');
   const bytes = await encode(plan, inputs, film, onProgress);
-  return { ok: true, outPath: film, bytes, xmlPath: null };
+  const xmlPath = await writeFilmTimeline(film, request, plan.output_sec);
+  return { ok: true, outPath: film, bytes, xmlPath };
 };
 
 const TOLD_ERRORS = 300;
