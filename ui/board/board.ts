@@ -28,6 +28,7 @@ import { createMoviePreparation } from './rounds/prepare-movie.ts';
 import { createRounds, type Rounds } from './rounds/rounds.ts';
 import { followShortcuts } from './shortcuts.ts';
 import { createShownFilm, createSurroundings, type ShownFilmStore } from './shown-film.ts';
+import { type ClipStorage, createClipStorage } from './storage/storage.ts';
 import { type BoardStorage, followView } from './view-storage.ts';
 
 /** The film as one can see and touch it. */
@@ -50,6 +51,7 @@ export interface Board extends BoardChanges {
   marks: ShotMarks;
   /** Tells the service what is done on the board. */
   track: Usage['track'];
+  storage: ClipStorage;
   /** The film of the round that is shown, made again when its file is gone. */
   prepareMovie(): Promise<BuildOutcome>;
   /** Makes the first round by itself, and keeps the view, until the returned function is called. */
@@ -118,6 +120,7 @@ export const createBoard = (parts: Parts): Board => {
     revisions,
     marks,
     track,
+    storage: createClipStorage({ changes, surroundings, clips, monitor, position }),
     prepareMovie: createMoviePreparation({ changes, shown, music }),
     follow: () => {
       const stops = [

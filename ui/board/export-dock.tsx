@@ -6,6 +6,7 @@ import { ShotColorPanel } from './color/color-panel.tsx';
 import { RevisionsWindow } from './revisions/revisions-window.tsx';
 import { MonitorWindow } from './rounds/monitor-window.tsx';
 import { RoundsWindow } from './rounds/rounds-window.tsx';
+import { StorageButton } from './storage/storage-button.tsx';
 import { useBoard } from './use-board.ts';
 
 /** Whether the monitor is there: a round that is chosen opens it, and chosen again closes it. */
@@ -53,6 +54,7 @@ export const ExportDock = () => {
       {hasNotes && <RevisionsWindow onClose={() => showNotes(false)} />}
       {hasMonitor && <MonitorWindow />}
       <Dock className="vel-exportdock" data-tovix-export-dock>
+        <StorageButton />
         <DockButton open={hasRounds} onClick={() => showRounds(!hasRounds)}>
           Rounds
         </DockButton>

@@ -5,7 +5,7 @@ import type { Place } from '../model/cluster-layout.ts';
 import type { FilmEntry } from '../model/film-entries.ts';
 import { shotFeedbackKey } from '../model/shot-feedback-pair.ts';
 import { cutPicture } from '../model/shot-picture.ts';
-import { useBoard, useShownFilm } from '../use-board.ts';
+import { useBoard, useBoardView, useShownFilm } from '../use-board.ts';
 import { shake, transferKeyOf } from './animate-tiles.ts';
 import { ShotTile } from './shot-tile.tsx';
 
@@ -17,7 +17,8 @@ interface Props {
 
 export const FilmGrid = ({ sectionId, shots, place }: Props) => {
   const film = useShownFilm((shown) => shown);
-  const { offline, colors, clips, marks } = useBoard();
+  const { offline, colors, clips, storage, marks } = useBoard();
+  const marked = useBoardView((view) => view.replaceTarget);
   const away = useStore(offline);
   const disliked = useStore(marks.marked);
   const { shotColors } = film.source.edits;
@@ -29,6 +30,7 @@ export const FilmGrid = ({ sectionId, shots, place }: Props) => {
     if (!tile || !shot) return;
     if (isOnShotMark(target)) return marks.toggle({ ...shot, row: shot.rawRow });
     if (colors.shot()) return colors.open(shot);
+    if (storage.mark(shot)) return;
     if (!clips.replace(shot.name)) return shake(tile);
     // Its tile is gone, and the next press goes on from the new one.
     queueMicrotask(() => {
@@ -54,6 +56,7 @@ export const FilmGrid = ({ sectionId, shots, place }: Props) => {
             offline={!picture.path || away.has(picture.path)}
             excluded={shot.excluded}
             disliked={disliked.has(shotFeedbackKey(shot.rawRow))}
+            marked={shot.name === marked}
             grade={picture.settingsKey ? shotColors?.[picture.settingsKey] : null}
             filmKey={shot.name}
             filmSlot={`${shot.sectionId}:${shot.slotIndex}`}

@@ -17,7 +17,7 @@ const WINDOW_SECONDS = 2;
 
 /** What a section has beside its film, below it. */
 export const Reserves = ({ sectionId, x, y }: { sectionId: string; x: number; y: number }) => {
-  const { arrange, offline, clips, colors, marks } = useBoard();
+  const { arrange, offline, clips, colors, storage, marks } = useBoard();
   const isOpen = useBoardView((view) => view.reservesOpen === sectionId);
   const reserveOrder = useBoardView((view) => view.reserveOrder);
   const film = useShownFilm((shown) => shown);
@@ -37,7 +37,7 @@ export const Reserves = ({ sectionId, x, y }: { sectionId: string; x: number; y:
     if (isOnShotMark(target)) {
       if (reserve) marks.toggle({ ...reserve, sectionId, primaryRank: reserve.forPrimary });
     } else if ((target as Element).closest('.vel-tilex')) {
-      clips.sendToStorage([item]);
+      if (clips.sendToStorage([item])) storage.reveal(sectionId);
     } else if (!colors.shot()) clips.addToFilm(item);
   };
   return (

@@ -14,6 +14,8 @@ interface Props extends ShotPicture {
   offline?: boolean;
   /** It waits for its replacement. */
   excluded?: boolean;
+  /** The next clip from Storage takes its place. */
+  marked?: boolean;
   grade?: ColorGrade | null;
   /** Of a shot in the film, by which the monitor finds it, and its place there. */
   filmKey?: string;
@@ -42,7 +44,7 @@ const OfflineBadge = () => (
 /** One shot: its picture, and under the pointer the shot itself. */
 export const ShotTile = memo((props: Props) => {
   const { path, name, start, span, rotation, offline = false, excluded = false } = props;
-  const { filmKey, filmSlot, dragName, transferKey, storable, grade, settingsKey } = props;
+  const { filmKey, filmSlot, dragName, transferKey, storable, marked, grade, settingsKey } = props;
   const { disliked } = props;
   const { preview } = useBoard();
   const at = middleOf(props);
@@ -59,6 +61,7 @@ export const ShotTile = memo((props: Props) => {
     <button
       type="button"
       className={`vel-boardtile ${excluded ? 'is-dimmed' : 'is-instory'} ${offline ? 'is-offline' : ''}`}
+      data-marked={marked}
       data-drag-name={dragName}
       data-transfer-key={transferKey}
       data-film-key={filmKey}

@@ -1,14 +1,17 @@
 import './drag.css';
+import { GRID_TILE_HEIGHT, GRID_TILE_WIDTH } from '../model/cluster-layout.ts';
 import type { DropPlace } from './drop-places.ts';
 
 /** What is seen of a drag: the shot under the pointer, and where it would go. */
 export interface DragMarks {
-  move(pointer: { x: number; y: number }): void;
+  /** A point of that page. */
+  move(pointer: { x: number; y: number }, page: Document): void;
   aim(place: DropPlace | null): void;
   remove(): void;
 }
 
 const TARGET = 'is-storage-swap-target';
+const CARET_PX = 2;
 
 const layer = (className: string): HTMLElement => {
   const element = document.createElement('div');
@@ -17,8 +20,18 @@ const layer = (className: string): HTMLElement => {
   return element;
 };
 
-export const showDragMarks = (canvas: HTMLElement, tile: HTMLElement, count: number): DragMarks => {
-  const { width, height } = tile.getBoundingClientRect();
+/** What a shot measures on the board; clips from elsewhere come to be one. */
+const sizeOf = (tile: HTMLElement, zoom: number) =>
+  tile.matches('.vel-boardtile')
+    ? tile.getBoundingClientRect()
+    : { width: GRID_TILE_WIDTH * zoom, height: GRID_TILE_HEIGHT * zoom };
+
+export const showDragMarks = (
+  canvas: HTMLElement,
+  tile: HTMLElement,
+  { count, zoom }: { count: number; zoom: number },
+): DragMarks => {
+  const { width, height } = sizeOf(tile, zoom);
   const ghost = layer('vel-dragghost');
   ghost.dataset.count = count > 1 ? String(count) : '';
   ghost.style.width = `${width}px`;
@@ -36,13 +49,15 @@ export const showDragMarks = (canvas: HTMLElement, tile: HTMLElement, count: num
     target?.classList.add(TARGET);
     caret.hidden = !place?.caret;
     if (!place?.caret) return;
-    const { left, top, height } = place.caret;
+    const { left, top, width = CARET_PX, height } = place.caret;
     caret.style.transform = `translate(${left - 1}px, ${top}px)`;
+    caret.style.width = `${width}px`;
     caret.style.height = `${height}px`;
   };
   return {
     aim,
-    move: ({ x, y }) => {
+    move: ({ x, y }, page) => {
+      if (ghost.ownerDocument !== page) page.body.append(ghost, caret);
       ghost.style.transform = `translate(${x}px, ${y}px) translate(-50%, -50%)`;
     },
     remove: () => {

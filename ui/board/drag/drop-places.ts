@@ -51,6 +51,8 @@ export interface DropCaret {
   side: 'before' | 'after';
   left: number;
   top: number;
+  /** Of one that lies; others are thin. */
+  width?: number;
   height: number;
 }
 

@@ -1,13 +1,20 @@
-/** The click that ends a drag presses nothing; `released` tells that the pointer is up already. */
-export const swallowClick = ({ released }: { released: boolean }): void => {
+interface Release {
+  /** The pointer is up already. */
+  released: boolean;
+  /** In which it was pressed. */
+  view?: Window;
+}
+
+/** The click that ends a drag presses nothing. */
+export const swallowClick = ({ released, view = window }: Release): void => {
   const swallow = (event: Event) => {
     event.preventDefault();
     event.stopPropagation();
   };
   const listenNoMore = () => {
-    setTimeout(() => window.removeEventListener('click', swallow, true));
+    setTimeout(() => view.removeEventListener('click', swallow, true));
   };
-  window.addEventListener('click', swallow, true);
+  view.addEventListener('click', swallow, true);
   if (released) listenNoMore();
-  else window.addEventListener('pointerup', listenNoMore, { once: true, capture: true });
+  else view.addEventListener('pointerup', listenNoMore, { once: true, capture: true });
 };

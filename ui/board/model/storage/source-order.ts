@@ -1,5 +1,6 @@
 import type { StorageSession } from '../../../../common/films/board-edits.ts';
 import type { StorageClip } from '../../../../common/films/review.ts';
+import { deepEqual } from '../../../shared/deep-equal.ts';
 import type { BoardFiles } from '../board-source.ts';
 import type { SectionCluster } from '../section-clusters.ts';
 import { storageClipId } from './clip.ts';
@@ -53,9 +54,10 @@ export const restoreStorageOrder = (
 
   const byId = new Map(batch.map((clip) => [storageClipId(clip), clip]));
   const sorted = { ...session, batch, returnOrder };
-  return {
+  const restored = {
     ...sorted,
     returnSections: brollReturnSections(sorted),
     picked: session.picked.flatMap((clip) => byId.get(storageClipId(clip)) ?? []),
   };
+  return deepEqual(restored, session) ? session : restored;
 };

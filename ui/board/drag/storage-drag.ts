@@ -1,0 +1,22 @@
+import type { Board } from '../board.ts';
+import { shake } from '../canvas/animate-tiles.ts';
+import type { BoardAddress } from '../model/board-pieces.ts';
+import { dropClips } from './drop-clips.ts';
+import { followDrag } from './follow-drag.ts';
+
+/** Takes a clip out of Storage, and all that are selected with it. */
+export const dragFromStorage = (board: Board, press: PointerEvent, card: HTMLElement): void => {
+  const { storage } = board;
+  const canvas = document.querySelector<HTMLElement>('.vel-canvas');
+  if (!canvas) return;
+  const ids = storage.carried(card.dataset.storageClipId ?? '');
+  const from = ids.map((id): BoardAddress => ({ kind: 'storage', id }));
+  followDrag(board, press, {
+    ...{ canvas, tile: card, from },
+    drop: (place, isOverStorage) => {
+      if (place ? dropClips(board, from, place.drop) : isOverStorage) return;
+      shake(card);
+      storage.say('This clip is no longer available.');
+    },
+  });
+};
