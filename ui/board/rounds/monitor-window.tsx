@@ -5,6 +5,7 @@ import type { DraftRound } from '../../../common/films/rounds.ts';
 import { PlayButton } from '../../kit/play-button.tsx';
 import { formatMinutesSeconds } from '../../shared/format.ts';
 import { useFilm } from '../../veloran/flow/context.ts';
+import { ExportRow } from '../exports/export-row.tsx';
 import { StoryPlayer } from '../playback/story-player.tsx';
 import { useBoard, useBoardView } from '../use-board.ts';
 import { MonitorFrame } from './monitor-frame.tsx';
@@ -68,7 +69,7 @@ export const MonitorWindow = () => {
         <Foot round={round} />
       </div>
       {/* Its ways out of Tovix, side by side. */}
-      <div className="vel-openrow" />
+      <div className="vel-openrow">{round && <ExportRow round={round} />}</div>
     </MonitorFrame>
   );
 };

@@ -1,0 +1,115 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { EditorOpenResult } from '../../../common/bridge/timelines.ts';
+import type { DraftRound } from '../../../common/films/rounds.ts';
+import { openBoard } from '../../../tests/support/open-board.ts';
+import { restoreFilm } from '../../veloran/flow/record.ts';
+import {
+  exportRoundFilm,
+  openRoundInFinalCut,
+  openRoundInPremiere,
+  openRoundInResolve,
+} from './round-exports.ts';
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+});
+
+type Asked = Record<string, unknown>;
+
+/** A back-end that answers every export alike. */
+const answering = (answer?: () => Promise<EditorOpenResult>) => {
+  const asked: Asked[] = [];
+  const take = (request: Asked) => {
+    asked.push(request);
+    return answer?.();
+  };
+  const editors = { openTimelineInEditor: take, openTimelineInResolve: take };
+  const desktopBridge = { ...editors, openTimelineInFcp: take, exportDraftMovie: take };
+  vi.stubGlobal('window', { desktopBridge: answer && desktopBridge });
+  return asked;
+};
+
+const round: DraftRound = {
+  round: 3,
+  createdAt: '',
+  picks: [
+    { file: '/day/A1.mp4', name: 'A1.mp4', start: 12, dur: 1.6, speed: 0.5, rotation: 450 },
+    { file: '/day/B1.mp4', name: 'B1.mp4', start: 3, dur: 2, rotation: null },
+  ],
+  total: 160,
+  documentary: { duration: 40 },
+  moviePath: '/round-3.mp4',
+  songPath: '/kept/bed.wav',
+  flags: [1],
+};
+
+const open = () => {
+  const { songs, files } = restoreFilm({ songs: [{ path: '/song.mp3' }] });
+  const board = openBoard({ songs, files, weddingDate: '2025-05-03' }).board;
+  board.edit((edits) => ({
+    ...edits,
+    shotRotations: { [JSON.stringify(['B1.mp4', 'source'])]: 180 },
+  }));
+  return board;
+};
+
+const opened = async (): Promise<EditorOpenResult> => ({ ok: true, opened: true, file: '/a.xml' });
+
+test('each editor is asked for the round as it was cut', async () => {
+  const asked = answering(opened);
+  const board = open();
+  await openRoundInPremiere(board, round);
+  await openRoundInResolve(board, round);
+  await openRoundInFinalCut(board, { ...round, songPath: undefined });
+  await exportRoundFilm(board, round);
+
+  const film = {
+    clips: [
+      {
+        ...{ file: '/day/A1.mp4', inSec: 12, outSec: 13.6, duration: 1.6, speed: 0.5 },
+        ...{ rotation: 90, includeSourceAudio: true, sourceAudioMuted: true },
+      },
+      {
+        ...{ file: '/day/B1.mp4', inSec: 3, outSec: 5, duration: 2, speed: 1, flagged: true },
+        ...{ rotation: 180, includeSourceAudio: true, sourceAudioMuted: true },
+      },
+    ],
+    songs: [{ path: '/kept/bed.wav', name: 'bed.wav', inSec: 0, outSec: 120, tlStartSec: 0 }],
+    songEnding: undefined,
+    editableFilm: true,
+    documentary: { duration: 40 },
+  };
+  const name = '03.05.2025 - Highlights - Round 3';
+  expect(asked).toEqual([
+    { ...film, name: '03.05.2025', round: 3, format: 'xmeml', editor: 'premiere' },
+    { ...film, name, flagged: [1] },
+    { ...film, name, songs: [{ ...film.songs[0], path: '/song.mp3', name: 'song.mp3' }] },
+    { moviePath: '/round-3.mp4', suggestedName: name },
+  ]);
+});
+
+const waiting = async (): Promise<EditorOpenResult> => ({ ok: true, manual: true, file: '/a.xml' });
+const failing = async (): Promise<EditorOpenResult> => ({ ok: false, error: 'The disk is full' });
+const broken = () => Promise.reject(new Error('Not offered'));
+const BY_HAND =
+  'RESOLVE: FILE READY IN FINDER — FILE → IMPORT TIMELINE · STUDIO? ENABLE EXTERNAL SCRIPTING (LOCAL) FOR ONE-CLICK';
+
+test.each([
+  [openRoundInPremiere, opened, 'SENT TO PREMIERE'],
+  [openRoundInPremiere, waiting, 'FILE READY IN FINDER'],
+  [openRoundInPremiere, failing, 'PREMIERE EXPORT FAILED'],
+  [openRoundInPremiere, broken, 'PREMIERE EXPORT FAILED'],
+  [openRoundInResolve, opened, 'SENT TO RESOLVE · TIMELINE READY'],
+  [openRoundInResolve, waiting, BY_HAND],
+  [openRoundInResolve, failing, 'RESOLVE OPEN FAILED'],
+  [openRoundInFinalCut, opened, 'SENT TO FINAL CUT'],
+  [openRoundInFinalCut, waiting, 'FINAL CUT NOT FOUND — FILE READY IN FINDER'],
+  [openRoundInFinalCut, undefined, 'FINAL CUT OPEN FAILED'],
+])('%o is answered by %o: %s', async (openRound, answer, text) => {
+  answering(answer);
+  const board = open();
+  const said: string[] = [];
+  board.notice.text.subscribe((line) => said.push(line));
+  await openRound(board, round);
+  expect(said).toEqual([expect.stringMatching(/^OPENING IN .+…$/), text]);
+});

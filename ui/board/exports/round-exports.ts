@@ -1,0 +1,90 @@
+import type { EditorOpenResult } from '../../../common/bridge/timelines.ts';
+import type { DraftRound } from '../../../common/films/rounds.ts';
+import { desktopBridge } from '../../bridge.ts';
+import { weddingDateText } from '../../projects/library/wedding-date.ts';
+import type { Board } from '../board.ts';
+import {
+  filmCopyRequest,
+  finalCutRequest,
+  premiereRequest,
+  type RoundProject,
+  resolveRequest,
+} from '../model/editor-requests.ts';
+import { shotRotation } from '../model/rotation.ts';
+
+type ExportingBoard = Pick<Board, 'film' | 'shown' | 'notice'>;
+
+const projectOf = ({ film, shown }: ExportingBoard): RoundProject => {
+  const { weddingDate, files, songs } = film.getState();
+  const { source, rotations } = shown.getState();
+  return {
+    // Without a date a project is called by today's; the film's folders may know the right one.
+    name: weddingDate ? weddingDateText(weddingDate) : '',
+    files,
+    songs,
+    rotationOf: ({ name, path }) =>
+      shotRotation(source.edits, rotations, { name, path, cloudName: name }),
+  };
+};
+
+/** What the board says of an export. */
+interface Texts {
+  opening: string;
+  opened: string;
+  /** The editor is not there: the timeline waits in the file manager. */
+  waiting: string;
+  failed: string;
+}
+
+const report = async (
+  { notice }: ExportingBoard,
+  texts: Texts,
+  open: () => Promise<EditorOpenResult> | undefined,
+): Promise<void> => {
+  notice.say(texts.opening);
+  const result = await open()?.catch(() => null);
+  if (!result?.ok) return notice.say(texts.failed);
+  notice.say(result.opened ? texts.opened : texts.waiting);
+};
+
+export const openRoundInPremiere = (board: ExportingBoard, round: DraftRound): Promise<void> =>
+  report(
+    board,
+    {
+      opening: 'OPENING IN PREMIERE…',
+      opened: 'SENT TO PREMIERE',
+      waiting: 'FILE READY IN FINDER',
+      failed: 'PREMIERE EXPORT FAILED',
+    },
+    () => desktopBridge()?.openTimelineInEditor(premiereRequest(round, projectOf(board))),
+  );
+
+export const openRoundInResolve = (board: ExportingBoard, round: DraftRound): Promise<void> =>
+  report(
+    board,
+    {
+      opening: 'OPENING IN DAVINCI RESOLVE…',
+      opened: 'SENT TO RESOLVE · TIMELINE READY',
+      waiting:
+        'RESOLVE: FILE READY IN FINDER — FILE → IMPORT TIMELINE · STUDIO? ENABLE EXTERNAL SCRIPTING (LOCAL) FOR ONE-CLICK',
+      failed: 'RESOLVE OPEN FAILED',
+    },
+    () => desktopBridge()?.openTimelineInResolve(resolveRequest(round, projectOf(board))),
+  );
+
+export const openRoundInFinalCut = (board: ExportingBoard, round: DraftRound): Promise<void> =>
+  report(
+    board,
+    {
+      opening: 'OPENING IN FINAL CUT…',
+      opened: 'SENT TO FINAL CUT',
+      waiting: 'FINAL CUT NOT FOUND — FILE READY IN FINDER',
+      failed: 'FINAL CUT OPEN FAILED',
+    },
+    () => desktopBridge()?.openTimelineInFcp(finalCutRequest(round, projectOf(board))),
+  );
+
+/** The back-end asks where to, and shows the copy. */
+export const exportRoundFilm = async (board: ExportingBoard, round: DraftRound): Promise<void> => {
+  await desktopBridge()?.exportDraftMovie(filmCopyRequest(round, projectOf(board)));
+};
