@@ -1,0 +1,104 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { ShotFeedbackPairRequest } from '../../../common/bridge/training.ts';
+import type { BoardEdits } from '../../../common/films/board-edits.ts';
+import type { FlowState } from '../../../common/films/flow.ts';
+import { type CloudPage, openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { memoryKeeper, settle } from '../../../tests/support/open-board.ts';
+import { stockedBoard } from '../../../tests/support/stocked-board.ts';
+import { restoreFilm } from '../../veloran/flow/record.ts';
+import {
+  createShotFeedbackQueue,
+  type ShotFeedbackJob,
+} from '../../veloran/queues/shot-feedback-queue.ts';
+import { createShownFilm } from '../shown-film.ts';
+import { createShotMarks } from './shot-marks.ts';
+
+let page: CloudPage;
+let asked: ShotFeedbackPairRequest[];
+
+beforeEach(() => {
+  asked = [];
+  page = openCloudPage({
+    saveShotFeedbackPair: async (pair) => {
+      asked.push(pair);
+      const place = { root: '/pairs', pairId: pair.feedbackKey.replace(':', '_') };
+      return pair.enabled
+        ? { ok: true, bad: '/bad.mp4', good: '/good.mp4', ...place }
+        : { ok: true, removed: true, ...place };
+    },
+  });
+  const uploads = { bad: { url: 'put:bad' }, good: { url: 'put:good' } };
+  page.answers = ({ path }) => (path.endsWith('/uploads') ? { uploads } : undefined);
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+});
+
+/** Three sections of four shots, four seconds apart. */
+const openMarks = (boardEdits: BoardEdits = {}, cloudJobId: string | null = 'job_1') => {
+  const { board } = stockedBoard();
+  const film = createStore<FlowState>(() => ({
+    ...restoreFilm({ files: [...board.files.values()] }),
+    review: board.review,
+    cloudJobId,
+    boardEdits,
+  }));
+  const shown = createShownFilm(
+    film,
+    createStore(() => board.rates),
+  );
+  let jobs: ShotFeedbackJob[] = [];
+  const marks = createShotMarks({
+    film,
+    shown,
+    keeper: memoryKeeper(),
+    queue: createShotFeedbackQueue({
+      read: () => jobs,
+      write: (next) => {
+        jobs = next;
+      },
+    }),
+  });
+  marks.follow();
+  const press = async (place: number) => {
+    const shot = shown.getState().entries[place];
+    if (shot) marks.toggle({ ...shot, row: shot.rawRow });
+    await settle();
+    await settle();
+  };
+  return { marks, press };
+};
+
+const told = () => page.calls.map(({ method, path }) => `${method} ${path.split('/')[4]}`);
+
+test('a bad shot is shown to the service beside the nearest one that was kept', async () => {
+  const { press } = openMarks({ excluded: ['preparation.mp4@4'] });
+  await press(0);
+  await press(2);
+  expect(asked.map(({ bad, good }) => [bad?.start, good?.start])).toEqual([
+    [0, 8],
+    [8, 12],
+  ]);
+  expect(asked[0]).toMatchObject({ sectionId: 'preparation', boardIdentity: 'job_1' });
+  expect(page.puts).toEqual(['/bad.mp4', '/good.mp4', '/bad.mp4', '/good.mp4']);
+});
+
+test('what a mark taught is withdrawn with it, also when no good shot is left', async () => {
+  const { marks, press } = openMarks({ removed: ['preparation.mp4@8', 'preparation.mp4@12'] });
+  await press(0);
+  await press(1);
+  expect(asked).toHaveLength(1);
+  page.calls.length = 0;
+  await press(0);
+  expect(asked[1]).toMatchObject({ enabled: false, feedbackKey: 'rank:1' });
+  expect(told()).toEqual(['DELETE rank_1']);
+  expect([...marks.marked.getState()]).toEqual(['rank:2']);
+});
+
+test('a film without a job keeps its pairs on this computer', async () => {
+  const { press } = openMarks({}, null);
+  await press(0);
+  expect(asked[0]).toMatchObject({ enabled: true, boardIdentity: 'local' });
+  expect(told()).toEqual([]);
+});

@@ -1,0 +1,191 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openBoard, openRenders, settle } from '../../../tests/support/open-board.ts';
+import type { RevisionChange, RevisionRequest } from '../model/revisions.ts';
+import { submitRoundRevision } from './submit-revision.ts';
+
+let renders: ReturnType<typeof openRenders>;
+/** What the service answers, one after the other; the last one stays. */
+let answers: (object | number)[];
+let asked: RevisionRequest[];
+
+beforeEach(() => {
+  renders = openRenders();
+  vi.stubGlobal('navigator', { platform: 'Linux', userAgent: 'test' });
+  answers = [];
+  asked = [];
+  vi.stubGlobal('fetch', async (_url: string, { method, body }: RequestInit) => {
+    if (method === 'POST') {
+      asked.push(JSON.parse(String(body)));
+      return new Response('{"id":"r1"}');
+    }
+    const answer = answers.length > 1 ? answers.shift() : answers[0];
+    if (typeof answer !== 'number') {
+      const text = JSON.stringify(answer).replace(
+        '"changes"',
+        `"revisionId":"of_${asked.length}",$&`,
+      );
+      return new Response(text);
+    }
+    if (answer === 0) throw new TypeError('Failed to fetch');
+    return new Response('{"detail":"Not yours."}', { status: answer });
+  });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const wish = (id: string, status = 'applied', reason = '') => ({
+  ...{ id, request: `Wish ${id}`, status, reason },
+});
+const done = (changes: RevisionChange[], ...results: object[]) => ({
+  status: 'done',
+  result: { changes, results },
+});
+const toB1 = (slot: number, start: number): RevisionChange => ({
+  ...{ file: 'B1.mp4', slot, start, rotation: null },
+});
+
+const LIVE = { event_at: 2.5, safe_start: 0, safe_end: 30 };
+
+/** A film with its first round, whose first shot is heard. */
+const openRound = async () => {
+  const opened = openBoard();
+  await settle();
+  await renders.asked[0]?.finish('/round1.mp4');
+  opened.film.setState(({ drafts: [round], review }) => ({
+    // The project plays another song by now.
+    drafts: round && [
+      {
+        ...round,
+        songPath: '/old-song.wav',
+        picks: round.picks.map((pick) => ({
+          ...pick,
+          liveAudio: LIVE,
+          color: { ...pick.color, exposure: 2 } as typeof pick.color,
+        })),
+      },
+    ],
+    review,
+  }));
+  const { board } = opened;
+  const revise = async (text: string, path: string | null = '/revised.mp4') => {
+    board.revisions.write({ ...board.revisions.state.getState().notes, text });
+    const built = board.build.generate();
+    for (let turn = 0; turn < 5; turn++) await settle();
+    const request = renders.asked[renders.asked.length - 1];
+    if (path && renders.asked.length > 1) await request?.finish(path);
+    return { outcome: await built, request };
+  };
+  return { ...opened, revise };
+};
+
+test('a round is revised with its own song, and what was not done remains to be read', async () => {
+  const { board, film, paths, revise } = await openRound();
+  // Shots that are missing on the board hold up no revision.
+  board.edit((edits) => ({ ...edits, removed: ['B1@3'] }));
+  const unmet = wish('b', 'not_applied', 'No such clip.');
+  answers = [done([toB1(1, 7)], wish('a'), unmet)];
+  const { outcome, request } = await revise('Another second shot');
+  expect(outcome).toEqual({ ok: true, path: '/revised.mp4' });
+  expect(asked[0]).toMatchObject({
+    jobId: 'job_1',
+    notes: 'Another second shot',
+    images: [],
+    baseline: [{ file: 'A1.mp4', liveAudio: true }, { file: 'A2.mp4' }, { file: 'B1.mp4' }],
+  });
+  expect(request).toMatchObject({ songPath: '/old-song.wav', round: 2 });
+  expect(request?.cuts.map(({ file, start }) => [file, start])).toEqual([
+    ['/day/A1.mp4', 2.5],
+    ['/day/B1.mp4', 7],
+    ['/day/B1.mp4', 3],
+  ]);
+  // The new shot has neither the old one's sound nor its colours.
+  expect(request?.liveAudio?.map(({ path }) => path)).toEqual(['/day/A1.mp4']);
+  expect(film.getState().drafts[1]?.picks[1]).toMatchObject({ liveAudio: null });
+  expect(film.getState().drafts[1]?.picks[1]).not.toHaveProperty('color');
+  expect(film.getState().drafts[1]?.corrections?.revisionId).toBe('of_1');
+  expect(board.revisions.state.getState().notes).toEqual({
+    text: '',
+    images: [],
+    results: [unmet],
+  });
+  board.undo();
+  expect(paths()).toEqual(['/round1.mp4']);
+});
+
+test('the board shows the shots of the last revision, not those of an earlier one', async () => {
+  const { board, revise } = await openRound();
+  answers = [done([toB1(0, 7)], wish('a'))];
+  await revise('Another first shot');
+  answers = [done([toB1(0, 9)], wish('a'))];
+  await revise('Yet another', '/revised-again.mp4');
+  const shots = board.shown.getState().entries.map(({ rawRow }) => [rawRow.file, rawRow.start]);
+  expect(shots[0]).toEqual(['B1.mp4', 9]);
+});
+
+test('wishes that cannot be met are told, and sent again only when they change', async () => {
+  const { board, paths, revise } = await openRound();
+  answers = [done([], wish('a', 'not_applied', 'No footage.'))];
+  const { outcome } = await revise('More snow');
+  expect(outcome).toEqual({ ok: false, error: 'No changes could be applied.' });
+  expect(board.revisions.state.getState()).toMatchObject({
+    isOpen: true,
+    isAccepted: false,
+    notes: { text: 'More snow', results: [{ reason: 'No footage.' }] },
+  });
+  expect(board.revisions.arePending()).toBe(false);
+  board.revisions.write({ ...board.revisions.state.getState().notes, text: 'More snow!' });
+  expect(board.revisions.arePending()).toBe(true);
+  expect(paths()).toEqual(['/round1.mp4']);
+});
+
+test('a revision that fails leaves the round and its notes, and goes on when asked again', async () => {
+  const { board, paths, revise } = await openRound();
+  answers = [{ status: 'failed', message: 'Too much snow.' }];
+  expect((await revise('Less snow')).outcome).toEqual({ ok: false, error: 'Too much snow.' });
+  expect(board.build.state.getState()).toMatchObject({
+    status: null,
+    error: { message: 'Too much snow.' },
+  });
+  expect([paths(), board.revisions.arePending()]).toEqual([['/round1.mp4'], true]);
+  answers = [done([toB1(0, 7)], wish('a'))];
+  await revise('Less snow');
+  expect(asked[1]).toEqual(asked[0]);
+  expect(paths()).toEqual(['/round1.mp4', '/revised.mp4']);
+});
+
+test.each<[string, RevisionChange[]]>([
+  ['a place twice', [toB1(0, 1), toB1(0, 2)]],
+  ['a place that is not there', [toB1(3, 1)]],
+  ['an unknown clip', [{ ...toB1(0, 1), file: 'C9.mp4' }]],
+  ['a start before the clip', [toB1(0, -1)]],
+])('changes with %s change nothing', async (_case, changes) => {
+  const { paths, revise } = await openRound();
+  answers = [done(changes, wish('a'))];
+  expect((await revise('Other shots')).outcome).toEqual({
+    ok: false,
+    error: 'The changes could not be restored. Your round is unchanged.',
+  });
+  expect(paths()).toEqual(['/round1.mp4']);
+});
+
+const request: RevisionRequest = { jobId: 'job_1', baseline: [], notes: 'Shorter', images: [] };
+
+test.each<[string, (object | number)[], number, string]>([
+  ['passing failures', [0, 503, { status: 'queued' }, done([], wish('a'))], 12_000, 'of_1'],
+  ['a revision of somebody else', [500, 404], 4000, 'Not yours.'],
+  ['a revision without end', [{ status: 'queued' }], 3_600_000, 'Changes are still being prepared'],
+])('who waits for %s hears of it', async (_case, sent, milliseconds, outcome) => {
+  vi.useFakeTimers();
+  answers = sent;
+  const heard: string[] = [];
+  submitRoundRevision(request, () => {}).then(
+    ({ revisionId }) => heard.push(revisionId),
+    ({ message }) => heard.push(message),
+  );
+  await vi.advanceTimersByTimeAsync(milliseconds - 1);
+  expect(heard).toEqual([]);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(heard).toEqual([expect.stringContaining(outcome)]);
+});
