@@ -31,14 +31,15 @@ export const divideSlot = (slot: Slot, beats: number[]): [Slot, Slot] | undefine
 
 /**
  * A moment for each slot of a section; undefined when no source is long enough even for its shortest
- * part. The longest slots choose first.
+ * part. The longest slots choose first; `seen` are moments that other slots show.
  */
 export const castSlots = async (
   slots: Slot[],
   sources: Source[],
   beats: number[] = [],
+  seen: Moment[] = [],
 ): Promise<Shot[] | undefined> => {
-  const taken: Moment[] = [];
+  const taken = [...seen];
   const fill = (slot: Slot): Shot[] | undefined => {
     const length = slot.end - slot.start;
     const choice = chooseMoment(sources, length, taken);

@@ -9,7 +9,7 @@ import { breathe } from '../work/breathe.ts';
 import { arrange, type Strength } from './arrangement.ts';
 import { castSlots, type Shot } from './casting.ts';
 import { contractWithSlots } from './film-contract.ts';
-import { type Footage, readFootage, watchFootage } from './job-footage.ts';
+import { readFootage, refuseSection, watchFootage } from './job-footage.ts';
 import { chooseMoment, isShort, MOMENT_SECONDS, type Moment, type Source } from './moments.ts';
 import { hearStrength } from './music.ts';
 import { describeProposal } from './review.ts';
@@ -30,14 +30,6 @@ const hearSong = async (job: Job, files: Files, signal: AbortSignal): Promise<St
     console.warn(`The song of ${job.id} could not be heard:`, (error as Error).message);
     return () => 0;
   }
-};
-
-const refuseSection = (label: string, footage: Footage[], sources: Source[]): never => {
-  if (footage.length === 0)
-    return refuse(422, `No clip is tagged ${label}. Tag some, or take this section out.`);
-  if (sources.length === 0)
-    return refuse(422, `The clips in ${label} could not be read. Check whether they still play.`);
-  return refuse(422, `No clip in ${label} is long enough for its shots. Add longer clips there.`);
 };
 
 type Search = {

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { normalizeSectionId } from '../../common/films/section-id.ts';
 import { type Job, uploadKey } from '../jobs/jobs.ts';
 import { finite, listOf, recordOf } from '../requests/fields.ts';
+import { refuse } from '../requests/refusal.ts';
 import type { Files } from '../storage/files.ts';
 import { watchOnce } from './kept-measures.ts';
 import type { Source } from './moments.ts';
@@ -76,4 +77,13 @@ export const watchFootage = async (
     const fast = (finite(source_fps) ?? 0) >= SLOW_MOTION_FPS && in_camera_slow !== true;
     return { file, section, watched: seen, slows: slowFilm && fast, alike: alike.get(file) ?? '' };
   });
+};
+
+/** Why no shot of a section could be found. */
+export const refuseSection = (label: string, footage: Footage[], sources: Source[]): never => {
+  if (footage.length === 0)
+    return refuse(422, `No clip is tagged ${label}. Tag some, or take this section out.`);
+  if (sources.length === 0)
+    return refuse(422, `The clips in ${label} could not be read. Check whether they still play.`);
+  return refuse(422, `No clip in ${label} is long enough for its shots. Add longer clips there.`);
 };

@@ -1,0 +1,123 @@
+import { FILM_FPS } from '../../songs/cut-grid.ts';
+import type { PlacedSong } from './soundtrack.ts';
+
+/** One cut, counted in frames: a small copy and its original show the same. */
+export type FilmCut = {
+  file: string;
+  /** Of the source, at its own rate. */
+  firstFrame: number;
+  sourceFps: number;
+  /** Of the film. */
+  frames: number;
+  /** Clockwise degrees from the way the picture is stored. */
+  rotation: number;
+};
+
+export type Canvas = { width: number; height: number };
+
+export type PlanInput =
+  | { type: 'song' | 'song2' | 'clip'; name: string }
+  | { type: 'black'; size: string; duration: number };
+
+/** How FFmpeg makes the film, from whatever copies of its sources there are. */
+export type RenderPlan = {
+  /** From 2 on the graph turns the pictures itself. */
+  version: 2;
+  inputs: PlanInput[];
+  filter_complex: string;
+  map_v: string;
+  map_a: string;
+  output_sec: number;
+};
+
+export type Film = {
+  songs: PlacedSong[];
+  cuts: FilmCut[];
+  /** Black frames at the end, while the music fades away. */
+  blackFrames: number;
+};
+
+const TURNS: Record<number, string> = {
+  90: 'transpose=1,',
+  180: 'transpose=1,transpose=1,',
+  270: 'transpose=2,',
+};
+
+/** Turns a picture by quarters; nothing for any other angle. */
+export const turnFilter = (degrees: number): string => TURNS[degrees] ?? '';
+
+/** Far less than a frame, and enough that rounded times of two copies fall on the same one. */
+const NUDGE = 0.005;
+
+const cutChain = (cut: FilmCut, { width, height }: Canvas): string => {
+  const { firstFrame, sourceFps, frames, rotation } = cut;
+  const start = Math.max(0, (firstFrame - 0.5) / sourceFps);
+  const fit = [`min(${width},${height}*dar)`, `min(${height},${width}/dar)`];
+  return [
+    `trim=start=${start.toFixed(5)}:duration=${(frames / FILM_FPS + 1).toFixed(2)}`,
+    `setpts=PTS-STARTPTS+${NUDGE}/TB`,
+    `fps=${FILM_FPS}`,
+    `${turnFilter(rotation)}scale=${fit.map((side) => `'2*round(${side}/2)'`).join(':')}`,
+    `pad=${width}:${height}:(ow-iw)/2:(oh-ih)/2`,
+    'setsar=1',
+    'format=yuv420p',
+    'tpad=stop_mode=clone:stop=-1',
+    `trim=end_frame=${frames}`,
+  ].join();
+};
+
+/** One channel sounds from both sides, as loud as it is. */
+const IN_STEREO =
+  'aformat=sample_fmts=fltp:channel_layouts=stereo|mono,pan=stereo|FL=FL+FC|FR=FR+FC';
+/** Where one song fades into the next they may be too loud together. */
+const LIMITER = 'alimiter=limit=0.95:level=disabled:latency=1';
+
+const songChain = ({ from, to, at, fadeIn, fadeOut }: PlacedSong): string =>
+  [
+    `atrim=start=${from.toFixed(4)}:end=${to.toFixed(4)}`,
+    'asetpts=PTS-STARTPTS',
+    'aresample=44100',
+    IN_STEREO,
+    ...(fadeIn > 0 ? [`afade=t=in:d=${fadeIn.toFixed(4)}`] : []),
+    ...(fadeOut > 0
+      ? [`afade=t=out:st=${(to - from - fadeOut).toFixed(4)}:d=${fadeOut.toFixed(4)}`]
+      : []),
+    `adelay=delays=${Math.round(at * 1000)}:all=1`,
+  ].join();
+
+export const planFilm = ({ songs, cuts, blackFrames }: Film, canvas: Canvas): RenderPlan => {
+  const frames = cuts.reduce((sum, cut) => sum + cut.frames, blackFrames);
+  const seconds = frames / FILM_FPS;
+  const size = `${canvas.width}x${canvas.height}`;
+  const black = { type: 'black' as const, size, duration: blackFrames / FILM_FPS + 1 };
+
+  const songLabels = songs.map((_, place) => `[song${place}]`);
+  const pictures = cuts.map((cut, place) => ({
+    chain: `[${songs.length + place}:v:0]${cutChain(cut, canvas)}`,
+    label: `[cut${place}]`,
+  }));
+  if (blackFrames > 0)
+    pictures.push({
+      chain: `[${songs.length + cuts.length}:v:0]fps=${FILM_FPS},setsar=1,format=yuv420p,trim=end_frame=${blackFrames}`,
+      label: '[black]',
+    });
+  const graph = [
+    ...songs.map((song, place) => `[${place}:a:0]${songChain(song)}${songLabels[place]}`),
+    // A moment longer than the picture: an encoder that ends with the shorter keeps every frame.
+    `${songLabels.join('')}amix=inputs=${songs.length}:duration=longest:normalize=0${songs.length > 1 ? `,${LIMITER}` : ''},apad,atrim=end=${(seconds + 0.1).toFixed(3)}[sound]`,
+    ...pictures.map(({ chain, label }) => chain + label),
+    `${pictures.map(({ label }) => label).join('')}concat=n=${pictures.length}:v=1:a=0[final]`,
+  ];
+  return {
+    version: 2,
+    inputs: [
+      ...songs.map(({ type, file }) => ({ type, name: file })),
+      ...cuts.map(({ file }) => ({ type: 'clip' as const, name: file })),
+      ...(blackFrames > 0 ? [black] : []),
+    ],
+    filter_complex: graph.join(';'),
+    map_v: '[final]',
+    map_a: '[sound]',
+    output_sec: seconds,
+  };
+};
