@@ -53,12 +53,19 @@ export const spanIn = (
 
   const shown = secondsOf(firstFrame + start, rate);
   const seconds = secondsOf(length, sequence);
-  const end = Math.ceil((shown / speed + seconds) / secondsOf(1, sequence) - HAIR);
-  const endSeconds = secondsOf(end, sequence);
-  const value = Math.min(firstFrame + source.length, framesOf(endSeconds * speed, rate));
+  const mapTo = (localEnd: number) => {
+    const end = Math.ceil(localEnd / secondsOf(1, sequence) - HAIR);
+    return { end, value: Math.max(1, framesOf(secondsOf(end, sequence) * speed, rate)) };
+  };
+  const tight = mapTo(shown / speed + seconds);
+  // The first frame may move by half a frame, and the clip's end with it.
+  const roomy = mapTo(shown / speed + seconds + secondsOf(1, rate));
+  const last = firstFrame + source.length;
+  const { end, value } =
+    roomy.value <= last ? roomy : { ...tight, value: Math.min(last, tight.value) };
   // Whole frames change the speed by a hair, and with it the time at which the first frame shows.
-  const localStart = (shown * endSeconds) / secondsOf(value, rate);
-  const latest = Math.floor((endSeconds - seconds) / secondsOf(1, rate) + HAIR);
+  const localStart = (shown * secondsOf(end, sequence)) / secondsOf(value, rate);
+  const latest = Math.floor(secondsOf(end - length, sequence) / secondsOf(1, rate) + HAIR);
   const point = (time: string, value: string) =>
     element('timept', { time, value, interp: 'linear' });
   return {

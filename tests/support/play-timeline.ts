@@ -1,0 +1,51 @@
+import { runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
+import type { ReadTimeline } from './read-timeline.ts';
+
+const FPS = 25;
+const WIDTH = 160;
+const HEIGHT = 90;
+const SMALL = `scale=${WIDTH}:${HEIGHT}:force_original_aspect_ratio=decrease,pad=${WIDTH}:${HEIGHT}:-1:-1,setsar=1,format=gray`;
+
+const framesIn = (pixels: Buffer): Buffer[] => {
+  const size = WIDTH * HEIGHT;
+  return Array.from({ length: pixels.length / size }, (_, index) =>
+    pixels.subarray(index * size, (index + 1) * size),
+  );
+};
+
+/** The small grey frames of a film. */
+export const framesOfFilm = async (file: string): Promise<Buffer[]> => {
+  const { output } = await runFFmpeg({
+    inputs: [{ file }],
+    output: ['-map', '0:v', '-vf', SMALL, '-f', 'rawvideo', '-'],
+  });
+  return framesIn(output);
+};
+
+/** Plays the pictures of a timeline, which lie end to end, as an editor would: in small grey frames. */
+export const framesOfTimeline = async ({ cuts }: ReadTimeline): Promise<Buffer[]> => {
+  const pictures = cuts.filter(({ kind }) => kind === 'video');
+  const films = await Promise.all(
+    pictures.map(async ({ file, sourceIn, start, end, speed, rotation }) => {
+      const turns = Array.from({ length: rotation / 90 }, () => 'transpose=clock');
+      const filters = [`setpts=(PTS-STARTPTS)/${speed}`, `fps=${FPS}`, ...turns, SMALL];
+      const { output } = await runFFmpeg({
+        inputs: [{ file, options: ['-ss', sourceIn.toFixed(6)] }],
+        output: [
+          ...['-map', '0:v', '-vf', filters.join(), '-f', 'rawvideo'],
+          ...['-frames:v', `${Math.round((end - start) * FPS)}`, '-'],
+        ],
+      });
+      return framesIn(output);
+    }),
+  );
+  return films.flat();
+};
+
+/** The part of a picture that another shows differently. */
+export const differenceOf = (a: Buffer, b: Buffer): number => {
+  let pixels = 0;
+  for (let index = 0; index < a.length; index++)
+    if (Math.abs((a[index] ?? 0) - (b[index] ?? 0)) > 100) pixels++;
+  return pixels / a.length;
+};

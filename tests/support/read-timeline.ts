@@ -1,0 +1,178 @@
+import { fileURLToPath } from 'node:url';
+import { elementAt, elementsOf, parseXml, textAt, type XmlElement } from './xml.ts';
+
+/** Turns editor timelines back into what an editor would play; all times in seconds. */
+
+export interface ReadCut {
+  kind: 'video' | 'audio';
+  file: string;
+  /** From the file's first frame on, whatever its timecode. */
+  sourceIn: number;
+  sourceOut: number;
+  start: number;
+  end: number;
+  speed: number;
+  /** Degrees clockwise, besides those that the file itself asks for. */
+  rotation: number;
+  /** Counted from 1, pictures and sounds by themselves. */
+  track: number;
+  isMuted: boolean;
+  /** How loud it is at which time of the film: 1 leaves it as it is. */
+  levels: [time: number, gain: number][];
+}
+
+export interface ReadTimeline {
+  length: number;
+  cuts: ReadCut[];
+}
+
+const childrenOf = (parent: XmlElement | undefined, name: string): XmlElement[] =>
+  parent?.children.filter((child) => child.name === name) ?? [];
+
+const numberAt = (parent: XmlElement, ...path: string[]): number => {
+  const number = Number(textAt(parent, ...path) ?? Number.NaN);
+  if (Number.isNaN(number)) throw new Error(`No number at ${path.join(' > ')}`);
+  return number;
+};
+
+/** The parameter of an effect; undefined where the clip has none. */
+const effectParameter = (clip: XmlElement, effectId: string, id: string): XmlElement | undefined =>
+  elementsOf(clip, 'effect')
+    .filter((effect) => textAt(effect, 'effectid') === effectId)
+    .flatMap((effect) => childrenOf(effect, 'parameter'))
+    .find((parameter) => textAt(parameter, 'parameterid') === id);
+
+const readXmemlTrack = (
+  track: XmlElement,
+  { kind, number, fps }: { kind: ReadCut['kind']; number: number; fps: number },
+  fileOf: (clip: XmlElement) => string,
+): ReadCut[] =>
+  childrenOf(track, 'clipitem').map((clip) => {
+    const time = (name: string) => numberAt(clip, name) / fps;
+    // The clip's own points count as it plays, at its speed.
+    const remap = effectParameter(clip, 'timeremap', 'speed');
+    const speed = remap ? numberAt(remap, 'value') / 100 : 1;
+    const rotation = effectParameter(clip, 'basic', 'rotation');
+    const level = effectParameter(clip, 'audiolevels', 'level');
+    return {
+      kind,
+      file: fileOf(clip),
+      sourceIn: time('in') * speed,
+      sourceOut: time('out') * speed,
+      start: time('start'),
+      end: time('end'),
+      speed,
+      rotation: rotation ? (numberAt(rotation, 'value') + 360) % 360 : 0,
+      track: number,
+      isMuted: [clip, track].some((element) => textAt(element, 'enabled') === 'FALSE'),
+      levels: childrenOf(level, 'keyframe').map((keyframe) => [
+        time('start') + numberAt(keyframe, 'when') / fps - time('in'),
+        numberAt(keyframe, 'value'),
+      ]),
+    };
+  });
+
+export const readXmeml = (text: string): ReadTimeline => {
+  const sequence = elementAt(parseXml(text), 'sequence');
+  if (!sequence) throw new Error('No sequence');
+  const fps = numberAt(sequence, 'rate', 'timebase');
+  const files = new Map<string | undefined, string>();
+  for (const file of elementsOf(sequence, 'file')) {
+    const url = textAt(file, 'pathurl');
+    if (!url) continue;
+    if (files.has(file.attributes.id)) throw new Error('A file is described twice');
+    files.set(file.attributes.id, fileURLToPath(url));
+  }
+  const fileOf = (clip: XmlElement): string => {
+    const path = files.get(elementAt(clip, 'file')?.attributes.id);
+    if (!path) throw new Error(`A clip without its file: ${textAt(clip, 'name')}`);
+    return path;
+  };
+  const cuts = (['video', 'audio'] as const).flatMap((kind) =>
+    childrenOf(elementAt(sequence, 'media', kind), 'track').flatMap((track, index) =>
+      readXmemlTrack(track, { kind, number: index + 1, fps }, fileOf),
+    ),
+  );
+  return { length: numberAt(sequence, 'duration') / fps, cuts };
+};
+
+/** Seconds of a time such as "1001/30000s". */
+export const secondsOf = (time = '0s'): number => {
+  const [, count, parts = 1] = /^(-?\d+)(?:\/(\d+))?s$/.exec(time) ?? [];
+  if (count === undefined) throw new Error(`No time: ${time}`);
+  return Number(count) / Number(parts);
+};
+
+const decibels = (text = '0dB'): number => {
+  if (!/^-?[\d.]+dB$/.test(text)) throw new Error(`No level: ${text}`);
+  return Number.parseFloat(text);
+};
+
+const gainOf = (level: string | undefined): number => 10 ** (decibels(level) / 20);
+
+/** How many seconds of source a clip plays in one of its own. */
+const speedOf = (clip: XmlElement): number => {
+  const points = childrenOf(elementAt(clip, 'timeMap'), 'timept').map(({ attributes }) => [
+    secondsOf(attributes.time),
+    secondsOf(attributes.value),
+  ]);
+  const [[fromTime = 0, fromValue = 0] = [], [toTime = 1, toValue = 1] = []] = points;
+  if (fromTime !== 0 || fromValue !== 0) throw new Error('A time map that begins elsewhere');
+  return toValue / toTime;
+};
+
+export const readFcpxml = (text: string): ReadTimeline => {
+  const document = parseXml(text);
+  const assets = new Map(
+    elementsOf(document, 'asset').map((asset) => [
+      asset.attributes.id,
+      {
+        file: fileURLToPath(elementAt(asset, 'media-rep')?.attributes.src ?? ''),
+        start: secondsOf(asset.attributes.start),
+      },
+    ]),
+  );
+  const cuts: ReadCut[] = [];
+
+  /** `offsetAtZero`: where in the film the parent's own time 0 lies. */
+  const read = (clip: XmlElement, offsetAtZero: number) => {
+    const { attributes } = clip;
+    const start = offsetAtZero + secondsOf(attributes.offset);
+    const end = start + secondsOf(attributes.duration);
+    const localStart = secondsOf(attributes.start);
+    for (const child of clip.children)
+      if (child.attributes.offset !== undefined) read(child, start - localStart);
+    if (clip.name !== 'asset-clip') return;
+    const asset = assets.get(attributes.ref);
+    if (!asset) throw new Error(`A clip without its asset: ${attributes.name}`);
+    const speed = speedOf(clip);
+    const sourceIn = localStart * speed - asset.start;
+    const lane = Number(attributes.lane ?? 0);
+    const volume = elementAt(clip, 'adjust-volume');
+    cuts.push({
+      kind: attributes.srcEnable === 'audio' ? 'audio' : 'video',
+      file: asset.file,
+      sourceIn,
+      sourceOut: sourceIn + (end - start) * speed,
+      start,
+      end,
+      speed,
+      rotation: (360 - Number(elementAt(clip, 'adjust-transform')?.attributes.rotation ?? 0)) % 360,
+      track: lane < 0 ? -lane : Math.max(1, lane),
+      isMuted: attributes.enabled === '0',
+      levels: volume
+        ? elementsOf(volume, 'keyframe').map(({ attributes: { time, value } }) => [
+            start + secondsOf(time) - localStart,
+            gainOf(value),
+          ])
+        : [],
+    });
+  };
+  const [sequence] = elementsOf(document, 'sequence');
+  if (!sequence) throw new Error('No sequence');
+  for (const item of elementAt(sequence, 'spine')?.children ?? []) read(item, 0);
+  return {
+    length: secondsOf(sequence.attributes.duration),
+    cuts: cuts.sort((a, b) => a.start - b.start),
+  };
+};
