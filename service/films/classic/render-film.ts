@@ -1,9 +1,10 @@
 import type { MediaInput } from '../../../backend/tools/media-input.ts';
 import { runFFmpeg } from '../../../backend/tools/run-ffmpeg.ts';
+import type { RenderInput } from '../../../common/films/render-plan.ts';
 import { type Job, resultKey, uploadKey } from '../../jobs/jobs.ts';
 import type { Files } from '../../storage/files.ts';
 import { publish } from '../../storage/records.ts';
-import { type Film, type PlanInput, planFilm } from './render-plan.ts';
+import { type Film, planFilm } from './render-plan.ts';
 
 /** As large as the copies that are sent up. */
 const PREVIEW_SIZE = { width: 854, height: 480 };
@@ -18,7 +19,7 @@ export const renderFilm = async (
   signal: AbortSignal,
 ): Promise<void> => {
   const plan = planFilm(film, PREVIEW_SIZE);
-  const inputOf = (input: PlanInput): MediaInput => {
+  const inputOf = (input: RenderInput): MediaInput => {
     if (input.type === 'black')
       return { lavfi: `color=black:size=${input.size}:duration=${input.duration}` };
     const place = job.uploads.findIndex(({ filename }) => filename === input.name);

@@ -1,3 +1,4 @@
+import type { RenderPlan } from '../../../common/films/render-plan.ts';
 import { FILM_FPS } from '../../songs/cut-grid.ts';
 import type { PlacedSong } from './soundtrack.ts';
 
@@ -14,21 +15,6 @@ export type FilmCut = {
 };
 
 export type Canvas = { width: number; height: number };
-
-export type PlanInput =
-  | { type: 'song' | 'song2' | 'clip'; name: string }
-  | { type: 'black'; size: string; duration: number };
-
-/** How FFmpeg makes the film, from whatever copies of its sources there are. */
-export type RenderPlan = {
-  /** From 2 on the graph turns the pictures itself. */
-  version: 2;
-  inputs: PlanInput[];
-  filter_complex: string;
-  map_v: string;
-  map_a: string;
-  output_sec: number;
-};
 
 export type Film = {
   songs: PlacedSong[];
@@ -85,7 +71,11 @@ const songChain = ({ from, to, at, fadeIn, fadeOut }: PlacedSong): string =>
     `adelay=delays=${Math.round(at * 1000)}:all=1`,
   ].join();
 
-export const planFilm = ({ songs, cuts, blackFrames }: Film, canvas: Canvas): RenderPlan => {
+/** How FFmpeg makes the film, from whatever copies of its sources there are. */
+export const planFilm = (
+  { songs, cuts, blackFrames }: Film,
+  canvas: Canvas,
+): Required<RenderPlan> => {
   const frames = cuts.reduce((sum, cut) => sum + cut.frames, blackFrames);
   const seconds = frames / FILM_FPS;
   const size = `${canvas.width}x${canvas.height}`;

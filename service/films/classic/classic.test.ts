@@ -1,0 +1,120 @@
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { encodeProxy } from '../../../backend/cloud/proxy-encoder.ts';
+import { hdFilmChannels } from '../../../backend/renders/hd-films.ts';
+import { probeMedia } from '../../../backend/tools/probe-media.ts';
+import { runFFmpeg } from '../../../backend/tools/run-ffmpeg.ts';
+import { makeSong } from '../../../scripts/sample/song.ts';
+import { callerOf, testApplication } from '../../../tests/support/application.ts';
+import { makeNumberedClip } from '../../../tests/support/clips.ts';
+import { NUMBER_BITS } from '../../../tests/support/frame-number.ts';
+import { openTestHouse, type TestHouse } from '../../test-client.ts';
+
+const app = testApplication();
+const folder = app.folders.application;
+let house: TestHouse;
+let token: string;
+beforeAll(async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  house = await openTestHouse();
+  token = await house.signIn('ada@example.com');
+});
+afterAll(async () => {
+  await house.end();
+  app.remove();
+});
+
+const call = async (method: string, path: string, body?: unknown) =>
+  (await house.call(method, path, body, token)).data;
+
+const generate = async (uploads: string[], settings: object) => {
+  const files = uploads.map((path) => ({ filename: basename(path), size: 1 }));
+  const job = await call('POST', '/jobs', { name: 'Wedding', files, settings });
+  for (const path of uploads) {
+    const slot = await call('POST', `/jobs/${job.jobId}/upload-slot`, { filename: basename(path) });
+    await call('PUT', slot.url, await readFile(path));
+  }
+  await call('POST', `/jobs/${job.jobId}/submit`);
+  for (;;) {
+    const state = await call('GET', `/jobs/${job.jobId}`);
+    if (state.status === 'done' || state.status === 'error') return state;
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
+};
+
+/** The numbers that the frames of a film carry in their upper half. */
+const readNumbers = async (film: string): Promise<number[]> => {
+  const { output } = await runFFmpeg({
+    inputs: [{ file: film }],
+    output: [
+      ...['-map', '0:v', '-vf', `scale=${NUMBER_BITS}:2:flags=area`],
+      ...['-f', 'rawvideo', '-pix_fmt', 'gray', '-'],
+    ],
+  });
+  const frames = output.length / (2 * NUMBER_BITS);
+  return Array.from({ length: frames }, (_, frame) => {
+    const bits = [...output.subarray(2 * NUMBER_BITS * frame).subarray(0, NUMBER_BITS)];
+    return bits.reduce((number, light, bit) => number + (light > 128 ? 2 ** bit : 0), 0);
+  });
+};
+
+const RATES = { 'A.mp4': 25, 'B.mp4': 50, 'C.mp4': 30_000 / 1001, 'D.mp4': 24 };
+
+test('the film at full size has the cuts of the small one to the frame, as both lists say', async () => {
+  const clips = await Promise.all(
+    Object.entries(RATES).map(([name, fps]) =>
+      makeNumberedClip(folder, name, { fps, frames: Math.round(7 * fps), bFrames: 2 }),
+    ),
+  );
+  await mkdir(join(folder, 'copies'));
+  const copies = await Promise.all(
+    clips.map(async (source) => {
+      const target = join(folder, 'copies', basename(source));
+      await encodeProxy({ source, target, seconds: 7 });
+      return target;
+    }),
+  );
+  const songs = [
+    await makeSong(folder, 'first.wav', { bpm: 124, seconds: 8 }),
+    await makeSong(folder, 'second.wav', { bpm: 142, seconds: 7, key: 5 }),
+  ];
+  const done = await generate([...copies, ...songs], {
+    ...{ songFilename: 'first.wav', song2Filename: 'second.wav', crossfadeDuration: 1 },
+    ...{ song2TrimStart: 1, song2TrimEnd: 6, sectionOrder: ['preparation', 'reception', 'party'] },
+    sectionClips: { preparation: ['A.mp4', 'B.mp4'], reception: [], party: ['C.mp4', 'D.mp4'] },
+    sectionMeta: { preparation: { pct: 60 }, party: { pct: 40 } },
+  });
+  expect(done.errorMessage).toBeNull();
+
+  const outPath = join(folder, 'full.mp4');
+  const request = {
+    spec: await call('GET', done.renderSpecUrl),
+    clipMap: Object.fromEntries(clips.map((path) => [basename(path), path])),
+    ...{ song1Path: songs[0], song2Path: songs[1], outPath },
+  };
+  expect(await callerOf(app, hdFilmChannels)('render-from-spec', request)).toMatchObject({
+    ok: true,
+  });
+  const { streams } = await probeMedia(outPath, ['-show_streams']);
+  // Two songs of 8 and 5 seconds, one of them shared.
+  expect(streams[0]).toMatchObject({ width: 1920, height: 1080, nb_frames: '300' });
+
+  const small = join(folder, 'small.mp4');
+  await writeFile(small, Buffer.from(await (await fetch(done.resultUrl)).arrayBuffer()));
+  const full = await readNumbers(outPath);
+  expect(full).toEqual(await readNumbers(small));
+  let frame = 0;
+  const rows = await call('GET', done.selectedClipsUrl);
+  for (const { file, start_in_file, duration } of rows) {
+    const fps = RATES[file as keyof typeof RATES];
+    const shown = full.slice(frame, frame + Math.round(duration * 25));
+    expect(shown[0]).toBe(Math.round(start_in_file * fps));
+    expect(shown.at(-1)).toBeCloseTo((start_in_file + duration - 0.04) * fps, -0.5);
+    frame += shown.length;
+  }
+  expect(full.slice(frame)).toEqual(full.slice(frame).map(() => 0));
+  expect(new Set(rows.map((row: { section_idx: number }) => row.section_idx))).toEqual(
+    new Set([0, 2]),
+  );
+}, 120_000);
