@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { BuiltDocumentary, RecorderSync } from '../../common/films/documentary.ts';
 import type { AudioLane } from '../../common/films/timeline-slices.ts';
+import { gainAt } from '../../tests/support/gain-at.ts';
 import { documentarySlices } from './documentary-slices.ts';
 import { highlightTimeline } from './highlight-timeline.ts';
 
@@ -10,13 +11,11 @@ const speech = (path: string, ...ranges: [start: number, end: number][]) => ({
   ranges: ranges.map(([start, end]) => ({ start, end })),
 });
 
-const gainAt = ({ gainEnvelope = [] }: AudioLane, time: number): number => {
-  const after = gainEnvelope.find((point) => point.time >= time) ?? gainEnvelope.at(-1);
-  const before = gainEnvelope.findLast((point) => point.time <= time) ?? after;
-  if (!before || !after || before === after) return after?.gain ?? 1;
-  const share = (time - before.time) / (after.time - before.time);
-  return before.gain + (after.gain - before.gain) * share;
-};
+const gainOf = ({ gainEnvelope = [] }: AudioLane, time: number): number =>
+  gainAt(
+    gainEnvelope.map((point) => [point.time, point.gain]),
+    time,
+  );
 
 test('speech and the shots between it fill whole frames; coverage hides only the picture', () => {
   const documentary: BuiltDocumentary = {
@@ -111,15 +110,15 @@ test('the documentary’s music plays round, makes way for speech, and goes as t
   if (!song || !first || !second) throw new Error('Too few lanes');
   expect(others).toEqual([]);
   expect([first.tlStart, first.tlEnd, second.tlStart, second.tlEnd]).toEqual([0, 30, 28.5, 43]);
-  expect(gainAt(first, 0)).toBe(0);
-  expect(gainAt(first, 2)).toBeCloseTo(1, 6);
-  expect(gainAt(first, 15)).toBeCloseTo(0.12, 6);
+  expect(gainOf(first, 0)).toBe(0);
+  expect(gainOf(first, 2)).toBeCloseTo(1, 6);
+  expect(gainOf(first, 15)).toBeCloseTo(0.12, 6);
   // Both copies together stay as loud as one.
-  const crossing = [gainAt(first, 29.2), gainAt(second, 0.7)];
+  const crossing = [gainOf(first, 29.2), gainOf(second, 0.7)];
   expect(crossing.reduce((sum, gain) => sum + gain ** 2, 0)).toBeCloseTo(1, 2);
-  expect(gainAt(second, 13)).toBeCloseTo(0.5, 1);
-  expect(gainAt(second, 14.5)).toBeCloseTo(0, 6);
-  expect([0, 1.5, 3, 10].map((time) => gainAt(song, time))).toEqual([
+  expect(gainOf(second, 13)).toBeCloseTo(0.5, 1);
+  expect(gainOf(second, 14.5)).toBeCloseTo(0, 6);
+  expect([0, 1.5, 3, 10].map((time) => gainOf(song, time))).toEqual([
     0,
     expect.closeTo(Math.SQRT1_2, 2),
     expect.closeTo(1, 6),

@@ -4,8 +4,8 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { testApplication } from '../../tests/support/application.ts';
 import { makeMedia, tone, video } from '../../tests/support/media.ts';
 import { placePrograms } from '../../tests/support/programs/index.ts';
-import { readSlices } from '../../tests/support/read-slices.ts';
-import { elementsOf, parseXml } from '../../tests/support/xml.ts';
+import { readXmeml } from '../../tests/support/read-timeline.ts';
+import { elementsOf, parseXml, textAt } from '../../tests/support/xml.ts';
 import { probeMedia } from '../tools/probe-media.ts';
 import { type EditableFilmRequest, openEditableFilm } from './editable-film.ts';
 
@@ -50,14 +50,18 @@ test('without the editor the timeline is shown, with its sound in a folder besid
   expect(revealed.toSorted()).toEqual(files);
 
   const sounds = files.map((file) => {
-    const timeline = readSlices(readFileSync(file, 'utf8'));
-    expect(timeline.name).toBe(title);
-    expect(timeline.pictureTracks[0]?.clips).toMatchObject([
-      { start: 0, end: 50, srcIn: 1 },
-      { start: 50, end: 100, srcIn: 3 },
+    const text = readFileSync(file, 'utf8');
+    expect(textAt(parseXml(text), 'sequence', 'name')).toBe(title);
+    const { cuts } = readXmeml(text);
+    expect(cuts).toMatchObject([
+      { start: 0, end: 2, sourceIn: 1 },
+      { start: 2, end: 4, sourceIn: 3 },
+      { isMuted: true },
+      { isMuted: true },
+      { start: 0, end: 4, sourceIn: 0 },
+      { start: 0, end: 4, sourceIn: 0 },
     ]);
-    const [song] = timeline.soundTracks.at(-1)?.clips ?? [];
-    expect(song).toMatchObject({ start: 0, end: 100, srcIn: 0 });
+    const song = cuts.at(-1);
     return song?.file ?? '';
   });
   expect(sounds.map((file) => basename(dirname(file)))).toEqual([

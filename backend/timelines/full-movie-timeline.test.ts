@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
-import { type ReadTrack, readSlices } from '../../tests/support/read-slices.ts';
+import { gainAt } from '../../tests/support/gain-at.ts';
+import { readXmeml } from '../../tests/support/read-timeline.ts';
+import { xmemlFaults } from '../../tests/support/xmeml-structure.ts';
+import { elementsOf, parseXml } from '../../tests/support/xml.ts';
 import { type FullMovieEditorChapter, fullMovieSlices } from './full-movie-timeline.ts';
 import { buildXmemlFromSlices } from './xmeml-slices.ts';
 
@@ -11,9 +14,6 @@ const montage = (name: string, seconds: number): FullMovieEditorChapter => ({
 });
 
 const noLive = async () => ({ ok: false as const });
-
-const places = (tracks: ReadTrack[]) =>
-  tracks.map(({ clips }) => clips.map(({ file, start, end }) => [file, start / 25, end / 25]));
 
 test('chapters alternate between two tracks and cross over in sound', async () => {
   const chapters = [montage('a', 60), montage('b', 30), montage('c', 60)];
@@ -27,28 +27,27 @@ test('chapters alternate between two tracks and cross over in sound', async () =
   ]);
 
   const xml = buildXmemlFromSlices({ videoSlices: video, audioLanes: audio });
-  const { pictureTracks, soundTracks, duration } = readSlices(xml);
-  expect(duration).toBe(140 * 25);
-  expect(places(pictureTracks)).toEqual([
-    [['/b.mp4', 55, 85]],
-    [
-      ['/a.mp4', 0, 60],
-      ['/c.mp4', 80, 140],
-    ],
+  expect(xmemlFaults(xml)).toEqual([]);
+  const { cuts, length } = readXmeml(xml);
+  expect(length).toBe(140);
+  const pictures = cuts.filter(({ kind }) => kind === 'video');
+  expect(pictures.map(({ file, track, start, end }) => [file, track, start, end])).toEqual([
+    ['/b.mp4', 1, 55, 85],
+    ['/a.mp4', 2, 0, 60],
+    ['/c.mp4', 2, 80, 140],
   ]);
-  expect(pictureTracks.flatMap(({ clips }) => clips.map(({ label }) => label))).toEqual([
-    ...['Caribbean', 'Iris', 'Lavender'],
+  expect(elementsOf(parseXml(xml), 'label2').map(({ text }) => text)).toEqual([
+    ...['Caribbean', 'Iris', 'Lavender', 'Caribbean', 'Iris', 'Lavender'],
   ]);
-  const songs = soundTracks.flatMap(({ clips }) => clips);
-  const [b, a, c] = songs;
-  // A song without a fade of its own begins at once: only the joins and its end change its level.
-  expect([0.2, 30, 54, 57.5].map((time) => a?.gainAt(time))).toEqual([
-    ...[1, 1, 1, expect.closeTo(0.5, 2)],
-  ]);
-  expect([0, 2.5, 5, 20].map((time) => b?.gainAt(time))).toEqual([
-    ...[0, expect.closeTo(0.5, 2), 1, 1],
-  ]);
-  expect([5, 57, 59].map((time) => c?.gainAt(time))).toEqual([1, 1, expect.closeTo(0.5, 2)]);
+
+  const [b, a, c] = cuts.filter(({ kind }) => kind === 'audio').map(({ levels }) => levels);
+  const gains = (levels = b, times: number[] = []) =>
+    times.map((time) => gainAt(levels ?? [], time));
+  const half = expect.closeTo(0.5, 2);
+  // A song without a fade in begins at once: only the joins and its own end change its level.
+  expect(gains(a, [0.2, 30, 54, 57.5])).toEqual([1, 1, 1, half]);
+  expect(gains(b, [55, 57.5, 60, 75])).toEqual([0, half, 1, 1]);
+  expect(gains(c, [85, 137, 139])).toEqual([1, 1, half]);
 });
 
 test('separate recordings are separate moments; what was built from several cameras stays whole', async () => {

@@ -2,8 +2,11 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { gainAt } from '../../tests/support/gain-at.ts';
 import { makeMedia } from '../../tests/support/media.ts';
-import { type ReadSlices, readSlices } from '../../tests/support/read-slices.ts';
+import { type ReadCut, readXmeml } from '../../tests/support/read-timeline.ts';
+import { xmemlFaults } from '../../tests/support/xmeml-structure.ts';
+import { elementAt, elementsOf, parseXml, textAt } from '../../tests/support/xml.ts';
 import { prepareHighlightExport } from './highlight-export.ts';
 import { buildXmemlFromSlices } from './xmeml-slices.ts';
 
@@ -17,9 +20,10 @@ const camera = (name: string, rate: string, channels: number) =>
     ...['-f', 'lavfi', '-i', 'sine=440:duration=12', '-c:a', 'pcm_s16le', '-ac', String(channels)],
   );
 
-/** What the film is made of, as the page sends it. */
-let shots: { file: string; inSec: number; duration: number; speed: number; rotation: number }[];
-let timeline: ReadSlices;
+let files: { stereo: string; mono: string; four: string };
+let xml: string;
+let pictures: ReadCut[];
+let sounds: ReadCut[];
 
 beforeAll(async () => {
   const [stereo, mono, four] = await Promise.all([
@@ -27,15 +31,15 @@ beforeAll(async () => {
     camera('חתונה 100%.mov', '24000/1001', 1),
     camera('C0003.mov', '30000/1001', 4),
   ]);
+  files = { stereo, mono, four };
   const song = await makeMedia(folder, 'song.wav', '-f', 'lavfi', '-i', 'sine=330:duration=9');
-  shots = [
-    { file: stereo, inSec: 1.3, duration: 2, speed: 1, rotation: 0 },
-    { file: mono, inSec: 4.52, duration: 1.52, speed: 0.5, rotation: 270 },
-    { file: four, inSec: 2, duration: 1.2, speed: 2, rotation: 90 },
-    { file: stereo, inSec: 7, duration: 3, speed: 1, rotation: 180 },
-  ];
   const film = {
-    clips: shots.map((shot) => ({ ...shot, outSec: shot.inSec + shot.duration })),
+    clips: [
+      { file: stereo, inSec: 1.32, duration: 2, rotation: 0 },
+      { file: mono, inSec: 4.52, duration: 1.52, speed: 0.5, rotation: 270 },
+      { file: four, inSec: 2, duration: 1.2, speed: 2, rotation: 90 },
+      { file: stereo, inSec: 7, duration: 3, rotation: 180 },
+    ],
     songs: [
       { path: song, inSec: 0, outSec: 8, fadeInSec: 1, fadeOutSec: 2, gainDb: -6 },
       { path: mono, inSec: 3, outSec: 5, tlStartSec: 2, kind: 'live' as const },
@@ -46,65 +50,70 @@ beforeAll(async () => {
     },
   };
   const { video, audio } = await prepareHighlightExport(film, join(folder, 'kept'));
-  const xml = buildXmemlFromSlices({ videoSlices: video, audioLanes: audio, name: 'A & B' });
-  timeline = readSlices(xml);
+  xml = buildXmemlFromSlices({ videoSlices: video, audioLanes: audio, name: 'A & B' });
+  const { cuts } = readXmeml(xml);
+  pictures = cuts.filter(({ kind }) => kind === 'video');
+  sounds = cuts.filter(({ kind }) => kind === 'audio');
 });
+
+const place = ({ start, end, sourceIn, speed, file }: ReadCut) => [
+  ...[start, end, Number(sourceIn.toFixed(3))],
+  speed,
+  file,
+];
 
 test('an editor has each cut as the film has it, and black where the song pauses', () => {
-  const [stereo = '', mono = '', four = ''] = shots.map(({ file }) => file);
-  const cuts = timeline.pictureTracks.flatMap(({ clips }) => clips);
-  expect(
-    cuts.map(({ file, start, end, speed, rotation }) => [file, start, end, speed, rotation]),
-  ).toEqual([
-    [stereo, 0, 50, 1, 0],
-    [mono, 50, 88, 0.5, 270],
-    [four, 88, 118, 2, 90],
-    [stereo, 118, 143, 1, 180],
-    [expect.stringContaining('join-black-20.mp4'), 143, 163, 1, 0],
-    [stereo, 163, 193, 1, 180],
+  const { stereo, mono, four } = files;
+  const black = join(folder, 'kept/black/join-black-20.mp4');
+  expect(xmemlFaults(xml)).toEqual([]);
+  expect(pictures.map((cut) => [...place(cut), cut.rotation])).toEqual([
+    [0, 2, 1.32, 1, stereo, 0],
+    [2, 3.52, 4.52, 0.5, mono, 270],
+    [3.52, 4.72, 2, 2, four, 90],
+    [4.72, 5.72, 7, 1, stereo, 180],
+    [5.72, 6.52, 0, 1, black, 0],
+    [6.52, 7.72, 8.8, 1, stereo, 180],
   ]);
-  const inPoints = [1.3, 4.52, 2, 7, 0, 8.8];
-  for (const [index, { srcIn, speed }] of cuts.entries())
-    expect(Math.abs(srcIn - (inPoints[index] ?? 0))).toBeLessThanOrEqual((0.5 / 25) * speed + 1e-9);
-  expect(timeline).toMatchObject({ name: 'A & B', duration: 200 });
 });
 
-test('each camera’s own sound lies silent below its cut and moves with it', () => {
-  const [first, slow, fast] = timeline.pictureTracks.flatMap(({ clips }) => clips);
-  const source = timeline.soundTracks.filter(({ name }) => name === 'source');
-  // One track for each channel of the richest file.
-  expect(source.map(({ isEnabled, output, clips }) => [isEnabled, output, clips.length])).toEqual([
-    [false, 1, 5],
-    [false, 2, 4],
-    [false, 1, 1],
-    [false, 2, 1],
-  ]);
-  for (const [clip, channels] of [
-    [first, 2],
-    [slow, 1],
-    [fast, 4],
-  ] as const) {
-    const sounds = source.flatMap(({ clips }) =>
-      clips.filter(({ start, end }) => start === clip?.start && end === clip.end),
-    );
-    expect(sounds.map(({ channel }) => channel)).toEqual([1, 2, 3, 4].slice(0, channels));
-    for (const sound of sounds) {
-      expect(sound).toMatchObject({ file: clip?.file, srcIn: clip?.srcIn, speed: clip?.speed });
-      expect(sound.linked).toEqual(clip?.linked);
-    }
-    expect(clip?.linked.map(({ id }) => id)).toEqual([clip?.id, ...sounds.map(({ id }) => id)]);
+test('each camera’s own sound lies silent below its cut, channel by channel, and moves with it', () => {
+  const channels = [2, 1, 4, 2, 0, 2];
+  for (const [index, picture] of pictures.entries()) {
+    const own = sounds.filter(({ isMuted, start }) => isMuted && start === picture.start);
+    expect(own.map(place)).toEqual(Array(channels[index]).fill(place(picture)));
   }
+  const links = elementsOf(parseXml(xml), 'clipitem').map(
+    (clip) => elementsOf(clip, 'link').length,
+  );
+  expect(links.slice(0, 6)).toEqual([3, 2, 5, 3, 0, 3]);
 });
 
-test('a song has its level and its fades; live sound lies over it', () => {
-  expect(timeline.soundTracks.map(({ name }) => name)).toEqual([
+test('a song has its level and its fades; live sound has a track of its own over it', () => {
+  const tracks = elementAt(parseXml(xml), 'sequence', 'media', 'audio')?.children ?? [];
+  expect(tracks.flatMap((track) => textAt(track, 'name') ?? [])).toEqual([
     ...['live', 'source', 'source', 'source', 'source', 'music'],
   ]);
-  const [live] = timeline.soundTracks[0]?.clips ?? [];
-  expect(live).toMatchObject({ start: 50, end: 100, srcIn: 3, speed: 1, linked: [] });
-  const [song] = timeline.soundTracks.at(-1)?.clips ?? [];
-  const level = 10 ** (-6 / 20);
-  const gains = [0, 0.5, 1, 4, 6, 7, 7.5, 8].map((time) => song?.gainAt(time) ?? Number.NaN);
-  for (const [index, share] of [0, 0.5, 1, 1, 1, 0.5, 0.25, 0].entries())
-    expect(gains[index]).toBeCloseTo(share * level, 3);
+  const [live] = sounds;
+  expect(live).toMatchObject({ file: files.mono, start: 2, end: 4, sourceIn: 3, isMuted: false });
+  const levels = sounds.at(-1)?.levels ?? [];
+  const shares = [0, 0.5, 1, 4, 6, 7, 7.5, 8].map((time) => gainAt(levels, time) / 10 ** (-6 / 20));
+  expect(shares.map((share) => Number(share.toFixed(3)))).toEqual([0, 0.5, 1, 1, 1, 0.5, 0.25, 0]);
+});
+
+test.each([
+  [1, ['plain 1']],
+  [2, ['half 0 of 2 1', 'half 1 of 2 2']],
+  [4, ['plain 1', 'plain 2', 'plain 1', 'plain 2']],
+])('sound of %i channels has as many tracks', (channels, tracks) => {
+  const facts = { fps: 25, timebase: 25, ntsc: false, duration: 9, width: 0, height: 0 };
+  const exportMedia = { ...facts, hasVideo: false, hasAudio: true, channels, sampleRate: 48_000 };
+  const lane = { file: '/a.wav', tlStart: 0, tlEnd: 4, srcIn: 0, exportMedia };
+  const written = buildXmemlFromSlices({ videoSlices: [], audioLanes: [lane] });
+  const audio = elementAt(parseXml(written), 'sequence', 'media', 'audio');
+  const shapes = elementsOf(audio ?? parseXml(''), 'track').map((track) => {
+    const { currentExplodedTrackIndex: half, totalExplodedTrackCount: of } = track.attributes;
+    const output = textAt(track, 'outputchannelindex');
+    return half === undefined ? `plain ${output}` : `half ${half} of ${of} ${output}`;
+  });
+  expect(shapes).toEqual(tracks);
 });
