@@ -5,9 +5,9 @@ import type {
   Desktop,
   Dialogs,
   Page,
-  Point,
   Rectangle,
   SafeStorage,
+  SeenPointer,
   ShellWindow,
   WindowOptions,
 } from '../shell/types.ts';
@@ -24,7 +24,7 @@ export interface Application extends Run {
   credentials: Credentials;
   openWindow: (options: WindowOptions) => Promise<ShellWindow>;
   /** Where the pointer was last seen over one of the windows, on the screen. */
-  pointer: () => Point | null;
+  pointer: () => SeenPointer | null;
   /** The free part of the display that shows most of an area. */
   workAreaFor: (area: Rectangle) => Rectangle;
   /** Null before it opens and after it was closed. */

@@ -5,7 +5,7 @@ import type { Params } from './devtools.ts';
 import { createDisplays } from './displays.ts';
 import { createMessages, type MessageHandler } from './messages.ts';
 import { EMPTY_PAGE, type SchemeHandler, startServer } from './server.ts';
-import type { Point, Rectangle, ShellWindow, WindowOptions } from './types.ts';
+import type { Rectangle, SeenPointer, ShellWindow, WindowOptions } from './types.ts';
 import { createWindow, type ManagedWindow, type WindowParts } from './window.ts';
 import { centred, type Target } from './window-frame.ts';
 
@@ -38,7 +38,7 @@ export interface Shell {
   /** A window on an empty page of its background's colour; it shows what it is then told to load. */
   openWindow: (options: WindowOptions) => Promise<ShellWindow>;
   /** Where the pointer was last seen over one of the windows, on the screen. */
-  pointer: () => Point | null;
+  pointer: () => SeenPointer | null;
   /** The free part of the display that shows most of an area. */
   workAreaFor: (area: Rectangle) => Rectangle;
   /** Settles once the browser has ended. */
@@ -77,7 +77,7 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
       minHeight: Math.min(asked.minHeight, area.height),
     };
   };
-  let pointer: Point | null = null;
+  let pointer: SeenPointer | null = null;
   /** Windows that were asked for and have not appeared yet, in the order of asking. */
   const awaited: ((target: Target) => void)[] = [];
   let browser: Browser | null = null;
@@ -92,8 +92,8 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
     pageValues,
     inspectable: options.inspectable,
     fitted,
-    onPointer: (point) => {
-      pointer = point;
+    onPointer: (seen) => {
+      pointer = seen;
     },
   });
 

@@ -86,6 +86,11 @@ export interface Point {
   y: number;
 }
 
+export interface SeenPointer extends Point {
+  /** Its page felt it; another one may lie above. */
+  by: ShellWindow;
+}
+
 /** A page asked for a window: refuse it, or let it open as a pop-up that the page draws into. */
 export type PopupDecision = { allow: false } | { allow: true; popup: PopupOptions };
 

@@ -2,7 +2,15 @@ import { browserMessage, consoleMessage, uncaughtMessage } from './console-messa
 import type { Devtools, DevtoolsSession, Params } from './devtools.ts';
 import type { MessageHandler, Messages } from './messages.ts';
 import type { Server } from './server.ts';
-import type { Page, Point, PopupOptions, Rectangle, ShellWindow, WindowOptions } from './types.ts';
+import type {
+  Page,
+  Point,
+  PopupOptions,
+  Rectangle,
+  SeenPointer,
+  ShellWindow,
+  WindowOptions,
+} from './types.ts';
 import { type Areas, centred, createFrame, type Target } from './window-frame.ts';
 
 /** One window of the browser, driven as a window of the application. */
@@ -20,7 +28,7 @@ export interface WindowParts {
   /** A size as far as the display holds it. */
   fitted: (options: WindowOptions) => WindowOptions;
   /** The pointer moved over one of the windows, in screen coordinates. */
-  onPointer: (point: Point) => void;
+  onPointer: (pointer: SeenPointer) => void;
 }
 
 export interface ManagedWindow extends ShellWindow {
@@ -90,7 +98,8 @@ export const createWindow = async (
       const notice = name === '' ? noticed : popups.get(String(name))?.noticed;
       notice?.(String(event), areas as Areas);
     },
-    'shell:pointer': (_caller, point) => parts.onPointer(point as Point),
+    'shell:pointer': (_caller, point, name) =>
+      parts.onPointer({ ...(point as Point), by: popups.get(String(name)) ?? window }),
     'shell:window-open': (_caller, address, name, asked) => {
       // The same one is on its way.
       if (allowedPopups.some((popup) => popup.name === name)) return null;

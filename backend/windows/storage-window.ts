@@ -1,5 +1,5 @@
 import type { ScreenArea, StorageWindowGeometry } from '../../common/bridge/shell.ts';
-import type { Caller, Point, Rectangle, ShellWindow } from '../../shell/types.ts';
+import type { Caller, Point, Rectangle, SeenPointer, ShellWindow } from '../../shell/types.ts';
 import { type Application, push } from '../application.ts';
 import type { Feature, Handlers } from '../channels.ts';
 import type { PopupPolicy } from './popup-policy.ts';
@@ -45,7 +45,7 @@ const contains = (area: Rectangle, { x, y }: Point): boolean =>
 export const createHoverForwarding = (
   main: ShellWindow,
   storage: ShellWindow,
-  pointer: () => Point | null,
+  pointer: () => SeenPointer | null,
   isPressed: () => boolean,
 ) => {
   let last: { window: ShellWindow; point: Point } | null = null;
@@ -72,6 +72,11 @@ export const createHoverForwarding = (
     const window = at && hovered(at);
     if (!window) return leave();
     if (last && last.window !== window) leave();
+    if (at.by === window) {
+      // Told once more that it moved, a page would let go of what was pressed just now.
+      last = null;
+      return;
+    }
     const { x, y } = window.contentArea;
     const point = { x: Math.round(at.x - x), y: Math.round(at.y - y) };
     if (last?.point.x !== point.x || last.point.y !== point.y) window.movePointer(point);

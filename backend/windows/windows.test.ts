@@ -51,12 +51,13 @@ const fakeWindow = (area: Rectangle, focused: boolean) => {
   return { window, moves };
 };
 
-test('only the window without the focus is told of the pointer, and not during a drag', () => {
+test('a window without the focus is told of the pointer that it does not feel, but not during a drag', () => {
   const main = fakeWindow({ x: 0, y: 0, width: 1000, height: 600 }, false);
   const storage = fakeWindow({ x: 800, y: 100, width: 400, height: 300 }, true);
   let at: Point = { x: 100, y: 50 };
+  let by = storage.window;
   let pressed = false;
-  const pointer = () => at;
+  const pointer = () => ({ ...at, by });
   const hover = createHoverForwarding(main.window, storage.window, pointer, () => pressed);
   hover.step();
   hover.step();
@@ -67,8 +68,11 @@ test('only the window without the focus is told of the pointer, and not during a
   hover.step();
   pressed = false;
   hover.step();
+  at = { x: 210, y: 50 };
+  by = main.window;
+  hover.step();
   hover.stop();
-  expect(main.moves).toEqual([{ x: 100, y: 50 }, null, { x: 200, y: 50 }, null]);
+  expect(main.moves).toEqual([{ x: 100, y: 50 }, null, { x: 200, y: 50 }]);
   expect(storage.moves).toEqual([]);
 });
 

@@ -132,7 +132,7 @@ const reportWindow = (transport: Transport, watched: Window, name: string): void
   watched.addEventListener('mousemove', ({ screenX, screenY, timeStamp, isTrusted }) => {
     if (!isTrusted || timeStamp - pointerAt < POINTER_EVERY_MS) return;
     pointerAt = timeStamp;
-    transport.message('shell:pointer', [{ x: screenX, y: screenY }]);
+    transport.message('shell:pointer', [{ x: screenX, y: screenY }, name]);
   });
   watched.addEventListener('focus', () => report('focus'));
   watched.addEventListener('blur', () => report('blur'));
