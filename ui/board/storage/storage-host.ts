@@ -1,5 +1,6 @@
 import type { StorageWindowGeometry } from '../../../common/bridge/shell.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { pause } from '../../shared/pause.ts';
 import { firstWindowArea } from '../model/storage/panel-rect.ts';
 import { forwardKeys } from './forward-keys.ts';
 import { mirrorStyles } from './mirror-styles.ts';
@@ -15,6 +16,8 @@ export interface StorageHost {
 
 const NAME = 'tovix-storage';
 const NOWHERE: StorageWindowGeometry = { main: null, storage: null, maximized: false };
+const LOOK_MS = 50;
+const MOST_LOOKS = 40;
 /** Shown until the styles of the page are there. */
 const GROUND = '#15171b';
 
@@ -58,7 +61,12 @@ export const openStorageHost = ({ show, onClosed }: Listener): (() => void) => {
   };
 
   const openWindow = async (): Promise<void> => {
-    geometry = (await bridge?.storageWindowState()) ?? NOWHERE;
+    // One that was just closed would be opened again, and then close.
+    for (let looks = 0; looks < MOST_LOOKS; looks++) {
+      geometry = (await bridge?.storageWindowState()) ?? NOWHERE;
+      if (!geometry.storage || signal.aborted) break;
+      await pause(LOOK_MS);
+    }
     if (signal.aborted) return;
     if (!geometry.main) return fallBack();
     const { left, top, width, height } = firstWindowArea(geometry.main);
