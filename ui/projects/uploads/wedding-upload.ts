@@ -5,7 +5,13 @@ import { cancelCloudJob, submitJob } from '../../service/jobs.ts';
 import { inParallel } from '../../shared/in-parallel.ts';
 import { pause } from '../../shared/pause.ts';
 import { createJob, uploadJobFile } from './job-files.ts';
-import { describeUploadError, failureCode, uploadError } from './upload-errors.ts';
+import {
+  describeUploadError,
+  failureCode,
+  isAbort,
+  throwIfAborted,
+  uploadError,
+} from './upload-errors.ts';
 import { startUploadLease } from './upload-lease.ts';
 import type { OnUploadFlowProgress } from './upload-progress.ts';
 import { createWeddingProgress, type WeddingProgress } from './wedding-progress.ts';
@@ -26,6 +32,10 @@ export interface WeddingUpload {
   clips: WeddingClip[];
   settings?: JobSettings;
   onProgress?: OnUploadFlowProgress;
+  /** Whoever cancels the upload ends its job too. */
+  signal?: AbortSignal;
+  /** Gets the job's id as soon as the job exists. */
+  onJobCreated?: (jobId: string) => void;
 }
 
 const WORKERS = 8;
@@ -90,9 +100,11 @@ interface UploadRun {
   upload: (index: number, path: string) => Promise<void>;
   /** Files are prepared while earlier ones are still being sent. */
   overlapping: boolean;
+  signal?: AbortSignal;
 }
 
-const uploadClips = async ({ clips, prepare, upload, overlapping }: UploadRun): Promise<void> => {
+const uploadClips = async (run: UploadRun): Promise<void> => {
+  const { clips, prepare, upload, overlapping, signal } = run;
   const messages = new Map<number, string>();
   let fatal: unknown = null;
 
@@ -113,7 +125,7 @@ const uploadClips = async ({ clips, prepare, upload, overlapping }: UploadRun): 
     };
     const send = async (index: number, path: string) => {
       try {
-        if (!fatal) await upload(index, path);
+        if (!fatal && !signal?.aborted) await upload(index, path);
       } catch (error) {
         note(index, error);
       }
@@ -125,7 +137,7 @@ const uploadClips = async ({ clips, prepare, upload, overlapping }: UploadRun): 
     };
 
     await inParallel(indexes, WORKERS, async (index) => {
-      if (fatal) return;
+      if (fatal || signal?.aborted) return;
       try {
         const path = await prepare(index);
         await (overlapping ? sendBeside : send)(index, path);
@@ -136,6 +148,7 @@ const uploadClips = async ({ clips, prepare, upload, overlapping }: UploadRun): 
       if (fatal && !overlapping) throw fatal;
     });
     await Promise.all(running);
+    throwIfAborted(signal);
     if (fatal) throw fatal;
     return failed;
   };
@@ -156,7 +169,7 @@ const uploadClips = async ({ clips, prepare, upload, overlapping }: UploadRun): 
 
 /** Resolves with the job's id; what fails after the job exists is told in the user's words. */
 export const uploadAndQueueWedding = async (wedding: WeddingUpload): Promise<string> => {
-  const { name, clips, settings = {}, onProgress } = wedding;
+  const { name, clips, settings = {}, onProgress, signal } = wedding;
   const isCeremony = settings.mode === 'zaze';
   const sources = clips.filter(({ role }) => !role);
   const durations = isCeremony ? await probeDurations(sources.map(({ path }) => path)) : {};
@@ -166,6 +179,7 @@ export const uploadAndQueueWedding = async (wedding: WeddingUpload): Promise<str
     files: clips.map((clip) => ({ name: clip.name, size: clip.size })),
     settings: { ...settings, ...rotations },
   });
+  wedding.onJobCreated?.(jobId);
 
   let ended = false;
   const progress = createWeddingProgress({
@@ -182,6 +196,7 @@ export const uploadAndQueueWedding = async (wedding: WeddingUpload): Promise<str
   try {
     await uploadClips({
       clips,
+      signal,
       overlapping: isCeremony,
       prepare: (index) => {
         const clip = clips[index] as WeddingClip;
@@ -189,15 +204,16 @@ export const uploadAndQueueWedding = async (wedding: WeddingUpload): Promise<str
       },
       upload: async (index, path) => {
         const filename = uploads[index]?.filename || (clips[index] as WeddingClip).name;
-        await uploadJobFile(jobId, filename, 'video/mp4', path, (_pct, sent) =>
-          progress.sent(index, sent),
-        );
+        const onSent = (_pct: number, sent: { sent: number; total: number }) =>
+          progress.sent(index, sent);
+        await uploadJobFile(jobId, filename, 'video/mp4', path, onSent, signal);
         progress.uploaded(index);
       },
     });
     await submitJob(jobId);
   } catch (error) {
     ended = true;
+    if (isAbort(error)) throw error;
     await cancelCloudJob(jobId, {
       origin: 'upload_error',
       reasonCode: 'ceremony_upload_failed',
