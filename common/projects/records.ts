@@ -136,7 +136,13 @@ export interface FullMovieState {
 
 /** What a media-pool film is made of; times in seconds. */
 export interface ClassicFilm {
-  mpClips: { name: string; path: string; size?: number }[];
+  mpClips: {
+    name: string;
+    path: string;
+    size?: number;
+    /** In its cloud job, where no two clips share one. */
+    cloudName?: string;
+  }[];
   mpSections: Record<string, string[]>;
   /** Paths by section, in the order of the film. */
   sections: Record<string, string[]>;

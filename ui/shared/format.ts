@@ -9,6 +9,10 @@ export const formatBytes = (bytes: number): string => {
   return `${(size / GIB).toFixed(1)} GB`;
 };
 
+/** Of a film: the empty text when nobody knows its size. */
+export const formatMegabytes = (bytes: number | null | undefined): string =>
+  bytes ? `${(bytes / MIB).toFixed(1)} MB` : '';
+
 export const formatMinutesSeconds = (seconds: number | null | undefined): string => {
   const whole = seconds && seconds > 0 ? Math.trunc(seconds) : 0;
   return `${Math.trunc(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;

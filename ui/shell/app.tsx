@@ -4,6 +4,10 @@ import { addToast } from '../kit/toasts.tsx';
 import { AccountMenu } from '../service/account-menu.tsx';
 import { SignInGate } from '../service/sign-in/sign-in-gate.tsx';
 import { AppHeader } from './app-header.tsx';
+import { BackgroundRun } from './classic/background-run.tsx';
+import { leaveClassicRun } from './classic/generate.ts';
+import { NewProjectDialog } from './classic/new-project-dialog.tsx';
+import { followClassicProject } from './classic/saving.ts';
 import { CommandPalette } from './command-palette.tsx';
 import { closePalette, followShortcuts, runCommand, usePalette } from './commands.ts';
 import { followLinks, openWaitingLink } from './links.ts';
@@ -11,6 +15,7 @@ import { NavigationRail } from './navigation-rail.tsx';
 import { switchProduct } from './opening/switch-product.ts';
 import { areReelsEnabled, useProduct } from './product.ts';
 import { followProjectsAndJobs } from './projects-and-jobs.ts';
+import { followHdRenders } from './results/hd-render.ts';
 import { takeResumeNotice } from './resume.ts';
 import { enterSignedIn, restoreSignIn, signOut, useSignedIn } from './sign-in-state.ts';
 import { FilmStatus } from './status/film-status.tsx';
@@ -50,12 +55,21 @@ const tellResumeNotice = (): void => {
   if (message) addToast({ message });
 };
 
+/** The media pool's work, which goes on behind the other products. */
+const followClassicWork = (): (() => void) => {
+  const stops = [followClassicProject(), followHdRenders(), leaveClassicRun];
+  return () => {
+    for (const stop of stops) stop();
+  };
+};
+
 /** The window of somebody who is signed in: the products have it to themselves. */
 const Frame = () => {
   const { view } = useView();
   const isProduct = view === 'media-pool';
   // The last lists are there before the first paint.
   useLayoutEffect(followProjectsAndJobs, []);
+  useEffect(followClassicWork, []);
   useEffect(followShortcuts, []);
   useEffect(openWaitingLink, []);
   useEffect(tellResumeNotice, []);
@@ -67,7 +81,9 @@ const Frame = () => {
         <Workspace />
         {!isProduct && <StatusSidebar />}
       </div>
+      <BackgroundRun />
       <Palette />
+      <NewProjectDialog />
     </div>
   );
 };

@@ -1,5 +1,11 @@
 import { create } from 'zustand';
+import { desktopBridge } from '../bridge.ts';
 import { addToast } from '../kit/toasts.tsx';
+import { changeClassicFilm, useClassicProject } from './classic/classic-project.ts';
+import { canGenerate, startSectionsGenerate } from './classic/generate.ts';
+import { requestNewProject } from './classic/new-project.ts';
+import { useClassicRun } from './classic/run.ts';
+import { useProduct } from './product.ts';
 
 export const PALETTE_COMMANDS = [
   { id: 'select-footage', label: 'Select footage folder', shortcut: '⌘1' },
@@ -15,10 +21,49 @@ export const usePalette = create<{ open: boolean }>(() => ({ open: false }));
 export const openPalette = (): void => usePalette.setState({ open: true });
 export const closePalette = (): void => usePalette.setState({ open: false });
 
-/** The commands act on a media pool project. */
+const chooseFootage = async (): Promise<void> => {
+  const footageFolder = await desktopBridge()?.selectFolder();
+  if (footageFolder) useClassicProject.setState({ footageFolder });
+};
+
+const chooseSongFile = async (): Promise<void> => {
+  const songPath = await desktopBridge()?.selectFile();
+  if (songPath) changeClassicFilm({ songPath });
+};
+
+const isReady = (): boolean => canGenerate(useClassicProject.getState(), useClassicRun.getState());
+
+const actions: Record<CommandId, () => unknown> = {
+  'select-footage': chooseFootage,
+  'select-song': chooseSongFile,
+  generate: () => isReady() && startSectionsGenerate(),
+  'new-project': requestNewProject,
+};
+
+/** The commands change a media-pool project: where none is shown, nobody would see what they do. */
+const isPoolShown = (): boolean => useProduct.getState().mode === 'highlights';
+
 export const runCommand = (id: CommandId): void => {
+  if (isPoolShown()) return void actions[id]();
   const { label } = PALETTE_COMMANDS.find((command) => command.id === id) ?? PALETTE_COMMANDS[0];
-  addToast({ message: `${label}: The media pool is not part of this version yet.` });
+  addToast({ message: `${label}: Open a media-pool project first.` });
+};
+
+const keys: Record<string, CommandId> = {
+  '1': 'select-footage',
+  '2': 'select-song',
+  enter: 'generate',
+  n: 'new-project',
+};
+
+const pressCommand = (event: KeyboardEvent): void => {
+  const { key, metaKey, ctrlKey, target, repeat } = event;
+  const id = keys[key.toLowerCase()];
+  if (!id || !(metaKey || ctrlKey) || repeat || !isPoolShown()) return;
+  if (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) return;
+  if (document.querySelector('dialog[open]') || (id === 'generate' && !isReady())) return;
+  event.preventDefault();
+  actions[id]();
 };
 
 const press = (event: KeyboardEvent): void => {
@@ -32,9 +77,11 @@ const press = (event: KeyboardEvent): void => {
 /** Listens before the palette, whose own keys close it: a toggle after them would open it again. */
 export const followShortcuts = (): (() => void) => {
   window.addEventListener('keydown', press, { capture: true });
+  window.addEventListener('keydown', pressCommand);
   window.addEventListener('command-palette-open', openPalette);
   return () => {
     window.removeEventListener('keydown', press, { capture: true });
+    window.removeEventListener('keydown', pressCommand);
     window.removeEventListener('command-palette-open', openPalette);
     closePalette();
   };

@@ -1,7 +1,7 @@
-import { Clapperboard, Images, Smartphone } from 'lucide-react';
+import { Clapperboard, Smartphone } from 'lucide-react';
 import type { ComponentType } from 'react';
 import { VeloranFlow } from '../veloran/flow/veloran-flow.tsx';
-import { useClassicProject } from './classic/classic-project.ts';
+import { ClassicScreen } from './classic/classic-screen.tsx';
 import { ComingScreen } from './coming-screen.tsx';
 import { openFilm, useOpenFilm } from './open-film.ts';
 import { useOpenMovie } from './opening/open-movie.ts';
@@ -45,10 +45,6 @@ export const productScreens: ProductScreen[] = [
   {
     mode: 'highlights',
     keepsAlive: false,
-    Screen: () => (
-      <ComingScreen icon={Images} name={useClassicProject(({ name }) => name) || 'Media pool'}>
-        A project of an older version. It is kept as it is; this version does not change it yet.
-      </ComingScreen>
-    ),
+    Screen: ClassicScreen,
   },
 ];

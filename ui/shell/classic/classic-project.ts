@@ -1,13 +1,24 @@
 import { create } from 'zustand';
 import type { ClassicFilm, LegacyProject } from '../../../common/projects/records.ts';
+import { showView } from '../view.ts';
+import { withFittingCrossfade } from './songs.ts';
 
-/** The media-pool film that is open; its id is its own, whatever other products open. */
-interface ClassicProject {
+/** The media-pool project that is open; its id is its own, whatever other products open. */
+export interface ClassicProject {
   /** Null until it is saved for the first time. */
   id: string | null;
   name: string;
   film: ClassicFilm;
+  /** Where footage is to come from. */
+  footageFolder: string | null;
+  /** The cloud job of its last film. */
+  cloudJobId: string | null;
+  /** Its last film, on this computer or at the service. */
   outputPath: string | null;
+  /** That film is on screen, not what it is made of. */
+  showsResult: boolean;
+  /** Why its last film was not made. */
+  error: string | null;
 }
 
 const SECTIONS = ['preparation', 'outside_photoshoot', 'reception', 'ceremony', 'party'];
@@ -37,12 +48,24 @@ const emptyFilm = (): ClassicFilm => ({
   crossfadeDuration: 0,
 });
 
-export const useClassicProject = create<ClassicProject>(() => ({
+const emptyProject = (): ClassicProject => ({
   id: null,
   name: '',
   film: emptyFilm(),
+  footageFolder: null,
+  cloudJobId: null,
   outputPath: null,
-}));
+  showsResult: false,
+  error: null,
+});
+
+/** Only here do songs count without having been switched on: a reset leaves both off. */
+const firstProject = (): ClassicProject => {
+  const project = emptyProject();
+  return { ...project, film: { ...project.film, song1Enabled: true, song2Enabled: true } };
+};
+
+export const useClassicProject = create<ClassicProject>(firstProject);
 
 /** What the record does not tell is as in a new project, not as in the one that was open. */
 export const openClassicProject = (id: string, project: LegacyProject): void => {
@@ -51,6 +74,31 @@ export const openClassicProject = (id: string, project: LegacyProject): void => 
     if (project[member] !== undefined) Object.assign(film, { [member]: project[member] });
   film.song1Enabled = project.song1Enabled ?? Boolean(film.songPath);
   film.song2Enabled = project.song2Enabled ?? Boolean(film.song2Path);
-  const { name = '', outputPath = null } = project;
-  useClassicProject.setState({ id, name, film, outputPath });
+  const { name = '', cloudJobId = null, outputPath = null } = project;
+  const showsResult = Boolean(outputPath);
+  useClassicProject.setState({
+    ...emptyProject(),
+    id,
+    name,
+    film: withFittingCrossfade(film),
+    cloudJobId,
+    outputPath,
+    showsResult,
+  });
 };
+
+export const forgetClassicProject = (): void => useClassicProject.setState(emptyProject());
+
+export const resetClassicProject = (): void => {
+  forgetClassicProject();
+  showView('media-pool');
+};
+
+/** From its film, or from what went wrong, back to what the project is made of. */
+export const editClassicProject = (): void =>
+  useClassicProject.setState({ showsResult: false, error: null });
+
+export const changeClassicFilm = (change: Partial<ClassicFilm>): void =>
+  useClassicProject.setState(({ film }) => ({
+    film: withFittingCrossfade({ ...film, ...change }),
+  }));

@@ -9,6 +9,7 @@ import { getUserId } from '../../service/session.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import { readStored } from '../../shared/stored-json.ts';
 import { BOARD_LAYOUT_KEY, createFilmKeys, PROJECTS_KEY } from '../../veloran/flow/keys.ts';
+import { projectOfJob } from '../classic/project-of-job.ts';
 import { replaceFilm, useOpenFilm } from '../open-film.ts';
 import { showProduct } from '../product.ts';
 import { refreshProjects, useProjectsAndJobs } from '../projects-and-jobs.ts';
@@ -119,14 +120,9 @@ const resumeFilm = async (job: CloudJob, still: () => boolean): Promise<void> =>
     reloadOn('veloran', action === 'restored-from-cloud' ? FROM_CLOUD : undefined);
 };
 
-const resumeClassic = async ({ jobId, name }: CloudJob): Promise<void> => {
+const resumeClassic = async (job: CloudJob): Promise<void> => {
   await refreshProjects();
-  const { projects } = useProjectsAndJobs.getState();
-  const named = projects.filter((project) => project.name === name);
-  const own =
-    projects.find(({ cloudJobId }) => cloudJobId === jobId) ??
-    // Two weddings of one name: either may be the wrong couple's.
-    (named.length === 1 ? named[0] : null);
+  const own = projectOfJob(useProjectsAndJobs.getState().projects, job);
   if (own) await openProject(own.id);
   else tell('No local copy of this project. Re-import the source clips to edit it.');
 };

@@ -1,7 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { desktopBridge } from '../../bridge.ts';
 import type { CloudJob } from '../../service/jobs.ts';
-import { downloadJob } from './job-actions.ts';
+import { downloadJob, type SavedFile } from './job-actions.ts';
 import { renderFromOriginals } from './local-ceremony.ts';
 
 export interface DownloadPhase {
@@ -17,6 +17,8 @@ export interface Downloads {
   /** By the jobs' ids; a job without an entry is idle. */
   state: StoreApi<Record<string, DownloadPhase>>;
   save(job: CloudJob): Promise<void>;
+  /** Saves a film under this key, however it is got. */
+  take(key: string, ask: () => Promise<SavedFile>): Promise<void>;
   /** Shows ceremony films that render already, whoever asked for them. */
   follow(): () => void;
 }
@@ -42,25 +44,33 @@ export const createDownloads = (): Downloads => {
     }, time);
   };
 
+  const take = async (key: string, ask: () => Promise<SavedFile | null>): Promise<void> => {
+    put(key, { phase: 'saving' });
+    const saved = await ask();
+    if (!saved) return;
+    const { ok, path, error, cancelled } = saved;
+    if (cancelled) return put(key, IDLE);
+    if (ok && path) return putFor(SAVED_MS, key, { phase: 'saved', path });
+    console.error('[hupa-download] download failed:', error);
+    putFor(ERROR_MS, key, { phase: 'error', error: error || 'Download failed' });
+  };
+
   const save = async (job: CloudJob): Promise<void> => {
     const { jobId, resultUrl } = job;
     if (!resultUrl) return;
-    put(jobId, { phase: 'saving' });
-    const rendered = await renderFromOriginals(job, (pct) =>
-      putWhileSaving(jobId, { phase: 'saving', pct }),
-    ).catch(() => null);
-    // The row goes on with the news of that render.
-    if (rendered === 'attached') return;
-    const { ok, path, error, cancelled } = rendered ?? (await downloadJob(job));
-    if (cancelled) return put(jobId, IDLE);
-    if (ok && path) return putFor(SAVED_MS, jobId, { phase: 'saved', path });
-    console.error('[hupa-download] download failed:', error);
-    putFor(ERROR_MS, jobId, { phase: 'error', error: error || 'Download failed' });
+    await take(jobId, async () => {
+      const rendered = await renderFromOriginals(job, (pct) =>
+        putWhileSaving(jobId, { phase: 'saving', pct }),
+      ).catch(() => null);
+      // The row goes on with the news of that render.
+      return rendered === 'attached' ? null : (rendered ?? downloadJob(job));
+    });
   };
 
   return {
     state,
     save,
+    take,
     follow: () => {
       let isFollowing = true;
       const bridge = desktopBridge();

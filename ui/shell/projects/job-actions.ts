@@ -9,6 +9,7 @@ import {
   renameCloudJob,
 } from '../../service/jobs.ts';
 import type { AuditInfo } from '../../service/request.ts';
+import { leaveJob } from '../classic/run.ts';
 import { changeJobs, useProjectsAndJobs } from '../projects-and-jobs.ts';
 
 /** What the lists do with the account's cloud jobs. */
@@ -21,21 +22,27 @@ const tellError = (error: unknown, otherwise: string): void => {
 const changeJob = (jobId: string, change: Partial<CloudJob>): void =>
   changeJobs((jobs) => jobs.map((job) => (job.jobId === jobId ? { ...job, ...change } : job)));
 
-export const cancelJob = async (jobId: string, audit?: AuditInfo): Promise<void> => {
+/** Answers whether the job is cancelled. */
+export const cancelJob = async (jobId: string, audit?: AuditInfo): Promise<boolean> => {
   await cancelCloudJob(jobId, audit);
   // Only the service knows whether it heard it: out of reach it would go on and deliver the film.
   const job = await getJob(jobId).catch(() => null);
   if (job) changeJob(jobId, job);
-  if (job?.status !== 'cancelled')
-    addToast({
-      message: 'The job could not be cancelled. Check your connection and try again.',
-      type: 'error',
-    });
+  if (job?.status === 'cancelled') {
+    leaveJob(jobId);
+    return true;
+  }
+  addToast({
+    message: 'The job could not be cancelled. Check your connection and try again.',
+    type: 'error',
+  });
+  return false;
 };
 
 export const deleteJob = async (jobId: string, audit?: AuditInfo): Promise<void> => {
   try {
     await deleteCloudJob(jobId, audit);
+    leaveJob(jobId);
     changeJobs((jobs) => jobs.filter((job) => job.jobId !== jobId));
   } catch (error) {
     tellError(error, 'Delete failed');
@@ -61,16 +68,25 @@ export interface SavedFile {
   cancelled?: boolean;
 }
 
-/** Asks where to, and saves the service's film there. */
-export const downloadJob = async ({ resultUrl, name, settings }: CloudJob): Promise<SavedFile> => {
-  if (!resultUrl) return { ok: false };
-  const { weddingDate, mode } = settings ?? {};
-  const label = mode === 'zaze' ? 'Ceremony' : 'Highlights';
-  const suggestedName = `${deliveryName({ weddingDate, projectName: name, label })}.mp4`;
+/** Asks where to, and saves a film of the service there. */
+export const downloadFilm = async (url: string, name: string): Promise<SavedFile> => {
   try {
-    const saved = await desktopBridge()?.downloadUrlToFile({ url: resultUrl, suggestedName });
-    return saved ?? { ok: false };
+    const suggestedName = `${name}.mp4`;
+    return (await desktopBridge()?.downloadUrlToFile({ url, suggestedName })) ?? { ok: false };
   } catch (error) {
     return { ok: false, error: error instanceof Error ? error.message : '' };
   }
 };
+
+/** What a job's film is called when it is handed over. */
+export const jobFilmName = (
+  { name, settings }: Partial<CloudJob>,
+  paths: string[] = [],
+): string => {
+  const { weddingDate, mode } = settings ?? {};
+  const label = mode === 'zaze' ? 'Ceremony' : 'Highlights';
+  return deliveryName({ weddingDate, projectName: name, paths, label });
+};
+
+export const downloadJob = async (job: CloudJob): Promise<SavedFile> =>
+  job.resultUrl ? downloadFilm(job.resultUrl, jobFilmName(job)) : { ok: false };

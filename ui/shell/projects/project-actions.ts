@@ -1,6 +1,7 @@
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
+import { forgetClassicProject, useClassicProject } from '../classic/classic-project.ts';
 import { remountFilm, replaceFilm, useOpenFilm } from '../open-film.ts';
 import { refreshProjects, useProjectsAndJobs } from '../projects-and-jobs.ts';
 import { refreshFilms } from './saved-films.ts';
@@ -27,6 +28,8 @@ export const removeProject = async (id: string): Promise<void> => {
   const isRemoved = await desktopBridge()
     ?.deleteProject(id)
     .catch(() => false);
+  // Its next save would bring it back.
+  if (isRemoved && useClassicProject.getState().id === id) forgetClassicProject();
   await refreshProjects();
   if (isRemoved) addToast({ message: 'Project removed' });
   else addToast({ message: 'Delete failed', type: 'error' });

@@ -187,6 +187,7 @@ export const ProjectsView = () => {
         <WatchPlayerModal
           url={watched.resultUrl}
           title={watched.name}
+          jobId={watched.jobId}
           downloadPhase={phases[watched.jobId]}
           onDownload={() => save(watched)}
           onRevealSaved={revealInFolder}

@@ -1,13 +1,18 @@
 import './watch-player.css';
 import { Check, Download, RotateCw, X } from 'lucide-react';
-import { type SyntheticEvent, useRef, useState } from 'react';
-import { IconButton, Spinner } from '../../kit/controls.tsx';
+import { useEffect, useRef, useState } from 'react';
+import { Button, IconButton, Progress, Spinner } from '../../kit/controls.tsx';
 import { Modal } from '../../kit/modal.tsx';
 import { type DownloadPhase, IDLE } from '../projects/downloads.ts';
+import { useFileUrl, useHdPath } from './film-source.ts';
+import { useHdRender } from './hd-render.ts';
+import { startFilm, swapFilm } from './swap-film.ts';
 
 interface Props {
   url: string;
   title?: string;
+  /** The film's cloud job: its HD film takes over as soon as it is on this computer. */
+  jobId?: string;
   onClose: () => void;
   onDownload?: () => void;
   downloadPhase?: DownloadPhase;
@@ -20,16 +25,8 @@ const LOUDER = 0.1;
 const between = (least: number, value: number, most: number): number =>
   Math.min(most, Math.max(least, value));
 
-/** Where the system refuses sound without a click on the film itself, it plays muted. */
-const start = (video: HTMLVideoElement): void => {
-  video.play().catch(() => {
-    video.muted = true;
-    video.play().catch(() => {});
-  });
-};
-
 const keys: Record<string, (video: HTMLVideoElement) => void> = {
-  ' ': (video) => (video.paused ? start(video) : video.pause()),
+  ' ': (video) => (video.paused ? startFilm(video) : video.pause()),
   ArrowRight: (video) => {
     video.currentTime = Math.min(video.duration || 0, video.currentTime + JUMP);
   },
@@ -79,12 +76,70 @@ const SaveButton = ({
   );
 };
 
-/** Plays a film of the service over the whole window. */
-export const WatchPlayerModal = (props: Props) => {
-  const { url, title, onClose, onDownload, downloadPhase = IDLE, onRevealSaved } = props;
+const BADGE_MS = 2800;
+
+/** Which version plays; the better one needs no mention for long. */
+const QualityBadge = ({ isHd }: { isHd: boolean }) => {
+  const [isOver, end] = useState(false);
+  useEffect(() => {
+    if (!isHd) return;
+    const timer = setTimeout(end, BADGE_MS, true);
+    return () => clearTimeout(timer);
+  }, [isHd]);
+  return (
+    !isOver && (
+      <span className="watch-badge" data-hd={isHd}>
+        {isHd ? 'HD' : 'Preview'}
+      </span>
+    )
+  );
+};
+
+interface HdProps {
+  jobId: string;
+  path: string | null;
+  onReveal: (path?: string) => void;
+}
+
+/** Shows the HD film's file, or how far this computer is with it. */
+const HdFilm = ({ jobId, path, onReveal }: HdProps) => {
+  const pct = useHdRender((hd) =>
+    hd.phase === 'rendering' && hd.jobId === jobId ? Math.round(hd.pct) : null,
+  );
+  if (path)
+    return (
+      <Button size="small" title="Show the HD file in Finder" onClick={() => onReveal(path)}>
+        Export HD
+      </Button>
+    );
+  if (pct === null) return null;
+  return (
+    <div className="watch-rendering" title="Rendering HD from your original footage">
+      Exporting… {pct}%
+      <Progress label="Exporting" value={Math.max(2, pct) / 100} />
+    </div>
+  );
+};
+
+const OpenPlayer = (props: Props) => {
+  const { url, title, jobId, onClose, onDownload, downloadPhase = IDLE, onRevealSaved } = props;
   const video = useRef<HTMLVideoElement>(null);
+  const still = useRef<HTMLCanvasElement>(null);
   const [isWaiting, wait] = useState(true);
   const [hasFailed, fail] = useState(false);
+  const [isHd, setHd] = useState(false);
+  const hdPath = useHdPath(jobId);
+  const hdUrl = useFileUrl(hdPath);
+
+  useEffect(() => {
+    if (video.current) startFilm(video.current);
+  }, []);
+
+  useEffect(() => {
+    const [film, picture] = [video.current, still.current];
+    if (hdUrl && film && picture && film.getAttribute('src') !== hdUrl)
+      void swapFilm(film, picture, hdUrl).then(setHd);
+  }, [hdUrl]);
 
   const press = (event: KeyboardEvent) => {
     if (event.key === 'Escape') {
@@ -104,26 +159,25 @@ export const WatchPlayerModal = (props: Props) => {
       <div className="watch-film">
         {/* biome-ignore lint/a11y/useMediaCaption: a wedding film has none */}
         <video
-          key={url}
           ref={video}
           src={url}
           controls
           playsInline
           preload="auto"
-          onLoadedMetadata={({ currentTarget }: SyntheticEvent<HTMLVideoElement>) =>
-            start(currentTarget)
-          }
           onWaiting={() => wait(true)}
           onCanPlay={() => wait(false)}
           onPlaying={() => wait(false)}
-          onError={() => fail(true)}
+          onError={({ currentTarget }) => fail(currentTarget.getAttribute('src') === url)}
         />
-        {hasFailed && (
+        <canvas ref={still} hidden />
+        {hasFailed && !isHd && (
           <p role="alert">This film cannot be played now. Check your connection and try again.</p>
         )}
         {isWaiting && !hasFailed && <Spinner label="Loading the film" />}
         <header>
           <h2>{title || 'Highlight'}</h2>
+          {jobId && <QualityBadge isHd={isHd} />}
+          {jobId && <HdFilm jobId={jobId} path={hdPath} onReveal={onRevealSaved} />}
           {onDownload && (
             <SaveButton {...downloadPhase} onSave={onDownload} onReveal={onRevealSaved} />
           )}
@@ -135,3 +189,8 @@ export const WatchPlayerModal = (props: Props) => {
     </Modal>
   );
 };
+
+/** Plays a film of the service over the whole window; another film begins anew. */
+export const WatchPlayerModal = (props: Props) => (
+  <OpenPlayer key={`${props.jobId} ${props.url}`} {...props} />
+);

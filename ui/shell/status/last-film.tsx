@@ -1,9 +1,9 @@
 import { Play } from 'lucide-react';
-import { useEffect, useState } from 'react';
 import { desktopBridge } from '../../bridge.ts';
 import { Button } from '../../kit/controls.tsx';
 import { baseName } from '../../shared/base-name.ts';
 import { isWebAddress } from '../projects-list/local-film.ts';
+import { useFileUrl } from '../results/film-source.ts';
 import { StatusBlock } from './status-column.tsx';
 
 export const filmFileName = (path: string): string => {
@@ -21,25 +21,9 @@ const watch = (path: string): void => {
   else bridge?.zazeWatch({ url: path }).catch(() => bridge.openExternal(path));
 };
 
-const useMediaUrl = (path: string): string | null => {
-  const [url, setUrl] = useState<string | null>(null);
-  useEffect(() => {
-    let isWanted = true;
-    setUrl(null);
-    desktopBridge()
-      ?.pathToFileUrl(path)
-      .then((found) => isWanted && setUrl(found))
-      .catch(() => {});
-    return () => {
-      isWanted = false;
-    };
-  }, [path]);
-  return url;
-};
-
 /** The last exported film: a still of it, its file's name, and a way to watch it. */
 export const LastFilm = ({ path, isDone }: { path: string; isDone: boolean }) => {
-  const url = useMediaUrl(path);
+  const url = useFileUrl(path);
   const name = filmFileName(path);
   return (
     <>

@@ -28,7 +28,7 @@ interface RunProps {
   currentStage: string;
   /** 0 to 100. */
   progress?: number;
-  onCancel?: () => void;
+  onCancel?: (click: { isTrusted: boolean }) => void;
 }
 
 interface ProcessingProps extends RunProps {

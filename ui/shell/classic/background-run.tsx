@@ -1,0 +1,32 @@
+import './background-run.css';
+import { openProject } from '../opening/open-project.ts';
+import { showProduct, useProduct } from '../product.ts';
+import { useView } from '../view.ts';
+import { useClassicProject } from './classic-project.ts';
+import { useClassicRun } from './run.ts';
+
+const NOTABLE_PCT = 5;
+
+/** Stands for a media-pool film that is made, or has ended, while something else is on screen. */
+export const BackgroundRun = () => {
+  const { status, projectId, projectName } = useClassicRun();
+  const pct = useClassicRun(({ progress }) => Math.round(progress));
+  const openId = useClassicProject(({ id }) => id);
+  const isPoolShown = useProduct(({ mode }) => mode === 'highlights');
+  const isProduct = useView(({ view }) => view === 'media-pool');
+  const isOpen = projectId === openId;
+  if (status === 'idle' || (isOpen && isPoolShown && isProduct)) return null;
+  return (
+    <button
+      type="button"
+      className="background-run"
+      title="Background project — click to view"
+      data-status={status}
+      onClick={() => (isOpen ? showProduct('highlights') : void openProject(projectId))}
+    >
+      <i />
+      <span>{projectName || 'Background project'}</span>
+      {pct > NOTABLE_PCT && <span className="tabular">{pct}%</span>}
+    </button>
+  );
+};

@@ -1,0 +1,156 @@
+import { errorMessage } from '../../../common/coded-error.ts';
+import { desktopBridge } from '../../bridge.ts';
+import { addToast } from '../../kit/toasts.tsx';
+import { isAbort } from '../../projects/uploads/upload-errors.ts';
+import type { UploadProgress } from '../../projects/uploads/upload-progress.ts';
+import { uploadAndQueueWedding } from '../../projects/uploads/wedding-upload.ts';
+import { type CloudJob, cancelCloudJob } from '../../service/jobs.ts';
+import type { AuditInfo } from '../../service/request.ts';
+import { cancelJob } from '../projects/job-actions.ts';
+import { changeJobs, refreshJobs } from '../projects-and-jobs.ts';
+import { type ClassicProject, changeClassicFilm, useClassicProject } from './classic-project.ts';
+import { missingFiles, offlineText } from './offline-files.ts';
+import { pollCloudJob } from './poll-job.ts';
+import {
+  beginRun,
+  type ClassicRun,
+  clearRun,
+  endRun,
+  isRunning,
+  raiseProgress,
+  useClassicRun,
+} from './run.ts';
+import { QUEUED_PCT } from './run-progress.ts';
+import { idOf, keepFilm, nameOf, saveClassicProject } from './saving.ts';
+import { effectiveSong } from './songs.ts';
+import {
+  filmOrder,
+  jobSettings,
+  type MediaPoolGenerateRequest,
+  namedClips,
+  uploadList,
+} from './upload.ts';
+
+/** Makes a media-pool film at the service, from the tagged clips to the watched job. */
+
+const OFFLINE_MS = 8000;
+
+/** Whether the palette and the keyboard may begin a film; the editor asks nobody. */
+export const canGenerate = (
+  { film, footageFolder, showsResult, error }: ClassicProject,
+  { status }: ClassicRun,
+): boolean => {
+  const hasFootage =
+    footageFolder !== null || film.sectionOrder.some((id) => film.sections[id]?.length);
+  const hasSong = effectiveSong(film, 1) !== null || effectiveSong(film, 2) !== null;
+  return hasFootage && hasSong && status !== 'processing' && !showsResult && !error;
+};
+
+export const startSectionsGenerate = async (
+  request: MediaPoolGenerateRequest = {},
+): Promise<void> => {
+  const { film } = useClassicProject.getState();
+  const { paths } = filmOrder(film, request);
+  const songs = [film.songPath, film.song2Path].filter((path) => path !== null);
+  const missing = await missingFiles([...paths, ...songs]);
+  if (missing.length === 0) return uploadSectionsProject(request);
+  addToast({ message: offlineText(missing, paths), type: 'error', durationMs: OFFLINE_MS });
+};
+
+const showUpload = ({ phase, fileIndex, filesTotal, pct }: UploadProgress): void => {
+  useClassicRun.setState({ phase });
+  if (phase === 'queued')
+    useClassicRun.setState({ uploadPct: null, progress: QUEUED_PCT, stage: 'Queued' });
+  if (phase !== 'upload') return;
+  useClassicRun.setState({ uploadPct: Number.isFinite(pct) ? pct : null });
+  const done = Math.round(((fileIndex * 100 + pct) / (filesTotal * 100)) * 100);
+  raiseProgress(Math.min(100, done), 'Uploading');
+};
+
+const listQueued = (jobId: string, name: string): void => {
+  const job = { jobId, name, status: 'queued', createdAt: new Date().toISOString() } as CloudJob;
+  changeJobs((jobs) => (jobs.some((listed) => listed.jobId === jobId) ? jobs : [job, ...jobs]));
+  void refreshJobs();
+};
+
+let upload: { stop: AbortController; jobId: string | null } | null = null;
+
+const BY_CUSTOMER: AuditInfo = {
+  origin: 'processing_cancel_button',
+  reasonCode: 'customer_clicked_cancel',
+};
+
+export const uploadSectionsProject = async (request: MediaPoolGenerateRequest): Promise<void> => {
+  // Generate was pressed twice while its files were looked for.
+  if (isRunning()) return;
+  const { film } = useClassicProject.getState();
+  const wanted = filmOrder(film, request);
+  if (wanted.paths.length === 0) {
+    addToast({ message: 'No clips tagged into sections', type: 'error' });
+    return;
+  }
+  const clips = namedClips(film, wanted.paths);
+  // The film's plan names them so for ever, whatever becomes of the list.
+  changeClassicFilm({ mpClips: clips.slice(0, film.mpClips.length) });
+  const project = useClassicProject.getState();
+  const [id, name] = [idOf(project), nameOf(project)];
+  useClassicProject.setState({ id, showsResult: false, error: null });
+  beginRun(id, name);
+  void saveClassicProject();
+
+  const own = { stop: new AbortController(), jobId: null as string | null };
+  upload = own;
+  const { signal } = own.stop;
+  try {
+    const files = await uploadList(film, wanted, clips);
+    const jobId = await uploadAndQueueWedding({
+      name,
+      clips: files,
+      settings: jobSettings(film, request, wanted, files),
+      onProgress: (progress) => signal.aborted || showUpload(progress),
+      signal,
+      onJobCreated: (created) => {
+        own.jobId = created;
+      },
+    });
+    // It was on its way already.
+    if (signal.aborted) return void cancelJob(jobId, BY_CUSTOMER);
+    useClassicRun.setState({ jobId, progress: QUEUED_PCT, stage: 'Starting' });
+    listQueued(jobId, name);
+    void keepFilm(id, { cloudJobId: jobId });
+    void pollCloudJob(jobId, {
+      clipMap: Object.fromEntries(clips.map(({ cloudName, path }) => [cloudName, path])),
+      song1Path: film.songPath,
+      song2Path: film.song2Path,
+    });
+  } catch (error) {
+    if (signal.aborted || isAbort(error)) {
+      if (own.jobId) void cancelCloudJob(own.jobId, BY_CUSTOMER);
+      return;
+    }
+    const message = errorMessage(error) || 'Upload failed';
+    endRun('error', message);
+    addToast({ message, type: 'error' });
+  } finally {
+    if (upload === own) upload = null;
+  }
+};
+
+/** For an account that signs out. */
+export const leaveClassicRun = (): void => {
+  upload?.stop.abort();
+  clearRun();
+};
+
+/** The run card's Cancel; what the service did not accept goes on and stays on screen. */
+export const cancelClassicRun = async ({ isTrusted }: { isTrusted: boolean }): Promise<void> => {
+  const { jobId } = useClassicRun.getState();
+  const audit = { ...BY_CUSTOMER, eventTrusted: isTrusted };
+  const cancelling = jobId ? cancelJob(jobId, audit) : true;
+  await desktopBridge()
+    ?.cancelPipeline()
+    .catch(() => false);
+  if (!(await cancelling)) return;
+  leaveClassicRun();
+  addToast({ message: 'Cancelled' });
+};

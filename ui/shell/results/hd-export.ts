@@ -1,0 +1,31 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import { desktopBridge } from '../../bridge.ts';
+import type { CloudJob } from '../../service/jobs.ts';
+import { type HdFilm, type HdSources, renderHdFromSpec } from './hd-render.ts';
+
+/** The HD film that one screen asked for; films that others ask for do not show there. */
+export interface HdExport {
+  state: StoreApi<{ phase: 'idle' | 'rendering' | 'done'; error: string }>;
+  render(job: CloudJob, sources: HdSources): Promise<void>;
+}
+
+const failureText = (film: Extract<HdFilm, { ok: false }>): string => {
+  if (film.code === 'missing_files')
+    return `Missing ${film.missing.length} source files — make sure the drive is connected.`;
+  if (film.code === 'busy') return 'Another export is already in progress. Try again in a moment.';
+  return film.error || 'HD render failed.';
+};
+
+export const createHdExport = (): HdExport => {
+  const state: HdExport['state'] = createStore(() => ({ phase: 'idle', error: '' }));
+  return {
+    state,
+    render: async (job, sources) => {
+      state.setState({ phase: 'rendering', error: '' });
+      const film = await renderHdFromSpec(job, sources);
+      if (!film.ok) return state.setState({ phase: 'idle', error: failureText(film) });
+      state.setState({ phase: 'done' });
+      await desktopBridge()?.openFile(film.outPath);
+    },
+  };
+};
