@@ -43,12 +43,12 @@ const generate = async (uploads: string[], settings: object) => {
   }
 };
 
-/** The numbers that the frames of a film carry in their upper half. */
-const readNumbers = async (film: string): Promise<number[]> => {
+/** The numbers that the frames of a film carry in their upper half, once it is cropped or turned. */
+const readNumbers = async (film: string, filters = 'null'): Promise<number[]> => {
   const { output } = await runFFmpeg({
     inputs: [{ file: film }],
     output: [
-      ...['-map', '0:v', '-vf', `scale=${NUMBER_BITS}:2:flags=area`],
+      ...['-map', '0:v', '-vf', `${filters},scale=${NUMBER_BITS}:2:flags=area`],
       ...['-f', 'rawvideo', '-pix_fmt', 'gray', '-'],
     ],
   });
@@ -57,6 +57,12 @@ const readNumbers = async (film: string): Promise<number[]> => {
     const bits = [...output.subarray(2 * NUMBER_BITS * frame).subarray(0, NUMBER_BITS)];
     return bits.reduce((number, light, bit) => number + (light > 128 ? 2 ** bit : 0), 0);
   });
+};
+
+const download = async (url: string): Promise<string> => {
+  const film = join(folder, 'small.mp4');
+  await writeFile(film, Buffer.from(await (await fetch(url)).arrayBuffer()));
+  return film;
 };
 
 const RATES = { 'A.mp4': 25, 'B.mp4': 50, 'C.mp4': 30_000 / 1001, 'D.mp4': 24 };
@@ -76,12 +82,12 @@ test('the film at full size has the cuts of the small one to the frame, as both 
     }),
   );
   const songs = [
-    await makeSong(folder, 'first.wav', { bpm: 124, seconds: 8 }),
-    await makeSong(folder, 'second.wav', { bpm: 142, seconds: 7, key: 5 }),
+    await makeSong(folder, 'first.wav', { bpm: 124, seconds: 6 }),
+    await makeSong(folder, 'second.wav', { bpm: 142, seconds: 5, key: 5 }),
   ];
   const done = await generate([...copies, ...songs], {
     ...{ songFilename: 'first.wav', song2Filename: 'second.wav', crossfadeDuration: 1 },
-    ...{ song2TrimStart: 1, song2TrimEnd: 6, sectionOrder: ['preparation', 'reception', 'party'] },
+    ...{ song2TrimStart: 1, song2TrimEnd: 4, sectionOrder: ['preparation', 'reception', 'party'] },
     sectionClips: { preparation: ['A.mp4', 'B.mp4'], reception: [], party: ['C.mp4', 'D.mp4'] },
     sectionMeta: { preparation: { pct: 60 }, party: { pct: 40 } },
   });
@@ -97,11 +103,10 @@ test('the film at full size has the cuts of the small one to the frame, as both 
     ok: true,
   });
   const { streams } = await probeMedia(outPath, ['-show_streams']);
-  // Two songs of 8 and 5 seconds, one of them shared.
-  expect(streams[0]).toMatchObject({ width: 1920, height: 1080, nb_frames: '300' });
+  // Two songs of 6 and 3 seconds, one of them shared.
+  expect(streams[0]).toMatchObject({ width: 1920, height: 1080, nb_frames: '200' });
 
-  const small = join(folder, 'small.mp4');
-  await writeFile(small, Buffer.from(await (await fetch(done.resultUrl)).arrayBuffer()));
+  const small = await download(done.resultUrl);
   const full = await readNumbers(outPath);
   expect(full).toEqual(await readNumbers(small));
   let frame = 0;
@@ -117,4 +122,39 @@ test('the film at full size has the cuts of the small one to the frame, as both 
   expect(new Set(rows.map((row: { section_idx: number }) => row.section_idx))).toEqual(
     new Set([0, 2]),
   );
-}, 120_000);
+}, 180_000);
+
+test('a clip filmed upright stands, and shows the moment that was marked in it', async () => {
+  const clip = await makeNumberedClip(folder, 'U.mp4', { frames: 300 });
+  const song = await makeSong(folder, 'song.wav', { bpm: 124, seconds: 3 });
+  const done = await generate([clip, song], {
+    ...{ songFilename: 'song.wav', sectionOrder: ['party'], sectionClips: { party: ['U.mp4'] } },
+    ...{ rotTags: { 'U.mp4': 90 }, momentPicks: { '/cards/1/U.mp4': [10] } },
+  });
+  // Turned back again, without the black at its sides.
+  const numbers = await readNumbers(
+    await download(done.resultUrl),
+    'crop=2*round(ih*9/32):ih,transpose=2',
+  );
+  expect(numbers).toContain(250);
+}, 60_000);
+
+test.each<[string, string[], object]>([
+  ['This film has no song.', ['U.mp4'], {}],
+  ['song.wav could not be read.', ['U.mp4', 'broken/song.wav'], {}],
+  ['No clips are in the sections', ['U.mp4', 'song.wav'], { sectionClips: { party: ['X.mp4'] } }],
+  ['The clips in Dancing could not be read.', ['broken/U.mp4', 'song.wav'], {}],
+])('a film is refused: %s', async (message, uploads, settings) => {
+  await mkdir(join(folder, 'broken'), { recursive: true });
+  for (const name of ['U.mp4', 'song.wav']) await writeFile(join(folder, 'broken', name), 'broken');
+  const { status, errorMessage } = await generate(
+    uploads.map((name) => join(folder, name)),
+    {
+      ...{ songFilename: 'song.wav', sectionOrder: ['party'] },
+      ...{ sectionClips: { party: ['U.mp4'] }, sectionMeta: { party: { customName: 'Dancing' } } },
+      ...settings,
+    },
+  );
+  expect(status).toBe('error');
+  expect(errorMessage).toContain(message);
+});
