@@ -13,6 +13,7 @@ import { revealInFolder } from '../projects-list/reveal.ts';
 import { WatchPlayerModal } from '../results/watch-player.tsx';
 import type { SavedProject } from './couple.ts';
 import type { CrmBook } from './crm-records.ts';
+import { useFirstRows } from './first-rows.ts';
 import { sortJobs } from './model/job-order.ts';
 import { JobRow, SavedProjectRow } from './project-rows.tsx';
 
@@ -34,7 +35,8 @@ export const AllProjects = ({ jobs, projects, book }: Props) => {
   const [downloads] = useState(createDownloads);
   const phases = useStore(downloads.state);
   useEffect(() => downloads.follow(), [downloads]);
-  const sorted = useMemo(() => sortJobs(jobs), [jobs]);
+  const jobRows = useFirstRows(useMemo(() => sortJobs(jobs), [jobs]));
+  const projectRows = useFirstRows(projects);
   const save = (job: CloudJob) => void downloads.save(job);
   return (
     <>
@@ -62,7 +64,7 @@ export const AllProjects = ({ jobs, projects, book }: Props) => {
               </tr>
             </thead>
             <tbody>
-              {sorted.map((job) => (
+              {jobRows.map((job) => (
                 <JobRow
                   key={job.jobId}
                   job={job}
@@ -78,7 +80,7 @@ export const AllProjects = ({ jobs, projects, book }: Props) => {
                   <th colSpan={5}>Saved locally</th>
                 </tr>
               )}
-              {projects.map((project) => (
+              {projectRows.map((project) => (
                 <SavedProjectRow key={project.id} project={project} book={book} />
               ))}
             </tbody>

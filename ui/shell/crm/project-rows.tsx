@@ -1,5 +1,5 @@
 import { Play, X } from 'lucide-react';
-import type { MouseEvent, ReactNode } from 'react';
+import { type MouseEvent, memo, type ReactNode } from 'react';
 import { useStore } from 'zustand';
 import { desktopBridge } from '../../bridge.ts';
 import { Button, IconButton } from '../../kit/controls.tsx';
@@ -149,7 +149,12 @@ const contentsOf = ({ mpClips, filesCount = 0, songPath }: SavedProject): string
   return `${mpClips?.length ?? filesCount} clips${song}`;
 };
 
-export const SavedProjectRow = ({ project, book }: { project: SavedProject; book: CrmBook }) => {
+interface SavedProps {
+  project: SavedProject;
+  book: CrmBook;
+}
+
+export const SavedProjectRow = memo(({ project, book }: SavedProps) => {
   const { id, outputPath } = project;
   const film = isLocalFilm(outputPath) ? outputPath : null;
   const open = () => void openProject(id);
@@ -185,4 +190,4 @@ export const SavedProjectRow = ({ project, book }: { project: SavedProject; book
       }
     />
   );
-};
+});

@@ -1,0 +1,126 @@
+import { readFileSync } from 'node:fs';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { CrmRecord, CrmRecords } from '../../ui/shell/crm/model/records.ts';
+import { type Stage, setStage, signIn, until } from './harness.ts';
+
+let stage: Stage;
+const COUNT = 500;
+
+beforeAll(async () => {
+  stage = await setStage();
+  const { page, close } = await stage.launch();
+  await signIn(stage, page, 'studio@example.com');
+  await page.evaluate(async (count) => {
+    for (let index = 0; index < count; index += 1)
+      await window.desktopBridge?.saveProject(`proj_${index}`, {
+        name: `Project ${index}`,
+        savedAt: index + 1,
+      });
+  }, COUNT);
+  await close();
+});
+afterAll(() => stage.remove());
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const row = (page: Page, text: string) => page.getByRole('row').filter({ hasText: text });
+const field = (page: Page) => page.locator('.crm-field');
+
+const showCrm = async (page: Page, tab: string) => {
+  await button(page, 'Projects').click();
+  await button(page, 'All projects').click();
+  await button(page, 'CRM').click();
+  await page.getByRole('tab', { name: tab }).click();
+};
+
+const recordOf = (page: Page, id: string): Promise<CrmRecord | undefined> =>
+  page.evaluate((key) => {
+    const records: CrmRecords = JSON.parse(localStorage.getItem('tovix-crm') ?? '{}');
+    return records[key];
+  }, id);
+
+/** A wedding on every day of the year's first 360, and some more. */
+const storeSeason = (page: Page) =>
+  page.evaluate((count) => {
+    const records: CrmRecords = {};
+    for (let index = 0; index < count; index += 1) {
+      const day = new Date(Date.UTC(2026, 0, 1 + (index % 360))).toISOString().slice(0, 10);
+      records[`proj_${index}`] = { coupleName: `Couple ${index} & Co`, weddingDate: day };
+    }
+    localStorage.setItem('tovix-crm', JSON.stringify(records));
+  }, COUNT);
+
+test.each([
+  ['west', 'Pacific/Honolulu'],
+  ['east', 'Pacific/Kiritimati'],
+])('500 couples are found, dated and delivered %s of Greenwich', async (_where, TZ) => {
+  const { page, close } = await stage.launch({ env: { TZ } });
+  await storeSeason(page);
+  await showCrm(page, 'Deliveries');
+  await page.getByText(`${COUNT} weddings`).waitFor();
+  expect(await page.getByRole('row').nth(1).innerText()).toMatch(/^Couple 359 & Co\s+Dec 26\s/);
+
+  await page.getByRole('searchbox').fill('couple 77 ');
+  const found = row(page, 'Couple 77 & Co');
+  await found.getByText('Mar 19').focus();
+  // By keys: every figure of the year makes another date, of which only the last counts.
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('06072025');
+  await page.keyboard.press('Enter');
+  await found.getByText('Jun 7').waitFor();
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('01012024');
+  await page.keyboard.press('Escape');
+  for (const status of ['Editing', 'In revisions']) await found.getByText(status).click();
+  await found.getByLabel('More revisions').click();
+  const today = await page.evaluate(() => {
+    const now = new Date();
+    return [now.getFullYear(), now.getMonth() + 1, now.getDate()].map((part) =>
+      String(part).padStart(2, '0'),
+    );
+  });
+  expect(await recordOf(page, 'proj_77')).toEqual({
+    coupleName: 'Couple 77 & Co',
+    weddingDate: '2025-06-07',
+    status: 'delivered',
+    deliveredAt: today.join('-'),
+    revisions: 1,
+  });
+
+  await page.getByRole('searchbox').fill('');
+  const [file] = await Promise.all([page.waitForEvent('download'), button(page, 'Export').click()]);
+  expect(file.suggestedFilename()).toBe(`deliveries-${today[0]}.csv`);
+  const lines = readFileSync(await file.path(), 'utf8').split('\n');
+  expect(lines).toHaveLength(COUNT + 1);
+  expect(lines.at(-1)).toContain('"2025-06-07"');
+  await close();
+});
+
+test('what is done in a row’s cells does not open it; leaving a note saves it, Escape does not', async () => {
+  const { page, close } = await stage.launch();
+  await showCrm(page, 'Projects');
+  const project = row(page, 'Project 499');
+  const note = project.getByTitle(/Click to (add|edit) a? ?note/);
+  await note.click();
+  await field(page).fill('  Sends the song on Friday ');
+  await page.getByRole('heading', { name: 'Projects' }).click();
+  await project.getByText('Sends the song on Friday').click();
+  await field(page).fill('Something else');
+  await page.keyboard.press('Escape');
+  await until(async () => (await field(page).count()) === 0, 'the end of the field');
+  expect((await recordOf(page, 'proj_499'))?.note).toBe('Sends the song on Friday');
+
+  await project.getByRole('heading').dblclick();
+  await page.keyboard.type('Orchard');
+  await page.keyboard.press('Enter');
+  const renamed = row(page, 'Orchard');
+  await renamed.getByRole('button', { name: 'More' }).click();
+  await page.keyboard.press('Escape');
+  await renamed.getByRole('button', { name: 'Remove' }).click();
+  await renamed.waitFor({ state: 'detached' });
+  expect(await page.getByRole('tab', { name: 'Projects' }).isVisible()).toBe(true);
+
+  await row(page, 'Project 498').getByText('Draft').click({ force: true });
+  await page.getByRole('heading', { name: 'Project 498' }).waitFor();
+  await close();
+});
