@@ -5,7 +5,8 @@ import { refuse } from '../requests/refusal.ts';
 import type { Call, Route } from '../requests/router.ts';
 import type { Accounts } from '../sign-in/accounts.ts';
 import type { Files } from '../storage/files.ts';
-import { type Jobs, logKey } from './jobs.ts';
+import type { Jobs } from './jobs.ts';
+import { keepFeedback, keepUsage } from './told-once.ts';
 
 export type FeedbackOptions = {
   jobs: Jobs;
@@ -47,7 +48,7 @@ export const feedbackRoutes = (options: FeedbackOptions): Route[] => {
       method: 'POST',
       path: '/jobs/:id/board-feedback',
       answer: async ({ account, params, body }) => {
-        await files.append(logKey(jobs.owned(params.id, account).id, 'feedback'), fieldsOf(body));
+        await keepFeedback(files, jobs.owned(params.id, account).id, fieldsOf(body));
         return { ok: true };
       },
     },
@@ -57,7 +58,7 @@ export const feedbackRoutes = (options: FeedbackOptions): Route[] => {
       answer: async ({ account, params, body }) => {
         // Clients send refused usage again for ever: that of a deleted job is taken and dropped.
         if (!jobs.records.get(params.id ?? '')) return { ok: true };
-        await files.append(logKey(jobs.owned(params.id, account).id, 'usage'), fieldsOf(body));
+        await keepUsage(files, jobs.owned(params.id, account).id, fieldsOf(body));
         return { ok: true };
       },
     },

@@ -221,6 +221,24 @@ test('what is told about a deleted job is refused for good, or taken where it wo
   expect(await readdir(`${house.dataFolder}/jobs`)).not.toContain(job.slice('/jobs/'.length));
 });
 
+test('feedback and events that are told again are kept once', async () => {
+  const job = await createJob('a.mp4');
+  const tell = (what: string, body: object) =>
+    house.call('POST', `/jobs/${job}/board-${what}`, body, ada);
+  for (const accepted of [false, true, false]) await tell('feedback', { accepted });
+  for (const ids of [
+    ['a', 'b'],
+    ['a', 'b'],
+    ['b', 'c'],
+  ])
+    await tell('usage', { events: ids.map((eventId) => ({ eventId })) });
+  const { feedback, usage } = (await house.call('GET', `/control/jobs/${job}`)).data;
+  expect(feedback).toEqual([{ accepted: false }, { accepted: true }]);
+  expect(usage.flatMap(({ events }: { events: object[] }) => events)).toEqual(
+    ['a', 'b', 'c'].map((eventId) => ({ eventId })),
+  );
+});
+
 test('a test can answer in place of the service, and hold its work', async () => {
   await house.call('POST', '/control/answers', { path: '/jobs/*', times: 2, status: 503 });
   await house.call('POST', '/control/answers', { path: '/jobs', method: 'GET', drop: true });
