@@ -26,6 +26,10 @@ import { songEndingChannels } from './renders/song-ending-analysis.ts';
 import { duplicateScanChannels } from './scans/duplicate-scan.ts';
 import { soundScanChannels } from './scans/sound-scan.ts';
 import { signInChannels } from './sign-in/channels.ts';
+import { ceremonyTimelineChannels } from './timelines/ceremony-timelines.ts';
+import { localCorrectionChannels } from './timelines/local-corrections.ts';
+import { openInEditorChannels } from './timelines/open-in-editor.ts';
+import { saveTimelineChannels } from './timelines/save-timelines.ts';
 import { deepLinkChannels } from './windows/deep-links.ts';
 import { storageWindowChannels } from './windows/storage-window.ts';
 import { studioChannels } from './windows/studio-window.ts';
@@ -57,6 +61,10 @@ export const features: Feature[] = [
   musicBedChannels,
   hdFilmChannels,
   deliveryChannels,
+  openInEditorChannels,
+  saveTimelineChannels,
+  ceremonyTimelineChannels,
+  localCorrectionChannels,
   pipelineChannels,
   ceremonyRunChannels,
   ceremonyHdRenderChannels,

@@ -1,9 +1,11 @@
+import type { EditorClip } from '../../common/films/editor-clips.ts';
 import type { ExportMedia } from '../../common/films/export-media.ts';
 import { cutLength, cutStart } from './editor-cuts.ts';
 import { assetXml, createFormats, type Source, sourceOf } from './fcpxml-resources.ts';
 import { spanIn } from './fcpxml-spans.ts';
 import { fcpxmlDocument, spineXml } from './fcpxml-spine.ts';
 import { fcpRational, framesOf, frameTime } from './fcpxml-times.ts';
+import { sourceFormats } from './source-formats.ts';
 import { element } from './timeline-text.ts';
 import type { PreparedClip } from './xmeml-clips.ts';
 
@@ -61,4 +63,14 @@ export const buildFcpxml = (clips: PreparedClip[], fps: number): string => {
       sequence,
     ),
   });
+};
+
+/** With the timecodes of its sources, without which editors do not find them. */
+export const buildFcpxmlFromFiles = async (clips: EditorClip[], fps: number): Promise<string> => {
+  const formats = await sourceFormats(clips);
+  const known = clips.map((clip) => ({
+    ...clip,
+    exportMedia: formats.get(clip.file) ?? undefined,
+  }));
+  return buildFcpxml(known, fps);
 };

@@ -91,25 +91,15 @@ export type SaveTimelineResult =
 
 export const timelineChannels = {
   /** Answers the file's path. */
-  'export-timeline-xml': request<(input: ExportTimelineRequest) => string>({ isComing: true }),
-  'export-xml-from-clips': request<(input: SaveTimelineRequest) => SaveTimelineResult>({
-    isComing: true,
-  }),
-  'open-timeline-in-editor': request<(input: OpenInEditorRequest) => EditorOpenResult>({
-    isComing: true,
-  }),
-  'open-timeline-in-resolve': request<(input: OpenInResolveRequest) => EditorOpenResult>({
-    isComing: true,
-  }),
-  'open-timeline-in-fcp': request<(input: EditorExportRequest) => EditorOpenResult>({
-    isComing: true,
-  }),
+  'export-timeline-xml': request<(input: ExportTimelineRequest) => string>(),
+  'export-xml-from-clips': request<(input: SaveTimelineRequest) => SaveTimelineResult>(),
+  'open-timeline-in-editor': request<(input: OpenInEditorRequest) => EditorOpenResult>(),
+  'open-timeline-in-resolve': request<(input: OpenInResolveRequest) => EditorOpenResult>(),
+  'open-timeline-in-fcp': request<(input: EditorExportRequest) => EditorOpenResult>(),
   /** Whether an application took the ceremony's timeline. */
-  'zaze-open-premiere': request<(xmlPath: string) => boolean>({ isComing: true }),
-  'zaze-open-resolve': request<(input: CeremonyResolveRequest) => EditorOpenResult>({
-    isComing: true,
-  }),
-  'zaze-open-fcp': request<(fcpxmlPath: string) => EditorOpenResult>({ isComing: true }),
+  'zaze-open-premiere': request<(xmlPath: string) => boolean>(),
+  'zaze-open-resolve': request<(input: CeremonyResolveRequest) => EditorOpenResult>(),
+  'zaze-open-fcp': request<(fcpxmlPath: string) => EditorOpenResult>(),
   /** For development only. */
-  'local-corrections': request<(input: unknown) => unknown>({ isComing: true }),
+  'local-corrections': request<(input: unknown) => unknown>(),
 };

@@ -50,12 +50,12 @@ test('a film whose index lies at its end plays and seeks', async () => {
 
 test('a handler’s error arrives with its message', async () => {
   const message = await app.page.evaluate(() =>
-    window.desktopBridge?.openTimelineInFcp({ clips: [] }).then(
+    window.desktopBridge?.localCorrections({}).then(
       () => 'no error',
       (error) => error.message,
     ),
   );
-  expect(message).toContain('open-timeline-in-fcp');
+  expect(message).toContain('Corrections are not available in this version.');
 });
 
 test('five large pieces of a file read at once arrive whole', async () => {

@@ -1,0 +1,46 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { errorMessage } from '../../common/coded-error.ts';
+import type { Feature } from '../channels.ts';
+import { customerDeliveryPath } from '../deliveries/customer-delivery.ts';
+import { findFinalCutApp, findPremiereApp, launchApplication } from './editor-applications.ts';
+import { runResolveImport } from './resolve-import.ts';
+
+/** Opens the timelines that a ceremony was made with, under the names that its user may see. */
+export const ceremonyTimelineChannels: Feature = (app) => {
+  const { userData, applications } = app.folders;
+  const publicPath = (path: string) => customerDeliveryPath(path, join(userData, 'exports'));
+  return {
+    'zaze-open-premiere': async (_caller, path) => {
+      const file = await publicPath(path);
+      const application = await findPremiereApp(applications);
+      if (!application) return (await app.desktop.openPath(file)) === '';
+      launchApplication(application, file);
+      return true;
+    },
+    'zaze-open-resolve': async (_caller, { xmlPath, reviewedIndexes, reviewMarkers }) => {
+      const time = new Date().toLocaleTimeString('en-GB').replaceAll(':', '.');
+      return runResolveImport(app, {
+        xmlPath: await publicPath(xmlPath),
+        timelineName: `Ceremony ${time}`,
+        flagged: reviewedIndexes,
+        markers: reviewMarkers,
+      });
+    },
+    'zaze-open-fcp': async (_caller, path) => {
+      try {
+        const file = path && (await publicPath(path));
+        if (!file || !existsSync(file)) return { ok: false, error: 'no fcpxml' };
+        const application = await findFinalCutApp(applications);
+        if (application) {
+          launchApplication(application, file);
+          return { ok: true, opened: true, file };
+        }
+        await app.desktop.revealPath(file);
+        return { ok: true, opened: false, manual: true, file, reason: 'fcp-not-found' };
+      } catch (error) {
+        return { ok: false, error: errorMessage(error) };
+      }
+    },
+  };
+};

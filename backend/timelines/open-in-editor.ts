@@ -1,0 +1,134 @@
+import { join } from 'node:path';
+import type {
+  EditorExportRequest,
+  EditorOpenResult,
+  OpenInEditorRequest,
+  OpenInResolveRequest,
+} from '../../common/bridge/timelines.ts';
+import { errorMessage } from '../../common/coded-error.ts';
+import type { EditorClip } from '../../common/films/editor-clips.ts';
+import type { Application } from '../application.ts';
+import type { Feature } from '../channels.ts';
+import { type EditableFilmRequest, openEditableFilm } from './editable-film.ts';
+import {
+  findFinalCutApp,
+  findPremiereApp,
+  findResolveAppBundle,
+  launchApplication,
+} from './editor-applications.ts';
+import { cutLength } from './editor-cuts.ts';
+import { buildFcpxmlFromFiles } from './fcpxml-clips.ts';
+import { buildFcpxmlPro } from './fcpxml-pro.ts';
+import { prepareJoinSilenceClips } from './join-silence-export.ts';
+import { montageSlices } from './montage-slices.ts';
+import { runResolveImport } from './resolve-import.ts';
+import { deliverTimeline, timelineTitle } from './timeline-file.ts';
+import { buildPremiereXmeml, buildXmeml } from './xmeml-clips.ts';
+
+/** A film's cuts, opened in an editor; where that is not installed, the timeline is shown instead. */
+
+const FPS = 25;
+
+const timelinesOf = ({ folders }: Application): string => join(folders.temp, 'Tovix Timelines');
+
+const withSilences = (
+  { folders }: Application,
+  { clips, songEnding }: EditorExportRequest,
+): Promise<EditorClip[]> =>
+  prepareJoinSilenceClips(clips, songEnding, join(folders.userData, 'join-black'));
+
+const openInFinalCut = async (
+  app: Application,
+  request: OpenInEditorRequest,
+): Promise<EditorOpenResult> => {
+  const clips = await withSilences(app, request);
+  const filmLength = clips.reduce((seconds, clip) => seconds + cutLength(clip), 0);
+  const songs = (request.songs ?? []).map((song) => {
+    const { inSec = 0, outSec = 0 } = song;
+    return outSec > inSec ? song : { ...song, outSec: inSec + filmLength };
+  });
+  const { video, audio } = montageSlices({ clips, songs });
+  const videoSlices = video.map((slice, index) => ({
+    ...slice,
+    sourceAudioMuted: clips[index]?.sourceAudioMuted === true,
+    includeSourceAudio: clips[index]?.includeSourceAudio,
+  }));
+  const text = await buildFcpxmlPro({ videoSlices, audioLanes: audio, fps: FPS });
+  const title = await timelineTitle(request, request.round);
+  const file = await deliverTimeline(timelinesOf(app), title, 'fcpxml', text);
+  const application = await findFinalCutApp(app.folders.applications);
+  if (application) {
+    launchApplication(application, file);
+    return { ok: true, opened: true, file };
+  }
+  await app.desktop.revealPath(file);
+  return { ok: true, opened: false, manual: true, file, reason: 'fcp-not-found' };
+};
+
+const openInEditor = async (
+  app: Application,
+  request: OpenInEditorRequest,
+): Promise<EditorOpenResult> => {
+  const { editor, format = 'fcpxml', songs } = request;
+  const isResolve = editor === 'davinci';
+  const isXmeml = format.toLowerCase() === 'xmeml' || !isResolve;
+  const clips = await withSilences(app, request);
+  const write = (): Promise<string> | string => {
+    // Premiere Pro reads nothing else, whatever was asked for.
+    if (!isResolve) return buildPremiereXmeml(clips, FPS, songs);
+    return isXmeml ? buildXmeml(clips, FPS, songs) : buildFcpxmlFromFiles(clips, FPS);
+  };
+  const text = await write();
+  const title = await timelineTitle(request, request.round);
+  const file = await deliverTimeline(timelinesOf(app), title, isXmeml ? 'xml' : 'fcpxml', text);
+  const find = isResolve ? findResolveAppBundle : findPremiereApp;
+  const application = await find(app.folders.applications);
+  if (application) {
+    launchApplication(application, file);
+    return { ok: true, opened: true, app: application, file };
+  }
+  await app.desktop.revealPath(file);
+  return { ok: true, opened: false, file };
+};
+
+const openInResolve = async (
+  app: Application,
+  request: OpenInResolveRequest,
+): Promise<EditorOpenResult> => {
+  const { songEnding, songs, name, markers } = request;
+  const clips = await withSilences(app, request);
+  // Black pieces move the clips behind them.
+  const flagged = songEnding?.join_blackouts?.length
+    ? clips.flatMap((clip, index) => (clip.flagged === true ? index : []))
+    : request.flagged;
+  const timelineName = await timelineTitle(request);
+  const text = buildXmeml(clips, FPS, songs);
+  const xmlPath = await deliverTimeline(timelinesOf(app), timelineName, 'xml', text);
+  return runResolveImport(app, { xmlPath, projectName: name, timelineName, flagged, markers });
+};
+
+const EDITABLE = { premiere: 'premiere', davinci: 'resolve', fcp: 'fcp' } as const;
+
+export const openInEditorChannels: Feature = (app) => {
+  /** A film from the board brings all that it was made of. */
+  const open = async <Request extends EditorExportRequest>(
+    request: Request,
+    editor: EditableFilmRequest['editor'],
+    openCuts: (app: Application, request: Request) => Promise<EditorOpenResult>,
+  ): Promise<EditorOpenResult> => {
+    try {
+      if (request.editableFilm) return await openEditableFilm(app, { ...request, editor });
+      return await openCuts(app, request);
+    } catch (error) {
+      return { ok: false, error: errorMessage(error) };
+    }
+  };
+  return {
+    'open-timeline-in-editor': (_caller, request) => {
+      const editor = EDITABLE[request.editor ?? 'premiere'] ?? 'premiere';
+      return open(request, editor, editor === 'fcp' ? openInFinalCut : openInEditor);
+    },
+    'open-timeline-in-resolve': (_caller, request) => open(request, 'resolve', openInResolve),
+    'open-timeline-in-fcp': (_caller, request) => open(request, 'fcp', openInFinalCut),
+  };
+};

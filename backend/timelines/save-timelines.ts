@@ -1,0 +1,51 @@
+import { join } from 'node:path';
+import type { ExportTimelineRequest } from '../../common/bridge/timelines.ts';
+import { errorMessage } from '../../common/coded-error.ts';
+import type { EditorClip } from '../../common/films/editor-clips.ts';
+import type { Feature } from '../channels.ts';
+import { buildFcpxmlFromFiles } from './fcpxml-clips.ts';
+import { readSelectedClips } from './selected-clips.ts';
+import { saveTimeline, type TimelineEnding, timelineTitle } from './timeline-file.ts';
+import { buildPremiereXmeml } from './xmeml-clips.ts';
+
+/** Saves a film's cuts as a timeline file, to be opened by hand. */
+
+const FPS = 25;
+
+const endingOf = (format = 'fcpxml'): TimelineEnding =>
+  ['xmeml', 'premiere'].includes(format.toLowerCase()) ? 'xml' : 'fcpxml';
+
+const build = (clips: EditorClip[], ending: TimelineEnding): Promise<string> =>
+  ending === 'xml' ? buildPremiereXmeml(clips, FPS) : buildFcpxmlFromFiles(clips, FPS);
+
+const clipsOf = async ({ outputDir, clips = [] }: ExportTimelineRequest): Promise<EditorClip[]> =>
+  (await readSelectedClips(outputDir)) ??
+  clips.map(({ path, duration }) => ({ file: path, duration: duration || 3 }));
+
+export const saveTimelineChannels: Feature = (app) => ({
+  'export-timeline-xml': async (_caller, request) => {
+    const clips = await clipsOf(request);
+    if (clips.length === 0) throw new Error('No clips found');
+    const ending = endingOf(request.format);
+    const path = join(request.outputDir, request.outputName || `Highlights.${ending}`);
+    await saveTimeline(path, await build(clips, ending));
+    app.desktop.openPath(path).catch(() => {});
+    return path;
+  },
+  'export-xml-from-clips': async (_caller, { clips, format, suggestedName }) => {
+    try {
+      const ending = endingOf(format);
+      const path = await app.dialogs.save({
+        title: 'Save timeline XML',
+        defaultPath: suggestedName || `${await timelineTitle({ clips })}.${ending}`,
+        filters: [{ name: 'XML', extensions: [ending] }],
+      });
+      if (!path) return { ok: false, cancelled: true };
+      await saveTimeline(path, await build(clips, ending));
+      await app.desktop.revealPath(path);
+      return { ok: true, path };
+    } catch (error) {
+      return { ok: false, error: errorMessage(error) };
+    }
+  },
+});
