@@ -148,7 +148,7 @@ test('a whole film stands on layers, with its sound beside them', async () => {
 });
 
 test('marks, turns and the sources’ own formats are written', async () => {
-  const big = mediaOf(29.97, { width: 3840, height: 2160 });
+  const big = mediaOf(29.97, { width: 3840, height: 2160, channels: 4 });
   const videoSlices = [
     slice(0, 1, { rotation: 270, exportMedia: big, reviewed: true, srcIn: 1 }),
     slice(1, 1, { file: '/card/b.mp4', rotation: 45 }),
@@ -161,6 +161,7 @@ test('marks, turns and the sources’ own formats are written', async () => {
   expect(attributesOf('marker')).toMatchObject([
     { value: 'Look & see', start: '30030/30000s', duration: '1001/30000s' },
   ]);
+  expect(attributesOf('asset').map(({ audioChannels }) => audioChannels)).toEqual(['4', '2', '2']);
   expect(attributesOf('format').map(({ name }) => name)).toEqual([
     'FFVideoFormat1080p25',
     'FFVideoFormat_3840x2160_29_97',

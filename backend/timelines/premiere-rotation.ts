@@ -1,3 +1,4 @@
+import type { ExportMedia } from '../../common/films/export-media.ts';
 import { PICTURE, type ProbedMedia, probeMedia } from '../tools/probe-media.ts';
 import { probeSources } from './probe-sources.ts';
 
@@ -34,19 +35,29 @@ const probeCompensation = async (file: string): Promise<number> =>
     await probeMedia(file, [...PICTURE, ...ANGLES], { timeoutMs: 5000, maxOutput: 65_536 }),
   );
 
+interface Turned {
+  file: string;
+  rotation?: Rotation;
+  /** Its file is not read again. */
+  exportMedia?: Pick<ExportMedia, 'turned'>;
+}
+
 /** Never rejects: a file that does not tell stays as it is. */
-export const preparePremiereRotations = async <T extends { file: string; rotation?: Rotation }>(
+export const preparePremiereRotations = async <T extends Turned>(
   records: T[],
   { probe = probeCompensation }: { probe?: (file: string) => Promise<number> } = {},
 ): Promise<T[]> => {
-  const turned = records.filter(({ rotation }) => quarterTurns(rotation) !== null);
+  const unread = records.filter(
+    ({ rotation, exportMedia }) => !exportMedia && quarterTurns(rotation) !== null,
+  );
   const compensations = await probeSources(
-    turned.map(({ file }) => file),
+    unread.map(({ file }) => file),
     (file) => probe(file).catch(() => 0),
   );
   return records.map((record) => {
+    const { file, exportMedia } = record;
     const rotation = quarterTurns(record.rotation);
-    const compensation = compensations.get(record.file);
+    const compensation = exportMedia ? -(exportMedia.turned ?? 0) : compensations.get(file);
     if (rotation === null || !compensation) return record;
     return { ...record, rotation: within360(rotation + compensation) };
   });

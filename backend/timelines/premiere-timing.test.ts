@@ -130,11 +130,13 @@ test('the rotation that a clip was given stands in place of its file’s', async
     file,
     rotation,
   }));
-  const turned = await preparePremiereRotations(clips);
-  expect(turned.map(({ rotation }) => rotation)).toEqual([
-    ...[270, 270, 0, 90],
-    ...[45, null, undefined, ' '],
-  ]);
+  const turned = [270, 270, 0, 90, 45, null, undefined, ' '];
+  const rotations = (records: { rotation?: unknown }[]) => records.map(({ rotation }) => rotation);
+  expect(rotations(await preparePremiereRotations(clips))).toEqual(turned);
+  // What was read with the rest of the file's facts is not read again.
+  const probe = () => Promise.reject(new Error('read twice'));
+  const known = await preparePremiereTiming(clips);
+  expect(rotations(await preparePremiereRotations(known, { probe }))).toEqual(turned);
   const lost = [{ file: join(folder, 'lost.mp4'), rotation: 0 }];
   expect(await preparePremiereRotations(lost)).toEqual(lost);
 });

@@ -5,6 +5,7 @@ import {
   type ProbedStream,
   probeMedia as readMedia,
 } from '../tools/probe-media.ts';
+import { compensationFromProbe } from './premiere-rotation.ts';
 import { probeSources } from './probe-sources.ts';
 import { parseTimecode } from './start-timecode.ts';
 
@@ -70,6 +71,7 @@ export const mediaFromProbe = (
   if (!(duration > 0)) throw new Error('Cannot read source duration.');
   const rate = picture ? toRate(rateOf(picture)) : SOUND_RATE;
   const startTimecode = picture && startTimecodeOf(streams, format, rate);
+  const compensation = picture ? compensationFromProbe({ streams: [picture] }) : 0;
   return {
     ...rate,
     duration,
@@ -79,6 +81,7 @@ export const mediaFromProbe = (
     hasAudio: sound !== undefined,
     channels: sound?.channels ?? 0,
     sampleRate: Number(sound?.sample_rate) || 48_000,
+    ...(compensation && { turned: 360 - compensation }),
     ...(startTimecode && { startTimecode }),
   };
 };
@@ -86,7 +89,8 @@ export const mediaFromProbe = (
 const FACTS = [
   'stream=codec_type,avg_frame_rate,r_frame_rate,duration,width,height,channels,sample_rate',
   'stream_disposition=attached_pic',
-  'stream_tags=timecode',
+  'stream_side_data=rotation',
+  'stream_tags=rotate,timecode',
   'format=duration',
   'format_tags=timecode',
 ];

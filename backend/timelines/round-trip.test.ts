@@ -116,3 +116,11 @@ test('timelines show the film frame by frame', async () => {
   expect(xmemlFaults(xmeml)).toEqual([]);
   expect(await strangeFrames(readXmeml(xmeml), film)).toEqual([]);
 });
+
+test('a phone’s clip that was turned by hand is turned as far in Premiere Pro', async () => {
+  const cuts = [0, 90, 180].map((rotation) => cut('phone', 1, 0.12, { rotation }));
+  const film = await renderFilm(cuts);
+  const clips = cuts.map(({ start, dur, ...more }) => ({ ...more, inSec: start, duration: dur }));
+  const xmeml = await buildPremiereXmeml(clips, 25);
+  expect(await strangeFrames(readXmeml(xmeml), film)).toEqual([]);
+});

@@ -187,6 +187,6 @@ export const buildPremiereXmeml = async (
   fps: number,
   songs: EditorSongLane[] = [],
 ): Promise<string> => {
-  const turned = await preparePremiereRotations(clips);
-  return buildXmeml(await preparePremiereTiming(turned), fps, songs);
+  const prepared = await preparePremiereTiming(clips);
+  return buildXmeml(await preparePremiereRotations(prepared), fps, songs);
 };

@@ -25,6 +25,8 @@ export interface ExportMedia extends SourceRate {
   /** 0 without sound. */
   channels: number;
   sampleRate: number;
+  /** Degrees clockwise by which the file asks to be turned; absent where it does not. */
+  turned?: number;
   /** Absent where the camera stamped none. */
   startTimecode?: StartTimecode;
 }
