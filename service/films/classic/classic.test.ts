@@ -142,6 +142,7 @@ test('a clip filmed upright stands, and shows the moment that was marked in it',
 test.each<[string, string[], object]>([
   ['This film has no song.', ['U.mp4'], {}],
   ['song.wav could not be read.', ['U.mp4', 'broken/song.wav'], {}],
+  ['may last 20 minutes at most', ['U.mp4', 'song.wav'], { song1StartTime: 1e12 }],
   ['No clips are in the sections', ['U.mp4', 'song.wav'], { sectionClips: { party: ['X.mp4'] } }],
   ['The clips in Dancing could not be read.', ['broken/U.mp4', 'song.wav'], {}],
 ])('a film is refused: %s', async (message, uploads, settings) => {

@@ -12,6 +12,8 @@ export type FilmCut = {
   frames: number;
   /** Clockwise degrees from the way the picture is stored. */
   rotation: number;
+  /** Seconds that whoever opens the file leaves out at its beginning. */
+  skipped?: number;
 };
 
 export type Canvas = { width: number; height: number };
@@ -35,9 +37,13 @@ export const turnFilter = (degrees: number): string => TURNS[degrees] ?? '';
 /** Far less than a frame, and enough that rounded times of two copies fall on the same one. */
 const NUDGE = 0.005;
 
+/** Half a frame early: the times of two copies differ by less. */
+export const startOf = ({ firstFrame, sourceFps }: FilmCut): number =>
+  (firstFrame - 0.5) / sourceFps;
+
 const cutChain = (cut: FilmCut, { width, height }: Canvas): string => {
-  const { firstFrame, sourceFps, frames, rotation } = cut;
-  const start = Math.max(0, (firstFrame - 0.5) / sourceFps);
+  const { frames, rotation, skipped = 0 } = cut;
+  const start = Math.max(0, startOf(cut) - skipped);
   const fit = [`min(${width},${height}*dar)`, `min(${height},${width}/dar)`];
   return [
     `trim=start=${start.toFixed(5)}:duration=${(frames / FILM_FPS + 1).toFixed(2)}`,

@@ -55,6 +55,7 @@ const MEMBERS = [
 ] as const;
 
 const SHORTEST_SONG = 0.5;
+const LONGEST_FILM = 20 * 60;
 /** Music without a beat, such as a choir's, is cut at this pace. */
 const USUAL_BPM = 120;
 
@@ -122,6 +123,9 @@ export const readSoundtrack = async (
   const crossfade = Math.max(0, finite(job.settings.crossfadeDuration) ?? 0);
   const songs = second ? follow(first, second, crossfade) : [first];
 
+  const duration = Math.max(...songs.map(endOf));
+  if (duration > LONGEST_FILM) refuse(422, 'The music of a film may last 20 minutes at most.');
+
   const inFilm = (timesOf: (song: HeardSong) => number[]) =>
     songs.flatMap((song, place) => {
       // While two songs sound, the cuts follow the later one.
@@ -132,7 +136,7 @@ export const readSoundtrack = async (
     });
   return {
     songs,
-    duration: Math.max(...songs.map(endOf)),
+    duration,
     rhythm: {
       bpm: first.rhythm.bpm,
       beats: inFilm(({ rhythm }) => rhythm.beats),
