@@ -1,7 +1,8 @@
 import type { FilmMembers, ListChange } from '../../common/projects/disk-store.ts';
 
-/** A member's JSON, or that of each item of a list. */
-type Member = string | string[];
+/** Its JSON, that of each item of a list, or the members of a record. */
+type Member = string | string[] | Members;
+type Members = Map<string, Member>;
 
 const changedList = (list: Member | undefined, { length, items }: ListChange): string[] => {
   const changed = Array.isArray(list) ? list.slice(0, length) : [];
@@ -9,29 +10,40 @@ const changedList = (list: Member | undefined, { length, items }: ListChange): s
   return changed;
 };
 
-const toJson = (film: Map<string, Member>, without: string[] = []): string => {
-  const members = [...film].flatMap(([name, json]) =>
-    without.includes(name)
-      ? []
-      : `${JSON.stringify(name)}:${Array.isArray(json) ? `[${json.join()}]` : json}`,
+const changeMembers = (members: Members, changes: FilmMembers): Members => {
+  for (const [name, change] of Object.entries(changes)) {
+    const member = members.get(name);
+    if (change === null) members.delete(name);
+    else if (typeof change === 'string') members.set(name, change);
+    else if ('items' in change) members.set(name, changedList(member, change));
+    else
+      members.set(name, changeMembers(member instanceof Map ? member : new Map(), change.members));
+  }
+  return members;
+};
+
+const memberToJson = (member: Member): string => {
+  if (typeof member === 'string') return member;
+  return Array.isArray(member) ? `[${member.join()}]` : toJson(member);
+};
+
+const toJson = (film: Members, without: string[] = []): string => {
+  const members = [...film].flatMap(([name, member]) =>
+    without.includes(name) ? [] : `${JSON.stringify(name)}:${memberToJson(member)}`,
   );
   return `{${members.join()}}`;
 };
 
 /** The films that a page works on, by their keys: it tells what changes, and not all the rest again. */
 export const createWorkingFilms = () => {
-  const films = new Map<string, Map<string, Member>>();
+  const films = new Map<string, Members>();
   return {
     /** The JSON of the changed film; null when its other members are not known. */
     change: (key: string, members: FilmMembers, isWhole: boolean): string | null => {
       const film = isWhole ? new Map<string, Member>() : films.get(key);
       if (!film) return null;
       films.set(key, film);
-      for (const [name, change] of Object.entries(members))
-        if (change === null) film.delete(name);
-        else
-          film.set(name, typeof change === 'string' ? change : changedList(film.get(name), change));
-      return toJson(film);
+      return toJson(changeMembers(film, members));
     },
     read: (key: string, without: string[]): string | null => {
       const film = films.get(key);

@@ -7,8 +7,15 @@ export interface ListChange {
   items: Record<number, string>;
 }
 
+/** A record that changed, told by its changed members. */
+export interface RecordChange {
+  members: FilmMembers;
+}
+
 /** Members of a film by their names, each as its JSON; null for one that the film has no more. */
-export type FilmMembers = Record<string, string | ListChange | null>;
+export interface FilmMembers {
+  [name: string]: string | ListChange | RecordChange | null;
+}
 
 /** One entry of the pages' storage. */
 export type StorageEntry = [key: string, value: string];

@@ -21,21 +21,42 @@ const listChange = (before: unknown, now: unknown[]): ListChange => {
   return { length: now.length, items };
 };
 
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** Records down to so many levels are told by what changed of them; null: there is none any more. */
+const memberChange = (before: unknown, now: unknown, levels: number): FilmMembers[string] => {
+  if (Array.isArray(now)) return listChange(before, now);
+  if (levels === 0 || !isRecord(now)) return JSON.stringify(now) ?? null;
+  const known = isRecord(before) ? before : {};
+  return { members: changedMembers(known, now, () => levels - 1) };
+};
+
+const changedMembers = (
+  before: Record<string, unknown>,
+  now: Record<string, unknown>,
+  levelsOf: (name: string) => number,
+): FilmMembers => {
+  const changes: FilmMembers = {};
+  for (const name of new Set([...Object.keys(before), ...Object.keys(now)]))
+    if (before[name] !== now[name])
+      changes[name] = memberChange(before[name], now[name], levelsOf(name));
+  return changes;
+};
+
+/** Every edit makes them anew, with thousands of clips in them that stay the same. */
+const levelsOf = (name: string): number => (name === 'boardEdits' ? 2 : 0);
+
 /** Tells what changed of a film: members, and items of lists, that are the same objects did not. */
 export const createFilmChanges = () => {
-  let taken: Record<string, unknown> = {};
+  let taken: Partial<FlowState> = {};
   return {
     take: (film: FlowState): FilmMembers => {
-      const now: Record<string, unknown> = { ...film };
-      const changes: FilmMembers = {};
-      for (const name of new Set([...Object.keys(taken), ...Object.keys(now)])) {
-        const value = now[name];
-        if (taken[name] === value) continue;
-        if (name === 'audioScan') changes[name] = JSON.stringify(storedScan(film.audioScan));
-        else if (Array.isArray(value)) changes[name] = listChange(taken[name], value);
-        else changes[name] = JSON.stringify(value) ?? null;
-      }
-      taken = now;
+      const { audioScan: before, ...known } = taken;
+      const { audioScan, ...now } = film;
+      taken = film;
+      const changes = changedMembers(known, now, levelsOf);
+      if (audioScan !== before) changes.audioScan = JSON.stringify(storedScan(audioScan));
       return changes;
     },
     /** The next changes are the whole film. */
