@@ -3,6 +3,7 @@ import { Maximize2, Minimize2 } from 'lucide-react';
 import { type ComponentProps, type CSSProperties, useState } from 'react';
 import { IconButton } from '../kit/controls.tsx';
 import { FloatingWindow } from '../kit/floating-window.tsx';
+import { useMovedPanel } from './move-panel.ts';
 import { useDockTop } from './viewer/dock-top.ts';
 
 interface Props extends ComponentProps<typeof FloatingWindow> {
@@ -13,17 +14,22 @@ interface Props extends ComponentProps<typeof FloatingWindow> {
 /** What a button of the board's dock opens. */
 export const DockPanel = ({ growing = false, ...props }: Props) => {
   const [isLarge, setLarge] = useState(false);
+  const { isMoved, grab, reset, style } = useMovedPanel();
   const Icon = isLarge ? Minimize2 : Maximize2;
   return (
     <FloatingWindow
-      className={`vel-dockpanel ${isLarge ? 'is-large' : ''}`}
-      style={{ '--dock-top': `${useDockTop()}px` } as CSSProperties}
+      className={`vel-dockpanel ${isLarge ? 'is-large' : ''} ${isMoved ? 'is-moved' : ''}`}
+      style={{ '--dock-top': `${useDockTop()}px`, ...style } as CSSProperties}
+      onGrab={grab}
       actions={
         growing && (
           <IconButton
             label={isLarge ? 'Restore size' : 'Enlarge'}
             size="small"
-            onClick={() => setLarge(!isLarge)}
+            onClick={() => {
+              setLarge(!isLarge);
+              reset();
+            }}
           >
             <Icon aria-hidden="true" />
           </IconButton>

@@ -1,5 +1,5 @@
 import { MonitorPlay } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { useStore } from 'zustand';
 import { Dock, DockButton } from '../kit/dock.tsx';
 import { ShotColorPanel } from './color/color-panel.tsx';
@@ -45,9 +45,15 @@ export const ExportDock = () => {
     colors.openPlayed();
   };
   const [hasMonitor, showMonitor] = useMonitorSwitch();
+  const tidy = useEffectEvent(() => {
+    showNotes(false);
+    showMonitor(true);
+  });
+  // A board that comes back shows its monitor alone, as at first.
+  useEffect(() => () => tidy(), []);
   return (
     <>
-      {hasRounds && <RoundsWindow onClose={() => showRounds(false)} />}
+      {hasRounds && <RoundsWindow hasMonitor={hasMonitor} onClose={() => showRounds(false)} />}
       {isColoring && (
         <ShotColorPanel onClose={() => showRounds(false)} onRounds={() => showRounds(true)} />
       )}

@@ -99,12 +99,18 @@ const useReordering = (rounds: DraftRound[]) => {
   });
 };
 
+interface Props {
+  /** Without it none of them is shown. */
+  hasMonitor: boolean;
+  onClose: () => void;
+}
+
 /** All films that were made from the board; a click goes back to one. */
-export const RoundsWindow = ({ onClose }: { onClose: () => void }) => {
+export const RoundsWindow = ({ hasMonitor, onClose }: Props) => {
   const board = useBoard();
   const drafts = useFilm((film) => film.drafts);
   const order = useBoardView((view) => view.roundOrder);
-  const shown = useBoardView((view) => view.dockRound);
+  const shown = useBoardView((view) => (hasMonitor ? view.dockRound : null));
   const rounds = dockRoundOrder(drafts, order);
   const dragging = useReordering(rounds);
   return (

@@ -1,0 +1,94 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { makeColourClips } from '../../scripts/sample/colour-clips.ts';
+import { openFilm } from '../support/open-film.ts';
+import { filmWithStorage } from '../support/storage-film.ts';
+import { type Stage, setStage, signIn } from './harness.ts';
+
+let stage: Stage;
+let page: Page;
+let clips: string[];
+
+beforeAll(async () => {
+  stage = await setStage();
+  const [app, made] = await Promise.all([
+    stage.launch(),
+    makeColourClips(stage.folder, 8, { seconds: 5 }),
+  ]);
+  clips = made;
+  page = app.page;
+  await signIn(stage, page, 'editor@example.com');
+  const film = filmWithStorage('panels', {
+    ...{ clips, seconds: 5, sections: ['outdoor', 'party'], shots: 3, moments: 4 },
+  });
+  const [round] = film.drafts ?? [];
+  const second = round && { ...round, round: 2, moviePath: clips[1] ?? '' };
+  await openFilm(page, { ...film, drafts: [round, second].flatMap((one) => one ?? []) });
+  await button('GENERATE').waitFor();
+});
+afterAll(() => stage.remove());
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const monitor = () => page.getByRole('complementary', { name: 'Monitor' });
+const panel = () => page.getByRole('region', { name: 'Rounds' });
+const round = (number: number) => panel().getByRole('button', { name: `Round ${number}` });
+
+const boxOf = async (found = panel()) => {
+  const box = await found.boundingBox();
+  if (!box) throw new Error('Not on the screen');
+  return box;
+};
+
+/** Takes the panel by its title, far enough to leave the window. */
+const carry = async (x: number, y: number) => {
+  const title = await boxOf(panel().getByRole('heading'));
+  await page.mouse.move(title.x + 4, title.y + 4);
+  await page.mouse.down();
+  await page.mouse.move(x, y, { steps: 4 });
+  await page.mouse.up();
+};
+
+test.each([
+  [1024, 680],
+  [1920, 1080],
+])(
+  'at %i x %i a panel is moved within the window, and opens at its usual place',
+  async (width, height) => {
+    await page.setViewportSize({ width, height });
+    await button('Rounds').click();
+    const usual = await boxOf();
+    await carry(width + 500, -500);
+    await expect.poll(boxOf).toMatchObject({ x: width - usual.width, y: 0 });
+    await carry(-500, height + 500);
+    await expect.poll(boxOf).toMatchObject({ x: 0, y: height - usual.height - 48 });
+    await button('Enlarge').click();
+    const { x, width: wide } = await boxOf();
+    expect([x, wide > usual.width]).toEqual([usual.x, true]);
+    await button('Restore size').click();
+    await carry(width / 2, height / 2);
+    await button('Rounds').click();
+    await button('Rounds').click();
+    expect(await boxOf()).toEqual(usual);
+    await button('Rounds').click();
+  },
+);
+
+test('a round that is chosen opens the monitor, and chosen again closes it; a step away both begin anew', async () => {
+  await monitor().waitFor();
+  await button('Rounds').click();
+  await round(2).click();
+  await expect.poll(() => round(2).getAttribute('aria-pressed')).toBe('true');
+  await round(2).click();
+  await monitor().waitFor({ state: 'detached' });
+  expect(await round(2).getAttribute('aria-pressed')).toBe('false');
+  await round(1).click();
+  await monitor().waitFor();
+  await button('Monitor').click();
+  await monitor().waitFor({ state: 'detached' });
+
+  await page.getByRole('button', { name: /Tag$/ }).click();
+  await page.getByRole('heading', { name: 'Tag your clips' }).waitFor();
+  await page.getByRole('button', { name: /Export$/ }).click();
+  await monitor().waitFor();
+  expect(await panel().count()).toBe(0);
+});
