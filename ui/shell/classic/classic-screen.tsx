@@ -68,14 +68,14 @@ const Failure = ({ error }: { error: string }) => (
 
 /** Stands where the media pool's editor is still to come; a film can be made all the same. */
 const Project = () => {
-  const name = useClassicProject(({ name }) => name);
   const project = useClassicProject();
   const isReady = useClassicRun((run) => canGenerate(project, run));
+  const isOpen = project.film.mpClips.length > 0;
   return (
     <EmptyState
       alone
       icon={Images}
-      title={name || 'Media pool'}
+      title={isOpen ? nameOf(project) : 'Media pool'}
       action={
         <div className="classic-actions">
           {isReady && (
@@ -87,8 +87,9 @@ const Project = () => {
         </div>
       }
     >
-      A project of an older version. Its film can be made anew; this version does not change its
-      clips yet.
+      {isOpen
+        ? 'A project of an older version. Its film can be made anew; this version does not change its clips yet.'
+        : 'No media-pool project is open. New films begin under Highlights.'}
     </EmptyState>
   );
 };

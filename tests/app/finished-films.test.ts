@@ -1,0 +1,125 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { LegacyProject } from '../../common/projects/records.ts';
+import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
+import { makeSong } from '../../scripts/sample/song.ts';
+import { askService } from '../support/ask-service.ts';
+import { ended, type RunningApplication, type Stage, setStage, signIn, until } from './harness.ts';
+
+const PLAN = '/files/*/render-plan.json';
+const LONG_MS = 300_000;
+
+let stage: Stage;
+let app: RunningApplication;
+let clips: string[];
+let song: string;
+
+/** Two cards of one camera: their files have the same names. */
+const fillCards = async (): Promise<string[]> => {
+  const cards = ['card 1', 'card 2'].map((card) => join(stage.folder, 'Garden', card));
+  for (const card of cards) mkdirSync(card, { recursive: true });
+  const options = { seconds: 6, size: '1280x720' };
+  const [first = '', second = ''] = cards;
+  const own = await makeColourClips(first, 3, options);
+  const others = await makeColourClips(second, 3, { ...options, after: 3 });
+  const renamed = others.map((path, index) => join(second, basename(own[index] ?? path)));
+  others.forEach((path, index) => {
+    renameSync(path, renamed[index] ?? path);
+  });
+  return [...own, ...renamed];
+};
+
+beforeAll(async () => {
+  stage = await setStage();
+  [app, clips, song] = await Promise.all([
+    stage.launch(),
+    fillCards(),
+    makeSong(stage.folder, 'First dance.mp3', { bpm: 120, seconds: 16 }),
+  ]);
+  await signIn(stage, app.page, 'editor@example.com');
+});
+afterAll(() => stage.remove());
+
+const control = (path: string, body?: unknown) =>
+  askService(`${stage.service.address}/control/${path}`, body);
+const button = (name: string) => app.page.getByRole('button', { name, exact: true });
+const seen = (text: string) => app.page.getByText(text).first().waitFor({ timeout: LONG_MS });
+
+const savedProject = (): LegacyProject =>
+  JSON.parse(readFileSync(join(stage.userData, 'saved_projects/proj_garden.json'), 'utf8'));
+
+const deliveries = (): string[] => {
+  const folder = join(stage.folder, 'Downloads/Tovix — highlights');
+  return existsSync(folder) ? readdirSync(folder).map((name) => join(folder, name)) : [];
+};
+const hdFilm = () => deliveries().find((path) => /Highlights\.mp4$/.test(path));
+
+const saveGarden = (page: Page) =>
+  page.evaluate((project) => window.desktopBridge?.saveProject('proj_garden', project), {
+    name: 'Garden',
+    mpClips: clips.map((path) => ({ path, name: basename(path) })),
+    sectionOrder: ['preparation', 'party'],
+    sections: { preparation: clips.slice(0, 3), party: clips.slice(3) },
+    songPath: song,
+  });
+
+test('a media-pool film is made once, whatever interrupts it, and plays on in HD', async () => {
+  await saveGarden(app.page);
+  await app.page.reload();
+  await button('Projects').click();
+  await button('All projects').click();
+  await app.page.getByRole('heading', { name: 'Garden' }).dblclick();
+  await app.page.keyboard.type('Noa & Dan');
+  await app.page.keyboard.press('Enter');
+  await app.page.getByRole('button', { name: 'Open project Noa & Dan' }).click();
+  await button('Generate highlight').waitFor();
+  await control('hold', { work: 'jobs' });
+  await app.page.keyboard.press('Control+Enter');
+
+  // The service does not hear that it is to be cancelled: the film goes on.
+  await seen('Upload complete');
+  await control('answers', { path: '/jobs/*/cancel', times: 100 });
+  await button('Watch progress').click();
+  await button('Cancel').click();
+  await seen('The job could not be cancelled.');
+  expect(await app.page.getByText('Cancelled', { exact: true }).count()).toBe(0);
+  await control('release', { work: 'jobs' });
+
+  // Killed while the HD film is rendered.
+  await until(() => deliveries().some((path) => path.endsWith('.mp4')), 'the render', LONG_MS);
+  app.process.kill('SIGKILL');
+  await ended(app.process);
+  expect(hdFilm()).toBeUndefined();
+  const [job] = await control('jobs');
+  expect(savedProject()).toMatchObject({ name: 'Noa & Dan', cloudJobId: job.id });
+
+  // The next start makes it anew, while the service's film is watched.
+  await control('hold', { path: PLAN });
+  app = await stage.launch();
+  await button('Show projects').click();
+  await app.page.getByRole('button', { name: 'Click to watch Noa & Dan' }).click();
+  await seen('Exporting… 0%');
+  const video = app.page.locator('.watch-film video');
+  const film = () =>
+    video.evaluate((element: HTMLVideoElement) => {
+      const { src, paused, currentTime, videoHeight } = element;
+      return { src, paused, currentTime, videoHeight };
+    });
+  await until(async () => (await film()).currentTime > 1, 'the film to play');
+  await app.page.keyboard.press('Space');
+  const before = await film();
+  expect(before.paused).toBe(true);
+  await control('release', { path: PLAN });
+  await button('Export HD').waitFor({ timeout: LONG_MS });
+  const after = await until(async () => {
+    const now = await film();
+    return now.src !== before.src && now.currentTime > 0 ? now : null;
+  }, 'the HD film');
+  expect(after).toMatchObject({ paused: true, currentTime: before.currentTime });
+  expect(after.videoHeight).toBeGreaterThan(before.videoHeight);
+
+  const preview = join(stage.folder, 'service/jobs', job.id, 'film.mp4');
+  expect(await readColourShots(hdFilm() ?? '')).toEqual(await readColourShots(preview));
+}, 900_000);
