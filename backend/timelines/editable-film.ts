@@ -1,10 +1,8 @@
-import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { EditorExportRequest, EditorOpenResult } from '../../common/bridge/timelines.ts';
 import type { AudioLane } from '../../common/films/timeline-slices.ts';
 import type { Application } from '../application.ts';
-import { availableDelivery, deliveryBase } from '../deliveries/free-names.ts';
-import { publishFile } from '../files/publish.ts';
+import { availableDelivery } from '../deliveries/free-names.ts';
 import { createSlots } from '../tools/slots.ts';
 import { findFinalCutApp, findPremiereApp, launchApplication } from './editor-applications.ts';
 import { convertAudioForEditor } from './editor-audio.ts';
@@ -15,6 +13,7 @@ import { preparePremiereRotations } from './premiere-rotation.ts';
 import { preparePremiereTiming } from './premiere-timing.ts';
 import { runResolveImport } from './resolve-import.ts';
 import { copySongsBeside } from './songs-beside.ts';
+import { deliverTimeline, timelineTitle } from './timeline-file.ts';
 import { buildXmemlFromSlices } from './xmeml-slices.ts';
 
 /** The film of a round, opened in an editor as a timeline of all that it was made of. */
@@ -26,14 +25,6 @@ export interface EditableFilmRequest extends EditorExportRequest {
   /** Else the number in its name. */
   round?: number;
 }
-
-const titleOf = ({ name = '', round, clips }: EditableFilmRequest): Promise<string> =>
-  deliveryBase({
-    projectName: name,
-    paths: clips.map(({ file }) => file),
-    label: 'Highlights',
-    round: round ?? /round (\d+)/i.exec(name)?.[1],
-  });
 
 /** The sound files in a folder of their own beside the timeline, and what an editor must know of them. */
 const bringSound = async (lanes: AudioLane[], folder: string): Promise<AudioLane[]> => {
@@ -72,15 +63,13 @@ export const openEditableFilm = async (
   const { editor } = request;
   const { userData, applications } = app.folders;
   const exports = join(userData, 'exports');
-  const title = await titleOf(request);
+  const title = await timelineTitle(request, request.round);
   const timeline = await prepareHighlightExport(request, join(userData, 'export-audio'));
   const file = await oneByOne(async () => {
     const soundFolder = availableDelivery(exports, `${title} - Audio`, 'media');
     const audio = await bringSound(timeline.audio, soundFolder);
     const text = await writeTimeline({ ...timeline, audio }, editor, title);
-    const path = availableDelivery(exports, title, editor === 'fcp' ? 'fcpxml' : 'xml');
-    await publishFile(path, (work) => writeFile(work, text));
-    return path;
+    return deliverTimeline(exports, title, editor === 'fcp' ? 'fcpxml' : 'xml', text);
   });
 
   if (editor === 'resolve')

@@ -89,6 +89,17 @@ test('separate recordings are separate moments; what was built from several came
   expect(clear?.gain).toBeCloseTo(0.375, 6);
 });
 
+test('a clip that nobody turned stays as its file says', async () => {
+  const clips = [
+    { file: '/upright.mp4', duration: 1 },
+    { file: '/turned.mp4', duration: 1, rotation: 0 },
+  ];
+  const { video } = await fullMovieSlices([{ kind: 'montage', name: 'a', clips }], {
+    buildLive: noLive,
+  });
+  expect(video.map(({ rotation }) => rotation)).toEqual([undefined, 0]);
+});
+
 test('a chapter that cannot be built is named', async () => {
   const chapters = [montage('a', 10), { kind: 'live' as const, name: 'Ceremony' }];
   await expect(fullMovieSlices(chapters, { buildLive: noLive })).rejects.toThrow(

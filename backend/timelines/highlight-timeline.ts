@@ -3,6 +3,7 @@ import type { EditorClip, EditorSongLane } from '../../common/films/editor-clips
 import type { AudioLane, VideoSlice } from '../../common/films/timeline-slices.ts';
 import { duckGain } from '../documentary/documentary-ducking.ts';
 import { type DocumentaryOptions, documentarySlices, SAME_TIME } from './documentary-slices.ts';
+import { cutStart } from './editor-cuts.ts';
 import { sampleGainEnvelope } from './gain-envelope.ts';
 
 /** A highlight film with its documentary before it, as one timeline of original files. */
@@ -51,7 +52,7 @@ const clipSlices = (clips: EditorClip[], from: number, fps: number): VideoSlice[
       file: clip.file,
       tlStart,
       tlEnd: end,
-      srcIn: clip.start_in_file ?? clip.inSec ?? 0,
+      srcIn: cutStart(clip),
       speed: clip.speed ?? 1,
       rotation: clip.rotation,
       flagged: clip.flagged,

@@ -5,6 +5,7 @@ import type { SongEnding } from '../../common/films/song-contract.ts';
 import { resolvePlannedEnding } from '../renders/song-end-policy.ts';
 import { makeOnce } from '../renders/timeline-cache.ts';
 import { runFFmpeg } from '../tools/run-ffmpeg.ts';
+import { cutStart } from './editor-cuts.ts';
 
 /** Where a song pauses, the film is black; an editor has a black clip there. */
 
@@ -31,7 +32,7 @@ export const splitForSilence = (
   return clips.flatMap((clip) => {
     const clipStart = clipEnd;
     clipEnd += toFrames(lengthOf(clip));
-    const { speed = 1, start_in_file = clip.inSec ?? 0 } = clip;
+    const { speed = 1 } = clip;
     const inside = edges.filter((edge) => edge > clipStart && edge < clipEnd);
     const cuts = [...new Set([clipStart, ...inside, clipEnd])].sort((a, b) => a - b);
     return cuts.slice(1).map((end, index): EditorClip => {
@@ -39,7 +40,7 @@ export const splitForSilence = (
       const duration = (end - start) / FPS;
       if (black.some((span) => start >= span.start && end <= span.end))
         return blackPiece(blackClip, duration);
-      const inSec = start_in_file + ((start - clipStart) / FPS) * speed;
+      const inSec = cutStart(clip) + ((start - clipStart) / FPS) * speed;
       return { ...clip, inSec, start_in_file: inSec, outSec: inSec + duration * speed, duration };
     });
   });

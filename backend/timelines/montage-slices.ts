@@ -1,14 +1,8 @@
 import type { EditorClip, EditorSongLane } from '../../common/films/editor-clips.ts';
 import type { AudioLane, GainEnvelope, VideoSlice } from '../../common/films/timeline-slices.ts';
+import { cutLength, cutStart } from './editor-cuts.ts';
 
 const SHORTEST = 0.05;
-const USUAL_LENGTH = 2;
-
-const lengthOf = ({ duration, inSec, outSec }: EditorClip): number => {
-  if (duration !== undefined) return duration;
-  const span = Number(outSec) - Number(inSec);
-  return Number.isFinite(span) ? Math.max(SHORTEST, span) : USUAL_LENGTH;
-};
 
 const fadesOf = (
   { fadeInSec = 0, fadeOutSec = 0 }: EditorSongLane,
@@ -34,14 +28,15 @@ export const montageSlices = ({
   let end = 0;
   const video = clips.map((clip): VideoSlice => {
     const tlStart = end;
-    end += lengthOf(clip);
+    end += cutLength(clip);
     return {
       file: clip.file,
       tlStart,
       tlEnd: end,
-      srcIn: clip.start_in_file ?? clip.inSec ?? 0,
+      srcIn: cutStart(clip),
       speed: clip.speed ?? 1,
-      rotation: clip.rotation ?? 0,
+      // Without one a picture stays as its file says; 0 would turn it back.
+      rotation: clip.rotation,
       flagged: Boolean(clip.flagged),
     };
   });
