@@ -49,6 +49,9 @@ const PROGRAMS = [
     win32: 'Google.Chrome',
   },
   { names: ['zenity'], linux: 'zenity' },
+  // Runs what is in companions/.
+  { names: ['python3'], linux: 'python3', darwin: 'python' },
+  { names: ['python'], win32: 'Python.Python.3.13' },
 ];
 
 const INSTALL = {

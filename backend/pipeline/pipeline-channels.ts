@@ -1,10 +1,55 @@
+import type { PipelineRunRequest, PipelineRunResult } from '../../common/bridge/pipeline.ts';
+import type { Application } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { killPipeline, slots } from '../tools/children.ts';
+import { stageFootage } from './footage-staging.ts';
+import { makeHighlights } from './highlight-run.ts';
+import { makeReel } from './reel-run.ts';
+import { listTemplates, runTemplate } from './template-runs.ts';
 
-export const pipelineChannels: Feature = () => ({
-  'cancel-pipeline': () => {
-    const isRunning = slots.pipelineProcess !== null;
+interface CurrentRun {
+  stop: AbortController;
+  ended: Promise<unknown>;
+}
+
+/** One film at a time: both would write into one folder. */
+const createHighlightRuns = (app: Application) => {
+  let current: CurrentRun | null = null;
+
+  /** Answers whether there was one. */
+  const stop = (): boolean => {
+    const isRunning = current !== null || slots.pipelineProcess !== null;
+    current?.stop.abort();
     killPipeline();
     return isRunning;
-  },
-});
+  };
+
+  /** The film under way makes room, and has ended before the next one begins. */
+  const start = async (film: PipelineRunRequest): Promise<PipelineRunResult> => {
+    stop();
+    const before = current?.ended ?? Promise.resolve();
+    const controller = new AbortController();
+    const result = before.then(() => makeHighlights(app, film, controller.signal));
+    const own: CurrentRun = { stop: controller, ended: result.catch(() => {}) };
+    current = own;
+    try {
+      return await result;
+    } finally {
+      if (current === own) current = null;
+    }
+  };
+
+  return { start, stop };
+};
+
+export const pipelineChannels: Feature = (app) => {
+  const highlights = createHighlightRuns(app);
+  return {
+    'run-pipeline': (_caller, film) => highlights.start(film),
+    'cancel-pipeline': highlights.stop,
+    'run-reel': (_caller, reel) => makeReel(app, reel),
+    'reels-list-templates': () => listTemplates(app),
+    'reels-stage-footage': (_caller, picked) => stageFootage(picked),
+    'run-reel-template': (_caller, reel) => runTemplate(app, reel),
+  };
+};

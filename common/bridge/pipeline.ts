@@ -27,10 +27,10 @@ export interface PipelineRunRequest {
   /** When each song starts in the music. */
   song1StartTime?: number;
   song2StartTime?: number;
-  /** How many shots to take from long clips. */
-  shotCounts?: JsonRecord;
-  /** The seconds that the user starred in long clips. */
-  momentPicks?: JsonRecord;
+  /** How many shots to take from long clips, by their paths. */
+  shotCounts?: Record<string, number>;
+  /** The seconds that the user starred in long clips, by their paths. */
+  momentPicks?: Record<string, number[]>;
 }
 
 export interface ReelRunResult {
@@ -105,17 +105,13 @@ export interface ReelTemplateResult {
 }
 
 export const pipelineChannels = {
-  'run-pipeline': request<(film: PipelineRunRequest) => PipelineRunResult>({ isComing: true }),
+  'run-pipeline': request<(film: PipelineRunRequest) => PipelineRunResult>(),
   /** Answers whether a film was being made. */
   'cancel-pipeline': request<() => boolean>(),
-  'run-reel': request<(reel: ReelRunRequest) => ReelRunResult>({ isComing: true }),
-  'reels-list-templates': request<() => ReelTemplate[]>({ isComing: true }),
-  'reels-stage-footage': request<(picked: Partial<MediaPick>) => StagedFootage | null>({
-    isComing: true,
-  }),
-  'run-reel-template': request<(reel: ReelTemplateRequest) => ReelTemplateResult>({
-    isComing: true,
-  }),
+  'run-reel': request<(reel: ReelRunRequest) => ReelRunResult>(),
+  'reels-list-templates': request<() => ReelTemplate[]>(),
+  'reels-stage-footage': request<(picked: Partial<MediaPick>) => StagedFootage | null>(),
+  'run-reel-template': request<(reel: ReelTemplateRequest) => ReelTemplateResult>(),
 };
 
 export const pipelineEvents = {

@@ -1,0 +1,94 @@
+import { cpSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { ReelTemplate } from '../../common/bridge/pipeline.ts';
+import type { SelectedClipRow } from '../../common/films/selected-clips.ts';
+import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
+import type { ShellWindow } from '../../shell/types.ts';
+import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
+import { makeMedia, tone } from '../../tests/support/media.ts';
+import { probeMedia } from '../tools/probe-media.ts';
+import { pipelineChannels } from './pipeline-channels.ts';
+
+/** The programs beside the application make real films. */
+
+vi.setConfig({ testTimeout: 300_000 });
+
+const main = testCaller();
+const app = testApplication({ mainWindow: () => ({ page: main.page }) as ShellWindow });
+afterAll(app.remove);
+const call = callerOf(app, pipelineChannels);
+const folder = app.folders.application;
+
+let clips: string[];
+let songPath: string;
+beforeAll(async () => {
+  cpSync(join(import.meta.dirname, '../../companions'), join(folder, 'companions'), {
+    recursive: true,
+  });
+  clips = await makeColourClips(folder, 3, { seconds: 4 });
+  songPath = await makeMedia(folder, 'song.wav', ...tone(9));
+});
+
+const SHOWN = ['-show_format', '-show_streams'];
+
+const clipsIn = async (film: string | null) =>
+  (await readColourShots(film ?? '')).map(({ clip }) => clip);
+
+test('a highlights film goes through the sections and lasts as long as its music', async () => {
+  const [first, second, third] = clips as [string, string, string];
+  const { code, outputPath, logPath } = await call('run-pipeline', {
+    projectId: 'wedding',
+    sections: { party: [first], preparation: [third, second] },
+    songPath,
+    songTrimStart: 1,
+    songTrimEnd: 7,
+  });
+  expect([code, readFileSync(logPath, 'utf8')]).toEqual([0, expect.any(String)]);
+  expect(await clipsIn(outputPath)).toEqual([2, 1, 0]);
+  const { streams } = await probeMedia(outputPath ?? '', SHOWN);
+  expect(streams).toMatchObject([{ width: 1920, height: 1080 }, { codec_type: 'audio' }]);
+  for (const { duration } of streams) expect(Number(duration)).toBeCloseTo(6, 0);
+  const rows = JSON.parse(readFileSync(join(outputPath ?? '', '../selected_clips.json'), 'utf8'));
+  expect((rows as SelectedClipRow[]).map((row) => row.section_idx)).toEqual([0, 0, 1]);
+  const told = main.pushed.flatMap(([, payload]) => (payload as { data: string }).data.split('\n'));
+  for (const line of ['PROGRESS_PCT:0', 'TOVIX_STAGE:Rendering', 'PROGRESS_PCT:100'])
+    expect(told).toContain(line);
+});
+
+test('a reel shows the picked clips in their order, and again where that was agreed', async () => {
+  const picked = [1, 0].map((clip) => ({ name: `${clip}`, path: clips[clip] as string }));
+  const reel = { clips: picked, songPath, length: 4 };
+  const { outputPath } = await call('run-reel', reel);
+  expect(await clipsIn(outputPath)).toEqual([1, 0]);
+  const again = await call('run-reel', { ...reel, clips: picked.slice(1), allowReuse: true });
+  expect(await clipsIn(again.outputPath)).toEqual([0]);
+  const { format, streams } = await probeMedia(again.outputPath ?? '', SHOWN);
+  expect(Number(format.duration)).toBeCloseTo(4, 0);
+  expect(streams[0]).toMatchObject({ width: 1080, height: 1920 });
+});
+
+test('a template makes a reel, with a board of the shots behind it', async () => {
+  const templates = await call('reels-list-templates');
+  expect(templates.map(({ template_id }) => template_id)).toEqual(['first-dance', 'party']);
+  const [template] = templates as [ReelTemplate, ...ReelTemplate[]];
+  // As short as a reel can be: two shots.
+  const short = { ...template, duration_seconds: 2, slots: template.slots?.slice(0, 1) };
+  const second = { ...short.slots?.[0], start_seconds: 1 };
+  short.slots?.push(second as (typeof short.slots)[number]);
+  writeFileSync(join(template.root, 'template.json'), JSON.stringify(short));
+  const staged = await call('reels-stage-footage', { files: clips });
+  const made = await call('run-reel-template', {
+    templateRoot: template.root,
+    footageDir: staged?.dir ?? '',
+  });
+  expect(made).toMatchObject({ code: 0, error: null });
+  expect(made.board?.slots.map(({ start_seconds }) => start_seconds)).toEqual([0, 1]);
+  const { format } = await probeMedia(made.outputPath ?? '', SHOWN);
+  expect(Number(format.duration)).toBeCloseTo(2, 0);
+});
+
+test('without clips that can be read a run fails and leaves no film', async () => {
+  const made = await call('run-pipeline', { projectId: 'empty', videosPath: '/gone', songPath });
+  expect(made).toMatchObject({ code: 1, outputPath: null });
+});

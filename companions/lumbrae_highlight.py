@@ -1,0 +1,151 @@
+"""Makes a highlights film, or in reel mode a reel, of what its environment names."""
+
+import json
+import os
+import sys
+from typing import Dict, List, NamedTuple
+
+sys.dont_write_bytecode = True
+
+import cutting  # noqa: E402
+from cutting import Shot, tell  # noqa: E402
+
+CLIPS = (".mp4", ".mov", ".mkv")
+HIGHLIGHT_PACE = 2.0
+REEL_PACE = 1.6
+
+
+class Footage(NamedTuple):
+    path: str
+    seconds: float
+    section: int
+    shots: int
+    """How many of its shots the user wants, against the others."""
+    moments: List[float]
+    """Seconds that the user starred."""
+
+
+def setting(name: str, fallback: str = "") -> str:
+    return os.environ.get(name) or fallback
+
+
+def json_setting(name: str, fallback):
+    return json.loads(setting(name, "null")) or fallback
+
+
+def make_music(target: str, length: float = 0) -> None:
+    """The song from its start on, or both with a crossfade between them."""
+    first, second = setting("SONG_PATH"), setting("SONG2_PATH")
+    if not first:
+        sys.exit("A film needs a song.")
+    trims = []
+    for name in ["SONG", "SONG2"] if second else ["SONG"]:
+        start = float(setting(f"{name}_TRIM_START", "0"))
+        end = float(setting(f"{name}_TRIM_END", "0")) or (start + length if length else 0)
+        stop = f":end={end}" if end > start else ""
+        stereo = "asetpts=PTS-STARTPTS,aformat=channel_layouts=stereo"
+        trims.append(f"atrim=start={start}{stop},{stereo}")
+    graph = f"[0:a:0]{trims[0]}[music]"
+    if second:
+        fade = float(setting("CROSSFADE_DURATION", "0"))
+        joined = f"acrossfade=d={fade}" if fade > 0 else "concat=n=2:v=0:a=1"
+        graph = f"[0:a:0]{trims[0]}[a];[1:a:0]{trims[1]}[b];[a][b]{joined}[music]"
+    songs = [part for path in (first, second) if path for part in cutting.song(path)]
+    cutting.ffmpeg(*songs, "-filter_complex", graph, "-map", "[music]", target)
+
+
+def find_footage() -> List[Footage]:
+    folder = setting("RAW_CLIPS_PATH", ".")
+    names = sorted(name for name in os.listdir(folder) if name.lower().endswith(CLIPS))
+    # The folder holds the sections' clips in their order.
+    sections = json_setting("SECTIONS_JSON", [])
+    given = [(path, index) for index, section in enumerate(sections) for path in section["paths"]]
+    counts: Dict[str, int] = json_setting("SHOT_COUNTS_JSON", {})
+    moments: Dict[str, List[float]] = json_setting("USER_MOMENTS_JSON", {})
+    footage = []
+    for index, name in enumerate(names):
+        path = os.path.join(folder, name)
+        original, section = given[index] if index < len(given) else (path, 0)
+        starred = moments.get(original, [])
+        shots = len(starred) or counts.get(original, 1)
+        footage.append(Footage(path, cutting.seconds_of(path), section, shots, starred))
+    return [clip for clip in footage if clip.seconds > 0]
+
+
+def choose_shots(footage: List[Footage], lengths: List[float]) -> List[Shot]:
+    """Spreads the film over the day: each clip in its turn, for as many shots as it has a part."""
+    turns = [(clip, turn) for clip in footage for turn in range(clip.shots)]
+    shots = []
+    for index, seconds in enumerate(lengths):
+        place = index * len(turns) / len(lengths)
+        clip, turn = turns[int(place)]
+        room = max(0.0, clip.seconds - seconds)
+        if clip.moments:
+            start = clip.moments[turn] - seconds / 2
+        else:
+            start = room * (turn + place % 1) / clip.shots
+        shots.append(Shot(clip.path, min(max(0.0, start), room), seconds))
+    return shots
+
+
+def describe(shots: List[Shot], footage: List[Footage]) -> List[dict]:
+    sections = {clip.path: clip.section for clip in footage}
+    return [
+        {
+            "file": shot.path,
+            "start_in_file": round(shot.start, 3),
+            "duration": shot.seconds,
+            "duration_source": shot.seconds,
+            "speed": 1,
+            "section_idx": sections.get(shot.path, 0),
+            "needs_stabilization": False,
+            "start_in_video": 0,
+        }
+        for shot in shots
+    ]
+
+
+def choose_picks(lengths: List[float]) -> List[Shot]:
+    """The picked clips in their order; they come again, further on, only where the user agreed."""
+    picks = json_setting("REEL_PLAN_JSON", [])
+    if not picks:
+        sys.exit("No clips were picked.")
+    if setting("REEL_ALLOW_REUSE") != "1":
+        lengths = lengths[: len(picks)]
+    shots = []
+    for index, seconds in enumerate(lengths):
+        pick = picks[index % len(picks)]
+        room = max(0.0, cutting.seconds_of(pick["path"]) - seconds)
+        start = room / 2 if pick["start"] is None else pick["start"]
+        start += index // len(picks) * seconds
+        shots.append(Shot(pick["path"], min(start, room), seconds))
+    return shots
+
+
+def main() -> None:
+    cutting.speak_utf8()
+    tell(0, cutting.STARTING)
+    output = os.path.abspath(setting("OUTPUT_DIR", "."))
+    film = os.path.join(output, "lumbrae_highlights.mp4")
+    music = os.path.join(output, ".music.wav")
+    is_reel = setting("REEL_MODE") == "1"
+    try:
+        make_music(music, float(setting("REEL_LENGTH", "45")) if is_reel else 0)
+        lengths = cutting.cut_lengths(music, REEL_PACE if is_reel else HIGHLIGHT_PACE)
+        tell(3, cutting.SCANNING)
+        footage = [] if is_reel else find_footage()
+        if not is_reel and not footage:
+            sys.exit("No clips were found.")
+        tell(8, cutting.SELECTING)
+        shots = choose_picks(lengths) if is_reel else choose_shots(footage, lengths)
+        shape = cutting.UPRIGHT if is_reel else cutting.WIDE
+        cutting.render_film(shots, shape, music, film, tell)
+        with open(os.path.join(output, "selected_clips.json"), "w", encoding="utf-8") as clips:
+            json.dump(describe(shots, footage), clips, ensure_ascii=False)
+    finally:
+        if os.path.exists(music):
+            os.remove(music)
+
+
+if __name__ == "__main__":
+    main()
