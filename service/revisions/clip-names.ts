@@ -1,9 +1,15 @@
-/** With or without its ending, as one says it: "A001" for "A001.MP4". */
+/** What the application puts before a name that two cards have in common. */
+const PLACE_IN_JOB = /^tovix-f\d{4}-(?:\d+-)?/;
+
+const exactly = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+
+/** As one says it: "A001" for "A001.MP4", but "2.mp4" in full: a "2" alone is no clip. */
 const patternOf = (file: string): RegExp => {
-  const stem = file.replace(/\.\w+$/, '');
-  const exact = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
-  const ending = exact(file.slice(stem.length));
-  return new RegExp(`(?<![\\p{L}\\d_-])${exact(stem)}(?:${ending})?(?![\\p{L}\\d_-])`, 'giu');
+  const name = file.replace(PLACE_IN_JOB, '');
+  const stem = name.replace(/\.\w+$/, '');
+  const isNumbered = /\p{L}/u.test(stem) && /\d/.test(stem);
+  const ending = `(?:${exactly(name.slice(stem.length))})${isNumbered ? '?' : ''}`;
+  return new RegExp(`(?<![\\p{L}\\d_-])${exactly(stem)}${ending}(?![\\p{L}\\d_-])`, 'giu');
 };
 
 const FILE_NAME = /[\w-]+\.(?:mp4|mov|m4v|mkv|avi|mts|mxf|webm)\b/i;
@@ -17,12 +23,7 @@ export type ClipsNamed = {
 };
 
 export const readClipNames = (text: string, files: string[]): ClipsNamed => {
-  let rest = text;
-  const named = files.filter((file) => {
-    const without = rest.replace(patternOf(file), ' ');
-    const isNamed = without !== rest;
-    rest = without;
-    return isNamed;
-  });
+  const named = files.filter((file) => patternOf(file).test(text));
+  const rest = named.reduce((left, file) => left.replace(patternOf(file), ' '), text);
   return { named, rest, unknown: FILE_NAME.exec(rest)?.[0] };
 };

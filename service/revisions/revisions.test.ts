@@ -74,8 +74,9 @@ const resultOf = async (id: string): Promise<{ changes: Change[]; results: WishR
   }
 };
 
-const revise = async (notes: string, images: string[] = []) => {
-  const { id } = await call('POST', '/veloran/revisions', { jobId, baseline, notes, images });
+const revise = async (notes: string, images: string[] = [], cuts = baseline) => {
+  const body = { jobId, baseline: cuts, notes, images };
+  const { id } = await call('POST', '/veloran/revisions', body);
   const { changes, results } = await resultOf(id);
   const files = [...ROUND];
   for (const { slot, file } of changes) files[slot] = file;
@@ -105,6 +106,7 @@ test.each<[string, (string | undefined)[], string[]]>([
   ['Other shots in the party', ['O1', 'O2', 'O3', 'P4', 'P2', 'P3'], ['applied', 'not_applied']],
   ['Keep shot 1. Not O1 and O2', ['O1', undefined, 'O3', 'P1', 'P2', 'P3'], ['applied', 'applied']],
   ['Use O4.mp4 in place of O1.mp4', ['O1', 'O2', 'O3', 'P1', 'P2', 'P3'], ['not_applied']],
+  ["Don't keep shot 2, it is shaky", ['O1', undefined, 'O3', 'P1', 'P2', 'P3'], ['applied']],
   ['Make it magical', ['O1', 'O2', 'O3', 'P1', 'P2', 'P3'], ['not_applied']],
 ])('%s', async (notes, expected, statuses) => {
   const revised = await revise(notes);
@@ -116,6 +118,20 @@ test.each<[string, (string | undefined)[], string[]]>([
   }
   for (const { reason, status } of revised.results)
     expect(reason !== '', reason).toBe(status === 'not_applied');
+});
+
+test('a shot that goes on through a cut is shortened, one that speaks is left alone', async () => {
+  const [first, second, ...others] = baseline.map((cut) => ({ ...cut, start: 0 }));
+  if (!first || !second) throw new Error('The round has no shots.');
+  const long = [first, { ...first, start: first.dur }, ...others];
+  const shortened = await revise('The first shot is too long', [], long);
+  expect(shortened.changes).toMatchObject([{ slot: 1, file: expect.stringMatching(/O[24]/) }]);
+
+  const speaking = baseline.map((cut, place) => ({ ...cut, liveAudio: place === 3 }));
+  const { changes } = await revise('Another shot everywhere in the party', [], speaking);
+  expect(changes.map(({ slot }) => slot)).toEqual([4]);
+  const named = await revise('Another shot for shot 4', [], speaking);
+  expect(named.changes.map(({ slot }) => slot)).toEqual([3]);
 });
 
 test('a picture tells which shot is meant; six of 8 MB fit', async () => {
@@ -131,7 +147,7 @@ test('a picture tells which shot is meant; six of 8 MB fit', async () => {
   const elsewhere = await revise('Replace this shot', [await pictureOf('O4.mp4')]);
   expect(elsewhere.results[0]?.reason).toContain('shows none of the shots');
   expect((await revise('', [shown])).results).toMatchObject([{ status: 'not_applied' }]);
-});
+}, 120_000);
 
 test('one request is one revision, also when the service was ended in the middle of it', async () => {
   const body = { jobId, baseline, notes: 'Turn shot 2 upside down and shot 4 to the left' };

@@ -72,6 +72,17 @@ const timesIn = (text: string): Times => {
   ];
 };
 
+const NUMBERS = 'one two three four five six seven eight nine ten'.split(' ');
+
+/** "the first three shots", "the last 2". */
+const endsIn = (text: string, among: number[]): number[] => {
+  const ends = new RegExp(String.raw`\b(first|last)\s+(\d+|${NUMBERS.join('|')})\b`, 'gi');
+  return [...text.matchAll(ends)].flatMap(([, end = '', number = '']) => {
+    const count = Number(number) || NUMBERS.indexOf(number.toLowerCase()) + 1;
+    return end.toLowerCase() === 'first' ? among.slice(0, count) : among.slice(-count);
+  });
+};
+
 /** "the third shot", "the 3rd shot", "the last one", of the film or of a section. */
 const ordinalsIn = (text: string, among: number[]): number[] => {
   const ordinals = new RegExp(
@@ -125,7 +136,7 @@ export const shotsMeant = (text: string, meaning: Meaning): ShotsMeant | undefin
           normalizeSectionId(section.id),
       )
     : all;
-  const named = [...numbers, ...timed, ...ordinalsIn(text, inSection)];
+  const named = [...numbers, ...timed, ...endsIn(text, inSection), ...ordinalsIn(text, inSection)];
   if (named.length > 0) return { places: [...new Set(named)].sort((a, b) => a - b) };
 
   if (hasPictures && IN_PICTURE.test(text))

@@ -8,7 +8,7 @@ const AGAINST =
   "without|no|not|don[’']?t|never|remove|delete|drop|exclude|avoid|skip|leave out|take out|get rid of|instead of|replace|exchange|swap|hate|dislike";
 
 const KEEP = words(
-  'keep',
+  "(?<!not |n[’']t |never )keep",
   "(?:do not|don[’']?t|never) (?:change|replace|touch|exchange|swap|turn|rotate)",
   'leave (?!out)',
 );
@@ -19,9 +19,9 @@ const TURN = words(
 );
 const LONGER = words('longer|lengthen|extend(?:ed)?|too short|slower (?:cuts?|cutting)');
 const SHORTER = words('shorter|shorten|too long|(?:faster|quicker) (?:cuts?|cutting)');
-const MORE = words('more|longer|extend|too little|too few|not enough');
+const MORE = words('more|longer|extend|too short|too little|too few|not enough');
 const LESS = words(
-  'less|fewer|no more|shorter|shorten|too much|too many|not (?:so|as) (?:much|many)',
+  'less|fewer|no more|shorter|shorten|too long|too much|too many|not (?:so|as) (?:much|many)',
 );
 const AMOUNT = words('more|less|fewer');
 const SHOTS = words('shots?|cuts?|clips?|takes?|scenes?|it|them|ones?');
@@ -31,6 +31,7 @@ const ANOTHER = words(
 );
 const AGAINST_IT = words(AGAINST);
 const FOR_IT = words('use|with|by|put|add|insert|show|include');
+const ORDER = words('swap|switch|exchange|change places');
 const ALL = words('all|every|everything|everywhere');
 const UPRIGHT = words('upright|as filmed');
 const HALF = words('upside[- ]down|180|half a turn|on (?:its|their) head');
@@ -54,6 +55,8 @@ export const askedIn = (text: string, namesSection: boolean): Asked | undefined 
   return ANOTHER.test(text) ? 'another' : undefined;
 };
 
+/** "Swap shot 2 with shot 5" keeps both; "swap shot 2" does not. */
+export const isAboutOrder = (text: string): boolean => ORDER.test(text);
 export const isAgainst = (text: string): boolean => AGAINST_IT.test(text);
 export const isFor = (text: string): boolean => FOR_IT.test(text);
 export const isAboutAll = (text: string): boolean => ALL.test(text);

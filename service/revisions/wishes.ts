@@ -6,6 +6,7 @@ import {
   countIn,
   degreesIn,
   isAboutAll,
+  isAboutOrder,
   isAgainst,
   isFor,
 } from './vocabulary.ts';
@@ -59,6 +60,8 @@ const readWish = (request: string, meaning: Meaning): Wish => {
   if (!meant && !isForAll)
     return refused('Say which shot: by its number, its time in the film, or a picture of it.');
   const places = meant?.places ?? [...round.before.keys()];
+  if (kind === 'another' && places.length === 2 && isAboutOrder(rest) && isFor(rest))
+    return refused('Drag shots on the board to change their order.');
   if (kind !== 'turn') return { request, kind, places };
   const degrees = degreesIn(rest);
   return degrees === undefined
@@ -66,8 +69,15 @@ const readWish = (request: string, meaning: Meaning): Wish => {
     : { request, kind, places, degrees };
 };
 
+/** "1.", "2)" or a dash before an entry of a list. */
+const LIST_MARKS = /^[ \t]*(?:\d+[.)]|[-*•–])\s+/gm;
 const SENTENCE_ENDS = /(?<=[.!?…])\s+|[;\r\n•]+/;
 const JOINTS = /(\s*,\s*(?:and\s+|but\s+|then\s+)?|\s+(?:and|but|then|also|plus)\s+)/i;
+
+const outlineOf = (clause: string, meaning: Meaning) => {
+  const { named, rest } = readClipNames(clause, meaning.round.files);
+  return { asked: askedOf(rest, meaning), names: named.length > 0 };
+};
 
 /** "Another shot at 0:12 and a longer party" is two wishes, "shots 3 and 5" belongs to one. */
 const clausesOf = (sentence: string, meaning: Meaning): string[] => {
@@ -76,13 +86,11 @@ const clausesOf = (sentence: string, meaning: Meaning): string[] => {
   for (let at = 0; at < others.length; at += 2) {
     const [joint = '', part = ''] = others.slice(at);
     const before = clauses.at(-1) ?? '';
-    const { named, rest } = readClipNames(part, meaning.round.files);
-    const asked = askedOf(rest, meaning);
-    const isOther =
-      named.length > 0 ||
-      shotsMeant(rest, meaning) !== undefined ||
-      asked !== askedOf(readClipNames(before, meaning.round.files).rest, meaning);
-    if (asked && isOther) clauses.push(part);
+    const { asked, names } = outlineOf(part, meaning);
+    const earlier = outlineOf(before, meaning);
+    const isOther = names || shotsMeant(part, meaning) !== undefined || asked !== earlier.asked;
+    // In "shot 2 and shot 4 are bad" the first part says nothing by itself.
+    if (asked && isOther && (earlier.asked || earlier.names)) clauses.push(part);
     else clauses[clauses.length - 1] = before + joint + part;
   }
   return clauses;
@@ -91,8 +99,9 @@ const clausesOf = (sentence: string, meaning: Meaning): string[] => {
 /** What an editor wrote, wish by wish, in the words it was written in. */
 export const readWishes = (notes: string, meaning: Meaning): Wish[] =>
   notes
+    .replace(LIST_MARKS, '')
     .split(SENTENCE_ENDS)
-    .map((sentence) => sentence.replace(/^[\s*–-]+|\s+$/g, ''))
+    .map((sentence) => sentence.trim())
     .filter((sentence) => /[\p{L}\d]/u.test(sentence))
     .flatMap((sentence) => clausesOf(sentence, meaning))
     .map((clause) => readWish(clause, meaning));

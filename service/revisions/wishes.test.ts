@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest';
+import type { Cut, Round } from './round.ts';
+import { readWishes } from './wishes.ts';
+
+const cut = (file: string, sectionId: string): Cut => ({
+  ...{ file, sectionId, start: 1, dur: 2, speed: 1 },
+  ...{ liveAudio: false, rotation: null },
+});
+const before = [
+  ...['C0001.MP4', 'C0002.MP4', '3.mp4'].map((file) => cut(file, 'preparation')),
+  ...['C0004.MP4', 'tovix-f0005-C0005.MP4'].map((file) => cut(file, 'party')),
+];
+const round: Round = {
+  ...{ before, cuts: [...before], sources: [], fast: new Set() },
+  ...{ unwanted: new Set(), kept: new Set(), files: before.map(({ file }) => file) },
+  sections: [
+    { id: 'preparation', label: 'Preparation' },
+    { id: 'party', label: 'Party' },
+  ],
+};
+
+test.each<[string, object[]]>([
+  ['The shot at 0:05 is blurry, use something else', [{ kind: 'another', places: [2] }]],
+  ['From 0:04 to 0:08 other shots', [{ kind: 'another', places: [2, 3] }]],
+  ['The first two shots and shot 4 are too short', [{ kind: 'longer', places: [0, 1, 3] }]],
+  ['Replace the last shot of the getting ready', [{ kind: 'another', places: [2] }]],
+  ['No C0005, please', [{ kind: 'without', files: ['tovix-f0005-C0005.MP4'] }]],
+  ['Replace C0001 with C0002', [{ kind: 'refused' }]],
+  ['Swap shot 1 with shot 3', [{ kind: 'refused' }]],
+  ['Do not touch shot 3', [{ kind: 'keep', places: [2] }]],
+  [
+    'Fewer shots of the dancing but two more of the preparation',
+    [
+      { kind: 'less', section: 'party' },
+      { kind: 'more', section: 'preparation', shots: 2 },
+    ],
+  ],
+  [
+    '1. Turn shot 1 right and shot 2 to the left\n2. The party is too long',
+    [
+      { kind: 'turn', places: [0], degrees: 90 },
+      { kind: 'turn', places: [1], degrees: 270 },
+      { kind: 'less', section: 'party' },
+    ],
+  ],
+])('%s', (notes, wishes) => {
+  expect(readWishes(notes, { round, pictured: [], hasPictures: false })).toMatchObject(wishes);
+});
