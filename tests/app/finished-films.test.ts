@@ -104,8 +104,8 @@ test('a media-pool film is made once, whatever interrupts it, and plays on in HD
   const video = app.page.locator('.watch-film video');
   const film = () =>
     video.evaluate((element: HTMLVideoElement) => {
-      const { src, paused, currentTime, videoHeight } = element;
-      return { src, paused, currentTime, videoHeight };
+      const { src, paused, muted, currentTime, videoHeight } = element;
+      return { src, paused, muted, currentTime, videoHeight };
     });
   await until(async () => (await film()).currentTime > 1, 'the film to play');
   await app.page.keyboard.press('Space');
@@ -117,7 +117,7 @@ test('a media-pool film is made once, whatever interrupts it, and plays on in HD
     const now = await film();
     return now.src !== before.src && now.currentTime > 0 ? now : null;
   }, 'the HD film');
-  expect(after).toMatchObject({ paused: true, currentTime: before.currentTime });
+  expect(after).toMatchObject({ paused: true, muted: false, currentTime: before.currentTime });
   expect(after.videoHeight).toBeGreaterThan(before.videoHeight);
 
   const preview = join(stage.folder, 'service/jobs', job.id, 'film.mp4');

@@ -85,7 +85,7 @@ const useRows = () => {
   const undated = useMemo(() => chapterDateRecords(projects), [projects]);
   const times = useCaptureTimes(useMemo(() => undatedPaths(undated), [undated]));
   const dates = useMemo(() => withGuessedDates(undated, times), [undated, times]);
-  const clipOf = useMemo(() => jobClips(films), [films]);
+  const clipOf = useMemo(() => jobClips(films, saved), [films, saved]);
   return { rowsOf, movieJobs, projects, dates, clipOf };
 };
 

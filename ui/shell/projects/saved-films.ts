@@ -3,6 +3,7 @@ import type { LegacyProject, ProjectIndexEntry } from '../../../common/projects/
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { useOpenFilm } from '../open-film.ts';
+import { firstClipOf } from '../projects-list/first-clip.ts';
 
 /** The highlights films of this computer; most are listed by their cloud jobs. */
 export const useSavedFilms = create<{ films: ProjectIndexEntry[] }>(() => ({ films: [] }));
@@ -55,8 +56,11 @@ export const filmsWithoutJob = (
 };
 
 /** Pictures for cloud jobs: the first clip of the film that is theirs, else of the one they came from. */
-export const jobClips = (films: ProjectIndexEntry[]) => {
-  const byJob = new Map(films.map(({ cloudJobId, firstClip }) => [cloudJobId, firstClip]));
+export const jobClips = (films: ProjectIndexEntry[], projects: LegacyProject[]) => {
+  const byJob = new Map([
+    ...projects.map((project) => [project.cloudJobId, firstClipOf(project)] as const),
+    ...films.map(({ cloudJobId, firstClip }) => [cloudJobId, firstClip] as const),
+  ]);
   const byProject = new Map(films.map(({ projectId, firstClip }) => [projectId, firstClip]));
   return ({ jobId, settings }: CloudJob): string | undefined =>
     byJob.get(jobId) ?? byProject.get(settings?.clientProjectId ?? '') ?? undefined;

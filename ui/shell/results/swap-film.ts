@@ -2,7 +2,9 @@
 
 /** Where the system refuses sound without a click on the film itself, it plays muted. */
 export const startFilm = (video: HTMLVideoElement): void => {
-  video.play().catch(() => {
+  video.play().catch((error: DOMException) => {
+    // A film that was paused, or swapped, before it began is refused by another name.
+    if (error.name !== 'NotAllowedError') return;
     video.muted = true;
     video.play().catch(() => {});
   });
@@ -21,31 +23,26 @@ const showStill = (video: HTMLVideoElement, still: HTMLCanvasElement): void => {
   still.hidden = still.width === 0;
 };
 
-/** Goes on with another version where the film is; answers false and goes back when it cannot. */
+/** Goes on with another version where the film is; rejects when that one cannot be played. */
 export const swapFilm = async (
   video: HTMLVideoElement,
   /** Lies over the film and shows its last picture until the next one is there. */
   still: HTMLCanvasElement,
   url: string,
-): Promise<boolean> => {
-  const { currentTime, paused, playbackRate, src } = video;
+): Promise<void> => {
+  // The film plays on while the other one is fetched, perhaps from a drive that has to wake up.
+  const fetched = document.createElement('video');
+  fetched.src = url;
+  await heard(fetched, 'loadeddata');
+
   showStill(video, still);
-  const playFrom = async (version: string) => {
-    video.src = version;
-    await heard(video, 'loadedmetadata');
-    const isThere = heard(video, 'seeked');
-    video.playbackRate = playbackRate;
-    video.currentTime = currentTime;
-    await isThere;
-    if (!paused) startFilm(video);
-  };
-  try {
-    await playFrom(url);
-    return true;
-  } catch {
-    await playFrom(src).catch(() => {});
-    return false;
-  } finally {
-    still.hidden = true;
-  }
+  const { currentTime, paused, playbackRate } = video;
+  video.src = url;
+  await heard(video, 'loadedmetadata');
+  const isThere = heard(video, 'seeked');
+  video.playbackRate = playbackRate;
+  video.currentTime = currentTime;
+  await isThere;
+  still.hidden = true;
+  if (!paused) startFilm(video);
 };

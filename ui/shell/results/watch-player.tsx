@@ -138,7 +138,10 @@ const OpenPlayer = (props: Props) => {
   useEffect(() => {
     const [film, picture] = [video.current, still.current];
     if (hdUrl && film && picture && film.getAttribute('src') !== hdUrl)
-      void swapFilm(film, picture, hdUrl).then(setHd);
+      swapFilm(film, picture, hdUrl).then(
+        () => setHd(true),
+        () => {},
+      );
   }, [hdUrl]);
 
   const press = (event: KeyboardEvent) => {
