@@ -30,6 +30,7 @@ import { ceremonyTimelineChannels } from './timelines/ceremony-timelines.ts';
 import { localCorrectionChannels } from './timelines/local-corrections.ts';
 import { openInEditorChannels } from './timelines/open-in-editor.ts';
 import { saveTimelineChannels } from './timelines/save-timelines.ts';
+import { trainingChannels } from './training/training-channels.ts';
 import { deepLinkChannels } from './windows/deep-links.ts';
 import { storageWindowChannels } from './windows/storage-window.ts';
 import { studioChannels } from './windows/studio-window.ts';
@@ -66,6 +67,7 @@ export const features: Feature[] = [
   ceremonyTimelineChannels,
   localCorrectionChannels,
   pipelineChannels,
+  trainingChannels,
   ceremonyRunChannels,
   ceremonyHdRenderChannels,
   liveChapterChannels,

@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { testApplication } from '../../tests/support/application.ts';
-import { availableDelivery, safeTrainingName } from './free-names.ts';
+import { availableDelivery } from './free-names.ts';
 
 const app = testApplication();
 afterAll(app.remove);
@@ -18,13 +18,4 @@ test('a delivery never takes the name of an earlier one', () => {
   expect(names).toEqual(
     ['Film', 'Film (2)', 'Film (3)'].map((name) => join(folder, `${name}.mp4`)),
   );
-});
-
-test.each([
-  ['Dana: 1/2', 'Dana- 1-2'],
-  ['Dana  &\tTom ', 'Dana & Tom'],
-  ['   ', 'Local project'],
-  [null, 'Local project'],
-])('%j names the folder %s', (value, name) => {
-  expect(safeTrainingName(value, 'Local project')).toBe(name);
 });

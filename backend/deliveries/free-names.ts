@@ -16,10 +16,3 @@ export const firstFree = (path: string, isTaken: (path: string) => boolean): str
 /** The first name that is free in the folder, so that no delivery replaces an earlier one. */
 export const availableDelivery = (dir: string, base: string, extension: string): string =>
   firstFree(join(dir, `${base}.${extension}`), existsSync);
-
-/** A value as the name of a folder. */
-export const safeTrainingName = (value: unknown, fallback: string): string =>
-  String(value ?? '')
-    .replace(/[\\/:*?"<>|]/g, '-')
-    .replace(/\s+/g, ' ')
-    .trim() || fallback;

@@ -47,12 +47,10 @@ export interface TrainingBackupResult {
 }
 
 export const trainingChannels = {
-  'save-shot-feedback-pair': request<(pair: ShotFeedbackPairRequest) => ShotFeedbackPairResult>({
-    isComing: true,
-  }),
-  'sync-training-backup': request<(pairs: TrainingBackupPair[]) => TrainingBackupResult>({
-    isComing: true,
-  }).packing((pairs) => ({ pairs })),
+  'save-shot-feedback-pair': request<(pair: ShotFeedbackPairRequest) => ShotFeedbackPairResult>(),
+  'sync-training-backup': request<(pairs: TrainingBackupPair[]) => TrainingBackupResult>().packing(
+    (pairs) => ({ pairs }),
+  ),
   /** Opens a picture, given as a data URL, in the system's viewer. */
-  'open-correction-image': request<(image: { data: string }) => void>({ isComing: true }),
+  'open-correction-image': request<(image: { data: string }) => void>(),
 };
