@@ -5,13 +5,13 @@ import { Button } from '../../kit/controls.tsx';
 import { EmptyState } from '../../kit/empty-state.tsx';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import { openStudio } from '../opening/studio.ts';
-import { useProjectsAndJobs } from '../projects-and-jobs.ts';
 import { ExportCompleteScreen } from '../results/export-complete.tsx';
 import { ProcessingCard, UploadCompleteCard } from '../status/run-cards.tsx';
 import { showView } from '../view.ts';
 import { editClassicProject, useClassicProject } from './classic-project.ts';
 import { clipMapOf } from './clip-names.ts';
 import { cancelClassicRun, canGenerate, startSectionsGenerate } from './generate.ts';
+import { useClassicJob, useLastFilm } from './last-film.ts';
 import { requestNewProject } from './new-project.ts';
 import { takeEndedRuns, useClassicRun } from './run.ts';
 import { nameOf } from './saving.ts';
@@ -34,10 +34,8 @@ const RunCard = () => {
 
 const Result = ({ resultPath }: { resultPath: string }) => {
   const project = useClassicProject();
-  const { film, cloudJobId } = project;
-  const cloudJob = useProjectsAndJobs(
-    ({ jobs }) => jobs.find(({ jobId }) => jobId === cloudJobId) ?? null,
-  );
+  const { film } = project;
+  const cloudJob = useClassicJob();
   return (
     <div className="classic-run">
       <ExportCompleteScreen
@@ -96,7 +94,8 @@ const Project = () => {
 
 /** The open media-pool project: its run, its film, or what it is made of. */
 export const ClassicScreen = () => {
-  const { id, error, showsResult, outputPath } = useClassicProject();
+  const { id, error, showsResult } = useClassicProject();
+  const outputPath = useLastFilm();
   const status = useClassicRun((run) => (run.projectId === id ? run.status : 'idle'));
   useEffect(takeEndedRuns, []);
   if (status === 'processing') return <RunCard />;

@@ -1,6 +1,6 @@
 import './crm-view.css';
 import { useLayoutEffect, useMemo, useState } from 'react';
-import type { LegacyProject } from '../../../common/projects/records.ts';
+import type { LegacyProject, ProjectIndexEntry } from '../../../common/projects/records.ts';
 import { safeLocalStorage } from '../../shared/safe-local-storage.ts';
 import { filmsWithoutJob, refreshFilms, useSavedFilms } from '../projects/saved-films.ts';
 import { useProjectsAndJobs } from '../projects-and-jobs.ts';
@@ -29,6 +29,11 @@ const writeTab = (tab: CrmTab): void => {
 const hasId = (project: LegacyProject): project is SavedProject => Boolean(project.id);
 
 /** A highlights film has a store of its own; its wedding is delivered like any other. */
+const asSavedProject = (film: ProjectIndexEntry): SavedProject => {
+  const { id, name, savedAt, cloudJobId, lastMovie: outputPath } = film;
+  return { id, name, savedAt, cloudJobId, outputPath };
+};
+
 const useProjects = () => {
   const { projects: saved, jobs, jobsKnown } = useProjectsAndJobs();
   const { films } = useSavedFilms();
@@ -36,7 +41,7 @@ const useProjects = () => {
   return useMemo(
     () => ({
       jobs,
-      couples: [...saved, ...filmsWithoutJob(films, saved, [], false)].filter(hasId),
+      couples: [...saved.filter(hasId), ...films.map(asSavedProject)],
       withoutJob: [...saved, ...filmsWithoutJob(films, saved, jobs, jobsKnown)].filter(hasId),
     }),
     [saved, jobs, jobsKnown, films],

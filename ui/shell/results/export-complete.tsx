@@ -61,8 +61,9 @@ const HdSection = ({ cloudJob: job, localClipMap, song1Path, song2Path }: Finish
     );
   if (phase === 'done')
     return (
-      <p className="film-hd" role="status">
-        <Check aria-hidden="true" /> HD ready — opening. Saved to Downloads.
+      <p className="film-hd-ready" role="status">
+        <Check aria-hidden="true" />
+        HD ready — opening. Saved to Downloads.
       </p>
     );
   return (

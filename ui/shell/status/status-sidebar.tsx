@@ -1,4 +1,5 @@
 import { useClassicProject } from '../classic/classic-project.ts';
+import { useLastFilm } from '../classic/last-film.ts';
 import { useClassicRun } from '../classic/run.ts';
 import { useProduct } from '../product.ts';
 import { describeRun, type RunReport } from './describe-run.ts';
@@ -25,7 +26,7 @@ const Column = ({ report: own }: { report: RunReport }) => {
   const isMovie = useProduct(({ mode }) => mode === 'zaze');
   const report = isMovie || own.status === 'processing' ? own : { ...own, ...classic };
   const { status, activity } = describeRun(report, useRevisionActive());
-  const lastOutputPath = useClassicProject(({ outputPath }) => outputPath);
+  const lastOutputPath = useLastFilm();
   return (
     <StatusColumn status={status} activity={activity} error={isMovie ? '' : classic.error}>
       {lastOutputPath && !isMovie && (
