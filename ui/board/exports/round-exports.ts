@@ -14,7 +14,7 @@ import { shotRotation } from '../model/rotation.ts';
 
 type ExportingBoard = Pick<Board, 'film' | 'shown' | 'notice'>;
 
-const projectOf = ({ film, shown }: ExportingBoard): RoundProject => {
+export const roundProject = ({ film, shown }: ExportingBoard): RoundProject => {
   const { weddingDate, files, songs } = film.getState();
   const { source, rotations } = shown.getState();
   return {
@@ -56,7 +56,7 @@ export const openRoundInPremiere = (board: ExportingBoard, round: DraftRound): P
       waiting: 'FILE READY IN FINDER',
       failed: 'PREMIERE EXPORT FAILED',
     },
-    () => desktopBridge()?.openTimelineInEditor(premiereRequest(round, projectOf(board))),
+    () => desktopBridge()?.openTimelineInEditor(premiereRequest(round, roundProject(board))),
   );
 
 export const openRoundInResolve = (board: ExportingBoard, round: DraftRound): Promise<void> =>
@@ -69,7 +69,7 @@ export const openRoundInResolve = (board: ExportingBoard, round: DraftRound): Pr
         'RESOLVE: FILE READY IN FINDER — FILE → IMPORT TIMELINE · STUDIO? ENABLE EXTERNAL SCRIPTING (LOCAL) FOR ONE-CLICK',
       failed: 'RESOLVE OPEN FAILED',
     },
-    () => desktopBridge()?.openTimelineInResolve(resolveRequest(round, projectOf(board))),
+    () => desktopBridge()?.openTimelineInResolve(resolveRequest(round, roundProject(board))),
   );
 
 export const openRoundInFinalCut = (board: ExportingBoard, round: DraftRound): Promise<void> =>
@@ -81,10 +81,10 @@ export const openRoundInFinalCut = (board: ExportingBoard, round: DraftRound): P
       waiting: 'FINAL CUT NOT FOUND — FILE READY IN FINDER',
       failed: 'FINAL CUT OPEN FAILED',
     },
-    () => desktopBridge()?.openTimelineInFcp(finalCutRequest(round, projectOf(board))),
+    () => desktopBridge()?.openTimelineInFcp(finalCutRequest(round, roundProject(board))),
   );
 
 /** The back-end asks where to, and shows the copy. */
 export const exportRoundFilm = async (board: ExportingBoard, round: DraftRound): Promise<void> => {
-  await desktopBridge()?.exportDraftMovie(filmCopyRequest(round, projectOf(board)));
+  await desktopBridge()?.exportDraftMovie(filmCopyRequest(round, roundProject(board)));
 };

@@ -69,7 +69,7 @@ export const createShotMarks = ({ film, shown, keeper, queue }: Parts): ShotMark
     if (enabled && !pair) return;
     const metadata = {
       feedbackKey,
-      projectName: weddingDateText(weddingDate) || jobId || 'Local project',
+      projectName: (weddingDate && weddingDateText(weddingDate)) || jobId || 'Local project',
       sectionId: shot.sectionId || 'unsorted',
       sectionName: section ? sectionDisplayLabel(section) : shot.sectionId || 'Unsorted',
     };

@@ -22,7 +22,11 @@ interface Parts {
   revision: () => number;
 }
 
-const SUBJECT = ['cloudJobId', 'projectId', 'review'] as const;
+/** The same proposal, however its cut map is fitted to the music. */
+const isSameWork = (now: FlowState, before: FlowState): boolean =>
+  now.cloudJobId === before.cloudJobId &&
+  now.projectId === before.projectId &&
+  !now.review === !before.review;
 
 const changeOf = ({ boardEdits }: FlowState) => {
   const { added, removed, excluded, moved, order } = boardEdits;
@@ -64,7 +68,7 @@ export const createUsage = ({ film, firstRound, queue, revision }: Parts): Usage
 
   const followFilm = () =>
     film.subscribe((now, before) => {
-      if (SUBJECT.some((member) => now[member] !== before[member])) return begin();
+      if (!isSameWork(now, before)) return begin();
       if (now.stepIndex !== before.stepIndex) viewStep();
       if (now.boardEdits !== before.boardEdits) track('board_change', changeOf(now));
     });
