@@ -1,6 +1,4 @@
-import { PICTURE, probeMedia } from '../../../backend/tools/probe-media.ts';
 import { type Job, type MakeJob, resultKey, uploadKey } from '../../jobs/jobs.ts';
-import { finite, recordOf } from '../../requests/fields.ts';
 import { FILM_FPS } from '../../songs/cut-grid.ts';
 import { buildContract, type Slot } from '../../songs/cut-map.ts';
 import type { Files } from '../../storage/files.ts';
@@ -9,9 +7,9 @@ import { arrange } from '../arrangement.ts';
 import { castSlots, type Shot } from '../casting.ts';
 import { type Footage, refuseSection, watchFootage } from '../job-footage.ts';
 import type { Source } from '../moments.ts';
+import { countCuts, frameOf } from './film-cuts.ts';
 import { renderFilm } from './render-film.ts';
 import { type FilmCut, planFilm } from './render-plan.ts';
-import { rotationOf } from './rotations.ts';
 import { footageOf, readSections, type SectionClips } from './section-clips.ts';
 import { readSoundtrack, type Soundtrack } from './soundtrack.ts';
 import { placeWanted } from './wanted-moments.ts';
@@ -19,8 +17,6 @@ import { placeWanted } from './wanted-moments.ts';
 const FULL_SIZE = { width: 1920, height: 1080 };
 /** What a camera shakes more than this, an editor may want to steady. */
 const STEADY = 0.5;
-
-const frameOf = (time: number): number => Math.round(time * FILM_FPS);
 
 const cutMusic = (music: Soundtrack, sections: SectionClips[]): Slot[] => {
   const { duration, rhythm, turns, joins } = music;
@@ -64,13 +60,6 @@ const castFilm = async (
   return film.sort((a, b) => a.slot.start - b.slot.start);
 };
 
-const rateOf = async (path: string, signal: AbortSignal): Promise<number> => {
-  const rates = [...PICTURE, '-show_entries', 'stream=avg_frame_rate,r_frame_rate'];
-  const { streams } = await probeMedia(path, rates, { signal });
-  const [frames = 0, seconds = 0] = (streams[0]?.avg_frame_rate ?? '').split('/').map(Number);
-  return frames > 0 && seconds > 0 ? frames / seconds : FILM_FPS;
-};
-
 /** Makes a film of the clips in its sections, and the plan by which the same is made at full size. */
 export const makeClassic =
   (files: Files): MakeJob =>
@@ -87,19 +76,7 @@ export const makeClassic =
 
     const pathOf = (file: string) =>
       files.path(uploadKey(job.id, footage.find((clip) => clip.file === file)?.place ?? -1));
-    const tags = recordOf(job.settings.rotTags);
-    const cuts: FilmCut[] = [];
-    for (const { slot, moment } of shots) {
-      const { file } = moment.source;
-      const path = pathOf(file);
-      const sourceFps = await rateOf(path, signal);
-      const stretch = { path, from: moment.start, to: moment.end };
-      cuts.push({
-        ...{ file, sourceFps, firstFrame: Math.round(moment.start * sourceFps) },
-        frames: frameOf(slot.end) - frameOf(slot.start),
-        rotation: await rotationOf(stretch, finite(tags[file]) ?? 0, signal),
-      });
-    }
+    const cuts = await countCuts(shots, pathOf, job.settings.rotTags, signal);
 
     const pictureEnd = frameOf(shots.at(-1)?.slot.end ?? 0);
     const blackFrames = Math.max(0, Math.floor(music.duration * FILM_FPS) - pictureEnd);
