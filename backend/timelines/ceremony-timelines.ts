@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { errorMessage } from '../../common/coded-error.ts';
 import type { Feature } from '../channels.ts';
 import { customerDeliveryPath } from '../deliveries/customer-delivery.ts';
-import { findFinalCutApp, findPremiereApp, launchApplication } from './editor-applications.ts';
+import { findPremiereApp, launchApplication, openInFinalCut } from './editor-applications.ts';
 import { runResolveImport } from './resolve-import.ts';
 
 /** Opens the timelines that a ceremony was made with, under the names that its user may see. */
@@ -31,13 +31,7 @@ export const ceremonyTimelineChannels: Feature = (app) => {
       try {
         const file = path && (await publicPath(path));
         if (!file || !existsSync(file)) return { ok: false, error: 'no fcpxml' };
-        const application = await findFinalCutApp(applications);
-        if (application) {
-          launchApplication(application, file);
-          return { ok: true, opened: true, file };
-        }
-        await app.desktop.revealPath(file);
-        return { ok: true, opened: false, manual: true, file, reason: 'fcp-not-found' };
+        return await openInFinalCut(app, file);
       } catch (error) {
         return { ok: false, error: errorMessage(error) };
       }

@@ -1,5 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { EditorOpenResult } from '../../common/bridge/timelines.ts';
+import type { Application } from '../application.ts';
 import { run } from '../run.ts';
 import { startChild } from '../tools/children.ts';
 
@@ -48,4 +50,18 @@ export const findResolveAppBundle = (folder = APPLICATIONS): Promise<string | nu
 /** Starts an application, with a file if one is given; nobody waits for it. */
 export const launchApplication = (application: string, ...files: string[]): void => {
   startChild('open', ['-a', application, ...files], { stdio: 'ignore' });
+};
+
+/** Where the editor is missing, the timeline is shown for an import by hand. */
+export const openInFinalCut = async (
+  { folders, desktop }: Pick<Application, 'folders' | 'desktop'>,
+  file: string,
+): Promise<EditorOpenResult> => {
+  const application = await findFinalCutApp(folders.applications);
+  if (application) {
+    launchApplication(application, file);
+    return { ok: true, opened: true, file };
+  }
+  await desktop.revealPath(file);
+  return { ok: true, opened: false, manual: true, file, reason: 'fcp-not-found' };
 };

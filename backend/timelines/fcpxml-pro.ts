@@ -6,7 +6,14 @@ import { assetXml, createFormats, type Source, sourceOf } from './fcpxml-resourc
 import { roleOf, soundTracks, volumeXml, withCameraSound } from './fcpxml-sounds.ts';
 import { type SourceSpan, spanIn } from './fcpxml-spans.ts';
 import { closeSeams, fcpxmlDocument, gapXml, type Place, spineXml } from './fcpxml-spine.ts';
-import { fcpRational, framesOf, frameTime, secondsOf, timeAfter } from './fcpxml-times.ts';
+import {
+  fcpRational,
+  framesOf,
+  frameTime,
+  type Rational,
+  secondsOf,
+  timeAfter,
+} from './fcpxml-times.ts';
 import { sourceFormats } from './source-formats.ts';
 import { element } from './timeline-text.ts';
 
@@ -66,6 +73,83 @@ const transformXml = (rotation: number | null | undefined): string => {
   return element('adjust-transform', { rotation: degrees > 180 ? 360 - degrees : -degrees });
 };
 
+interface SoundPlace {
+  /** Counted from 1 downwards below the picture. */
+  track: number;
+  /** The picture to which the sound is connected: it counts on that clip's own clock. */
+  host: Clip<VideoSlice> | undefined;
+  sequence: Rational;
+}
+
+const soundXml = (clip: Clip<AudioLane>, { track, host, sequence }: SoundPlace): string => {
+  const { piece, source, at, start, length, timeMap } = clip;
+  return element(
+    'asset-clip',
+    {
+      ref: source.id,
+      lane: -track,
+      offset: host
+        ? timeAfter([host.start, host.source.rate], [at - host.at, sequence])
+        : frameTime(at, sequence),
+      name: basename(piece.file),
+      start: frameTime(start, source.rate),
+      duration: frameTime(length, sequence),
+      audioRole: roleOf(piece),
+      enabled: piece.muted ? 0 : undefined,
+      srcEnable: 'audio',
+    },
+    timeMap,
+    volumeXml(piece, secondsOf(start, source.rate), sequence),
+  );
+};
+
+interface PicturePlace {
+  /** Absent in a film of one layer. */
+  lane: number | undefined;
+  /** Counted from 1. */
+  number: number;
+  sequence: Rational;
+  reviewNote: string;
+}
+
+const pictureXml = (
+  clip: Clip<VideoSlice>,
+  { lane, number, sequence, reviewNote }: PicturePlace,
+  connected: string[] = [],
+): string => {
+  const { piece, source, at, start, length, timeMap } = clip;
+  const isSilent = lane || piece.sourceAudioMuted || piece.includeSourceAudio === false;
+  const localStart = frameTime(start, source.rate);
+  const marker = element('marker', {
+    start: localStart,
+    duration: frameTime(1, source.rate),
+    value: reviewNote,
+    completed: 0,
+  });
+  return element(
+    'asset-clip',
+    {
+      ref: source.id,
+      lane,
+      offset: frameTime(at, sequence),
+      name: `${basename(piece.file)} ${number}`,
+      start: localStart,
+      duration: frameTime(length, sequence),
+      format: source.formatId,
+      tcFormat: source.media?.startTimecode?.isDropFrame ? 'DF' : 'NDF',
+      audioRole: 'dialogue',
+      srcEnable: isSilent ? 'video' : undefined,
+    },
+    timeMap,
+    transformXml(piece.rotation),
+    ...connected,
+    piece.flagged || piece.reviewed ? marker : '',
+  );
+};
+
+const endOf = (clips: Pick<Clip<Piece>, 'at' | 'length'>[]): number =>
+  Math.max(0, ...clips.map(({ at, length }) => at + length));
+
 export const buildFcpxmlPro = async ({
   videoSlices,
   audioLanes = [],
@@ -99,74 +183,27 @@ export const buildFcpxmlPro = async ({
     .filter(hasLength);
   const sounds = lanes.map((lane) => clipOf(placeOf(lane))).filter(hasLength);
 
-  const tracks = soundTracks(lanes, fps, isLayered);
   const [host] = isLayered ? [] : pictures;
-  const soundXml = ({ piece, source, at, start, length, timeMap }: Clip<AudioLane>): string =>
-    element(
-      'asset-clip',
-      {
-        ref: source.id,
-        lane: -(tracks.get(piece) ?? 1),
-        // Connected to a picture, it counts on that clip's own clock.
-        offset: host
-          ? timeAfter([host.start, host.source.rate], [at - host.at, sequence])
-          : frameTime(at, sequence),
-        name: basename(piece.file),
-        start: frameTime(start, source.rate),
-        duration: frameTime(length, sequence),
-        audioRole: roleOf(piece),
-        enabled: piece.muted ? 0 : undefined,
-        srcEnable: 'audio',
-      },
-      timeMap,
-      volumeXml(piece, secondsOf(start, source.rate), sequence),
-    );
+  const tracks = soundTracks(lanes, fps, isLayered);
+  const heard = sounds.map((clip) =>
+    soundXml(clip, { track: tracks.get(clip.piece) ?? 1, host, sequence }),
+  );
+  const seen = pictures.map((clip, index) => {
+    const lane = isLayered ? (clip.piece.videoTrack ?? 0) + 1 : undefined;
+    const place = { lane, number: index + 1, sequence, reviewNote };
+    return { ...clip, xml: pictureXml(clip, place, clip === host ? heard : []) };
+  });
 
-  const pictureXml = (clip: Clip<VideoSlice>, index: number): string => {
-    const { piece, source, at, start, length, timeMap } = clip;
-    const { videoTrack = 0, sourceAudioMuted, includeSourceAudio } = piece;
-    const isSilent = isLayered || sourceAudioMuted || includeSourceAudio === false;
-    const localStart = frameTime(start, source.rate);
-    const marker = element('marker', {
-      start: localStart,
-      duration: frameTime(1, source.rate),
-      value: reviewNote,
-      completed: 0,
-    });
-    return element(
-      'asset-clip',
-      {
-        ref: source.id,
-        lane: isLayered ? videoTrack + 1 : undefined,
-        offset: frameTime(at, sequence),
-        name: `${basename(piece.file)} ${index + 1}`,
-        start: localStart,
-        duration: frameTime(length, sequence),
-        format: source.formatId,
-        tcFormat: source.media?.startTimecode?.isDropFrame ? 'DF' : 'NDF',
-        audioRole: 'dialogue',
-        srcEnable: isSilent ? 'video' : undefined,
-      },
-      timeMap,
-      transformXml(piece.rotation),
-      ...(clip === host ? sounds.map(soundXml) : []),
-      piece.flagged || piece.reviewed ? marker : '',
-    );
-  };
-
-  const endOf = (clips: { at: number; length: number }[]): number =>
-    Math.max(0, ...clips.map(({ at, length }) => at + length));
   const pictureEnd = endOf(pictures);
   const end = Math.max(pictureEnd, endOf(sounds));
-  const whole = { at: 0, end };
-  const spine = () => {
-    const clips = pictures.map((clip, index) => ({ ...clip, xml: pictureXml(clip, index) }));
-    const tail = { at: pictureEnd, end };
-    return [
-      ...spineXml(clips, sequence),
-      ...(end > pictureEnd ? [gapXml('Music tail', tail, sequence)] : []),
-    ];
-  };
+  const layers = [...seen.map(({ xml }) => xml), ...heard];
+  const tail = { at: pictureEnd, end };
+  const spine = host
+    ? [
+        ...spineXml(seen, sequence),
+        ...(end > pictureEnd ? [gapXml('Music tail', tail, sequence)] : []),
+      ]
+    : [gapXml('Tovix Full Movie', { at: 0, end }, sequence, ...layers)];
   return fcpxmlDocument({
     resources: [
       ...formats.written,
@@ -178,16 +215,6 @@ export const buildFcpxmlPro = async ({
     project: 'Tovix Export',
     sequence,
     length: end,
-    spine: host
-      ? spine()
-      : [
-          gapXml(
-            'Tovix Full Movie',
-            whole,
-            sequence,
-            ...pictures.map(pictureXml),
-            ...sounds.map(soundXml),
-          ),
-        ],
+    spine,
   });
 };

@@ -116,6 +116,8 @@ test('songs and live sound lie where the film has them, whatever the first clipâ
     [0, 0],
     [2, 1],
   ]);
+  const [stamped] = elementsOf(parseXml(text), 'asset');
+  expect(stamped?.attributes.start).toBe('864862999/24000s');
   const tail = elementsOf(parseXml(text), 'gap').map(({ attributes }) => attributes);
   expect(tail).toMatchObject([
     { name: 'Music tail', offset: '10000/2500s', duration: '25000/2500s' },
@@ -154,14 +156,21 @@ test('marks, turns and the sourcesâ€™ own formats are written', async () => {
     slice(1, 1, { file: '/card/b.mp4', rotation: 45 }),
     slice(2, 1, { file: '/card/c.mp4' }),
   ];
-  const document = parseXml(await buildFcpxmlPro({ videoSlices, reviewNote: 'Look & see' }));
+  const text = await buildFcpxmlPro({ videoSlices, reviewNote: 'Look & see' });
+  expect(fcpxmlFaults(text)).toEqual([]);
+  const document = parseXml(text);
   const attributesOf = (name: string) =>
     elementsOf(document, name).map(({ attributes }) => attributes);
   expect(attributesOf('adjust-transform')).toEqual([{ rotation: '90' }, { rotation: '-45' }]);
   expect(attributesOf('marker')).toMatchObject([
     { value: 'Look & see', start: '30030/30000s', duration: '1001/30000s' },
   ]);
-  expect(attributesOf('asset').map(({ audioChannels }) => audioChannels)).toEqual(['4', '2', '2']);
+  // A mark of the medium's own would be the same for another film's.
+  expect(attributesOf('asset').map(({ audioChannels, uid }) => [audioChannels, uid])).toEqual([
+    ['4', undefined],
+    ['2', undefined],
+    ['2', undefined],
+  ]);
   expect(attributesOf('format').map(({ name }) => name)).toEqual([
     'FFVideoFormat1080p25',
     'FFVideoFormat_3840x2160_29_97',

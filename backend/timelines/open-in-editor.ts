@@ -11,10 +11,10 @@ import type { Application } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { type EditableFilmRequest, openEditableFilm } from './editable-film.ts';
 import {
-  findFinalCutApp,
   findPremiereApp,
   findResolveAppBundle,
   launchApplication,
+  openInFinalCut,
 } from './editor-applications.ts';
 import { cutLength } from './editor-cuts.ts';
 import { buildFcpxmlFromFiles } from './fcpxml-clips.ts';
@@ -37,7 +37,7 @@ const withSilences = (
 ): Promise<EditorClip[]> =>
   prepareJoinSilenceClips(clips, songEnding, join(folders.userData, 'join-black'));
 
-const openInFinalCut = async (
+const openCutsInFinalCut = async (
   app: Application,
   request: OpenInEditorRequest,
 ): Promise<EditorOpenResult> => {
@@ -56,16 +56,10 @@ const openInFinalCut = async (
   const text = await buildFcpxmlPro({ videoSlices, audioLanes: audio, fps: FPS });
   const title = await timelineTitle(request, request.round);
   const file = await deliverTimeline(timelinesOf(app), title, 'fcpxml', text);
-  const application = await findFinalCutApp(app.folders.applications);
-  if (application) {
-    launchApplication(application, file);
-    return { ok: true, opened: true, file };
-  }
-  await app.desktop.revealPath(file);
-  return { ok: true, opened: false, manual: true, file, reason: 'fcp-not-found' };
+  return openInFinalCut(app, file);
 };
 
-const openInEditor = async (
+const openCutsInEditor = async (
   app: Application,
   request: OpenInEditorRequest,
 ): Promise<EditorOpenResult> => {
@@ -91,7 +85,7 @@ const openInEditor = async (
   return { ok: true, opened: false, file };
 };
 
-const openInResolve = async (
+const openCutsInResolve = async (
   app: Application,
   request: OpenInResolveRequest,
 ): Promise<EditorOpenResult> => {
@@ -126,9 +120,9 @@ export const openInEditorChannels: Feature = (app) => {
   return {
     'open-timeline-in-editor': (_caller, request) => {
       const editor = EDITABLE[request.editor ?? 'premiere'] ?? 'premiere';
-      return open(request, editor, editor === 'fcp' ? openInFinalCut : openInEditor);
+      return open(request, editor, editor === 'fcp' ? openCutsInFinalCut : openCutsInEditor);
     },
-    'open-timeline-in-resolve': (_caller, request) => open(request, 'resolve', openInResolve),
-    'open-timeline-in-fcp': (_caller, request) => open(request, 'fcp', openInFinalCut),
+    'open-timeline-in-resolve': (_caller, request) => open(request, 'resolve', openCutsInResolve),
+    'open-timeline-in-fcp': (_caller, request) => open(request, 'fcp', openCutsInFinalCut),
   };
 };

@@ -171,8 +171,8 @@ const timeFaults = (document: XmlElement): string[] => {
       const mediaEnd = sum(mediaStart, fraction(asset?.attributes.duration));
       demand(asset !== undefined, `${label} has no asset`);
       demand(isWhole(start, frame), `${label} starts between its source's frames`);
-      const [, last] = elementAt(clip, 'timeMap')?.children ?? [];
       const end = sum(start, duration);
+      const [, last] = elementAt(clip, 'timeMap')?.children ?? [];
       if (last) {
         const [time, value] = [fraction(last.attributes.time), fraction(last.attributes.value)];
         demand(isWhole(time, sequenceFrame), `${label} is mapped between frames`);
@@ -183,11 +183,11 @@ const timeFaults = (document: XmlElement): string[] => {
         demand(!isBeyond(mediaStart, start), `${label} starts before its media`);
         demand(!isBeyond(end, mediaEnd), `${label} plays on after its media`);
       }
-      for (const marker of clip.children.filter((child) => child.name === 'marker'))
-        demand(
-          isWhole(fraction(marker.attributes.start), frame),
-          `${label} is marked off its frames`,
-        );
+      for (const marker of clip.children.filter((child) => child.name === 'marker')) {
+        const place = fraction(marker.attributes.start);
+        demand(isWhole(place, frame), `${label} is marked between frames`);
+        demand(!isBeyond(start, place) && isBeyond(end, place), `${label} is marked elsewhere`);
+      }
     }
     for (const child of clip.children)
       if (child.attributes.offset !== undefined) checkClip(child, start);
