@@ -4,6 +4,7 @@ import type { FlowState } from '../../common/films/flow.ts';
 import { Button } from '../kit/controls.tsx';
 import { useFilm } from '../veloran/flow/context.ts';
 import { openAll, showOverview } from './canvas/arrange.ts';
+import { arePending } from './model/revisions.ts';
 import { refusalOf } from './rounds/build.ts';
 import { useBoard, useBoardView, useShownFilm } from './use-board.ts';
 
@@ -72,9 +73,12 @@ const ViewTools = () => {
 };
 
 const GenerateButton = () => {
-  const { build } = useBoard();
+  const { build, revisions } = useBoard();
   const status = useStore(build.state, (state) => state.status);
-  const refusal = useShownFilm(refusalOf);
+  const isRevision = useStore(revisions.state, ({ notes }) => arePending(notes));
+  const missing = useShownFilm(refusalOf);
+  // A revision is made of a round, whatever is missing on the board.
+  const refusal = isRevision ? null : missing;
   const isEmpty = useShownFilm(({ entries }) => entries.length === 0);
   return (
     <Button

@@ -1,5 +1,6 @@
 import type { FlowState } from '../../../common/films/flow.ts';
 import { isAuthenticated } from '../../service/session.ts';
+import { deepEqual } from '../../shared/deep-equal.ts';
 import type { FilmStore } from '../../veloran/flow/saving.ts';
 import { stepOf } from '../../veloran/flow/steps.ts';
 import type { UsageQueue } from '../../veloran/queues/usage-queue.ts';
@@ -39,6 +40,9 @@ const changeOf = ({ boardEdits }: FlowState) => {
   };
 };
 
+/** Closer changes are moves of one slider, unless they are of shots. */
+const ONE_CHANGE_MS = 300;
+
 const faultOf = (event: Event): string => {
   const { error, reason, message } = event as Partial<ErrorEvent & PromiseRejectionEvent>;
   return String(error?.message || reason?.message || reason || message || 'unknown');
@@ -66,12 +70,20 @@ export const createUsage = ({ film, firstRound, queue, revision }: Parts): Usage
     viewStep();
   };
 
-  const followFilm = () =>
-    film.subscribe((now, before) => {
+  const followFilm = () => {
+    let last = { at: 0, change: {} };
+    const tellChange = (now: FlowState): void => {
+      const next = { at: Date.now(), change: changeOf(now) };
+      const isSlider = next.at - last.at < ONE_CHANGE_MS && deepEqual(next.change, last.change);
+      last = next;
+      if (!isSlider) track('board_change', next.change);
+    };
+    return film.subscribe((now, before) => {
       if (!isSameWork(now, before)) return begin();
       if (now.stepIndex !== before.stepIndex) viewStep();
-      if (now.boardEdits !== before.boardEdits) track('board_change', changeOf(now));
+      if (now.boardEdits !== before.boardEdits) tellChange(now);
     });
+  };
 
   const followFirstRound = () =>
     firstRound.state.subscribe(({ status, attempt, error }, before) => {

@@ -62,7 +62,8 @@ export const sentNotes = ({ text, images }: RevisionNotes): string =>
 
 /** There is something to send that was not refused already. */
 export const arePending = (notes: RevisionNotes): boolean =>
-  (notes.text.trim() !== '' || notes.images.length > 0) && notes.applied !== sentNotes(notes);
+  (notes.text.trim() !== '' || notes.images.length > 0) &&
+  (notes.applied === undefined || notes.applied !== sentNotes(notes));
 
 export const isApplied = ({ status }: RevisionResult): boolean => status === 'applied';
 

@@ -1,0 +1,233 @@
+import { execFileSync } from 'node:child_process';
+import { rmSync } from 'node:fs';
+import { basename } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { StoredFlow } from '../../common/films/flow.ts';
+import type { BoardRow } from '../../common/films/review.ts';
+import { makeColourClips } from '../../scripts/sample/colour-clips.ts';
+import { makeSong } from '../../scripts/sample/song.ts';
+import type { BoardFeedback } from '../../ui/board/model/board-feedback.ts';
+import { askService } from '../support/ask-service.ts';
+import { openFilm, savedFilm } from '../support/open-film.ts';
+import { type RunningApplication, type Stage, setStage, signIn, until } from './harness.ts';
+
+const SONG_SECONDS = 16;
+const CLIP_SECONDS = 5;
+const LONG_MS = 200_000;
+
+let stage: Stage;
+let app: RunningApplication;
+let page: Page;
+let clips: string[];
+let songs: string[];
+
+beforeAll(async () => {
+  stage = await setStage();
+  [app, clips, ...songs] = await Promise.all([
+    stage.launch(),
+    makeColourClips(stage.folder, 10, { seconds: CLIP_SECONDS, fps: 50, hasSound: true }),
+    makeSong(stage.folder, 'First dance.mp3', { bpm: 120, seconds: SONG_SECONDS }),
+    makeSong(stage.folder, 'Last dance.mp3', { bpm: 120, seconds: SONG_SECONDS, key: 5 }),
+  ]);
+  ({ page } = app);
+  await signIn(stage, page, 'editor@example.com');
+});
+afterAll(() => stage.remove());
+
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const control = (path: string, body?: unknown) =>
+  askService(`${stage.service.address}/control/${path}`, body);
+
+const songOf = (path = '') => ({
+  ...{ path, name: basename(path), duration: SONG_SECONDS, trimEnd: SONG_SECONDS },
+});
+
+/** The application ends and begins again, with the film that was open. */
+const restart = async () => {
+  await app.close();
+  app = await stage.launch();
+  ({ page } = app);
+  await page.evaluate(() => sessionStorage.setItem('tovix.resume.product.v1', 'veloran'));
+  await page.reload();
+  await button('GENERATE').waitFor();
+};
+
+/** Of a film that has so many rounds. */
+const roundsOf = (count: number) =>
+  until(
+    async () => {
+      const { drafts } = await savedFilm(page);
+      return drafts?.length === count ? drafts : null;
+    },
+    `${count} rounds`,
+    LONG_MS,
+  );
+
+const generate = async (count: number) => {
+  await button('GENERATE').click();
+  return roundsOf(count);
+};
+
+/** Three shots, of which the second is heard. */
+const heardFilm = (): StoredFlow => {
+  const spans = [{ id: 'party', label: 'Party', start: 0, end: 3 }];
+  const selections = clips.slice(0, 3).map((path, index): BoardRow => {
+    const file = basename(path);
+    const live_audio = { event_at: 1.2, event_end: 1.8, safe_start: 0, safe_end: CLIP_SECONDS };
+    return {
+      ...{ section_rank: index + 1, key: `${file}@1.000`, file, section_id: 'party' },
+      ...{ start: 1, end: 3, ...(index === 1 && { live_audio }) },
+    };
+  });
+  return {
+    ...{ projectId: 'proj_heard', cloudJobId: 'job_heard', stepIndex: 4, stepOrderVersion: 1 },
+    songs: [songOf(songs[0])],
+    files: clips.map((path) => ({
+      ...{ path, name: basename(path), cloudName: basename(path), duration: CLIP_SECONDS },
+    })),
+    sections: spans,
+    review: {
+      selections,
+      tovix_edit: { order: [1, 2, 3] },
+      song_contract: {
+        slots: [0, 1, 2].map((start) => ({
+          ...{ section: 'party', start, end: start + 1, kind: 'half' as const },
+        })),
+        content_sections: spans,
+        song_ending: { schema: 1, fps: 25, video_end: 3, audio_end: 3.5, output_end: 4 },
+      },
+    },
+  };
+};
+
+/** Each of its pictures and all of its sound. */
+const contentOf = (film = ''): string =>
+  execFileSync('ffmpeg', ['-v', 'error', '-i', film, '-f', 'md5', '-'], { encoding: 'utf8' });
+
+test('three rounds outlive the application, and a lost one is made again as it was', async () => {
+  await openFilm(page, heardFilm());
+  await button('GENERATE').waitFor({ timeout: LONG_MS });
+  await roundsOf(1);
+  await generate(2);
+  const made = await generate(3);
+  const [first] = made;
+  const content = contentOf(first?.moviePath);
+  // By now the film has another song.
+  await openFilm(page, { ...(await savedFilm(page)), songs: [songOf(songs[1])], musicBed: null });
+  await restart();
+  expect((await savedFilm(page)).drafts?.map(({ moviePath }) => moviePath)).toEqual(
+    made.map(({ moviePath }) => moviePath),
+  );
+
+  rmSync(first?.moviePath ?? '');
+  await button('Rounds').click();
+  await page.locator('.vel-dockround').filter({ hasText: 'Round 1' }).click();
+  const again = await until(
+    async () => {
+      const round = (await savedFilm(page)).drafts?.[0];
+      return round?.movieAvailable ? round : null;
+    },
+    'the lost film',
+    LONG_MS,
+  );
+  expect(contentOf(again.moviePath)).toBe(content);
+
+  // Chosen again it goes, and comes back.
+  const monitor = page.getByRole('complementary', { name: 'Monitor' });
+  const chosen = page.locator('.vel-dockround.is-active');
+  await chosen.click();
+  await monitor.waitFor({ state: 'hidden' });
+  await chosen.click();
+  await monitor.waitFor();
+  await page.getByRole('button', { name: 'Remove this round' }).last().click();
+  await roundsOf(2);
+  await page.keyboard.press('Control+z');
+  await roundsOf(3);
+}, 400_000);
+
+/** From tagged clips to the first round, as the service proposes it. */
+const proposeFilm = async () => {
+  const ids = ['outdoor', 'party'];
+  await openFilm(page, {
+    ...{ projectId: 'proj_revised', stepIndex: 3, stepOrderVersion: 1 },
+    songs: [songOf(songs[0])],
+    files: clips.map((path, index) => ({
+      ...{ path, name: basename(path), duration: CLIP_SECONDS, tag: ids[index % 2] },
+    })),
+    sections: ids.map((id, index) => ({
+      ...{
+        id,
+        label: id,
+        start: (SONG_SECONDS * index) / 2,
+        end: (SONG_SECONDS * (index + 1)) / 2,
+      },
+    })),
+  });
+  const begin = button('Generate');
+  await begin.waitFor();
+  // The footage is looked through first; until then Generate stays where it is.
+  await until(
+    async () => {
+      if (await begin.isVisible()) await begin.click({ timeout: 2000 }).catch(() => {});
+      await page.waitForTimeout(1000);
+      return (await savedFilm(page)).cloudJobId;
+    },
+    'the job',
+    LONG_MS,
+  );
+  await button('GENERATE').waitFor({ timeout: LONG_MS });
+  const [round] = await roundsOf(1);
+  return round?.picks?.map(({ name }) => name) ?? [];
+};
+
+test('a round is revised in words, and the service learns of each edit once', async () => {
+  const shots = await proposeFilm();
+  const notes = page.getByRole('textbox', { name: 'Requested changes' });
+  const revise = async (text: string) => {
+    await notes.fill(text);
+    await button('GENERATE').click();
+  };
+
+  await button('Revisions').click();
+  await control('hold', { work: 'revisions' });
+  await revise('Another first shot. More unicorns.');
+  await page.getByText('Changes sent.').waitFor();
+  // The page is gone before the answer is there; the notes are not.
+  await page.reload();
+  await button('Revisions').click();
+  expect(await notes.inputValue()).toBe('Another first shot. More unicorns.');
+  await control('release', { work: 'revisions' });
+  const [, revised] = await generate(2);
+  const names = revised?.picks?.map(({ name }) => name) ?? [];
+  expect(names[0]).not.toBe(shots[0]);
+  expect(names.slice(1)).toEqual(shots.slice(1));
+  const report = page.getByRole('list', { name: 'Correction results' });
+  expect(await report.getByRole('listitem').allTextContents()).toEqual([
+    expect.stringMatching(/^More unicorns\./),
+  ]);
+
+  await revise('Only unicorns.');
+  await report.getByText('Only unicorns.').waitFor();
+  expect((await savedFilm(page)).drafts).toHaveLength(2);
+  expect(await notes.inputValue()).toBe('Only unicorns.');
+
+  // What became of the proposal is told, after days offline too, and not twice.
+  const { cloudJobId } = await savedFilm(page);
+  const accepted = async () => {
+    const { feedback = [] } = await control(`jobs/${cloudJobId}`);
+    return feedback.filter((told: BoardFeedback) => told.accepted).length;
+  };
+  await until(async () => (await accepted()) === 2, 'both rounds to be told');
+  await control('answers', { path: '*/board-feedback', drop: true, times: 1000 });
+  await notes.fill('');
+  await generate(3);
+  await restart();
+  expect(await accepted()).toBe(2);
+  await control('release', { path: '*/board-feedback' });
+  await restart();
+  await until(async () => (await accepted()) === 3, 'the third round to be told');
+  await restart();
+  await page.waitForTimeout(1000);
+  expect(await accepted()).toBe(3);
+}, 600_000);
