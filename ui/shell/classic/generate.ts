@@ -35,7 +35,7 @@ import {
 
 const OFFLINE_MS = 8000;
 
-/** Whether the palette and the keyboard may begin a film; the editor asks nobody. */
+/** Whether the palette and the keyboard find a film to begin. */
 export const canGenerate = (
   { film, footageFolder, showsResult, error }: ClassicProject,
   { status }: ClassicRun,
@@ -68,12 +68,20 @@ const showUpload = ({ phase, fileIndex, filesTotal, pct }: UploadProgress): void
 };
 
 const listQueued = (jobId: string, name: string): void => {
-  const job = { jobId, name, status: 'queued', createdAt: new Date().toISOString() } as CloudJob;
+  const job: CloudJob = {
+    jobId,
+    name,
+    status: 'queued',
+    createdAt: new Date().toISOString(),
+    settings: {},
+    uploads: [],
+    uploadsComplete: true,
+  };
   changeJobs((jobs) => (jobs.some((listed) => listed.jobId === jobId) ? jobs : [job, ...jobs]));
   void refreshJobs();
 };
 
-let upload: { stop: AbortController; jobId: string | null } | null = null;
+let upload: AbortController | null = null;
 
 const BY_CUSTOMER: AuditInfo = {
   origin: 'processing_cancel_button',
@@ -98,9 +106,10 @@ export const uploadSectionsProject = async (request: MediaPoolGenerateRequest): 
   beginRun(id, name);
   void saveClassicProject();
 
-  const own = { stop: new AbortController(), jobId: null as string | null };
+  const own = new AbortController();
   upload = own;
-  const { signal } = own.stop;
+  const { signal } = own;
+  let createdId: string | null = null;
   try {
     const files = await uploadList(film, wanted, clips);
     const jobId = await uploadAndQueueWedding({
@@ -109,8 +118,8 @@ export const uploadSectionsProject = async (request: MediaPoolGenerateRequest): 
       settings: jobSettings(film, request, wanted, files),
       onProgress: (progress) => signal.aborted || showUpload(progress),
       signal,
-      onJobCreated: (created) => {
-        own.jobId = created;
+      onJobCreated: (jobId) => {
+        createdId = jobId;
       },
     });
     // It was on its way already.
@@ -125,7 +134,7 @@ export const uploadSectionsProject = async (request: MediaPoolGenerateRequest): 
     });
   } catch (error) {
     if (signal.aborted || isAbort(error)) {
-      if (own.jobId) void cancelCloudJob(own.jobId, BY_CUSTOMER);
+      if (createdId) void cancelCloudJob(createdId, BY_CUSTOMER);
       return;
     }
     const message = errorMessage(error) || 'Upload failed';
@@ -138,7 +147,7 @@ export const uploadSectionsProject = async (request: MediaPoolGenerateRequest): 
 
 /** For an account that signs out. */
 export const leaveClassicRun = (): void => {
-  upload?.stop.abort();
+  upload?.abort();
   clearRun();
 };
 

@@ -13,23 +13,12 @@ const STEP_MS = 120;
 const isWatched = (jobId: string): boolean => useClassicRun.getState().jobId === jobId;
 
 /** Puts what the service told at the job's place in the lists. */
-const noteJob = (told: CloudJob): void => {
-  const { jobId, status, progress, errorMessage } = told;
+const noteJob = (told: CloudJob): void =>
   changeJobs((jobs) =>
-    jobs.some((job) => job.jobId === jobId)
-      ? jobs.map((job) =>
-          job.jobId === jobId
-            ? {
-                ...job,
-                status,
-                progress: progress ?? job.progress,
-                errorMessage: errorMessage ?? job.errorMessage,
-              }
-            : job,
-        )
+    jobs.some(({ jobId }) => jobId === told.jobId)
+      ? jobs.map((job) => (job.jobId === told.jobId ? { ...job, ...told } : job))
       : [told, ...jobs],
   );
-};
 
 /** Moves the bar between what the service tells. */
 const followProgress = (jobId: string) => {
