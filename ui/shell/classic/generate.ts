@@ -37,13 +37,13 @@ const OFFLINE_MS = 8000;
 
 /** Whether the palette and the keyboard find a film to begin. */
 export const canGenerate = (
-  { film, footageFolder, showsResult, error }: ClassicProject,
+  { film, footageFolder, error }: ClassicProject,
   { status }: ClassicRun,
 ): boolean => {
   const hasFootage =
     footageFolder !== null || film.sectionOrder.some((id) => film.sections[id]?.length);
   const hasSong = effectiveSong(film, 1) !== null || effectiveSong(film, 2) !== null;
-  return hasFootage && hasSong && status !== 'processing' && !showsResult && !error;
+  return hasFootage && hasSong && status !== 'processing' && !error;
 };
 
 export const startSectionsGenerate = async (
