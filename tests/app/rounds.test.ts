@@ -190,6 +190,15 @@ test('a round is revised in words, and the service learns of each edit once', as
   };
 
   await button('Revisions').click();
+  // Eight pictures are two too many; each can be taken back from the text box.
+  const picture = { name: 'still.png', mimeType: 'image/png', buffer: Buffer.from('a picture') };
+  await page.locator('input[type="file"]').setInputFiles(Array.from({ length: 8 }, () => picture));
+  await page.getByRole('alert').getByText('Up to 6 images, 8 MB each.').waitFor();
+  const pictures = page.getByRole('button', { name: 'Open still.png' });
+  expect(await pictures.count()).toBe(6);
+  await notes.focus();
+  for (let step = 0; step < 6; step++) await page.keyboard.press('Control+z');
+  expect(await pictures.count()).toBe(0);
   await control('hold', { work: 'revisions' });
   await revise('Another first shot. More unicorns.');
   await page.getByText('Changes sent.').waitFor();
