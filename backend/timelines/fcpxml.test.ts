@@ -154,13 +154,16 @@ test('marks, turns and the sources’ own formats are written', async () => {
   const videoSlices = [
     slice(0, 1, { rotation: 270, exportMedia: big, reviewed: true, srcIn: 1 }),
     slice(1, 1, { file: '/card/b.mp4', rotation: 45 }),
-    slice(2, 1, { file: '/card/c.mp4' }),
+    // Cut on a clock of 50 frames a second: half a frame of the film lies between.
+    slice(2.02, 1, { file: '/card/c.mp4' }),
   ];
-  const text = await buildFcpxmlPro({ videoSlices, reviewNote: 'Look & see' });
+  const audioLanes = [{ file: '/card/c.mp4', srcIn: 0, tlStart: 0, tlEnd: 3 }];
+  const text = await buildFcpxmlPro({ videoSlices, audioLanes, reviewNote: 'Look & see' });
   expect(fcpxmlFaults(text)).toEqual([]);
   const document = parseXml(text);
   const attributesOf = (name: string) =>
     elementsOf(document, name).map(({ attributes }) => attributes);
+  expect(attributesOf('gap')).toEqual([]);
   expect(attributesOf('adjust-transform')).toEqual([{ rotation: '90' }, { rotation: '-45' }]);
   expect(attributesOf('marker')).toMatchObject([
     { value: 'Look & see', start: '30030/30000s', duration: '1001/30000s' },
