@@ -27,6 +27,7 @@ const indexEntry = (record: ProjectRecord, stamp: string | null): StampedEntry =
   cloudJobId: record.flow.cloudJobId || null,
   projectId: record.flow.projectId || record.id,
   firstClip: record.flow.files?.[0]?.path ?? null,
+  lastMovie: record.flow.drafts?.at(-1)?.moviePath ?? null,
   fileStamp: stamp,
 });
 
@@ -194,8 +195,8 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
         const stamp = isProject ? fileStamp(`${projects}/${name}`) : null;
         if (stamp === null) continue;
         const known = saved[id] as StampedEntry | undefined;
-        // Entries of earlier versions do not tell the first clip.
-        if (known?.id === id && known.fileStamp === stamp && known.firstClip !== undefined) {
+        // Entries of earlier versions do not tell the last film.
+        if (known?.id === id && known.fileStamp === stamp && known.lastMovie !== undefined) {
           index.set(id, known);
           continue;
         }

@@ -51,6 +51,8 @@ export interface ProjectIndexEntry {
   projectId: string;
   /** The path that its picture is made of. */
   firstClip: string | null;
+  /** The film of its last round. */
+  lastMovie: string | null;
 }
 
 /** How far a chapter's film is, as it is stored. */

@@ -1,15 +1,23 @@
 import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { makeColourClips } from '../../scripts/sample/colour-clips.ts';
+import type {} from '../../ui/projects/storage/tovix-project-storage.ts';
 import type { CrmRecord, CrmRecords } from '../../ui/shell/crm/model/records.ts';
-import { type Stage, setStage, signIn, until } from './harness.ts';
+import { type RunningApplication, type Stage, setStage, signIn, until } from './harness.ts';
 
 let stage: Stage;
+let app: RunningApplication;
 const COUNT = 500;
+
+const start = async (env?: Record<string, string>): Promise<Page> => {
+  app = await stage.launch({ env });
+  return app.page;
+};
 
 beforeAll(async () => {
   stage = await setStage();
-  const { page, close } = await stage.launch();
+  const page = await start();
   await signIn(stage, page, 'studio@example.com');
   await page.evaluate(async (count) => {
     for (let index = 0; index < count; index += 1)
@@ -18,8 +26,9 @@ beforeAll(async () => {
         savedAt: index + 1,
       });
   }, COUNT);
-  await close();
+  await app.close();
 });
+afterEach(() => app.close());
 afterAll(() => stage.remove());
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
@@ -27,6 +36,7 @@ const row = (page: Page, text: string) => page.getByRole('row').filter({ hasText
 const field = (page: Page) => page.locator('.crm-field');
 
 const showCrm = async (page: Page, tab: string) => {
+  await button(page, 'Highlights').click();
   await button(page, 'Projects').click();
   await button(page, 'All projects').click();
   await button(page, 'CRM').click();
@@ -54,7 +64,7 @@ test.each([
   ['west', 'Pacific/Honolulu'],
   ['east', 'Pacific/Kiritimati'],
 ])('500 couples are found, dated and delivered %s of Greenwich', async (_where, TZ) => {
-  const { page, close } = await stage.launch({ env: { TZ } });
+  const page = await start({ TZ });
   await storeSeason(page);
   await showCrm(page, 'Deliveries');
   await page.getByText(`${COUNT} weddings`).waitFor();
@@ -93,11 +103,10 @@ test.each([
   const lines = readFileSync(await file.path(), 'utf8').split('\n');
   expect(lines).toHaveLength(COUNT + 1);
   expect(lines.at(-1)).toContain('"2025-06-07"');
-  await close();
 });
 
 test('what is done in a row’s cells does not open it; leaving a note saves it, Escape does not', async () => {
-  const { page, close } = await stage.launch();
+  const page = await start();
   await showCrm(page, 'Projects');
   const project = row(page, 'Project 499');
   const note = project.getByTitle(/Click to (add|edit) a? ?note/);
@@ -121,6 +130,24 @@ test('what is done in a row’s cells does not open it; leaving a note saves it,
   expect(await page.getByRole('tab', { name: 'Projects' }).isVisible()).toBe(true);
 
   await row(page, 'Project 498').getByText('Draft').click({ force: true });
-  await page.getByRole('heading', { name: 'Project 498' }).waitFor();
-  await close();
+  await page.getByRole('tab', { name: 'Deliveries' }).waitFor({ state: 'detached' });
+});
+
+test('a highlights film is a couple like any other, with the length of its last round', async () => {
+  const [moviePath = ''] = await makeColourClips(stage.folder, 1, { seconds: 5 });
+  const page = await start();
+  await button(page, 'Account').waitFor();
+  const drafts = [{ round: 1, moviePath, picks: [], total: 60, createdAt: '' }];
+  await page.evaluate((film) => window.tovixProjectStorage.saveProjects([film]), {
+    id: 'proj_film',
+    name: 'By the sea',
+    savedAt: 1,
+    flow: { projectId: 'proj_film', drafts },
+  });
+  await showCrm(page, 'Couples');
+  await page.getByRole('searchbox').fill('by the sea');
+  const couple = page.getByRole('listitem').filter({ hasText: 'Add couple name' });
+  await couple.getByText('0:05').waitFor();
+  expect(await couple.getByRole('button', { name: 'Send film' }).isEnabled()).toBe(true);
+  expect(await recordOf(page, 'proj_film')).toMatchObject({ filmLengthFrom: moviePath });
 });

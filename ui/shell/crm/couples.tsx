@@ -55,7 +55,7 @@ const CoupleRow = memo(({ project, book }: RowProps) => {
   );
   const missing = isAtService ? 'Download the film first (Projects view)' : filmTitle;
   return (
-    <li className="crm-couple">
+    <li className="crm-couple" title={project.name}>
       <Avatar name={name} />
       <div className="crm-who">
         <CoupleName name={name} onChange={(coupleName) => change({ coupleName })} />

@@ -38,14 +38,16 @@ const useProjects = () => {
   const { projects: saved, jobs, jobsKnown } = useProjectsAndJobs();
   const { films } = useSavedFilms();
   useLayoutEffect(refreshFilms, []);
-  return useMemo(
-    () => ({
-      jobs,
-      couples: [...saved.filter(hasId), ...films.map(asSavedProject)],
-      withoutJob: [...saved, ...filmsWithoutJob(films, saved, jobs, jobsKnown)].filter(hasId),
-    }),
+  // Jobs are told anew every few seconds, which changes no couple.
+  const couples = useMemo(
+    () => [...saved.filter(hasId), ...films.map(asSavedProject)],
+    [saved, films],
+  );
+  const withoutJob = useMemo(
+    () => [...saved, ...filmsWithoutJob(films, saved, jobs, jobsKnown)].filter(hasId),
     [saved, jobs, jobsKnown, films],
   );
+  return { jobs, couples, withoutJob };
 };
 
 /** The couples of a season, with what the studio notes about each. */

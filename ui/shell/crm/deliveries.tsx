@@ -24,7 +24,7 @@ const DeliveryRow = memo(({ project, book }: RowProps) => {
   const couple = useCouple(project, book);
   const { name, weddingDate, status, revisions, change } = couple;
   return (
-    <tr>
+    <tr title={project.name}>
       <td>
         <CoupleName name={name} onChange={(coupleName) => change({ coupleName })} />
       </td>
