@@ -3,6 +3,11 @@ import { type AudioLane, ROLES } from '../../common/films/timeline-slices.ts';
 /** Seconds as frames of the timeline. */
 export type ToFrames = (seconds: number) => number;
 
+export const framesAt =
+  (fps: number): ToFrames =>
+  (seconds) =>
+    Math.max(0, Math.round(seconds * fps) || 0);
+
 /** Each lane goes on the first track that is free by then; one shorter than a frame on none. */
 const pack = (lanes: AudioLane[], frames: ToFrames): AudioLane[][] => {
   const tracks: AudioLane[][] = [];
@@ -21,7 +26,7 @@ export const editorialAudioTracks = (lanes: AudioLane[], fps = 25): AudioLane[][
   ROLES.flatMap((role) =>
     pack(
       lanes.filter(({ trackRole }) => trackRole === role),
-      (seconds) => Math.round(seconds * fps),
+      framesAt(fps),
     ),
   );
 

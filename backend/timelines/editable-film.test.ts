@@ -1,10 +1,11 @@
-import { mkdirSync, readFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { testApplication } from '../../tests/support/application.ts';
 import { makeMedia, tone, video } from '../../tests/support/media.ts';
 import { placePrograms } from '../../tests/support/programs/index.ts';
 import { readXmeml } from '../../tests/support/read-timeline.ts';
+import { xmemlFaults } from '../../tests/support/xmeml-structure.ts';
 import { elementsOf, parseXml, textAt } from '../../tests/support/xml.ts';
 import { probeMedia } from '../tools/probe-media.ts';
 import { type EditableFilmRequest, openEditableFilm } from './editable-film.ts';
@@ -84,6 +85,49 @@ test('the editor that is there gets the timeline', async () => {
     expect(programs.stateOf('open').opened).toEqual(['-a', application, file]),
   );
   expect(elementsOf(parseXml(readFileSync(file, 'utf8')), 'marker')).toHaveLength(1);
+});
+
+test('a documentary comes before the film, with its recorder, its music and its camera', async () => {
+  const folder = app.folders.application;
+  const [camera, recorder, music, speech] = await Promise.all([
+    makeMedia(folder, 'vows.mov', ...tone(6), ...video(6), '-c:a', 'pcm_s16le'),
+    makeMedia(folder, 'recorder.wav', ...tone(9)),
+    makeMedia(folder, 'calm.mp3', ...tone(5)),
+    makeMedia(folder, 'speeches.mp4', ...tone(4), ...video(4)),
+  ]);
+  const audioPath = join(folder, 'vows-synced.wav');
+  const ranges = [{ start: 1, end: 4 }];
+  const documentary = {
+    path: speech,
+    duration: 4,
+    plan: { music, clips: [{ path: camera, audioPath, text: 'I do', ranges }] },
+    breaths: [{ afterClip: 0, shots: [{ file: camera, start: 0, dur: 1 }] }],
+  };
+  const open = () => openEditableFilm(app, { ...film, documentary, round: 4, editor: 'premiere' });
+  await expect(open()).rejects.toThrow('vows-synced.json');
+
+  const match = { start: 0, end: 9, offset: 2, recorder };
+  const sync = { originalPath: camera, matches: [match] };
+  writeFileSync(join(folder, 'vows-synced.json'), JSON.stringify(sync));
+  const result = await open();
+  const text = readFileSync(result.ok ? result.file : result.error, 'utf8');
+  expect(xmemlFaults(text)).toEqual([]);
+  const { cuts, length } = readXmeml(text);
+  expect(length).toBe(8);
+  const heard = cuts.filter(({ isMuted }) => !isMuted);
+  expect(heard.map(({ file, start, end }) => [basename(file), start, end])).toEqual([
+    ['vows.mov', 0, 3],
+    ['vows.mov', 3, 4],
+    ['C0001.mov', 4, 6],
+    ['C0001.mov', 6, 8],
+    ['vows.mov', 0, 3],
+    ['recorder.wav', 0, 3],
+    ['recorder.wav', 0, 3],
+    // The music begins again, and goes on until the song has come.
+    ...Array(2).fill(['3-calm.wav', 0, 5]),
+    ...Array(2).fill(['4-calm.wav', 3.8, 6]),
+    ...Array(2).fill(['2-song & choir.wav', 4, 8]),
+  ]);
 });
 
 test('a song that is gone ends the export with a word on it', async () => {

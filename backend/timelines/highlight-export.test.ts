@@ -117,3 +117,17 @@ test.each([
   });
   expect(shapes).toEqual(tracks);
 });
+
+test('a piece that rounding carries over its source’s end begins a frame earlier', () => {
+  const facts = { fps: 25, timebase: 25, ntsc: false, duration: 5, width: 0, height: 0 };
+  const exportMedia = { ...facts, hasVideo: true, hasAudio: true, channels: 2, sampleRate: 48_000 };
+  const ending = { file: '/a.mp4', tlStart: 0, tlEnd: 2.02, srcIn: 2.98, exportMedia };
+  const tooLong = { file: '/a.mp4', tlStart: 3, tlEnd: 6, srcIn: 3, exportMedia };
+  const text = buildXmemlFromSlices({ videoSlices: [ending, tooLong] });
+  expect(xmemlFaults(text)).toEqual([]);
+  const places = readXmeml(text).cuts.map(({ start, end, sourceIn }) => [start, end, sourceIn]);
+  expect(places).toEqual([
+    [0, 2.04, 2.96],
+    [3, 5.04, 2.96],
+  ]);
+});

@@ -1,6 +1,7 @@
 import type { ExportMedia } from '../../common/films/export-media.ts';
 import type { AudioLane, VideoSlice } from '../../common/films/timeline-slices.ts';
-import { packAudioTracks, type ToFrames } from './audio-tracks.ts';
+import { framesAt, packAudioTracks, type ToFrames } from './audio-tracks.ts';
+import { withinSource } from './within-source.ts';
 
 /** A film's pieces as an editor has them: clips on tracks, in frames of the timeline. */
 
@@ -61,13 +62,15 @@ const closeSeams = (track: VideoSlice[], frames: ToFrames): VideoSlice[] =>
 export const layOutTracks = (
   { videoSlices, audioLanes }: Pieces,
   media: ReadonlyMap<string, ExportMedia>,
-  frames: ToFrames,
+  fps: number,
 ): TrackLayout => {
+  const frames = framesAt(fps);
   let number = 0;
-  const place = (piece: { tlStart: number; tlEnd: number }) => ({
-    start: frames(piece.tlStart),
-    end: frames(piece.tlEnd),
-  });
+  const place = <Piece extends VideoSlice | AudioLane>(wanted: Piece) => {
+    const piece = withinSource(wanted, media.get(wanted.file), fps);
+    return { piece, start: frames(piece.tlStart), end: frames(piece.tlEnd) };
+  };
+  const isShown = ({ start, end }: { start: number; end: number }) => end > start;
 
   const trackOf = ({ videoTrack = 0 }: VideoSlice) => videoTrack;
   const usedTracks = [...new Set(videoSlices.map(trackOf))];
@@ -79,8 +82,8 @@ export const layOutTracks = (
     const slices = videoSlices.filter((slice) => trackOf(slice) === track);
     const ordered = slices.sort((a, b) => a.tlStart - b.tlStart);
     pictureTracks[track] = closeSeams(ordered, frames)
-      .map((piece) => ({ piece, ...place(piece) }))
-      .filter(({ start, end }) => end > start)
+      .map(place)
+      .filter(isShown)
       .map((clip, index) => ({
         ...clip,
         kind: 'video',
@@ -98,10 +101,13 @@ export const layOutTracks = (
       trackIndex++;
       const heard = lanes.filter((lane) => channelsOf(lane) > channel);
       return {
-        clips: heard.map((piece, index) => ({
-          ...{ kind: 'audio', piece, ...place(piece), number: ++number },
-          ...{ trackIndex, clipIndex: index + 1, channel: channel + 1, isStereo: channels === 2 },
-        })),
+        clips: heard
+          .map(place)
+          .filter(isShown)
+          .map((clip, index) => ({
+            ...{ ...clip, kind: 'audio', number: ++number, trackIndex, clipIndex: index + 1 },
+            ...{ channel: channel + 1, isStereo: channels === 2 },
+          })),
         isMuted: lanes.every(({ muted }) => muted),
         name: lanes[0]?.trackRole,
         channel,

@@ -1,7 +1,7 @@
 import { basename } from 'node:path';
 import type { ExportMedia } from '../../common/films/export-media.ts';
 import type { AudioLane, VideoSlice } from '../../common/films/timeline-slices.ts';
-import type { ToFrames } from './audio-tracks.ts';
+import { framesAt, type ToFrames } from './audio-tracks.ts';
 import { clipTiming, rateXml, speedFilter } from './premiere-timing.ts';
 import { escXml } from './timeline-text.ts';
 import {
@@ -73,11 +73,11 @@ export const buildXmemlFromSlices = ({
   fps = 25,
   name = 'Tovix Full Movie',
 }: SlicesTimeline): string => {
-  const frames = (seconds: number): number => Math.max(0, Math.round(seconds * fps) || 0);
+  const frames = framesAt(fps);
   const pieces = [...videoSlices, ...audioLanes];
   const media = new Map<string, ExportMedia>();
   for (const { file, exportMedia } of pieces) if (exportMedia) media.set(file, exportMedia);
-  const layout = layOutTracks({ videoSlices, audioLanes }, media, frames);
+  const layout = layOutTracks({ videoSlices, audioLanes }, media, fps);
   const isEditable = audioLanes.some(({ trackRole }) => trackRole);
   const links = isEditable ? linkedClips(layout) : new Map<AnyClip, AnyClip[]>();
 
