@@ -1,14 +1,18 @@
-import { normalizeSectionId } from '../../common/films/section-id.ts';
 import { rounded } from '../work/numbers.ts';
-import { type Cut, exchange, footageOf, type Round, sectionOf, setCut, sourceOf } from './round.ts';
+import {
+  cutAt,
+  exchange,
+  footageOf,
+  type Grant,
+  type Round,
+  sectionOf,
+  setCut,
+  sourceOf,
+} from './round.ts';
+import { moveBorder } from './section-border.ts';
 import type { Wish } from './wishes.ts';
 
-/** How many of the shots it is about a wish could change, and why not the others. */
-export type Grant = { done: number; reason: string };
-
 const shotsOf = (count: number): string => (count === 1 ? 'One shot' : `${count} shots`);
-
-const cutAt = (round: Round, place: number): Cut => round.cuts[place] as Cut;
 
 /** With a wish for a whole section or film, shots that speak are not meant. */
 const withoutSpeech = (round: Round, places: number[]): number[] =>
@@ -88,61 +92,16 @@ const shorten = (round: Round, places: number[]): Grant => {
       };
 };
 
-const turn = (round: Round, places: number[], rotation: number): Grant => {
-  for (const place of places) setCut(round, place, { rotation });
-  return { done: places.length, reason: '' };
-};
-
-/** Places where one section borders on another, nearest to the border first. */
-const borderOf = (
-  round: Round,
-  from: (section: string) => boolean,
-  to: (section: string) => boolean,
-) => {
-  const sections = round.cuts.map((cut) => sectionOf(round, cut));
-  return sections.flatMap((section, place) => {
-    const neighbour = [sections[place - 1], sections[place + 1]].find(
-      (other) => other !== undefined && to(other),
-    );
-    return from(section) && neighbour !== undefined ? [{ place, neighbour }] : [];
-  });
-};
-
-const USUAL_SHARE = 1 / 3;
-
-/** A section grows and shrinks at its borders, so that the day keeps its order. */
-const moveBorder = (round: Round, wish: Extract<Wish, { kind: 'more' | 'less' }>): Grant => {
-  const id = normalizeSectionId(wish.section);
-  const countOf = (section: string) =>
-    round.cuts.filter((cut) => sectionOf(round, cut) === section).length;
-  if (countOf(id) === 0) return { done: 0, reason: `This round shows nothing of ${wish.label}.` };
-  const wanted = wish.shots ?? Math.max(1, Math.round(countOf(id) * USUAL_SHARE));
-  const isIt = (section: string) => section === id;
-  const isOther = (section: string) => section !== id;
-  const grows = wish.kind === 'more';
-
+const turn = (round: Round, places: number[], degrees: number | undefined): Grant => {
   let done = 0;
-  const tried = new Set<number>();
-  while (done < wanted) {
-    const border = (grows ? borderOf(round, isOther, isIt) : borderOf(round, isIt, isOther))
-      .filter(({ place }) => !tried.has(place) && !round.kept.has(place))
-      .filter(({ place }) => !cutAt(round, place).liveAudio)
-      // Every section keeps a shot.
-      .filter(({ place }) => countOf(sectionOf(round, cutAt(round, place))) > 1)
-      .sort(
-        (a, b) =>
-          countOf(sectionOf(round, cutAt(round, b.place))) -
-          countOf(sectionOf(round, cutAt(round, a.place))),
-      )[0];
-    if (!border) break;
-    tried.add(border.place);
-    if (exchange(round, border.place, border.neighbour)) done += 1;
+  for (const place of places) {
+    const rotation = degrees ?? round.upright.get(place);
+    if (rotation === undefined || round.kept.has(place)) continue;
+    setCut(round, place, { rotation });
+    done += 1;
   }
-  if (done === wanted) return { done, reason: '' };
-  const reason = grows
-    ? `There is no more unused footage of ${wish.label}, or no room beside it.`
-    : `Nothing beside ${wish.label} can take its place.`;
-  return { done, reason };
+  const reason = 'Nobody is seen who would tell which way is up. Say: left, right or upside down.';
+  return { done, reason: done < places.length ? reason : '' };
 };
 
 export const grant = (round: Round, wish: Wish): Grant => {

@@ -1,5 +1,5 @@
-import { type Grant, grant } from './granting.ts';
-import type { Cut, Round } from './round.ts';
+import { grant } from './granting.ts';
+import type { Cut, Grant, Round } from './round.ts';
 import type { Meaning } from './shots-meant.ts';
 import { readWishes, type Wish } from './wishes.ts';
 
@@ -30,8 +30,15 @@ const statusesOf = ({ done, reason }: Grant): Pick<WishResult, 'status' | 'reaso
   ...(done === 0 || reason !== '' ? [{ status: 'not_applied' as const, reason }] : []),
 ];
 
+/** Finds which way up a shot is, in clockwise degrees. */
+export type FindUpright = (cut: Cut) => Promise<number | undefined>;
+
 /** Changes the round as the notes say, and tells for each wish whether that was possible. */
-export const revise = (notes: string, meaning: Meaning): Revision => {
+export const revise = async (
+  notes: string,
+  meaning: Meaning,
+  findUpright: FindUpright,
+): Promise<Revision> => {
   const { round } = meaning;
   const wishes = readWishes(notes, meaning);
   if (wishes.length === 0)
@@ -40,6 +47,13 @@ export const revise = (notes: string, meaning: Meaning): Revision => {
       kind: 'refused',
       reason: 'Write what is to change in the shots that they show.',
     });
+  for (const wish of wishes) {
+    if (wish.kind !== 'turn' || wish.degrees !== undefined) continue;
+    for (const place of wish.places) {
+      const degrees = await findUpright(round.before[place] as Cut);
+      if (degrees !== undefined) round.upright.set(place, degrees);
+    }
+  }
   // No other wish may touch what stays, or bring back what goes.
   for (const wish of wishes) {
     if (wish.kind === 'keep') for (const place of wish.places) round.kept.add(place);

@@ -1,8 +1,9 @@
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { makeMedia } from '../../tests/support/media.ts';
+import { FACE, HEIGHT, paint, WIDTH } from '../../tests/support/painted-face.ts';
 import { openTestHouse, type TestHouse } from '../test-client.ts';
 import type { Change, WishResult } from './revise.ts';
 
@@ -39,18 +40,11 @@ beforeAll(async () => {
     { id: 'outdoor', label: 'By the lake' },
     { id: 'party', label: 'Party' },
   ];
-  const job = await call('POST', '/jobs', {
-    files: NAMES.map((filename) => ({ filename, size: 1 })),
-    settings: { mode: 'veloran', sourceTags, veloranSections },
-  });
-  jobId = job.jobId;
-  for (const filename of NAMES) {
-    const args = ['-f', 'lavfi', '-i', SCENES[filename] ?? '', '-t', String(SECONDS)];
-    const clip = await makeMedia(folder, filename, ...args, '-preset', 'ultrafast');
-    const { url } = await call('POST', `/jobs/${jobId}/upload-slot`, { filename });
-    await call('PUT', url, await readFile(clip));
+  for (const [name, scene] of Object.entries(SCENES)) {
+    const args = ['-f', 'lavfi', '-i', scene, '-t', String(SECONDS)];
+    await makeMedia(folder, name, ...args, '-preset', 'ultrafast');
   }
-  await call('POST', `/control/jobs/${jobId}`, { status: 'done' });
+  jobId = await finishJob(NAMES, { sourceTags, veloranSections });
 }, 60_000);
 afterAll(async () => {
   await house.end();
@@ -59,6 +53,18 @@ afterAll(async () => {
 
 const call = async (method: string, path: string, body?: unknown) =>
   (await house.call(method, path, body, ada)).data;
+
+/** A film whose clips are at the service. */
+const finishJob = async (names: string[], settings: object): Promise<string> => {
+  const files = names.map((filename) => ({ filename, size: 1 }));
+  const job = await call('POST', '/jobs', { files, settings: { mode: 'veloran', ...settings } });
+  for (const filename of names) {
+    const { url } = await call('POST', `/jobs/${job.jobId}/upload-slot`, { filename });
+    await call('PUT', url, await readFile(join(folder, filename)));
+  }
+  await call('POST', `/control/jobs/${job.jobId}`, { status: 'done' });
+  return job.jobId;
+};
 
 const baseline = ROUND.map((file) => ({
   ...{ file, start: 1, dur: 1.2, speed: 1, liveAudio: false },
@@ -132,6 +138,21 @@ test('a shot that goes on through a cut is shortened, one that speaks is left al
   expect(changes.map(({ slot }) => slot)).toEqual([4]);
   const named = await revise('Another shot for shot 4', [], speaking);
   expect(named.changes.map(({ slot }) => slot)).toEqual([3]);
+});
+
+test('a picture that lies on its side is turned until its people stand', async () => {
+  const picture = join(folder, 'face.pgm');
+  const head = Buffer.from(`P5 ${WIDTH} ${HEIGHT} 255\n`);
+  await writeFile(picture, Buffer.concat([head, paint(FACE, 34)]));
+  const lying = ['-loop', '1', '-i', picture, '-t', '3', '-vf', 'transpose=2'];
+  await makeMedia(folder, 'face.mp4', ...lying, '-pix_fmt', 'yuv420p');
+  const cuts = ['face.mp4', 'O1.mp4'].map((file) => ({ ...baseline[0], file }));
+  const body = { jobId: await finishJob(['face.mp4', 'O1.mp4'], {}), baseline: cuts };
+  const notes = 'Both shots, shot 1 and shot 2, are sideways';
+  const { id } = await call('POST', '/veloran/revisions', { ...body, notes });
+  const { changes, results } = await resultOf(id);
+  expect(changes).toMatchObject([{ slot: 0, rotation: 90 }]);
+  expect(results).toMatchObject([{ status: 'applied' }, { status: 'not_applied' }]);
 });
 
 test('a picture tells which shot is meant; six of 8 MB fit', async () => {

@@ -35,7 +35,14 @@ export type Round = {
   unwanted: Set<string>;
   /** Shots that stay as they are. */
   kept: Set<number>;
+  /** Clockwise degrees that make people stand, for shots that were looked at for it. */
+  upright: Map<number, number>;
 };
+
+/** How many of the shots it is about a wish could change, and why not the others. */
+export type Grant = { done: number; reason: string };
+
+export const cutAt = (round: Round, place: number): Cut => round.cuts[place] as Cut;
 
 export const footageOf = ({ dur, speed }: Cut): number => dur * speed;
 
@@ -69,12 +76,12 @@ const findOther = (round: Round, cut: Cut, section: string): Moment | undefined 
 };
 
 export const setCut = (round: Round, place: number, change: Partial<Cut>): void => {
-  round.cuts[place] = { ...(round.cuts[place] as Cut), ...change };
+  round.cuts[place] = { ...cutAt(round, place), ...change };
 };
 
 /** Shows something else at a place; false when nothing is left to show. */
 export const exchange = (round: Round, place: number, section?: string): boolean => {
-  const cut = round.cuts[place] as Cut;
+  const cut = cutAt(round, place);
   const other = findOther(round, cut, section ?? sectionOf(round, cut));
   if (!other) return false;
   const spare = other.end - other.start - footageOf(cut);

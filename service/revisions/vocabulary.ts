@@ -33,7 +33,7 @@ const AGAINST_IT = words(AGAINST);
 const FOR_IT = words('use|with|by|put|add|insert|show|include');
 const ORDER = words('swap|switch|exchange|change places');
 const ALL = words('all|every|everything|everywhere');
-const UPRIGHT = words('upright|as filmed');
+const AS_FILMED = words('as (?:it was )?filmed|back');
 const HALF = words('upside[- ]down|180|half a turn|on (?:its|their) head');
 const LEFT = words('left|(?:counter|anti)-?clockwise|270');
 const RIGHT = words('right|clockwise|90|quarter');
@@ -61,12 +61,12 @@ export const isAgainst = (text: string): boolean => AGAINST_IT.test(text);
 export const isFor = (text: string): boolean => FOR_IT.test(text);
 export const isAboutAll = (text: string): boolean => ALL.test(text);
 
-/** How far a picture is to be turned, clockwise. */
+/** How far a picture is to be turned, clockwise; "sideways" does not tell. */
 export const degreesIn = (text: string): number | undefined => {
   if (HALF.test(text)) return 180;
   if (LEFT.test(text)) return 270;
   if (RIGHT.test(text)) return 90;
-  return UPRIGHT.test(text) ? 0 : undefined;
+  return AS_FILMED.test(text) ? 0 : undefined;
 };
 
 const COUNTS = ['one', 'two', 'three', 'four', 'five'];

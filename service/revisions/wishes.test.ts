@@ -12,7 +12,12 @@ const before = [
 ];
 const round: Round = {
   ...{ before, cuts: [...before], sources: [], fast: new Set() },
-  ...{ unwanted: new Set(), kept: new Set(), files: before.map(({ file }) => file) },
+  ...{
+    unwanted: new Set(),
+    kept: new Set(),
+    upright: new Map(),
+    files: before.map(({ file }) => file),
+  },
   sections: [
     { id: 'preparation', label: 'Preparation' },
     { id: 'party', label: 'Party' },

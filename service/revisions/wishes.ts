@@ -13,7 +13,8 @@ import {
 
 export type Wish = { request: string } & (
   | { kind: 'another' | 'longer' | 'shorter' | 'keep'; places: number[] }
-  | { kind: 'turn'; places: number[]; degrees: number }
+  /** Without degrees the people in the picture are to stand. */
+  | { kind: 'turn'; places: number[]; degrees: number | undefined }
   | { kind: 'without'; files: string[] }
   /** `shots`: how many places the section gains or loses, where that is said. */
   | { kind: 'more' | 'less'; section: string; label: string; shots: number | undefined }
@@ -63,10 +64,7 @@ const readWish = (request: string, meaning: Meaning): Wish => {
   if (kind === 'another' && places.length === 2 && isAboutOrder(rest) && isFor(rest))
     return refused('Drag shots on the board to change their order.');
   if (kind !== 'turn') return { request, kind, places };
-  const degrees = degreesIn(rest);
-  return degrees === undefined
-    ? refused('Say how to turn it: left, right or upside down.')
-    : { request, kind, places, degrees };
+  return { request, kind, places, degrees: degreesIn(rest) };
 };
 
 /** "1.", "2)" or a dash before an entry of a list. */

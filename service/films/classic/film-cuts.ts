@@ -3,8 +3,8 @@ import { createSlots } from '../../../backend/tools/slots.ts';
 import { finite, recordOf } from '../../requests/fields.ts';
 import { FILM_FPS } from '../../songs/cut-grid.ts';
 import type { Shot } from '../casting.ts';
+import { rotationOf } from '../rotations.ts';
 import type { FilmCut } from './render-plan.ts';
-import { rotationOf } from './rotations.ts';
 
 export const frameOf = (time: number): number => Math.round(time * FILM_FPS);
 

@@ -1,5 +1,6 @@
 import type { RenderPlan } from '../../../common/films/render-plan.ts';
 import { FILM_FPS } from '../../songs/cut-grid.ts';
+import { turnFilter } from '../rotations.ts';
 import type { PlacedSong } from './soundtrack.ts';
 
 /** One cut, counted in frames: a small copy and its original show the same. */
@@ -24,15 +25,6 @@ export type Film = {
   /** Black frames at the end, while the music fades away. */
   blackFrames: number;
 };
-
-const TURNS: Record<number, string> = {
-  90: 'transpose=1,',
-  180: 'transpose=1,transpose=1,',
-  270: 'transpose=2,',
-};
-
-/** Turns a picture by quarters; nothing for any other angle. */
-export const turnFilter = (degrees: number): string => TURNS[degrees] ?? '';
 
 /** Far less than a frame, and enough that rounded times of two copies fall on the same one. */
 const NUDGE = 0.005;

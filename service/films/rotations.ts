@@ -1,6 +1,14 @@
-import { runFFmpeg } from '../../../backend/tools/run-ffmpeg.ts';
-import { showsFace } from '../faces/faces.ts';
-import { turnFilter } from './render-plan.ts';
+import { runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
+import { showsFace } from './faces/faces.ts';
+
+const TURNS: Record<number, string> = {
+  90: 'transpose=1,',
+  180: 'transpose=1,transpose=1,',
+  270: 'transpose=2,',
+};
+
+/** Turns a picture by quarters; nothing for any other angle. */
+export const turnFilter = (degrees: number): string => TURNS[degrees] ?? '';
 
 /** A square takes a picture standing or lying, as large. */
 const SIDE = 240;
@@ -46,4 +54,19 @@ export const rotationOf = async (
   if (turn === '') return 0;
   const upright = await countFaces(stretch, '', signal);
   return upright > 0 && upright > (await countFaces(stretch, turn, signal)) ? 0 : tag;
+};
+
+const QUARTERS = [0, 90, 180, 270];
+
+/** How a picture must be turned for its people to stand; undefined when it shows none. */
+export const findUpright = async (
+  stretch: Stretch,
+  signal: AbortSignal,
+): Promise<number | undefined> => {
+  let best: { degrees?: number; faces: number } = { faces: 0 };
+  for (const degrees of QUARTERS) {
+    const faces = await countFaces(stretch, turnFilter(degrees), signal);
+    if (faces > best.faces) best = { degrees, faces };
+  }
+  return best.degrees;
 };

@@ -1,9 +1,9 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { testApplication } from '../../../tests/support/application.ts';
-import { makeMedia } from '../../../tests/support/media.ts';
-import { FACE, HEIGHT, paint, WIDTH } from '../../../tests/support/painted-face.ts';
+import { testApplication } from '../../tests/support/application.ts';
+import { makeMedia } from '../../tests/support/media.ts';
+import { FACE, HEIGHT, paint, WIDTH } from '../../tests/support/painted-face.ts';
 import { rotationOf } from './rotations.ts';
 
 const app = testApplication();
