@@ -29,6 +29,7 @@ import { createRounds, type Rounds } from './rounds/rounds.ts';
 import { followShortcuts } from './shortcuts.ts';
 import { createShownFilm, createSurroundings, type ShownFilmStore } from './shown-film.ts';
 import { type ClipStorage, createClipStorage } from './storage/storage.ts';
+import { prefetchStoragePosters } from './storage/storage-posters.ts';
 import { type BoardStorage, followView } from './view-storage.ts';
 
 /** The film as one can see and touch it. */
@@ -146,6 +147,7 @@ export const createBoard = (parts: Parts): Board => {
         followShortcuts({ ...changes, monitor, notice }),
         watchOfflineFiles(paths, (away) => offline.setState(away, true)),
         prefetchCutPosters(shown),
+        prefetchStoragePosters(film, shown),
         colors.follow(),
         monitor.playback.subscribe(({ playing }, before) => {
           if (playing && !before.playing) preview.end();

@@ -235,12 +235,7 @@ export const writePieces = (
   const before = edits.brollSession ?? EMPTY_BROLL_SESSION;
   const batch = clipsIn(STORAGE);
   const here = new Set(batch.map(storageClipId));
-  const remembered = {
-    ...before,
-    returnOrder: storageReturnOrder(before),
-    returnSections: brollReturnSections(before),
-  };
-  const session = { ...remembered, batch };
+  const session = { ...before, returnOrder: storageReturnOrder(before), batch };
   return {
     ...writeFilm(board, edits, film),
     reserveShelves,
@@ -248,7 +243,7 @@ export const writePieces = (
     brollSession: {
       ...session,
       returnOrder: storageReturnOrder(session),
-      returnSections: brollReturnSections(session),
+      returnSections: brollReturnSections(before, batch),
       picked: before.picked.filter((clip) => here.has(storageClipId(clip))),
       sourcePaths: [...new Set([...before.sourcePaths, ...batch.map(({ file }) => file)])],
     },

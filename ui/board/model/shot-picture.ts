@@ -1,4 +1,4 @@
-import type { BoardRow } from '../../../common/films/review.ts';
+import type { BoardRow, StorageClip } from '../../../common/films/review.ts';
 import { type BoardFile, type BoardSource, fileOfRow } from './board-source.ts';
 import type { FilmEntry } from './film-entries.ts';
 import { type SourceRotations, shotRotation } from './rotation.ts';
@@ -42,6 +42,14 @@ export const rowPicture = (
     ...stretch,
   };
 };
+
+/** A clip of Storage, or without one a whole source. */
+export const clipPicture = (film: Film, file: BoardFile, clip: StorageClip | null): ShotPicture =>
+  rowPicture(
+    film,
+    { file: file.cloudName, storageClip: clip ?? undefined },
+    { start: clip?.start_in_file ?? 0, span: clip?.duration ?? file.duration ?? 0 },
+  );
 
 /** What the film plays of a shot, its speed included. */
 export const cutPicture = (film: Film, shot: FilmEntry): ShotPicture => {

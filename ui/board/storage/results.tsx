@@ -5,7 +5,7 @@ import { Toggle } from '../../kit/toggle.tsx';
 import { sectionDisplayLabel } from '../../veloran/model/sections.ts';
 import { shake } from '../canvas/animate-tiles.ts';
 import { dragFromStorage } from '../drag/storage-drag.ts';
-import { rowPicture, type ShotPicture } from '../model/shot-picture.ts';
+import { clipPicture } from '../model/shot-picture.ts';
 import {
   cardsWithin,
   cardTop,
@@ -14,8 +14,6 @@ import {
   storageColumns,
   storageGrid,
 } from '../model/storage/grid.ts';
-import type { StorageItem } from '../model/storage/items.ts';
-import type { ShownFilm } from '../shown-film.ts';
 import { useBoard, useShownFilm } from '../use-board.ts';
 import { cardAt, cardBeside, startLasso } from './lasso.ts';
 import { StorageSourceCard } from './source-card.tsx';
@@ -25,11 +23,6 @@ import { useShownStorage, useStorage } from './use-storage.ts';
 const AHEAD_PX = 240;
 const PADDING = 12;
 const HEADING = 28;
-
-const pictureOf = (film: ShownFilm, { file, clip }: StorageItem): ShotPicture => {
-  const stretch = { start: clip?.start_in_file ?? 0, span: clip?.duration ?? file.duration ?? 0 };
-  return rowPicture(film, { file: file.cloudName, storageClip: clip ?? undefined }, stretch);
-};
 
 interface Sight {
   width: number;
@@ -55,7 +48,7 @@ const useSight = () => {
         const isSame = last.width === width && last.height === height && last.top === top;
         return isSame && last.inner === inner ? last : { width, height, top, inner };
       });
-    look();
+    // It tells the first size too, in a task after that in which the panel appeared.
     const { ResizeObserver: Observer } = element.ownerDocument.defaultView as typeof globalThis &
       Window;
     const observer = new Observer(look);
@@ -107,7 +100,7 @@ export const StorageResults = () => {
   useLayoutEffect(() => {
     const element = area.current as HTMLDivElement;
     const known = tops.current;
-    element.scrollTop = known.get(place) ?? 0;
+    if (known.size > 0) element.scrollTop = known.get(place) ?? 0;
     const note = () => known.set(place, element.scrollTop);
     element.addEventListener('scroll', note, { passive: true });
     return () => element.removeEventListener('scroll', note);
@@ -188,7 +181,7 @@ export const StorageResults = () => {
         }
       >
         {items.slice(first, end).map((item) => {
-          const picture = pictureOf(film, item);
+          const picture = clipPicture(film, item.file, item.clip);
           return (
             <StorageSourceCard
               key={item.id}

@@ -83,6 +83,9 @@ export const openStorageHost = ({ show, onClosed }: Listener): (() => void) => {
       if (!view.closed) view.close();
     };
 
+    // What it shows is drawn in a task of its own.
+    await pause(0);
+    if (signal.aborted) return;
     const page = view.document;
     page.title = 'Storage';
     const base = page.createElement('base');

@@ -96,8 +96,10 @@ const useFocus = () => {
   const panel = useRef<HTMLElement>(null);
   useEffect(() => {
     const before = document.activeElement;
-    panel.current?.focus({ preventScroll: true });
+    // The panel is laid out for it, which is not to be waited for where it is drawn.
+    const request = requestAnimationFrame(() => panel.current?.focus({ preventScroll: true }));
     return () => {
+      cancelAnimationFrame(request);
       if (before instanceof HTMLElement && before.isConnected)
         before.focus({ preventScroll: true });
     };
@@ -127,6 +129,7 @@ const Panel = ({ place }: { place: PanelPlace }) => {
       className={`vel-broll-simple ${isEnlarged ? 'is-expanded' : ''} ${rect ? '' : 'is-native-storage'}`}
       style={rect ?? undefined}
       onKeyDown={press}
+      onPointerDownCapture={() => storage.say('')}
       onClose={storage.close}
       onGrab={(event) => {
         if (event.button === 0 && !(event.target as Element).closest('button')) grab(event);

@@ -45,7 +45,7 @@ const changedMembers = (
 };
 
 /** Every edit makes them anew, with thousands of clips in them that stay the same. */
-const levelsOf = (name: string): number => (name === 'boardEdits' ? 2 : 0);
+const levelsOf = (name: string): number => (name === 'boardEdits' ? 3 : 0);
 
 /** Tells what changed of a film: members, and items of lists, that are the same objects did not. */
 export const createFilmChanges = () => {

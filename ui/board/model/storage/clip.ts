@@ -2,11 +2,19 @@ import type { BoardRow, StorageClip } from '../../../../common/films/review.ts';
 import type { BoardFile } from '../board-source.ts';
 import { shotSettingsKey } from '../shot-settings.ts';
 
+type Spot = Pick<StorageClip, 'file' | 'start_in_file'>;
+
+/** Every edit asks for those of all clips, of which there may be thousands. */
+const ids = new WeakMap<Spot, string>();
+
 /** A piece of footage is the same one in the film, beside it and in Storage. */
-export const storageClipId = ({
-  file,
-  start_in_file,
-}: Pick<StorageClip, 'file' | 'start_in_file'>): string => `${file}@${start_in_file.toFixed(3)}`;
+export const storageClipId = (clip: Spot): string => {
+  const known = ids.get(clip);
+  if (known !== undefined) return known;
+  const id = `${clip.file}@${clip.start_in_file.toFixed(3)}`;
+  ids.set(clip, id);
+  return id;
+};
 
 /** The stretch of source that it stands for. */
 export const storageClipRange = (

@@ -11,26 +11,29 @@ export const EMPTY_BROLL_SESSION: Readonly<StorageSession> = {
   sourcePaths: [],
 };
 
-export const brollReturnSections = ({
-  batch,
-  returnSections = {},
-}: StorageSession): Record<string, string> => {
-  const moved = batch.flatMap((clip): [string, string][] => {
+/** The sections of the clips that are elsewhere, with those that a next batch has no more. */
+export const brollReturnSections = (
+  { batch, returnSections = {} }: StorageSession,
+  next: StorageClip[],
+): Record<string, string> => {
+  const here = new Set(next.map(storageClipId));
+  const left = batch.flatMap((clip): [string, string][] => {
     const id = storageClipId(clip);
-    return clip.sectionId && returnSections[id] !== clip.sectionId ? [[id, clip.sectionId]] : [];
+    return clip.sectionId && !here.has(id) ? [[id, clip.sectionId]] : [];
   });
-  return moved.length === 0 ? returnSections : { ...returnSections, ...Object.fromEntries(moved) };
+  return left.length === 0 ? returnSections : { ...returnSections, ...Object.fromEntries(left) };
 };
 
 export const brollReturnSection = (
-  session: StorageSession,
+  { batch, returnSections, returnOrder }: StorageSession,
   clip: StorageClip,
   sectionId?: string,
 ): string | undefined => {
   const id = storageClipId(clip);
-  const known = sectionId ?? brollReturnSections(session)[id];
+  const stored = batch.find((other) => storageClipId(other) === id);
+  const known = sectionId ?? (stored?.sectionId || returnSections?.[id]);
   if (known) return known;
-  const listed = Object.entries(session.returnOrder ?? {}).filter(([, ids]) => ids.includes(id));
+  const listed = Object.entries(returnOrder ?? {}).filter(([, ids]) => ids.includes(id));
   return listed.length === 1 ? listed[0]?.[0] : clip.sectionId;
 };
 
@@ -38,17 +41,22 @@ export const brollReturnSection = (
 const withBatch = (saved: string[], batch: string[]): string[] => {
   const here = new Set(batch);
   const listed = new Set(saved);
-  const known = batch.filter((id) => listed.has(id)).values();
-  const order = saved.map((id) => (here.has(id) ? (known.next().value ?? id) : id));
-  batch.forEach((id, index) => {
-    if (listed.has(id)) return;
-    const next = batch.slice(index + 1).find((other) => listed.has(other));
-    const last = batch[index - 1];
-    if (next) order.splice(order.indexOf(next), 0, id);
-    else order.splice(last ? order.indexOf(last) + 1 : order.length, 0, id);
-    listed.add(id);
-  });
-  return order;
+  const known = batch.filter((id) => listed.has(id));
+  const inTurn = known.values();
+  const order = saved.map((id) => (here.has(id) ? (inTurn.next().value ?? id) : id));
+  // New ones come before the next known one, and the last of them after the last known one.
+  const before = new Map<string, string[]>();
+  let fresh: string[] = [];
+  for (const id of batch)
+    if (!listed.has(id)) fresh.push(id);
+    else if (fresh.length > 0) {
+      before.set(id, fresh);
+      fresh = [];
+    }
+  if (known.length === 0) return [...order, ...fresh];
+  if (before.size === 0 && fresh.length === 0) return order;
+  const last = known.at(-1);
+  return order.flatMap((id) => [...(before.get(id) ?? []), id, ...(id === last ? fresh : [])]);
 };
 
 /** By section, the clips that are elsewhere among them. */

@@ -4,7 +4,7 @@ import { deepEqual } from '../../../shared/deep-equal.ts';
 import type { BoardFiles } from '../board-source.ts';
 import type { SectionCluster } from '../section-clusters.ts';
 import { storageClipId } from './clip.ts';
-import { brollReturnSections, storageReturnOrder } from './session.ts';
+import { storageReturnOrder } from './session.ts';
 
 /** Storage as the footage was filmed: by file in the project's order, and by start in each. */
 
@@ -38,7 +38,10 @@ export const restoreStorageOrder = (
   const places = new Map(clusters.map(({ id }, place) => [id, place]));
   const placeOf = ({ sectionId = '' }: StorageClip) => places.get(sectionId) ?? places.size;
   const batch = session.batch
-    .map((clip) => ({ ...clip, sectionId: homes.get(clip.file) ?? clip.sectionId }))
+    .map((clip) => {
+      const sectionId = homes.get(clip.file) ?? clip.sectionId;
+      return sectionId === clip.sectionId ? clip : { ...clip, sectionId };
+    })
     .sort((one, other) => placeOf(one) - placeOf(other) || compare(one, other));
 
   const here = new Set(batch.map(storageClipId));
@@ -47,16 +50,20 @@ export const restoreStorageOrder = (
     returnOrder[section] = ids.filter((id) => !here.has(id));
   for (const clip of batch) {
     const section = clip.sectionId ?? '';
-    returnOrder[section] = [...(returnOrder[section] ?? []), storageClipId(clip)];
+    returnOrder[section] ??= [];
+    returnOrder[section].push(storageClipId(clip));
   }
-  for (const ids of Object.values(returnOrder))
-    ids.sort((one, other) => compare(spotOf(one), spotOf(other)));
+  for (const [section, ids] of Object.entries(returnOrder))
+    returnOrder[section] = ids
+      .map((id) => ({ id, ...spotOf(id) }))
+      .sort(compare)
+      .map(({ id }) => id);
 
   const byId = new Map(batch.map((clip) => [storageClipId(clip), clip]));
-  const sorted = { ...session, batch, returnOrder };
   const restored = {
-    ...sorted,
-    returnSections: brollReturnSections(sorted),
+    ...session,
+    batch,
+    returnOrder,
     picked: session.picked.flatMap((clip) => byId.get(storageClipId(clip)) ?? []),
   };
   return deepEqual(restored, session) ? session : restored;

@@ -68,13 +68,15 @@ export const usedSpans = (
 
 const isUsedNow = ({ previousRound }: UsedSpan): boolean => !previousRound;
 
+const isShort = (duration: number | undefined): boolean =>
+  Number(duration) > 0 && Number(duration) < LONG_CLIP_SECONDS;
+
 /** A short source is in the film as a whole, whatever the film shows of it. */
 export const isShortFilmSource = (
   path: string,
   duration: number | undefined,
   used: UsedSpans,
-): boolean =>
-  Number(duration) > 0 && Number(duration) < LONG_CLIP_SECONDS && (used.get(path) ?? []).length > 0;
+): boolean => isShort(duration) && used.has(path);
 
 /**
  * Where a cut of so many seconds of source lies in the stretch that a clip stands for, as near its
@@ -90,7 +92,7 @@ export const fitCutIntoStorageClip = (
   const to = Math.min(sourceDuration, clip.rangeEnd ?? sourceDuration);
   if (!(seconds > 0) || !Number.isFinite(to) || seconds > to - from + TOUCHING) return null;
   const taken = (used.get(file) ?? []).filter(isUsedNow);
-  if (isShortFilmSource(file, clip.sourceDuration, new Map([[file, taken]]))) return null;
+  if (taken.length > 0 && isShort(clip.sourceDuration)) return null;
   if (taken.some(({ start, end }) => Math.min(end, to) - Math.max(start, from) > TOUCHING))
     return null;
   const centred = start_in_file + duration / 2 - seconds / 2;
