@@ -10,7 +10,7 @@ import { revealInFolder } from '../projects-list/reveal.ts';
 import { type SavedProject, useCouple } from './couple.ts';
 import { CoupleName } from './couple-name.tsx';
 import type { CrmBook } from './crm-records.ts';
-import { FindCouple, NobodyFound } from './find-couple.tsx';
+import { FindCouple, nobodyFound } from './find-couple.tsx';
 import { avatarColor, coupleInitials } from './model/avatar.ts';
 import { formatLongDate, formatShortDate } from './model/calendar.ts';
 import { countWeddings } from './model/season.ts';
@@ -113,9 +113,9 @@ export const Couples = ({ projects, book }: Props) => {
           {shown.map((project) => (
             <CoupleRow key={project.id} project={project} book={book} />
           ))}
+          {shown.length === 0 && <li className="crm-nobody">{nobodyFound(search)}</li>}
         </ul>
       )}
-      {couples.length > 0 && shown.length === 0 && <NobodyFound search={search} />}
     </>
   );
 };

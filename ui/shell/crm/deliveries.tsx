@@ -5,7 +5,7 @@ import { type SavedProject, useCouple } from './couple.ts';
 import { CoupleName } from './couple-name.tsx';
 import type { CrmBook } from './crm-records.ts';
 import { exportDeliveriesCsv } from './export-deliveries.ts';
-import { FindCouple, NobodyFound } from './find-couple.tsx';
+import { FindCouple, nobodyFound } from './find-couple.tsx';
 import { formatShortDate } from './model/calendar.ts';
 import { countWeddings } from './model/season.ts';
 import { Revisions } from './revisions.tsx';
@@ -81,6 +81,11 @@ export const Deliveries = ({ projects, book }: Props) => {
               {shown.map((project) => (
                 <DeliveryRow key={project.id} project={project} book={book} />
               ))}
+              {shown.length === 0 && (
+                <tr className="crm-nobody">
+                  <td colSpan={COLUMNS.length}>{nobodyFound(search)}</td>
+                </tr>
+              )}
             </tbody>
             <tfoot>
               <tr>
@@ -93,7 +98,6 @@ export const Deliveries = ({ projects, book }: Props) => {
               </tr>
             </tfoot>
           </table>
-          {shown.length === 0 && <NobodyFound search={search} />}
         </div>
       )}
     </>

@@ -19,6 +19,5 @@ export const FindCouple = ({ search, onSearch }: Props) => (
   </label>
 );
 
-export const NobodyFound = ({ search }: Pick<Props, 'search'>) => (
-  <p className="crm-nobody">No couple here has “{search.trim()}” in its row.</p>
-);
+export const nobodyFound = (search: string): string =>
+  `No couple here has “${search.trim()}” in its row.`;
