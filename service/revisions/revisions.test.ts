@@ -101,6 +101,8 @@ test.each<[string, (string | undefined)[], string[]]>([
   ['Another shot at 0:03', ['O1', 'O2', undefined, 'P1', 'P2', 'P3'], ['applied']],
   ['Without O1 and p2.MP4!', [undefined, 'O2', 'O3', 'P1', undefined, 'P3'], ['applied']],
   ['Longer shots by the lake', ['O1', 'O1', 'O3', 'P1', 'P2', 'P3'], ['applied']],
+  ['The third shot longer', ['O1', 'O3', 'O3', 'P1', 'P2', 'P3'], ['applied']],
+  ['Shots 1 and 2 longer', ['O1', 'O2', 'O2', 'P1', 'P2', 'P3'], ['applied', 'not_applied']],
   ['Shorter shots', ['O1', 'O2', 'O3', 'P1', 'P2', 'P3'], ['not_applied']],
   ['More of the party', ['O1', 'O2', 'P4', 'P1', 'P2', 'P3'], ['applied']],
   ['Less party', ['O1', 'O2', 'O3', 'O4', 'P2', 'P3'], ['applied']],

@@ -2,7 +2,9 @@ import { normalizeSectionId } from '../../common/films/section-id.ts';
 import { type Round, type SectionName, sectionOf } from './round.ts';
 
 /** The shots that a wish is about, or why there are none. */
-export type ShotsMeant = { places: number[] } | { problem: string };
+export type ShotsMeant =
+  /** Named one by one, or as all of a section. */
+  { places: number[]; isNamed: boolean } | { problem: string };
 
 const ORDINALS = 'first second third fourth fifth sixth seventh eighth ninth tenth'.split(' ');
 
@@ -137,14 +139,14 @@ export const shotsMeant = (text: string, meaning: Meaning): ShotsMeant | undefin
       )
     : all;
   const named = [...numbers, ...timed, ...endsIn(text, inSection), ...ordinalsIn(text, inSection)];
-  if (named.length > 0) return { places: [...new Set(named)].sort((a, b) => a - b) };
+  if (named.length > 0) return { places: [...new Set(named)].sort((a, b) => a - b), isNamed: true };
 
   if (hasPictures && IN_PICTURE.test(text))
     return pictured.length > 0
-      ? { places: pictured }
+      ? { places: pictured, isNamed: true }
       : { problem: 'The picture shows none of the shots of this round.' };
   if (!section) return undefined;
   return inSection.length > 0
-    ? { places: inSection }
+    ? { places: inSection, isNamed: false }
     : { problem: `This round shows nothing of ${section.label || section.id}.` };
 };

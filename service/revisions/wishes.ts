@@ -12,7 +12,7 @@ import {
 } from './vocabulary.ts';
 
 export type Wish = { request: string } & (
-  | { kind: 'another' | 'longer' | 'shorter' | 'keep'; places: number[] }
+  | { kind: 'another' | 'longer' | 'shorter' | 'keep'; places: number[]; isNamed: boolean }
   /** Without degrees the people in the picture are to stand. */
   | { kind: 'turn'; places: number[]; degrees: number | undefined }
   | { kind: 'without'; files: string[] }
@@ -63,7 +63,7 @@ const readWish = (request: string, meaning: Meaning): Wish => {
   const places = meant?.places ?? [...round.before.keys()];
   if (kind === 'another' && places.length === 2 && isAboutOrder(rest) && isFor(rest))
     return refused('Drag shots on the board to change their order.');
-  if (kind !== 'turn') return { request, kind, places };
+  if (kind !== 'turn') return { request, kind, places, isNamed: meant?.isNamed ?? false };
   return { request, kind, places, degrees: degreesIn(rest) };
 };
 
