@@ -37,14 +37,23 @@ beforeEach(() => {
   leavePage = () => {
     for (const listener of listeners) listener.call(window);
   };
+  blocked = [];
+  storage = loadStorage();
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  rmSync(folder, { recursive: true });
+});
+
+/** As a page has it that was just loaded. */
+const loadStorage = (): ProjectStorage => {
   const disk = createProjectDiskStore(join(folder, 'store'), 'usr_a', join(folder, 'legacy'));
   const answer = (request: ProjectDiskRequest) =>
     isDiskFull && request.op === 'write'
       ? { ok: false as const, error: 'No space' }
       : ({ ok: true, value: disk.run(request as never) } as ProjectDiskReply);
   const none = { length: 0, key: () => null, getItem: () => null };
-  blocked = [];
-  storage = createProjectStorage({
+  return createProjectStorage({
     browserStorage: { ...none, setItem: () => {}, removeItem: () => {} },
     bridge: () => (request) => {
       blocked.push(request.op);
@@ -54,11 +63,7 @@ beforeEach(() => {
     owner: () => 'usr_a',
     chapterWriter: () => async (entry) => answer({ op: 'write', ...entry }),
   });
-});
-afterEach(() => {
-  vi.unstubAllGlobals();
-  rmSync(folder, { recursive: true });
-});
+};
 
 const clip = (path: string) => ({ path, name: path.slice(1) });
 const board = { tovix_edit: {} } as Review;
@@ -103,6 +108,24 @@ test('what the end of a page still changes reaches neither the next film nor its
     boardLayout: 'layout of a',
     flow: { files: [clip('/a.mp4')] },
   });
+});
+
+test.each([
+  ['a new project', null],
+  ['another one', 'proj_b'],
+])('%s that follows a start at once brings nothing of the film before it', (_, next) => {
+  saveProject('proj_b', { files: [clip('/b.mp4')] });
+  storage.setItem(FLOW, JSON.stringify({ projectId: 'proj_a', files: [clip('/a.mp4')] }));
+  storage.setItem(LAYOUT, '"layout of a"');
+  storage = loadStorage();
+  storage.startFreshSession();
+  const { projects } = open();
+  if (next) projects.openSavedProject(next);
+  else projects.startNewProject();
+
+  storage = loadStorage();
+  expect(open().film.getState().files).toEqual(next ? [clip('/b.mp4')] : []);
+  expect(storage.getItem(LAYOUT)).toBeNull();
 });
 
 test('a film that cannot make room for another one goes on', () => {

@@ -12,8 +12,11 @@ export const putWorkingFilm = (
   project: WorkingFilm | null,
 ): void => {
   const put = (key: string, value: unknown): void => {
-    if (value === null || value === undefined) writes.removeItem(userScopedKey(key));
-    else writes.setItem(userScopedKey(key), JSON.stringify(value));
+    const place = userScopedKey(key);
+    // A page that began without the stored film removes only what it has written: the film before
+    // would come back with the next page.
+    writes.setItem(place, JSON.stringify(value ?? null));
+    if (value === null || value === undefined) writes.removeItem(place);
   };
   put(FLOW_KEY, project?.flow);
   put(BOARD_LAYOUT_KEY, project?.boardLayout);
