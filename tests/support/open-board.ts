@@ -93,7 +93,7 @@ export const openBoard = (changes: Partial<FlowState> = {}) => {
     onAccepted: () => {},
     track: () => {},
   });
-  board.follow();
+  const close = board.follow();
   const paths = () => film.getState().drafts.map(({ moviePath }) => moviePath);
-  return { board, film, firstRound, paths };
+  return { board, film, firstRound, paths, close };
 };

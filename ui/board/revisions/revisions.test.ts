@@ -155,6 +155,15 @@ test('a revision that fails leaves the round and its notes, and goes on when ask
   expect(paths()).toEqual(['/round1.mp4', '/revised.mp4']);
 });
 
+test('who leaves the film while it is revised finds the notes again', async () => {
+  const { board, close, revise } = await openRound();
+  answers = [done([toB1(0, 7)], wish('a'))];
+  const revising = revise('Less snow');
+  close();
+  await revising;
+  expect(board.revisions.arePending()).toBe(true);
+});
+
 test.each<[string, RevisionChange[]]>([
   ['a place twice', [toB1(0, 1), toB1(0, 2)]],
   ['a place that is not there', [toB1(3, 1)]],

@@ -74,9 +74,13 @@ export const createRevisions = ({ film, shown, keeper }: Parts): Revisions => {
     isAccepted: false,
   }));
   const loads = createRuns();
+  /** Aborted when the film is left: what is revised for it then is asked for again. */
+  let following = new AbortController();
 
   const kept = () =>
-    keeper.keep<Partial<RevisionNotes>>(`tovix.corrections.v1:${film.getState().cloudJobId}`);
+    keeper.keep<Partial<RevisionNotes>>(
+      `tovix.corrections.v1:${film.getState().cloudJobId ?? 'local'}`,
+    );
 
   const write = (notes: RevisionNotes): void => {
     loads.drop();
@@ -114,6 +118,7 @@ export const createRevisions = ({ film, shown, keeper }: Parts): Revisions => {
           state.setState({ isAccepted: true });
           onAccepted();
         },
+        following.signal,
       );
       const { revisionId, results } = revision;
       const picks = applyRevisionChanges(base.picks, revision, files);
@@ -134,16 +139,24 @@ export const createRevisions = ({ film, shown, keeper }: Parts): Revisions => {
       };
     },
 
-    settle: ({ results }) =>
-      write({ ...NO_NOTES, results: results.filter((result) => !isApplied(result)) }),
+    settle: ({ results }) => {
+      // Nobody keeps the round of a film that was left.
+      if (!following.signal.aborted)
+        write({ ...NO_NOTES, results: results.filter((result) => !isApplied(result)) });
+    },
 
     end: () => state.setState({ isAccepted: false }),
 
     follow: () => {
+      following = new AbortController();
       void load();
-      return film.subscribe((now, before) => {
+      const stop = film.subscribe((now, before) => {
         if (now.cloudJobId !== before.cloudJobId || !now.review !== !before.review) void load();
       });
+      return () => {
+        stop();
+        following.abort();
+      };
     },
   };
 };

@@ -25,10 +25,14 @@ const ask = async (id: string): Promise<RevisionJob | null> => {
   }
 };
 
-/** The same wishes for the same round go on where they were, also after a restart. */
+/**
+ * The same wishes for the same round go on where they were, also after a restart. The signal ends
+ * the wait, not the revision.
+ */
 export const submitRoundRevision = async (
   wishes: RevisionRequest,
   onAccepted: (id: string) => void,
+  signal?: AbortSignal,
 ): Promise<Revision> => {
   const { id } = await request<{ id: string }>('/veloran/revisions', {
     method: 'POST',
@@ -38,6 +42,7 @@ export const submitRoundRevision = async (
   const end = Date.now() + LONGEST_WAIT_MS;
   while (Date.now() < end) {
     const job = await ask(id);
+    signal?.throwIfAborted();
     if (job?.status === 'done' && job.result) return job.result;
     if (job?.status === 'failed')
       throw new Error(job.message || 'Changes could not be prepared. Your round is unchanged.');
