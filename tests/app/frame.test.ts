@@ -95,7 +95,7 @@ test('a screen that fails leaves the frame working and can be tried again', asyn
     };
   });
   await button('CRM').click();
-  await heading('CRM').waitFor();
+  await page.getByRole('tab', { name: 'Deliveries' }).waitFor();
   await button('Projects').click();
   await heading('Something went wrong').waitFor();
   await button('Full movie').click();
