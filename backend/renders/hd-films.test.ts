@@ -108,6 +108,23 @@ test('without a path the film takes a free name among the downloads', async () =
     });
 });
 
+test('a film of many cuts, each of which opens its clip, needs no great memory', async () => {
+  const cuts = Array.from({ length: 80 }, (_, index) => `c${index}.mp4`);
+  const chains = cuts.map((_, index) => `[${index + 1}:v]fps=25,trim=end_frame=2[c${index}]`);
+  const labels = cuts.map((_, index) => `[c${index}]`).join('');
+  const spec = {
+    inputs: [{ type: 'song' }, ...cuts.map((name) => ({ type: 'clip', name }))],
+    filter_complex: `${chains.join(';')};${labels}concat=n=${cuts.length}[final]`,
+  };
+  const clipMap = Object.fromEntries(cuts.map((name) => [name, clips[0] as string]));
+  const outPath = join(films, 'many.mp4');
+  const made = await withScriptedFFmpeg(folder, 'ulimit -d 2500000; exec "$FFMPEG" "$@"', () =>
+    render({ spec, clipMap, outPath }),
+  );
+  expect(made).toMatchObject({ ok: true });
+  expect(await pictureOf(outPath)).toMatchObject({ nb_frames: '160' });
+});
+
 test('missing originals are refused with their names, the second song among them', async () => {
   const spec = { ...planOf(), inputs: [...planOf().inputs, { type: 'song2' }] };
   const clipMap = { 'C0001.mp4': clips[0] as string, 'C0002.mp4': '/gone/C0002.mp4' };

@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os';
 import { resolve } from 'node:path';
 import type { HdRenderFailure, HdRenderRequest } from '../../common/bridge/renders.ts';
 import type { RenderPlan } from '../../common/films/render-plan.ts';
@@ -40,6 +41,19 @@ export const readRenderPlan = (spec: unknown): RenderPlan => {
   return { ...spec, inputs } as unknown as RenderPlan;
 };
 
+/** Of all clips together. */
+const DECODING_THREADS = 32;
+
+/**
+ * A plan opens a clip for each cut, all at once, and each thread that decodes one holds frames: a
+ * film of a hundred cuts would take more memory than there is.
+ */
+const threadsFor = (inputs: RenderPlan['inputs']): string[] => {
+  const clips = inputs.filter(({ type }) => type === 'clip').length;
+  const share = Math.min(availableParallelism(), Math.floor(DECODING_THREADS / clips));
+  return ['-threads', String(Math.max(1, share))];
+};
+
 type LocalFiles = Pick<HdRenderRequest, 'clipMap' | 'song1Path' | 'song2Path'>;
 
 /** What the plan's inputs are on this computer, in their order; rejects with those that are gone. */
@@ -49,7 +63,7 @@ export const findInputs = async (
 ): Promise<MediaInput[]> => {
   const clips = new Map(Object.entries(clipMap ?? {}));
   // Such a plan turns the pictures itself; FFmpeg would turn them once more.
-  const clipOptions = version >= 2 ? ['-noautorotate'] : [];
+  const clipOptions = [...(version >= 2 ? ['-noautorotate'] : []), ...threadsFor(inputs)];
   const found: MediaInput[] = [];
   const missing: string[] = [];
   const add = async (name: string, path: string | null | undefined, options: string[] = []) => {
