@@ -124,19 +124,19 @@ test('the film at full size has the cuts of the small one to the frame, as both 
   );
 }, 180_000);
 
-test('a clip filmed upright stands, and shows the moment that was marked in it', async () => {
-  const clip = await makeNumberedClip(folder, 'U.mp4', { frames: 300 });
-  const song = await makeSong(folder, 'song.wav', { bpm: 124, seconds: 3 });
+test('a clip filmed upright stands, and shows the moments that were marked in it', async () => {
+  const clip = await makeNumberedClip(folder, 'U.mp4', { frames: 600 });
+  const song = await makeSong(folder, 'song.wav', { bpm: 124, seconds: 8 });
   const done = await generate([clip, song], {
     ...{ songFilename: 'song.wav', sectionOrder: ['party'], sectionClips: { party: ['U.mp4'] } },
-    ...{ rotTags: { 'U.mp4': 90 }, momentPicks: { '/cards/1/U.mp4': [10] } },
+    ...{ rotTags: { 'U.mp4': 90 }, momentPicks: { '/cards/1/U.mp4': [4, 17] } },
   });
   // Turned back again, without the black at its sides.
   const numbers = await readNumbers(
     await download(done.resultUrl),
     'crop=2*round(ih*9/32):ih,transpose=2',
   );
-  expect(numbers).toContain(250);
+  expect(numbers).toEqual(expect.arrayContaining([100, 425]));
 }, 60_000);
 
 test.each<[string, string[], object]>([

@@ -12,7 +12,7 @@ import { renderFilm } from './render-film.ts';
 import { type FilmCut, planFilm } from './render-plan.ts';
 import { footageOf, readSections, type SectionClips } from './section-clips.ts';
 import { readSoundtrack, type Soundtrack } from './soundtrack.ts';
-import { placeWanted } from './wanted-moments.ts';
+import { centreMarks, placeWanted } from './wanted-moments.ts';
 
 const FULL_SIZE = { width: 1920, height: 1080 };
 /** What a camera shakes more than this, an editor may want to steady. */
@@ -55,7 +55,7 @@ const castFilm = async (
         footage.filter(({ file }) => files.includes(file)),
         own,
       );
-    film.push(...(await arrange([...wanted, ...cast], own, music.strength)));
+    film.push(...centreMarks(await arrange([...wanted, ...cast], own, music.strength)));
   }
   return film.sort((a, b) => a.slot.start - b.slot.start);
 };

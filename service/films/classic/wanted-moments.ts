@@ -4,21 +4,32 @@ import type { Shot } from '../casting.ts';
 import { chooseMoment, MOMENT_SECONDS, type Moment, type Source } from '../moments.ts';
 import { rate } from '../watching.ts';
 
-/** The application knows clips by their path, the service by the name that came up with them. */
+/** By the name that the clip came up with, or by a path of the application's that ends in it. */
 const valueFor = (values: unknown, { file }: Source): unknown => {
-  const entries = Object.entries(recordOf(values));
-  const named = entries.filter(([path]) => path.split(/[\\/]/).at(-1) === file);
-  return named.length === 1 ? named[0]?.[1] : recordOf(values)[file];
+  const known = recordOf(values);
+  const paths = Object.keys(known).filter((path) => path.split(/[\\/]/).at(-1) === file);
+  return known[file] ?? (paths.length === 1 ? known[paths[0] ?? ''] : undefined);
 };
 
 const lengthOf = ({ start, end }: Slot): number => end - start;
 
-/** A moment of this length around a second that the editor marked. */
-const momentAround = (source: Source, second: number, length: number): Moment => {
+/** `mark` is the second that the editor wants to see. */
+type MarkedMoment = Moment & { mark: number };
+
+const momentAround = (source: Source, mark: number, slot: Slot): MarkedMoment => {
   const { duration } = source.watched;
-  const start = Math.max(0, Math.min(second - length / 2, duration - length));
-  return { ...rate(source.watched, start, start + length), source, start, end: start + length };
+  const length = Math.max(MOMENT_SECONDS, lengthOf(slot));
+  const start = Math.max(0, Math.min(mark - lengthOf(slot) / 2, duration - length));
+  const end = start + length;
+  return { ...rate(source.watched, start, end), source, start, end, mark };
 };
+
+/** Marked seconds stay in the middle of their shots, which may have got slots of another length. */
+export const centreMarks = (shots: Shot[]): Shot[] =>
+  shots.map(({ slot, moment }) => {
+    const { source, mark } = moment as Partial<MarkedMoment> & Moment;
+    return { slot, moment: mark === undefined ? moment : momentAround(source, mark, slot) };
+  });
 
 /**
  * What the editor asked to see of a section: marked moments, and so many shots of one clip. Each gets a
@@ -41,8 +52,7 @@ export const placeWanted = (slots: Slot[], sources: Source[], settings: Fields):
     for (const second of marks) {
       const slot = second === undefined ? undefined : takeSlot(source);
       if (!slot || second === undefined) continue;
-      const length = Math.max(MOMENT_SECONDS, lengthOf(slot));
-      shots.push({ slot, moment: momentAround(source, second, length) });
+      shots.push({ slot, moment: momentAround(source, second, slot) });
     }
   }
   for (const source of sources) {
