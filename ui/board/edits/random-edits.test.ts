@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { BoardEdits } from '../../../common/films/board-edits.ts';
+import { createChance } from '../../../tests/support/chance.ts';
 import { clipsOnBoard, slotsOf, stockedBoard } from '../../../tests/support/stocked-board.ts';
 import { createUndoHistory } from '../../shared/undo-history.ts';
 import { type BoardAddress, countFilm, type PlaceKind, readPieces } from '../model/board-pieces.ts';
@@ -14,16 +15,6 @@ import { brollIntoReserveShelves, dedupeBrollClips } from './tidy-clips.ts';
 import { transferClips } from './transfer-clips.ts';
 
 const STEPS = 10_000;
-
-/** The same numbers in every run. */
-const createChance = (seed: number) => {
-  let state = seed;
-  const below = (limit: number): number => {
-    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
-    return Math.floor((state / 2 ** 32) * limit);
-  };
-  return { below, of: <Item>(list: Item[]): Item => list[below(list.length)] as Item };
-};
 
 test('whatever is done by hand, each clip is there once, and all of it can be taken back', {
   timeout: 300_000,
