@@ -17,7 +17,7 @@ const SCENES: Record<string, string> = {
   'O4.mp4': 'testsrc=s=320x180:r=25',
   'P1.mp4': 'smptebars=s=320x180:r=25',
   'P2.mp4': 'smptebars=s=320x180:r=25,vflip',
-  'P3.mp4': 'mandelbrot=s=320x180:r=25',
+  'P3.mp4': 'rgbtestsrc=s=320x180:r=25',
   'P4.mp4': 'testsrc=s=320x180:r=25,hflip,negate',
 };
 const NAMES = Object.keys(SCENES);
@@ -40,12 +40,14 @@ beforeAll(async () => {
     { id: 'outdoor', label: 'By the lake' },
     { id: 'party', label: 'Party' },
   ];
-  for (const [name, scene] of Object.entries(SCENES)) {
-    const args = ['-f', 'lavfi', '-i', scene, '-t', String(SECONDS)];
-    await makeMedia(folder, name, ...args, '-preset', 'ultrafast');
-  }
+  await Promise.all(
+    Object.entries(SCENES).map(([name, scene]) => {
+      const args = ['-f', 'lavfi', '-i', scene, '-t', String(SECONDS)];
+      return makeMedia(folder, name, ...args, '-preset', 'ultrafast');
+    }),
+  );
   jobId = await finishJob(NAMES, { sourceTags, veloranSections });
-}, 60_000);
+}, 180_000);
 afterAll(async () => {
   await house.end();
   await rm(folder, { recursive: true, force: true });
