@@ -135,7 +135,7 @@ test('three rounds outlive the application, and a lost one is made again as it w
 
   // Chosen again it goes, and comes back.
   const monitor = page.getByRole('complementary', { name: 'Monitor' });
-  const chosen = page.locator('.vel-dockround.is-active');
+  const chosen = page.locator('.vel-dockround').filter({ hasText: 'Round 1' });
   await chosen.click();
   await monitor.waitFor({ state: 'hidden' });
   await chosen.click();
