@@ -42,6 +42,8 @@ const queue = (path: string, priority = false) =>
 test('two at a time, tiles in sight first', async () => {
   const [, , third] = ['/1', '/2', '/3', '/4'].map((path) => queue(path));
   queue('/5', true);
+  // It was in sight, and is only wanted ahead now.
+  queue('/4', true).cancel();
   await settle();
   expect(asked).toEqual(['/5', '/1']);
   third?.promote();

@@ -5,8 +5,8 @@ const REQUESTS_AT_ONCE = 2;
 
 interface PosterRequest {
   key: string;
-  /** For a tile in sight, or one that was asked for eagerly. */
-  priority: boolean;
+  /** How many of them are tiles in sight, or want it at once. */
+  urgent: number;
   /** How many callers still wait for it. */
   consumers: number;
   running: boolean;
@@ -28,7 +28,7 @@ let scheduled = false;
 
 const nextRequest = (): PosterRequest | undefined => {
   const waiting = [...requests.values()].filter((request) => !request.running);
-  return waiting.find((request) => request.priority) ?? waiting[0];
+  return waiting.find((request) => request.urgent > 0) ?? waiting[0];
 };
 
 const runRequest = async (request: PosterRequest): Promise<void> => {
@@ -56,11 +56,7 @@ const scheduleQueue = (): void => {
   requestAnimationFrame(() => setTimeout(runPosterQueue));
 };
 
-const addRequest = (
-  key: string,
-  priority: boolean,
-  makePoster: () => Promise<string | null>,
-): PosterRequest => {
+const addRequest = (key: string, makePoster: () => Promise<string | null>): PosterRequest => {
   let resolve: PosterRequest['resolve'] = () => {};
   const promise = new Promise<string | null>((settle) => {
     resolve = settle;
@@ -70,7 +66,7 @@ const addRequest = (
     if (url) posterCache.set(key, url);
     return url;
   };
-  const request = { key, priority, consumers: 0, running: false, promise, resolve, run };
+  const request = { key, urgent: 0, consumers: 0, running: false, promise, resolve, run };
   requests.set(key, request);
   return request;
 };
@@ -89,23 +85,26 @@ export const queuePoster = (
   }
   const request =
     requests.get(key) ??
-    addRequest(key, priority, () =>
-      requestPoster(desktopBridge(), path, clipId, at || 0, rotation),
-    );
+    addRequest(key, () => requestPoster(desktopBridge(), path, clipId, at || 0, rotation));
   request.consumers++;
-  request.priority ||= priority;
+  let isUrgent = false;
+  const promote = () => {
+    if (!isUrgent) request.urgent++;
+    isUrgent = true;
+  };
+  if (priority) promote();
   scheduleQueue();
 
   let waits = true;
   return {
     promise: request.promise,
-    promote: () => {
-      request.priority = true;
-    },
+    promote,
     cancel: () => {
       if (!waits) return;
       waits = false;
       request.consumers--;
+      // Others may still wait for it, but not for what they do not see.
+      if (isUrgent) request.urgent--;
       if (request.consumers > 0 || request.running) return;
       requests.delete(key);
       request.resolve(null);
