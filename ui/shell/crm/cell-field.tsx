@@ -14,7 +14,7 @@ export const useCellEditing = () => {
   };
 };
 
-type Props = Omit<ComponentProps<'input'>, 'value' | 'onBlur' | 'onKeyDown'> & {
+type Props = Omit<ComponentProps<'input'>, 'value' | 'className' | 'onBlur' | 'onKeyDown'> & {
   value: string;
   /** What was typed; null when Escape gave it up. */
   onEnd: (typed: string | null, byKey: boolean) => void;
@@ -23,7 +23,7 @@ type Props = Omit<ComponentProps<'input'>, 'value' | 'onBlur' | 'onKeyDown'> & {
 const selectAll = (field: HTMLInputElement | null) => field?.select();
 
 /** Enter and leaving it save what was typed, Escape does not. */
-export const CellField = ({ value, onEnd, className = '', ...rest }: Props) => {
+export const CellField = ({ value, onEnd, ...rest }: Props) => {
   const key = useRef('');
   const press = (event: KeyboardEvent<HTMLInputElement>) => {
     // The page's shortcuts are letters here.
@@ -38,7 +38,7 @@ export const CellField = ({ value, onEnd, className = '', ...rest }: Props) => {
     <input
       ref={selectAll}
       type="text"
-      className={`ui-input crm-field ${className}`}
+      className="ui-input crm-field"
       defaultValue={value}
       onKeyDown={press}
       onBlur={({ currentTarget }) =>

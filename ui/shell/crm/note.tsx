@@ -16,7 +16,6 @@ export const Note = ({ note, fallback, onChange }: Props) => {
     return (
       <CellField
         value={note}
-        className="crm-note-field"
         aria-label="Note"
         placeholder="Add a note about this couple…"
         maxLength={LONGEST}
