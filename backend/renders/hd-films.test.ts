@@ -108,6 +108,29 @@ test('without a path the film takes a free name among the downloads', async () =
     });
 });
 
+test.each(['mp4', 'mkv', 'ts'])(
+  'a shot late in a long %s clip begins on its frame',
+  async (ending) => {
+    const inputs = clips.flatMap((path) => ['-i', path]);
+    const coding = ['-filter_complex', 'concat=n=3', '-g', '90', '-bf', '2', '-pix_fmt', 'yuv420p'];
+    const file = await makeMedia(folder, `long.${ending}`, ...inputs, ...coding);
+    const cut = (place: number, start: number) =>
+      `[${place}:v]trim=start=${start}:duration=1,setpts=PTS-STARTPTS[c${place}]`;
+    const spec = {
+      inputs: [{ type: 'song' }, { type: 'clip', name: 'long' }, { type: 'clip', name: 'long' }],
+      filter_complex: `${cut(1, 7.795)};${cut(2, 3.895)};[c1][c2]concat[joined];[joined]fps=50[final]`,
+    };
+    const outPath = join(films, `late-${ending}.mp4`);
+    await render({ spec, clipMap: { long: file }, outPath });
+    expect(await readColourShots(outPath)).toEqual([
+      { clip: 1, from: 0, to: 10 },
+      { clip: 2, from: 10, to: 50 },
+      { clip: 0, from: 50, to: 55 },
+      { clip: 1, from: 55, to: 100 },
+    ]);
+  },
+);
+
 test('a film of many cuts, each of which opens its clip, needs no great memory', async () => {
   const cuts = Array.from({ length: 80 }, (_, index) => `c${index}.mp4`);
   const chains = cuts.map((_, index) => `[${index + 1}:v]fps=25,trim=end_frame=2[c${index}]`);

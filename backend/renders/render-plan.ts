@@ -5,6 +5,7 @@ import type { RenderPlan } from '../../common/films/render-plan.ts';
 import { isRecord, type JsonRecord } from '../../common/record.ts';
 import { sizeOf } from '../files/size-of.ts';
 import type { MediaInput } from '../tools/media-input.ts';
+import { findSeeks } from './clip-seeks.ts';
 import { isFilterComplexSafe, isMapSafe } from './filter-graph-guard.ts';
 
 /** Nothing of the plan has run yet. */
@@ -58,9 +59,11 @@ type LocalFiles = Pick<HdRenderRequest, 'clipMap' | 'song1Path' | 'song2Path'>;
 
 /** What the plan's inputs are on this computer, in their order; rejects with those that are gone. */
 export const findInputs = async (
-  { inputs, version = 1 }: RenderPlan,
+  plan: RenderPlan,
   { clipMap, song1Path, song2Path }: LocalFiles,
 ): Promise<MediaInput[]> => {
+  const { inputs, version = 1 } = plan;
+  const seek = findSeeks(plan);
   const clips = new Map(Object.entries(clipMap ?? {}));
   // Such a plan turns the pictures itself; FFmpeg would turn them once more.
   const clipOptions = [...(version >= 2 ? ['-noautorotate'] : []), ...threadsFor(inputs)];
@@ -70,10 +73,15 @@ export const findInputs = async (
     if (path && (await sizeOf(path)) > 0) found.push({ options, file: resolve(path) });
     else missing.push(name);
   };
+  const addClip = async (name: string) => {
+    const path = clips.get(name);
+    const from = path ? seek(found.length, path) : [];
+    await add(name, path, [...clipOptions, ...from]);
+  };
   for (const input of inputs) {
     if (input.type === 'song') await add(input.name || 'song', song1Path);
     if (input.type === 'song2') await add(input.name || 'song2', song2Path);
-    if (input.type === 'clip') await add(String(input.name), clips.get(input.name), clipOptions);
+    if (input.type === 'clip') await addClip(String(input.name));
     if (input.type !== 'black') continue;
     const { size, duration } = input;
     found.push({ lavfi: `color=black:size=${size ?? '1920x1080'}:duration=${duration ?? 1}` });

@@ -11,9 +11,12 @@ const CLIPS = 4;
 const SECONDS = 2;
 const TURNS = 5;
 
-const planOf = (clips: number): RenderPlan => {
+const LONG = 60;
+
+/** Cuts that begin so many seconds into their clips. */
+const planOf = (clips: number, start: number): RenderPlan => {
   const chains = Array.from({ length: clips }, (_, index) => {
-    const cut = `trim=start=1:end=${1 + SECONDS},setpts=PTS-STARTPTS`;
+    const cut = `trim=start=${start}:end=${start + SECONDS},setpts=PTS-STARTPTS`;
     return `[${index + 1}:v]${cut},fps=25,scale=1920:1080,format=yuv420p[c${index}]`;
   });
   const labels = chains.map((_, index) => `[c${index}]`).join('');
@@ -47,26 +50,31 @@ export const rows = async (): Promise<Row[]> => {
   const app = testApplication();
   const folder = app.folders.application;
   const song = await makeMedia(folder, 'song.wav', ...tone(CLIPS * SECONDS));
-  const clip = await makeMedia(folder, 'clip.mp4', ...video(SECONDS + 2, '1920x1080'));
-  const spec = planOf(CLIPS);
+  const camera = ['-c:v', 'libx264', '-preset', 'ultrafast', '-g', '50'];
+  const clip = await makeMedia(folder, 'clip.mp4', ...video(LONG, '1920x1080'), ...camera);
   const clips = Array<string>(CLIPS).fill(clip);
   const clipMap = Object.fromEntries(clips.map((path, index) => [`${index}.mp4`, path]));
-  const render = async () => {
-    const outPath = join(folder, 'own.mp4');
-    const request = { spec, clipMap, song1Path: song, outPath };
-    const made = await callerOf(app, hdFilmChannels)('render-from-spec', request);
-    if (!made.ok) throw new Error(made.error);
+
+  const compare = async (start: number) => {
+    const spec = planOf(CLIPS, start);
+    const render = async () => {
+      const outPath = join(folder, 'own.mp4');
+      const request = { spec, clipMap, song1Path: song, outPath };
+      const made = await callerOf(app, hdFilmChannels)('render-from-spec', request);
+      if (!made.ok) throw new Error(made.error);
+    };
+    const byHand = () => renderByHand(spec, [song, ...clips], join(folder, 'bare.mp4'));
+    const times = await timedInTurns(TURNS, render, byHand);
+    const [own, bare] = [median(times.own), median(times.bare)];
+    const detail = `${Math.round(own)} ms against ${Math.round(bare)} ms`;
+    return { ratio: own / bare, detail };
   };
-  const byHand = () => renderByHand(spec, [song, ...clips], join(folder, 'bare.mp4'));
-  const times = await timedInTurns(TURNS, render, byHand);
+  const name = 'HD render against the same FFmpeg command';
+  const early = await compare(1);
+  const late = await compare(LONG - SECONDS - 1);
   app.remove();
-  const [own, bare] = [median(times.own), median(times.bare)];
   return [
-    {
-      name: 'HD render against the same FFmpeg command',
-      ratio: own / bare,
-      goal: { atMost: 1.05 },
-      detail: `${Math.round(own)} ms against ${Math.round(bare)} ms`,
-    },
+    { name, ...early, goal: { atMost: 1.05 } },
+    { name: `${name}, from the end of long clips`, ...late, goal: { atMost: 0.7 } },
   ];
 };
