@@ -5,6 +5,7 @@ import type { Application } from '../application.ts';
 import { runProgram } from '../tools/run-program.ts';
 import { createOutputRelay, decodeChunks } from './output-relay.ts';
 import { FILM, MAIN_SCRIPT, pipelineFolder, pythonProgram } from './pipeline-folder.ts';
+import { shippedTools } from './run-environment.ts';
 import { createRunFolder } from './run-folder.ts';
 
 const USUAL_SECONDS = 45;
@@ -39,7 +40,7 @@ export const makeReel = async (app: Application, reel: ReelRunRequest): Promise<
   try {
     const { code } = await runProgram(pythonProgram(pipeline), [script], {
       cwd: pipeline,
-      env: { ...process.env, ...variablesOf(reel, pipeline, output) },
+      env: { ...process.env, ...variablesOf(reel, pipeline, output), ...shippedTools(pipeline) },
       onOutput: decodeChunks((text) => relay.hear('stdout', text)),
       onErrors: (text) => relay.hear('stderr', text),
     });

@@ -14,6 +14,7 @@ import { runProgram } from '../tools/run-program.ts';
 import { decodeChunks } from './output-relay.ts';
 import { pipelineFolder, pythonProgram } from './pipeline-folder.ts';
 import { approvedRoot, buildReelGenerateArgs, reelBoardPayload } from './reels-template-runner.ts';
+import { shippedTools } from './run-environment.ts';
 import { createRunFolder } from './run-folder.ts';
 
 const placesOf = (app: Application) => {
@@ -106,6 +107,7 @@ export const runTemplate = async (
   try {
     ({ code } = await runProgram(python, args, {
       cwd: folder,
+      env: { ...process.env, ...shippedTools(folder) },
       onOutput: decodeChunks(eachLine(hearLine)),
       onErrors: (text) => tell('stderr', text),
     }));
