@@ -61,12 +61,13 @@ test('two songs keep their level, alone and in their crossfade, as long as plann
   expect(Number(format.duration)).toBeCloseTo(16, 3);
 });
 
-test('a song of one channel keeps its level, and fades for as long as it is told', async () => {
+test('a song of one channel keeps its level, and fades for half of its length at most', async () => {
   const mono = await makeMedia(app.folders.application, 'mono.wav', ...tone(8));
   const { mean } = await loudness(mono, 0, 8);
   const { bed } = await build({ path: mono, duration: 8, fadeIn: 8 });
   const half = 20 * Math.log10(0.5);
-  expect((await loudness(bed, 3.9, 0.2)).mean).toBeCloseTo(mean + half, 0);
+  expect((await loudness(bed, 1.9, 0.2)).mean).toBeCloseTo(mean + half, 0);
+  expect((await loudness(bed, 4, 4)).mean).toBeCloseTo(mean, 0);
 });
 
 test('songs begin when they should, and are never too loud together', async () => {

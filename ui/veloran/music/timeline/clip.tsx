@@ -1,8 +1,9 @@
 import type { CSSProperties, PointerEvent } from 'react';
 import type { Song } from '../../../../common/films/songs.ts';
 import type { SongPart } from '../../model/song-drag.ts';
+import { songFades } from '../../model/song-gain.ts';
 import { songUsedLength } from '../../model/song-lengths.ts';
-import { useDesk, useView } from '../song-desk.ts';
+import { useDesk, usePlayer, useView } from '../song-desk.ts';
 import { MusicLaneWaveform } from './lane-waveform.tsx';
 
 const percent = (share: number): string => `${share * 100}%`;
@@ -19,13 +20,16 @@ const FOOT = 94;
 /** A shorter fade is none. */
 const SHORTEST_FADE = 0.02;
 
-const envelopeOf = (song: Song): Envelope => {
+const envelopeOf = (
+  song: Song,
+  { fadeIn, fadeOut }: Pick<Song, 'fadeIn' | 'fadeOut'>,
+): Envelope => {
   const length = Math.max(0.001, songUsedLength(song));
   const shareOf = (fade: number) => (Math.min(fade, length) / length) * 100;
   return {
     level: Math.min(80, Math.max(14, 80 - (song.volume ?? 1) * 42)),
-    fadeIn: shareOf(song.fadeIn),
-    fadeOut: shareOf(song.fadeOut),
+    fadeIn: shareOf(fadeIn),
+    fadeOut: shareOf(fadeOut),
   };
 };
 
@@ -74,8 +78,10 @@ export const Clip = ({ song, index }: { song: Song; index: number }) => {
   const { drags } = useDesk();
   const end = useView((view) => view.end);
   const isChosen = useView((view) => view.chosen.includes(index));
-  const envelope = envelopeOf(song);
-  const { level, fadeIn, fadeOut } = envelope;
+  // A drive that comes back brings the wave, too.
+  const trouble = usePlayer((player) => player.trouble);
+  // The handles stand where they were dragged to, the curve shows what is heard.
+  const { level, fadeIn, fadeOut } = envelopeOf(song, song);
   const style = {
     '--song': `var(--song-${index + 1})`,
     left: percent(song.startTime / end),
@@ -96,8 +102,8 @@ export const Clip = ({ song, index }: { song: Song; index: number }) => {
       style={style}
       onPointerDown={press}
     >
-      <MusicLaneWaveform song={song} />
-      <Curve {...envelope} />
+      <MusicLaneWaveform key={trouble} song={song} />
+      <Curve {...envelopeOf(song, songFades(song))} />
       <Handle
         index={index}
         part="volume"
