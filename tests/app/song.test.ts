@@ -3,6 +3,8 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { makeMedia, tone } from '../support/media.ts';
+import { savedFilm } from '../support/open-film.ts';
+import { compareSounds, keepSound, readSound, takeSound } from '../support/page-sound.ts';
 import { longestPageTask } from '../support/page-tasks.ts';
 import { type RunningApplication, type Stage, setStage, signIn, until } from './harness.ts';
 
@@ -48,44 +50,45 @@ const middleOf = async (page: Page, selector: string, place = 0): Promise<[numbe
   return [box.x + box.width / 2, box.y + box.height / 2];
 };
 
-test('two songs sound together as the film lays them, wherever playing begins', async () => {
-  const first = await makeMedia(stage.folder, 'first.mp3', ...tone(20), '-q:a', '5');
-  const second = await makeMedia(stage.folder, 'second.wav', ...tone(25));
-  const page = await openSongs(first, second);
+test('two songs sound as the film will play them, wherever playing begins', async () => {
+  await keepSound(app.page);
+  /** Each on a side of its own, and nowhere the same twice. */
+  const noise = (seed: number, side: string) => [
+    ...['-f', 'lavfi', '-i', `anoisesrc=duration=8:seed=${seed}:amplitude=0.5:sample_rate=44100`],
+    ...['-af', `pan=stereo|${side}=c0`],
+  ];
+  const page = await openSongs(
+    await makeMedia(stage.folder, 'left.mp3', ...noise(1, 'FL'), '-q:a', '2'),
+    await makeMedia(stage.folder, 'right.wav', ...noise(2, 'FR')),
+  );
   await isReady(page);
-  await page.getByRole('slider', { name: 'Join' }).fill('10');
-  await page.evaluate(() => {
-    const { play } = HTMLMediaElement.prototype;
-    const players = new Set<HTMLMediaElement>();
-    Object.assign(window, { players });
-    HTMLMediaElement.prototype.play = function () {
-      players.add(this);
-      return play.call(this);
-    };
-  });
-  /** How far the second song is from its place, 10 s after the first, and how loud both are. */
-  const listen = () =>
-    page.evaluate(() => {
-      const { players } = window as unknown as { players: Set<HTMLMediaElement> };
-      const [second, first] = [...players].sort((a, b) => b.duration - a.duration);
-      if (!first || !second || first.paused || second.paused || !second.volume) return null;
-      const time = first.currentTime;
-      return { time, off: time - 10 - second.currentTime, volumes: [first.volume, second.volume] };
-    });
+  const bed = await until(async () => (await savedFilm(page)).musicBed?.path, 'the music bed');
+  const playhead = page.getByRole('slider', { name: 'Playhead' });
 
-  for (const start of [9, 13]) {
+  const differencesFrom = async (start: number, end: number) => {
     const ruler = await page.locator('.music-ruler').boundingBox();
     const width = ruler?.width ?? 0;
-    await page.mouse.click((ruler?.x ?? 0) + (start / 35) * width, (ruler?.y ?? 0) + 10);
+    await page.mouse.click((ruler?.x ?? 0) + (start / 14) * width, (ruler?.y ?? 0) + 10);
+    await takeSound(page);
     await page.keyboard.press('Space');
-    const heard = await until(async () => {
-      const now = await listen();
-      return now && Math.abs(now.off) < 0.01 ? now : null;
-    }, 'both songs to be in step');
+    const time = async () => Number(await playhead.getAttribute('aria-valuenow'));
+    await until(async () => (await time()) >= end, `${end} s to be heard`);
     await page.keyboard.press('Space');
-    const share = (heard.time - 10) / 10;
-    expect(heard.volumes[0]).toBeCloseTo(1 - share, 1);
-    expect(heard.volumes[1]).toBeCloseTo(share, 1);
+    const played = await takeSound(page);
+    const windows = compareSounds(played, readSound(bed, played.rate), start);
+    expect(Math.max(...windows.map((window) => window.time))).toBeGreaterThan(end - 0.2);
+    return windows.filter(({ late, louder }) => Math.abs(late) > 0.02 || Math.abs(louder) > 1);
+  };
+  // Before the second song joins in at 6 s, and while both sound.
+  for (const [start, end] of [
+    [5, 9],
+    [6.7, 8],
+  ] as const) {
+    // Other programs make a player stumble now and then; what the page does wrong, it does each time.
+    let differences = await differencesFrom(start, end);
+    for (let turn = 1; turn < 3 && differences.length > 0; turn++)
+      differences = await differencesFrom(start, end);
+    expect(differences).toEqual([]);
   }
 });
 
@@ -121,8 +124,9 @@ test('each gesture on the timeline is one step back', async () => {
     async () => drag(page, await middleOf(page, '.music-clip', 0), 50, 60),
     async () => drag(page, await middleOf(page, 'input[aria-label="Volume"]'), -30),
     async () => drag(page, await middleOf(page, 'input[aria-label="Join"]'), 50),
-    async () => page.getByRole('button', { name: 'Swap' }).click(),
-    async () => page.getByRole('button', { name: 'Remove song 1' }).click(),
+    // Their keys are theirs, though the same ones play the songs elsewhere.
+    async () => page.getByRole('button', { name: 'Swap' }).press('Space'),
+    async () => page.getByRole('button', { name: 'Remove song 1' }).press('Enter'),
   ];
   const seen = [await state()];
   for (const gesture of gestures) {
@@ -175,4 +179,7 @@ test('a song that cannot be heard says why', async () => {
   await openSongs(gone);
   const said = 'Could not load this song. Check that its drive is connected.';
   await until(async () => (await alert()) === said, 'the lost song');
+  await makeMedia(stage.folder, 'gone.wav', ...tone(3));
+  await isReady(app.page);
+  await app.page.getByText(said).waitFor({ state: 'hidden' });
 });

@@ -1,22 +1,14 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Song } from '../../../common/films/songs.ts';
+import { watchOfflineFiles } from '../../board/playback/offline-files.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import type { FilmStore } from '../flow/saving.ts';
-import { songGainAt } from '../model/song-gain.ts';
 import { musicLength, songUsedLength } from '../model/song-lengths.ts';
 import { haveSameFiles } from '../model/song-list.ts';
 import { advanceMusicClock, type MusicClock } from './music-clock.ts';
 import { loadSongBlob } from './song-blob.ts';
-import {
-  createVoice,
-  getReady,
-  keepUp,
-  releaseVoice,
-  silence,
-  standAt,
-  type Voice,
-} from './song-voice.ts';
+import { createSongMix } from './song-mix.ts';
 
 export interface PlayerState {
   playing: boolean;
@@ -40,11 +32,6 @@ export interface SongPlayer {
 
 const SHOWN_EVERY_MS = 100;
 const AT_END = 0.03;
-/** A player takes a moment to start: it is set going so many seconds before its song is heard. */
-const HEAD_START = 0.6;
-/** A volume is heard so many seconds after it was set, once the sound before it has left the machine. */
-const HEARD_LATER = 0.06;
-
 const placesOf = (songs: Song[]): string =>
   JSON.stringify(songs.map((song) => [song.startTime, song.trimStart, songUsedLength(song)]));
 
@@ -55,9 +42,10 @@ export const createSongPlayer = (
   const state = createStore<PlayerState>(() => ({ playing: false, time: 0, trouble: '' }));
   const followers = new Set<(time: number) => void>();
   const runs = createRuns();
-  let voices: Voice[] = [];
+  const mix = createSongMix();
   let clock: MusicClock = { time: 0, wall: 0, driver: null };
   let frame = 0;
+  let stopWaiting = () => {};
   let shownAt = 0;
 
   const songs = (): Song[] => film.getState().songs;
@@ -69,36 +57,16 @@ export const createSongPlayer = (
     state.setState({ time: clock.time });
   };
 
-  /** Brings each song's player to where the film is. */
-  const sync = ({ play, jump = false }: { play: boolean; jump?: boolean }): void => {
-    let driver: number | null = null;
-    songs().forEach((song, index) => {
-      const voice = voices[index];
-      if (!voice || voice.element.error) return;
-      const since = clock.time - song.startTime;
-      const moment = song.trimStart + since;
-      const length = songUsedLength(song);
-      const isOn = since >= 0 && since < length;
-      const isNext = since < 0 && since > -HEAD_START && length > 0;
-      voice.element.volume = songGainAt(song, clock.time + HEARD_LATER);
-      if (isOn && !play) standAt(voice, moment);
-      else if (isOn) {
-        if (keepUp(voice, moment, { jump, mayLead: driver === null })) driver ??= index;
-      } else if (isNext && play) getReady(voice, song.trimStart, -since);
-      else silence(voice);
-    });
-    clock = { ...clock, driver };
-  };
-
   const pause = (): void => {
     cancelAnimationFrame(frame);
-    for (const voice of voices) silence(voice);
+    mix.stand(songs(), clock.time);
     state.setState({ playing: false, time: clock.time });
   };
 
   const tick = (): void => {
-    const heard = voices.map(({ element }) => element);
-    clock = advanceMusicClock(clock, songs(), heard, performance.now());
+    mix.keepUp(songs());
+    const heard = { ...clock, driver: mix.leader() };
+    clock = advanceMusicClock(heard, songs(), mix.heard(), performance.now());
     const end = musicLength(songs());
     if (clock.time >= end) {
       clock = { ...clock, time: end };
@@ -107,7 +75,6 @@ export const createSongPlayer = (
       return;
     }
     show();
-    sync({ play: true });
     frame = requestAnimationFrame(tick);
   };
 
@@ -116,7 +83,7 @@ export const createSongPlayer = (
     clock = { time: within, wall: performance.now(), driver: null };
     shownAt = 0;
     show();
-    sync({ play: state.getState().playing, jump: true });
+    mix[state.getState().playing ? 'play' : 'stand'](songs(), within);
   };
 
   const play = (): void => {
@@ -126,16 +93,7 @@ export const createSongPlayer = (
     frame = requestAnimationFrame(tick);
   };
 
-  const release = (): void => {
-    runs.drop();
-    pause();
-    for (const voice of voices) releaseVoice(voice);
-    voices = [];
-  };
-
-  const openSong = (blob: Blob, { path, name }: Song): Voice => {
-    const voice = createVoice(blob);
-    const { element } = voice;
+  const listenTo = (element: HTMLAudioElement, { path, name }: Song): void => {
     element.addEventListener('durationchange', () => {
       if (Number.isFinite(element.duration)) learnDuration(path, element.duration);
     });
@@ -145,7 +103,13 @@ export const createSongPlayer = (
         trouble: `“${name}” cannot be played. Choose it in another format: MP3, WAV or M4A.`,
       });
     });
-    return voice;
+  };
+
+  const release = (): void => {
+    runs.drop();
+    stopWaiting();
+    pause();
+    mix.close();
   };
 
   const load = async (): Promise<void> => {
@@ -156,10 +120,17 @@ export const createSongPlayer = (
     const read = async (path: string) => (await desktopBridge()?.readAudioFile(path)) ?? null;
     try {
       const blobs = await Promise.all(wanted.map((song) => loadSongBlob(song, read)));
-      if (still()) voices = blobs.map((blob, index) => openSong(blob, wanted[index] as Song));
+      if (!still()) return;
+      mix.open(blobs).forEach((element, index) => {
+        listenTo(element, wanted[index] as Song);
+      });
     } catch {
-      const trouble = 'Could not load this song. Check that its drive is connected.';
-      if (still()) state.setState({ trouble });
+      if (!still()) return;
+      state.setState({ trouble: 'Could not load this song. Check that its drive is connected.' });
+      stopWaiting = watchOfflineFiles(
+        () => wanted.map(({ path }) => path),
+        (away) => away.size === 0 && void load(),
+      );
     }
   };
 
@@ -179,6 +150,7 @@ export const createSongPlayer = (
         if (now.songs === before.songs) return;
         if (!haveSameFiles(now.songs, before.songs)) void load();
         if (placesOf(now.songs) !== placesOf(before.songs)) seek(clock.time);
+        else mix.fade(now.songs);
       });
       // A page out of sight draws no frames: its songs would neither fade nor end.
       const hide = () => document.hidden && pause();

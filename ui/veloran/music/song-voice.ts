@@ -1,94 +1,126 @@
-/** One song's player among others: it sounds where the film is, whatever it takes to start. */
+import type { Song } from '../../../common/films/songs.ts';
+import { songGainAt, songGainBends } from '../model/song-gain.ts';
+
+/**
+ * One song's player among others. Players start when they like: each is set going a little early, and
+ * a delay has its song heard at its time in the film, to the sample. All times in seconds.
+ */
 export interface Voice {
   element: HTMLAudioElement;
   url: string;
-  phase: 'silent' | 'waiting' | 'heard';
-  /** For so many frames it has sounded where the film is. */
-  inStep: number;
+  delay: DelayNode;
+  gain: GainNode;
+  /** The moment of its file at which it was set going; null while it rests. */
+  from: number | null;
+  /** When the file's first moment left the player, by the context's clock; null until it sounds. */
+  origin: number | null;
+  /** It is heard where the film is. */
+  isInPlace: boolean;
 }
 
-/** As slow as browsers play: as good as standing, and silent. */
-const WAITING_RATE = 0.0625;
-/** From that to the usual speed it takes about so many seconds. */
-const WAKING = 0.07;
-/** Farther off than this it jumps to its place; nearer, it hurries or waits for the others. */
-const FAR_OFF = 0.3;
-/** Nobody hears two songs this far apart. */
-const IN_STEP = 0.003;
-/** The film's clock follows a song that has been in step for so many frames. */
-const STEADY = 10;
+const LONGEST_DELAY = 3;
+/** Readings of a steady player differ by less. */
+const STUMBLED = 0.01;
+/** A gain that jumps would crackle. */
+const SMOOTH = 0.005;
 
-export const createVoice = (blob: Blob): Voice => {
+export const createVoice = (context: AudioContext, blob: Blob): Voice => {
   const url = URL.createObjectURL(blob);
   const element = new Audio(url);
   element.preload = 'metadata';
-  // Its pitch hardly changes while it catches up, but keeping it would make it stumble.
-  element.preservesPitch = false;
-  return { element, url, phase: 'silent', inStep: 0 };
+  const delay = context.createDelay(LONGEST_DELAY);
+  const gain = context.createGain();
+  gain.gain.value = 0;
+  context.createMediaElementSource(element).connect(delay).connect(gain);
+  gain.connect(context.destination);
+  return { element, url, delay, gain, from: null, origin: null, isInPlace: false };
 };
 
-export const releaseVoice = ({ element, url }: Voice): void => {
+export const releaseVoice = ({ element, url, gain }: Voice): void => {
+  gain.disconnect();
   element.removeAttribute('src');
   element.load();
   URL.revokeObjectURL(url);
+};
+
+const mute = ({ gain: { gain } }: Voice): void => {
+  gain.cancelScheduledValues(0);
+  gain.value = 0;
 };
 
 const place = (element: HTMLAudioElement, time: number): void => {
   if (Math.abs(element.currentTime - time) > 0.001) element.currentTime = time;
 };
 
-const start = (element: HTMLAudioElement, rate: number): void => {
-  element.playbackRate = rate;
-  // At its end it would begin again. It is refused when it is paused at once.
-  if (element.paused && !element.ended) element.play().catch(() => {});
-};
-
-export const silence = (voice: Voice): void => {
+export const rest = (voice: Voice): void => {
+  if (voice.from === null) return;
   voice.element.pause();
-  voice.phase = 'silent';
+  mute(voice);
+  Object.assign(voice, { from: null, origin: null, isInPlace: false });
 };
 
-/** Stands ready at a moment of its song. */
+/** Rests ready at a moment of its song. */
 export const standAt = (voice: Voice, time: number): void => {
-  silence(voice);
+  rest(voice);
   place(voice.element, time);
 };
 
-/** Is set going at a moment of its song that is heard only so many seconds later. */
-export const getReady = (voice: Voice, time: number, wait: number): void => {
-  if (voice.phase !== 'waiting') place(voice.element, time);
-  start(voice.element, wait < WAKING ? 1 : WAITING_RATE);
-  voice.phase = 'waiting';
+/** Plays from a moment of its song, unheard until it is in place. */
+export const setGoing = (voice: Voice, time: number): void => {
+  standAt(voice, time);
+  voice.from = time;
+  // It is refused when it is paused at once.
+  voice.element.play().catch(() => {});
 };
 
-/** The speed at which a song catches up that is so many seconds behind: the louder, the gentler. */
-const catchUpRate = (behind: number, gain: number): number => {
-  if (Math.abs(behind) < IN_STEP) return 1;
-  const most = Math.min(0.9, 0.02 / Math.max(0.02, gain ** 2));
-  return 1 + Math.min(most, Math.max(-most, 4 * behind));
+/** It cannot be heard any more: its file is no music, or at its end. */
+export const isSpent = ({ element }: Voice): boolean => element.error !== null || element.ended;
+
+/** Finds out when what it plays leaves the player. */
+export const listen = (voice: Voice): void => {
+  const { element, from, origin } = voice;
+  const { context } = voice.gain;
+  const now = context.currentTime;
+  const time = element.currentTime;
+  if (from === null || element.seeking || element.paused || time <= from) return;
+  // The page was held up between both readings.
+  if (context.currentTime !== now) return;
+  const read = now - time;
+  const hasStumbled = origin !== null && read > origin + STUMBLED;
+  voice.origin = origin === null || hasStumbled ? read : Math.min(origin, read);
 };
 
-interface Course {
-  /** The film jumped: its clock starts anew with this song. */
-  jump: boolean;
-  /** No other song leads the clock. */
-  mayLead: boolean;
-}
+/** When the film began, by the context's clock and by what is heard of a song in place. */
+export const filmBeginBy = ({ origin, delay }: Voice, { startTime, trimStart }: Song): number =>
+  (origin ?? 0) + delay.delayTime.value + trimStart - startTime;
 
-/** Plays the moment of its song that the film is at; answers whether the clock may follow it. */
-export const keepUp = (voice: Voice, time: number, { jump, mayLead }: Course): boolean => {
-  const { element, phase } = voice;
-  const behind = time - element.currentTime;
-  // A song that joins in has to find the others first.
-  if (jump) voice.inStep = STEADY;
-  else if (phase !== 'heard') voice.inStep = 0;
-  else if (voice.inStep < STEADY) voice.inStep = Math.abs(behind) < IN_STEP ? voice.inStep + 1 : 0;
-  const isSteady = voice.inStep === STEADY;
-  const leads = mayLead && isSteady;
-  const isMoving = !element.seeking && !element.ended;
-  const isLost = !leads && isMoving && Math.abs(behind) > FAR_OFF;
-  if (jump || phase === 'silent' || isLost) place(element, time);
-  start(element, leads ? 1 : catchUpRate(behind, element.volume));
-  voice.phase = 'heard';
-  return isSteady;
+/** Has a song's loudness follow its curve from now on. */
+export const fade = (voice: Voice, song: Song, filmBegin: number): void => {
+  const { gain, context } = voice.gain;
+  const now = context.currentTime;
+  const arrives = song.startTime + (voice.from ?? 0) - song.trimStart;
+  const first = Math.max(now + SMOOTH - filmBegin, arrives);
+  const [start, ...bends] = songGainBends(song);
+  const from = Math.max(first, start);
+  gain.cancelScheduledValues(0);
+  gain.setValueAtTime(gain.value, Math.max(now, filmBegin + from - SMOOTH));
+  gain.linearRampToValueAtTime(songGainAt(song, from), filmBegin + from);
+  for (const bend of bends)
+    if (bend > from) gain.linearRampToValueAtTime(songGainAt(song, bend - 1e-6), filmBegin + bend);
+  gain.setValueAtTime(0, filmBegin + Math.max(from, bends[2]));
+};
+
+/** Has a song that sounds heard at its time in the film; false when it is too late for that. */
+export const fitIn = (voice: Voice, song: Song, filmBegin: number): boolean => {
+  const { delay, isInPlace } = voice;
+  const behind = filmBegin - filmBeginBy(voice, song);
+  if (isInPlace && Math.abs(behind) < STUMBLED) return true;
+  const wanted = delay.delayTime.value + behind;
+  if (wanted < 0 || wanted > LONGEST_DELAY) return false;
+  const { sampleRate } = delay.context;
+  // Between two samples it would lose its heights.
+  delay.delayTime.value = Math.round(wanted * sampleRate) / sampleRate;
+  voice.isInPlace = true;
+  fade(voice, song, filmBegin);
+  return true;
 };

@@ -33,10 +33,9 @@ export const listenToKeys = (
     }
     // With nothing to play they are left to the buttons that bring a song.
     if ((code !== 'Space' && key !== 'Enter') || filmLength() === 0) return;
-    // The timeline's own buttons leave these keys to the music; "Continue" keeps them.
-    const isOwn =
-      editor.contains(target as Node) && !(target as Element).closest('[data-own-keys]');
-    if (isOnKeys && !isOwn) return;
+    // A button is pressed by them: after a click the timeline has the focus, not its button.
+    const isOwnSlider = editor.contains(target as Node) && !(target as Element).closest('button');
+    if (isOnKeys && !isOwnSlider) return;
     press.preventDefault();
     if (!press.repeat) player.toggle();
   };
