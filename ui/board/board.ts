@@ -10,6 +10,7 @@ import { type BoardChanges, createBoardChanges } from './changes.ts';
 import { type Clips, createClips } from './clips.ts';
 import { analyzeShots } from './color/analyze-shots.ts';
 import { createShotColors, type ShotColors } from './color/shot-colors.ts';
+import { selectedShots } from './drag/tile-selection.ts';
 import { createShotMarks, type ShotMarks } from './feedback/shot-marks.ts';
 import type { Usage } from './feedback/usage.ts';
 import { createNotice, type Notice } from './notice.ts';
@@ -100,6 +101,7 @@ export const createBoard = (parts: Parts): Board => {
   const position = createFilmPosition({ ...changes, shown, monitor, story });
   const colors: ShotColors = createShotColors({
     ...{ changes, shown, monitor, position, preview },
+    selected: selectedShots,
     analyze: analyzeShots,
   });
   const offline = createStore<ReadonlySet<string>>(() => new Set());

@@ -2,10 +2,15 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { normalizeColor } from '../../../common/picture/color-grade.ts';
 import { openBoard, openRenders } from '../../../tests/support/open-board.ts';
 
+/** Tiles on the board. */
+let selected: { dataset: { filmKey: string } }[];
+
 beforeEach(() => {
   vi.useFakeTimers();
   openRenders();
   vi.stubGlobal('cancelAnimationFrame', () => {});
+  selected = [];
+  vi.stubGlobal('document', { querySelectorAll: () => selected });
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -18,7 +23,10 @@ const open = () => {
   const choose = (index: number) => board.colors.open(shots[index] as (typeof shots)[number]);
   choose(0);
   vi.runAllTimers();
-  return { ...board, choose, stored: () => film.getState().boardEdits.shotColors ?? {} };
+  const select = (...indexes: number[]) => {
+    selected = indexes.map((index) => ({ dataset: { filmKey: shots[index]?.name ?? '' } }));
+  };
+  return { ...board, choose, select, stored: () => film.getState().boardEdits.shotColors ?? {} };
 };
 
 const [FIRST, SECOND] = [JSON.stringify(['A1.mp4', '2.000']), JSON.stringify(['A2.mp4', '1.000'])];
@@ -54,4 +62,17 @@ test('colours are copied from one shot to another, and taken off it', () => {
   expect(stored()).toEqual({ [FIRST]: grade(1), [SECOND]: grade(1) });
   colors.reset();
   expect(stored()).toEqual({ [FIRST]: grade(1) });
+});
+
+test('selected shots are coloured together; the open one only goes along with its sliders', () => {
+  const { colors, select, stored } = open();
+  select(1);
+  colors.change(grade(1));
+  expect(stored()).toEqual({ [FIRST]: grade(1), [SECOND]: grade(1) });
+  colors.reset();
+  expect(stored()).toEqual({ [FIRST]: grade(1) });
+  colors.copy();
+  colors.change(grade(2));
+  colors.paste();
+  expect(stored()).toEqual({ [FIRST]: grade(2), [SECOND]: grade(1) });
 });

@@ -50,11 +50,13 @@ interface Parts {
   monitor: Monitor;
   position: FilmPosition;
   preview: ShotPreview;
+  /** The names of the shots that are selected on the board. */
+  selected: () => string[];
   analyze: (pictures: ShotPicture[]) => Promise<[string, ColorGrade][]>;
 }
 
 export const createShotColors = (parts: Parts): ShotColors => {
-  const { changes, shown, monitor, position, preview, analyze } = parts;
+  const { changes, shown, monitor, position, preview, selected, analyze } = parts;
   const state = createStore<ColorState>(() => ({ ...CLOSED, copied: null, isAnalyzing: false }));
   let isNewStep = false;
 
@@ -65,15 +67,27 @@ export const createShotColors = (parts: Parts): ShotColors => {
   };
   const pictureOf = (entry: FilmEntry) => cutPicture(shown.getState(), entry);
 
-  /** The settings of all shots that a change is for. */
-  const chosenKeys = (): string[] => {
+  const keysOf = (entries: FilmEntry[]): string[] =>
+    entries.flatMap((entry) => rowSettingsKey(shown.getState().source, entry.rawRow) ?? []);
+
+  const openKeys = (): string[] => {
     const open = shot();
-    const key = open && rowSettingsKey(shown.getState().source, open.rawRow);
-    return key ? [key] : [];
+    return open ? keysOf([open]) : [];
   };
 
-  const color = (grade: ColorGrade, options?: Parameters<typeof changes.edit>[1]) =>
-    changes.edit(colorShots(chosenKeys().map((key) => [key, grade])), options);
+  const selectedKeys = (): string[] => {
+    const names = new Set(selected());
+    return keysOf(included().filter(({ name }) => names.has(name)));
+  };
+
+  /** The selected shots, and without any the open one. */
+  const chosenKeys = (): string[] => {
+    const keys = selectedKeys();
+    return keys.length > 0 ? keys : openKeys();
+  };
+
+  const color = (keys: string[], grade: ColorGrade, options?: Parameters<typeof changes.edit>[1]) =>
+    changes.edit(colorShots(keys.map((key) => [key, grade])), options);
 
   const hold = (entry: FilmEntry) => {
     state.setState({ shot: entry.name, isComparing: false });
@@ -87,7 +101,7 @@ export const createShotColors = (parts: Parts): ShotColors => {
   };
 
   const currentGrade = (): ColorGrade => {
-    const [key = ''] = chosenKeys();
+    const [key = ''] = openKeys();
     return normalizeColor(changes.film.getState().boardEdits.shotColors?.[key]);
   };
 
@@ -118,14 +132,15 @@ export const createShotColors = (parts: Parts): ShotColors => {
       if (preview.state.getState().shot?.settingsKey !== picture.settingsKey) preview.show(picture);
     },
     change: (grade) => {
-      color(grade, { undoable: isNewStep });
+      // What is seen in the monitor changes in any case.
+      color([...openKeys(), ...selectedKeys()], grade, { undoable: isNewStep });
       isNewStep = false;
     },
     reset: () => changes.edit(resetShotColors(chosenKeys())),
     copy: () => state.setState({ copied: currentGrade() }),
     paste: () => {
       const { copied } = state.getState();
-      if (copied) color(copied);
+      if (copied) color(chosenKeys(), copied);
     },
     compare: (isComparing) => {
       if (state.getState().isComparing === isComparing) return;

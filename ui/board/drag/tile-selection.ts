@@ -15,6 +15,13 @@ export interface TileSelection {
   stop(): void;
 }
 
+/** The names of the film's shots among them. */
+export const selectedShots = (): string[] =>
+  Array.from(
+    document.querySelectorAll<HTMLElement>(`.${SELECTED}[data-film-key]`),
+    ({ dataset }) => dataset.filmKey ?? '',
+  );
+
 export const followTileSelection = (root: HTMLElement): TileSelection => {
   const listening = new AbortController();
   const { signal } = listening;
