@@ -1,4 +1,5 @@
 import { readdirSync, statSync } from 'node:fs';
+import { mapTexts } from '../../common/map-texts.ts';
 
 export interface VolumeFiles {
   /** The names in a folder. */
@@ -71,7 +72,7 @@ export const relinkProjectMedia = <T>(
     if (/^\s*[[{]/.test(text)) {
       try {
         const parsed: unknown = JSON.parse(text);
-        const walked = walk(parsed);
+        const walked = mapTexts(parsed, walkText);
         return walked === parsed ? text : JSON.stringify(walked);
       } catch {
         return text;
@@ -80,22 +81,5 @@ export const relinkProjectMedia = <T>(
     return text.includes('\x1f') ? text.split('\x1f').map(resolve).join('\x1f') : resolve(text);
   };
 
-  /** What has not changed comes back itself, so that callers see at once whether anything did. */
-  const walk = (part: unknown): unknown => {
-    if (typeof part === 'string') return walkText(part);
-    if (Array.isArray(part)) {
-      const walked = part.map(walk);
-      return walked.some((item, index) => item !== part[index]) ? walked : part;
-    }
-    if (typeof part !== 'object' || part === null) return part;
-    const members = Object.entries(part);
-    const walked = members.map(([key, member]) => [walkText(key), walk(member)] as const);
-    const changed = walked.some(
-      ([key, member], index) => key !== members[index]?.[0] || member !== members[index]?.[1],
-    );
-    if (!changed || new Set(walked.map(([key]) => key)).size < walked.length) return part;
-    return Object.fromEntries(walked);
-  };
-
-  return walk(value) as T;
+  return mapTexts(value, walkText);
 };

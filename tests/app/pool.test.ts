@@ -201,6 +201,7 @@ test('tags outlive a reload in the middle, and clips their drive', async () => {
     stepOrderVersion: 1,
     songs: [{ path: song, name: 'First dance', duration: 12, trimEnd: 12 }],
     files: filesOf(paths),
+    drafts: [{ round: 1, picks: paths.map((file) => ({ file, start: 0, dur: 1 })) }],
     sections: SECTIONS.map((section, index) => ({
       ...section,
       start: index * 4,
@@ -223,10 +224,10 @@ test('tags outlive a reload in the middle, and clips their drive', async () => {
   stage.choose(join(`${drive} away`, 'Card 1'));
   await page.getByRole('button', { name: 'Relink…' }).click();
   await offline.waitFor({ state: 'hidden' });
-  await until(
-    async () => (await savedFilm(page)).files?.every(({ path }) => path.includes(' away/')),
-    'the new paths',
-  );
+  await until(async () => {
+    const film = JSON.stringify(await savedFilm(page));
+    return film.includes(`${drive} away/`) && !film.includes(`${drive}/`);
+  }, 'the new paths everywhere');
   expect(await counts()).toBe('3 selected · 12 clips');
 });
 

@@ -2,6 +2,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import { preserveTagStamps } from '../../projects/library/footage-tags.ts';
 import type { FilmStore } from '../flow/saving.ts';
+import { withMovedFiles } from '../model/moved-files.ts';
 import { followCaptureDates } from './capture-dates.ts';
 import { createReach } from './reach.ts';
 import { type FindFilms, followRememberedTags } from './remembered-tags.ts';
@@ -15,8 +16,11 @@ export interface FootageState {
 
 export interface Footage {
   state: StoreApi<FootageState>;
-  /** Every decision of the user on a tag gets its time. */
-  changeFiles(files: FootageFile[]): void;
+  /**
+   * Every decision of the user on a tag gets its time. Where files lie elsewhere now, all that calls
+   * them by their paths follows.
+   */
+  changeFiles(files: FootageFile[], moved?: Map<string, string>): void;
   /** Whether the files are there now; asked before work on them begins. */
   confirm(options?: { automatic?: boolean }): Promise<boolean>;
   /** Follows the drives, the capture dates and the tags that other films remember. */
@@ -35,9 +39,11 @@ export const createFootage = (film: FilmStore, findFilms: FindFilms): Footage =>
   const { confirm, follow } = createReach(film, state);
   return {
     state,
-    changeFiles: (files) => {
-      const stamped = preserveTagStamps(film.getState().files, files);
+    changeFiles: (files, moved) => {
+      const known = moved?.size ? withMovedFiles(film.getState(), moved) : film.getState();
+      const stamped = preserveTagStamps(known.files, files);
       film.setState({
+        ...known,
         files: files.map((file, index) =>
           isProposal(file) ? file : (stamped[index] as FootageFile),
         ),

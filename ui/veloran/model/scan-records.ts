@@ -14,7 +14,8 @@ export interface DuplicateMap extends DuplicateGroups {
   quality_review?: QualityReview;
 }
 
-const SEPARATOR = '\u001f';
+/** Between the paths of a signature. */
+export const SEPARATOR = '\u001f';
 
 const signatureOf = (entries: (string | undefined)[]): string =>
   entries

@@ -53,6 +53,17 @@ export const adoptFiles = (clips: PoolClip[], files: FootageFile[]): PoolClip[] 
 export const sameList = <Item>(one: Item[], other: Item[]): boolean =>
   one.length === other.length && one.every((item, index) => item === other[index]);
 
+/** Where the files of clips lie now, by where they lay before. */
+export const movedPaths = (before: PoolClip[], now: PoolClip[]): Map<string, string> => {
+  const known = new Map(before.map(({ id, path }) => [id, path]));
+  return new Map(
+    now.flatMap(({ id, path }): [string, string][] => {
+      const old = known.get(id);
+      return old && old !== path ? [[old, path]] : [];
+    }),
+  );
+};
+
 /** Members that a pool decides about: where a clip has none, its host's record loses it. */
 const ownMembers = (clip: PoolClip): Partial<FootageFile> => ({
   path: clip.path,

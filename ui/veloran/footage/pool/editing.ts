@@ -4,7 +4,7 @@ import { deepEqual } from '../../../shared/deep-equal.ts';
 import { mapSame } from '../../../shared/keep-identity.ts';
 import { createUndoHistory } from '../../../shared/undo-history.ts';
 import type { FootageStore, FootageStoreMaker } from '../footage-store-context.ts';
-import { adoptFiles, type PoolClip, reportClips, sameList } from './clips.ts';
+import { adoptFiles, movedPaths, type PoolClip, reportClips, sameList } from './clips.ts';
 import type { OwnSections } from './own-sections.ts';
 import type { FootagePoolProps } from './props.ts';
 import { type PaletteSection, paletteOf } from './sections.ts';
@@ -87,9 +87,10 @@ export const createEditing = (first: FootagePoolProps, stores: PoolStores): Edit
   const now = (): Step => ({ clips: clips.read(), sections: sections() });
 
   const write = (changed: PoolClip[]) => {
-    if (changed === clips.read()) return;
+    const before = clips.read();
+    if (changed === before) return;
     clips.write(changed);
-    host.onFilesChange?.(reportClips(changed, host.files));
+    host.onFilesChange?.(reportClips(changed, host.files), movedPaths(before, changed));
   };
 
   const writeSections = (changed: Section[]) => {

@@ -82,6 +82,14 @@ test.each<[string, Drives, string[]]>([
   },
 );
 
+test('a film that was saved with one card does not take another one in its place', async () => {
+  const { offline, paths, plug, relink } = openPool({ [ONE]: 10 });
+  await plug({ [ONE]: 25 });
+  expect(offline()).toEqual([ONE]);
+  await relink('/archive', { [ONE]: 25, '/archive/C1.MP4': 10 });
+  expect([offline(), paths()]).toEqual([[], ['/archive/C1.MP4']]);
+});
+
 test.each<[string, Drives, string[]]>([
   ['the clip of that length takes it', { '/new/C1.MP4': 25.4 }, [ONE, '/new/C1.MP4']],
   ['a file of another length is nobody’s', { '/new/C1.MP4': 40 }, [ONE, TWO]],

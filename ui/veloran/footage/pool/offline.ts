@@ -59,6 +59,8 @@ const pathsOf = (clips: PoolClip[]): string[] => clips.map(({ path }) => path);
 export const createOffline = (editing: Editing, state: StoreApi<PoolState>) => {
   const { clips, setClips } = editing;
   const runs = createRuns();
+  /** Since the film was saved, other cards may have come to lie where its own were. */
+  let areCompared = false;
 
   const setOffline = (missing: number[]) => {
     const { offline } = state.getState();
@@ -97,9 +99,11 @@ export const createOffline = (editing: Editing, state: StoreApi<PoolState>) => {
       const { offline } = state.getState();
       const claims = asked.flatMap((clip, index) => {
         const { path, exists } = found[index] ?? { path: '', exists: false };
-        return exists && (path !== clip.path || offline.has(clip.id)) ? { clip, path } : [];
+        const isKnown = areCompared && path === clip.path && !offline.has(clip.id);
+        return exists && !isKnown ? { clip, path } : [];
       });
       const moved = await move(claims, { recordHistory: false });
+      areCompared = true;
       const claimed = new Set(claims.map(({ clip }) => clip.id));
       const missing = asked.filter(({ id }, index) =>
         claimed.has(id) ? !moved.has(id) : !found[index]?.exists,

@@ -235,5 +235,5 @@ test('a host that does not know the files as the pool does is told of its edits 
   const { pool, press } = openPool('', { files: [junk, own], onFilesChange });
   expect(pool.clips.read()).toHaveLength(1);
   press(0);
-  expect(onFilesChange).toHaveBeenCalledWith([{ ...own, tag: 'outdoor', tagTouched: true }]);
+  expect(onFilesChange.mock.lastCall?.[0]).toEqual([{ ...own, tag: 'outdoor', tagTouched: true }]);
 });

@@ -6,8 +6,11 @@ import type { FootageShortage } from '../../model/footage-capacity.ts';
 /** What a screen gives the pool that it shows. */
 export interface FootagePoolProps {
   files: FootageFile[];
-  /** Hears of every edit; the list it gets is the whole one. */
-  onFilesChange?: (files: FootageFile[]) => void;
+  /**
+   * Hears of every edit; the list it gets is the whole one. Files that were found elsewhere come with
+   * their new paths by their old ones.
+   */
+  onFilesChange?: (files: FootageFile[], moved: Map<string, string>) => void;
   /** The paths of new files, before they are read. */
   onFilesImported?: (paths: string[]) => void;
   /** For tags that are remembered from elsewhere. */

@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest';
+import { scanOf } from '../../../tests/support/film.ts';
+import { restoreFilm } from '../flow/record.ts';
+import { fileTagMap, tagsChangedSince } from './file-tags.ts';
+import { withMovedFiles } from './moved-files.ts';
+import { isDupScanComplete } from './scan-records.ts';
+
+test('a film whose clips were found elsewhere needs neither a new scan nor a new round', () => {
+  const clips = ['/card 1/C1.MP4', '/card 2/C1.MP4', '/card 2/C2.MP4'];
+  const files = clips.map((path) => ({ path, name: 'C.MP4', tag: 'party' }));
+  const film = restoreFilm({
+    files,
+    dupScan: scanOf(files),
+    boardAssignmentSnapshot: fileTagMap(files),
+    boardEdits: {
+      brollSession: {
+        ...{ batch: [], picked: [], offered: [], sourcePaths: clips },
+        returnOrder: { party: clips.map((path) => `${path}@0.500`) },
+      },
+    },
+    drafts: [{ picks: clips.map((file) => ({ file, start: 0, dur: 1 })) }],
+  });
+  // The second card lies where the first one was.
+  const places = ['/day/C1.MP4', '/card 1/C1.MP4', '/card 1/C2.MP4'];
+  const moved = withMovedFiles(
+    film,
+    new Map(clips.map((path, index) => [path, places[index] ?? ''])),
+  );
+  expect(moved.files.map(({ path }) => path)).toEqual(places);
+  expect(moved.drafts[0]?.picks.map(({ file }) => file)).toEqual(places);
+  expect(moved.boardEdits.brollSession?.returnOrder?.party).toEqual(
+    places.map((path) => `${path}@0.500`),
+  );
+  expect(isDupScanComplete(moved.dupScan, moved.files)).toBe(true);
+  expect(tagsChangedSince(moved.files, moved.boardAssignmentSnapshot)).toBe(false);
+});
