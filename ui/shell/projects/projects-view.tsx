@@ -14,6 +14,7 @@ import { EmptyState } from '../../kit/empty-state.tsx';
 import { Tabs } from '../../kit/tabs.tsx';
 import type { CloudJob } from '../../service/jobs.ts';
 import { useProjectsAndJobs } from '../projects-and-jobs.ts';
+import { filmsWithoutJob } from '../projects-list/films-without-job.ts';
 import {
   chapterOfFullMovie,
   isVeloranJob,
@@ -40,7 +41,7 @@ import {
   undatedPaths,
   withGuessedDates,
 } from './movie-dates.ts';
-import { filmsWithoutJob, jobClips, refreshFilms, useSavedFilms } from './saved-films.ts';
+import { jobClips, refreshFilms, useSavedFilms } from './saved-films.ts';
 
 const tabs: { id: ProductKind; label: string }[] = [
   { id: 'highlights', label: 'Highlights' },

@@ -18,43 +18,6 @@ export const refreshFilms = (): void => {
   }
 };
 
-const isOver = ({ status }: CloudJob): boolean => status === 'error' || status === 'cancelled';
-
-const asProject = (film: ProjectIndexEntry): LegacyProject => {
-  const { id, name, savedAt, createdAt, filesCount, hasBoard, cloudJobId, firstClip } = film;
-  return {
-    id,
-    name,
-    savedAt,
-    createdAt,
-    status: hasBoard || cloudJobId ? undefined : 'draft',
-    cloudJobId,
-    flow: { files: firstClip ? [{ path: firstClip, name: '' }] : [] },
-    filesCount,
-  };
-};
-
-/**
- * The films that have no row through a cloud job: drafts, those included whose only job failed, and
- * all of them as long as the service has not told its jobs.
- */
-export const filmsWithoutJob = (
-  films: ProjectIndexEntry[],
-  projects: LegacyProject[],
-  jobs: CloudJob[],
-  areJobsKnown: boolean,
-): LegacyProject[] => {
-  const listed = new Set([
-    ...projects.map(({ id }) => id),
-    ...jobs.filter((job) => !isOver(job)).map(({ settings }) => settings?.clientProjectId),
-  ]);
-  return films
-    .filter(({ id, hasBoard, cloudJobId }) =>
-      areJobsKnown ? !hasBoard && !cloudJobId && !listed.has(id) : !listed.has(id),
-    )
-    .map(asProject);
-};
-
 /** Pictures for cloud jobs: the first clip of the film that is theirs, else of the one they came from. */
 export const jobClips = (films: ProjectIndexEntry[], projects: LegacyProject[]) => {
   const byJob = new Map([

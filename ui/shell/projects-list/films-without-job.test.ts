@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import type { ProjectIndexEntry } from '../../../common/projects/records.ts';
+import type { CloudJob } from '../../service/jobs.ts';
+import { filmsWithoutJob } from './films-without-job.ts';
+import { buildProjectRows } from './rows.ts';
+
+const job = (status: string, jobId = 'job_1') =>
+  ({ jobId, status, settings: { mode: 'veloran', clientProjectId: 'proj_1' } }) as CloudJob;
+
+const film = (cloudJobId: string | null, hasBoard = false): ProjectIndexEntry => ({
+  ...{ id: 'proj_1', projectId: 'proj_1', cloudJobId, hasBoard, firstClip: null, lastMovie: null },
+});
+
+test.each<[string, ProjectIndexEntry, CloudJob[], string[]]>([
+  ['never went to the service', film(null), [], ['draft']],
+  ['is on its way', film('job_1'), [job('processing')], []],
+  ['was left during its upload', film('job_1'), [job('cancelled')], ['draft']],
+  ['failed and is made again', film('job_2'), [job('error'), job('queued', 'job_2')], []],
+  ['is finished', film('job_1', true), [job('done')], []],
+  ['lost its job before it had a board', film('job_1'), [], ['']],
+])('a film that %s has these rows beside those of its jobs', (_case, saved, jobs, rows) => {
+  const { localRows } = buildProjectRows(filmsWithoutJob([saved], [], jobs, true), jobs);
+  expect(localRows.map(({ status = '' }) => status)).toEqual(rows);
+});
