@@ -170,7 +170,8 @@ test('a click shows the next shot; reserves are added and sent to Storage by one
   await becomes(film('party'), '4769');
   await reserves('party').nth(0).getByTitle('Move to Storage').click();
   await becomes(reserves('party'), '8');
-  // Storage has it: the shot comes after the reserves.
+  // Storage shows it. Closed again, the shot comes after the reserves.
+  await button('Storage').and(page.locator('[aria-expanded=true]')).click();
   await film('party').nth(0).click();
   await film('party').nth(0).click();
   await becomes(film('party'), '5769');

@@ -1,6 +1,5 @@
 import type { StorageSession } from '../../../../common/films/board-edits.ts';
 import type { StorageClip } from '../../../../common/films/review.ts';
-import { deepEqual } from '../../../shared/deep-equal.ts';
 import type { BoardFiles } from '../board-source.ts';
 import type { SectionCluster } from '../section-clusters.ts';
 import { storageClipId } from './clip.ts';
@@ -26,6 +25,9 @@ const spotOf = (id: string): Spot => {
 
 export const sectionsByPath = (clusters: SectionCluster[]): Map<string, string> =>
   new Map(clusters.flatMap(({ id, files }) => files.map(({ path }) => [path, id])));
+
+const isSameList = <Item>(one: Item[], other: Item[] = []): boolean =>
+  one.length === other.length && one.every((item, place) => item === other[place]);
 
 /** Every clip in the section of its file, the remembered places too. */
 export const restoreStorageOrder = (
@@ -66,5 +68,8 @@ export const restoreStorageOrder = (
     returnOrder,
     picked: session.picked.flatMap((clip) => byId.get(storageClipId(clip)) ?? []),
   };
-  return deepEqual(restored, session) ? session : restored;
+  const isKept =
+    isSameList(batch, session.batch) &&
+    Object.entries(returnOrder).every(([id, ids]) => isSameList(ids, session.returnOrder?.[id]));
+  return isKept ? session : restored;
 };
