@@ -1,0 +1,118 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Review } from '../../../common/films/review.ts';
+import { openBoard, openRenders, settle } from '../../../tests/support/open-board.ts';
+import { filmWithStorage } from '../../../tests/support/storage-film.ts';
+import { restoreFilm } from '../../veloran/flow/record.ts';
+
+beforeEach(() => {
+  openRenders();
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+});
+
+/** Two sections of five clips, the first of each in the film; with four moments of the others. */
+const open = (review: Partial<Review> = {}) => {
+  const clips = Array.from({ length: 10 }, (_, index) => `/day/C${index}.mp4`);
+  const contents = { clips, seconds: 40, sections: ['outdoor', 'party'], shots: 1, moments: 4 };
+  const film = filmWithStorage('storage', contents);
+  const opened = openBoard(restoreFilm({ ...film, review: { ...film.review, ...review } }));
+  const { storage } = opened.board;
+  storage.open();
+  const shown = () => storage.shown();
+  return {
+    ...opened,
+    storage,
+    shown,
+    ids: () => shown().items.map(({ id }) => id),
+    /** Places of what is selected in the section that is shown. */
+    selected: () =>
+      shown().items.flatMap(({ id }, place) => (shown().selected.has(id) ? [place] : [])),
+  };
+};
+
+test('clips are selected alone, in ranges that add up, and kept over sections; each time is a step', async () => {
+  const { board, storage, ids, selected, shown } = open();
+  expect([shown().isReady, shown().hasClips, ids().length]).toEqual([true, true, 4]);
+  const press = async (place: number, isRange = false) => {
+    storage.press(ids()[place] ?? '', { isRange });
+    await settle();
+  };
+  await press(1);
+  await press(3, true);
+  expect(selected()).toEqual([1, 2, 3]);
+  await press(0, true);
+  expect(selected()).toEqual([0, 1, 2, 3]);
+  board.undo();
+  expect(selected()).toEqual([1, 2, 3]);
+  await press(2);
+  await press(2);
+  expect(selected()).toEqual([]);
+
+  await press(0);
+  storage.showSection('party');
+  // The range began in another section.
+  await press(2, true);
+  expect(selected()).toEqual([2]);
+  expect(shown().selected.size).toBe(2);
+  expect(storage.carried(ids()[1] ?? '')).toEqual([ids()[1]]);
+  expect(storage.carried(ids()[2] ?? '')).toHaveLength(2);
+});
+
+test('a clip takes the place of the shot that was clicked, as long as Storage is open', () => {
+  const { board, storage, ids } = open();
+  const name = () => board.shown.getState().entries[0]?.rawRow.file;
+  const [first = ''] = ids();
+  storage.press(first, { isRange: false });
+  expect(storage.replace()).toBe(false);
+  expect(storage.state.getState().message).toBe('Click a shot in the film first');
+  const [shot] = board.shown.getState().entries;
+  if (!shot) throw new Error('No film');
+  expect(storage.mark(shot)).toBe(true);
+  expect([storage.replace(), `/day/${name()}`]).toEqual([true, first.split('@')[0]]);
+  storage.close();
+  expect(board.view.getState().replaceTarget).toBeNull();
+  expect(storage.mark(shot)).toBe(false);
+});
+
+test('where the review offers no clips they are taken from files, each time those that are left', async () => {
+  const { film, storage, shown, ids } = open({
+    storage_candidates: undefined,
+    selector: { moment_policy: 'duration_5_10_v1' },
+    score_curves: {
+      'C1.mp4': [
+        [1, 1],
+        [2, 5],
+        [12, 3],
+      ],
+      'C2.mp4': [],
+    },
+  });
+  expect([shown().hasClips, ids()]).toEqual([false, ['/day/C1.mp4']]);
+  storage.switchView();
+  expect(storage.state.getState().message).toBe('No clips selected here');
+
+  storage.press('/day/C1.mp4', { isRange: false });
+  await storage.extract();
+  expect([shown().hasClips, ids()]).toEqual([true, ['/day/C1.mp4@2.000', '/day/C1.mp4@12.000']]);
+  const stored = film.getState().boardEdits.brollSession;
+  storage.switchView();
+  // The file is still chosen.
+  await storage.extract();
+  expect(film.getState().boardEdits.brollSession?.batch).toEqual(stored?.batch);
+  expect(shown().hasClips).toBe(true);
+});
+
+test('what is sent to Storage is chosen there, and shown in its section', () => {
+  const { board, storage, shown, ids } = open();
+  storage.showSection('party');
+  const [id = ''] = ids();
+  board.clips.transfer([{ kind: 'storage', id }], { kind: 'reserves', sectionId: 'party' });
+  storage.close();
+  const [reserve] = board.film.getState().boardEdits.reserveShelves?.party ?? [];
+  const item = { kind: 'reserves', id: String(reserve?.row.section_rank), sectionId: 'party' };
+  expect(board.clips.sendToStorage([{ ...item, kind: 'reserves' }])).toBe(true);
+  storage.reveal('party');
+  expect([shown().current?.id, ...shown().selected]).toEqual(['party', id]);
+  expect(storage.state.getState()).toMatchObject({ isOpen: true, sought: { id, centred: true } });
+});
