@@ -129,7 +129,7 @@ test('a clip filmed upright stands, and shows the moments that were marked in it
   const song = await makeSong(folder, 'song.wav', { bpm: 124, seconds: 8 });
   const done = await generate([clip, song], {
     ...{ songFilename: 'song.wav', sectionOrder: ['party'], sectionClips: { party: ['U.mp4'] } },
-    ...{ rotTags: { 'U.mp4': 90 }, momentPicks: { '/cards/1/U.mp4': [4, 17] } },
+    ...{ rotTags: { 'U.mp4': 90 }, momentPicks: { 'U.mp4': [4, 17] } },
   });
   // Turned back again, without the black at its sides.
   const numbers = await readNumbers(

@@ -4,13 +4,6 @@ import type { Shot } from '../casting.ts';
 import { chooseMoment, MOMENT_SECONDS, type Moment, type Source } from '../moments.ts';
 import { rate } from '../watching.ts';
 
-/** By the name that the clip came up with, or by a path of the application's that ends in it. */
-const valueFor = (values: unknown, { file }: Source): unknown => {
-  const known = recordOf(values);
-  const paths = Object.keys(known).filter((path) => path.split(/[\\/]/).at(-1) === file);
-  return known[file] ?? (paths.length === 1 ? known[paths[0] ?? ''] : undefined);
-};
-
 const lengthOf = ({ start, end }: Slot): number => end - start;
 
 /** `mark` is the second that the editor wants to see. */
@@ -38,6 +31,8 @@ export const centreMarks = (shots: Shot[]): Shot[] =>
 export const placeWanted = (slots: Slot[], sources: Source[], settings: Fields): Shot[] => {
   const free = [...slots];
   const shots: Shot[] = [];
+  const momentPicks = recordOf(settings.momentPicks);
+  const shotCounts = recordOf(settings.shotCounts);
   const takeSlot = (source: Source): Slot | undefined => {
     const fitting = free.filter(
       (slot) => Math.max(MOMENT_SECONDS, lengthOf(slot)) <= source.watched.duration,
@@ -48,7 +43,7 @@ export const placeWanted = (slots: Slot[], sources: Source[], settings: Fields):
   };
 
   for (const source of sources) {
-    const marks = listOf(valueFor(settings.momentPicks, source)).map(finite);
+    const marks = listOf(momentPicks[source.file]).map(finite);
     for (const second of marks) {
       const slot = second === undefined ? undefined : takeSlot(source);
       if (!slot || second === undefined) continue;
@@ -56,7 +51,7 @@ export const placeWanted = (slots: Slot[], sources: Source[], settings: Fields):
     }
   }
   for (const source of sources) {
-    const count = finite(valueFor(settings.shotCounts, source)) ?? 0;
+    const count = finite(shotCounts[source.file]) ?? 0;
     for (let shot = 0; shot < count; shot++) {
       const slot = takeSlot(source);
       if (!slot) break;

@@ -153,6 +153,8 @@ export const leaveClassicRun = (): void => {
 
 /** The run card's Cancel; what the service did not accept goes on and stays on screen. */
 export const cancelClassicRun = async ({ isTrusted }: { isTrusted: boolean }): Promise<void> => {
+  // Otherwise it could still become a job while the rest is ended.
+  upload?.abort();
   const { jobId } = useClassicRun.getState();
   const audit = { ...BY_CUSTOMER, eventTrusted: isTrusted };
   const cancelling = jobId ? cancelJob(jobId, audit) : true;

@@ -22,7 +22,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-const CARDS = ['/Noa & Dan/card 1/C0001.MP4', '/Noa & Dan/card 2/C0001.MP4'];
+const CARDS: [string, string] = ['/Noa & Dan/card 1/C0001.MP4', '/Noa & Dan/card 2/C0001.MP4'];
 
 /** A page with a tagged project of two cards, and a service whose job is as the test sets it. */
 const openProject = (methods: Partial<DesktopBridge> = {}) => {
@@ -31,9 +31,9 @@ const openProject = (methods: Partial<DesktopBridge> = {}) => {
     fetchJson: async () => ({ ok: true, data: {} }),
     ...methods,
   });
-  const service = { job: { status: 'processing', progress: 0 } as object, isReachable: true };
+  const service = { job: { status: 'processing', progress: 0 } as object, refuses: 0 };
   page.answers = ({ path, method }) => {
-    if (!service.isReachable) return new Response('{}', { status: 503 });
+    if (service.refuses) return new Response('{}', { status: service.refuses });
     if (path === '/jobs/job_1/cancel') service.job = { status: 'cancelled' };
     const job = { jobId: 'job_1', name: 'Noa & Dan', settings: {}, ...service.job };
     if (path === '/jobs/job_1') return job;
@@ -57,7 +57,10 @@ test('clips of one name stay apart from the upload to the HD film', async () => 
     return { ok: true as const, outPath: '/hd.mp4', bytes: 2000, xmlPath: null };
   });
   const { page, service } = openProject({ renderFromSpec });
-  await startSectionsGenerate();
+  await startSectionsGenerate({
+    shotCounts: { [CARDS[0]]: 3 },
+    momentPicks: { [CARDS[1]]: [4, 17] },
+  });
   const { files, settings } = page.bodies('/jobs')[0];
   const names = files.map(({ filename }: { filename: string }) => filename);
   expect(new Set(names).size).toBe(4);
@@ -65,6 +68,8 @@ test('clips of one name stay apart from the upload to the HD film', async () => 
     preparation: names.slice(0, 2),
     party: names.slice(1, 2),
   });
+  expect(settings.shotCounts).toEqual({ [names[0]]: 3 });
+  expect(settings.momentPicks).toEqual({ [names[1]]: [4, 17] });
   expect([settings.songFilename, settings.song2Filename]).toEqual(names.slice(2));
 
   service.job = film;
@@ -101,18 +106,27 @@ test('the bar falls once, to where the service begins, and the film of a failed 
 test('a film is cancelled only when the service says so', async () => {
   const { service } = openProject();
   await startSectionsGenerate();
-  service.isReachable = false;
+  service.refuses = 503;
   await cancelClassicRun({ isTrusted: true });
   expect(messages()).toEqual([
     'The job could not be cancelled. Check your connection and try again.',
   ]);
   expect(useClassicRun.getState()).toMatchObject({ status: 'processing', jobId: 'job_1' });
 
-  service.isReachable = true;
+  service.refuses = 0;
   await cancelClassicRun({ isTrusted: true });
   expect(messages().at(-1)).toBe('Cancelled');
   expect(useClassicRun.getState().status).toBe('idle');
   expect(useProjectsAndJobs.getState().jobs[0]?.status).toBe('cancelled');
+});
+
+test('a run can be ended whose job somebody has deleted', async () => {
+  const { service } = openProject();
+  await startSectionsGenerate();
+  service.refuses = 404;
+  await cancelClassicRun({ isTrusted: true });
+  expect(messages()).toEqual(['Cancelled']);
+  expect(useClassicRun.getState().status).toBe('idle');
 });
 
 test('an upload that is cancelled never becomes a film', async () => {
@@ -120,13 +134,20 @@ test('an upload that is cancelled never becomes a film', async () => {
   const copy = new Promise<ProxyResult>((resolve) => {
     finish = resolve;
   });
-  const { page } = openProject({ makeProxy: () => copy });
+  const { page } = openProject({
+    makeProxy: () => copy,
+    // The upload would end while the rest is being ended.
+    cancelPipeline: async () => {
+      finish({ ok: true, proxyPath: '/copy.mp4' });
+      await vi.advanceTimersByTimeAsync(100);
+      return false;
+    },
+  });
   const running = startSectionsGenerate();
   await vi.advanceTimersByTimeAsync(0);
   expect(useClassicRun.getState().stage).toBe('Uploading');
   await cancelClassicRun({ isTrusted: true });
   expect(messages()).toEqual(['Cancelled']);
-  finish({ ok: true, proxyPath: '/copy.mp4' });
   await running;
   const paths = page.calls.map(({ path }) => path);
   expect(paths).toContain('/jobs/job_1/cancel');

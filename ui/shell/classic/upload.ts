@@ -89,6 +89,18 @@ export const uploadList = async (
   return Promise.all(files.map(async (file) => ({ ...file, size: await sizeOf(file) })));
 };
 
+/** The service knows the clips by their names alone. */
+const byName = <Value>(
+  values: Record<string, Value> = {},
+  names: ReadonlyMap<string, string>,
+): Record<string, Value> =>
+  Object.fromEntries(
+    Object.entries(values).flatMap(([path, value]) => {
+      const name = names.get(path);
+      return name ? [[name, value]] : [];
+    }),
+  );
+
 export const jobSettings = (
   film: ClassicFilm,
   request: MediaPoolGenerateRequest,
@@ -114,8 +126,8 @@ export const jobSettings = (
     song2FadeIn: film.song2FadeIn,
     song2FadeOut: film.song2FadeOut,
     crossfadeDuration: film.crossfadeDuration,
-    shotCounts: request.shotCounts ?? {},
-    momentPicks: request.momentPicks ?? {},
+    shotCounts: byName(request.shotCounts, names),
+    momentPicks: byName(request.momentPicks, names),
     traditional: false,
     sectionClips: Object.fromEntries(
       order.map((id) => [id, (sections[id] ?? []).map((path) => names.get(path) ?? 'unknown')]),
