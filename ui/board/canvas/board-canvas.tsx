@@ -17,7 +17,7 @@ import { slotsBySection } from '../model/film-entries.ts';
 import { useBoard, useBoardView } from '../use-board.ts';
 import { followPlayhead } from './film-playhead.ts';
 import { SectionCluster } from './section-cluster.tsx';
-import { type ChosenShot, ShotMenu } from './shot-menu.tsx';
+import { type ChosenShot, pressedAt, ShotMenu } from './shot-menu.tsx';
 import { useTileChanges } from './use-tile-changes.ts';
 
 /** Where each section lies, and how large it is. */
@@ -167,9 +167,12 @@ export const BoardCanvas = () => {
     const shot = shown.getState().entries.find(({ name }) => name === tile?.dataset.filmKey);
     if (!tile || !shot) return;
     event.preventDefault();
-    const { left, top, width, height } = tile.getBoundingClientRect();
-    const [x, y] = [(event.clientX - left) / width, (event.clientY - top) / height];
-    setChosen({ entry: shot, tile, x, y });
+    setChosen({
+      row: shot.rawRow,
+      duration: shot.duration,
+      entry: shot,
+      ...pressedAt(tile, event),
+    });
   };
 
   return (

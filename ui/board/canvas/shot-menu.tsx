@@ -1,5 +1,6 @@
 import { Gauge, Palette, RotateCw } from 'lucide-react';
-import { useEffect, useRef } from 'react';
+import { type MouseEvent, useEffect, useRef } from 'react';
+import type { BoardRow } from '../../../common/films/review.ts';
 import { rotateShot } from '../edits/rotate-shot.ts';
 import { setShotSpeed } from '../edits/set-shot-speed.ts';
 import { speedForShot } from '../model/clip-speed.ts';
@@ -10,7 +11,11 @@ import { shotSettingsKey, speedOverride } from '../model/shot-settings.ts';
 import { useBoard, useShownFilm } from '../use-board.ts';
 
 export interface ChosenShot {
-  entry: FilmEntry;
+  row: BoardRow;
+  /** Seconds of the film. */
+  duration: number;
+  /** In the film; only there it is coloured. */
+  entry?: FilmEntry;
   tile: HTMLElement;
   /** Where the tile was pressed, as shares of its size. */
   x: number;
@@ -20,15 +25,23 @@ export interface ChosenShot {
 const WIDTH = 130;
 const HEIGHT = 104;
 
+/** Where on its tile a shot was pressed. */
+export const pressedAt = (tile: HTMLElement, { clientX, clientY }: MouseEvent) => {
+  const { left, top, width, height } = tile.getBoundingClientRect();
+  return { tile, x: (clientX - left) / width, y: (clientY - top) / height };
+};
+
 /** Keeps the menu where its tile was pressed; both go together. */
 const followTile = (menu: HTMLElement, { tile, x, y }: ChosenShot, onGone: () => void) => {
+  // The tile may lie in another window.
+  const view = tile.ownerDocument.defaultView as Window;
   let request = 0;
   const place = () => {
     if (!tile.isConnected) return onGone();
     const { left, top, width, height } = tile.getBoundingClientRect();
     const within = (at: number, most: number) => Math.min(Math.max(0, at), most);
-    menu.style.left = `${within(left + width * x, innerWidth - WIDTH)}px`;
-    menu.style.top = `${within(top + height * y, innerHeight - HEIGHT)}px`;
+    menu.style.left = `${within(left + width * x, view.innerWidth - WIDTH)}px`;
+    menu.style.top = `${within(top + height * y, view.innerHeight - HEIGHT)}px`;
     request = requestAnimationFrame(place);
   };
   place();
@@ -44,15 +57,16 @@ export const ShotMenu = ({ shot, onClose }: { shot: ChosenShot; onClose: () => v
     const element = menu.current as HTMLDivElement;
     element.showPopover();
     element.querySelector('button')?.focus();
-    window.addEventListener('blur', onClose);
+    const view = element.ownerDocument.defaultView as Window;
+    view.addEventListener('blur', onClose);
     const stop = followTile(element, shot, onClose);
     return () => {
-      window.removeEventListener('blur', onClose);
+      view.removeEventListener('blur', onClose);
       stop();
     };
   }, [shot, onClose]);
 
-  const { rawRow: row, duration } = shot.entry;
+  const { row, duration, entry } = shot;
   const file = sourceOfRow(source, row);
   const key = shotSettingsKey(file, row);
   const speedAt = (requestedSpeed: number | null) =>
@@ -88,17 +102,19 @@ export const ShotMenu = ({ shot, onClose }: { shot: ChosenShot; onClose: () => v
         <Gauge aria-hidden="true" />
         Speed {offered * 100}%
       </button>
-      <button
-        type="button"
-        role="menuitem"
-        onClick={() => {
-          colors.open(shot.entry);
-          onClose();
-        }}
-      >
-        <Palette aria-hidden="true" />
-        Color
-      </button>
+      {entry && (
+        <button
+          type="button"
+          role="menuitem"
+          onClick={() => {
+            colors.open(entry);
+            onClose();
+          }}
+        >
+          <Palette aria-hidden="true" />
+          Color
+        </button>
+      )}
     </div>
   );
 };

@@ -2,7 +2,7 @@ import type { BoardRow, StorageClip } from '../../../common/films/review.ts';
 import { type BoardFile, type BoardSource, fileOfRow } from './board-source.ts';
 import type { FilmEntry } from './film-entries.ts';
 import { type SourceRotations, shotRotation } from './rotation.ts';
-import { rowSettingsKey } from './shot-settings.ts';
+import { rowSettingsKey, shotSettingsKey } from './shot-settings.ts';
 import { shotTiming } from './shot-timing.ts';
 
 /** Which stretch of which source a tile shows. */
@@ -43,13 +43,18 @@ export const rowPicture = (
   };
 };
 
-/** A clip of Storage, or without one a whole source. */
+/** A clip of Storage as the shot that it would be, or without one a whole source. */
+export const clipRow = (file: BoardFile, clip: StorageClip | null): BoardRow => {
+  if (!clip) return { file: file.cloudName, rotationKey: shotSettingsKey(file) ?? undefined };
+  const { source_fps, in_camera_slow } = clip;
+  return { file: file.cloudName, storageClip: clip, source_fps, in_camera_slow };
+};
+
 export const clipPicture = (film: Film, file: BoardFile, clip: StorageClip | null): ShotPicture =>
-  rowPicture(
-    film,
-    { file: file.cloudName, storageClip: clip ?? undefined },
-    { start: clip?.start_in_file ?? 0, span: clip?.duration ?? file.duration ?? 0 },
-  );
+  rowPicture(film, clipRow(file, clip), {
+    start: clip?.start_in_file ?? 0,
+    span: clip?.duration ?? file.duration ?? 0,
+  });
 
 /** What the film plays of a shot, its speed included. */
 export const cutPicture = (film: Film, shot: FilmEntry): ShotPicture => {

@@ -1,11 +1,19 @@
-import { type MouseEvent, type PointerEvent, useLayoutEffect, useRef, useState } from 'react';
+import {
+  type MouseEvent,
+  type PointerEvent,
+  useCallback,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { useStore } from 'zustand';
 import { softenColor } from '../../kit/soften-color.ts';
 import { Toggle } from '../../kit/toggle.tsx';
 import { sectionDisplayLabel } from '../../veloran/model/sections.ts';
 import { shake } from '../canvas/animate-tiles.ts';
+import { type ChosenShot, pressedAt, ShotMenu } from '../canvas/shot-menu.tsx';
 import { dragFromStorage } from '../drag/storage-drag.ts';
-import { clipPicture } from '../model/shot-picture.ts';
+import { clipPicture, clipRow } from '../model/shot-picture.ts';
 import {
   cardsWithin,
   cardTop,
@@ -81,6 +89,8 @@ export const StorageResults = () => {
   const away = useStore(board.offline);
   const { area, sight } = useSight();
   const cards = useRef<HTMLDivElement>(null);
+  const [pressed, setPressed] = useState<ChosenShot | null>(null);
+  const closeMenu = useCallback(() => setPressed(null), []);
   const tops = useRef(new Map<string, number>());
 
   const grid = storageGrid(storageColumns(sight.width), sight.inner);
@@ -143,57 +153,79 @@ export const StorageResults = () => {
     else if (!(event.target as Element).closest('button') && !event.shiftKey) storage.select([]);
   };
 
+  const openMenu = (event: MouseEvent) => {
+    const tile = cardAt(event.target);
+    const item = items.find(({ id }) => id === tile?.dataset.storageSelectionId);
+    if (!tile || !item) return;
+    event.preventDefault();
+    board.preview.leave();
+    setPressed({
+      row: clipRow(item.file, item.clip),
+      duration: item.clip?.duration ?? 0,
+      ...pressedAt(tile, event),
+    });
+  };
+
   const chosen = lasso ?? selected;
   const colors = new Map(film.clusters.map(({ id, color }) => [id, softenColor(color)]));
   return (
-    // biome-ignore lint/a11y: its cards are buttons
-    <div
-      ref={area}
-      className="vel-storageresults"
-      data-poster-scroll-root
-      data-storage-drop-zone={hasClips ? 'clips' : 'files'}
-      data-storage-drop-section={current?.id}
-      onPointerDown={press}
-      onClick={click}
-    >
-      <div className="vel-storagehead">
-        <h3>{(current && sectionDisplayLabel(current)) || 'Project files'}</h3>
-        {!isReady && <Toggle label="Show used clips" on={showsUsed} onChange={storage.showUsed} />}
-      </div>
-      {items.length === 0 && (
-        <p className="vel-storageempty">
-          {hasClips
-            ? 'Every clip of this section is on the board.'
-            : 'This section has no files to take clips from.'}
-        </p>
-      )}
+    <>
+      {/* biome-ignore lint/a11y: its cards are buttons */}
       <div
-        ref={cards}
-        className="vel-broll-source-grid"
-        style={
-          {
-            '--storage-columns': grid.columns,
-            height: gridHeight(grid, items.length),
-            marginTop: space.above,
-            marginBottom: space.below,
-            paddingTop: cardTop(grid, first),
-          } as object
-        }
+        ref={area}
+        className="vel-storageresults"
+        data-poster-scroll-root
+        data-storage-drop-zone={hasClips ? 'clips' : 'files'}
+        data-storage-drop-section={current?.id}
+        onPointerDown={press}
+        onClick={click}
+        onContextMenu={openMenu}
       >
-        {items.slice(first, end).map((item) => {
-          const picture = clipPicture(film, item.file, item.clip);
-          return (
-            <StorageSourceCard
-              key={item.id}
-              item={item}
-              {...picture}
-              selected={chosen.has(item.id)}
-              offline={!picture.path || away.has(picture.path)}
-              color={item.usedIn ? colors.get(item.usedIn) : undefined}
-            />
-          );
-        })}
+        <div className="vel-storagehead">
+          <h3>{(current && sectionDisplayLabel(current)) || 'Project files'}</h3>
+          {!isReady && (
+            <>
+              <span aria-hidden="true">Show used clips</span>
+              <Toggle label="Show used clips" on={showsUsed} onChange={storage.showUsed} />
+            </>
+          )}
+        </div>
+        {items.length === 0 && (
+          <p className="vel-storageempty">
+            {hasClips
+              ? 'Every clip of this section is on the board.'
+              : 'This section has no files to take clips from.'}
+          </p>
+        )}
+        <div
+          ref={cards}
+          className="vel-broll-source-grid"
+          style={
+            {
+              '--storage-columns': grid.columns,
+              height: gridHeight(grid, items.length),
+              marginTop: space.above,
+              marginBottom: space.below,
+              paddingTop: cardTop(grid, first),
+            } as object
+          }
+        >
+          {items.slice(first, end).map((item) => {
+            const picture = clipPicture(film, item.file, item.clip);
+            return (
+              <StorageSourceCard
+                key={item.id}
+                item={item}
+                {...picture}
+                selected={chosen.has(item.id)}
+                offline={!picture.path || away.has(picture.path)}
+                color={item.usedIn ? colors.get(item.usedIn) : undefined}
+              />
+            );
+          })}
+        </div>
       </div>
-    </div>
+      {pressed && <ShotMenu shot={pressed} onClose={closeMenu} />}
+    </>
   );
 };

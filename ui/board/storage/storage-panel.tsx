@@ -18,10 +18,23 @@ const EDGES: Edge[] = ['n', 'e', 's', 'w', 'ne', 'se', 'sw', 'nw'];
 const Sections = () => {
   const storage = useStorage();
   const { isReady, hasClips, sections, current } = useShownStorage();
+  const isExtracting = useStore(storage.state, (state) => state.isExtracting);
   const Way = hasClips ? MoveLeft : MoveRight;
   return (
     <nav aria-label="Project sections">
-      <span>Sections</span>
+      <div>
+        <span>Sections</span>
+        {!isReady && (
+          <IconButton
+            label={hasClips ? 'Back to files' : 'Return to B-roll'}
+            size="small"
+            disabled={isExtracting}
+            onClick={storage.switchView}
+          >
+            <Way aria-hidden="true" />
+          </IconButton>
+        )}
+      </div>
       {sections.map(({ cluster, count }) => (
         <button
           key={cluster.id}
@@ -37,12 +50,6 @@ const Sections = () => {
           <small>{count || ''}</small>
         </button>
       ))}
-      {!isReady && (
-        <button type="button" className="vel-storageswitch" onClick={storage.switchView}>
-          <Way aria-hidden="true" />
-          {hasClips ? 'Back to files' : 'Return to B-roll'}
-        </button>
-      )}
     </nav>
   );
 };
@@ -113,6 +120,8 @@ const Panel = ({ place }: { place: PanelPlace }) => {
   const { rect, isEnlarged, toggle, grab, pull, pullByKey } = place;
   const press = (event: KeyboardEvent) => {
     const isAll = event.key === 'a' && (event.metaKey || event.ctrlKey) && !event.altKey;
+    // A menu that is open is closed first.
+    if ((event.target as Element).closest('[popover]')) return;
     if (event.defaultPrevented || (event.key !== 'Escape' && !isAll)) return;
     event.preventDefault();
     event.stopPropagation();
