@@ -1,3 +1,4 @@
+import './all-projects.css';
 import { CirclePlus } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
 import { useStore } from 'zustand';
@@ -108,6 +109,7 @@ export const AllProjects = ({ jobs, projects, book }: Props) => {
         <WatchPlayerModal
           url={watched.resultUrl}
           title={watched.name}
+          jobId={watched.jobId}
           downloadPhase={phases[watched.jobId]}
           onDownload={() => save(watched)}
           onRevealSaved={revealInFolder}

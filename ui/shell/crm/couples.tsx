@@ -1,3 +1,4 @@
+import './couples.css';
 import { memo } from 'react';
 import { desktopBridge } from '../../bridge.ts';
 import { Button } from '../../kit/controls.tsx';

@@ -1,3 +1,4 @@
+import './crm-tabs.css';
 import { ChartLine, CircleUserRound, type LucideIcon, Rows3 } from 'lucide-react';
 import type { KeyboardEvent } from 'react';
 import { moveFocus } from '../../kit/move-focus.ts';

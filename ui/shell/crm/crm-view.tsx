@@ -1,4 +1,5 @@
 import './crm-view.css';
+import './cells.css';
 import { useLayoutEffect, useMemo, useState } from 'react';
 import type { LegacyProject, ProjectIndexEntry } from '../../../common/projects/records.ts';
 import { safeLocalStorage } from '../../shared/safe-local-storage.ts';

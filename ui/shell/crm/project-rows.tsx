@@ -16,11 +16,11 @@ import { removeProject, renameProject } from '../projects/project-actions.ts';
 import { cloudJobStatusText } from '../projects-list/job-status.ts';
 import { isLocalFilm } from '../projects-list/local-film.ts';
 import { revealInFolder } from '../projects-list/reveal.ts';
+import { SaveFilmButton } from '../results/save-film-button.tsx';
 import type { SavedProject } from './couple.ts';
 import type { CrmBook } from './crm-records.ts';
 import { MoreMenu } from './more-menu.tsx';
 import { Note } from './note.tsx';
-import { SaveButton } from './save-button.tsx';
 
 const dayFormat = new Intl.DateTimeFormat('en-US', {
   month: 'short',
@@ -131,7 +131,14 @@ export const JobRow = ({ job, book, download, onSave, onWatch, onDelete }: JobPr
       }
       actions={
         <>
-          {isDone && resultUrl && <SaveButton download={download} onSave={() => onSave(job)} />}
+          {isDone && resultUrl && (
+            <SaveFilmButton
+              label="Download mp4"
+              download={download}
+              onSave={() => onSave(job)}
+              onReveal={revealInFolder}
+            />
+          )}
           {!isDone && !hasFailed && !uploadsComplete && (
             <Button size="small" title="Cancel job" onClick={cancel}>
               Cancel

@@ -1,11 +1,12 @@
 import './watch-player.css';
-import { Check, Download, RotateCw, X } from 'lucide-react';
+import { X } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { Button, IconButton, Progress, Spinner } from '../../kit/controls.tsx';
 import { Modal } from '../../kit/modal.tsx';
 import { type DownloadPhase, IDLE } from '../projects/downloads.ts';
 import { useFileUrl, useHdPath } from './film-source.ts';
 import { useHdRender } from './hd-render.ts';
+import { SaveFilmButton } from './save-film-button.tsx';
 import { startFilm, swapFilm } from './swap-film.ts';
 
 interface Props {
@@ -39,41 +40,6 @@ const keys: Record<string, (video: HTMLVideoElement) => void> = {
   ArrowDown: (video) => {
     video.volume = between(0, video.volume - LOUDER, 1);
   },
-};
-
-const SaveButton = ({
-  phase,
-  path,
-  error,
-  onSave,
-  onReveal,
-}: DownloadPhase & {
-  onSave: () => void;
-  onReveal: (path?: string) => void;
-}) => {
-  if (phase === 'saving')
-    return (
-      <IconButton label="Saving…" disabled>
-        <Spinner />
-      </IconButton>
-    );
-  if (phase === 'saved')
-    return (
-      <IconButton label="Saved — click to show in Finder" onClick={() => onReveal(path)}>
-        <Check aria-hidden="true" />
-      </IconButton>
-    );
-  if (phase === 'error')
-    return (
-      <IconButton label={error || 'Retry download'} onClick={onSave}>
-        <RotateCw aria-hidden="true" />
-      </IconButton>
-    );
-  return (
-    <IconButton label="Download to computer" onClick={onSave}>
-      <Download aria-hidden="true" />
-    </IconButton>
-  );
 };
 
 const BADGE_MS = 2800;
@@ -182,7 +148,12 @@ const OpenPlayer = (props: Props) => {
           {jobId && <QualityBadge isHd={isHd} />}
           {jobId && <HdFilm jobId={jobId} path={hdPath} onReveal={onRevealSaved} />}
           {onDownload && (
-            <SaveButton {...downloadPhase} onSave={onDownload} onReveal={onRevealSaved} />
+            <SaveFilmButton
+              label="Download to computer"
+              download={downloadPhase}
+              onSave={onDownload}
+              onReveal={onRevealSaved}
+            />
           )}
           <IconButton label="Close" title="Close (Esc)" onClick={onClose}>
             <X aria-hidden="true" />

@@ -1,15 +1,18 @@
 import { Check, Download, RotateCw } from 'lucide-react';
 import { IconButton, Spinner } from '../../kit/controls.tsx';
 import type { DownloadPhase } from '../projects/downloads.ts';
-import { revealInFolder } from '../projects-list/reveal.ts';
 
 interface Props {
+  /** Of a film that is not saved yet. */
+  label: string;
   download: DownloadPhase;
   onSave: () => void;
+  onReveal: (path?: string) => void;
 }
 
-/** Saves a job's film, and says how far that is. */
-export const SaveButton = ({ download: { phase, path, error }, onSave }: Props) => {
+/** Saves a film of the service, and says how far that is. */
+export const SaveFilmButton = ({ label, download, onSave, onReveal }: Props) => {
+  const { phase, path, error } = download;
   if (phase === 'saving')
     return (
       <IconButton label="Saving…" disabled>
@@ -18,13 +21,13 @@ export const SaveButton = ({ download: { phase, path, error }, onSave }: Props) 
     );
   if (phase === 'saved')
     return (
-      <IconButton label="Saved — click to show in Finder" onClick={() => revealInFolder(path)}>
+      <IconButton label="Saved — click to show in Finder" onClick={() => onReveal(path)}>
         <Check aria-hidden="true" />
       </IconButton>
     );
   const hasFailed = phase === 'error';
   return (
-    <IconButton label={hasFailed ? error || 'Retry download' : 'Download mp4'} onClick={onSave}>
+    <IconButton label={hasFailed ? error || 'Retry download' : label} onClick={onSave}>
       {hasFailed ? <RotateCw aria-hidden="true" /> : <Download aria-hidden="true" />}
     </IconButton>
   );
