@@ -6,8 +6,8 @@ const DAY = 24 * 3600 * 1000;
 const setUp = () => {
   const stored = new Map<string, string>();
   const storage = {
-    getItem: (key: string) => stored.get(key) ?? null,
-    setItem: (key: string, text: string) => stored.set(key, text),
+    readItem: async (key: string) => stored.get(key) ?? null,
+    writeItem: async (key: string, text: string) => void stored.set(key, text),
   };
   const clock = { now: 0 };
   let computed = 0;
@@ -37,6 +37,13 @@ test('a result lasts a week, also over a restart', async () => {
   expect((await ask(['a'], {}, open())).run).toBe(1);
   clock.now = 8 * DAY;
   expect((await ask(['a'])).run).toBe(2);
+});
+
+test('results that are found at the same moment are all kept', async () => {
+  const { ask, open } = setUp();
+  await Promise.all([ask(['a']), ask(['b']), ask(['c'])]);
+  const runs = await Promise.all(['a', 'b', 'c'].map((source) => ask([source], {}, open())));
+  expect(runs.map(({ run }) => run)).toEqual([1, 2, 3]);
 });
 
 test('an analysis of more sources serves only where that was asked for', async () => {

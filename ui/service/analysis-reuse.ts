@@ -1,10 +1,11 @@
-import { readStored } from '../shared/stored-json.ts';
+import { parseStored } from '../shared/stored-json.ts';
 
 /** Finished cloud analyses, kept for a week so that the same footage is not analysed again. */
 
+/** Analyses are large: neither call may hold up the page. */
 export interface ReuseStorage {
-  getItem(key: string): string | null;
-  setItem(key: string, text: string): unknown;
+  readItem(key: string): Promise<string | null>;
+  writeItem(key: string, text: string): Promise<void>;
 }
 
 export interface ReuseQuery<Value> {
@@ -22,7 +23,7 @@ export interface ReuseQuery<Value> {
 export interface AnalysisReuse {
   run<Value>(query: ReuseQuery<Value>, compute: () => Promise<Value> | Value): Promise<Value>;
   /** Forgets every result that the test recognises. */
-  invalidate(owner: string, kind: string, isStale: (value: unknown) => boolean): void;
+  invalidate(owner: string, kind: string, isStale: (value: unknown) => boolean): Promise<void>;
 }
 
 interface Entry {
@@ -47,19 +48,19 @@ export const createAnalysisReuse = ({
   const written = new Map<string, Entry[]>();
   const running = new Set<{ key: string; sources: string[]; result: Promise<unknown> }>();
 
-  const read = (key: string): Entry[] => {
-    const known = written.get(key);
-    if (known) return known;
-    const stored = readStored<Entry[]>(storage, key);
+  const readStored = async (key: string): Promise<Entry[]> => {
+    const stored = parseStored<Entry[]>(await storage.readItem(key).catch(() => null));
     return Array.isArray(stored) ? stored.filter((entry) => Array.isArray(entry?.sources)) : [];
   };
 
-  const write = (key: string, entries: Entry[]): void => {
-    const kept = entries.slice(-MOST_ENTRIES);
+  const read = async (key: string): Promise<Entry[]> => written.get(key) ?? readStored(key);
+
+  const change = async (key: string, next: (entries: Entry[]) => Entry[]): Promise<void> => {
+    const stored = await read(key);
+    // Another result may have been written while this one waited.
+    const kept = next(written.get(key) ?? stored).slice(-MOST_ENTRIES);
     written.set(key, kept);
-    try {
-      storage.setItem(key, JSON.stringify(kept));
-    } catch {}
+    await storage.writeItem(key, JSON.stringify(kept)).catch(() => {});
   };
 
   return {
@@ -72,7 +73,8 @@ export const createAnalysisReuse = ({
         (subset || other.sources.length === sources.length) &&
         sources.every((source) => other.sources.includes(source));
 
-      const kept = read(key).find((entry) => matches(entry) && now() - entry.at < ttl);
+      const entries = await read(key);
+      const kept = entries.find((entry) => matches(entry) && now() - entry.at < ttl);
       if (kept) return structuredClone(kept.value) as Value;
 
       const known = [...running].find((run) => run.key === key && matches(run));
@@ -84,8 +86,8 @@ export const createAnalysisReuse = ({
       try {
         const value = await result;
         if (accept(value)) {
-          const others = read(key).filter((entry) => !matches(entry));
-          write(key, [...others, { sources, at: now(), value: structuredClone(value) }]);
+          const found = { sources, at: now(), value: structuredClone(value) };
+          await change(key, (known) => [...known.filter((entry) => !matches(entry)), found]);
         }
         return structuredClone(value);
       } finally {
@@ -93,13 +95,8 @@ export const createAnalysisReuse = ({
       }
     },
 
-    invalidate: (owner, kind, isStale) => {
-      const key = storageKey(owner, kind);
-      write(
-        key,
-        read(key).filter(({ value }) => !isStale(value)),
-      );
-    },
+    invalidate: (owner, kind, isStale) =>
+      change(storageKey(owner, kind), (known) => known.filter(({ value }) => !isStale(value))),
   };
 };
 
@@ -119,9 +116,14 @@ export const analysisSourceKeys = (
 
 let shared: AnalysisReuse | undefined;
 
+const inPage: ReuseStorage = {
+  readItem: async (key) => localStorage.getItem(key),
+  writeItem: async (key, text) => localStorage.setItem(key, text),
+};
+
 /** The page's one cache, in the owner's project storage where there is one. */
 export const sharedAnalysisReuse = (): AnalysisReuse => {
   const page = globalThis as { tovixProjectStorage?: ReuseStorage };
-  shared ??= createAnalysisReuse({ storage: page.tovixProjectStorage ?? localStorage });
+  shared ??= createAnalysisReuse({ storage: page.tovixProjectStorage ?? inPage });
   return shared;
 };

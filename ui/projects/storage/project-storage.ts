@@ -46,6 +46,8 @@ export interface ProjectStorage extends BrowserStorage {
   request<Op extends DiskOperation>(request: DiskRequest<Op>): Promise<DiskValue<Op>>;
   /** As `getItem`, without holding up the page. */
   readItem(key: string): Promise<string | null>;
+  /** As `setItem`, without holding up the page. */
+  writeItem(key: string, value: string): Promise<void>;
   listProjects(): ProjectIndexEntry[];
   loadProject(id: string): ProjectRecord | null;
   saveProjects(projects: (ProjectRecord | null)[]): void;
@@ -214,6 +216,13 @@ export const createProjectStorage = ({
     },
 
     setItem,
+
+    writeItem: async (key, value) => {
+      if (!isOnDisk(key) || isProjectsListKey(key)) return setItem(key, value);
+      written.add(ofOwner(key));
+      await request({ op: 'write', key, value });
+      changed(key);
+    },
 
     removeItem: (key) => {
       if (isHidden(key)) return;

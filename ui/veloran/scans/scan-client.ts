@@ -226,7 +226,7 @@ export const pollFootageScan = async (scanIds: string[]): Promise<ScanResult> =>
     () => fetchScanResults(ids),
   );
   if (result.status === 'failed' && owner)
-    sharedAnalysisReuse().invalidate(owner, 'duplicates-v1', (value) =>
+    await sharedAnalysisReuse().invalidate(owner, 'duplicates-v1', (value) =>
       ((value as { scanIds?: string[] } | null)?.scanIds ?? []).some((id) => ids.includes(id)),
     );
   return result;
