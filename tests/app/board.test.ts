@@ -161,7 +161,7 @@ test('a review becomes a film by itself, with every cut on its frame, and it pla
   expect((await savedFilm(page)).drafts).toHaveLength(1);
 });
 
-test('a shot that is graded on the board has the same colours in the next film', async () => {
+test('a graded shot has the same colours on its tile, in the preview and in the film', async () => {
   const picture = fileURLToPath(
     new URL('../../scripts/sample/pictures/outdoor-01.jpg', import.meta.url),
   );
@@ -169,7 +169,8 @@ test('a shot that is graded on the board has the same colours in the next film',
   const path = await makeMedia(stage.folder, 'Couple.mp4', ...still);
   const film = filmOf('graded', { outdoor: 4 });
   const files = film.files?.map((file, index) => (index === 2 ? { ...file, path } : file));
-  await openFilm(page, withRound({ ...film, files }));
+  // Its first round was made and removed: the monitor plays what would be rendered.
+  await openFilm(page, { ...film, files, initialRoundPreparedJobId: film.cloudJobId });
   await button('Open outdoor').click();
   const tile = page.locator('.vel-boardtile').nth(2);
   await tile.click({ button: 'right' });
@@ -191,15 +192,37 @@ test('a shot that is graded on the board has the same colours in the next film',
   const poster = join(stage.folder, 'graded.jpg');
   writeFileSync(poster, Buffer.from(graded.slice(0, -2).split(',')[1] ?? '', 'base64'));
 
-  await button('GENERATE').click();
-  const round = await until(
-    async () => (await savedFilm(page)).drafts?.[1],
-    'the second round',
-    100_000,
+  await button('Color').click();
+  const player = page.locator('.vel-dockplayer');
+  const preview = player.locator('video');
+  await preview.waitFor();
+  await page.keyboard.press('Space');
+  await page.locator('.vel-viewercanvas').waitFor({ state: 'hidden' });
+  await page.keyboard.press('Space');
+  const middle = 1.45;
+  await player.locator('audio').evaluate((song: HTMLAudioElement, at) => {
+    song.currentTime = at;
+  }, middle);
+  await until(
+    () =>
+      preview.evaluate(
+        (video: HTMLVideoElement, at) =>
+          !video.seeking &&
+          Math.abs(video.currentTime - at) < 0.2 &&
+          getComputedStyle(video.parentElement as Element).filter !== 'none',
+        middle,
+      ),
+    'the shot in the preview',
   );
+  const played = join(stage.folder, 'played.png');
+  await preview.screenshot({ path: played });
+
+  await button('GENERATE').click();
+  const round = await until(async () => (await savedFilm(page)).drafts?.[0], 'the round', 100_000);
   const { timelineStart = 0, dur } = round.picks?.[2] ?? { dur: 0 };
   const rendered = pixelsOf(round.moviePath ?? '', '-ss', String(timelineStart + dur / 2));
   expect(meanDifference(pixelsOf(poster), rendered)).toBeLessThan(3);
+  expect(meanDifference(pixelsOf(played), rendered)).toBeLessThan(3);
   const filmed = pixelsOf(round.picks?.[2]?.file ?? '', '-ss', '1');
   expect(meanDifference(filmed, rendered)).toBeGreaterThan(10);
 });

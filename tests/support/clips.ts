@@ -1,4 +1,5 @@
 import { readFile, writeFile } from 'node:fs/promises';
+import { runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
 import { NUMBER_BITS } from './frame-number.ts';
 import { makeMedia } from './media.ts';
 
@@ -56,4 +57,20 @@ export const makeNumberedClip = async (
   );
   if (options.rotation) await turnClip(path, options.rotation);
   return path;
+};
+
+/** The numbers that the frames of a film carry in their upper half, once it is cropped or turned. */
+export const readNumbers = async (film: string, filters = 'null'): Promise<number[]> => {
+  const { output } = await runFFmpeg({
+    inputs: [{ file: film }],
+    output: [
+      ...['-map', '0:v', '-vf', `${filters},scale=${NUMBER_BITS}:2:flags=area`],
+      ...['-f', 'rawvideo', '-pix_fmt', 'gray', '-'],
+    ],
+  });
+  const frames = output.length / (2 * NUMBER_BITS);
+  return Array.from({ length: frames }, (_, frame) => {
+    const bits = [...output.subarray(2 * NUMBER_BITS * frame).subarray(0, NUMBER_BITS)];
+    return bits.reduce((number, light, bit) => number + (light > 128 ? 2 ** bit : 0), 0);
+  });
 };

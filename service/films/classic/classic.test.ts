@@ -4,11 +4,9 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { encodeProxy } from '../../../backend/cloud/proxy-encoder.ts';
 import { hdFilmChannels } from '../../../backend/renders/hd-films.ts';
 import { probeMedia } from '../../../backend/tools/probe-media.ts';
-import { runFFmpeg } from '../../../backend/tools/run-ffmpeg.ts';
 import { makeSong } from '../../../scripts/sample/song.ts';
 import { callerOf, testApplication } from '../../../tests/support/application.ts';
-import { makeNumberedClip } from '../../../tests/support/clips.ts';
-import { NUMBER_BITS } from '../../../tests/support/frame-number.ts';
+import { makeNumberedClip, readNumbers } from '../../../tests/support/clips.ts';
 import { openTestHouse, type TestHouse } from '../../test-client.ts';
 
 const app = testApplication();
@@ -41,22 +39,6 @@ const generate = async (uploads: string[], settings: object) => {
     if (state.status === 'done' || state.status === 'error') return state;
     await new Promise((resolve) => setTimeout(resolve, 50));
   }
-};
-
-/** The numbers that the frames of a film carry in their upper half, once it is cropped or turned. */
-const readNumbers = async (film: string, filters = 'null'): Promise<number[]> => {
-  const { output } = await runFFmpeg({
-    inputs: [{ file: film }],
-    output: [
-      ...['-map', '0:v', '-vf', `${filters},scale=${NUMBER_BITS}:2:flags=area`],
-      ...['-f', 'rawvideo', '-pix_fmt', 'gray', '-'],
-    ],
-  });
-  const frames = output.length / (2 * NUMBER_BITS);
-  return Array.from({ length: frames }, (_, frame) => {
-    const bits = [...output.subarray(2 * NUMBER_BITS * frame).subarray(0, NUMBER_BITS)];
-    return bits.reduce((number, light, bit) => number + (light > 128 ? 2 ** bit : 0), 0);
-  });
 };
 
 const download = async (url: string): Promise<string> => {

@@ -44,3 +44,10 @@ export const previewEntries = (
   fillTo(length);
   return entries;
 };
+
+/** What the preview shows at one of its own seconds. */
+export const previewedSlot = (slots: StorySlot[], time: number): StorySlot | undefined => {
+  const frameOf = (seconds: number) => Math.round(seconds * PREVIEW_FPS);
+  const frame = Math.floor(time * PREVIEW_FPS + SAME_TIME);
+  return slots.findLast(({ start, end }) => frameOf(start) <= frame && frame < frameOf(end));
+};

@@ -1,14 +1,20 @@
 import { type SyntheticEvent, useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
+import { hasColor } from '../../../common/picture/color-grade.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { GradeFilter } from '../../media/grade-filter.tsx';
+import { useFilm } from '../../veloran/flow/context.ts';
 import type { FilmEntry } from '../model/film-entries.ts';
+import { previewedSlot } from '../model/preview-entries.ts';
 import { cutPicture } from '../model/shot-picture.ts';
 import type { StorySlot } from '../model/story-slots.ts';
 import { useBoard } from '../use-board.ts';
 import { playStoryShots } from './story-shots.ts';
 
-/** The pictures follow the song; smaller differences are not worth a jump. */
+/** The pictures follow the song; while they play, smaller differences are not worth a jump. */
 const MOST_APART = 0.14;
+/** Half a frame: they stand where the song stands. */
+const SAME_FRAME = 0.02;
 const AT_END = 0.04;
 
 /** The shots themselves, where no preview could be made of them. */
@@ -33,6 +39,18 @@ const StoryShots = () => {
   ));
 };
 
+const COLORS = 'vel-storycolors';
+
+/** Hears of each picture that a video shows, by its second, until the returned function is called. */
+const followPictures = (video: HTMLVideoElement, see: (time: number) => void): (() => void) => {
+  const hear: VideoFrameRequestCallback = (_now, { mediaTime }) => {
+    see(mediaTime);
+    request = video.requestVideoFrameCallback(hear);
+  };
+  let request = video.requestVideoFrameCallback(hear);
+  return () => video.cancelVideoFrameCallback(request);
+};
+
 /** What is seen before anything plays: the couple outdoors, if it was filmed. */
 const openingShot = (slots: StorySlot[]): FilmEntry | null => {
   const shots = slots.flatMap(({ shot }) => shot ?? []);
@@ -42,7 +60,9 @@ const openingShot = (slots: StorySlot[]): FilmEntry | null => {
 /** Plays what would be rendered: the song is the clock, and the pictures keep up with it. */
 export const StoryPlayer = () => {
   const { story, monitor, shown, preview } = useBoard();
-  const { status, url } = useStore(story.state);
+  const { status, url, settingsKey } = useStore(story.state);
+  const grade = useFilm(({ boardEdits }) => settingsKey && boardEdits.shotColors?.[settingsKey]);
+  const isGraded = hasColor(grade);
   const video = useRef<HTMLVideoElement>(null);
   const [songUrl, setSongUrl] = useState('');
   const { song, length } = story.film();
@@ -50,6 +70,12 @@ export const StoryPlayer = () => {
   const trimStart = song?.trimStart ?? 0;
 
   useEffect(() => story.follow(), [story]);
+  useEffect(() => {
+    if (url && video.current)
+      return followPictures(video.current, (time) =>
+        story.see(previewedSlot(story.film().slots, time)?.shot),
+      );
+  }, [story, url]);
   useEffect(() => {
     const first = openingShot(story.film().slots);
     if (first) preview.show(cutPicture(shown.getState(), first));
@@ -76,7 +102,7 @@ export const StoryPlayer = () => {
     const { current: pictures } = video;
     if (!pictures?.src) return;
     const behind = clock - pictures.currentTime;
-    if (Math.abs(behind) > MOST_APART) pictures.currentTime = clock;
+    if (Math.abs(behind) > (playing ? MOST_APART : SAME_FRAME)) pictures.currentTime = clock;
     // The rest is made up for without a jump.
     else pictures.playbackRate = 1 + 2 * behind;
     if (playing) pictures.play().catch(() => {});
@@ -92,7 +118,8 @@ export const StoryPlayer = () => {
   };
 
   return (
-    <div className="vel-dockplayer">
+    <div className="vel-dockplayer" style={{ filter: isGraded ? `url(#${COLORS})` : undefined }}>
+      {isGraded && <GradeFilter id={COLORS} grade={grade} />}
       {status === 'building' && !url && 'Preparing the preview…'}
       {status === 'error' && <StoryShots />}
       {url && (

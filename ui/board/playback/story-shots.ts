@@ -62,6 +62,7 @@ export const playStoryShots = (
 
   const cut = (slot: StorySlot, next: StorySlot | undefined): void => {
     [active, standby] = [standby, active];
+    story.see(slot.shot);
     active.hidden = false;
     standby.hidden = true;
     standby.pause();

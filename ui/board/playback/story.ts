@@ -7,8 +7,10 @@ import { createRuns } from '../../shared/latest-run.ts';
 import { memoLast } from '../../shared/memo-last.ts';
 import type { FilmStore } from '../../veloran/flow/saving.ts';
 import { filmSongs } from '../../veloran/music/music-bed.ts';
+import type { FilmEntry } from '../model/film-entries.ts';
 import { PREVIEW_FPS, previewEntries } from '../model/preview-entries.ts';
 import { sourceOfRow } from '../model/shot-picture.ts';
+import { rowSettingsKey } from '../model/shot-settings.ts';
 import { boardAnalysis, boardBeatGrid, filmLength } from '../model/story-clock.ts';
 import { storySections } from '../model/story-sections.ts';
 import { type StorySlot, storySlots } from '../model/story-slots.ts';
@@ -26,12 +28,16 @@ export interface StoryState {
   status: 'idle' | 'building' | 'ready' | 'error';
   /** Of the pictures, to be played with the song. */
   url: string;
+  /** Where the colours of the shot that is seen are stored: the pictures are as they were filmed. */
+  settingsKey: string | null;
 }
 
 /** Plays the film that the board holds before it is rendered. */
 export interface Story {
   state: StoreApi<StoryState>;
   film(): StoryFilm;
+  /** That shot is seen now, or none. */
+  see(shot: FilmEntry | null | undefined): void;
   /** Has its pictures made anew after each change, until the returned function is called. */
   follow(): () => void;
 }
@@ -45,7 +51,7 @@ interface Parts {
 }
 
 export const createStory = ({ film, shown }: Parts): Story => {
-  const state = createStore<StoryState>(() => ({ status: 'idle', url: '' }));
+  const state = createStore<StoryState>(() => ({ status: 'idle', url: '', settingsKey: null }));
   const runs = createRuns();
 
   const tell = memoLast(
@@ -95,6 +101,10 @@ export const createStory = ({ film, shown }: Parts): Story => {
   return {
     state,
     film: readFilm,
+    see: (shot) => {
+      const settingsKey = shot ? rowSettingsKey(shown.getState().source, shot.rawRow) : null;
+      if (state.getState().settingsKey !== settingsKey) state.setState({ settingsKey });
+    },
     follow: () => {
       let timer: ReturnType<typeof setTimeout> | undefined;
       let known: ReturnType<typeof entriesNow> | null = null;
