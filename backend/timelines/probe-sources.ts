@@ -1,3 +1,6 @@
+import { runJobs } from '../scans/run-jobs.ts';
+import { createSlots } from '../tools/slots.ts';
+
 const PARALLEL_PROBES = 4;
 
 /** Reads each file once, a few at a time; the first that fails ends it. */
@@ -5,16 +8,7 @@ export const probeSources = async <T>(
   files: string[],
   probe: (file: string) => Promise<T>,
 ): Promise<Map<string, T>> => {
-  const left = [...new Set(files)];
-  const found = new Map<string, T>();
-  const work = async () => {
-    for (let file = left.shift(); file !== undefined; file = left.shift())
-      found.set(file, await probe(file));
-  };
-  try {
-    await Promise.all(Array.from({ length: PARALLEL_PROBES }, work));
-  } finally {
-    left.length = 0;
-  }
-  return found;
+  const distinct = [...new Set(files)];
+  const probes = distinct.map((file) => async () => [file, await probe(file)] as const);
+  return new Map(await runJobs(createSlots(PARALLEL_PROBES), probes));
 };
