@@ -1,10 +1,12 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { errorMessage } from '../../common/coded-error.ts';
+import { errorCode, errorMessage } from '../../common/coded-error.ts';
 import type { Feature } from '../channels.ts';
 import { customerDeliveryPath } from '../deliveries/customer-delivery.ts';
 import { findPremiereApp, launchApplication, openInFinalCut } from './editor-applications.ts';
 import { runResolveImport } from './resolve-import.ts';
+
+const MISSING = 'no fcpxml';
 
 /** Opens the timelines that a ceremony was made with, under the names that its user may see. */
 export const ceremonyTimelineChannels: Feature = (app) => {
@@ -13,6 +15,8 @@ export const ceremonyTimelineChannels: Feature = (app) => {
   return {
     'zaze-open-premiere': async (_caller, path) => {
       const file = await publicPath(path);
+      // Nobody would hear that the editor found nothing to open.
+      if (!existsSync(file)) return false;
       const application = await findPremiereApp(applications);
       if (!application) return (await app.desktop.openPath(file)) === '';
       launchApplication(application, file);
@@ -30,10 +34,11 @@ export const ceremonyTimelineChannels: Feature = (app) => {
     'zaze-open-fcp': async (_caller, path) => {
       try {
         const file = path && (await publicPath(path));
-        if (!file || !existsSync(file)) return { ok: false, error: 'no fcpxml' };
+        if (!file || !existsSync(file)) return { ok: false, error: MISSING };
         return await openInFinalCut(app, file);
       } catch (error) {
-        return { ok: false, error: errorMessage(error) };
+        // Its whole folder may be gone.
+        return { ok: false, error: errorCode(error) === 'ENOENT' ? MISSING : errorMessage(error) };
       }
     },
   };

@@ -1,7 +1,8 @@
 import { existsSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { EditorOpenResult, ManualImportReason } from '../../common/bridge/timelines.ts';
+import { errorMessage } from '../../common/coded-error.ts';
 import type { Application } from '../application.ts';
 import { runProgram } from '../tools/run-program.ts';
 import { findResolveAppBundle, launchApplication } from './editor-applications.ts';
@@ -51,6 +52,7 @@ export const runResolveImport = async (
     return { ok: true, opened: false, manual: true, file, reason };
   };
   try {
+    if (!existsSync(file)) throw new Error(`${basename(file)} is not there any more.`);
     const bundle = await findResolveAppBundle(folders.applications);
     if (!bundle) return await leaveToUser('resolve-not-found');
     const library = join(bundle, 'Contents/Libraries/Fusion/fusionscript.so');
@@ -78,6 +80,6 @@ export const runResolveImport = async (
     launchApplication(bundle);
     return { ok: true, opened: true, file };
   } catch (error) {
-    return { ok: false, error: (error as Error).message };
+    return { ok: false, error: errorMessage(error) };
   }
 };

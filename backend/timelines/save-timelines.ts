@@ -1,4 +1,4 @@
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import type { ExportTimelineRequest } from '../../common/bridge/timelines.ts';
 import { errorMessage } from '../../common/coded-error.ts';
 import type { EditorClip } from '../../common/films/editor-clips.ts';
@@ -27,7 +27,7 @@ export const saveTimelineChannels: Feature = (app) => ({
     const clips = await clipsOf(request);
     if (clips.length === 0) throw new Error('No clips found');
     const ending = endingOf(request.format);
-    const path = join(request.outputDir, request.outputName || `Highlights.${ending}`);
+    const path = join(request.outputDir, basename(request.outputName || `Highlights.${ending}`));
     await saveTimeline(path, await build(clips, ending));
     app.desktop.openPath(path).catch(() => {});
     return path;

@@ -180,6 +180,8 @@ test('a finished film’s cuts are saved beside it, with the cameras’ own file
     expect(read(path).cuts[0]).toMatchObject({ file: camera, sourceIn: 2, start: 0, end: 1 });
     expect(opened.at(-1)).toBe(path);
   }
+  const outside = await call('export-timeline-xml', { outputDir, outputName: '../cut.fcpxml' });
+  expect(outside).toBe(join(outputDir, 'cut.fcpxml'));
 });
 
 test('the user chooses where a timeline is saved', async () => {
@@ -219,6 +221,16 @@ test('a ceremony’s timelines open under their public names', async () => {
   const result = await call('zaze-open-resolve', { xmlPath: xml });
   expect(result).toMatchObject({ manual: true, reason: 'resolve-not-found' });
   expect(basename(revealed[0] ?? '')).toBe('ceremony_premiere.xml');
+});
+
+test('a ceremony’s timeline that is gone is not said to be open', async () => {
+  install(PREMIERE, FINAL_CUT);
+  const gone = join(application, 'moved/cut.xml');
+  expect(await call('zaze-open-premiere', gone)).toBe(false);
+  expect(await call('zaze-open-resolve', { xmlPath: gone })).toMatchObject({ ok: false });
+  const old = join(application, 'moved/zaze_fcp.fcpxml');
+  expect(await call('zaze-open-fcp', old)).toEqual({ ok: false, error: 'no fcpxml' });
+  expect(revealed).toEqual([]);
 });
 
 test('only a developer’s own tool corrects films', async () => {
