@@ -7,7 +7,7 @@ import { elementAt, elementsOf, parseXml } from '../../tests/support/xml.ts';
 import { buildFcpxml } from './fcpxml-clips.ts';
 import { buildFcpxmlPro } from './fcpxml-pro.ts';
 import { fcpRational, fcpTime } from './fcpxml-times.ts';
-import { frameRate } from './premiere-timing.ts';
+import { frameRate } from './source-media.ts';
 
 const mediaOf = (fps: number, more: Partial<ExportMedia> = {}): ExportMedia => ({
   ...frameRate(fps),

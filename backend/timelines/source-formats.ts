@@ -1,6 +1,6 @@
 import type { ExportMedia } from '../../common/films/export-media.ts';
-import { anyRate, probeMedia } from './premiere-timing.ts';
 import { probeSources } from './probe-sources.ts';
+import { anyRate, probeMedia } from './source-media.ts';
 
 /** For timelines that are written whatever their sources say of themselves. */
 

@@ -1,7 +1,7 @@
 import type { EditorSongLane } from '../../common/films/editor-clips.ts';
-import { rateXml } from './premiere-timing.ts';
 import { escXml, fileUrl } from './timeline-text.ts';
-import { parameter, tag } from './xmeml-parts.ts';
+import { effectXml, LEVELS, parameterXml, rangeXml } from './xmeml-effects.ts';
+import { placeXml, sequenceRateXml, soundFormatXml, sourceTrackXml, tag } from './xmeml-parts.ts';
 
 /** Where no film tells how long a song without an end plays. */
 const USUAL_SONG_SECONDS = 180;
@@ -18,24 +18,15 @@ const fadeFilter = (input: number, length: number, fadeIn: number, fadeOut: numb
   if (fadeIn === 0 && fadeOut === 0) return '';
   const keyframe = (frame: number, value: number) =>
     tag('keyframe', tag('when', input + frame), tag('value', value));
-  const level = parameter(
-    'level',
-    'Level',
-    [0, 3.98109],
-    tag('value', 1),
-    fadeIn ? keyframe(0, 0) + keyframe(fadeIn, 1) : '',
-    fadeOut ? keyframe(length - fadeOut, 1) + keyframe(length, 0) : '',
-  );
-  return tag(
-    'filter',
-    tag(
-      'effect',
-      tag('name', 'Audio Levels'),
-      tag('effectid', 'audiolevels'),
-      tag('effectcategory', 'audiolevels'),
-      tag('effecttype', 'audio'),
-      tag('mediatype', 'audio'),
-      level,
+  return effectXml(
+    { ...LEVELS, type: 'audio' },
+    parameterXml(
+      'level',
+      'Level',
+      rangeXml(0, 3.98109),
+      tag('value', 1),
+      fadeIn ? keyframe(0, 0) + keyframe(fadeIn, 1) : '',
+      fadeOut ? keyframe(length - fadeOut, 1) + keyframe(length, 0) : '',
     ),
   );
 };
@@ -45,7 +36,7 @@ export const musicTracksXmeml = (
   lanes: EditorSongLane[],
   { fps, filmSeconds, before }: MusicPlace,
 ): string[] => {
-  const rate = rateXml({ timebase: fps, ntsc: false });
+  const rate = sequenceRateXml(fps);
   const frames = (seconds = 0): number => Math.max(0, Math.round(seconds * fps));
   return lanes.map((lane, index) => {
     const { path, inSec = 0, outSec = 0 } = lane;
@@ -61,25 +52,19 @@ export const musicTracksXmeml = (
     const shrink = Math.min(1, length / (fadeIn + fadeOut || 1));
     const risen = Math.round(fadeIn * shrink);
     const fading = Math.min(length - risen, Math.round(fadeOut * shrink));
-    const soundFormat = tag('samplecharacteristics', tag('depth', 16), tag('samplerate', 48_000));
     const clip = tag(
       `clipitem id="music-${number}"`,
       name,
       tag('enabled', 'TRUE'),
-      tag('duration', length),
-      rate,
-      tag('start', start),
-      tag('end', start + length),
-      tag('in', input),
-      tag('out', output),
+      placeXml({ start, end: start + length, input, output, duration: length }, rate),
       tag(
         `file id="music-file-${number}"`,
         name,
         tag('pathurl', escXml(fileUrl(path))),
         rate,
-        tag('media', tag('audio', soundFormat, tag('channelcount', 2))),
+        tag('media', tag('audio', soundFormatXml(), tag('channelcount', 2))),
       ),
-      tag('sourcetrack', tag('mediatype', 'audio'), tag('trackindex', 1)),
+      sourceTrackXml('audio'),
       fadeFilter(input, length, risen, fading),
     );
     return tag('track', clip);

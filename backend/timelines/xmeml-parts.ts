@@ -1,8 +1,4 @@
-import { basename } from 'node:path';
-import type { ExportMedia } from '../../common/films/export-media.ts';
-import { isAudioFile } from './audio-files.ts';
-import { rateXml } from './premiere-timing.ts';
-import { escXml, fileUrl } from './timeline-text.ts';
+import type { SourceRate } from '../../common/films/export-media.ts';
 
 /** What all XMEML is made of. */
 
@@ -10,75 +6,55 @@ import { escXml, fileUrl } from './timeline-text.ts';
 export const tag = (name: string, ...content: (string | number)[]): string =>
   `<${name}>${content.join('')}</${name.split(' ')[0]}>`;
 
-export const effect = (name: string, id: string, type: string, ...content: string[]): string =>
-  tag(
-    'filter',
-    tag(
-      'effect',
-      tag('name', name),
-      tag('effectid', id),
-      tag('effectcategory', type),
-      tag('effecttype', type),
-      ...content,
-    ),
-  );
+export const rateXml = ({ timebase, ntsc }: Pick<SourceRate, 'timebase' | 'ntsc'>): string =>
+  `<rate><timebase>${timebase}</timebase><ntsc>${ntsc ? 'TRUE' : 'FALSE'}</ntsc></rate>`;
 
-export const parameter = (
-  id: string,
-  name: string,
-  range: [number, number],
-  ...content: string[]
-): string =>
-  tag(
-    'parameter authoringApp="PremierePro"',
-    tag('parameterid', id),
-    tag('name', name),
-    tag('valuemin', range[0]),
-    tag('valuemax', range[1]),
-    ...content,
-  );
+/** Sequences count in whole frames a second, whatever the rates of their sources. */
+export const sequenceRateXml = (fps: number): string => rateXml({ timebase: fps, ntsc: false });
 
-export const rotationFilter = (rotation: number | null | undefined): string => {
-  const degrees = ((Math.round(rotation ?? 0) % 360) + 360) % 360;
-  if (![90, 180, 270].includes(degrees)) return '';
-  const value = tag('value', degrees === 270 ? -90 : degrees);
-  return effect(
-    ...(['Basic Motion', 'basic', 'motion'] as const),
-    tag('mediatype', 'video'),
-    tag('pproBypass', 'false'),
-    parameter('rotation', 'Rotation', [-8640, 8640], value),
-  );
-};
+export const soundFormatXml = (sampleRate = 48_000): string =>
+  tag('samplecharacteristics', tag('depth', 16), tag('samplerate', sampleRate));
 
-export const fileDescription = (
-  file: string,
-  media: ExportMedia | undefined,
-  sequenceRate: string,
-): string => {
-  const rate = media ? rateXml(media) : sequenceRate;
-  const picture = tag(
-    'video',
-    tag(
-      'samplecharacteristics',
-      rate,
-      tag('width', media?.width || 1920),
-      tag('height', media?.height || 1080),
-      tag('anamorphic', 'FALSE'),
-      tag('pixelaspectratio', 'square'),
-      tag('fielddominance', 'none'),
-    ),
-  );
-  const sound = tag(
-    'audio',
-    tag('samplecharacteristics', tag('depth', 16), tag('samplerate', media?.sampleRate || 48_000)),
-    tag('channelcount', media?.channels || 2),
-  );
-  return [
-    tag('name', escXml(basename(file))),
-    tag('pathurl', escXml(fileUrl(file))),
+/** Where a clip lies in the film and in its source, in frames of the sequence. */
+export interface ClipPlace {
+  start: number;
+  end: number;
+  input: number;
+  output: number;
+  /** Of the whole source. */
+  duration: number;
+}
+
+export const placeXml = (place: ClipPlace, rate: string): string =>
+  [
+    tag('duration', place.duration),
     rate,
-    media ? tag('duration', Math.round(media.duration * media.fps)) : '',
-    // With a picture described, Premiere Pro takes a sound file for one that is offline.
-    tag('media', isAudioFile(file) ? '' : picture, media?.hasAudio === false ? '' : sound),
+    tag('start', place.start),
+    tag('end', place.end),
+    tag('in', place.input),
+    tag('out', place.output),
   ].join('');
-};
+
+type Kind = 'video' | 'audio';
+
+export const sourceTrackXml = (kind: Kind, channel = 1): string =>
+  tag('sourcetrack', tag('mediatype', kind), tag('trackindex', channel));
+
+export interface LinkedClip {
+  id: string;
+  kind: Kind;
+  /** Both counted from 1. */
+  trackIndex: number;
+  clipIndex: number;
+}
+
+/** Ties a clip to this one, with which it moves. */
+export const linkXml = ({ id, kind, trackIndex, clipIndex }: LinkedClip): string =>
+  tag(
+    'link',
+    tag('linkclipref', id),
+    tag('mediatype', kind),
+    tag('trackindex', trackIndex),
+    tag('clipindex', clipIndex),
+    kind === 'audio' ? tag('groupindex', 1) : '',
+  );

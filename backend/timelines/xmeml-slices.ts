@@ -2,7 +2,7 @@ import { basename } from 'node:path';
 import type { ExportMedia } from '../../common/films/export-media.ts';
 import type { AudioLane, VideoSlice } from '../../common/films/timeline-slices.ts';
 import { framesAt, type ToFrames } from './audio-tracks.ts';
-import { clipTiming, rateXml, speedFilter } from './premiere-timing.ts';
+import { timingIn } from './premiere-timing.ts';
 import { escXml } from './timeline-text.ts';
 import {
   type AnyClip,
@@ -11,11 +11,25 @@ import {
   type SoundClip,
   type SoundTrack,
 } from './track-layout.ts';
-import { effect, fileDescription, parameter, rotationFilter, tag } from './xmeml-parts.ts';
+import {
+  effectXml,
+  LEVELS,
+  parameterXml,
+  rangeXml,
+  rotationFilter,
+  speedFilter,
+} from './xmeml-effects.ts';
+import { createFiles } from './xmeml-files.ts';
+import {
+  linkXml,
+  placeXml,
+  sequenceRateXml,
+  soundFormatXml,
+  sourceTrackXml,
+  tag,
+} from './xmeml-parts.ts';
 
 /** A film's pieces as XMEML of version 4, which Premiere Pro and DaVinci Resolve read. */
-
-const LOUDEST = 3.98108;
 
 const levelFilter = (
   { gainDb = 0, gainEnvelope = [] }: AudioLane,
@@ -31,22 +45,14 @@ const levelFilter = (
     const value = (level * gain).toFixed(8);
     return tag('keyframe', tag('when', last), tag('value', value), tag('interp', 'linear'));
   });
-  return effect(
-    ...(['Audio Levels', 'audiolevels', 'audiolevels'] as const),
-    tag('mediatype', 'audio'),
-    parameter('level', 'Level', [0, LOUDEST], tag('value', level.toFixed(5)), ...keyframes),
+  const value = tag('value', level.toFixed(5));
+  return effectXml(
+    LEVELS,
+    parameterXml('level', 'Level', rangeXml(0, 3.98108), value, ...keyframes),
   );
 };
 
-const linkXml = ({ kind, number, trackIndex, clipIndex }: AnyClip): string =>
-  tag(
-    'link',
-    tag('linkclipref', `c${number}`),
-    tag('mediatype', kind),
-    tag('trackindex', trackIndex),
-    tag('clipindex', clipIndex),
-    kind === 'audio' ? tag('groupindex', 1) : '',
-  );
+const idOf = ({ number }: AnyClip): string => `c${number}`;
 
 const soundTrackXml = (track: SoundTrack, clipXml: (clip: SoundClip) => string): string => {
   const { isMuted, name, clips, channel, channels } = track;
@@ -81,49 +87,26 @@ export const buildXmemlFromSlices = ({
   const isEditable = audioLanes.some(({ trackRole }) => trackRole);
   const links = isEditable ? linkedClips(layout) : new Map<AnyClip, AnyClip[]>();
 
-  const rate = rateXml({ timebase: fps, ntsc: false });
-  const fileIds = new Map<string, number>();
-  const fileXml = (file: string): string => {
-    const known = fileIds.get(file);
-    if (known) return `<file id="file-${known}"/>`;
-    fileIds.set(file, fileIds.size + 1);
-    return tag(`file id="file-${fileIds.size}"`, fileDescription(file, media.get(file), rate));
-  };
-
-  const timingOf = ({ piece, start, end }: AnyClip) => {
-    const facts = media.get(piece.file);
-    const length = end - start;
-    if (facts) return clipTiming({ ...facts, fps }, piece.srcIn, length / fps, piece.speed);
-    const input = frames(piece.srcIn);
-    return { input, output: input + length, duration: length, speed: 1 };
-  };
-
+  const rate = sequenceRateXml(fps);
+  const fileXml = createFiles(rate);
   const clipXml = (clip: AnyClip): string => {
-    const { kind, piece, number, start, end } = clip;
-    const { input, output, duration, speed } = timingOf(clip);
+    const { kind, piece, start, end } = clip;
+    const { file, srcIn, speed, label } = piece;
+    const timing = timingIn(media.get(file), { srcIn, frames: end - start, speed }, fps);
     const isStereo = clip.kind === 'audio' && clip.isStereo;
     return `\n${tag(
-      `clipitem id="c${number}"${isStereo ? ' premiereChannelType="stereo"' : ''}`,
-      tag('name', escXml(basename(piece.file))),
+      `clipitem id="${idOf(clip)}"${isStereo ? ' premiereChannelType="stereo"' : ''}`,
+      tag('name', escXml(basename(file))),
       tag('enabled', 'TRUE'),
-      tag('duration', duration),
-      rate,
-      tag('start', start),
-      tag('end', end),
-      tag('in', input),
-      tag('out', output),
-      piece.label ? tag('labels', tag('label2', escXml(piece.label))) : '',
-      fileXml(piece.file),
-      tag(
-        'sourcetrack',
-        tag('mediatype', kind),
-        tag('trackindex', clip.kind === 'audio' ? clip.channel : 1),
-      ),
+      placeXml({ start, end, ...timing }, rate),
+      label ? tag('labels', tag('label2', escXml(label))) : '',
+      fileXml(file, media.get(file)),
+      sourceTrackXml(kind, clip.kind === 'audio' ? clip.channel : 1),
       clip.kind === 'audio'
-        ? levelFilter(clip.piece, input, frames)
+        ? levelFilter(clip.piece, timing.input, frames)
         : rotationFilter(clip.piece.rotation),
-      speedFilter(speed, kind === 'audio'),
-      ...(links.get(clip) ?? []).map(linkXml),
+      speedFilter(timing.speed, kind === 'audio'),
+      ...(links.get(clip) ?? []).map((linked) => linkXml({ id: idOf(linked), ...linked })),
     )}`;
   };
 
@@ -143,10 +126,6 @@ export const buildXmemlFromSlices = ({
       tag('pixelaspectratio', 'square'),
     ),
   );
-  const soundFormat = tag(
-    'format',
-    tag('samplecharacteristics', tag('depth', 16), tag('samplerate', 48_000)),
-  );
   const sequence = tag(
     'sequence id="seq1"',
     tag('name', escXml(name)),
@@ -161,7 +140,7 @@ export const buildXmemlFromSlices = ({
       ),
       tag(
         'audio',
-        soundFormat,
+        tag('format', soundFormatXml()),
         ...layout.soundTracks.map((track) => soundTrackXml(track, writtenClip)),
       ),
     ),
