@@ -6,6 +6,7 @@ import { cutLength, cutStart } from './editor-cuts.ts';
 import { preparePremiereRotations } from './premiere-rotation.ts';
 import { preparePremiereTiming, timingIn } from './premiere-timing.ts';
 import { escXml } from './timeline-text.ts';
+import { withinSource } from './within-source.ts';
 import { rotationFilter, speedFilter } from './xmeml-effects.ts';
 import { createFiles } from './xmeml-files.ts';
 import { musicTracksXmeml } from './xmeml-music.ts';
@@ -37,20 +38,26 @@ interface Cut extends ClipPlace {
 }
 
 const layOut = (clips: PreparedClip[], fps: number): Cut[] => {
-  let end = 0;
+  let next = 0;
   let sounds = 0;
-  return clips.map((clip, index) => {
-    const { exportMedia, includeSourceAudio, speed } = clip;
-    const start = end;
-    const frames = framesAt(fps)(cutLength(clip));
-    end += frames;
-    const hasSound = includeSourceAudio !== false && exportMedia?.hasAudio !== false;
-    return {
-      ...{ clip, start, end, number: index + 1 },
-      soundNumber: hasSound ? ++sounds : null,
-      ...timingIn(exportMedia, { srcIn: cutStart(clip), frames, speed }, fps),
-    };
-  });
+  return clips
+    .map((clip) => {
+      const start = next;
+      next += framesAt(fps)(cutLength(clip));
+      const wanted = { tlStart: start / fps, tlEnd: next / fps, srcIn: cutStart(clip) };
+      const place = withinSource({ ...wanted, speed: clip.speed }, clip.exportMedia, fps);
+      return { ...place, clip, start, end: Math.round(place.tlEnd * fps) };
+    })
+    .filter(({ start, end }) => end > start)
+    .map(({ clip, start, end, srcIn, speed }, index) => {
+      const { exportMedia, includeSourceAudio } = clip;
+      const hasSound = includeSourceAudio !== false && exportMedia?.hasAudio !== false;
+      return {
+        ...{ clip, start, end, number: index + 1 },
+        soundNumber: hasSound ? ++sounds : null,
+        ...timingIn(exportMedia, { srcIn, frames: end - start, speed }, fps),
+      };
+    });
 };
 
 const pictureId = ({ number }: Cut): string => `clipitem-v-${number}`;

@@ -7,6 +7,10 @@ import { elementsOf, parseXml, textAt } from '../../tests/support/xml.ts';
 import { buildXmeml } from './xmeml-clips.ts';
 
 const FPS = 25;
+const media: ExportMedia = {
+  ...{ fps: 50, timebase: 50, ntsc: false, duration: 60, width: 3840, height: 2160 },
+  ...{ hasVideo: true, hasAudio: true, channels: 4, sampleRate: 96_000 },
+};
 const clip = (file: string, more: Partial<EditorClip> = {}): EditorClip => ({
   ...{ file: `/card/${file}`, duration: 2 },
   ...more,
@@ -99,15 +103,20 @@ test.each([
   expect(cuts[0]?.levels).toEqual(levels);
 });
 
+test('no cut passes the last frame of its source', () => {
+  const exportMedia = { ...media, duration: 5 };
+  const ending = { ...clip('a.mp4', { inSec: 2.98, duration: 2.02 }), exportMedia };
+  const tooLong = { ...clip('a.mp4', { inSec: 4, duration: 2 }), exportMedia };
+  expect(placesOf([ending, tooLong, clip('b.mp4')]).pictures).toEqual([
+    ...['1 0-51 74-125', '1 51-77 99-125', '1 101-151 0-50'],
+  ]);
+});
+
 test('marks, turns, speeds and silence are written where the film has them', () => {
-  const exportMedia: ExportMedia = {
-    ...{ fps: 50, timebase: 50, ntsc: false, duration: 60, width: 3840, height: 2160 },
-    ...{ hasVideo: true, hasAudio: true, channels: 4, sampleRate: 96_000 },
-  };
   const clips = [
     {
       ...clip('a.mp4', { rotation: 270, flagged: true, speed: 0.5, start_in_file: 3 }),
-      exportMedia,
+      exportMedia: media,
     },
     clip('b.mp4', { rotation: 45 }),
   ].map((cut) => ({ ...cut, sourceAudioMuted: true }));
@@ -138,7 +147,7 @@ test('marks, turns, speeds and silence are written where the film has them', () 
     elementsOf(parseXml(text), 'track').map((track) => textAt(track, 'enabled'));
   expect(mute(text)).toEqual([undefined, 'FALSE']);
   expect(mute(buildXmeml([], FPS))).toEqual([undefined, undefined]);
-  expect(() => buildXmeml([{ ...clip('a.mp4', { speed: 0 }), exportMedia }], FPS)).toThrow(
+  expect(() => buildXmeml([{ ...clip('a.mp4', { speed: 0 }), exportMedia: media }], FPS)).toThrow(
     'Invalid clip speed.',
   );
 });
