@@ -87,7 +87,7 @@ export const openBoard = (changes: Partial<FlowState> = {}) => {
     firstRound,
     frameRates: { state: createStore(() => rates) },
     music: { buildBed: async () => ({ path: '/music.wav' }) as MusicBed },
-    storage: { getItem: () => null, setItem: () => {} },
+    storage: { getItem: () => null, writeItem: async () => {} },
     keeper: memoryKeeper(),
     shotQueue: createShotFeedbackQueue({ read: () => [], write: () => {} }),
     onAccepted: () => {},

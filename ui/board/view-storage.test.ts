@@ -29,7 +29,7 @@ const openView = (stored: Record<string, unknown>) => {
   const camera = createCamera();
   const storage = {
     getItem: (key: string) => kept.get(key) ?? null,
-    setItem: (key: string, value: string) => void kept.set(key, value),
+    writeItem: async (key: string, value: string) => void kept.set(key, value),
   };
   const stop = followView({ changes, camera, storage });
   const read = (key: string) => JSON.parse(kept.get(key) ?? 'null');

@@ -1,5 +1,5 @@
 import type { FlowState } from '../../common/films/flow.ts';
-import { readStored } from '../shared/stored-json.ts';
+import { parseStored } from '../shared/stored-json.ts';
 import type { BoardCamera } from './canvas/camera.ts';
 import type { BoardChanges, BoardView } from './changes.ts';
 import { type Camera, isCamera } from './model/camera.ts';
@@ -8,7 +8,8 @@ import { hasPlaces, overviewLayout, type Places } from './model/cluster-layout.t
 /** What belongs to the signed-in account; it takes nothing once somebody else is signed in. */
 export interface BoardStorage {
   getItem(key: string): string | null;
-  setItem(key: string, value: string): void;
+  /** Does not hold up the page. */
+  writeItem(key: string, value: string): Promise<void>;
 }
 
 /** As the board was left, for each film apart. */
@@ -53,16 +54,14 @@ export const followView = ({ changes, camera, storage }: Parts): (() => void) =>
   let board: string | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
-  const read = <Value>(key: string): Value | null | undefined =>
-    storage.getItem(key) === null ? undefined : readStored<Value>(storage, key);
-
-  const write = (key: string, value: unknown): void => {
-    try {
-      storage.setItem(key, JSON.stringify(value));
-    } catch {
-      // The storage told the user; only the arrangement is lost.
-    }
+  const read = <Value>(key: string): Value | null | undefined => {
+    const text = storage.getItem(key);
+    return text === null ? undefined : parseStored<Value>(text);
   };
+
+  // The storage tells the user what fails; only the arrangement is lost.
+  const write = (key: string, value: unknown): void =>
+    void storage.writeItem(key, JSON.stringify(value)).catch(() => {});
 
   const writeView = (): void => {
     if (timer === undefined || board === null) return;

@@ -43,11 +43,8 @@ export const createMonitorPlace = (storage: BoardStorage): MonitorPlace => {
     if (timer === undefined) return;
     clearTimeout(timer);
     timer = undefined;
-    try {
-      storage.setItem(KEY, JSON.stringify(state.getState().offset));
-    } catch {
-      // The storage told the user; the monitor lies where it is all the same.
-    }
+    // The storage tells the user what fails; the monitor lies where it is all the same.
+    storage.writeItem(KEY, JSON.stringify(state.getState().offset)).catch(() => {});
   };
   return {
     state,

@@ -31,7 +31,13 @@ export interface BrowserStorage extends ReadableStorage {
 /** What changes a store. */
 export type StorageWrites = Pick<
   ProjectStorage,
-  'setItem' | 'removeItem' | 'setChapterFlow' | 'saveProjects' | 'deleteProject' | 'request'
+  | 'setItem'
+  | 'writeItem'
+  | 'removeItem'
+  | 'setChapterFlow'
+  | 'saveProjects'
+  | 'deleteProject'
+  | 'request'
 >;
 
 export interface ProjectStorage extends BrowserStorage {
@@ -300,9 +306,11 @@ export const createProjectStorage = ({
         (...sent: Sent) => {
           if (writer !== null && writer === owner()) return write(...sent);
         };
+      const writeItem = ifSignedIn(storage.writeItem);
       const setChapterFlow = ifSignedIn(storage.setChapterFlow);
       return {
         setItem: ifSignedIn(storage.setItem),
+        writeItem: async (key, value) => void (await writeItem(key, value)),
         removeItem: ifSignedIn(storage.removeItem),
         setChapterFlow: async (key, value) => void (await setChapterFlow(key, value)),
         saveProjects: ifSignedIn(storage.saveProjects),

@@ -135,7 +135,7 @@ export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Fl
     frameRates,
     music,
     firstRound,
-    storage: { getItem: storage.getItem, setItem: writes.setItem },
+    storage: { ...writes, getItem: storage.getItem },
     keeper,
     shotQueue: queues.shots,
     track: usage.track,
