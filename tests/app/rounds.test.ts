@@ -138,8 +138,17 @@ test('three rounds outlive the application, and a lost one is made again as it w
   const chosen = page.locator('.vel-dockround').filter({ hasText: 'Round 1' });
   await chosen.click();
   await monitor.waitFor({ state: 'hidden' });
+  // Lost once more, it gets the place that it had.
+  rmSync(again.moviePath ?? '');
   await chosen.click();
-  await monitor.waitFor();
+  const film = monitor.locator('video');
+  await until(
+    async () =>
+      (await film.count()) > 0 &&
+      film.evaluate((video) => 'videoWidth' in video && video.videoWidth),
+    'the film in the monitor',
+    LONG_MS,
+  );
   await page.getByRole('button', { name: 'Remove this round' }).last().click();
   await roundsOf(2);
   await page.keyboard.press('Control+z');

@@ -5,7 +5,7 @@ import { Button } from '../kit/controls.tsx';
 import { useFilm } from '../veloran/flow/context.ts';
 import { openAll, showOverview } from './canvas/arrange.ts';
 import { arePending } from './model/revisions.ts';
-import { refusalOf } from './rounds/build.ts';
+import { refusalOf } from './rounds/build-error.ts';
 import { useBoard, useBoardView, useShownFilm } from './use-board.ts';
 
 const READY = 'Build the film from the board and selected replacements';

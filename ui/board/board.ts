@@ -138,6 +138,10 @@ export const createBoard = (parts: Parts): Board => {
         film.subscribe(({ boardEdits }, before) => {
           if (boardEdits.excluded !== before.boardEdits.excluded) build.dismissError();
         }),
+        // Notes that could not be met are read at once: the dock has one panel open.
+        revisions.state.subscribe(({ isOpen }, before) => {
+          if (isOpen && !before.isOpen) colors.close();
+        }),
       ];
       return () => {
         for (const stop of stops) stop();

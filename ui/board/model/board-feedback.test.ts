@@ -5,7 +5,10 @@ import { buildBoardFeedback } from './board-feedback.ts';
 const film = {
   review: {
     ...smallReview(),
-    rejected: [{ file: 'C1.mp4', section_id: 'dance', start: 7, end: 9 }],
+    rejected: [
+      { file: 'C1.mp4', section_id: 'dance', start: 7, end: 9 },
+      { file: 'A1.mp4', section_id: 'dance', start: 20, end: 22 },
+    ],
   },
   projectId: 'proj_1',
   sections: [{ id: 'zaze', label: 'Chuppa', start: 0, end: 2 }],
@@ -18,7 +21,7 @@ test('the service hears what its proposal became', () => {
     boardEdits: {
       substitutions: { 1: 101 },
       removed: ['A2@1'],
-      added: ['C1.mp4@7.000'],
+      added: ['C1.mp4@7.000', 'A1.mp4@9'],
       excluded: ['B1@3'],
       order: ['C1.mp4@7.000', 'A1@6'],
       moved: { 'A1@6': 'outdoor' },
@@ -27,7 +30,7 @@ test('the service hears what its proposal became', () => {
   });
   expect(feedback).toMatchObject({
     baseOrder: ['A1@2', 'A2@1', 'B1@3'],
-    finalOrder: ['C1.mp4@7.000', 'A1@6'],
+    finalOrder: ['C1.mp4@7.000', 'A1@6', 'A1.mp4@9'],
     accepted: false,
     clientRevision: 4,
     clientAcceptedAt: 0,
@@ -44,6 +47,8 @@ test('the service hears what its proposal became', () => {
     ['B1@3', 'outdoor', 2, 2, -1, true, 'proposal', 3],
     ['A1@6', 'outdoor', -1, 1, 1, true, 'proposal', 6],
     ['C1.mp4@7.000', 'party', -1, 0, 0, true, 'added', 7],
+    // A proposed shot of its clip tells more than a rejected one.
+    ['A1.mp4@9', 'preparation', -1, 3, 2, true, 'added', 2],
   ]);
 });
 

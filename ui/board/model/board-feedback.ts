@@ -118,7 +118,7 @@ const findRows = (review: Review, edits: BoardEdits) => {
   const rows = boardRows(review, edits);
   const byName = new Map(rows.map((row) => [boardRowKey(row), row]));
   const byFile = new Map(
-    [...(review.rejected ?? []), ...rows].toReversed().map((row) => [row.file, row]),
+    [...rows, ...(review.rejected ?? [])].toReversed().map((row) => [row.file, row]),
   );
   return (name: string): BoardRow | undefined => byName.get(name) ?? byFile.get(fileOfName(name));
 };

@@ -11,6 +11,7 @@ let asked: RevisionRequest[];
 beforeEach(() => {
   renders = openRenders();
   vi.stubGlobal('navigator', { platform: 'Linux', userAgent: 'test' });
+  vi.stubGlobal('cancelAnimationFrame', () => {});
   answers = [];
   asked = [];
   vi.stubGlobal('fetch', async (_url: string, { method, body }: RequestInit) => {
@@ -127,7 +128,9 @@ test('the board shows the shots of the last revision, not those of an earlier on
 test('wishes that cannot be met are told, and sent again only when they change', async () => {
   const { board, paths, revise } = await openRound();
   answers = [done([], wish('a', 'not_applied', 'No footage.'))];
+  board.colors.state.setState({ shot: 'A1@2' });
   const { outcome } = await revise('More snow');
+  expect(board.colors.state.getState().shot).toBeNull();
   expect(outcome).toEqual({ ok: false, error: 'No changes could be applied.' });
   expect(board.revisions.state.getState()).toMatchObject({
     isOpen: true,
@@ -153,6 +156,19 @@ test('a revision that fails leaves the round and its notes, and goes on when ask
   await revise('Less snow');
   expect(asked[1]).toEqual(asked[0]);
   expect(paths()).toEqual(['/round1.mp4', '/revised.mp4']);
+});
+
+test.each([
+  ['a round', [toB1(0, 7)], 'applied'],
+  ['no round', [], 'not_applied'],
+])('what is written while the notes become %s is not lost', async (_case, changes, status) => {
+  const { board, revise } = await openRound();
+  answers = [done(changes, wish('a', status))];
+  const revising = revise('Less snow');
+  board.revisions.write({ text: 'Less snow. More sun.', images: [] });
+  await revising;
+  expect(board.revisions.state.getState().notes.text).toBe('Less snow. More sun.');
+  expect(board.revisions.arePending()).toBe(true);
 });
 
 test('who leaves the film while it is revised finds the notes again', async () => {

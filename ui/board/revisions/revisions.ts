@@ -74,6 +74,8 @@ export const createRevisions = ({ film, shown, keeper }: Parts): Revisions => {
     isAccepted: false,
   }));
   const loads = createRuns();
+  /** As they went to the service: what is written meanwhile stays for the next film. */
+  let sent = '';
   /** Aborted when the film is left: what is revised for it then is asked for again. */
   let following = new AbortController();
 
@@ -81,6 +83,8 @@ export const createRevisions = ({ film, shown, keeper }: Parts): Revisions => {
     keeper.keep<Partial<RevisionNotes>>(
       `tovix.corrections.v1:${film.getState().cloudJobId ?? 'local'}`,
     );
+
+  const written = (): RevisionNotes => ({ ...NO_NOTES, ...kept().get() });
 
   const write = (notes: RevisionNotes): void => {
     loads.drop();
@@ -100,11 +104,12 @@ export const createRevisions = ({ film, shown, keeper }: Parts): Revisions => {
     state,
     write,
     show: (isOpen) => state.setState({ isOpen }),
-    arePending: () => arePending({ ...NO_NOTES, ...kept().get() }),
+    arePending: () => arePending(written()),
 
     plan: async (onAccepted) => {
       const base = revisedRound(film);
-      const notes: RevisionNotes = { ...NO_NOTES, ...kept().get() };
+      const notes = written();
+      sent = sentNotes(notes);
       const { cloudJobId, boardEdits, review, sections } = film.getState();
       const files = [...shown.getState().source.files.values()];
       const revision = await submitRoundRevision(
@@ -123,7 +128,7 @@ export const createRevisions = ({ film, shown, keeper }: Parts): Revisions => {
       const { revisionId, results } = revision;
       const picks = applyRevisionChanges(base.picks, revision, files);
       if (!results.some(isApplied)) {
-        write({ ...notes, results, applied: sentNotes(notes) });
+        write({ ...written(), results, applied: sent });
         state.setState({ isOpen: true });
         return null;
       }
@@ -141,8 +146,10 @@ export const createRevisions = ({ film, shown, keeper }: Parts): Revisions => {
 
     settle: ({ results }) => {
       // Nobody keeps the round of a film that was left.
-      if (!following.signal.aborted)
-        write({ ...NO_NOTES, results: results.filter((result) => !isApplied(result)) });
+      if (following.signal.aborted) return;
+      const notes = written();
+      const rest = sentNotes(notes) === sent ? NO_NOTES : notes;
+      write({ ...rest, results: results.filter((result) => !isApplied(result)) });
     },
 
     end: () => state.setState({ isAccepted: false }),

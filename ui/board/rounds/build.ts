@@ -1,25 +1,17 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import { errorCode, errorMessage } from '../../../common/coded-error.ts';
 import type { BoardEdits } from '../../../common/films/board-edits.ts';
 import type { DraftRound, RoundPick } from '../../../common/films/rounds.ts';
 import type { SongEnding } from '../../../common/films/song-contract.ts';
-import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import type { Music } from '../../veloran/music/music.ts';
 import type { BoardChanges } from '../changes.ts';
 import { planRound, type RoundPlan } from '../model/round-plan.ts';
 import { activateRoundWorkspace, mergeRoundWorkspaces } from '../model/round-workspaces.ts';
-import type { ShotCounts } from '../model/shot-counts.ts';
 import type { Notice } from '../notice.ts';
 import type { Revisions } from '../revisions/revisions.ts';
-import type { ShownFilm, ShownFilmStore } from '../shown-film.ts';
+import type { ShownFilmStore } from '../shown-film.ts';
+import { type BuildError, buildErrorOf, NO_MUSIC, refusalOf } from './build-error.ts';
+import { keepMarkedShots } from './keep-marked-shots.ts';
 import { type RenderReport, renderDraft } from './render-draft.ts';
-
-export interface BuildError {
-  message: string;
-  sectionId: string | null;
-  /** The film can be built once its marked shots are wanted again, or fewer are needed. */
-  recoverable: boolean;
-}
 
 export interface BuildState {
   /** What is done for the new film at the moment; null while none is built. */
@@ -44,28 +36,7 @@ export interface Build {
   dismissError(): void;
 }
 
-const shots = ({ total }: ShotCounts): string => (total === 1 ? 'shot' : 'shots');
-
-/** Why the film cannot be built as it is; null when it can. */
-export const refusalOf = ({ missing, extra }: ShownFilm): string | null => {
-  if (extra.total > 0) return `Remove ${extra.total} extra ${shots(extra)} before Generate`;
-  if (missing.total > 0) return `Choose ${missing.total} more ${shots(missing)} before Generate`;
-  return null;
-};
-
-const NO_MUSIC: BuildError = {
-  message: 'Locate the original music in Song before Generate.',
-  sectionId: null,
-  recoverable: false,
-};
-
 const PREPARING = 'Preparing the film…';
-
-const describe = (error: unknown): BuildError => ({
-  message: sanitizeErrorMessage(errorMessage(error)) || 'Generate failed',
-  sectionId: (error as { sectionId?: string }).sectionId ?? null,
-  recoverable: errorCode(error) === 'INSUFFICIENT_REPLACEMENTS',
-});
 
 /** A film to be rendered: the board's own, or a round as its revision wants it. */
 interface FilmPlan extends RoundPlan {
@@ -204,7 +175,7 @@ export const createBuild = (parts: BuildParts): Build => {
         if (!plan) return { ok: false, error: 'No changes could be applied.' };
         return { ok: true, path: await render(plan, options) };
       } catch (error) {
-        const described = describe(error);
+        const described = buildErrorOf(error);
         state.setState({ error: described });
         return { ok: false, error: described.message };
       } finally {
@@ -220,19 +191,7 @@ export const createBuild = (parts: BuildParts): Build => {
         .entries.filter((shot) => shot.excluded && shot.sectionId === sectionId)
         .map(({ name }) => name);
       state.setState({ error: null });
-      if (wanted.length === 0) return;
-      changes.edit((edits) => ({
-        ...edits,
-        excluded: edits.excluded?.filter((name) => !wanted.includes(name)),
-      }));
-      changes.changeRounds((rounds) => {
-        const last = rounds.at(-1);
-        if (!last?.flags?.length) return rounds;
-        const flags = last.flags.filter(
-          (index) => !wanted.includes(last.picks[index]?.boardKey ?? ''),
-        );
-        return rounds.with(-1, { ...last, flags });
-      });
+      keepMarkedShots(changes, wanted);
     },
 
     dismissError: () => state.setState({ error: null }),

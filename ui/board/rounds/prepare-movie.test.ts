@@ -47,6 +47,30 @@ test('a lost film is made again as it was, with the song it had, for all who ask
   });
 });
 
+test('a round that is chosen while a lost one is made stays in the monitor, and is made too', async () => {
+  const { board, paths } = openBoard();
+  await settle();
+  await renders.asked[0]?.finish('/one.mp4');
+  const built = board.build.generate();
+  await settle();
+  await renders.asked[1]?.finish('/two.mp4');
+  await built;
+
+  const show = (dockRound: string) => board.arrange((view) => ({ ...view, dockRound }));
+  show('/one.mp4');
+  const first = board.prepareMovie();
+  show('/two.mp4');
+  const second = board.prepareMovie();
+  await settle();
+  await renders.asked[2]?.finish('/one-again.mp4');
+  await first;
+  expect(board.view.getState().dockRound).toBe('/two.mp4');
+  await renders.asked[3]?.finish('/two-again.mp4');
+  expect(await second).toEqual({ ok: true, path: '/two-again.mp4' });
+  expect(board.view.getState().dockRound).toBe('/two-again.mp4');
+  expect(paths()).toEqual(['/one-again.mp4', '/two-again.mp4']);
+});
+
 test('what is missing for it is told', async () => {
   const { board } = openBoard({ initialRoundPreparedJobId: 'job_1' });
   renders.gone.add('/day/B1.mp4');

@@ -4,7 +4,8 @@ import type { Music } from '../../veloran/music/music.ts';
 import type { BoardChanges, BoardStep } from '../changes.ts';
 import { buildGenerateClipList } from '../model/round-picks.ts';
 import type { ShownFilm, ShownFilmStore } from '../shown-film.ts';
-import { type BuildOutcome, refusalOf } from './build.ts';
+import type { BuildOutcome } from './build.ts';
+import { refusalOf } from './build-error.ts';
 import { renderDraft } from './render-draft.ts';
 
 /** Makes the film of a round again whose file is gone, as it was. */
@@ -64,14 +65,21 @@ interface Parts {
 
 export const createMoviePreparation = ({ changes, shown, music }: Parts) => {
   const { film, view } = changes;
-  let running: Promise<BuildOutcome> | null = null;
 
-  const prepare = async (): Promise<BuildOutcome> => {
-    const { drafts, cloudJobId } = film.getState();
+  const findLost = () => {
+    const { drafts } = film.getState();
     const { dockRound } = view.getState();
     const saved = drafts.find(({ moviePath }) => moviePath === dockRound) ?? drafts.at(-1);
-    const round = saved ?? unsavedFirstRound(shown.getState());
+    return { saved, round: saved ?? unsavedFirstRound(shown.getState()), dockRound };
+  };
+
+  const prepare = async ({
+    saved,
+    round,
+    dockRound,
+  }: ReturnType<typeof findLost>): Promise<BuildOutcome> => {
     if (!round) return { ok: false, error: 'No saved edit is available.' };
+    const { cloudJobId } = film.getState();
     // Its own song: the project may play another one by now.
     const songPath = round.songPath ?? (await music.buildBed().catch(() => null))?.path ?? '';
     const sources = [...new Set([songPath, ...round.picks.map(({ file }) => file)])];
@@ -87,7 +95,12 @@ export const createMoviePreparation = ({ changes, shown, music }: Parts) => {
       const found = { ...round, songPath, moviePath: path, movieAvailable: true };
       if (saved) changes.amend(replaceRound(saved, found));
       else changes.changeRounds(() => [found], { undoable: false });
-      changes.arrange((arranged) => ({ ...arranged, dockRound: path }), { undoable: false });
+      // Whoever has chosen another round meanwhile goes on watching that one.
+      changes.arrange(
+        (arranged) =>
+          arranged.dockRound === dockRound ? { ...arranged, dockRound: path } : arranged,
+        { undoable: false },
+      );
       return { ok: true, path };
     } catch (error) {
       console.error('[board] a round could not be made again', error);
@@ -95,11 +108,15 @@ export const createMoviePreparation = ({ changes, shown, music }: Parts) => {
     }
   };
 
+  /** By the paths that their films had. */
+  const running = new Map<string | undefined, Promise<BuildOutcome>>();
+
   /** Who asks while it is made waits for the same film. */
   return (): Promise<BuildOutcome> => {
-    running ??= prepare().finally(() => {
-      running = null;
-    });
-    return running;
+    const lost = findLost();
+    const path = lost.saved?.moviePath;
+    const making = running.get(path) ?? prepare(lost).finally(() => running.delete(path));
+    running.set(path, making);
+    return making;
   };
 };

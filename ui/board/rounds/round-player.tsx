@@ -1,18 +1,21 @@
-import { type SyntheticEvent, useEffect, useState } from 'react';
+import { type SyntheticEvent, useEffect, useEffectEvent, useState } from 'react';
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { Button } from '../../kit/controls.tsx';
 import { useBoard } from '../use-board.ts';
+import type { BuildOutcome } from './build.ts';
 
 const RELOAD_AFTER_MS = 700;
 
 /** Makes the film of a round again, whose file is gone. */
-const LostFilm = () => {
+const LostFilm = ({ onFound }: { onFound: () => void }) => {
   const { prepareMovie } = useBoard();
   const [error, setError] = useState('');
+  const tell = useEffectEvent((outcome: BuildOutcome) =>
+    outcome.ok ? onFound() : setError(outcome.error),
+  );
   useEffect(() => {
-    if (error) return;
-    void prepareMovie().then((outcome) => !outcome.ok && setError(outcome.error));
+    if (!error) void prepareMovie().then((outcome) => tell(outcome));
   }, [error, prepareMovie]);
   if (!error) return 'Preparing the film…';
   return (
@@ -64,20 +67,22 @@ export const RoundPlayer = ({ round }: { round: DraftRound }) => {
     track('round_complete_view', { durationSeconds: event.currentTarget.duration }, number);
   };
 
+  const reload = () => {
+    setLost(false);
+    setUrl((address) => `${address.split('?')[0]}?r=${Date.now()}`);
+  };
+
   const recover = async () => {
     const exists = await desktopBridge()
       ?.checkFilesExist([moviePath])
       .catch(() => null);
     if (exists?.[0] === false && !mediaOnly) return setLost(true);
-    setTimeout(
-      () => setUrl((address) => `${address.split('?')[0]}?r=${Date.now()}`),
-      RELOAD_AFTER_MS,
-    );
+    setTimeout(reload, RELOAD_AFTER_MS);
   };
 
   return (
     <div className="vel-dockplayer">
-      {isLost && <LostFilm />}
+      {isLost && <LostFilm onFound={reload} />}
       {!isLost && !url && 'Loading…'}
       {!isLost && url && (
         // biome-ignore lint/a11y/useMediaCaption: a film of music and pictures
