@@ -1,7 +1,7 @@
 import type { EditorClip } from '../../common/films/editor-clips.ts';
 import type { ExportMedia } from '../../common/films/export-media.ts';
 import { cutLength, cutStart } from './editor-cuts.ts';
-import { assetXml, createFormats, type Source, sourceOf } from './fcpxml-resources.ts';
+import { assetsXml, createFormats, type Source, sourceOf } from './fcpxml-resources.ts';
 import { spanIn } from './fcpxml-spans.ts';
 import { fcpxmlDocument, spineXml } from './fcpxml-spine.ts';
 import { fcpRational, framesOf, frameTime } from './fcpxml-times.ts';
@@ -43,17 +43,12 @@ export const buildFcpxml = (clips: PreparedClip[], fps: number): string => {
     return { at, length: span.length, xml };
   });
 
-  const usedSeconds = (file: string): number =>
-    Math.max(
-      ...clips
-        .filter((clip) => clip.file === file)
-        .map((clip) => cutStart(clip) + cutLength(clip) * (clip.speed || 1)),
-    );
+  const uses = clips.map((clip) => ({
+    file: clip.file,
+    end: cutStart(clip) + cutLength(clip) * (clip.speed || 1),
+  }));
   return fcpxmlDocument({
-    resources: [
-      ...formats.written,
-      ...[...sources.values()].map((source) => assetXml(source, usedSeconds(source.file))),
-    ],
+    resources: [...formats.written, ...assetsXml(sources.values(), uses)],
     event: 'Tovix Export',
     project: 'Highlight',
     sequence,

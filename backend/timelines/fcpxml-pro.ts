@@ -1,21 +1,13 @@
-import { basename } from 'node:path';
 import type { ExportMedia } from '../../common/films/export-media.ts';
 import type { AudioLane, VideoSlice } from '../../common/films/timeline-slices.ts';
 import { isAudioFile } from './audio-files.ts';
-import { assetXml, createFormats, type Source, sourceOf } from './fcpxml-resources.ts';
-import { roleOf, soundTracks, volumeXml, withCameraSound } from './fcpxml-sounds.ts';
+import { type PlacedPiece, pictureXml, soundXml } from './fcpxml-pieces.ts';
+import { assetsXml, createFormats, type Source, sourceOf } from './fcpxml-resources.ts';
+import { soundTracks, withCameraSound } from './fcpxml-sounds.ts';
 import { type SourceSpan, spanIn } from './fcpxml-spans.ts';
 import { closeSeams, fcpxmlDocument, gapXml, type Place, spineXml } from './fcpxml-spine.ts';
-import {
-  fcpRational,
-  framesOf,
-  frameTime,
-  type Rational,
-  secondsOf,
-  timeAfter,
-} from './fcpxml-times.ts';
+import { fcpRational, framesOf } from './fcpxml-times.ts';
 import { sourceFormats } from './source-formats.ts';
-import { element } from './timeline-text.ts';
 
 /** A film's pieces as FCPXML, with all that Final Cut Pro can show of them. */
 
@@ -28,13 +20,6 @@ export interface FcpxmlTimeline {
 }
 
 type Piece = VideoSlice | AudioLane;
-
-/** A piece with its place in the sequence and what it plays of its source. */
-interface Clip<P extends Piece> extends SourceSpan {
-  piece: P;
-  source: Source;
-  at: number;
-}
 
 /** The chapters of a whole film overlap on tracks of their own. */
 const isLayeredFilm = (slices: VideoSlice[]): boolean =>
@@ -59,95 +44,7 @@ const sourcesOf = (
   );
 };
 
-const usedSeconds = (file: string, pieces: Piece[]): number =>
-  Math.max(
-    ...pieces
-      .filter((piece) => piece.file === file)
-      .map(({ srcIn, tlStart, tlEnd, speed = 1 }) => srcIn + (tlEnd - tlStart) * speed),
-  );
-
-/** Final Cut Pro turns pictures to the left. */
-const transformXml = (rotation: number | null | undefined): string => {
-  const degrees = (((rotation ?? 0) % 360) + 360) % 360;
-  if (degrees === 0) return '';
-  return element('adjust-transform', { rotation: degrees > 180 ? 360 - degrees : -degrees });
-};
-
-interface SoundPlace {
-  /** Counted from 1 downwards below the picture. */
-  track: number;
-  /** The picture to which the sound is connected: it counts on that clip's own clock. */
-  host: Clip<VideoSlice> | undefined;
-  sequence: Rational;
-}
-
-const soundXml = (clip: Clip<AudioLane>, { track, host, sequence }: SoundPlace): string => {
-  const { piece, source, at, start, length, timeMap } = clip;
-  return element(
-    'asset-clip',
-    {
-      ref: source.id,
-      lane: -track,
-      offset: host
-        ? timeAfter([host.start, host.source.rate], [at - host.at, sequence])
-        : frameTime(at, sequence),
-      name: basename(piece.file),
-      start: frameTime(start, source.rate),
-      duration: frameTime(length, sequence),
-      audioRole: roleOf(piece),
-      enabled: piece.muted ? 0 : undefined,
-      srcEnable: 'audio',
-    },
-    timeMap,
-    volumeXml(piece, secondsOf(start, source.rate), sequence),
-  );
-};
-
-interface PicturePlace {
-  /** Absent in a film of one layer. */
-  lane: number | undefined;
-  /** Counted from 1. */
-  number: number;
-  sequence: Rational;
-  reviewNote: string;
-}
-
-const pictureXml = (
-  clip: Clip<VideoSlice>,
-  { lane, number, sequence, reviewNote }: PicturePlace,
-  connected: string[] = [],
-): string => {
-  const { piece, source, at, start, length, timeMap } = clip;
-  const isSilent = lane || piece.sourceAudioMuted || piece.includeSourceAudio === false;
-  const localStart = frameTime(start, source.rate);
-  const marker = element('marker', {
-    start: localStart,
-    duration: frameTime(1, source.rate),
-    value: reviewNote,
-    completed: 0,
-  });
-  return element(
-    'asset-clip',
-    {
-      ref: source.id,
-      lane,
-      offset: frameTime(at, sequence),
-      name: `${basename(piece.file)} ${number}`,
-      start: localStart,
-      duration: frameTime(length, sequence),
-      format: source.formatId,
-      tcFormat: source.media?.startTimecode?.isDropFrame ? 'DF' : 'NDF',
-      audioRole: 'dialogue',
-      srcEnable: isSilent ? 'video' : undefined,
-    },
-    timeMap,
-    transformXml(piece.rotation),
-    ...connected,
-    piece.flagged || piece.reviewed ? marker : '',
-  );
-};
-
-const endOf = (clips: Pick<Clip<Piece>, 'at' | 'length'>[]): number =>
+const endOf = (clips: Pick<PlacedPiece<Piece>, 'at' | 'length'>[]): number =>
   Math.max(0, ...clips.map(({ at, length }) => at + length));
 
 export const buildFcpxmlPro = async ({
@@ -169,7 +66,7 @@ export const buildFcpxmlPro = async ({
     at: framesOf(piece.tlStart, sequence),
     end: framesOf(piece.tlEnd, sequence),
   });
-  const clipOf = <P extends Piece>({ piece, at, end }: Place & { piece: P }): Clip<P> => {
+  const clipOf = <P extends Piece>({ piece, at, end }: Place & { piece: P }): PlacedPiece<P> => {
     const source = sources.get(piece.file) as Source;
     const hasSpeed =
       isLayered || piece.sourceAudioMuted || ('trackRole' in piece && piece.trackRole);
@@ -207,8 +104,12 @@ export const buildFcpxmlPro = async ({
   return fcpxmlDocument({
     resources: [
       ...formats.written,
-      ...[...sources.values()].map((source) =>
-        assetXml(source, usedSeconds(source.file, [...videoSlices, ...lanes])),
+      ...assetsXml(
+        sources.values(),
+        [...videoSlices, ...lanes].map(({ file, srcIn, tlStart, tlEnd, speed = 1 }) => ({
+          file,
+          end: srcIn + (tlEnd - tlStart) * speed,
+        })),
       ),
     ],
     event: 'Tovix',

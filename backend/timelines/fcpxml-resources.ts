@@ -58,12 +58,9 @@ export const createFormats = (sequence: Rational) => {
   return { written, formatOf };
 };
 
-/** `usedSeconds`: how far into the file its pieces reach. */
-export const assetXml = (source: Source, usedSeconds: number): string => {
+const assetXml = (source: Source, usedSeconds: number): string => {
   const { file, id, formatId, rate, media, firstFrame, length, isSoundOnly } = source;
-  const frames = Number.isFinite(length)
-    ? length
-    : framesOf(Math.max(0, usedSeconds) + SPARE_SECONDS, rate);
+  const frames = Number.isFinite(length) ? length : framesOf(usedSeconds + SPARE_SECONDS, rate);
   const picture = { hasVideo: 1, format: formatId, videoSources: 1 };
   const sound = {
     hasAudio: 1,
@@ -83,4 +80,14 @@ export const assetXml = (source: Source, usedSeconds: number): string => {
     },
     element('media-rep', { kind: 'original-media', src: fileUrl(file) }),
   );
+};
+
+/** `uses`: which seconds of their files the pieces reach. */
+export const assetsXml = (
+  sources: Iterable<Source>,
+  uses: { file: string; end: number }[],
+): string[] => {
+  const used = new Map<string, number>();
+  for (const { file, end } of uses) used.set(file, Math.max(end, used.get(file) ?? 0));
+  return Array.from(sources, (source) => assetXml(source, used.get(source.file) ?? 0));
 };
