@@ -77,18 +77,24 @@ const outlineOf = (clause: string, meaning: Meaning) => {
   return { asked: askedOf(rest, meaning), names: named.length > 0 };
 };
 
+/** Whether a part of a sentence asks for something of its own, and not only with what was said before. */
+const isWishOfItsOwn = (part: string, before: string, meaning: Meaning): boolean => {
+  const { asked, names } = outlineOf(part, meaning);
+  if (!asked) return false;
+  const earlier = outlineOf(before, meaning);
+  // In "shot 2 and shot 4 are bad" the first part says nothing by itself.
+  if (!earlier.asked && !earlier.names) return false;
+  return names || asked !== earlier.asked || shotsMeant(part, meaning) !== undefined;
+};
+
 /** "Another shot at 0:12 and a longer party" is two wishes, "shots 3 and 5" belongs to one. */
 const clausesOf = (sentence: string, meaning: Meaning): string[] => {
   const [first = '', ...others] = sentence.split(JOINTS);
   const clauses = [first];
   for (let at = 0; at < others.length; at += 2) {
-    const [joint = '', part = ''] = others.slice(at);
+    const [joint = '', part = ''] = others.slice(at, at + 2);
     const before = clauses.at(-1) ?? '';
-    const { asked, names } = outlineOf(part, meaning);
-    const earlier = outlineOf(before, meaning);
-    const isOther = names || shotsMeant(part, meaning) !== undefined || asked !== earlier.asked;
-    // In "shot 2 and shot 4 are bad" the first part says nothing by itself.
-    if (asked && isOther && (earlier.asked || earlier.names)) clauses.push(part);
+    if (isWishOfItsOwn(part, before, meaning)) clauses.push(part);
     else clauses[clauses.length - 1] = before + joint + part;
   }
   return clauses;
