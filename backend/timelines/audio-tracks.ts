@@ -1,12 +1,5 @@
 import { type AudioLane, ROLES } from '../../common/films/timeline-slices.ts';
-
-/** Seconds as frames of the timeline. */
-export type ToFrames = (seconds: number) => number;
-
-export const framesAt =
-  (fps: number): ToFrames =>
-  (seconds) =>
-    Math.max(0, Math.round(seconds * fps) || 0);
+import { framesAt, type ToFrames } from './timeline-frames.ts';
 
 /** Each lane goes on the first track that is free by then; one shorter than a frame on none. */
 const pack = (lanes: AudioLane[], frames: ToFrames): AudioLane[][] => {

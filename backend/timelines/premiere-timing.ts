@@ -1,8 +1,8 @@
 import { basename } from 'node:path';
 import type { ExportMedia } from '../../common/films/export-media.ts';
-import { framesAt } from './audio-tracks.ts';
 import { probeSources } from './probe-sources.ts';
 import { probeMedia } from './source-media.ts';
+import { framesAt } from './timeline-frames.ts';
 
 /** Cuts as Premiere Pro counts them, whatever the rates of their sources. */
 

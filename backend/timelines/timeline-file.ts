@@ -19,7 +19,7 @@ export const timelineTitle = (
   });
 
 export const saveTimeline = (path: string, text: string): Promise<void> =>
-  publishFile(path, (work) => writeFile(work, text));
+  publishFile(path, (work) => writeFile(work, text, { flush: true }));
 
 /** Two films written at once would find the same name free. */
 const oneByOne = createSlots(1);

@@ -1,6 +1,7 @@
 import type { ExportMedia } from '../../common/films/export-media.ts';
 import type { AudioLane, VideoSlice } from '../../common/films/timeline-slices.ts';
-import { framesAt, packAudioTracks, type ToFrames } from './audio-tracks.ts';
+import { packAudioTracks } from './audio-tracks.ts';
+import { framesAt, type ToFrames } from './timeline-frames.ts';
 import { withinSource } from './within-source.ts';
 
 /** A film's pieces as an editor has them: clips on tracks, in frames of the timeline. */

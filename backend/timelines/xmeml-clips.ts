@@ -1,10 +1,10 @@
 import { basename } from 'node:path';
 import type { EditorClip, EditorSongLane } from '../../common/films/editor-clips.ts';
 import type { ExportMedia } from '../../common/films/export-media.ts';
-import { framesAt } from './audio-tracks.ts';
 import { cutLength, cutStart } from './editor-cuts.ts';
 import { preparePremiereRotations } from './premiere-rotation.ts';
 import { preparePremiereTiming, timingIn } from './premiere-timing.ts';
+import { framesAt } from './timeline-frames.ts';
 import { escXml } from './timeline-text.ts';
 import { withinSource } from './within-source.ts';
 import { rotationFilter, speedFilter } from './xmeml-effects.ts';

@@ -1,8 +1,8 @@
 import { basename } from 'node:path';
 import type { ExportMedia } from '../../common/films/export-media.ts';
 import type { AudioLane, VideoSlice } from '../../common/films/timeline-slices.ts';
-import { framesAt, type ToFrames } from './audio-tracks.ts';
 import { timingIn } from './premiere-timing.ts';
+import { framesAt, type ToFrames } from './timeline-frames.ts';
 import { escXml } from './timeline-text.ts';
 import {
   type AnyClip,
