@@ -3,7 +3,7 @@ import { basename } from 'node:path';
 import type { HdRenderRequest } from '../../common/bridge/renders.ts';
 import type { EditorClip, EditorSongLane } from '../../common/films/editor-clips.ts';
 import { publishFile } from '../files/publish.ts';
-import { buildPremiereXmeml } from '../timelines/xmeml-clips.ts';
+import { buildPremiereXmeml } from '../timelines/xmeml/clips.ts';
 
 /** Of a song that plays to its end, where the film's length is not known. */
 const USUAL_SECONDS = 180;

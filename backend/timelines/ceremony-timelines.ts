@@ -3,8 +3,12 @@ import { join } from 'node:path';
 import { errorCode, errorMessage } from '../../common/coded-error.ts';
 import type { Feature } from '../channels.ts';
 import { customerDeliveryPath } from '../deliveries/customer-delivery.ts';
-import { findPremiereApp, launchApplication, openInFinalCut } from './editor-applications.ts';
-import { runResolveImport } from './resolve-import.ts';
+import {
+  findPremiereApp,
+  launchApplication,
+  openInFinalCut,
+} from './editors/editor-applications.ts';
+import { runResolveImport } from './editors/resolve-import.ts';
 
 const MISSING = 'no fcpxml';
 

@@ -9,21 +9,21 @@ import { errorMessage } from '../../common/coded-error.ts';
 import type { EditorClip } from '../../common/films/editor-clips.ts';
 import type { Application } from '../application.ts';
 import type { Feature } from '../channels.ts';
-import { type EditableFilmRequest, openEditableFilm } from './editable-film.ts';
 import {
   findPremiereApp,
   findResolveAppBundle,
   launchApplication,
   openInFinalCut,
-} from './editor-applications.ts';
-import { cutLength } from './editor-cuts.ts';
-import { buildFcpxmlFromFiles } from './fcpxml-clips.ts';
-import { buildFcpxmlPro } from './fcpxml-pro.ts';
-import { prepareJoinSilenceClips } from './join-silence-export.ts';
-import { montageSlices } from './montage-slices.ts';
-import { runResolveImport } from './resolve-import.ts';
+} from './editors/editor-applications.ts';
+import { runResolveImport } from './editors/resolve-import.ts';
+import { buildFcpxmlFromFiles } from './fcpxml/clips.ts';
+import { buildFcpxmlPro } from './fcpxml/slices.ts';
+import { type EditableFilmRequest, openEditableFilm } from './highlight/editable-film.ts';
+import { cutLength } from './slices/editor-cuts.ts';
+import { montageSlices } from './slices/montage-slices.ts';
+import { prepareJoinSilenceClips } from './sources/join-silence-export.ts';
 import { deliverTimeline, timelineTitle } from './timeline-file.ts';
-import { buildPremiereXmeml, buildXmeml } from './xmeml-clips.ts';
+import { buildPremiereXmeml, buildXmeml } from './xmeml/clips.ts';
 
 /** A film's cuts, opened in an editor; where that is not installed, the timeline is shown instead. */
 

@@ -10,8 +10,8 @@ import { differenceOf, framesOfFilm, framesOfTimeline } from '../../tests/suppor
 import { type ReadTimeline, readFcpxml, readXmeml } from '../../tests/support/read-timeline.ts';
 import { xmemlFaults } from '../../tests/support/xmeml-structure.ts';
 import { draftChannels } from '../renders/drafts.ts';
-import { buildFcpxmlPro } from './fcpxml-pro.ts';
-import { buildPremiereXmeml } from './xmeml-clips.ts';
+import { buildFcpxmlPro } from './fcpxml/slices.ts';
+import { buildPremiereXmeml } from './xmeml/clips.ts';
 
 /** The film that the application renders is what its timelines must show in an editor. */
 

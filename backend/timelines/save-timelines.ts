@@ -3,10 +3,10 @@ import type { ExportTimelineRequest } from '../../common/bridge/timelines.ts';
 import { errorMessage } from '../../common/coded-error.ts';
 import type { EditorClip } from '../../common/films/editor-clips.ts';
 import type { Feature } from '../channels.ts';
-import { buildFcpxmlFromFiles } from './fcpxml-clips.ts';
+import { buildFcpxmlFromFiles } from './fcpxml/clips.ts';
 import { readSelectedClips } from './selected-clips.ts';
 import { saveTimeline, type TimelineEnding, timelineTitle } from './timeline-file.ts';
-import { buildPremiereXmeml } from './xmeml-clips.ts';
+import { buildPremiereXmeml } from './xmeml/clips.ts';
 
 /** Saves a film's cuts as a timeline file, to be opened by hand. */
 

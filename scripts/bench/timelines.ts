@@ -1,6 +1,6 @@
 import { copyFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { openEditableFilm } from '../../backend/timelines/editable-film.ts';
+import { openEditableFilm } from '../../backend/timelines/highlight/editable-film.ts';
 import { getFFmpegPaths } from '../../backend/tools/ffmpeg-paths.ts';
 import { runProgram } from '../../backend/tools/run-program.ts';
 import { createSlots } from '../../backend/tools/slots.ts';

@@ -1,0 +1,99 @@
+import { basename } from 'node:path';
+import type { AudioLane, VideoSlice } from '../../../common/films/timeline-slices.ts';
+import { element } from '../timeline-text.ts';
+import type { Source } from './resources.ts';
+import { roleOf, volumeXml } from './sounds.ts';
+import type { SourceSpan } from './spans.ts';
+import { frameTime, type Rational, secondsOf, timeAfter } from './times.ts';
+
+/** A piece with its place in the sequence and what it plays of its source. */
+export interface PlacedPiece<Piece extends VideoSlice | AudioLane> extends SourceSpan {
+  piece: Piece;
+  source: Source;
+  /** In frames of the sequence. */
+  at: number;
+}
+
+/** Final Cut Pro turns pictures to the left. */
+const transformXml = (rotation: number | null | undefined): string => {
+  const degrees = (((rotation ?? 0) % 360) + 360) % 360;
+  if (degrees === 0) return '';
+  return element('adjust-transform', { rotation: degrees > 180 ? 360 - degrees : -degrees });
+};
+
+export interface SoundPlace {
+  /** Counted from 1 downwards below the picture. */
+  track: number;
+  /** The picture to which the sound is connected: it counts on that clip's own clock. */
+  host: PlacedPiece<VideoSlice> | undefined;
+  sequence: Rational;
+}
+
+export const soundXml = (
+  clip: PlacedPiece<AudioLane>,
+  { track, host, sequence }: SoundPlace,
+): string => {
+  const { piece, source, at, start, length, timeMap } = clip;
+  return element(
+    'asset-clip',
+    {
+      ref: source.id,
+      lane: -track,
+      offset: host
+        ? timeAfter([host.start, host.source.rate], [at - host.at, sequence])
+        : frameTime(at, sequence),
+      name: basename(piece.file),
+      start: frameTime(start, source.rate),
+      duration: frameTime(length, sequence),
+      audioRole: roleOf(piece),
+      enabled: piece.muted ? 0 : undefined,
+      srcEnable: 'audio',
+    },
+    timeMap,
+    volumeXml(piece, secondsOf(start, source.rate), sequence),
+  );
+};
+
+export interface PicturePlace {
+  /** Absent in a film of one layer. */
+  lane: number | undefined;
+  /** Counted from 1. */
+  number: number;
+  sequence: Rational;
+  reviewNote: string;
+}
+
+export const pictureXml = (
+  clip: PlacedPiece<VideoSlice>,
+  { lane, number, sequence, reviewNote }: PicturePlace,
+  connected: string[] = [],
+): string => {
+  const { piece, source, at, start, length, timeMap } = clip;
+  const isSilent = lane || piece.sourceAudioMuted || piece.includeSourceAudio === false;
+  const localStart = frameTime(start, source.rate);
+  const marker = element('marker', {
+    start: localStart,
+    duration: frameTime(1, source.rate),
+    value: reviewNote,
+    completed: 0,
+  });
+  return element(
+    'asset-clip',
+    {
+      ref: source.id,
+      lane,
+      offset: frameTime(at, sequence),
+      name: `${basename(piece.file)} ${number}`,
+      start: localStart,
+      duration: frameTime(length, sequence),
+      format: source.formatId,
+      tcFormat: source.media?.startTimecode?.isDropFrame ? 'DF' : 'NDF',
+      audioRole: 'dialogue',
+      srcEnable: isSilent ? 'video' : undefined,
+    },
+    timeMap,
+    transformXml(piece.rotation),
+    ...connected,
+    piece.flagged || piece.reviewed ? marker : '',
+  );
+};

@@ -1,0 +1,121 @@
+import type { ExportMedia } from '../../../common/films/export-media.ts';
+import type { AudioLane, VideoSlice } from '../../../common/films/timeline-slices.ts';
+import { isAudioFile } from '../sources/audio-files.ts';
+import { sourceFormats } from '../sources/source-formats.ts';
+import { type PlacedPiece, pictureXml, soundXml } from './pieces.ts';
+import { assetsXml, createFormats, type Source, sourceOf } from './resources.ts';
+import { soundTracks, withCameraSound } from './sounds.ts';
+import { type SourceSpan, spanIn } from './spans.ts';
+import { closeSeams, fcpxmlDocument, gapXml, type Place, spineXml } from './spine.ts';
+import { fcpRational, framesOf } from './times.ts';
+
+/** A film's pieces as FCPXML, with all that Final Cut Pro can show of them. */
+
+export interface FcpxmlTimeline {
+  videoSlices: VideoSlice[];
+  audioLanes?: AudioLane[];
+  fps?: number;
+  /** Stands at pieces that are marked, or are to be looked at again. */
+  reviewNote?: string;
+}
+
+type Piece = VideoSlice | AudioLane;
+
+/** The chapters of a whole film overlap on tracks of their own. */
+const isLayeredFilm = (slices: VideoSlice[]): boolean =>
+  slices.some(({ videoTrack }) => videoTrack !== undefined);
+
+const sourcesOf = (
+  slices: VideoSlice[],
+  lanes: AudioLane[],
+  media: ReadonlyMap<string, ExportMedia | null>,
+  formatOf: ReturnType<typeof createFormats>['formatOf'],
+): Map<string, Source> => {
+  const seen = new Set(slices.map(({ file }) => file));
+  const files = [...new Set([...slices, ...lanes].map(({ file }) => file))];
+  return new Map(
+    files.map((file, index) => {
+      const facts = media.get(file) ?? null;
+      const hasPicture = facts ? facts.hasVideo : !isAudioFile(file);
+      const isSoundOnly = !hasPicture || (isLayeredFilm(slices) && !seen.has(file));
+      const identity = { file, id: `a${index + 1}`, isSoundOnly, ...formatOf(facts) };
+      return [file, sourceOf(identity, facts)];
+    }),
+  );
+};
+
+const endOf = (clips: Pick<PlacedPiece<Piece>, 'at' | 'length'>[]): number =>
+  Math.max(0, ...clips.map(({ at, length }) => at + length));
+
+export const buildFcpxmlPro = async ({
+  videoSlices,
+  audioLanes = [],
+  fps = 25,
+  reviewNote = 'Tovix · marked for replacement',
+}: FcpxmlTimeline): Promise<string> => {
+  const sequence = fcpRational(fps);
+  const isLayered = isLayeredFilm(videoSlices);
+  const media = await sourceFormats([...videoSlices, ...audioLanes]);
+  const lanes = withCameraSound(videoSlices, audioLanes, media);
+  const formats = createFormats(sequence);
+  const sources = sourcesOf(videoSlices, lanes, media, formats.formatOf);
+
+  const placeOf = <P extends Piece>(piece: P, track = 0) => ({
+    piece,
+    track,
+    at: framesOf(piece.tlStart, sequence),
+    end: framesOf(piece.tlEnd, sequence),
+  });
+  const clipOf = <P extends Piece>({ piece, at, end }: Place & { piece: P }): PlacedPiece<P> => {
+    const source = sources.get(piece.file) as Source;
+    const hasSpeed =
+      isLayered || piece.sourceAudioMuted || ('trackRole' in piece && piece.trackRole);
+    const speed = (hasSpeed && piece.speed) || 1;
+    const span = spanIn(source, sequence, { srcIn: piece.srcIn, length: end - at, speed });
+    return { piece, source, at, ...span };
+  };
+  const hasLength = ({ length }: SourceSpan): boolean => length > 0;
+  const pictures = closeSeams(videoSlices.map((slice) => placeOf(slice, slice.videoTrack)))
+    .map(clipOf)
+    .filter(hasLength);
+  const sounds = lanes.map((lane) => clipOf(placeOf(lane))).filter(hasLength);
+
+  const [host] = isLayered ? [] : pictures;
+  const tracks = soundTracks(lanes, fps, isLayered);
+  const heard = sounds.map((clip) =>
+    soundXml(clip, { track: tracks.get(clip.piece) ?? 1, host, sequence }),
+  );
+  const seen = pictures.map((clip, index) => {
+    const lane = isLayered ? (clip.piece.videoTrack ?? 0) + 1 : undefined;
+    const place = { lane, number: index + 1, sequence, reviewNote };
+    return { ...clip, xml: pictureXml(clip, place, clip === host ? heard : []) };
+  });
+
+  const pictureEnd = endOf(pictures);
+  const end = Math.max(pictureEnd, endOf(sounds));
+  const layers = [...seen.map(({ xml }) => xml), ...heard];
+  const tail = { at: pictureEnd, end };
+  const spine = host
+    ? [
+        ...spineXml(seen, sequence),
+        ...(end > pictureEnd ? [gapXml('Music tail', tail, sequence)] : []),
+      ]
+    : [gapXml('Tovix Full Movie', { at: 0, end }, sequence, ...layers)];
+  return fcpxmlDocument({
+    resources: [
+      ...formats.written,
+      ...assetsXml(
+        sources.values(),
+        [...videoSlices, ...lanes].map(({ file, srcIn, tlStart, tlEnd, speed = 1 }) => ({
+          file,
+          end: srcIn + (tlEnd - tlStart) * speed,
+        })),
+      ),
+    ],
+    event: 'Tovix',
+    project: 'Tovix Export',
+    sequence,
+    length: end,
+    spine,
+  });
+};

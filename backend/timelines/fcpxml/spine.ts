@@ -1,0 +1,99 @@
+import { element } from '../timeline-text.ts';
+import { frameTime, type Rational } from './times.ts';
+
+/** Frames of the sequence. */
+export interface Place {
+  at: number;
+  end: number;
+}
+
+/**
+ * Where two pieces of a track meet off the frames, the first ends where the second begins: no frame
+ * stays black, and none is taken twice.
+ */
+export const closeSeams = <P extends Place & { track: number }>(places: P[]): P[] => {
+  const ordered = places.toSorted((a, b) => a.track - b.track || a.at - b.at);
+  const next = new Map(ordered.map((place, index) => [place, ordered[index + 1]]));
+  return places.map((place) => {
+    const following = next.get(place);
+    const isSeam = following?.track === place.track && Math.abs(following.at - place.end) === 1;
+    return isSeam ? { ...place, end: following.at } : place;
+  });
+};
+
+export const gapXml = (
+  name: string,
+  { at, end }: Place,
+  sequence: Rational,
+  ...content: string[]
+): string =>
+  element(
+    'gap',
+    {
+      name,
+      offset: at ? frameTime(at, sequence) : '0s',
+      start: '0s',
+      duration: frameTime(end - at, sequence),
+    },
+    ...content,
+  );
+
+/** Pieces end to end; a gap fills what none of them covers. */
+export const spineXml = (
+  pieces: { at: number; length: number; xml: string }[],
+  sequence: Rational,
+): string[] => {
+  let end = 0;
+  return pieces.flatMap(({ at, length, xml }) => {
+    const gap = at > end ? [gapXml('Gap', { at: end, end: at }, sequence)] : [];
+    end = at + length;
+    return [...gap, xml];
+  });
+};
+
+export interface Document {
+  resources: string[];
+  event: string;
+  project: string;
+  sequence: Rational;
+  /** Frames. */
+  length: number;
+  spine: string[];
+}
+
+export const fcpxmlDocument = ({
+  resources,
+  event,
+  project,
+  sequence,
+  length,
+  spine,
+}: Document): string => {
+  const film = element(
+    'sequence',
+    {
+      format: 'r1',
+      duration: frameTime(length, sequence),
+      tcStart: '0s',
+      tcFormat: 'NDF',
+      audioLayout: 'stereo',
+      audioRate: '48k',
+    },
+    element('spine', {}, ...spine.map((xml) => `\n${xml}`)),
+  );
+  return [
+    '<?xml version="1.0" encoding="UTF-8"?>',
+    '<!DOCTYPE fcpxml>',
+    element(
+      'fcpxml',
+      { version: '1.9' },
+      element('resources', {}, ...resources.map((xml) => `\n${xml}`)),
+      element(
+        'library',
+        {},
+        element('event', { name: event }, element('project', { name: project }, film)),
+      ),
+    ),
+    '',
+  ].join('\n');
+};

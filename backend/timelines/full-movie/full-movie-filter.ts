@@ -1,0 +1,62 @@
+import { IN_STEREO } from '../../renders/sound-filters.ts';
+import { type JoinSegment, visibleRange } from './full-movie-joins.ts';
+
+const FPS = 25;
+
+/** One input of the render. */
+export interface ChapterFilm {
+  path: string;
+  hasAudio: boolean;
+}
+
+const pictureChain = (segment: JoinSegment, index: number): string => {
+  const { chapterIndex, sourceStart = 0 } = segment;
+  const { start, end } = visibleRange(segment);
+  return [
+    `[${chapterIndex}:v]trim=start=${sourceStart + start}:end=${sourceStart + end}`,
+    'setpts=PTS-STARTPTS',
+    'scale=1920:1080:force_original_aspect_ratio=decrease',
+    'pad=1920:1080:(ow-iw)/2:(oh-ih)/2',
+    'setsar=1',
+    `fps=${FPS}`,
+    // A film's picture may end before its sound: all later chapters would be seen too early.
+    'tpad=stop_mode=clone:stop_duration=1',
+    `trim=end_frame=${Math.round((end - start) * FPS)}`,
+    `format=yuv420p[v${index}]`,
+  ].join(',');
+};
+
+const soundChain = (
+  { chapterIndex, sourceStart = 0, duration }: JoinSegment,
+  index: number,
+  films: ChapterFilm[],
+): string => {
+  const length = `atrim=duration=${duration}[a${index}]`;
+  if (!films[chapterIndex]?.hasAudio) return `anullsrc=r=48000:cl=stereo,${length}`;
+  return [
+    `[${chapterIndex}:a]atrim=start=${sourceStart}:end=${sourceStart + duration}`,
+    'asetpts=PTS-STARTPTS',
+    'aresample=48000',
+    IN_STEREO,
+    'apad',
+    length,
+  ].join(',');
+};
+
+/** Renders the chapters' films, the inputs in their order, as one film: [v] and [a]. */
+export const buildMovieFilter = (segments: JoinSegment[], films: ChapterFilm[]): string => {
+  const pictures = segments.map((_, index) => `[v${index}]`).join('');
+  const soundJoins = segments.slice(1).map(({ fadeIn }, index) => {
+    const before = index === 0 ? 'a0' : `joined${index}`;
+    const join = fadeIn > 0 ? `acrossfade=d=${fadeIn}:c1=tri:c2=tri` : 'concat=n=2:v=0:a=1';
+    return `[${before}][a${index + 1}]${join}[joined${index + 1}]`;
+  });
+  const sound = segments.length > 1 ? `joined${segments.length - 1}` : 'a0';
+  return [
+    ...segments.map(pictureChain),
+    ...segments.map((segment, index) => soundChain(segment, index, films)),
+    `${pictures}concat=n=${segments.length}:v=1:a=0[v]`,
+    ...soundJoins,
+    `[${sound}]anull[a]`,
+  ].join(';');
+};

@@ -1,0 +1,117 @@
+import { rmSync } from 'node:fs';
+import { mkdtemp } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { makeMedia } from '../../../tests/support/media.ts';
+import { runFFmpeg } from '../../tools/run-ffmpeg.ts';
+import { buildMovieFilter } from './full-movie-filter.ts';
+import { audioEnvelope, planJoins, visibleRange } from './full-movie-joins.ts';
+
+let folder: string;
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'tovix-joins-'));
+});
+afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+const blocks = (...durations: number[]) =>
+  durations.map((duration, chapterIndex) => ({ duration, chapterIndex }));
+
+test.each([
+  { durations: [60], places: [[0, 60, 0]] },
+  {
+    durations: [60, 60, 60],
+    places: [
+      [0, 60, 1],
+      [55, 115, 0],
+      [110, 170, 1],
+    ],
+  },
+  {
+    durations: [60, 30, 0.8],
+    places: [
+      [0, 60, 1],
+      [55, 85, 0],
+      [85, 85.8, 1],
+    ],
+  },
+  {
+    durations: [4, 4],
+    places: [
+      [0, 4, 1],
+      [2.52, 6.52, 0],
+    ],
+  },
+])('chapters of $durations seconds overlap as far as they can', ({ durations, places }) => {
+  const plan = planJoins(blocks(...durations));
+  expect(plan.map(({ start, end, videoTrack }) => [start, end, videoTrack])).toEqual(places);
+});
+
+test.each([Number.NaN, 0.01])('a chapter of %s seconds joins nothing', (duration) => {
+  expect(() => planJoins(blocks(10, duration))).toThrow('A chapter has no readable duration.');
+});
+
+const RED = ['-f', 'lavfi', '-i', 'color=red:size=64x36:rate=25'];
+const GREEN = ['-f', 'lavfi', '-i', 'color=lime:size=64x36:rate=25'];
+const BLUE = ['-f', 'lavfi', '-i', 'color=blue:size=64x36:rate=25'];
+/** A level that stands still, so that every sample tells its gain. */
+const steady = (level: number) => ['-f', 'lavfi', '-i', `aevalsrc=${level}:s=48000`];
+const SOUND = ['-c:a', 'pcm_s16le'];
+
+test('the rendered film is as long as its plan, and each chapter is seen and heard in its place', async () => {
+  const films = [
+    await makeMedia(folder, 'a.mov', ...RED, ...steady(0.5), ...SOUND, '-t', '4'),
+    // Its picture ends before its sound.
+    await makeMedia(
+      ...([folder, 'b.mov', ...GREEN, ...steady(0), ...SOUND] as const),
+      ...['-filter_complex', '[0:v]trim=duration=3.92[v];[1:a]atrim=duration=4[a]'],
+      ...['-map', '[v]', '-map', '[a]'],
+    ),
+    await makeMedia(folder, 'c.mov', ...BLUE, '-t', '4'),
+    await makeMedia(folder, 'd.mov', ...RED, ...steady(0.5), ...SOUND, '-t', '3'),
+  ];
+  const plan = planJoins(blocks(4, 4, 4, 3));
+  const graph = buildMovieFilter(
+    plan,
+    films.map((path, index) => ({ path, hasAudio: index !== 2 })),
+  );
+  const inputs = films.map((file) => ({ file }));
+  const [picture, sound] = await Promise.all([
+    runFFmpeg({
+      inputs,
+      output: [
+        ...['-filter_complex', `${graph};[v]scale=1:1,format=rgb24[dot];[a]anullsink`],
+        ...['-map', '[dot]', '-f', 'rawvideo', '-'],
+      ],
+    }),
+    runFFmpeg({
+      inputs,
+      output: [
+        ...['-filter_complex', `${graph};[v]nullsink`],
+        ...['-map', '[a]', '-ac', '1', '-f', 's16le', '-'],
+      ],
+    }),
+  ]);
+
+  const end = plan.at(-1)?.end ?? 0;
+  const seen = Array.from({ length: picture.output.length / 3 }, (_, frame) =>
+    'rgb'.charAt([0, 1, 2].findIndex((part) => (picture.output[frame * 3 + part] ?? 0) > 128)),
+  );
+  const planned = plan.flatMap((segment, index) => {
+    const range = visibleRange(segment);
+    return Array<string>(Math.round((range.end - range.start) * 25)).fill('rgbr'.charAt(index));
+  });
+  expect(seen.join('')).toBe(planned.join(''));
+  expect(seen).toHaveLength(Math.round(end * 25));
+
+  expect(sound.output.length / 2).toBe(Math.round(end * 48_000));
+  const heard = (time: number) => sound.output.readInt16LE(Math.round(time * 48_000) * 2) / 32_768;
+  const gainAt = (time: number) =>
+    plan.reduce((sum, segment, index) => {
+      if ((index !== 0 && index !== 3) || time < segment.start || time > segment.end) return sum;
+      const lane = { tlStart: time, tlEnd: segment.end };
+      return sum + (audioEnvelope(lane, segment)?.[0]?.gain ?? 1);
+    }, 0);
+  for (const time of [1, 2.6, 3.2, 3.9, 5, 8, 8.5, end - 0.1])
+    expect(heard(time), `at ${time} s`).toBeCloseTo(0.5 * gainAt(time), 2);
+});

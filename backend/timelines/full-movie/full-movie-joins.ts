@@ -1,0 +1,99 @@
+import type { AudioLane, GainEnvelope } from '../../../common/films/timeline-slices.ts';
+
+/**
+ * How the chapters of a whole film overlap: the same on an editor's timeline and in the rendered
+ * film. The sound crosses over; the picture cuts hard, since a higher track hides the lower one.
+ */
+
+/** The longest overlap. */
+export const FADE_SECONDS = 5;
+const FPS = 25;
+/** Of every block so much stays clear of both its overlaps. */
+const CLEAR_FRAMES = FPS;
+
+export interface JoinBlock {
+  /** Seconds. */
+  duration: number;
+  chapterIndex: number;
+  /** Seconds into the chapter; 0 if absent. */
+  sourceStart?: number;
+}
+
+/** A block in its place; all times in seconds, on whole frames. */
+export interface JoinPlace {
+  start: number;
+  end: number;
+  duration: number;
+  /** Seconds that it shares with the one before. */
+  fadeIn: number;
+  /** Seconds that it shares with the next. */
+  fadeOut: number;
+  videoTrack: 0 | 1;
+}
+
+export type JoinSegment = JoinBlock & JoinPlace;
+
+const longestOverlap = (frames: number): number =>
+  Math.max(0, Math.floor((frames - CLEAR_FRAMES) / 2));
+
+export const planJoins = <Block extends JoinBlock>(blocks: Block[]): (Block & JoinPlace)[] => {
+  const lengths = blocks.map(({ duration }) => Math.round(duration * FPS));
+  if (!lengths.every((frames) => Number.isFinite(frames) && frames >= 1))
+    throw new Error('A chapter has no readable duration.');
+  const overlaps = lengths.map((frames, index) => {
+    const before = lengths[index - 1];
+    if (before === undefined) return 0;
+    return Math.min(FADE_SECONDS * FPS, longestOverlap(before), longestOverlap(frames));
+  });
+  let cursor = 0;
+  return blocks.map((block, index) => {
+    const [frames = 0, overlap = 0] = [lengths[index], overlaps[index]];
+    const start = cursor - overlap;
+    cursor = start + frames;
+    return {
+      ...block,
+      start: start / FPS,
+      end: cursor / FPS,
+      duration: frames / FPS,
+      fadeIn: overlap / FPS,
+      fadeOut: (overlaps[index + 1] ?? 0) / FPS,
+      videoTrack: blocks.length > 1 && index % 2 === 0 ? 1 : 0,
+    };
+  });
+};
+
+const share = (seconds: number, fade: number): number => Math.min(1, Math.max(0, seconds / fade));
+
+/** How a lane rises and falls at the joins of its segment; undefined where it touches none. */
+export const audioEnvelope = (
+  { tlStart, tlEnd }: Pick<AudioLane, 'tlStart' | 'tlEnd'>,
+  { start, end, fadeIn, fadeOut }: JoinPlace,
+): GainEnvelope | undefined => {
+  const isIncoming = fadeIn > 0 && tlStart < start + fadeIn;
+  const isOutgoing = fadeOut > 0 && tlEnd > end - fadeOut;
+  if (!isIncoming && !isOutgoing) return undefined;
+  const bends = [
+    tlStart,
+    ...(isIncoming ? [start + fadeIn] : []),
+    ...(isOutgoing ? [end - fadeOut] : []),
+    tlEnd,
+  ];
+  const times = [...new Set(bends)].filter((time) => time >= tlStart && time <= tlEnd);
+  return times
+    .sort((a, b) => a - b)
+    .map((time) => ({
+      time: time - tlStart,
+      gain:
+        (isIncoming ? share(time - start, fadeIn) : 1) *
+        (isOutgoing ? share(end - time, fadeOut) : 1),
+    }));
+};
+
+/** What is seen of a segment, in its own seconds. */
+export const visibleRange = ({
+  duration,
+  fadeIn,
+  fadeOut,
+  videoTrack,
+}: JoinPlace): { start: number; end: number } =>
+  videoTrack === 1 ? { start: 0, end: duration } : { start: fadeIn, end: duration - fadeOut };

@@ -1,0 +1,205 @@
+import type { EditorClip, EditorSongLane } from '../../../common/films/editor-clips.ts';
+import type { AudioLane, VideoSlice } from '../../../common/films/timeline-slices.ts';
+import { envelopeFrom, mergeGainEnvelopes } from '../slices/gain-envelope.ts';
+import { montageSlices } from '../slices/montage-slices.ts';
+import { audioEnvelope, type JoinBlock, type JoinPlace, planJoins } from './full-movie-joins.ts';
+
+/** A whole film on one timeline: its chapters, each built in its own way, joined by overlaps. */
+
+/** Seconds between chapters. */
+export const FULL_MOVIE_GAP_S = 0;
+
+/** The colours by which chapters are told apart; both editors' names for each, in one order. */
+export const PREMIERE_LABELS = [
+  ...['Iris', 'Caribbean', 'Lavender', 'Cerulean', 'Forest', 'Mango'],
+  ...['Purple', 'Teal', 'Magenta', 'Tan', 'Green', 'Yellow'],
+];
+export const RESOLVE_COLORS = [
+  ...['Blue', 'Teal', 'Purple', 'Navy', 'Green', 'Orange'],
+  ...['Violet', 'Lime', 'Pink', 'Tan', 'Olive', 'Yellow'],
+];
+
+interface Pieces {
+  video: VideoSlice[];
+  audio: AudioLane[];
+}
+
+export interface MontageChapter {
+  kind: 'montage';
+  name: string;
+  clips: EditorClip[];
+  songs?: EditorSongLane[];
+}
+
+/** Recordings that stand for themselves. */
+export interface UncutChapter extends Partial<Pieces> {
+  kind: 'uncut';
+  name: string;
+}
+
+/** Cut from several cameras; only its builder knows more of it. */
+export interface LiveChapter {
+  kind: 'live';
+  name: string;
+}
+
+export type FullMovieEditorChapter<Live extends LiveChapter = LiveChapter> =
+  MontageChapter | UncutChapter | Live;
+
+export type LiveTimeline =
+  | { ok: true; videoSlices?: VideoSlice[]; audioLanes?: AudioLane[] }
+  | { ok: false; error?: string };
+
+/** Where a chapter lies, in seconds of the timeline. */
+export interface ChapterRange {
+  name: string;
+  chapterIndex: number;
+  start: number;
+  end: number;
+  label: string;
+  color: string;
+}
+
+interface ChapterBlock extends JoinBlock {
+  name: string;
+  label: string;
+  color: string;
+}
+
+export interface FullMovieTimeline extends Pieces {
+  /** Resolve's colour for each clip, by its place in the order of exported tracks. */
+  resolveColors: Record<number, string>;
+  chapters: ChapterRange[];
+  segments: (ChapterBlock & JoinPlace)[];
+  total: number;
+}
+
+const latestEnd = ({ video, audio }: Pieces): number =>
+  Math.max(0, ...[...video, ...audio].map(({ tlEnd }) => tlEnd));
+
+/** What of a piece lies in the range, counted from the range's start. */
+const cutTo = <Piece extends VideoSlice | AudioLane>(
+  pieces: Piece[],
+  range: { start: number; end: number },
+): Piece[] =>
+  pieces.flatMap((piece) => {
+    const start = Math.max(piece.tlStart, range.start);
+    const end = Math.min(piece.tlEnd, range.end);
+    if (!(end > start)) return [];
+    const cut = start - piece.tlStart;
+    const envelope = 'gainEnvelope' in piece ? piece.gainEnvelope : undefined;
+    return {
+      ...piece,
+      tlStart: start - range.start,
+      tlEnd: end - range.start,
+      srcIn: piece.srcIn + cut * (piece.speed ?? 1),
+      ...(envelope && { gainEnvelope: envelopeFrom(envelope, cut) }),
+    };
+  });
+
+const blocksOf = (
+  { kind, name }: FullMovieEditorChapter,
+  chapterIndex: number,
+  pieces: Pieces,
+): (ChapterBlock & Pieces)[] => {
+  // Separate recordings are separate moments; all else stays as it was cut.
+  const ranges =
+    kind === 'uncut'
+      ? pieces.video.map(({ tlStart, tlEnd }) => ({ start: tlStart, end: tlEnd }))
+      : [{ start: 0, end: latestEnd(pieces) }];
+  const color = chapterIndex % PREMIERE_LABELS.length;
+  return ranges.map((range) => ({
+    chapterIndex,
+    name,
+    sourceStart: range.start,
+    duration: range.end - range.start,
+    label: PREMIERE_LABELS[color] ?? '',
+    color: RESOLVE_COLORS[color] ?? '',
+    video: cutTo(pieces.video, range),
+    audio: cutTo(pieces.audio, range),
+  }));
+};
+
+const withGaps = <Segment extends JoinPlace>(segments: Segment[], gap: number): Segment[] => {
+  let next = 0;
+  return segments.map((segment) => {
+    const start = next;
+    const end = start + segment.duration;
+    next = end + gap;
+    return { ...segment, start, end, fadeIn: 0, fadeOut: 0 };
+  });
+};
+
+const chapterRanges = (segments: (ChapterBlock & JoinPlace)[]): ChapterRange[] => {
+  const ranges = new Map<number, ChapterRange>();
+  for (const { chapterIndex, name, start, end, label, color } of segments) {
+    const first = ranges.get(chapterIndex);
+    if (first) first.end = end;
+    else ranges.set(chapterIndex, { name, chapterIndex, start, end, label, color });
+  }
+  return [...ranges.values()];
+};
+
+export interface FullMovieOptions<Live extends LiveChapter> {
+  buildLive: (chapter: Live) => Promise<LiveTimeline>;
+  gapSeconds?: number;
+}
+
+export const fullMovieSlices = async <Live extends LiveChapter>(
+  chapters: FullMovieEditorChapter<Live>[],
+  { buildLive, gapSeconds = FULL_MOVIE_GAP_S }: FullMovieOptions<Live>,
+): Promise<FullMovieTimeline> => {
+  const piecesOf = async (chapter: FullMovieEditorChapter<Live>): Promise<Pieces> => {
+    if (chapter.kind === 'montage') return montageSlices(chapter);
+    if (chapter.kind === 'uncut') return { video: chapter.video ?? [], audio: chapter.audio ?? [] };
+    const built = await buildLive(chapter);
+    if (!built.ok) throw new Error(`${chapter.name}: ${built.error || 'timeline build failed'}`);
+    return { video: built.videoSlices ?? [], audio: built.audioLanes ?? [] };
+  };
+
+  const blocks: (ChapterBlock & Pieces)[] = [];
+  for (const [index, chapter] of chapters.entries()) {
+    const pieces = await piecesOf(chapter);
+    if (pieces.video.length > 0) blocks.push(...blocksOf(chapter, index, pieces));
+  }
+  const joined = planJoins(blocks);
+  const segments = gapSeconds > 0 ? withGaps(joined, gapSeconds) : joined;
+
+  const moved = <Piece extends VideoSlice | AudioLane>(
+    piece: Piece,
+    segment: ChapterBlock & JoinPlace,
+  ) => ({
+    ...piece,
+    tlStart: piece.tlStart + segment.start,
+    tlEnd: piece.tlEnd + segment.start,
+    label: segment.label,
+    chapter: segment.name,
+  });
+  const video = segments.flatMap((segment) =>
+    segment.video.map((slice) => ({
+      ...moved(slice, segment),
+      videoTrack: segment.videoTrack,
+    })),
+  );
+  const audio = segments.flatMap((segment) =>
+    segment.audio.map((piece) => {
+      const lane = moved(piece, segment);
+      const gainEnvelope = mergeGainEnvelopes(lane.gainEnvelope, audioEnvelope(lane, segment));
+      return { ...lane, audioGroup: segment.videoTrack, gainEnvelope };
+    }),
+  );
+  const exported = video.toSorted((a, b) => a.videoTrack - b.videoTrack || a.tlStart - b.tlStart);
+  return {
+    video,
+    audio,
+    resolveColors: Object.fromEntries(
+      exported.map(({ label }, index) => [
+        index,
+        RESOLVE_COLORS[PREMIERE_LABELS.indexOf(label)] ?? '',
+      ]),
+    ),
+    chapters: chapterRanges(segments),
+    segments: segments.map(({ video: _video, audio: _audio, ...segment }) => segment),
+    total: segments.at(-1)?.end ?? 0,
+  };
+};

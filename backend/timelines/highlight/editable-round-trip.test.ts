@@ -1,0 +1,142 @@
+import { mkdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { callerOf, testApplication } from '../../../tests/support/application.ts';
+import { makeNumberedClip } from '../../../tests/support/clips.ts';
+import { fcpxmlFaults } from '../../../tests/support/fcpxml-structure.ts';
+import { gainAt } from '../../../tests/support/gain-at.ts';
+import { makeMedia, tone } from '../../../tests/support/media.ts';
+import {
+  differenceOf,
+  framesOfFilm,
+  framesOfTimeline,
+} from '../../../tests/support/play-timeline.ts';
+import { type ReadTimeline, readFcpxml, readXmeml } from '../../../tests/support/read-timeline.ts';
+import { xmemlFaults } from '../../../tests/support/xmeml-structure.ts';
+import { draftChannels } from '../../renders/drafts.ts';
+import { IN_STEREO } from '../../renders/sound-filters.ts';
+import { runFFmpeg } from '../../tools/run-ffmpeg.ts';
+import { type EditableFilmRequest, openEditableFilm } from './editable-film.ts';
+
+const app = testApplication();
+afterAll(app.remove);
+
+const songEnding = {
+  ...{ schema: 1, fps: 25, video_end: 4.8, audio_end: 5, output_end: 5.2 },
+  join_blackouts: [{ start: 2.2, end: 2.6 }],
+};
+
+let path: string;
+let film: Buffer[];
+let request: Omit<EditableFilmRequest, 'editor'>;
+
+beforeAll(async () => {
+  const folder = join(app.folders.application, 'Tag & חתונה #1');
+  mkdirSync(folder);
+  const camera = async (name: string, fps: number, channels: number, rotation = 0) => {
+    const silent = await makeNumberedClip(folder, `${channels}.mp4`, {
+      ...{ fps, frames: Math.round(5 * fps), rotation },
+    });
+    const sound = ['-c:v', 'copy', '-c:a', 'aac', '-ac', `${channels}`];
+    return makeMedia(folder, name, '-i', silent, ...tone(5), ...sound, '-timecode', '10:00:00:00');
+  };
+  const [even, fast, american] = [
+    await camera('Über 25.mov', 25, 2),
+    await camera('50 fps.mov', 50, 1),
+    await camera('29,97.mov', 30_000 / 1001, 4),
+  ];
+  const beats = 'aevalsrc=0.3*sin(660*2*PI*t)*lt(mod(t\\,1)\\,0.5):s=48000:d=6';
+  const songPath = await makeMedia(folder, 'song.wav', '-f', 'lavfi', '-i', beats);
+  const cuts = [
+    { file: even, start: 1, dur: 1.2, speed: 1 },
+    { file: fast, start: 0.52, dur: 2, speed: 0.5 },
+    { file: american, start: 2.002, dur: 0.8, speed: 1, rotation: 180 },
+    { file: even, start: 3.04, dur: 0.8, speed: 2, rotation: 0 },
+  ];
+  const liveAudio = [
+    {
+      ...{ path: fast, kind: 'live' as const, inSec: 1, outSec: 4, tlStartSec: 1.5 },
+      ...{ fadeInSec: 1, fadeOutSec: 0.5 },
+    },
+  ];
+  ({ path } = await callerOf(app, draftChannels)('veloran-build-draft', {
+    ...{ cuts, songPath, songEnding, liveAudio, round: 1 },
+  }));
+  film = await framesOfFilm(path);
+  request = {
+    clips: cuts.map(({ start, dur, ...cut }) => ({
+      ...{ ...cut, inSec: start, outSec: start + dur, duration: dur },
+    })),
+    songs: [{ path: songPath, inSec: 0, outSec: songEnding.audio_end }, ...liveAudio],
+    songEnding,
+  };
+});
+
+test.each([
+  ['premiere', readXmeml, xmemlFaults],
+  ['resolve', readXmeml, xmemlFaults],
+  ['fcp', readFcpxml, fcpxmlFaults],
+] as const)('the timeline for %s plays what the round shows', async (editor, read, faultsOf) => {
+  const result = await openEditableFilm(app, { ...request, editor });
+  if (!result.ok) throw new Error(result.error);
+  const text = readFileSync(result.file, 'utf8');
+  expect(faultsOf(text)).toEqual([]);
+  const shown = await framesOfTimeline(read(text));
+  expect(shown).toHaveLength(4.8 * 25);
+  const strange = shown.flatMap((frame, index) =>
+    differenceOf(frame, film[index] ?? Buffer.alloc(0)) > 0.005 ? [index] : [],
+  );
+  expect(strange).toEqual([]);
+});
+
+const RATE = 8000;
+
+/** What the left loudspeaker plays of a file. */
+const samplesOf = async (file: string, ...options: string[]): Promise<Float32Array> => {
+  const format = [
+    '-vn',
+    '-af',
+    `${IN_STEREO},pan=mono|c0=FL`,
+    '-ar',
+    `${RATE}`,
+    '-f',
+    'f32le',
+    '-',
+  ];
+  const { output } = await runFFmpeg({ inputs: [{ file, options }], output: format });
+  return new Float32Array(new Uint8Array(output).buffer);
+};
+
+/** Plays the sounds of a timeline together, each track's channel as its whole source. */
+const mixOf = async ({ cuts, length }: ReadTimeline): Promise<Float32Array> => {
+  const mix = new Float32Array(Math.round(length * RATE));
+  const heard = new Map(
+    cuts
+      .filter(({ kind, isMuted }) => kind === 'audio' && !isMuted)
+      .map((cut) => [`${cut.file} ${cut.start}`, cut]),
+  );
+  for (const { file, sourceIn, start, end, levels } of heard.values()) {
+    const samples = await samplesOf(file, '-ss', `${sourceIn}`, '-t', `${end - start}`);
+    samples.forEach((sample, index) => {
+      const at = Math.round(start * RATE) + index;
+      if (at < mix.length) mix[at] = (mix[at] ?? 0) + sample * gainAt(levels, at / RATE);
+    });
+  }
+  return mix;
+};
+
+/** How loud each tenth of a second is. */
+const loudness = (samples: Float32Array): number[] =>
+  Array.from({ length: 50 }, (_, index) => {
+    const part = samples.subarray((index * RATE) / 10, ((index + 1) * RATE) / 10);
+    return Math.sqrt(part.reduce((sum, sample) => sum + sample * sample, 0) / part.length);
+  });
+
+test('song and live sound are heard where the round has them, as loud as there', async () => {
+  const result = await openEditableFilm(app, { ...request, editor: 'premiere' });
+  if (!result.ok) throw new Error(result.error);
+  const timeline = loudness(await mixOf(readXmeml(readFileSync(result.file, 'utf8'))));
+  const round = loudness(await samplesOf(path));
+  expect(Math.max(...round)).toBeGreaterThan(0.1);
+  expect(timeline).toEqual(round.map((level) => expect.closeTo(level, 2)));
+});

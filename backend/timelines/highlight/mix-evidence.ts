@@ -1,0 +1,77 @@
+import { readFile, stat, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { BuiltDocumentary } from '../../../common/films/documentary.ts';
+import { isRecord } from '../../../common/record.ts';
+import { speechWindows } from '../../documentary/documentary-ducking.ts';
+import { hashOf } from '../../files/hash-of.ts';
+import { publishFile } from '../../files/publish.ts';
+import { LOST_AFTER_MS } from '../../renders/sources.ts';
+import { probeMedia } from '../../tools/probe-media.ts';
+import { runFFmpeg } from '../../tools/run-ffmpeg.ts';
+import type { MixEvidence } from './highlight-timeline.ts';
+
+/** What is heard in a documentary and its music: how loud they are, and where somebody speaks. */
+
+const KEPT_LOG = 8 * 1024 * 1024;
+
+const measure = async (file: string, filter: string): Promise<string> => {
+  const output = ['-vn', '-af', filter, '-f', 'null', '-'];
+  const limits = { keptErrors: KEPT_LOG, stallMs: LOST_AFTER_MS };
+  return (await runFFmpeg({ inputs: [{ file }], output, verbose: true, ...limits })).log;
+};
+
+/** By how many dB a file comes to the loudness of a film's voice, without breaking at its peaks. */
+const loudnessGain = async (file: string): Promise<number> => {
+  const log = await measure(file, 'loudnorm=I=-16:TP=-2:LRA=11:print_format=json');
+  const [found = '{}'] = /\{\s*"input_i"[^}]*\}/.exec(log) ?? [];
+  const { input_i, input_tp } = JSON.parse(found);
+  const gain = Math.min(-16 - Number(input_i), -2 - Number(input_tp));
+  // Silence is infinitely quiet.
+  return Number.isFinite(gain) ? gain : 0;
+};
+
+/** Null as well for half a record, which a crash or a full disk may have left. */
+const readRecord = async (file: string): Promise<MixEvidence | null> => {
+  try {
+    const stored: unknown = JSON.parse(await readFile(file, 'utf8'));
+    return isRecord(stored) && Array.isArray(stored.speechWindows) ? stored : null;
+  } catch {
+    return null;
+  }
+};
+
+const measureMix = async (
+  film: string,
+  duration: number,
+  music: string | null | undefined,
+): Promise<MixEvidence> => {
+  const silences = await measure(film, 'silencedetect=noise=-35dB:d=0.35');
+  const voice = {
+    speechWindows: speechWindows(silences, duration),
+    voiceGainDb: await loudnessGain(film),
+  };
+  if (!music) return voice;
+  const { format } = await probeMedia(music, ['-show_entries', 'format=duration']);
+  const musicGainDb = await loudnessGain(music);
+  return { ...voice, musicDuration: Number(format.duration), musicGainDb };
+};
+
+/** Measured once for each version of the files, and kept in the folder. */
+export const mixEvidence = async (
+  { path = '', duration, plan }: BuiltDocumentary,
+  folder: string,
+): Promise<MixEvidence> => {
+  const music = plan?.music;
+  const files = await Promise.all(
+    [path, ...(music ? [music] : [])].map(async (file) => {
+      const { size, mtimeMs } = await stat(file);
+      return [file, size, mtimeMs];
+    }),
+  );
+  const record = join(folder, `${hashOf(JSON.stringify(files))}.json`);
+  const known = await readRecord(record);
+  if (known) return known;
+  const evidence = await measureMix(path, duration, music);
+  await publishFile(record, (work) => writeFile(work, JSON.stringify(evidence)));
+  return evidence;
+};

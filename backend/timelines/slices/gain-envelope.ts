@@ -1,0 +1,73 @@
+import type { GainEnvelope } from '../../../common/films/timeline-slices.ts';
+
+type Point = GainEnvelope[number];
+
+const lineAt = (time: number, from: Point | undefined, to: Point | undefined): number => {
+  if (!from || !to) return (from ?? to)?.gain ?? 1;
+  return from.gain + ((to.gain - from.gain) * (time - from.time)) / (to.time - from.time);
+};
+
+/** The gain as a time is reached, and as it is left: they differ where the level jumps. */
+const gainsAt = (points: GainEnvelope, time: number): [reached: number, left: number] => [
+  lineAt(
+    time,
+    points.findLast((point) => point.time < time),
+    points.find((point) => point.time >= time),
+  ),
+  lineAt(
+    time,
+    points.findLast((point) => point.time <= time),
+    points.find((point) => point.time > time),
+  ),
+];
+
+const inOrder = (envelope: GainEnvelope): GainEnvelope =>
+  envelope
+    .map(({ time, gain }) => ({ time: Number(time) || 0, gain }))
+    .sort((a, b) => a.time - b.time);
+
+/** One level on top of another. A jump of either stays a jump: a song does not fade in for minutes. */
+export const mergeGainEnvelopes = (
+  first: GainEnvelope | undefined,
+  second: GainEnvelope | undefined,
+): GainEnvelope | undefined => {
+  if (!first?.length) return second;
+  if (!second?.length) return first;
+  const [a, b] = [inOrder(first), inOrder(second)];
+  const times = [...new Set([...a, ...b].map(({ time }) => time))].sort((x, y) => x - y);
+  return times.flatMap((time) => {
+    const [aReached, aLeft] = gainsAt(a, time);
+    const [bReached, bLeft] = gainsAt(b, time);
+    const reached = { time, gain: aReached * bReached };
+    const left = { time, gain: aLeft * bLeft };
+    return reached.gain === left.gain ? [reached] : [reached, left];
+  });
+};
+
+/** What is left of an envelope once its lane begins so many seconds later. */
+export const envelopeFrom = (envelope: GainEnvelope, seconds: number): GainEnvelope => {
+  if (envelope.length === 0 || seconds === 0) return envelope;
+  const points = inOrder(envelope);
+  const later = points.filter(({ time }) => time > seconds);
+  return [
+    { time: 0, gain: gainsAt(points, seconds)[1] },
+    ...later.map(({ time, gain }) => ({ time: time - seconds, gain })),
+  ];
+};
+
+/** Follows a gain that no straight lines tell: measures it at every step, keeps where it bends. */
+export const sampleGainEnvelope = (
+  duration: number,
+  gainOf: (time: number) => number,
+  step = 0.2,
+): GainEnvelope => {
+  const samples: GainEnvelope = [];
+  for (let time = 0; time < duration; time += step) samples.push({ time, gain: gainOf(time) });
+  samples.push({ time: duration, gain: gainOf(duration) });
+  return samples.filter(({ time, gain }, index) => {
+    const [before, after] = [samples[index - 1], samples[index + 1]];
+    if (!before || !after) return true;
+    const share = (time - before.time) / (after.time - before.time);
+    return Math.abs(gain - (before.gain + (after.gain - before.gain) * share)) > 1e-8;
+  });
+};

@@ -1,0 +1,58 @@
+import type { EditorClip, EditorSongLane } from '../../../common/films/editor-clips.ts';
+import type { AudioLane, GainEnvelope, VideoSlice } from '../../../common/films/timeline-slices.ts';
+import { cutLength, cutStart } from './editor-cuts.ts';
+
+const SHORTEST = 0.05;
+
+const fadesOf = (
+  { fadeInSec = 0, fadeOutSec = 0 }: EditorSongLane,
+  length: number,
+): GainEnvelope | undefined => {
+  if (!fadeInSec && !fadeOutSec) return undefined;
+  return [
+    { time: 0, gain: 0 },
+    { time: Math.min(fadeInSec, length / 2), gain: 1 },
+    { time: Math.max(0, length - Math.min(fadeOutSec, length / 2)), gain: 1 },
+    { time: length, gain: 0 },
+  ];
+};
+
+/** A chapter cut to songs: its clips end to end, its songs where they play. */
+export const montageSlices = ({
+  clips,
+  songs = [],
+}: {
+  clips: EditorClip[];
+  songs?: EditorSongLane[];
+}): { video: VideoSlice[]; audio: AudioLane[] } => {
+  let end = 0;
+  const video = clips.map((clip): VideoSlice => {
+    const tlStart = end;
+    end += cutLength(clip);
+    return {
+      file: clip.file,
+      tlStart,
+      tlEnd: end,
+      srcIn: cutStart(clip),
+      speed: clip.speed ?? 1,
+      // Without one a picture stays as its file says; 0 would turn it back.
+      rotation: clip.rotation,
+      flagged: Boolean(clip.flagged),
+    };
+  });
+  const audio = songs.map((song): AudioLane => {
+    const { path, name, kind, inSec = 0, outSec = 0, tlStartSec = 0, gainDb } = song;
+    const length = Math.max(SHORTEST, outSec - inSec);
+    return {
+      file: path,
+      tlStart: tlStartSec,
+      tlEnd: tlStartSec + length,
+      srcIn: inSec,
+      gainDb: Number(gainDb) || 0,
+      gainEnvelope: fadesOf(song, length),
+      name,
+      kind,
+    };
+  });
+  return { video, audio };
+};

@@ -1,0 +1,30 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { testApplication } from '../../../tests/support/application.ts';
+import { makeMedia } from '../../../tests/support/media.ts';
+import { convertAudioForEditor } from './editor-audio.ts';
+
+const app = testApplication();
+afterAll(app.remove);
+const folder = app.folders.application;
+
+test('a recorder’s single channel is heard from both sides, as loud as it was', async () => {
+  // Quiet for two seconds, then at half of the full level.
+  const steps = 'aevalsrc=0.5*gte(t\\,2):s=96000:d=5';
+  const source = await makeMedia(folder, 'a.wav', '-f', 'lavfi', '-i', steps, '-c:a', 'pcm_f32le');
+  const target = join(folder, 'b.wav');
+  await convertAudioForEditor(source, target, { start: 1, length: 3 });
+  const bytes = readFileSync(target);
+  const sound = bytes.subarray(bytes.indexOf('data') + 8);
+  expect(sound.length).toBe(3 * 48_000 * 2 * 2);
+  const sidesAt = (seconds: number) =>
+    [0, 2].map((side) => sound.readInt16LE(Math.round(seconds * 48_000) * 4 + side) / 32_768);
+  expect(sidesAt(0.9)).toEqual([0, 0]);
+  expect(sidesAt(1.1)).toEqual([expect.closeTo(0.5, 3), expect.closeTo(0.5, 3)]);
+});
+
+test('a source that cannot be read is no silence', async () => {
+  const gone = convertAudioForEditor('/gone.wav', join(folder, 'c.wav'), { start: 0, length: 1 });
+  await expect(gone).rejects.toThrow('Audio export failed. Reconnect the source and export again.');
+});

@@ -1,0 +1,26 @@
+import { IN_STEREO } from '../../renders/sound-filters.ts';
+import { LOST_AFTER_MS } from '../../renders/sources.ts';
+import { runFFmpeg } from '../../tools/run-ffmpeg.ts';
+import type { SoundRange } from './songs-beside.ts';
+
+/** Writes sound in the one form that Premiere Pro never keeps silent: 16-bit WAV of 48 kHz. */
+export const convertAudioForEditor = async (
+  source: string,
+  target: string,
+  { start, length }: SoundRange,
+): Promise<void> => {
+  const options = [
+    ...(start > 0 ? ['-ss', String(start)] : []),
+    ...(length > 0 ? ['-t', String(length)] : []),
+  ];
+  const format = ['-vn', '-af', IN_STEREO, '-c:a', 'pcm_s16le', '-ar', '48000'];
+  try {
+    await runFFmpeg({
+      inputs: [{ options, file: source }],
+      output: [...format, target],
+      stallMs: LOST_AFTER_MS,
+    });
+  } catch (cause) {
+    throw new Error('Audio export failed. Reconnect the source and export again.', { cause });
+  }
+};

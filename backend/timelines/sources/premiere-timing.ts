@@ -1,0 +1,66 @@
+import { basename } from 'node:path';
+import type { ExportMedia } from '../../../common/films/export-media.ts';
+import { framesAt } from '../timeline-frames.ts';
+import { probeSources } from './probe-sources.ts';
+import { probeMedia } from './source-media.ts';
+
+/** Cuts as Premiere Pro counts them, whatever the rates of their sources. */
+
+/** Gives each record what an editor must know of its file, which is read afresh each time. */
+export const preparePremiereTiming = async <T extends { file: string }>(
+  records: T[],
+  { probe = (file) => probeMedia(file) }: { probe?: (file: string) => Promise<ExportMedia> } = {},
+): Promise<(T & { exportMedia: ExportMedia })[]> => {
+  const media = await probeSources(
+    records.map(({ file }) => file),
+    (file) =>
+      probe(file).catch((cause) => {
+        const message = `Cannot read original media: ${basename(file)}. Reconnect the source and export again.`;
+        throw new Error(message, { cause });
+      }),
+  );
+  return records.map((record) => ({
+    ...record,
+    exportMedia: media.get(record.file) as ExportMedia,
+  }));
+};
+
+/** Whole frames of the sequence. */
+export interface ClipTiming {
+  input: number;
+  output: number;
+  duration: number;
+  speed: number;
+}
+
+/**
+ * Where a cut lies in its source. `media.fps` is the sequence's rate: Premiere Pro reads a clip's
+ * points on that clock, whatever rate the clip names, and as the source plays at the cut's speed.
+ */
+export const clipTiming = (
+  media: Pick<ExportMedia, 'fps' | 'duration'>,
+  startSeconds: number,
+  timelineSeconds: number,
+  speed = 1,
+): ClipTiming => {
+  if (!(Number.isFinite(speed) && speed > 0)) throw new Error('Invalid clip speed.');
+  const input = Math.max(0, Math.round((startSeconds * media.fps) / speed));
+  return {
+    input,
+    output: input + Math.max(1, Math.round(timelineSeconds * media.fps)),
+    duration: Math.ceil((media.duration * media.fps) / speed),
+    speed,
+  };
+};
+
+/** The same on a timeline of `fps`; a source that nobody has read plays at normal speed. */
+export const timingIn = (
+  media: ExportMedia | undefined,
+  cut: { srcIn: number; frames: number; speed?: number },
+  fps: number,
+): ClipTiming => {
+  const { srcIn, frames, speed } = cut;
+  if (media) return clipTiming({ ...media, fps }, srcIn, frames / fps, speed);
+  const input = framesAt(fps)(srcIn);
+  return { input, output: input + frames, duration: frames, speed: 1 };
+};

@@ -1,0 +1,68 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { makeMedia, tone, video } from '../../../tests/support/media.ts';
+import { frameRate, mediaFromProbe, probeMedia } from './source-media.ts';
+
+const folder = mkdtempSync(join(tmpdir(), 'tovix-source-'));
+afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+const clip = (name: string, rate: string, ...options: string[]) =>
+  makeMedia(
+    folder,
+    name,
+    ...['-f', 'lavfi', '-i', `testsrc2=size=64x48:rate=${rate}:duration=1`],
+    ...options,
+  );
+
+test.each([
+  [23.976, 24, true],
+  ['30000/1001', 30, true],
+  ['48000/1001', 48, true],
+  ['25/1', 25, false],
+  [50, 50, false],
+])('a rate of %s counts %i frames, NTSC: %s', (rate, timebase, ntsc) => {
+  const fps = ntsc ? (timebase * 1000) / 1001 : timebase;
+  expect(frameRate(rate)).toEqual({ fps, timebase, ntsc });
+});
+
+test.each([24.5, '0/0', '', undefined])('a rate of %j is refused', (rate) => {
+  expect(() => frameRate(rate)).toThrow('Cannot export this source frame rate accurately.');
+});
+
+test.each([
+  // rate, stamped, frame on the file's clock
+  ['30000/1001', '01:00:00;00', 107_892],
+  ['60000/1001', '00:10:00;04', 35_968],
+  ['24000/1001', '01:00:00:00', 86_400],
+  ['50', '10:20:30:15', 1_861_515],
+])('a clip of %s frames a second that was stamped %s', async (rate, stamp, frame) => {
+  const file = await clip(`${rate.replace('/', '-')}.mov`, rate, '-timecode', stamp);
+  const media = await probeMedia(file);
+  expect(media).toMatchObject({ ...frameRate(rate), width: 64, height: 48, hasAudio: false });
+  expect(media.startTimecode).toEqual({ frame, isDropFrame: stamp.includes(';') });
+});
+
+test('a timecode that counts every second frame is found on the clip’s own clock', () => {
+  const picture = { codec_type: 'video', avg_frame_rate: '60000/1001', duration: '1' };
+  const clock = { codec_type: 'data', avg_frame_rate: '30000/1001' };
+  const tags = { timecode: '00:01:00;02' };
+  const streams = [
+    { ...picture, tags },
+    { ...clock, tags },
+  ];
+  expect(mediaFromProbe({ streams }).startTimecode?.frame).toBe(3600);
+});
+
+test('a song’s cover is no picture', async () => {
+  const cover = await makeMedia(folder, 'cover.png', ...video(1), '-frames:v', '1');
+  const song = await makeMedia(
+    folder,
+    'song.mp3',
+    ...[...tone(2), '-i', cover, '-map', '0', '-map', '1', '-disposition:v', 'attached_pic'],
+  );
+  const media = await probeMedia(song);
+  expect(media).toMatchObject({ fps: 25, hasVideo: false, width: 0, channels: 1 });
+  expect(media.duration).toBeCloseTo(2, 0);
+});

@@ -1,0 +1,103 @@
+import type { ExportMedia, SourceRate } from '../../../common/films/export-media.ts';
+import {
+  type ProbedMedia,
+  type ProbedStream,
+  probeMedia as readMedia,
+} from '../../tools/probe-media.ts';
+import { compensationFromProbe } from './premiere-rotation.ts';
+import { parseTimecode } from './start-timecode.ts';
+
+/** Sources with the rates and lengths that they really have, as editors count them. */
+
+const NTSC_BASES = [24, 30, 48, 60, 120];
+const RATE_TOLERANCE = 0.002;
+/** For files without a picture. */
+const SOUND_RATE: SourceRate = { fps: 25, timebase: 25, ntsc: false };
+
+const readRate = (value: number | string | undefined): number => {
+  const [count, seconds = 1] = String(value).split('/').map(Number);
+  return count !== undefined && count > 0 && seconds > 0 ? count / seconds : 0;
+};
+
+/** The rate that is meant by a number or a text such as "30000/1001". */
+export const frameRate = (value: number | string | undefined): SourceRate => {
+  const rate = readRate(value);
+  const isAt = (fps: number) => Math.abs(rate - fps) <= RATE_TOLERANCE;
+  const ntsc = NTSC_BASES.find((base) => isAt((base * 1000) / 1001));
+  if (ntsc) return { fps: (ntsc * 1000) / 1001, timebase: ntsc, ntsc: true };
+  const whole = Math.round(rate);
+  if (whole > 0 && isAt(whole)) return { fps: whole, timebase: whole, ntsc: false };
+  throw new Error('Cannot export this source frame rate accurately.');
+};
+
+/** For editors that take sources of any rate. */
+export const anyRate = (value: number | string | undefined): SourceRate => {
+  try {
+    return frameRate(value);
+  } catch {
+    const fps = readRate(value) || SOUND_RATE.fps;
+    return { fps, timebase: Math.max(1, Math.round(fps)), ntsc: false };
+  }
+};
+
+const rateOf = (stream: ProbedStream): number | string | undefined =>
+  readRate(stream.avg_frame_rate) || stream.r_frame_rate;
+
+/** A timecode track counts at a rate of its own; the picture repeats its tag. */
+const startTimecodeOf = (
+  streams: ProbedStream[],
+  format: ProbedMedia['format'],
+  rate: SourceRate,
+) => {
+  const clock = streams.find((stream) => stream.codec_type === 'data' && stream.tags?.timecode);
+  if (clock?.tags?.timecode && readRate(clock.avg_frame_rate))
+    return parseTimecode(clock.tags.timecode, anyRate(rateOf(clock)), rate);
+  const tagged = streams.find((stream) => stream.tags?.timecode);
+  return parseTimecode(tagged?.tags?.timecode ?? format.tags?.timecode ?? '', rate);
+};
+
+export const mediaFromProbe = (
+  { streams = [], format = {} }: Partial<ProbedMedia>,
+  toRate = frameRate,
+): ExportMedia => {
+  const picture = streams.find(
+    (stream) => stream.codec_type === 'video' && !stream.disposition?.attached_pic,
+  );
+  const sound = streams.find((stream) => stream.codec_type === 'audio');
+  if (!picture && !sound) throw new Error('No readable media stream.');
+  const duration = Number(picture?.duration ?? format.duration ?? sound?.duration);
+  if (!(duration > 0)) throw new Error('Cannot read source duration.');
+  const rate = picture ? toRate(rateOf(picture)) : SOUND_RATE;
+  const startTimecode = picture && startTimecodeOf(streams, format, rate);
+  const compensation = picture ? compensationFromProbe({ streams: [picture] }) : 0;
+  return {
+    ...rate,
+    duration,
+    width: picture?.width ?? 0,
+    height: picture?.height ?? 0,
+    hasVideo: picture !== undefined,
+    hasAudio: sound !== undefined,
+    channels: sound?.channels ?? 0,
+    sampleRate: Number(sound?.sample_rate) || 48_000,
+    ...(compensation && { turned: 360 - compensation }),
+    ...(startTimecode && { startTimecode }),
+  };
+};
+
+const FACTS = [
+  'stream=codec_type,avg_frame_rate,r_frame_rate,duration,width,height,channels,sample_rate',
+  'stream_disposition=attached_pic',
+  'stream_side_data=rotation',
+  'stream_tags=rotate,timecode',
+  'format=duration',
+  'format_tags=timecode',
+];
+
+export const probeMedia = async (file: string, toRate = frameRate): Promise<ExportMedia> =>
+  mediaFromProbe(
+    await readMedia(file, ['-show_entries', FACTS.join(':')], {
+      timeoutMs: 10_000,
+      maxOutput: 256 * 1024,
+    }),
+    toRate,
+  );
