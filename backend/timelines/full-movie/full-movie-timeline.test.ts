@@ -4,7 +4,8 @@ import { readXmeml } from '../../../tests/support/read-timeline.ts';
 import { xmemlFaults } from '../../../tests/support/xmeml-structure.ts';
 import { elementsOf, parseXml } from '../../../tests/support/xml.ts';
 import { buildXmemlFromSlices } from '../xmeml/slices.ts';
-import { type FullMovieEditorChapter, fullMovieSlices } from './full-movie-timeline.ts';
+import type { FullMovieEditorChapter } from './chapters.ts';
+import { fullMovieSlices } from './full-movie-timeline.ts';
 
 const montage = (name: string, seconds: number): FullMovieEditorChapter => ({
   kind: 'montage',

@@ -1,50 +1,21 @@
-import type { EditorClip, EditorSongLane } from '../../../common/films/editor-clips.ts';
 import type { AudioLane, VideoSlice } from '../../../common/films/timeline-slices.ts';
-import { envelopeFrom, mergeGainEnvelopes } from '../slices/gain-envelope.ts';
+import { mergeGainEnvelopes } from '../slices/gain-envelope.ts';
 import { montageSlices } from '../slices/montage-slices.ts';
-import { audioEnvelope, type JoinBlock, type JoinPlace, planJoins } from './full-movie-joins.ts';
+import {
+  blocksOf,
+  type ChapterBlock,
+  type FullMovieEditorChapter,
+  type LiveChapter,
+  type Pieces,
+  PREMIERE_LABELS,
+  RESOLVE_COLORS,
+} from './chapters.ts';
+import { audioEnvelope, type JoinPlace, planJoins } from './full-movie-joins.ts';
 
 /** A whole film on one timeline: its chapters, each built in its own way, joined by overlaps. */
 
 /** Seconds between chapters. */
 export const FULL_MOVIE_GAP_S = 0;
-
-/** The colours by which chapters are told apart; both editors' names for each, in one order. */
-export const PREMIERE_LABELS = [
-  ...['Iris', 'Caribbean', 'Lavender', 'Cerulean', 'Forest', 'Mango'],
-  ...['Purple', 'Teal', 'Magenta', 'Tan', 'Green', 'Yellow'],
-];
-export const RESOLVE_COLORS = [
-  ...['Blue', 'Teal', 'Purple', 'Navy', 'Green', 'Orange'],
-  ...['Violet', 'Lime', 'Pink', 'Tan', 'Olive', 'Yellow'],
-];
-
-interface Pieces {
-  video: VideoSlice[];
-  audio: AudioLane[];
-}
-
-export interface MontageChapter {
-  kind: 'montage';
-  name: string;
-  clips: EditorClip[];
-  songs?: EditorSongLane[];
-}
-
-/** Recordings that stand for themselves. */
-export interface UncutChapter extends Partial<Pieces> {
-  kind: 'uncut';
-  name: string;
-}
-
-/** Cut from several cameras; only its builder knows more of it. */
-export interface LiveChapter {
-  kind: 'live';
-  name: string;
-}
-
-export type FullMovieEditorChapter<Live extends LiveChapter = LiveChapter> =
-  MontageChapter | UncutChapter | Live;
 
 export type LiveTimeline =
   | { ok: true; videoSlices?: VideoSlice[]; audioLanes?: AudioLane[] }
@@ -60,12 +31,6 @@ export interface ChapterRange {
   color: string;
 }
 
-interface ChapterBlock extends JoinBlock {
-  name: string;
-  label: string;
-  color: string;
-}
-
 export interface FullMovieTimeline extends Pieces {
   /** Resolve's colour for each clip, by its place in the order of exported tracks. */
   resolveColors: Record<number, string>;
@@ -73,52 +38,6 @@ export interface FullMovieTimeline extends Pieces {
   segments: (ChapterBlock & JoinPlace)[];
   total: number;
 }
-
-const latestEnd = ({ video, audio }: Pieces): number =>
-  Math.max(0, ...[...video, ...audio].map(({ tlEnd }) => tlEnd));
-
-/** What of a piece lies in the range, counted from the range's start. */
-const cutTo = <Piece extends VideoSlice | AudioLane>(
-  pieces: Piece[],
-  range: { start: number; end: number },
-): Piece[] =>
-  pieces.flatMap((piece) => {
-    const start = Math.max(piece.tlStart, range.start);
-    const end = Math.min(piece.tlEnd, range.end);
-    if (!(end > start)) return [];
-    const cut = start - piece.tlStart;
-    const envelope = 'gainEnvelope' in piece ? piece.gainEnvelope : undefined;
-    return {
-      ...piece,
-      tlStart: start - range.start,
-      tlEnd: end - range.start,
-      srcIn: piece.srcIn + cut * (piece.speed ?? 1),
-      ...(envelope && { gainEnvelope: envelopeFrom(envelope, cut) }),
-    };
-  });
-
-const blocksOf = (
-  { kind, name }: FullMovieEditorChapter,
-  chapterIndex: number,
-  pieces: Pieces,
-): (ChapterBlock & Pieces)[] => {
-  // Separate recordings are separate moments; all else stays as it was cut.
-  const ranges =
-    kind === 'uncut'
-      ? pieces.video.map(({ tlStart, tlEnd }) => ({ start: tlStart, end: tlEnd }))
-      : [{ start: 0, end: latestEnd(pieces) }];
-  const color = chapterIndex % PREMIERE_LABELS.length;
-  return ranges.map((range) => ({
-    chapterIndex,
-    name,
-    sourceStart: range.start,
-    duration: range.end - range.start,
-    label: PREMIERE_LABELS[color] ?? '',
-    color: RESOLVE_COLORS[color] ?? '',
-    video: cutTo(pieces.video, range),
-    audio: cutTo(pieces.audio, range),
-  }));
-};
 
 const withGaps = <Segment extends JoinPlace>(segments: Segment[], gap: number): Segment[] => {
   let next = 0;

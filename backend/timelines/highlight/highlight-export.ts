@@ -32,7 +32,7 @@ const loadRecorders = async ({ plan }: BuiltDocumentary): Promise<Map<string, Re
 };
 
 /** Gives each piece what an editor must know of its file; every file is read once. */
-export const withMedia = async (timeline: Pieces): Promise<Pieces> => {
+const withMedia = async (timeline: Pieces): Promise<Pieces> => {
   const files = new Set([...timeline.video, ...timeline.audio].map(({ file }) => file));
   const read = await preparePremiereTiming([...files].map((file) => ({ file })));
   const media = new Map(read.map(({ file, exportMedia }) => [file, exportMedia]));
