@@ -25,7 +25,7 @@ export const buildFcpxml = (clips: PreparedClip[], fps: number): string => {
   );
 
   let seconds = 0;
-  const cuts = clips.map((clip, index) => {
+  const placed = clips.map((clip, index) => {
     const at = framesOf(seconds, sequence);
     seconds += cutLength(clip);
     const source = sources.get(clip.file) as Source;
@@ -42,6 +42,7 @@ export const buildFcpxml = (clips: PreparedClip[], fps: number): string => {
     });
     return { at, length: span.length, xml };
   });
+  const cuts = placed.filter(({ length }) => length > 0);
 
   const uses = clips.map((clip) => ({
     file: clip.file,
@@ -52,11 +53,8 @@ export const buildFcpxml = (clips: PreparedClip[], fps: number): string => {
     event: 'Tovix Export',
     project: 'Highlight',
     sequence,
-    length: framesOf(seconds, sequence),
-    spine: spineXml(
-      cuts.filter(({ length }) => length > 0),
-      sequence,
-    ),
+    length: Math.max(0, ...cuts.map(({ at, length }) => at + length)),
+    spine: spineXml(cuts, sequence),
   });
 };
 

@@ -181,6 +181,13 @@ test('marks, turns and the sources’ own formats are written', async () => {
   ]);
 });
 
+test('a list of cuts ends with its last one, which may be shorter than was asked for', () => {
+  const short = { file: '/card/a.mp4', inSec: 59, duration: 3, exportMedia: mediaOf(25) };
+  const text = buildFcpxml([{ file: '/card/b.mp4', duration: 1 }, short], 25);
+  expect(fcpxmlFaults(text)).toEqual([]);
+  expect(readFcpxml(text).length).toBe(2.04);
+});
+
 test('a list of cuts is written end to end, each source on the clock that it was stamped with', () => {
   const stamped = mediaOf(29.97, { startTimecode: { frame: 107_892, isDropFrame: true } });
   const text = buildFcpxml(
