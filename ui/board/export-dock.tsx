@@ -24,52 +24,55 @@ const useMonitorSwitch = () => {
   return [isShown, show] as const;
 };
 
+type Panel = 'rounds' | 'color' | 'revisions';
+
+/** One panel is open at a time. Shots and notes that could not be met open theirs, too. */
+const usePanels = () => {
+  const { colors, revisions } = useBoard();
+  const [hasRounds, showRounds] = useState(false);
+  const isOpen: Record<Panel, boolean> = {
+    color: useStore(colors.state, ({ shot }) => shot !== null),
+    revisions: useStore(revisions.state, (notes) => notes.isOpen),
+    rounds: hasRounds,
+  };
+  const panel = (['color', 'revisions', 'rounds'] as const).find((name) => isOpen[name]) ?? null;
+  const show = (next: Panel | null) => {
+    showRounds(next === 'rounds');
+    revisions.show(next === 'revisions');
+    if (next === 'color') colors.openPlayed();
+    else colors.close();
+  };
+  return { panel, show };
+};
+
 /** What belongs to the film as a whole, each in a window of its own above the board. */
 export const ExportDock = () => {
-  const { colors, revisions } = useBoard();
-  const isColoring = useStore(colors.state, ({ shot }) => shot !== null);
-  const [wantsRounds, wantRounds] = useState(false);
-  const hasNotes = useStore(revisions.state, ({ isOpen }) => isOpen) && !isColoring;
-  const hasRounds = wantsRounds && !isColoring && !hasNotes;
-  const showRounds = (isShown: boolean) => {
-    colors.close();
-    revisions.show(false);
-    wantRounds(isShown);
-  };
-  const showNotes = (isShown: boolean) => {
-    showRounds(false);
-    revisions.show(isShown);
-  };
-  const showColors = () => {
-    revisions.show(false);
-    colors.openPlayed();
-  };
+  const { panel, show } = usePanels();
   const [hasMonitor, showMonitor] = useMonitorSwitch();
+  const close = () => show(null);
   const tidy = useEffectEvent(() => {
-    showNotes(false);
+    close();
     showMonitor(true);
   });
   // A board that comes back shows its monitor alone, as at first.
   useEffect(() => () => tidy(), []);
+
+  const panelButton = (name: Panel, label: string) => (
+    <DockButton open={panel === name} onClick={() => show(panel === name ? null : name)}>
+      {label}
+    </DockButton>
+  );
   return (
     <>
-      {hasRounds && <RoundsWindow hasMonitor={hasMonitor} onClose={() => showRounds(false)} />}
-      {isColoring && (
-        <ShotColorPanel onClose={() => showRounds(false)} onRounds={() => showRounds(true)} />
-      )}
-      {hasNotes && <RevisionsWindow onClose={() => showNotes(false)} />}
+      {panel === 'rounds' && <RoundsWindow hasMonitor={hasMonitor} onClose={close} />}
+      {panel === 'color' && <ShotColorPanel onClose={close} onRounds={() => show('rounds')} />}
+      {panel === 'revisions' && <RevisionsWindow onClose={close} />}
       {hasMonitor && <MonitorWindow />}
       <Dock className="vel-exportdock" data-tovix-export-dock>
         <StorageButton />
-        <DockButton open={hasRounds} onClick={() => showRounds(!hasRounds)}>
-          Rounds
-        </DockButton>
-        <DockButton open={isColoring} onClick={isColoring ? colors.close : showColors}>
-          Color
-        </DockButton>
-        <DockButton open={hasNotes} onClick={() => showNotes(!hasNotes)}>
-          Revisions
-        </DockButton>
+        {panelButton('rounds', 'Rounds')}
+        {panelButton('color', 'Color')}
+        {panelButton('revisions', 'Revisions')}
         <DockButton
           open={hasMonitor}
           title="Monitor"

@@ -105,7 +105,8 @@ export const ExportCompleteScreen = (props: Props) => {
   const { resultPath, cloudJob, localClipMap, projectName, onNewProject, onOpenStudio } = props;
   const isRemote = isWebAddress(resultPath);
   const size = useSize(resultPath);
-  const [isWatching, watch] = useState(false);
+  /** The service may give its film another address while it plays. */
+  const [watched, watch] = useState<string | null>(null);
   const [downloads] = useState(createDownloads);
   const download = useStore(downloads.state)[resultPath];
   const name = jobFilmName(
@@ -126,7 +127,9 @@ export const ExportCompleteScreen = (props: Props) => {
         <Button
           kind="primary"
           size="large"
-          onClick={() => (isRemote ? watch(true) : void desktopBridge()?.openFile(resultPath))}
+          onClick={() =>
+            isRemote ? watch(resultPath) : void desktopBridge()?.openFile(resultPath)
+          }
         >
           <Play aria-hidden="true" />
           Watch
@@ -145,15 +148,15 @@ export const ExportCompleteScreen = (props: Props) => {
         <PremiereButton film={props} />
         <Button onClick={onNewProject}>New Project</Button>
       </footer>
-      {isWatching && (
+      {watched && (
         <WatchPlayerModal
-          url={resultPath}
+          url={watched}
           title={projectName || `${name}.mp4`}
           jobId={cloudJob?.jobId}
           downloadPhase={download}
           onDownload={() => void downloads.take(resultPath, () => downloadFilm(resultPath, name))}
           onRevealSaved={revealInFolder}
-          onClose={() => watch(false)}
+          onClose={() => watch(null)}
         />
       )}
     </section>
