@@ -17,10 +17,10 @@ const leaveOut = (round: Round, files: string[]): Grant => {
   };
 };
 
-const turn = (round: Round, places: number[], degrees: number | undefined): Grant => {
+const turn = (round: Round, places: number[], degrees: number | null | undefined): Grant => {
   let done = 0;
   for (const place of places) {
-    const rotation = degrees ?? round.upright.get(place);
+    const rotation = degrees === undefined ? round.upright.get(place) : degrees;
     if (rotation === undefined || round.kept.has(place)) continue;
     setCut(round, place, { rotation });
     done += 1;

@@ -21,7 +21,7 @@ const changesOf = ({ before, cuts }: Round): Change[] =>
     const old = before[slot] as Cut;
     return file === old.file && start === old.start && rotation === old.rotation
       ? []
-      : [{ slot, file, start, rotation }];
+      : [{ slot, file, start, rotation: rotation ?? null }];
   });
 
 /** A wish that could be met in part has two results: one tells of the rest. */

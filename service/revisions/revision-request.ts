@@ -18,7 +18,6 @@ const cutOf = (entry: unknown): Cut => {
     ...{ file: textField(from, 'file', 255), start, dur, speed },
     sectionId: normalizeSectionId(from.sectionId),
     liveAudio: from.liveAudio === true,
-    rotation: null,
   };
 };
 

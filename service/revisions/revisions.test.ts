@@ -159,6 +159,11 @@ test('a picture that lies on its side is turned until its people stand', async (
   expect(results).toMatchObject([{ status: 'applied' }, { status: 'not_applied' }]);
 });
 
+test('a picture that was turned is shown as its camera held it again', async () => {
+  const { changes } = await revise('Turn the second shot back');
+  expect(changes).toEqual([{ slot: 1, file: 'O2.mp4', start: 1, rotation: null }]);
+});
+
 test('a picture tells which shot is meant; six of 8 MB fit', async () => {
   const shown = await pictureOf('P2.mp4');
   const heavy = `data:image/png;base64,${Buffer.alloc(8 * 1024 * 1024).toString('base64')}`;

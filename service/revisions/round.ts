@@ -14,8 +14,8 @@ export type Cut = {
   sectionId: string;
   /** Carries sound of its own: only a wish for this very shot exchanges it. */
   liveAudio: boolean;
-  /** Clockwise degrees; null as it was filmed. */
-  rotation: number | null;
+  /** Clockwise degrees; null as it was filmed. Of a shot in a round nobody tells the service. */
+  rotation?: number | null;
 };
 
 export type SectionName = { id: string; label: string };

@@ -61,12 +61,12 @@ export const isAgainst = (text: string): boolean => AGAINST_IT.test(text);
 export const isFor = (text: string): boolean => FOR_IT.test(text);
 export const isAboutAll = (text: string): boolean => ALL.test(text);
 
-/** How far a picture is to be turned, clockwise; "sideways" does not tell. */
-export const degreesIn = (text: string): number | undefined => {
+/** How far a picture is to be turned, clockwise; null as it was filmed. "Sideways" does not tell. */
+export const degreesIn = (text: string): number | null | undefined => {
   if (HALF.test(text)) return 180;
   if (LEFT.test(text)) return 270;
   if (RIGHT.test(text)) return 90;
-  return AS_FILMED.test(text) ? 0 : undefined;
+  return AS_FILMED.test(text) ? null : undefined;
 };
 
 const COUNTS = ['one', 'two', 'three', 'four', 'five'];

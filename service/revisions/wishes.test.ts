@@ -3,8 +3,7 @@ import type { Cut, Round } from './round.ts';
 import { readWishes } from './wishes.ts';
 
 const cut = (file: string, sectionId: string): Cut => ({
-  ...{ file, sectionId, start: 1, dur: 2, speed: 1 },
-  ...{ liveAudio: false, rotation: null },
+  ...{ file, sectionId, start: 1, dur: 2, speed: 1, liveAudio: false },
 });
 const before = [
   ...['C0001.MP4', 'C0002.MP4', '3.mp4'].map((file) => cut(file, 'preparation')),

@@ -14,7 +14,7 @@ import {
 export type Wish = { request: string } & (
   | { kind: 'another' | 'longer' | 'shorter' | 'keep'; places: number[]; isNamed: boolean }
   /** Without degrees the people in the picture are to stand. */
-  | { kind: 'turn'; places: number[]; degrees: number | undefined }
+  | { kind: 'turn'; places: number[]; degrees: number | null | undefined }
   | { kind: 'without'; files: string[] }
   /** `shots`: how many places the section gains or loses, where that is said. */
   | { kind: 'more' | 'less'; section: string; label: string; shots: number | undefined }
