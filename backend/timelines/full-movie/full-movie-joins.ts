@@ -1,4 +1,5 @@
 import type { AudioLane, GainEnvelope } from '../../../common/films/timeline-slices.ts';
+import { linearRise } from '../slices/gain-envelope.ts';
 
 /**
  * How the chapters of a whole film overlap: the same on an editor's timeline and in the rendered
@@ -62,8 +63,6 @@ export const planJoins = <Block extends JoinBlock>(blocks: Block[]): (Block & Jo
   });
 };
 
-const share = (seconds: number, fade: number): number => Math.min(1, Math.max(0, seconds / fade));
-
 /** How a lane rises and falls at the joins of its segment; undefined where it touches none. */
 export const audioEnvelope = (
   { tlStart, tlEnd }: Pick<AudioLane, 'tlStart' | 'tlEnd'>,
@@ -84,8 +83,8 @@ export const audioEnvelope = (
     .map((time) => ({
       time: time - tlStart,
       gain:
-        (isIncoming ? share(time - start, fadeIn) : 1) *
-        (isOutgoing ? share(end - time, fadeOut) : 1),
+        (isIncoming ? linearRise(time - start, fadeIn) : 1) *
+        (isOutgoing ? linearRise(end - time, fadeOut) : 1),
     }));
 };
 

@@ -1,27 +1,14 @@
 import type {
   BuiltDocumentary,
   CoverShot,
-  RecorderMatch,
-  RecorderSync,
   SpeechClip,
   SpeechOverlay,
   TimeSpan,
 } from '../../../common/films/documentary.ts';
 import type { AudioLane, VideoSlice } from '../../../common/films/timeline-slices.ts';
+import { type DocumentaryOptions, SAME_TIME, speechLanes } from './speech-sound.ts';
 
 /** The film of speeches, laid out from its cameras' and recorders' own files. */
-
-/** Times that differ by less are one. */
-export const SAME_TIME = 1e-7;
-/** The camera's own sound stays faintly under a recorder, as it does in the rendered film. */
-const UNDER_RECORDER_DB = 20 * Math.log10(0.03);
-
-export interface DocumentaryOptions {
-  fps?: number;
-  /** By the path of the sound that was prepared with each. */
-  recorders?: ReadonlyMap<string, RecorderSync>;
-  voiceGainDb?: number;
-}
 
 export interface DocumentarySlices {
   video: VideoSlice[];
@@ -31,53 +18,6 @@ export interface DocumentarySlices {
   /** Seconds. */
   total: number;
 }
-
-/** The prepared sound of a clip that was synced to a recorder. */
-export const recordedSound = ({ path, audioPath }: SpeechClip): string | null =>
-  audioPath && audioPath !== path ? audioPath : null;
-
-const matchesOf = (
-  clip: SpeechClip,
-  range: TimeSpan,
-  recorders: DocumentaryOptions['recorders'],
-): RecorderMatch[] => {
-  const sound = recordedSound(clip);
-  if (!sound) return [];
-  const sync = recorders?.get(sound);
-  if (sync?.originalPath !== clip.path)
-    throw new Error('Reconnect the original recorder and its saved sync before exporting.');
-  return sync.matches
-    .filter(({ start, end }) => end > range.start && start < range.end)
-    .sort((a, b) => a.start - b.start);
-};
-
-/** A stretch of camera time that one recorder covers, or none. */
-interface Stretch extends TimeSpan {
-  match?: RecorderMatch;
-}
-
-const stretchesOf = (range: TimeSpan, matches: RecorderMatch[]): Stretch[] => {
-  const within = (time: number) => Math.min(range.end, Math.max(range.start, time));
-  const edges = [range, ...matches].flatMap(({ start, end }) => [within(start), within(end)]);
-  const times = [...new Set(edges)].sort((a, b) => a - b);
-  return times.slice(1).map((end, index) => {
-    const start = times[index] ?? range.start;
-    const covers = (match: RecorderMatch) =>
-      match.start <= start + SAME_TIME && match.end >= end - SAME_TIME;
-    return { start, end, match: matches.find(covers) };
-  });
-};
-
-const recorderLane = (
-  at: Pick<AudioLane, 'tlStart' | 'tlEnd' | 'gainDb'>,
-  cameraTime: number,
-  { offset, drift = 0, recorder }: RecorderMatch,
-): AudioLane => {
-  const speed = 1 + drift;
-  const srcIn = offset + cameraTime * speed;
-  if (!(srcIn >= -0.001 && speed > 0 && recorder)) throw new Error('Invalid recorder sync');
-  return { ...at, file: recorder, srcIn: Math.max(0, srcIn), speed, trackRole: 'recorder' };
-};
 
 const insert = ({
   file,
@@ -113,8 +53,9 @@ const cover = (
 
 export const documentarySlices = (
   { plan, breaths = [], overlays = [], duration }: BuiltDocumentary,
-  { fps = 25, recorders, voiceGainDb = 0 }: DocumentaryOptions = {},
+  options: DocumentaryOptions = {},
 ): DocumentarySlices => {
+  const { fps = 25 } = options;
   const snap = (seconds: number): number => Math.round(seconds * fps) / fps;
   let video: VideoSlice[] = [];
   const audio: AudioLane[] = [];
@@ -138,18 +79,7 @@ export const documentarySlices = (
     const at = take(Math.ceil((range.end - range.start) * fps - 1e-9));
     video.push({ ...at, file: clip.path, srcIn: range.start, speed: 1, kind: 'speech' });
     speech.push({ start: at.tlStart, end: at.tlEnd });
-    for (const { start, end, match } of stretchesOf(range, matchesOf(clip, range, recorders))) {
-      const tlStart = snap(at.tlStart + start - range.start);
-      const tlEnd = end === range.end ? at.tlEnd : snap(at.tlStart + end - range.start);
-      if (tlEnd - tlStart <= SAME_TIME) continue;
-      const gainDb = voiceGainDb + (match ? UNDER_RECORDER_DB : 0);
-      const place = { tlStart, tlEnd };
-      audio.push({
-        ...place,
-        ...{ file: clip.path, srcIn: start, speed: 1, trackRole: 'dialogue', gainDb },
-      });
-      if (match) audio.push(recorderLane({ ...place, gainDb: voiceGainDb }, start, match));
-    }
+    audio.push(...speechLanes(clip, { range, at }, options));
   };
 
   showBreath(-1);

@@ -4,13 +4,14 @@ import type { BuiltDocumentary, RecorderSync } from '../../../common/films/docum
 import type { SongEnding } from '../../../common/films/song-contract.ts';
 import { prepareJoinSilenceClips } from '../sources/join-silence-export.ts';
 import { preparePremiereTiming } from '../sources/premiere-timing.ts';
-import { recordedSound } from './documentary-slices.ts';
+
 import {
   type HighlightFilm,
   type HighlightTimeline,
   highlightTimeline,
 } from './highlight-timeline.ts';
 import { mixEvidence } from './mix-evidence.ts';
+import { recordedSound } from './speech-sound.ts';
 
 type Pieces = Pick<HighlightTimeline, 'video' | 'audio'>;
 

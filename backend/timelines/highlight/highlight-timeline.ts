@@ -1,10 +1,11 @@
 import type { BuiltDocumentary, TimeSpan } from '../../../common/films/documentary.ts';
 import type { EditorClip, EditorSongLane } from '../../../common/films/editor-clips.ts';
 import type { AudioLane, VideoSlice } from '../../../common/films/timeline-slices.ts';
-import { duckGain } from '../../documentary/documentary-ducking.ts';
 import { cutStart } from '../slices/editor-cuts.ts';
-import { sampleGainEnvelope } from '../slices/gain-envelope.ts';
-import { type DocumentaryOptions, documentarySlices, SAME_TIME } from './documentary-slices.ts';
+import { linearRise, sampleGainEnvelope, sineRise } from '../slices/gain-envelope.ts';
+import { musicLanes } from './documentary-music.ts';
+import { documentarySlices } from './documentary-slices.ts';
+import type { DocumentaryOptions } from './speech-sound.ts';
 
 /** A highlight film with its documentary before it, as one timeline of original files. */
 
@@ -35,11 +36,6 @@ export interface HighlightTimeline {
 
 const LONGEST_JOIN = 3;
 
-const share = (part: number, whole: number): number =>
-  whole > 0 ? Math.min(1, Math.max(0, part / whole)) : 1;
-const sineRise = (part: number, whole: number): number =>
-  Math.sin((share(part, whole) * Math.PI) / 2);
-
 const clipSlices = (clips: EditorClip[], from: number, fps: number): VideoSlice[] => {
   let end = from;
   return clips.map((clip) => {
@@ -68,8 +64,8 @@ const songLane = (song: EditorSongLane, filmStart: number, joinFade: number): Au
   const { fadeInSec = 0, fadeOutSec = 0 } = song;
   const length = lengthOf(song);
   const gainOf = (time: number): number =>
-    share(time, fadeInSec) *
-    share(length - time, fadeOutSec) *
+    linearRise(time, fadeInSec) *
+    linearRise(length - time, fadeOutSec) *
     sineRise(tlStartSec + time, joinFade);
   return {
     file: path,
@@ -82,45 +78,6 @@ const songLane = (song: EditorSongLane, filmStart: number, joinFade: number): Au
     gainDb,
     gainEnvelope: sampleGainEnvelope(length, gainOf),
   };
-};
-
-interface DocumentaryMusic {
-  file: string;
-  duration: number;
-  gainDb: number;
-  speech: TimeSpan[];
-  /** Seconds of the documentary. */
-  end: number;
-  joinFade: number;
-}
-
-/** The music begins again before it ends, makes way for speech, and goes as the songs come. */
-const musicLanes = (music: DocumentaryMusic): AudioLane[] => {
-  const { file, duration, gainDb, speech, end, joinFade } = music;
-  if (!(duration > 0.1)) throw new Error('Documentary music is unavailable');
-  const loopFade = Math.min(1.5, duration / 4);
-  const needed = end + joinFade;
-  const lanes: AudioLane[] = [];
-  for (let start = 0; start < needed; start += duration - loopFade) {
-    const length = Math.min(duration, needed - start);
-    const isLast = start + duration >= needed - SAME_TIME;
-    const gainOf = (time: number): number => {
-      const at = start + time;
-      return (
-        (start > 0 ? sineRise(time, loopFade) : 1) *
-        (isLast ? 1 : sineRise(length - time, loopFade)) *
-        share(at, Math.min(0.4, end / 4)) *
-        (joinFade > 0 ? share(needed - at, joinFade) : 1) *
-        duckGain(at, speech)
-      );
-    };
-    lanes.push({
-      ...{ file, tlStart: start, tlEnd: start + length, srcIn: 0, speed: 1 },
-      ...{ trackRole: 'music', gainDb, gainEnvelope: sampleGainEnvelope(length, gainOf) },
-    });
-    if (isLast) break;
-  }
-  return lanes;
 };
 
 /** The camera's own sound lies ready under each picture. */

@@ -55,6 +55,14 @@ export const envelopeFrom = (envelope: GainEnvelope, seconds: number): GainEnvel
   ];
 };
 
+/** How far a fade has come, from 0 to 1; without a length it is over at once. */
+export const linearRise = (part: number, whole: number): number =>
+  whole > 0 ? Math.min(1, Math.max(0, part / whole)) : 1;
+
+/** A fade that two sounds can share without a dip in loudness. */
+export const sineRise = (part: number, whole: number): number =>
+  Math.sin((linearRise(part, whole) * Math.PI) / 2);
+
 /** Follows a gain that no straight lines tell: measures it at every step, keeps where it bends. */
 export const sampleGainEnvelope = (
   duration: number,
@@ -67,7 +75,7 @@ export const sampleGainEnvelope = (
   return samples.filter(({ time, gain }, index) => {
     const [before, after] = [samples[index - 1], samples[index + 1]];
     if (!before || !after) return true;
-    const share = (time - before.time) / (after.time - before.time);
+    const linearRise = (time - before.time) / (after.time - before.time);
     return Math.abs(gain - (before.gain + (after.gain - before.gain) * share)) > 1e-8;
   });
 };

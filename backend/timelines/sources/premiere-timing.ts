@@ -54,7 +54,7 @@ export const clipTiming = (
 };
 
 /** The same on a timeline of `fps`; a source that nobody has read plays at normal speed. */
-export const timingIn = (
+export const placeInSource = (
   media: ExportMedia | undefined,
   cut: { srcIn: number; frames: number; speed?: number },
   fps: number,

@@ -3,7 +3,7 @@ import type { EditorClip, EditorSongLane } from '../../../common/films/editor-cl
 import type { ExportMedia } from '../../../common/films/export-media.ts';
 import { cutLength, cutStart } from '../slices/editor-cuts.ts';
 import { preparePremiereRotations } from '../sources/premiere-rotation.ts';
-import { preparePremiereTiming, timingIn } from '../sources/premiere-timing.ts';
+import { placeInSource, preparePremiereTiming } from '../sources/premiere-timing.ts';
 import { withinSource } from '../sources/within-source.ts';
 import { framesAt } from '../timeline-frames.ts';
 import { escXml } from '../timeline-text.ts';
@@ -55,7 +55,7 @@ const layOut = (clips: PreparedClip[], fps: number): Cut[] => {
       return {
         ...{ clip, start, end, number: index + 1 },
         soundNumber: hasSound ? ++sounds : null,
-        ...timingIn(exportMedia, { srcIn, frames: end - start, speed }, fps),
+        ...placeInSource(exportMedia, { srcIn, frames: end - start, speed }, fps),
       };
     });
 };

@@ -8,7 +8,7 @@ import {
   type SoundClip,
   type SoundTrack,
 } from '../slices/track-layout.ts';
-import { timingIn } from '../sources/premiere-timing.ts';
+import { placeInSource } from '../sources/premiere-timing.ts';
 import { framesAt, type ToFrames } from '../timeline-frames.ts';
 import { escXml } from '../timeline-text.ts';
 import {
@@ -92,7 +92,7 @@ export const buildXmemlFromSlices = ({
   const clipXml = (clip: AnyClip): string => {
     const { kind, piece, start, end } = clip;
     const { file, srcIn, speed, label } = piece;
-    const timing = timingIn(media.get(file), { srcIn, frames: end - start, speed }, fps);
+    const timing = placeInSource(media.get(file), { srcIn, frames: end - start, speed }, fps);
     const isStereo = clip.kind === 'audio' && clip.isStereo;
     return `\n${tag(
       `clipitem id="${idOf(clip)}"${isStereo ? ' premiereChannelType="stereo"' : ''}`,

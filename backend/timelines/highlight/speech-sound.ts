@@ -1,0 +1,90 @@
+import type {
+  RecorderMatch,
+  RecorderSync,
+  SpeechClip,
+  TimeSpan,
+} from '../../../common/films/documentary.ts';
+import type { AudioLane } from '../../../common/films/timeline-slices.ts';
+
+/** What is heard of a speech: its camera, and the recorder where one ran beside it. */
+
+/** Times that differ by less are one. */
+export const SAME_TIME = 1e-7;
+/** The camera's own sound stays faintly under a recorder, as it does in the rendered film. */
+const UNDER_RECORDER_DB = 20 * Math.log10(0.03);
+
+export interface DocumentaryOptions {
+  fps?: number;
+  /** By the path of the sound that was prepared with each. */
+  recorders?: ReadonlyMap<string, RecorderSync>;
+  voiceGainDb?: number;
+}
+
+/** The prepared sound of a clip that was synced to a recorder. */
+export const recordedSound = ({ path, audioPath }: SpeechClip): string | null =>
+  audioPath && audioPath !== path ? audioPath : null;
+
+const matchesOf = (
+  clip: SpeechClip,
+  range: TimeSpan,
+  recorders: DocumentaryOptions['recorders'],
+): RecorderMatch[] => {
+  const sound = recordedSound(clip);
+  if (!sound) return [];
+  const sync = recorders?.get(sound);
+  if (sync?.originalPath !== clip.path)
+    throw new Error('Reconnect the original recorder and its saved sync before exporting.');
+  return sync.matches
+    .filter(({ start, end }) => end > range.start && start < range.end)
+    .sort((a, b) => a.start - b.start);
+};
+
+/** A stretch of camera time that one recorder covers, or none. */
+interface Stretch extends TimeSpan {
+  match?: RecorderMatch;
+}
+
+const stretchesOf = (range: TimeSpan, matches: RecorderMatch[]): Stretch[] => {
+  const within = (time: number) => Math.min(range.end, Math.max(range.start, time));
+  const edges = [range, ...matches].flatMap(({ start, end }) => [within(start), within(end)]);
+  const times = [...new Set(edges)].sort((a, b) => a - b);
+  return times.slice(1).map((end, index) => {
+    const start = times[index] ?? range.start;
+    const covers = (match: RecorderMatch) =>
+      match.start <= start + SAME_TIME && match.end >= end - SAME_TIME;
+    return { start, end, match: matches.find(covers) };
+  });
+};
+
+const recorderLane = (
+  at: Pick<AudioLane, 'tlStart' | 'tlEnd' | 'gainDb'>,
+  cameraTime: number,
+  { offset, drift = 0, recorder }: RecorderMatch,
+): AudioLane => {
+  const speed = 1 + drift;
+  const srcIn = offset + cameraTime * speed;
+  if (!(srcIn >= -0.001 && speed > 0 && recorder)) throw new Error('Invalid recorder sync');
+  return { ...at, file: recorder, srcIn: Math.max(0, srcIn), speed, trackRole: 'recorder' };
+};
+
+/** The lanes of one range of a clip, which lies at a place of the timeline. */
+export const speechLanes = (
+  clip: SpeechClip,
+  { range, at }: { range: TimeSpan; at: Pick<AudioLane, 'tlStart' | 'tlEnd'> },
+  { fps = 25, recorders, voiceGainDb = 0 }: DocumentaryOptions,
+): AudioLane[] => {
+  const placeOf = (time: number): number =>
+    time === range.end ? at.tlEnd : Math.round((at.tlStart + time - range.start) * fps) / fps;
+  return stretchesOf(range, matchesOf(clip, range, recorders)).flatMap((stretch) => {
+    const { start, end, match } = stretch;
+    const place = { tlStart: placeOf(start), tlEnd: placeOf(end) };
+    if (place.tlEnd - place.tlStart <= SAME_TIME) return [];
+    const camera: AudioLane = {
+      ...{ ...place, file: clip.path, srcIn: start, speed: 1, trackRole: 'dialogue' },
+      gainDb: voiceGainDb + (match ? UNDER_RECORDER_DB : 0),
+    };
+    return match
+      ? [camera, recorderLane({ ...place, gainDb: voiceGainDb }, start, match)]
+      : [camera];
+  });
+};
