@@ -75,7 +75,7 @@ export const sampleGainEnvelope = (
   return samples.filter(({ time, gain }, index) => {
     const [before, after] = [samples[index - 1], samples[index + 1]];
     if (!before || !after) return true;
-    const linearRise = (time - before.time) / (after.time - before.time);
+    const share = (time - before.time) / (after.time - before.time);
     return Math.abs(gain - (before.gain + (after.gain - before.gain) * share)) > 1e-8;
   });
 };
