@@ -1,7 +1,7 @@
 import type { BuiltDocumentary, TimeSpan } from '../../../common/films/documentary.ts';
 import type { EditorClip, EditorSongLane } from '../../../common/films/editor-clips.ts';
 import type { AudioLane, VideoSlice } from '../../../common/films/timeline-slices.ts';
-import { cutStart } from '../slices/editor-cuts.ts';
+import { sliceOf } from '../slices/editor-cuts.ts';
 import { linearRise, sampleGainEnvelope, sineRise } from '../slices/gain-envelope.ts';
 import { musicLanes } from './documentary-music.ts';
 import { documentarySlices } from './documentary-slices.ts';
@@ -44,16 +44,7 @@ const clipSlices = (clips: EditorClip[], from: number, fps: number): VideoSlice[
     if (!(frames > 0)) throw new Error('Invalid film cut');
     const tlStart = end;
     end = Math.round(end * fps + frames) / fps;
-    return {
-      file: clip.file,
-      tlStart,
-      tlEnd: end,
-      srcIn: cutStart(clip),
-      speed: clip.speed ?? 1,
-      rotation: clip.rotation,
-      flagged: clip.flagged,
-      includeSourceAudio: clip.includeSourceAudio,
-    };
+    return { ...sliceOf(clip, tlStart, end), includeSourceAudio: clip.includeSourceAudio };
   });
 };
 

@@ -1,4 +1,5 @@
 import type { EditorClip } from '../../../common/films/editor-clips.ts';
+import type { VideoSlice } from '../../../common/films/timeline-slices.ts';
 
 const SHORTEST = 0.05;
 const USUAL_LENGTH = 2;
@@ -13,3 +14,12 @@ export const cutLength = ({ duration, inSec, outSec }: EditorClip): number => {
 /** Seconds into the source. */
 export const cutStart = ({ start_in_file, inSec }: EditorClip): number =>
   start_in_file ?? inSec ?? 0;
+
+/** A cut in its place on the timeline. */
+export const sliceOf = (clip: EditorClip, tlStart: number, tlEnd: number): VideoSlice => ({
+  ...{ file: clip.file, tlStart, tlEnd, srcIn: cutStart(clip) },
+  speed: clip.speed ?? 1,
+  // Without one a picture stays as its file says; 0 would turn it back.
+  rotation: clip.rotation,
+  flagged: Boolean(clip.flagged),
+});

@@ -1,6 +1,6 @@
 import type { EditorClip, EditorSongLane } from '../../../common/films/editor-clips.ts';
 import type { AudioLane, GainEnvelope, VideoSlice } from '../../../common/films/timeline-slices.ts';
-import { cutLength, cutStart } from './editor-cuts.ts';
+import { cutLength, sliceOf } from './editor-cuts.ts';
 
 const SHORTEST = 0.05;
 
@@ -29,16 +29,7 @@ export const montageSlices = ({
   const video = clips.map((clip): VideoSlice => {
     const tlStart = end;
     end += cutLength(clip);
-    return {
-      file: clip.file,
-      tlStart,
-      tlEnd: end,
-      srcIn: cutStart(clip),
-      speed: clip.speed ?? 1,
-      // Without one a picture stays as its file says; 0 would turn it back.
-      rotation: clip.rotation,
-      flagged: Boolean(clip.flagged),
-    };
+    return sliceOf(clip, tlStart, end);
   });
   const audio = songs.map((song): AudioLane => {
     const { path, name, kind, inSec = 0, outSec = 0, tlStartSec = 0, gainDb } = song;
