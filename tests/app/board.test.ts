@@ -299,6 +299,8 @@ test('a film of which no preview can be made is played from its sources', async 
   await openFilm(page, { ...film, initialRoundPreparedJobId: film.cloudJobId });
   const player = page.locator('.vel-dockplayer');
   const seen = player.locator('video:not([hidden])');
+  // The song itself plays until its mix for the film is there.
+  await player.locator('audio[src$=".wav"]').waitFor({ state: 'attached' });
   // Second of the film, its shot, and the second of that one's source.
   for (const [time, shot, source] of [
     [0.95, 1, 1],

@@ -1,7 +1,6 @@
-import { type SyntheticEvent, useEffect, useRef, useState } from 'react';
+import { type SyntheticEvent, useEffect, useRef } from 'react';
 import { useStore } from 'zustand';
 import { hasColor } from '../../../common/picture/color-grade.ts';
-import { desktopBridge } from '../../bridge.ts';
 import { GradeFilter } from '../../media/grade-filter.tsx';
 import { useFilm } from '../../veloran/flow/context.ts';
 import type { FilmEntry } from '../model/film-entries.ts';
@@ -10,6 +9,7 @@ import { cutPicture } from '../model/shot-picture.ts';
 import type { StorySlot } from '../model/story-slots.ts';
 import { useBoard } from '../use-board.ts';
 import { playStoryShots } from './story-shots.ts';
+import { useFilmMusic } from './use-film-music.ts';
 
 /** The pictures follow the song; while they play, smaller differences are not worth a jump. */
 const MOST_APART = 0.14;
@@ -64,10 +64,7 @@ export const StoryPlayer = () => {
   const grade = useFilm(({ boardEdits }) => settingsKey && boardEdits.shotColors?.[settingsKey]);
   const isGraded = hasColor(grade);
   const video = useRef<HTMLVideoElement>(null);
-  const [songUrl, setSongUrl] = useState('');
-  const { song, length } = story.film();
-  const path = song?.path;
-  const trimStart = song?.trimStart ?? 0;
+  const { url: songUrl, trimStart, goOn } = useFilmMusic();
 
   useEffect(() => story.follow(), [story]);
   useEffect(() => {
@@ -81,19 +78,8 @@ export const StoryPlayer = () => {
     if (first) preview.show(cutPicture(shown.getState(), first));
     return preview.end;
   }, [story, shown, preview]);
-  useEffect(() => {
-    let current = true;
-    if (path)
-      desktopBridge()
-        ?.pathToFileUrl(path)
-        .then((address) => current && setSongUrl(address))
-        .catch(() => {});
-    return () => {
-      current = false;
-    };
-  }, [path]);
-
   const keepUp = ({ currentTarget: audio }: SyntheticEvent<HTMLAudioElement>) => {
+    const { length } = story.film();
     const clock = audio.currentTime - trimStart;
     const isOver = length > 0 && clock >= length;
     if (isOver) audio.pause();
@@ -113,7 +99,7 @@ export const StoryPlayer = () => {
   const begin = (event: SyntheticEvent<HTMLAudioElement>) => {
     const audio = event.currentTarget;
     const clock = audio.currentTime - trimStart;
-    if (clock < 0 || clock >= length - AT_END) audio.currentTime = trimStart;
+    if (clock < 0 || clock >= story.film().length - AT_END) audio.currentTime = trimStart;
     keepUp(event);
   };
 
@@ -140,6 +126,7 @@ export const StoryPlayer = () => {
           ref={monitor.attach}
           src={songUrl}
           preload="metadata"
+          onLoadedMetadata={goOn}
           onPlay={begin}
           onPause={keepUp}
           onEnded={keepUp}

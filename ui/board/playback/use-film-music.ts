@@ -1,0 +1,42 @@
+import { type SyntheticEvent, useEffect, useState } from 'react';
+import { desktopBridge } from '../../bridge.ts';
+import { useFilm } from '../../veloran/flow/context.ts';
+import { filmSongs } from '../../veloran/music/music-bed.ts';
+import { useBoard } from '../use-board.ts';
+
+const SILENCE = { url: '', trimStart: 0, time: 0, playing: false };
+
+/** The song that the monitor plays. Its mix for the film may come while it is heard, and goes on there. */
+export const useFilmMusic = () => {
+  const { monitor } = useBoard();
+  const song = useFilm((film) => filmSongs(film)[0]);
+  /** With how far the film had played when it came. */
+  const [music, setMusic] = useState(SILENCE);
+  const path = song?.path;
+  const start = song?.trimStart ?? 0;
+
+  useEffect(() => {
+    let current = true;
+    if (path)
+      desktopBridge()
+        ?.pathToFileUrl(path)
+        .then((url) => {
+          const { playing } = monitor.playback.getState();
+          const heard = monitor.time();
+          if (current)
+            setMusic((last) => ({ url, trimStart: start, time: heard - last.trimStart, playing }));
+        })
+        .catch(() => {});
+    return () => {
+      current = false;
+    };
+  }, [path, start, monitor]);
+
+  const { url, trimStart, time, playing } = music;
+  const goOn = ({ currentTarget: audio }: SyntheticEvent<HTMLAudioElement>) => {
+    // Who has sought meanwhile is where they wanted to be.
+    if (audio.currentTime === 0) audio.currentTime = trimStart + Math.max(0, time);
+    if (playing) audio.play().catch(() => {});
+  };
+  return { url, trimStart, goOn };
+};
