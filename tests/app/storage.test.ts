@@ -86,10 +86,14 @@ const centreOf = async (element: Locator) => {
 };
 
 const dragOut = async (panel: Page, card: Locator, tile: Locator): Promise<void> => {
-  const [from, to, way] = [await centreOf(card), await centreOf(tile), await between(panel)];
+  const [from, way] = [await centreOf(card), await between(panel)];
   await panel.mouse.move(from.x, from.y);
   await panel.mouse.down();
-  await panel.mouse.move(to.x + way.x, to.y + way.y, { steps: 8 });
+  // Near an edge the board moves on its way there, and not any more once it is aimed at.
+  for (let aim = 0; aim < 3; aim++) {
+    const to = await centreOf(tile);
+    await panel.mouse.move(to.x + way.x, to.y + way.y, { steps: 4 });
+  }
   await panel.mouse.up();
 };
 
@@ -124,6 +128,8 @@ test.each([
       await until(async () => (await cards.last().boundingBox()) !== null, 'the last cards');
     });
     expect(await area.evaluate((inside) => inside.scrollTop)).toBeGreaterThan(20_000);
+    const last = await cards.last().boundingBox();
+    expect(Math.round((last?.y ?? 0) + (last?.height ?? 0))).toBe(Math.round(y + height - 12));
     await measure('sort', () =>
       panel.getByRole('button', { name: 'Restore original order' }).click(),
     );
@@ -155,14 +161,26 @@ test('a window that is lost leaves the panel in the page; one that is closed tak
   await openBoard(20);
   const cards = (panel: Page) => panel.locator('.vel-broll-source');
   const selected = (panel: Page) => panel.locator('.vel-broll-source.is-selected').count();
+  // Of the first window's end its page hears nothing.
+  await page.evaluate(() => {
+    const { open } = window;
+    window.open = (...asked) => {
+      window.open = open;
+      const own = open(...asked);
+      if (!own) return null;
+      const listen = own.addEventListener.bind(own);
+      own.addEventListener = (type: string, ...rest: [EventListener]) =>
+        type === 'pagehide' ? undefined : listen(type, ...rest);
+      return own;
+    };
+  });
   const own = await inWindow();
   await cards(own).nth(1).click();
   await cards(own)
     .nth(3)
     .click({ modifiers: ['Shift'] });
   expect(await selected(own)).toBe(3);
-  // Nobody closed it: its page hears nothing.
-  await own.evaluate(() => setTimeout(() => window.close()));
+  await own.close();
   await until(async () => (await selected(page)) === 3, 'the panel in the page');
 
   await button('Storage').click();

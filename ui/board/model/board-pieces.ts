@@ -74,6 +74,22 @@ const sectionsOf = (source: BoardSource, entries: FilmEntry[]): Set<string> => {
   );
 };
 
+/** Thousands of clips lie there, and hardly any edit changes them. */
+const storedPieces = new WeakMap<StorageClip, Piece>();
+
+const pieceOf = (clip: StorageClip): Piece => {
+  const known = storedPieces.get(clip);
+  if (known) return known;
+  const piece = {
+    id: storageClipId(clip),
+    sectionId: clip.sectionId ?? '',
+    clip,
+    primaryRank: null,
+  };
+  storedPieces.set(clip, piece);
+  return piece;
+};
+
 /** One action reads the same edits several times. */
 export const readPieces = memoLast((board: BoardSurroundings, edits: BoardEdits): BoardPieces => {
   const source = { ...board, edits };
@@ -99,12 +115,6 @@ export const readPieces = memoLast((board: BoardSurroundings, edits: BoardEdits)
       clip: rowToStorageClip(row, file, { sectionId, span }),
     })),
   ]);
-  const pieceOf = (clip: StorageClip): Piece => ({
-    id: storageClipId(clip),
-    sectionId: clip.sectionId ?? '',
-    clip,
-    primaryRank: null,
-  });
   return new Map([
     [FILM, film],
     ...reserves,

@@ -49,10 +49,10 @@ const useSight = () => {
     const element = area.current as HTMLDivElement;
     const look = () =>
       setSight((last) => {
-        const { offsetWidth: width, clientHeight: height, clientWidth, scrollTop } = element;
+        const { offsetWidth: width, clientHeight: height, scrollTop } = element;
         // Small steps change nothing that is drawn.
         const top = Math.floor(scrollTop / AHEAD_PX) * AHEAD_PX;
-        const inner = clientWidth - 2 * PADDING;
+        const inner = element.lastElementChild?.clientWidth ?? 0;
         const isSame = last.width === width && last.height === height && last.top === top;
         return isSame && last.inner === inner ? last : { width, height, top, inner };
       });

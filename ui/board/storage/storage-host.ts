@@ -16,6 +16,7 @@ export interface StorageHost {
 
 const NAME = 'tovix-storage';
 const NOWHERE: StorageWindowGeometry = { main: null, storage: null, maximized: false };
+const FAREWELL_MS = 400;
 const LOOK_MS = 50;
 const MOST_LOOKS = 40;
 /** Shown until the styles of the page are there. */
@@ -99,11 +100,7 @@ export const openStorageHost = ({ show, onClosed }: Listener): (() => void) => {
     // A dropped file would be opened in place of the panel.
     for (const type of ['dragover', 'drop'])
       view.addEventListener(type, (event) => event.preventDefault(), options);
-    const closed = () => {
-      geometry = { ...geometry, storage: null };
-      onClosed();
-    };
-    view.addEventListener('pagehide', closed, options);
+    view.addEventListener('pagehide', onClosed, options);
     forwardKeys(view);
     reportPointer([window, view], listening.signal);
     place(page.body, view);
@@ -111,10 +108,10 @@ export const openStorageHost = ({ show, onClosed }: Listener): (() => void) => {
   };
 
   const stopListening = bridge?.onStorageWindowGeometry((now) => {
-    const hadWindow = geometry.storage !== null;
+    const isGone = geometry.storage !== null && !now.storage;
     geometry = now;
-    // It is gone, and its user did not close it.
-    if (hadWindow && !now.storage) fallBack();
+    // One that its user closed says so itself, though perhaps later.
+    if (isGone) setTimeout(fallBack, FAREWELL_MS);
   });
   if (bridge) openWindow().catch(fallBack);
   else fallBack();

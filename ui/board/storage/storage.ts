@@ -154,11 +154,10 @@ export const createClipStorage = (parts: Parts): ClipStorage => {
       const clusters = board.clusters.filter(({ emptyByAssignment }) => !emptyByAssignment);
       const listed = (id: string) =>
         (all.get(id) ?? []).filter(({ file }) => !hasClips || (onlyFiles?.has(file.path) ?? true));
-      const free = new Set(
-        [...all.keys()].flatMap(listed).flatMap((item) => (item.isFree ? item.id : [])),
-      );
-      const chosen = hasClips ? stored.picked.map(storageClipId) : files;
-      const selected = new Set(chosen.filter((id) => free.has(id)));
+      const chosen = new Set(hasClips ? stored.picked.map(storageClipId) : files);
+      const selected = new Set<string>();
+      for (const own of chosen.size > 0 ? all.keys() : [])
+        for (const { id, isFree } of listed(own)) if (isFree && chosen.has(id)) selected.add(id);
       const countOf = (id: string): number => {
         const own = listed(id);
         if (!hasClips) return own.filter((item) => selected.has(item.id)).length;

@@ -57,6 +57,18 @@ const usedClip = (
   };
 };
 
+/** A clip that nothing happened to is the same item after every edit. */
+const lastItems = new WeakMap<StorageClip, StorageItem>();
+
+const itemOf = (clip: StorageClip, file: BoardFile, used: UsedSpans): StorageItem => {
+  const isFree = fitCutIntoStorageClip(clip, clip.duration, used) !== null;
+  const last = lastItems.get(clip);
+  if (last?.file === file && last.isFree === isFree) return last;
+  const item = { id: storageClipId(clip), file, clip, usedIn: null, isFree };
+  lastItems.set(clip, item);
+  return item;
+};
+
 /** The clips of Storage; on request also what the board uses of their sources, among them. */
 export const mergeStorageClips = (
   board: BoardSurroundings,
@@ -66,17 +78,14 @@ export const mergeStorageClips = (
 ): StorageItems => {
   const files = new Map([...board.files.values()].map((file) => [file.path, file]));
   const items = new Map<string, StorageItem[]>();
-  const ids = new Set<string>();
   for (const clip of batch) {
     const file = files.get(clip.file);
     if (!file) continue;
-    const id = storageClipId(clip);
-    ids.add(id);
-    const isFree = fitCutIntoStorageClip(clip, clip.duration, used) !== null;
-    add(items, normalizeSectionId(clip.sectionId), { id, file, clip, usedIn: null, isFree });
+    add(items, normalizeSectionId(clip.sectionId), itemOf(clip, file, used));
   }
   if (!withUsed) return items;
 
+  const ids = new Set(batch.map(storageClipId));
   const homes = sectionsByPath(board.clusters);
   const compare = bySource(board.files);
   for (const path of new Set([...sourcePaths, ...batch.map(({ file }) => file)])) {
