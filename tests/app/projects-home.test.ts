@@ -10,11 +10,14 @@ import { type Stage, setStage, signIn, until } from './harness.ts';
 
 let stage: Stage;
 let page: Page;
+let token: string | undefined;
 
 beforeAll(async () => {
   stage = await setStage();
   ({ page } = await stage.launch());
   await signIn(stage, page, 'studio@example.com');
+  const saved = await page.evaluate(() => window.desktopBridge?.authSecureLoad());
+  token = saved?.tokens?.access_token;
 });
 afterAll(() => stage.remove());
 
@@ -22,18 +25,17 @@ const control = (path: string, body?: unknown) =>
   askService(`${stage.service.address}/control/${path}`, body);
 
 const createJob = async (name: string, settings: JobSettings, state?: unknown): Promise<string> => {
-  const saved = await page.evaluate(() => window.desktopBridge?.authSecureLoad());
   const { jobId } = await askService(
     `${stage.service.address}/jobs`,
     { name, files: [{ filename: 'a.mp4' }], settings },
-    saved?.tokens?.access_token,
+    token,
   );
   if (state) await control(`jobs/${jobId}`, state);
   return jobId;
 };
 
-const saveFilm = (project: ProjectRecord) =>
-  page.evaluate((film) => window.tovixProjectStorage.saveProjects([film]), project);
+const saveFilms = (...projects: ProjectRecord[]) =>
+  page.evaluate((films) => window.tovixProjectStorage.saveProjects(films), projects);
 
 const saveProject = (id: string, project: LegacyProject) =>
   page.evaluate(([id, data]) => window.desktopBridge?.saveProject(id, data), [
@@ -68,21 +70,25 @@ const clips = (...names: string[]) => names.map((name) => ({ path: `/day/${name}
 test('a film that another computer made opens from the service alone', async () => {
   const jobId = await createJob(
     'Maya & Tom',
-    { mode: 'veloran', clientProjectId: 'proj_elsewhere' },
+    { mode: 'veloran', clientProjectId: 'proj_elsewhere', weddingDate: '2026-06-20' },
     { status: 'done', results: { selectedClipsUrl: smallReview() } },
   );
   await showProjects();
   await open('Maya & Tom');
   await page.getByText('Board restored from the cloud.').waitFor();
   await page.getByText('2 / 2 cuts').waitFor();
-  expect(await savedFilm(page)).toMatchObject({ cloudJobId: jobId, files: [] });
+  expect(await savedFilm(page)).toMatchObject({
+    ...{ cloudJobId: jobId, files: [], weddingDate: '2026-06-20' },
+  });
+  await button('GENERATE').click();
+  await page.getByText('Locate the original music in Song before Generate.').waitFor();
 });
 
 test('films open from the list as they were left; one that is removed stays away', async () => {
   const files = { first: clips('a.mp4'), second: clips('b.mp4', 'c.mp4') };
   for (const [name, own] of Object.entries(files)) {
     const flow = { projectId: `proj_${name}`, files: own, stepIndex: 1, stepOrderVersion: 1 };
-    await saveFilm({ id: `proj_${name}`, name, renamed: true, savedAt: 1, flow });
+    await saveFilms({ id: `proj_${name}`, name, renamed: true, savedAt: 1, flow });
   }
   for (const name of ['first', 'second', 'first'] as const) {
     await showProjects();
@@ -137,10 +143,29 @@ test('a media-pool project opens in its product; one that nothing could delete s
   await page.getByText('Delete failed').waitFor();
 });
 
+test('what was opened last stays open, however slow the service was before it', async () => {
+  const jobId = await createJob('Slow', { mode: 'veloran' }, { status: 'done' });
+  await saveProject('proj_quick', { name: 'Quick', mpClips: clips('a.mp4') });
+  await showProjects();
+  await control('hold', { path: `/jobs/${jobId}` });
+  await open('Slow');
+  await page.getByRole('tab', { name: 'Highlights' }).click();
+  await open('Quick');
+  await page.getByRole('heading', { name: 'Quick' }).waitFor();
+  const isAnswered = page.waitForEvent('requestfinished', (request) =>
+    request.url().endsWith(`/jobs/${jobId}`),
+  );
+  await control('release', { path: `/jobs/${jobId}` });
+  await isAnswered;
+  // What follows from the answer is drawn.
+  await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn))));
+  expect(await page.getByText('No local copy of this board on this computer.').count()).toBe(0);
+});
+
 test('highlights and full movie of one wedding are one switch apart', async () => {
   const files = clips('d.mp4', 'e.mp4');
   const flow = { projectId: 'proj_day', files };
-  await saveFilm({ id: 'proj_day', name: 'The day', renamed: true, savedAt: 1, flow });
+  await saveFilms({ id: 'proj_day', name: 'The day', renamed: true, savedAt: 1, flow });
   await saveProject('proj_movie', {
     name: 'The whole day',
     type: 'zaze',
@@ -166,7 +191,7 @@ test('a full movie whose file is lost is built anew from its jobs', async () => 
   const files = clips('f.mp4');
   const songs = [{ path: '/a.mp3', name: 'a' }];
   const flow = { projectId: 'proj_chapter', cloudJobId: jobId, files, songs };
-  await saveFilm({ id: 'proj_chapter', name: 'Chapter', savedAt: 1, flow });
+  await saveFilms({ id: 'proj_chapter', name: 'Chapter', savedAt: 1, flow });
   await showProjects('Full movie');
   await open('Full movie');
   await page.getByRole('heading', { name: 'Full movie' }).waitFor();
@@ -176,4 +201,42 @@ test('a full movie whose file is lost is built anew from its jobs', async () => 
   );
   expect(saved).not.toHaveProperty('recovery');
   expect(saved.zaze?.chapters).toMatchObject([{ id: 'opening', flow: { files, songs } }]);
+});
+
+test('among 300 films and jobs each has its true state', async () => {
+  const states = {
+    awaiting_upload: 'Uploading…',
+    done: 'Ready',
+    error: 'Failed · The footage was lost.',
+    cancelled: 'Cancelled',
+  };
+  const made = Object.entries(states).flatMap(([status, text]) =>
+    Array.from({ length: 50 }, async (_, index) => {
+      const [name, errorMessage] = [`${status} ${index}`, 'The footage was lost.'];
+      await createJob(
+        name,
+        { mode: 'veloran' },
+        { status, ...(status === 'error' && { errorMessage }) },
+      );
+      return [name, text];
+    }),
+  );
+  const drafts = Array.from({ length: 100 }, (_, index): ProjectRecord => {
+    const [id, name] = [`proj_draft_${index}`, `draft ${index}`];
+    return { id, name, renamed: true, flow: { projectId: id, files: clips('a.mp4') } };
+  });
+  await saveFilms(...drafts);
+  const expected = {
+    ...Object.fromEntries(await Promise.all(made)),
+    ...Object.fromEntries(drafts.map(({ name }) => [name, 'Draft'])),
+  };
+  await showProjects();
+  await row('draft 0').waitFor();
+  const listed = () =>
+    page
+      .locator('.project-text')
+      .evaluateAll((rows) =>
+        Object.fromEntries(rows.map((text) => [...text.children].map((part) => part.textContent))),
+      );
+  await expect.poll(listed, { timeout: 60_000 }).toMatchObject(expected);
 });

@@ -50,9 +50,12 @@ const Palette = () => (
   <CommandPalette open={usePalette().open} onClose={closePalette} onSelect={runCommand} />
 );
 
+/** It appears while the film is still being drawn. */
+const RESUME_NOTICE_MS = 12_000;
+
 const tellResumeNotice = (): void => {
   const message = takeResumeNotice();
-  if (message) addToast({ message });
+  if (message) addToast({ message, durationMs: RESUME_NOTICE_MS });
 };
 
 /** The media pool's work, which goes on behind the other products. */

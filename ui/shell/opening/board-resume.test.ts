@@ -14,6 +14,7 @@ const job: CloudJob = {
     clientProjectId: 'proj_1',
     veloranSections: [{ id: 'party' }],
     songFilename: 'a.mp3',
+    weddingDate: '2026-06-20',
   },
   uploads: [],
   uploadsComplete: true,
@@ -58,6 +59,7 @@ test('on a computer that knows nothing of it a film opens from the service alone
     action: 'restored-from-cloud',
     flow: {
       projectId: 'proj_newest01',
+      weddingDate: '2026-06-20',
       songs: [{ name: 'a.mp3', path: '' }],
       sections: [{ id: 'party', color: '#abc' }],
       review,

@@ -39,10 +39,11 @@ const withColors = (sections: Partial<Section>[], review: Review): Section[] => 
 };
 
 const flowOfReview = (job: Parts['job'], fresh: CloudJob, review: Review): StoredFlow => {
-  const { songFilename, veloranSections } = job.settings ?? fresh.settings ?? {};
+  const { songFilename, veloranSections, weddingDate } = job.settings ?? fresh.settings ?? {};
   const { content_sections: reviewed } = review as { content_sections?: Section[] };
   return {
     projectId: projectIdOfJob(job.jobId),
+    weddingDate: weddingDate ?? null,
     stepIndex: LAST_STEP,
     songs: [{ name: songFilename || job.name || 'Song', path: '' }],
     files: [],

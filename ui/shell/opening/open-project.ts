@@ -19,7 +19,8 @@ export interface OpenOptions extends MovieOptions {
 /** The reel that is open. */
 export const useOpenReel = create<{ project: LegacyProject | null }>(() => ({ project: null }));
 
-const opens = createRuns();
+/** What the user opened last counts, however long something before it takes. */
+export const opens = createRuns();
 
 export const CANNOT_OPEN = "Couldn't open this project. Please try again.";
 

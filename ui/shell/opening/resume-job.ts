@@ -6,7 +6,6 @@ import { addToast } from '../../kit/toasts.tsx';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import { type CloudJob, getJob } from '../../service/jobs.ts';
 import { getUserId } from '../../service/session.ts';
-import { createRuns } from '../../shared/latest-run.ts';
 import { readStored } from '../../shared/stored-json.ts';
 import { BOARD_LAYOUT_KEY, createFilmKeys, PROJECTS_KEY } from '../../veloran/flow/keys.ts';
 import { projectOfJob } from '../classic/project-of-job.ts';
@@ -17,12 +16,10 @@ import { type ChapterRef, chapterOfFullMovie, isVeloranJob } from '../projects-l
 import { reloadOn } from '../resume.ts';
 import { type BoardResume, prepareBoardResume } from './board-resume.ts';
 import { useOpenMovie } from './open-movie.ts';
-import { openProject } from './open-project.ts';
+import { openProject, opens } from './open-project.ts';
 import { savedProjectForJob } from './project-order.ts';
 
 /** Opens the project behind a cloud job, or its progress. */
-
-const runs = createRuns();
 
 const tell = (message: string) => addToast({ message });
 const tellError = (message: string) => addToast({ message, type: 'error' });
@@ -45,9 +42,8 @@ const openLoneChapter = async (job: CloudJob, chapter: ChapterRef): Promise<void
   const storage = stage(() => null);
   const keys = { flowKey: 'flow', projectsKey: 'projects', boardLayoutKey: 'board' };
   const { action } = await prepareBoardResume({ job, keys, storage, getJob, fetchJson });
-  const built = readStored<StoredFlow>(storage, keys.flowKey);
-  if (action !== 'restored-from-cloud' || !built) throw new Error(action);
-  const flow = { ...built, weddingDate: job.settings.weddingDate ?? null };
+  const flow = readStored<StoredFlow>(storage, keys.flowKey);
+  if (action !== 'restored-from-cloud' || !flow) throw new Error(action);
   const { id, name } = chapter;
   useOpenMovie.setState({
     key: `chapter_${job.jobId}_${Date.now()}`,
@@ -128,7 +124,7 @@ const resumeClassic = async (job: CloudJob): Promise<void> => {
 };
 
 export const resumeJob = async (job: CloudJob): Promise<void> => {
-  const still = runs.begin();
+  const still = opens.begin();
   const chapter = chapterOfFullMovie(job, useProjectsAndJobs.getState().projects);
   const failed = (text: string) => (error: unknown) => {
     console.error('[project-resume]', error);
