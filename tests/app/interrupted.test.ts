@@ -1,54 +1,34 @@
-import { basename } from 'node:path';
-import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { makeColourClips } from '../../scripts/sample/colour-clips.ts';
-import { beatTimes, makeSong } from '../../scripts/sample/song.ts';
+import type { StoredFlow } from '../../common/films/flow.ts';
 import { askService } from '../support/ask-service.ts';
-import { scanOf } from '../support/film.ts';
 import { openFilm, savedFilm } from '../support/open-film.ts';
+import { makeReadyFilm } from '../support/ready-film.ts';
 import { ended, type RunningApplication, type Stage, setStage, signIn, until } from './harness.ts';
 
-const PLAN = { bpm: 120, seconds: 12 };
-const CLIP_SECONDS = 5;
 const INTERRUPTED = 'The upload was interrupted. Press Generate to go on.';
 
 let stage: Stage;
 let app: RunningApplication;
-let clips: string[];
-let song: string;
+let film: StoredFlow;
 
 beforeAll(async () => {
   stage = await setStage();
-  [app, clips, song] = await Promise.all([
-    stage.launch(),
-    makeColourClips(stage.folder, 5, { seconds: CLIP_SECONDS }),
-    makeSong(stage.folder, 'First dance.wav', PLAN),
-  ]);
+  [app, film] = await Promise.all([stage.launch(), makeReadyFilm(stage.folder, 'proj_first')]);
 });
 afterAll(() => stage.remove());
 
 const control = (path: string, body?: unknown) =>
   askService(`${stage.service.address}/control/${path}`, body);
-const jobs = (): Promise<{ status: string }[]> => control('jobs');
+const jobs = (): Promise<{ id: string; status: string }[]> => control('jobs');
 const button = (name: string) => app.page.getByRole('button', { name, exact: true });
 const seen = (text: string) => app.page.getByText(text).waitFor({ timeout: 120_000 });
 
-/** A film that lacks nothing but its making. */
-const openReadyFilm = (page: Page) => {
-  const files = clips.map((path) => ({
-    ...{ path, name: basename(path), duration: CLIP_SECONDS, tag: 'party', tagTouched: true },
-  }));
-  const beats = beatTimes(PLAN);
-  const downbeats = beats.filter((_beat, index) => index % 4 === 0);
-  return openFilm(page, {
-    ...{ projectId: 'proj_first', stepIndex: 3, stepOrderVersion: 1, weddingDate: '2026-06-20' },
-    songs: [{ path: song, name: 'First dance', duration: PLAN.seconds, trimEnd: PLAN.seconds }],
-    songAnalyses: { [song]: { bpm: PLAN.bpm, beats, downbeats, segments: [] } },
-    sections: [{ id: 'party', label: 'Party', start: 0, end: PLAN.seconds }],
-    dupScan: scanOf(files),
-    files,
-  });
-};
+/** So many were made, and the film knows the last one. */
+const jobIsKnown = (count: number) =>
+  until(async () => {
+    const [last, ...earlier] = await jobs();
+    return earlier.length === count - 1 && (await savedFilm(app.page)).cloudJobId === last?.id;
+  }, `job ${count}`);
 
 /** From the page that tells of an interruption. */
 const generateAgain = async () => {
@@ -66,7 +46,7 @@ const switchTo = async (email: string) => {
 
 test('a film goes on wherever it was interrupted, for its owner alone', async () => {
   await signIn(stage, app.page, 'editor@example.com');
-  await openReadyFilm(app.page);
+  await openFilm(app.page, film);
 
   // Killed while the footage goes up.
   await control('hold', { path: '/jobs/*/upload-slot' });
@@ -85,9 +65,26 @@ test('a film goes on wherever it was interrupted, for its owner alone', async ()
 
   // Loaded anew while it goes up again.
   await generateAgain();
-  await until(async () => (await jobs()).length === 2, 'the second job');
+  await jobIsKnown(2);
   await app.page.reload();
   await seen(INTERRUPTED);
+
+  // Cancelled in the list of projects while it goes up.
+  await generateAgain();
+  await jobIsKnown(3);
+  await button('Projects').click();
+  await button('All projects').click();
+  await button('Cancel').click();
+  await until(async () => (await jobs())[0]?.status === 'cancelled', 'the end of the third job');
+  await button('Highlights').click();
+  await seen(INTERRUPTED);
+
+  // Cancelled where its progress is shown.
+  await generateAgain();
+  await jobIsKnown(4);
+  await button('Cancel').click();
+  await seen('First dance · 5 files · 1 sections');
+  await until(async () => (await jobs())[0]?.status === 'cancelled', 'the end of the fourth job');
   await control('release', { path: '/jobs/*/upload-slot' });
 
   // Signed out while the service is at work.
@@ -115,5 +112,6 @@ test('a film goes on wherever it was interrupted, for its owner alone', async ()
     120_000,
   );
   expect([drafts?.length, projectId]).toEqual([1, 'proj_first']);
-  expect((await jobs()).map(({ status }) => status)).toEqual(['done', 'cancelled', 'cancelled']);
+  const [last, ...earlier] = (await jobs()).map(({ status }) => status);
+  expect([last, new Set(earlier)]).toEqual(['done', new Set(['cancelled'])]);
 }, 600_000);

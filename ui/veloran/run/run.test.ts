@@ -82,9 +82,12 @@ const cancelled = () => page.bodies('/jobs/job_1/cancel').length;
 
 test('a film goes up, and comes back with its review however often that is asked for', async () => {
   reviews = [null, smallReview()];
-  const { film, run } = openFilm();
+  const { film, run } = openFilm({ songs: [{ name: 'First dance' }, { name: 'Last dance.wav' }] });
   void run.generate();
   await pass(1000);
+  expect(page.bodies('/jobs')).toMatchObject([
+    { settings: { songFilename: 'First dance + Last dance.wav' } },
+  ]);
   expect(page.bodies('/jobs/job_1/submit')).toHaveLength(1);
   expect(film.getState()).toMatchObject({ cloudJobId: 'job_1', generateState: 'running' });
   expect(run.state.getState()).toMatchObject({ requested: false, phase: 'analysis' });
@@ -157,6 +160,16 @@ test('an upload that fails says why, also when its job is seen to end first', as
   void run.generate();
   await pass(10_000);
   expect(run.state.getState().error).toBe('Could not prepare a.mp4. Check the file and try again.');
+  expect(film.getState()).toMatchObject({ cloudJobId: null, generateState: 'error' });
+});
+
+test('an upload that hangs ends with its job, which was cancelled elsewhere', async () => {
+  const { film, run } = openFilm();
+  page.bridge.makeProxy = () => new Promise(() => {});
+  job = { status: 'cancelled', uploadsComplete: false };
+  void run.generate();
+  await pass(10_000);
+  expect(run.state.getState()).toMatchObject({ requested: false, error: INTERRUPTED });
   expect(film.getState()).toMatchObject({ cloudJobId: null, generateState: 'error' });
 });
 

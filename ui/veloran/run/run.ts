@@ -1,6 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { FlowState } from '../../../common/films/flow.ts';
 import { normalizeSectionId } from '../../../common/films/section-id.ts';
+import type { Song } from '../../../common/films/songs.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
 import {
   describeUploadError,
@@ -23,7 +24,7 @@ import type { FootageScan, SoundScan } from '../scans/scans.ts';
 import type { FirstRound } from './first-round.ts';
 import { watchJob } from './job-watch.ts';
 import { uploadClips } from './upload-clips.ts';
-import { waitForFootageScan, waitForSoundMap } from './waits.ts';
+import { givenUp, waitForFootageScan, waitForSoundMap } from './waits.ts';
 
 export interface RunProgress {
   /** Generate was asked for and is not settled yet. */
@@ -61,6 +62,10 @@ const BY_CUSTOMER = {
   origin: 'veloran_cancel_button',
   reasonCode: 'customer_clicked_cancel',
 };
+
+/** What another computer, which has no song of the film, tells its editor to look for. */
+const songsName = (songs: Song[]): string =>
+  `${songs.map(({ name }) => name.replace(/\.wav$/, '')).join(' + ')}.wav`;
 
 const NOTHING_SENT = { uploadedBytes: 0, totalBytes: 0, fileIndex: 0, filesTotal: 0 };
 
@@ -146,7 +151,7 @@ export const createRun = (parts: Parts): Run => {
       ),
       name: weddingDateText(current.weddingDate),
       clips,
-      song,
+      song: { ...song, name: songsName(current.songs) },
       songAnalysis: current.songAnalysis,
       approvedSongContract: current.preflightContract,
       sections: current.sections.map((section) => ({
@@ -171,7 +176,9 @@ export const createRun = (parts: Parts): Run => {
         if (signal.aborted) void cancelCloudJob(id, BY_CUSTOMER);
         else setJob(id);
       },
-      onProgress: showUpload,
+      onProgress: (progress) => {
+        if (!signal.aborted) showUpload(progress);
+      },
     });
     throwIfAborted(signal);
     preferences.noteSubmitted(jobId);
@@ -205,7 +212,7 @@ export const createRun = (parts: Parts): Run => {
     });
     film.setState({ generateState: 'running' });
     try {
-      await upload(own.signal);
+      await Promise.race([upload(own.signal), givenUp(own.signal)]);
     } catch (error) {
       if (running === own)
         fail(isAbort(error) ? (own.signal.reason ?? '') : describeUploadError(error));

@@ -56,3 +56,13 @@ export const waitForSoundMap = async (
     await pause(SOUND_PAUSE_MS);
   }
 };
+
+/** Longer than an upload takes to say itself why it ended. */
+const LAST_WORDS_MS = 3000;
+
+/** Fails soon after an upload was given up, also when that still waits for an answer from outside. */
+export const givenUp = async (signal: AbortSignal): Promise<void> => {
+  await new Promise((abort) => signal.addEventListener('abort', abort, { once: true }));
+  await pause(LAST_WORDS_MS);
+  throwIfCancelled(signal);
+};

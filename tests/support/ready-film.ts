@@ -1,0 +1,32 @@
+import { mkdirSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import type { StoredFlow } from '../../common/films/flow.ts';
+import { makeColourClips } from '../../scripts/sample/colour-clips.ts';
+import { beatTimes, makeSong } from '../../scripts/sample/song.ts';
+import { scanOf } from './film.ts';
+
+const PLAN = { bpm: 120, seconds: 12 };
+const CLIP_SECONDS = 5;
+
+/** A film that lacks nothing but its making, with five clips and a song in a folder of its own. */
+export const makeReadyFilm = async (folder: string, projectId: string): Promise<StoredFlow> => {
+  const own = join(folder, projectId);
+  mkdirSync(own);
+  const [clips, song] = await Promise.all([
+    makeColourClips(own, 5, { seconds: CLIP_SECONDS }),
+    makeSong(own, 'First dance.wav', PLAN),
+  ]);
+  const files = clips.map((path) => ({
+    ...{ path, name: basename(path), duration: CLIP_SECONDS, tag: 'party', tagTouched: true },
+  }));
+  const beats = beatTimes(PLAN);
+  const downbeats = beats.filter((_beat, index) => index % 4 === 0);
+  return {
+    ...{ projectId, stepIndex: 3, stepOrderVersion: 1, weddingDate: '2026-06-20' },
+    songs: [{ path: song, name: 'First dance', duration: PLAN.seconds, trimEnd: PLAN.seconds }],
+    songAnalyses: { [song]: { bpm: PLAN.bpm, beats, downbeats, segments: [] } },
+    sections: [{ id: 'party', label: 'Party', start: 0, end: PLAN.seconds }],
+    dupScan: scanOf(files),
+    files,
+  };
+};
