@@ -1,0 +1,94 @@
+import { dirname } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { StoredFlow } from '../../common/films/flow.ts';
+import { askService } from '../support/ask-service.ts';
+import { savedFilm } from '../support/open-film.ts';
+import { makeReadyFilm } from '../support/ready-film.ts';
+import { type Stage, setStage, signIn, until } from './harness.ts';
+
+const LONG_MS = 200_000;
+
+let stage: Stage;
+let page: Page;
+let films: StoredFlow[];
+
+beforeAll(async () => {
+  stage = await setStage();
+  const [app, ...made] = await Promise.all([
+    stage.launch(),
+    makeReadyFilm(stage.folder, 'proj_ada'),
+    makeReadyFilm(stage.folder, 'proj_lia'),
+  ]);
+  ({ page } = app);
+  films = made;
+  await signIn(stage, page, 'editor@example.com');
+});
+afterAll(() => stage.remove());
+
+const control = (path: string, body?: unknown) =>
+  askService(`${stage.service.address}/control/${path}`, body);
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+const open = async (id: string) => {
+  await button('Projects').click();
+  await Promise.all([page.waitForEvent('load'), page.getByTitle(id, { exact: true }).click()]);
+};
+
+const hasRound = (id: string) =>
+  until(
+    async () => {
+      const { projectId, drafts } = await savedFilm(page);
+      return projectId === id && drafts?.length;
+    },
+    `Round 1 of ${id}`,
+    LONG_MS,
+  );
+
+/** The folders of all that belongs to a film, and the project that its job was made from. */
+const belongings = async (id: string) => {
+  const project = await page.evaluate((id) => window.tovixProjectStorage.loadProject(id), id);
+  const { files = [], songs = [], drafts = [], cloudJobId } = project?.flow ?? {};
+  const picks = drafts?.flatMap((round) => round.picks ?? []) ?? [];
+  const paths = [...(files ?? []), ...(songs ?? [])].map(({ path = '' }) => path);
+  const { settings } = await control(`jobs/${cloudJobId}`);
+  return {
+    folders: new Set([...paths, ...picks.map(({ file }) => file)].map(dirname)),
+    rounds: drafts?.length,
+    source: settings.clientProjectId,
+  };
+};
+
+test('two films that are made at the same time, and left for each other, keep what is theirs', async () => {
+  await page.evaluate(
+    (flows) =>
+      window.tovixProjectStorage.saveProjects(
+        flows.map((flow) => {
+          const id = flow.projectId ?? '';
+          return { id, name: id, renamed: true, flow };
+        }),
+      ),
+    films,
+  );
+  await control('hold', { work: 'jobs', progress: 50 });
+  for (const id of ['proj_ada', 'proj_lia']) {
+    await open(id);
+    await button('Generate').click();
+    await page.getByText('Understanding every moment…').waitFor({ timeout: LONG_MS });
+  }
+  await control('release', { work: 'jobs' });
+  // Left while its first round is rendered.
+  await until(async () => (await savedFilm(page)).review, 'the review', LONG_MS);
+  for (const id of ['proj_ada', 'proj_lia']) {
+    await open(id);
+    await hasRound(id);
+  }
+  for (const id of ['proj_ada', 'proj_lia'])
+    await expect
+      .poll(() => belongings(id), { timeout: LONG_MS })
+      .toEqual({
+        folders: new Set([`${stage.folder}/${id}`]),
+        rounds: 1,
+        source: id,
+      });
+}, 600_000);
