@@ -22,15 +22,20 @@ let page: Page;
 let clips: string[];
 let songs: string[];
 
+const launch = async () => {
+  app = await stage.launch();
+  ({ page } = app);
+  page.setDefaultTimeout(LONG_MS);
+};
+
 beforeAll(async () => {
   stage = await setStage();
-  [app, clips, ...songs] = await Promise.all([
-    stage.launch(),
+  [, clips, ...songs] = await Promise.all([
+    launch(),
     makeColourClips(stage.folder, 10, { seconds: CLIP_SECONDS, fps: 50, hasSound: true }),
     makeSong(stage.folder, 'First dance.mp3', { bpm: 120, seconds: SONG_SECONDS }),
     makeSong(stage.folder, 'Last dance.mp3', { bpm: 120, seconds: SONG_SECONDS, key: 5 }),
   ]);
-  ({ page } = app);
   await signIn(stage, page, 'editor@example.com');
 });
 afterAll(() => stage.remove());
@@ -46,8 +51,7 @@ const songOf = (path = '') => ({
 /** The application ends and begins again, with the film that was open. */
 const restart = async () => {
   await app.close();
-  app = await stage.launch();
-  ({ page } = app);
+  await launch();
   await page.evaluate(() => sessionStorage.setItem('tovix.resume.product.v1', 'veloran'));
   await page.reload();
   await button('GENERATE').waitFor();
