@@ -106,14 +106,15 @@ test.each([
   const longest: Record<string, number> = {};
   let panel = page;
   const measure = async (name: string, act: () => Promise<unknown>) => {
-    longest[name] = await longestPageTask(page, async () => {
+    const ms = await longestPageTask(page, async () => {
       await act();
       // What follows from it is written after a pause.
-      await page.waitForTimeout(500);
+      await page.waitForTimeout(700);
     });
+    // The first time its code is new to the browser, and a busy machine can only add to it.
+    longest[name] = Math.min(longest[name] ?? ms, ms);
   };
-  // The first time its code is new to the browser.
-  for (const _time of ['first', 'measured']) {
+  for (const _time of ['once', 'twice']) {
     await measure('open', async () => {
       panel = await open();
     });

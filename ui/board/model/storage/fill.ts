@@ -90,8 +90,9 @@ export const addHiddenRowsToStorage = (
   session: StorageSession | undefined,
   { review, files, clusters, occupied }: Surroundings,
 ): StorageSession | undefined => {
-  if (!session || !(session.readyOptions || session.batch.length > 0)) return session;
   const ranks = replacementRanks(review);
+  if (ranks.size === 0 || !session || !(session.readyOptions || session.batch.length > 0))
+    return session;
   const known = new Set([...session.batch, ...session.picked].map(storageClipId));
   const clipOf = (row: BoardRow, file: BoardFile | undefined) =>
     rowToStorageClip(row, file, {

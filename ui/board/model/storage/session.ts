@@ -39,6 +39,10 @@ export const brollReturnSection = (
 
 /** The saved order with the clips of the section that are in Storage as they lie there now. */
 const withBatch = (saved: string[], batch: string[]): string[] => {
+  let inOrder = 0;
+  for (const id of saved) if (id === batch[inOrder]) inOrder++;
+  if (inOrder === batch.length) return saved;
+
   const here = new Set(batch);
   const listed = new Set(saved);
   const known = batch.filter((id) => listed.has(id));
@@ -54,7 +58,6 @@ const withBatch = (saved: string[], batch: string[]): string[] => {
       fresh = [];
     }
   if (known.length === 0) return [...order, ...fresh];
-  if (before.size === 0 && fresh.length === 0) return order;
   const last = known.at(-1);
   return order.flatMap((id) => [...(before.get(id) ?? []), id, ...(id === last ? fresh : [])]);
 };
