@@ -71,6 +71,16 @@ test('a round that is chosen while a lost one is made stays in the monitor, and 
   expect(paths()).toEqual(['/one-again.mp4', '/two-again.mp4']);
 });
 
+test('a film that is generated anew meanwhile gets no round of the last one', async () => {
+  const { board, film, paths } = openBoard({ initialRoundPreparedJobId: 'job_1' });
+  const preparing = board.prepareMovie();
+  await settle();
+  film.setState({ cloudJobId: 'job_2', initialRoundPreparedJobId: 'job_2' });
+  await renders.asked[0]?.finish('/old.mp4');
+  await preparing;
+  expect(paths()).toEqual([]);
+});
+
 test('what is missing for it is told', async () => {
   const { board } = openBoard({ initialRoundPreparedJobId: 'job_1' });
   renders.gone.add('/day/B1.mp4');

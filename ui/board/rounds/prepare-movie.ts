@@ -92,6 +92,8 @@ export const createMoviePreparation = ({ changes, shown, music }: Parts) => {
         songPath,
         requestKey: `saved:${cloudJobId}:${round.round}`,
       });
+      // Another film may be on the board by now.
+      if (film.getState().cloudJobId !== cloudJobId) return { ok: true, path };
       const found = { ...round, songPath, moviePath: path, movieAvailable: true };
       if (saved) changes.amend(replaceRound(saved, found));
       else changes.changeRounds(() => [found], { undoable: false });
