@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from 'react';
+import type { ShownStorage } from '../model/storage/shown.ts';
 import { useBoard } from '../use-board.ts';
-import type { ClipStorage, ShownStorage } from './storage.ts';
+import type { ClipStorage } from './storage.ts';
 
 export const useStorage = (): ClipStorage => useBoard().storage;
 

@@ -61,3 +61,16 @@ export const cardsInBox = (grid: StorageGrid, count: number, box: Box): number[]
   }
   return found;
 };
+
+/** Blank space around the cards that lets any of them lie in the middle of a stretch so high. */
+export const spaceAround = (
+  grid: StorageGrid,
+  count: number,
+  { index, height }: { index: number; height: number },
+): { above: number; below: number } => {
+  const centre = cardTop(grid, index) + grid.height / 2;
+  return {
+    above: Math.max(0, height / 2 - centre),
+    below: Math.max(0, height / 2 - (gridHeight(grid, count) - centre)),
+  };
+};

@@ -1,0 +1,83 @@
+import type { StorageSession } from '../../../../common/films/board-edits.ts';
+import type { Review } from '../../../../common/films/review.ts';
+import type { BoardSurroundings } from '../board-pieces.ts';
+import type { SectionCluster } from '../section-clusters.ts';
+import { storageClipId } from './clip.ts';
+import { mergeStorageClips, type StorageItem, type StorageItems, storageFiles } from './items.ts';
+import type { UsedSpans } from './used-spans.ts';
+
+/** Storage as its panel shows it: all that it has, and of that what its user looks at. */
+
+export interface StorageStock {
+  /** The review offered its clips: nothing has to be extracted. */
+  isReady: boolean;
+  /** Clips are shown, and not the files that they come from. */
+  hasClips: boolean;
+  sections: SectionCluster[];
+  items: StorageItems;
+  /** Ids of the clips that are chosen, also those that cannot be taken now. */
+  picked: ReadonlySet<string>;
+}
+
+export interface StorageLook {
+  /** The section whose clips are shown; null: the first one. */
+  section: string | null;
+  /** Chosen among whole files; which clips are chosen is kept with the film. */
+  files: string[];
+  /** Clips of other files are hidden: these were the last to be extracted. */
+  onlyFiles: ReadonlySet<string> | null;
+  showsUsed: boolean;
+}
+
+export interface ShownStorage extends Pick<StorageStock, 'isReady' | 'hasClips'> {
+  sections: { cluster: SectionCluster; count: number }[];
+  current: SectionCluster | undefined;
+  items: StorageItem[];
+  selected: ReadonlySet<string>;
+}
+
+const isReadyWith = (review: Review | null, { readyOptions }: StorageSession): boolean =>
+  Boolean(readyOptions) || Array.isArray(review?.storage_candidates);
+
+export const stockStorage = (
+  board: BoardSurroundings,
+  session: StorageSession,
+  used: UsedSpans,
+): StorageStock => {
+  const { view, batch, picked } = session;
+  const isReady = isReadyWith(board.review, session);
+  const hasClips = isReady || view === 'clips' || (view !== 'files' && batch.length > 0);
+  return {
+    ...{ isReady, hasClips, sections: board.clusters },
+    items: hasClips
+      ? mergeStorageClips(board, session, used, !isReady)
+      : storageFiles(board, session, used),
+    picked: new Set(picked.map(storageClipId)),
+  };
+};
+
+export const showStorage = (
+  { isReady, hasClips, sections, items, picked }: StorageStock,
+  { section, files, onlyFiles, showsUsed }: StorageLook,
+): ShownStorage => {
+  const listed = (id: string): StorageItem[] => {
+    const own = items.get(id) ?? [];
+    return hasClips && onlyFiles ? own.filter(({ file }) => onlyFiles.has(file.path)) : own;
+  };
+  const chosen = hasClips ? picked : new Set(files);
+  const selected = new Set<string>();
+  for (const own of chosen.size > 0 ? items.keys() : [])
+    for (const { id, isFree } of listed(own)) if (isFree && chosen.has(id)) selected.add(id);
+
+  const countOf = (id: string): number => {
+    const own = listed(id);
+    if (!hasClips) return own.filter((item) => selected.has(item.id)).length;
+    return isReady ? own.filter(({ isFree }) => isFree).length : own.length;
+  };
+  const current = sections.find(({ id }) => id === section) ?? sections[0];
+  return {
+    ...{ isReady, hasClips, current, selected },
+    sections: sections.map((cluster) => ({ cluster, count: countOf(cluster.id) })),
+    items: listed(current?.id ?? '').filter(({ isFree }) => isFree || (showsUsed && !isReady)),
+  };
+};
