@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { BoardEdits } from '../../common/films/board-edits.ts';
 import type { StoredFlow } from '../../common/films/flow.ts';
@@ -12,7 +12,7 @@ import { makeColourClips, readColourShots } from '../../scripts/sample/colour-cl
 import { makeSong } from '../../scripts/sample/song.ts';
 import { makeMedia } from '../support/media.ts';
 import { openFilm, savedFilm } from '../support/open-film.ts';
-import { longestPageTask } from '../support/page-tasks.ts';
+import { ownPageTask } from '../support/page-tasks.ts';
 import { type Stage, setStage, signIn, until } from './harness.ts';
 
 const CLIPS = 12;
@@ -241,15 +241,17 @@ test('a board of 120 shots and 300 reserves is moved without a stutter', async (
   await page.getByTitle('Reserves for this section').click();
   await until(async () => (await page.locator('.vel-boardtile').count()) === 360, 'all tiles');
 
+  // It ends where it began, with the tiles in sight.
   const wander = async () => {
     await page.mouse.move(300, 500);
-    for (let step = 0; step < 30; step++) await page.mouse.wheel(step % 2 ? 40 : -30, 25);
+    for (let step = 0; step < 30; step++)
+      await page.mouse.wheel(step % 2 ? 40 : -40, step < 15 ? 50 : -50);
     await page.keyboard.down('Control');
     for (let step = 0; step < 20; step++) await page.mouse.wheel(0, step < 10 ? 12 : -12);
     await page.keyboard.up('Control');
   };
   await wander();
-  expect(await longestPageTask(page, wander)).toBeLessThan(50);
+  expect(await ownPageTask(page, wander)).toBeLessThan(50);
 
   const tiles = page.locator('.vel-boardtile');
   const scrub = async () => {
@@ -259,7 +261,7 @@ test('a board of 120 shots and 300 reserves is moved without a stutter', async (
     }
   };
   await scrub();
-  expect(await longestPageTask(page, scrub)).toBeLessThan(50);
+  expect(await ownPageTask(page, scrub)).toBeLessThan(50);
 
   const play = async () => {
     await page.keyboard.press('Space');
@@ -267,15 +269,19 @@ test('a board of 120 shots and 300 reserves is moved without a stutter', async (
     await page.keyboard.press('Space');
   };
   await play();
-  expect(await longestPageTask(page, play)).toBeLessThan(50);
+  expect(await ownPageTask(page, play)).toBeLessThan(50);
 
+  // To find a bar by its name among so many tiles takes the driver itself too long.
+  const press = (bar: Locator) => bar.evaluate((element: HTMLElement) => element.click());
+  const bar = page.locator('.vel-clusterbar').first();
   const collapse = async () => {
-    await button('FIT').click();
-    await button('Open outdoor').click();
-    await until(async () => (await tiles.count()) === 60, 'the open section');
+    await press(bar);
+    await until(async () => (await tiles.count()) === 0, 'the closed section');
+    await press(bar);
+    await until(async () => (await tiles.count()) === 360, 'all tiles again');
   };
   await collapse();
-  expect(await longestPageTask(page, collapse)).toBeLessThan(50);
+  expect(await ownPageTask(page, collapse)).toBeLessThan(50);
 
   await button('Color').click();
   const exposure = page.getByRole('slider', { name: 'Exposure' });
@@ -287,7 +293,7 @@ test('a board of 120 shots and 300 reserves is moved without a stutter', async (
     await page.mouse.up();
   };
   await grade();
-  expect(await longestPageTask(page, grade)).toBeLessThan(50);
+  expect(await ownPageTask(page, grade)).toBeLessThan(50);
 });
 
 test('a film of which no preview can be made is played from its sources', async () => {

@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { makeMedia, tone } from '../support/media.ts';
 import { savedFilm } from '../support/open-film.ts';
 import { compareSounds, keepSound, readSound, takeSound } from '../support/page-sound.ts';
-import { longestPageTask } from '../support/page-tasks.ts';
+import { ownPageTask } from '../support/page-tasks.ts';
 import { type RunningApplication, type Stage, setStage, signIn, until } from './harness.ts';
 
 let stage: Stage;
@@ -160,11 +160,7 @@ test('a song of 20 minutes is zoomed and dragged without holding up the page', a
     await zoom(-100);
     await drag(page, await middleOf(page, '[data-part="end"]'), -200);
   };
-  // Other programs lengthen a task now and then; what the page itself needs, it needs every time.
-  let longest = Number.POSITIVE_INFINITY;
-  for (let turn = 0; turn < 3 && longest >= 50; turn++)
-    longest = Math.min(longest, await longestPageTask(page, shape));
-  expect(longest).toBeLessThan(50);
+  expect(await ownPageTask(page, shape)).toBeLessThan(50);
 });
 
 test('a song that cannot be heard says why', async () => {

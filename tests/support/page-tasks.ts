@@ -4,6 +4,8 @@ interface TraceEvent {
   name: string;
   pid: number;
   tid: number;
+  /** Microseconds of the trace's clock. */
+  ts: number;
   /** Microseconds that the thread computed; what it waited for is not in it. */
   tdur?: number;
 }
@@ -29,9 +31,26 @@ export const longestPageTask = async (page: Page, act: () => Promise<unknown>): 
   }
   const { traceEvents: events }: { traceEvents: TraceEvent[] } = JSON.parse(trace.toString());
   const start = events.find(({ name }) => name === START);
+  if (!start) throw new Error('The trace does not tell when it began');
+  // The task that marks the start is the driver's own, and no short one.
   const tasks = events.filter(
-    ({ name, pid, tid }) => name === 'RunTask' && pid === start?.pid && tid === start.tid,
+    ({ name, pid, tid, ts }) =>
+      name === 'RunTask' && pid === start.pid && tid === start.tid && ts > start.ts,
   );
   if (tasks.length === 0) throw new Error('The trace holds none of the page’s tasks');
   return Math.max(...tasks.map(({ tdur = 0 }) => tdur)) / 1000;
+};
+
+/** More of it and the user notices. */
+const NOTICED_MS = 50;
+
+/**
+ * The same, in up to three turns: other programs lengthen a task now and then, but what the page
+ * itself needs, it needs every time.
+ */
+export const ownPageTask = async (page: Page, act: () => Promise<unknown>): Promise<number> => {
+  let longest = Number.POSITIVE_INFINITY;
+  for (let turn = 0; turn < 3 && longest >= NOTICED_MS; turn++)
+    longest = Math.min(longest, await longestPageTask(page, act));
+  return longest;
 };

@@ -7,6 +7,7 @@ import { shotFeedbackKey } from '../model/shot-feedback-pair.ts';
 import { rowPicture } from '../model/shot-picture.ts';
 import { useBoard, useBoardView, useShownFilm } from '../use-board.ts';
 import { transferKeyOf } from './animate-tiles.ts';
+import { Arriving } from './arriving.tsx';
 import { Link } from './link.tsx';
 import { ShotTile } from './shot-tile.tsx';
 import { useSteadySize } from './use-steady-size.ts';
@@ -60,20 +61,22 @@ export const Reserves = ({ sectionId, x, y }: { sectionId: string; x: number; y:
           {/* biome-ignore lint/a11y: its tiles are buttons */}
           <div className="vel-reservesgrid" style={{ left: x, top: y + BELOW }} onClick={press}>
             {reserves.length === 0 && <p ref={steady}>Drag shots from Storage</p>}
-            {reserves.map(({ row, rank }) => {
-              const picture = rowPicture(film, row, { start: Math.max(0, row.start ?? 0), span });
-              return (
-                <ShotTile
-                  key={rank}
-                  {...picture}
-                  disliked={disliked.has(shotFeedbackKey(row))}
-                  offline={!picture.path || away.has(picture.path)}
-                  dragName={`reserve:${rank}`}
-                  transferKey={transferKeyOf(picture.path, row)}
-                  storable
-                />
-              );
-            })}
+            <Arriving>
+              {reserves.map(({ row, rank }) => {
+                const picture = rowPicture(film, row, { start: Math.max(0, row.start ?? 0), span });
+                return (
+                  <ShotTile
+                    key={rank}
+                    {...picture}
+                    disliked={disliked.has(shotFeedbackKey(row))}
+                    offline={!picture.path || away.has(picture.path)}
+                    dragName={`reserve:${rank}`}
+                    transferKey={transferKeyOf(picture.path, row)}
+                    storable
+                  />
+                );
+              })}
+            </Arriving>
           </div>
         </>
       )}
