@@ -100,7 +100,7 @@ export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Fl
       projectsKey: keys.userScopedKey(PROJECTS_KEY),
       exceptKey: key,
     });
-  const footage = createFootage(film, otherFlows);
+  const footage = createFootage(film, otherFlows, (follow) => board.amend(follow));
   const footageScan = createFootageScan({
     film,
     footage,
@@ -130,7 +130,7 @@ export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Fl
     queue: queues.usage,
     revision: feedback.revision,
   });
-  const board = createBoard({
+  const board: Board = createBoard({
     film,
     frameRates,
     music,

@@ -2,7 +2,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import { preserveTagStamps } from '../../projects/library/footage-tags.ts';
 import type { FilmStore } from '../flow/saving.ts';
-import { withMovedFiles } from '../model/moved-files.ts';
+import { type FollowFiles, followFiles } from '../model/moved-files.ts';
 import { followCaptureDates } from './capture-dates.ts';
 import { createReach } from './reach.ts';
 import { type FindFilms, followRememberedTags } from './remembered-tags.ts';
@@ -31,7 +31,12 @@ export interface Footage {
 const isProposal = ({ qualityReviewKey, tagTouched }: FootageFile): boolean =>
   Boolean(qualityReviewKey) && !tagTouched;
 
-export const createFootage = (film: FilmStore, findFilms: FindFilms): Footage => {
+/** `onMoved` is for what the film may still be taken back to. */
+export const createFootage = (
+  film: FilmStore,
+  findFilms: FindFilms,
+  onMoved: (follow: FollowFiles) => void = () => {},
+): Footage => {
   const state = createStore<FootageState>(() => ({
     reach: 'checking',
     confirmed: film.getState().files.length === 0,
@@ -40,7 +45,8 @@ export const createFootage = (film: FilmStore, findFilms: FindFilms): Footage =>
   return {
     state,
     changeFiles: (files, moved) => {
-      const known = moved?.size ? withMovedFiles(film.getState(), moved) : film.getState();
+      const follow = moved?.size ? followFiles(moved) : null;
+      const known = follow ? follow(film.getState()) : film.getState();
       const stamped = preserveTagStamps(known.files, files);
       film.setState({
         ...known,
@@ -48,6 +54,7 @@ export const createFootage = (film: FilmStore, findFilms: FindFilms): Footage =>
           isProposal(file) ? file : (stamped[index] as FootageFile),
         ),
       });
+      if (follow) onMoved(follow);
       state.setState({ confirmed: true });
     },
     confirm,

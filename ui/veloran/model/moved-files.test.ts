@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
 import { scanOf } from '../../../tests/support/film.ts';
+import { openBoard } from '../../../tests/support/open-board.ts';
 import { restoreFilm } from '../flow/record.ts';
+import { createFootage } from '../footage/footage.ts';
 import { fileTagMap, tagsChangedSince } from './file-tags.ts';
-import { withMovedFiles } from './moved-files.ts';
+import { followFiles } from './moved-files.ts';
 import { isDupScanComplete } from './scan-records.ts';
 
 test('a film whose clips were found elsewhere needs neither a new scan nor a new round', () => {
@@ -22,10 +24,7 @@ test('a film whose clips were found elsewhere needs neither a new scan nor a new
   });
   // The second card lies where the first one was.
   const places = ['/day/C1.MP4', '/card 1/C1.MP4', '/card 1/C2.MP4'];
-  const moved = withMovedFiles(
-    film,
-    new Map(clips.map((path, index) => [path, places[index] ?? ''])),
-  );
+  const moved = followFiles(new Map(clips.map((path, index) => [path, places[index] ?? ''])))(film);
   expect(moved.files.map(({ path }) => path)).toEqual(places);
   expect(moved.drafts[0]?.picks.map(({ file }) => file)).toEqual(places);
   expect(moved.boardEdits.brollSession?.returnOrder?.party).toEqual(
@@ -33,4 +32,21 @@ test('a film whose clips were found elsewhere needs neither a new scan nor a new
   );
   expect(isDupScanComplete(moved.dupScan, moved.files)).toBe(true);
   expect(tagsChangedSince(moved.files, moved.boardAssignmentSnapshot)).toBe(false);
+});
+
+test('what is taken back on the board after clips were found elsewhere has them there', () => {
+  const picks = (folder: string) => [{ file: `${folder}/A1.mp4`, start: 0, dur: 1 }];
+  const round = {
+    round: 1,
+    createdAt: '',
+    total: 1,
+    moviePath: '/round.mp4',
+    picks: picks('/old'),
+  };
+  const { board, film } = openBoard({ drafts: [round] });
+  const footage = createFootage(film, async () => [], board.amend);
+  board.changeRounds(() => []);
+  footage.changeFiles(film.getState().files, new Map([['/old/A1.mp4', '/new/A1.mp4']]));
+  board.undo();
+  expect(film.getState().drafts).toEqual([{ ...round, picks: picks('/new') }]);
 });
