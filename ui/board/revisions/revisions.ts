@@ -15,6 +15,7 @@ import {
 } from '../model/revisions.ts';
 import type { RoundPlan } from '../model/round-plan.ts';
 import type { ShownFilmStore } from '../shown-film.ts';
+import { keepNotes } from './kept-notes.ts';
 import { submitRoundRevision } from './submit-revision.ts';
 
 interface RevisionsState {
@@ -79,12 +80,7 @@ export const createRevisions = ({ film, shown, keeper }: Parts): Revisions => {
   /** Aborted when the film is left: what is revised for it then is asked for again. */
   let following = new AbortController();
 
-  const kept = () =>
-    keeper.keep<Partial<RevisionNotes>>(
-      `tovix.corrections.v1:${film.getState().cloudJobId ?? 'local'}`,
-    );
-
-  const written = (): RevisionNotes => ({ ...NO_NOTES, ...kept().get() });
+  const kept = () => keepNotes(keeper, film.getState().cloudJobId);
 
   const write = (notes: RevisionNotes): void => {
     loads.drop();
@@ -96,19 +92,19 @@ export const createRevisions = ({ film, shown, keeper }: Parts): Revisions => {
     const still = loads.begin();
     state.setState({ notes: NO_NOTES, isOpen: false });
     if (!film.getState().review) return;
-    const stored = await kept().load();
-    if (still()) state.setState({ notes: { ...NO_NOTES, ...stored } });
+    const notes = await kept().load();
+    if (still()) state.setState({ notes });
   };
 
   return {
     state,
     write,
     show: (isOpen) => state.setState({ isOpen }),
-    arePending: () => arePending(written()),
+    arePending: () => arePending(kept().get()),
 
     plan: async (onAccepted) => {
       const base = revisedRound(film);
-      const notes = written();
+      const notes = kept().get();
       sent = sentNotes(notes);
       const { cloudJobId, boardEdits, review, sections } = film.getState();
       const files = [...shown.getState().source.files.values()];
@@ -128,7 +124,7 @@ export const createRevisions = ({ film, shown, keeper }: Parts): Revisions => {
       const { revisionId, results } = revision;
       const picks = applyRevisionChanges(base.picks, revision, files);
       if (!results.some(isApplied)) {
-        write({ ...written(), results, applied: sent });
+        write({ ...kept().get(), results, applied: sent });
         state.setState({ isOpen: true });
         return null;
       }
@@ -147,7 +143,7 @@ export const createRevisions = ({ film, shown, keeper }: Parts): Revisions => {
     settle: ({ results }) => {
       // Nobody keeps the round of a film that was left.
       if (following.signal.aborted) return;
-      const notes = written();
+      const notes = kept().get();
       const rest = sentNotes(notes) === sent ? NO_NOTES : notes;
       write({ ...rest, results: results.filter((result) => !isApplied(result)) });
     },
