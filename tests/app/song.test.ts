@@ -62,13 +62,17 @@ test('two songs sound as the film will play them, wherever playing begins', asyn
     await makeMedia(stage.folder, 'right.wav', ...noise(2, 'FR')),
   );
   await isReady(page);
-  const bed = await until(async () => (await savedFilm(page)).musicBed?.path, 'the music bed');
+  const join = page.getByRole('slider', { name: 'Join' });
+  const findBed = async (overlap: number) => {
+    const { songs, musicBed } = await savedFilm(page);
+    return songs?.[1]?.fadeIn === overlap ? musicBed?.path : undefined;
+  };
   const playhead = page.getByRole('slider', { name: 'Playhead' });
 
-  const differencesFrom = async (start: number, end: number) => {
+  const differencesFrom = async (bed: string, start: number, end: number) => {
     const ruler = await page.locator('.music-ruler').boundingBox();
     const width = ruler?.width ?? 0;
-    await page.mouse.click((ruler?.x ?? 0) + (start / 14) * width, (ruler?.y ?? 0) + 10);
+    await page.mouse.click((ruler?.x ?? 0) + (start / 16) * width, (ruler?.y ?? 0) + 10);
     await takeSound(page);
     await page.keyboard.press('Space');
     const time = async () => Number(await playhead.getAttribute('aria-valuenow'));
@@ -79,15 +83,18 @@ test('two songs sound as the film will play them, wherever playing begins', asyn
     expect(Math.max(...windows.map((window) => window.time))).toBeGreaterThan(end - 0.2);
     return windows.filter(({ late, louder }) => Math.abs(late) > 0.02 || Math.abs(louder) > 1);
   };
-  // Before the second song joins in at 6 s, and while both sound.
-  for (const [start, end] of [
-    [5, 9],
-    [6.7, 8],
+  // After a clean cut; before the second song joins in at 6 s, and while both sound.
+  for (const [overlap, start, end] of [
+    [0, 7, 10],
+    [2, 5, 9],
+    [2, 6.7, 8],
   ] as const) {
+    await join.fill(String(overlap));
+    const bed = await until(() => findBed(overlap), 'the music bed');
     // Other programs make a player stumble now and then; what the page does wrong, it does each time.
-    let differences = await differencesFrom(start, end);
+    let differences = await differencesFrom(bed, start, end);
     for (let turn = 1; turn < 3 && differences.length > 0; turn++)
-      differences = await differencesFrom(start, end);
+      differences = await differencesFrom(bed, start, end);
     expect(differences).toEqual([]);
   }
 });

@@ -36,6 +36,8 @@ export interface SongMix {
 
 /** A player takes a moment to start: it is set going so many seconds before its song is heard. */
 const HEAD_START = 0.5;
+/** One that has to find its place anew aims so far ahead. */
+const CATCH_UP = 0.25;
 /** The film goes on so many seconds after its players have started: they are in place by then. */
 const SOON = 0.02;
 /** Nobody hears a smaller difference. */
@@ -135,7 +137,7 @@ export const createSongMix = (): SongMix => {
       for (const part of parts) {
         const { song, voice } = part;
         if (!isDue(part, time)) rest(voice);
-        else if (voice.from === null) setGoing(voice, momentAt(song, time + HEAD_START));
+        else if (voice.from === null) setGoing(voice, momentAt(song, time + CATCH_UP));
         else if (voice.origin !== null && !fitIn(voice, song, filmBegin)) rest(voice);
       }
     },

@@ -21,6 +21,7 @@ export interface Voice {
 const LONGEST_DELAY = 3;
 /** Readings of a steady player differ by less. */
 const STUMBLED = 0.01;
+const AT_END = 0.1;
 /** A gain that jumps would crackle. */
 const SMOOTH = 0.005;
 
@@ -83,6 +84,8 @@ export const listen = (voice: Voice): void => {
   const now = context.currentTime;
   const time = element.currentTime;
   if (from === null || element.seeking || element.paused || time <= from) return;
+  // Near the file's end its clock stands still before it is over.
+  if (time > element.duration - AT_END) return;
   // The page was held up between both readings.
   if (context.currentTime !== now) return;
   const read = now - time;
