@@ -187,6 +187,13 @@ test('a window that is lost leaves the panel in the page; one that is closed tak
   await button('Storage').click();
   const next = await inWindow();
   expect(await selected(next)).toBe(3);
+  const width = () => next.evaluate(() => innerWidth);
+  await next.getByRole('button', { name: 'Enlarge' }).click();
+  await next.getByRole('button', { name: 'Restore size' }).waitFor();
+  expect(await width()).toBeGreaterThan(360);
+  await next.getByRole('button', { name: 'Restore size' }).click();
+  await next.getByRole('button', { name: 'Enlarge' }).waitFor();
+  await until(async () => (await width()) === 360, 'its first size');
   await next.close();
   await until(
     async () => (await button('Storage').getAttribute('aria-expanded')) === 'false',
@@ -198,13 +205,45 @@ test('a window that is lost leaves the panel in the page; one that is closed tak
   expect((await savedFilm(page)).boardEdits?.brollSession?.picked).toHaveLength(3);
 });
 
-test('clips go from Storage to the board and back, each way as one step', async () => {
+test('opened again at once, Storage waits for its window', async () => {
   await openBoard(20);
+  const last = await inWindow();
+  await button('Storage').evaluate((press: HTMLElement) => {
+    press.click();
+    setTimeout(() => press.click());
+  });
+  const next = await until(() => windows().find((own) => own !== last), 'the next window');
+  await next.locator('.vel-broll-source').first().waitFor();
+  // Until the end of the last one would be taken for its own.
+  await page.waitForTimeout(1000);
+  expect(await next.locator('.vel-broll-simple').count()).toBe(1);
+  expect(await page.locator('.vel-broll-simple').count()).toBe(0);
+  await button('Storage').click();
+});
+
+test('clips go from Storage to the board and back, each way as one step', async () => {
+  await openBoard(80);
   const panel = await inPage();
   const cards = panel.locator('.vel-broll-source');
   const reserves = page.locator('.vel-reservesgrid > .vel-boardtile');
   const [film, stored] = [await names(shots()), await names(cards)];
   await panel.getByRole('button', { name: 'Enlarge' }).focus();
+
+  // Let go right beside its place, a clip stays there.
+  const order = () =>
+    cards.evaluateAll((all) => all.map((card) => card.getAttribute('data-storage-clip-id')));
+  const lying = await order();
+  const { x = 0 } = (await cards.nth(1).boundingBox()) ?? {};
+  const held = await centreOf(cards.nth(1));
+  await page.mouse.move(held.x, held.y);
+  await page.mouse.down();
+  await page.mouse.move(x - 3, held.y, { steps: 4 });
+  // Scrolled away, it would never be let go.
+  await page.mouse.wheel(0, 5000);
+  await page.waitForTimeout(200);
+  await page.mouse.up();
+  expect(await order()).toEqual(lying);
+  expect(await page.locator('.vel-dragghost').count()).toBe(0);
 
   // Nothing takes the place of a shot but a clip.
   await dragOut(page, shots().nth(0), panel.locator('.vel-storagehead'));

@@ -99,6 +99,13 @@ export const followDrag = (
     },
   );
   view.addEventListener('blur', giveUp, { signal });
+  // Scrolled out of sight, a clip of Storage would be gone, and the drag would never end.
+  const cards = tile.closest('.vel-storageresults');
+  view.addEventListener(
+    'wheel',
+    (event) => marks && cards?.contains(event.target as Node) && event.preventDefault(),
+    { passive: false, signal },
+  );
   view.addEventListener(
     'keydown',
     (event) => {

@@ -20,7 +20,9 @@ const CARD = '[data-storage-clip-id]';
 /** Where the page of the panel's own window begins, seen from the board's. */
 export const storageOrigin = (storage: ClipStorage): Point => {
   const host = storage.host.getState();
-  const { main, storage: own } = host?.window ? host.geometry() : { main: null, storage: null };
+  const { main, storage: own } = host?.window
+    ? host.geometry.getState()
+    : { main: null, storage: null };
   return main && own ? { x: own.x - main.x, y: own.y - main.y } : { x: 0, y: 0 };
 };
 
@@ -57,12 +59,15 @@ const nextCard = (cards: HTMLElement[], { x, y }: Point): HTMLElement | undefine
     return top > y || (bottom >= y && x < left + width / 2);
   });
 
-const findCaret = (zone: HTMLElement, card: HTMLElement | null, point: Point): DropCaret | null => {
-  const cards = Array.from(zone.querySelectorAll<HTMLElement>(CARD));
+const findCaret = (
+  cards: HTMLElement[],
+  card: HTMLElement | null,
+  point: Point,
+): DropCaret | null => {
   const next = card ?? nextCard(cards, point);
   const beside = next ?? cards.at(-1);
   if (!beside) return null;
-  const isColumn = cards.every((other) => other.offsetLeft === beside.offsetLeft);
+  const isColumn = beside.parentElement?.style.getPropertyValue('--storage-columns') === '1';
   const { left, top, right, bottom } = beside.getBoundingClientRect();
   const end = next ? { x: left, y: top } : { x: right, y: bottom };
   const id = beside.dataset.storageClipId ?? '';
@@ -95,9 +100,12 @@ export const resolveStorageDrop = (
   if (isFilm) return card && id ? { mark: card, drop: to({ id, sectionId }) } : null;
   if (dragged.some((address) => address.id === id)) return null;
   if (!card && zone.dataset.storageDropZone === 'clips' && element.closest('button')) return null;
-  const caret = findCaret(zone, card, point);
-  const isOwn = dragged.some((address) => address.id === caret?.address.id);
-  if (!caret || isOwn) return { drop: to({ sectionId }) };
+  // Dropped next to itself, a clip stays there.
+  const others = Array.from(zone.querySelectorAll<HTMLElement>(CARD)).filter(({ dataset }) =>
+    dragged.every((address) => address.id !== dataset.storageClipId),
+  );
+  const caret = findCaret(others, card, point);
+  if (!caret) return { drop: to({ sectionId }) };
   return { caret, drop: to({ sectionId, [`${caret.side}Id`]: caret.address.id }) };
 };
 

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type PointerEvent, useEffect, useState } from 'react';
+import { useStore } from 'zustand';
 import { desktopBridge } from '../../bridge.ts';
 import { followPointer } from '../../kit/follow-pointer.ts';
 import {
@@ -7,6 +8,7 @@ import {
   firstPanelRect,
   fitPanelToViewport,
   movedPanelRect,
+  type PageSize,
   type PanelRect,
   pulledWindowArea,
   type ScreenRect,
@@ -61,6 +63,8 @@ const followTravel = (press: PointerEvent<HTMLElement>, act: (travel: Travel) =>
   });
 };
 
+const FIRST_SIZE: PageSize = { width: STORAGE_PANEL_MIN_WIDTH, height: STORAGE_PANEL_HEIGHT };
+
 const pageSize = () => ({ width: innerWidth, height: innerHeight });
 
 export const usePlaceInPage = (): PanelPlace => {
@@ -111,32 +115,32 @@ export const usePlaceInPage = (): PanelPlace => {
 
 export const usePlaceOfWindow = ({ geometry }: StorageHost): PanelPlace => {
   const bridge = desktopBridge();
-  const [before, setBefore] = useState<ScreenRect | null>(null);
-  const area = (): ScreenRect =>
-    geometry().storage ?? {
-      ...{ x: 0, y: 0, width: STORAGE_PANEL_MIN_WIDTH, height: STORAGE_PANEL_HEIGHT },
-    };
+  const isMaximized = useStore(geometry, ({ maximized }) => maximized);
+  /** Moved while it was large, it is so still. */
+  const [isReleased, setReleased] = useState(false);
+  /** Its size before it was enlarged. */
+  const [before, setBefore] = useState<PageSize>(FIRST_SIZE);
+  const isEnlarged = isMaximized || isReleased;
+  const area = (): ScreenRect => geometry.getState().storage ?? { x: 0, y: 0, ...FIRST_SIZE };
   return {
     rect: null,
-    isEnlarged: before !== null,
+    isEnlarged,
     toggle: () => {
-      if (!before) {
-        setBefore(area());
-        bridge?.storageWindowMaximize();
-        return;
-      }
-      setBefore(null);
-      if (geometry().maximized) return bridge?.storageWindowMaximize();
+      if (!isEnlarged) setBefore(area());
+      if (isMaximized || !isReleased) bridge?.storageWindowMaximize();
+      if (!isReleased) return;
+      setReleased(false);
       const { width, height } = before;
       bridge?.storageWindowBounds({ ...area(), width, height });
     },
     grab: (press) => {
       const start = area();
-      let isHeld = !geometry().maximized;
+      let isHeld = !geometry.getState().maximized;
       followTravel(press, (travel) => {
         if (!isHeld) {
           if (Math.hypot(travel.x, travel.y) < RELEASE_PX) return;
           isHeld = true;
+          setReleased(true);
           bridge?.storageWindowMaximize();
         }
         bridge?.storageWindowBounds({ ...start, x: start.x + travel.x, y: start.y + travel.y });
@@ -150,7 +154,7 @@ export const usePlaceOfWindow = ({ geometry }: StorageHost): PanelPlace => {
     },
     pullByKey: (_edge, event) => {
       const travel = keyTravel(event);
-      if (!travel || before) return;
+      if (!travel || isEnlarged) return;
       event.preventDefault();
       bridge?.storageWindowBounds(pulledWindowArea(area(), 'se', travel));
     },

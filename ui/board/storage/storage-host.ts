@@ -1,9 +1,11 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { StorageWindowGeometry } from '../../../common/bridge/shell.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { pause } from '../../shared/pause.ts';
 import { firstWindowArea } from '../model/storage/panel-rect.ts';
 import { forwardKeys } from './forward-keys.ts';
-import { mirrorStyles } from './mirror-styles.ts';
+import { reportPointer } from './report-pointer.ts';
+import { dressPage } from './window-page.ts';
 
 /** Where the Storage panel is drawn: in a window of its own, or above the board. */
 export interface StorageHost {
@@ -11,7 +13,7 @@ export interface StorageHost {
   /** Null while it is in the board's own page. */
   window: Window | null;
   /** Where both windows are on the screen, as they were last told. */
-  geometry: () => StorageWindowGeometry;
+  geometry: StoreApi<StorageWindowGeometry>;
 }
 
 const NAME = 'tovix-storage';
@@ -19,8 +21,6 @@ const NOWHERE: StorageWindowGeometry = { main: null, storage: null, maximized: f
 const FAREWELL_MS = 400;
 const LOOK_MS = 50;
 const MOST_LOOKS = 40;
-/** Shown until the styles of the page are there. */
-const GROUND = '#15171b';
 
 interface Listener {
   show(host: StorageHost | null): void;
@@ -28,49 +28,39 @@ interface Listener {
   onClosed(): void;
 }
 
-/** Tells the back-end while a button is held in either window: it moves no pointer then. */
-const reportPointer = (windows: Window[], signal: AbortSignal): void => {
-  const tell = (isDown: boolean) => desktopBridge()?.storageWindowPointer(isDown);
-  const options = { capture: true, signal };
-  for (const view of windows) {
-    view.addEventListener('pointerdown', () => tell(true), options);
-    for (const end of ['pointerup', 'pointercancel'] as const)
-      view.addEventListener(end, () => tell(false), options);
-  }
-  signal.addEventListener('abort', () => tell(false));
-};
-
 /** The returned function takes the panel away. Whatever goes wrong with its window, it is there. */
 export const openStorageHost = ({ show, onClosed }: Listener): (() => void) => {
   const bridge = desktopBridge();
   const closing = new AbortController();
   const { signal } = closing;
-  let geometry = NOWHERE;
-  let leaveWindow = () => {};
+  const geometry = createStore(() => NOWHERE);
+  /** Null while there is no window. */
+  let leaveWindow: (() => void) | null = null;
 
   const place = (body: HTMLElement, view: Window | null) => {
     // Also after a window that is gone with all that was in it.
     const container = document.createElement('div');
     body.append(container);
     signal.addEventListener('abort', () => container.remove());
-    show({ container, window: view, geometry: () => geometry });
+    show({ container, window: view, geometry });
   };
 
   const fallBack = () => {
-    leaveWindow();
+    leaveWindow?.();
     if (!signal.aborted) place(document.body, null);
   };
 
   const openWindow = async (): Promise<void> => {
     // One that was just closed would be opened again, and then close.
     for (let looks = 0; looks < MOST_LOOKS; looks++) {
-      geometry = (await bridge?.storageWindowState()) ?? NOWHERE;
-      if (!geometry.storage || signal.aborted) break;
+      geometry.setState((await bridge?.storageWindowState()) ?? NOWHERE);
+      if (!geometry.getState().storage || signal.aborted) break;
       await pause(LOOK_MS);
     }
     if (signal.aborted) return;
-    if (!geometry.main) return fallBack();
-    const { left, top, width, height } = firstWindowArea(geometry.main);
+    const { main } = geometry.getState();
+    if (!main) return fallBack();
+    const { left, top, width, height } = firstWindowArea(main);
     const view = window.open(
       'about:blank',
       NAME,
@@ -79,7 +69,7 @@ export const openStorageHost = ({ show, onClosed }: Listener): (() => void) => {
     if (!view) return fallBack();
     const listening = new AbortController();
     leaveWindow = () => {
-      leaveWindow = () => {};
+      leaveWindow = null;
       listening.abort();
       if (!view.closed) view.close();
     };
@@ -87,29 +77,19 @@ export const openStorageHost = ({ show, onClosed }: Listener): (() => void) => {
     // What it shows is drawn in a task of its own.
     await pause(0);
     if (signal.aborted) return;
-    const page = view.document;
-    page.title = 'Storage';
-    const base = page.createElement('base');
-    base.href = document.baseURI;
-    page.head.append(base);
-    listening.signal.addEventListener('abort', mirrorStyles(page));
-    Object.assign(page.body.style, {
-      ...{ margin: '0', overflow: 'hidden', background: GROUND, minWidth: '0', minHeight: '0' },
-    });
-    const options = { signal: listening.signal };
-    // A dropped file would be opened in place of the panel.
-    for (const type of ['dragover', 'drop'])
-      view.addEventListener(type, (event) => event.preventDefault(), options);
-    view.addEventListener('pagehide', onClosed, options);
+    const { signal: own } = listening;
+    dressPage(view, own);
+    view.addEventListener('pagehide', onClosed, { signal: own });
     forwardKeys(view);
-    reportPointer([window, view], listening.signal);
-    place(page.body, view);
+    reportPointer([window, view], own);
+    place(view.document.body, view);
     requestAnimationFrame(() => bridge?.storageWindowShow());
   };
 
   const stopListening = bridge?.onStorageWindowGeometry((now) => {
-    const isGone = geometry.storage !== null && !now.storage;
-    geometry = now;
+    // The end of an earlier window is heard here too.
+    const isGone = leaveWindow !== null && geometry.getState().storage && !now.storage;
+    geometry.setState(now);
     // One that its user closed says so itself, though perhaps later.
     if (isGone) setTimeout(fallBack, FAREWELL_MS);
   });
@@ -118,7 +98,7 @@ export const openStorageHost = ({ show, onClosed }: Listener): (() => void) => {
 
   return () => {
     stopListening?.();
-    leaveWindow();
+    leaveWindow?.();
     closing.abort();
     show(null);
   };
