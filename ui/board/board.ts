@@ -105,6 +105,7 @@ export const createBoard = (parts: Parts): Board => {
     analyze: analyzeShots,
   });
   const offline = createStore<ReadonlySet<string>>(() => new Set());
+  const clipStorage = createClipStorage({ changes, surroundings, clips, monitor, position });
   return {
     ...changes,
     shown,
@@ -123,7 +124,7 @@ export const createBoard = (parts: Parts): Board => {
     revisions,
     marks,
     track,
-    storage: createClipStorage({ changes, surroundings, clips, monitor, position }),
+    storage: clipStorage,
     prepareMovie: createMoviePreparation({ changes, shown, music }),
     follow: () => {
       const stops = [
@@ -137,6 +138,9 @@ export const createBoard = (parts: Parts): Board => {
         // Other shots are marked now: what was said of the last ones holds no more.
         film.subscribe(({ boardEdits }, before) => {
           if (boardEdits.excluded !== before.boardEdits.excluded) build.dismissError();
+        }),
+        film.subscribe(({ cloudJobId }, before) => {
+          if (cloudJobId !== before.cloudJobId) clipStorage.close();
         }),
         // Notes that could not be met are read at once: the dock has one panel open.
         revisions.state.subscribe(({ isOpen }, before) => {

@@ -19,7 +19,7 @@ export const pressCards = (
 ): void => {
   if (event.button !== 0) return;
   const { storage } = board;
-  const { items, selected, hasClips } = storage.shown();
+  const { items, selected } = storage.shown();
   const target = event.target as Element;
   const own = cardAt(target);
   const card = own ?? cardBeside(event, area);
@@ -27,7 +27,7 @@ export const pressCards = (
   if (card && item?.clip && item.isFree && !shiftKey) {
     if (own || selected.has(item.id)) dragFromStorage(board, event, card);
   } else if (own) {
-    if (hasClips && !shiftKey) shake(own);
+    if (!item?.isFree && !shiftKey) shake(own);
   } else if (!target.closest('button'))
     startLasso(storage, event, { area, cards, grid, items, kept: shiftKey ? [...selected] : [] });
 };
@@ -35,5 +35,5 @@ export const pressCards = (
 export const clickCards = (storage: ClipStorage, { target, shiftKey }: MouseEvent): void => {
   const card = cardAt(target);
   if (card) storage.press(card.dataset.storageSelectionId ?? '', { isRange: shiftKey });
-  else if (!(target as Element).closest('button') && !shiftKey) storage.select([]);
+  else if (!(target as Element).closest('button, [popover]') && !shiftKey) storage.select([]);
 };

@@ -33,16 +33,17 @@ export const createChoosing = ({ state, shown, change, say }: Panel): Choosing =
   return {
     press: (id, { isRange }) => {
       const { items, selected } = shown();
-      const item = items.find((other) => other.id === id);
-      if (!item?.isFree) return say(item?.usedIn ? 'Already in the film' : NO_MORE);
+      const from = items.findIndex((item) => item.id === state.getState().anchor);
+      const to = items.findIndex((item) => item.id === id);
+      const item = items[to];
+      // A range may end at what cannot be taken.
+      const isWider = isRange && from >= 0 && to >= 0;
+      if (!isWider && !item?.isFree) return say(item?.usedIn ? 'Already in the film' : NO_MORE);
       say('');
-      const from = items.findIndex((other) => other.id === state.getState().anchor);
-      if (!isRange || from < 0) state.setState({ anchor: id });
+      if (!isWider) state.setState({ anchor: id });
       if (!isRange) return choose(selected.size === 1 && selected.has(id) ? [] : [id]);
-      const to = items.indexOf(item);
-      const start = from < 0 ? to : from;
-      const range = items.slice(Math.min(start, to), Math.max(start, to) + 1);
-      choose([...selected, ...range.flatMap((other) => (other.isFree ? other.id : []))]);
+      const range = isWider ? items.slice(Math.min(from, to), Math.max(from, to) + 1) : [item];
+      choose([...selected, ...range.flatMap((other) => (other?.isFree ? other.id : []))]);
     },
     select: (ids) => {
       state.setState({ anchor: null, lasso: null, message: '' });

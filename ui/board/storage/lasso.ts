@@ -102,6 +102,7 @@ export const startLasso = (
   const listening = new AbortController();
   const end = (isReleased: boolean): void => {
     listening.abort();
+    stopWatching();
     cancelAnimationFrame(request);
     if (!box) return;
     box.remove();
@@ -125,6 +126,10 @@ export const startLasso = (
         storage.hold(null);
       },
     },
+  );
+  // Other cards lie there now, or none.
+  const stopWatching = storage.state.subscribe(
+    ({ look }, before) => look !== before.look && giveUp(),
   );
   const { signal } = listening;
   view.addEventListener('blur', giveUp, { signal });

@@ -6,8 +6,9 @@ import { sectionDisplayLabel } from '../../veloran/model/sections.ts';
 import { type ChosenShot, pressedAt, ShotMenu } from '../canvas/shot-menu.tsx';
 import { clipPicture, clipRow } from '../model/shot-picture.ts';
 import { cardTop, gridHeight } from '../model/storage/grid.ts';
+import type { ShownStorage } from '../model/storage/shown.ts';
 import { useBoard, useShownFilm } from '../use-board.ts';
-import { clickCards, itemOfCard, pressCards } from './card-presses.ts';
+import { itemOfCard, pressCards } from './card-presses.ts';
 import { cardAt } from './lasso.ts';
 import { StorageSourceCard } from './source-card.tsx';
 import { type CardGrid, useCardGrid } from './use-card-grid.ts';
@@ -30,10 +31,17 @@ const Head = () => {
   );
 };
 
+const whyEmpty = ({ isWaiting, hasClips }: ShownStorage): string => {
+  if (isWaiting) return 'Some footage of this film is missing, or still to be read.';
+  return hasClips
+    ? 'Every clip of this section is on the board.'
+    : 'This section has no files to take clips from.';
+};
+
 /** Those in sight. */
 const Cards = ({ first, end }: Pick<CardGrid, 'first' | 'end'>) => {
   const board = useBoard();
-  const { items, selected } = useShownStorage();
+  const { items, selected, current } = useShownStorage();
   const lasso = useStore(board.storage.state, (state) => state.lasso);
   const film = useShownFilm((shown) => shown);
   const away = useStore(board.offline);
@@ -48,7 +56,7 @@ const Cards = ({ first, end }: Pick<CardGrid, 'first' | 'end'>) => {
         {...picture}
         selected={chosen.has(item.id)}
         offline={!picture.path || away.has(picture.path)}
-        color={item.usedIn ? colors.get(item.usedIn) : undefined}
+        color={item.usedIn ? (colors.get(item.usedIn) ?? colors.get(current?.id ?? '')) : undefined}
       />
     );
   });
@@ -60,9 +68,10 @@ export const StorageResults = () => {
   const shown = useShownStorage();
   const { hasClips, current, items } = shown;
   const sought = useStore(storage.state, (state) => state.sought);
+  const look = useStore(storage.state, (state) => state.look);
   const area = useRef<HTMLDivElement>(null);
   const cards = useRef<HTMLDivElement>(null);
-  const { grid, first, end, space } = useCardGrid(area, shown, sought);
+  const { grid, first, end, space } = useCardGrid(area, shown, { sought, look });
   const [pressed, setPressed] = useState<ChosenShot | null>(null);
   const closeMenu = useCallback(() => setPressed(null), []);
 
@@ -90,17 +99,10 @@ export const StorageResults = () => {
         onPointerDown={(event) =>
           cards.current && pressCards(board, event, { cards: cards.current, grid })
         }
-        onClick={(event) => clickCards(storage, event)}
         onContextMenu={openMenu}
       >
         <Head />
-        {items.length === 0 && (
-          <p className="vel-storageempty">
-            {hasClips
-              ? 'Every clip of this section is on the board.'
-              : 'This section has no files to take clips from.'}
-          </p>
-        )}
+        {items.length === 0 && <p className="vel-storageempty">{whyEmpty(shown)}</p>}
         <div
           ref={cards}
           className="vel-broll-source-grid"

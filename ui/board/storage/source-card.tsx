@@ -23,6 +23,9 @@ const shareOf = ({ clientX, currentTarget }: PointerEvent<HTMLElement>): number 
   return Math.min(1, Math.max(0, (clientX - left) / width));
 };
 
+/** Of a clip, which stands for it. */
+const MIDDLE = 0.5;
+
 /** One clip in Storage, or a whole file; under the pointer it plays like any shot. */
 export const StorageSourceCard = memo((props: Props) => {
   const { item, selected, offline, color, path, name, start, span, rotation } = props;
@@ -36,6 +39,11 @@ export const StorageSourceCard = memo((props: Props) => {
     if (!isEntered) preview.move(share);
     else if (path && !offline)
       preview.enter({ path, name, start, span, rotation }, event.currentTarget, share);
+  };
+  const show = (tile: HTMLElement) => {
+    // The pointer shows what it is over by itself.
+    if (path && !offline && tile.matches(':focus-visible'))
+      preview.enter({ path, name, start, span, rotation }, tile, MIDDLE);
   };
   const marks = [selected && 'is-selected', usedIn && 'is-used', offline && 'is-offline'];
   return (
@@ -53,6 +61,8 @@ export const StorageSourceCard = memo((props: Props) => {
       onPointerEnter={(event) => follow(event, true)}
       onPointerMove={(event) => follow(event, false)}
       onPointerLeave={preview.leave}
+      onFocus={({ currentTarget }) => show(currentTarget)}
+      onBlur={({ currentTarget }) => currentTarget.querySelector('canvas') && preview.leave()}
     >
       <PosterTile {...{ path, at, rotation }} clipId={`broll:${file.path}@${at}`} lazy />
       <span className="vel-broll-name">{file.name}</span>

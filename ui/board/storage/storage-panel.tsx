@@ -8,6 +8,7 @@ import { softenColor } from '../../kit/soften-color.ts';
 import { sectionDisplayLabel } from '../../veloran/model/sections.ts';
 import { shake } from '../canvas/animate-tiles.ts';
 import type { Edge } from '../model/viewer-geometry.ts';
+import { clickCards } from './card-presses.ts';
 import { type PanelPlace, usePlaceInPage, usePlaceOfWindow } from './panel-place.ts';
 import { StorageResults } from './results.tsx';
 import type { StorageHost } from './storage-host.ts';
@@ -17,14 +18,14 @@ const EDGES: Edge[] = ['n', 'e', 's', 'w', 'ne', 'se', 'sw', 'nw'];
 
 const Sections = () => {
   const storage = useStorage();
-  const { isReady, hasClips, sections, current } = useShownStorage();
+  const { hasClips, hasBoth, sections, current } = useShownStorage();
   const isExtracting = useStore(storage.state, (state) => state.isExtracting);
   const Way = hasClips ? MoveLeft : MoveRight;
   return (
     <nav aria-label="Project sections">
       <div>
         <span>Sections</span>
-        {!isReady && (
+        {hasBoth && (
           <IconButton
             label={hasClips ? 'Back to files' : 'Return to B-roll'}
             size="small"
@@ -159,7 +160,8 @@ const Panel = ({ place }: { place: PanelPlace }) => {
         </>
       }
     >
-      <div className="vel-storagebody">
+      {/* biome-ignore lint/a11y: its cards are buttons */}
+      <div className="vel-storagebody" onClick={(event) => clickCards(storage, event)}>
         <Sections />
         <StorageResults />
       </div>

@@ -103,6 +103,66 @@ test('where the review offers no clips they are taken from files, each time thos
   expect(shown().hasClips).toBe(true);
 });
 
+test('a range may end at a clip that is in the film, which is not chosen', async () => {
+  const { board, storage, shown, ids } = open({
+    storage_candidates: undefined,
+    selector: { moment_policy: 'duration_5_10_v1' },
+    score_curves: { 'C1.mp4': [2, 12, 22].map((second) => [second, 1]) },
+  });
+  storage.press('/day/C1.mp4', { isRange: false });
+  await storage.extract();
+  const [first = '', , last = ''] = ids();
+  const [shot] = board.shown.getState().entries;
+  if (shot) storage.mark(shot);
+  storage.press(first, { isRange: false });
+  expect(storage.replace()).toBe(true);
+
+  storage.showUsed(true);
+  expect(ids()).toContain(first);
+  storage.press(first, { isRange: false });
+  expect(storage.state.getState().message).toBe('Already in the film');
+  storage.press(last, { isRange: false });
+  storage.press(first, { isRange: true });
+  expect([...shown().selected]).toEqual(ids().slice(1));
+});
+
+test('files are measured first; one that cannot be holds up no other, and nothing comes after the end', async () => {
+  const { film, storage, ids } = open({
+    storage_candidates: undefined,
+    score_curves: { 'C1.mp4': [[2, 1]], 'C2.mp4': [[2, 1]] },
+  });
+  const measuring: (() => void)[] = [];
+  Object.assign(window.desktopBridge ?? {}, {
+    getVideoDuration: (path: string) =>
+      new Promise((resolve, reject) =>
+        measuring.push(() => (path.endsWith('C1.mp4') ? reject(new Error('Gone')) : resolve(40))),
+      ),
+  });
+  const finish = () => {
+    for (const measured of measuring.splice(0)) measured();
+  };
+  film.setState(({ files }) => ({
+    files: files.map((file) => ({ ...file, duration: undefined })),
+  }));
+  const batch = () => film.getState().boardEdits.brollSession?.batch ?? [];
+
+  storage.select(ids());
+  const late = storage.extract();
+  storage.close();
+  storage.open();
+  finish();
+  await late;
+  expect(batch()).toEqual([]);
+
+  storage.select(ids());
+  const extracted = storage.extract();
+  finish();
+  await extracted;
+  expect(batch().map(({ file }) => file)).toEqual(['/day/C2.mp4']);
+  film.setState({ cloudJobId: 'another' });
+  expect(storage.state.getState().isOpen).toBe(false);
+});
+
 test('what is sent to Storage is chosen there, and shown in its section', () => {
   const { board, storage, shown, ids } = open();
   storage.showSection('party');

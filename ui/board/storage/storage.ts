@@ -3,6 +3,7 @@ import type { StorageSession } from '../../../common/films/board-edits.ts';
 import type { BoardChanges } from '../changes.ts';
 import type { Clips } from '../clips.ts';
 import type { BoardSurroundings } from '../model/board-pieces.ts';
+import { mergeStorageClips } from '../model/storage/items.ts';
 import { restoreStorageOrder, sectionsByPath } from '../model/storage/source-order.ts';
 import type { FilmPosition } from '../playback/film-position.ts';
 import type { Monitor } from '../rounds/monitor.ts';
@@ -42,7 +43,7 @@ interface Parts {
 export const createClipStorage = (parts: Parts): ClipStorage => {
   const { changes, surroundings, clips, monitor, position } = parts;
   const panel = createStoragePanelState(changes, surroundings);
-  const { state, shown, session, change, turnTo, say } = panel;
+  const { state, shown, session, used, change, turnTo, say } = panel;
 
   const open = (paths: string[] = []): void => {
     if (state.getState().isOpen) {
@@ -81,8 +82,8 @@ export const createClipStorage = (parts: Parts): ClipStorage => {
     },
     switchView: () => {
       const { hasClips, current } = shown();
-      const isEmpty = !session().batch.some(({ sectionId }) => sectionId === current?.id);
-      if (!hasClips && isEmpty) return say(NONE_HERE);
+      const clips = () => mergeStorageClips(surroundings(), session(), used(), true);
+      if (!hasClips && !clips().has(current?.id ?? '')) return say(NONE_HERE);
       turnTo({});
       setView(hasClips ? 'files' : 'clips');
     },

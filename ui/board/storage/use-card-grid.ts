@@ -23,7 +23,7 @@ export interface CardGrid {
   space: { above: number; below: number };
 }
 
-/** Each list is where it was left. */
+/** Each list is where it was left, and a new one at its beginning. */
 const useKeptPlace = (area: RefObject<HTMLElement | null>, list: string): void => {
   const tops = useRef(new Map<string, number>());
   useLayoutEffect(() => {
@@ -40,7 +40,7 @@ const useKeptPlace = (area: RefObject<HTMLElement | null>, list: string): void =
 export const useCardGrid = (
   area: RefObject<HTMLElement | null>,
   { items, hasClips, current }: ShownStorage,
-  sought: StorageState['sought'],
+  { sought, look }: Pick<StorageState, 'sought' | 'look'>,
 ): CardGrid => {
   const sight = useSight(area);
   const grid = storageGrid(storageColumns(sight.width), sight.inner);
@@ -55,7 +55,8 @@ export const useCardGrid = (
     from - AHEAD_PX,
     from + sight.height + 2 * AHEAD_PX,
   ]);
-  useKeptPlace(area, `${hasClips} ${current?.id}`);
+  const { showsUsed, onlyFiles } = look;
+  useKeptPlace(area, [hasClips, current?.id, showsUsed, ...(onlyFiles ?? [])].join());
 
   // Once for each clip that is sought, as soon as the panel has its size.
   const found = useRef<typeof sought>(null);

@@ -13,6 +13,10 @@ export interface StorageStock {
   isReady: boolean;
   /** Clips are shown, and not the files that they come from. */
   hasClips: boolean;
+  /** Until the footage of all offered clips is there and measured. */
+  isWaiting: boolean;
+  /** Both can be seen, since clips were extracted. */
+  hasBoth: boolean;
   sections: SectionCluster[];
   items: StorageItems;
   /** Ids of the clips that are chosen, also those that cannot be taken now. */
@@ -29,7 +33,7 @@ export interface StorageLook {
   showsUsed: boolean;
 }
 
-export interface ShownStorage extends Pick<StorageStock, 'isReady' | 'hasClips'> {
+export interface ShownStorage extends Omit<StorageStock, 'sections' | 'items' | 'picked'> {
   sections: { cluster: SectionCluster; count: number }[];
   current: SectionCluster | undefined;
   items: StorageItem[];
@@ -44,11 +48,13 @@ export const stockStorage = (
   session: StorageSession,
   used: UsedSpans,
 ): StorageStock => {
-  const { view, batch, picked } = session;
+  const { view, batch, picked, sourcePaths, readyOptions } = session;
   const isReady = isReadyWith(board.review, session);
   const hasClips = isReady || view === 'clips' || (view !== 'files' && batch.length > 0);
   return {
     ...{ isReady, hasClips, sections: board.clusters },
+    isWaiting: isReady && !readyOptions,
+    hasBoth: !isReady && (hasClips || sourcePaths.length > 0),
     items: hasClips
       ? mergeStorageClips(board, session, used, !isReady)
       : storageFiles(board, session, used),
@@ -57,9 +63,10 @@ export const stockStorage = (
 };
 
 export const showStorage = (
-  { isReady, hasClips, sections, items, picked }: StorageStock,
+  { sections, items, picked, ...stock }: StorageStock,
   { section, files, onlyFiles, showsUsed }: StorageLook,
 ): ShownStorage => {
+  const { isReady, hasClips } = stock;
   const listed = (id: string): StorageItem[] => {
     const own = items.get(id) ?? [];
     return hasClips && onlyFiles ? own.filter(({ file }) => onlyFiles.has(file.path)) : own;
@@ -76,7 +83,8 @@ export const showStorage = (
   };
   const current = sections.find(({ id }) => id === section) ?? sections[0];
   return {
-    ...{ isReady, hasClips, current, selected },
+    ...stock,
+    ...{ current, selected },
     sections: sections.map((cluster) => ({ cluster, count: countOf(cluster.id) })),
     items: listed(current?.id ?? '').filter(({ isFree }) => isFree || (showsUsed && !isReady)),
   };
