@@ -265,10 +265,13 @@ test('clips go from Storage to the board and back, each way as one step', async 
   const before = await names(cards);
   await dragOut(page, cards.nth(4), button('Close outdoor'));
   await becomes(reserves, before.slice(4, 6));
-  await page
-    .getByRole('dialog', { name: 'Storage' })
-    .getByRole('button', { name: 'Close' })
-    .click();
+  // Its keys are heard, however far the card is scrolled away that was pressed last.
+  const [pressed = ''] = await order();
+  await cards.nth(0).click();
+  await page.mouse.wheel(0, 5000);
+  await until(async () => !(await order()).includes(pressed), 'other cards');
+  await page.keyboard.press('Escape');
+  await page.getByRole('dialog', { name: 'Storage' }).waitFor({ state: 'detached' });
   await dragOut(page, reserves.nth(0), button('Storage'));
   await becomes(reserves, before.slice(5, 6));
   await page.keyboard.press('Control+z');

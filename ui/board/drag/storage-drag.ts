@@ -14,7 +14,8 @@ export const dragFromStorage = (board: Board, press: PointerEvent, card: HTMLEle
   followDrag(board, press, {
     ...{ canvas, tile: card, from },
     drop: (place, isOverStorage) => {
-      if (place ? dropClips(board, from, place.drop) : isOverStorage) return;
+      const isMoved = place !== null && dropClips(board, from, place.drop);
+      if (isMoved || isOverStorage) return;
       shake(card);
       storage.say('This clip is no longer available.');
     },

@@ -1,4 +1,4 @@
-import { memo, type PointerEvent } from 'react';
+import { memo, type PointerEvent, useLayoutEffect, useRef } from 'react';
 import { PosterTile } from '../../media/posters/poster-tile.tsx';
 import { formatMinutesSeconds } from '../../shared/format.ts';
 import { middleOf, type ShotPicture } from '../model/shot-picture.ts';
@@ -23,6 +23,9 @@ const shareOf = ({ clientX, currentTarget }: PointerEvent<HTMLElement>): number 
   return Math.min(1, Math.max(0, (clientX - left) / width));
 };
 
+/** Its picture plays on it as long as it is shown. */
+const isPlaying = (card: HTMLElement): boolean => card.querySelector('canvas') !== null;
+
 /** Of a clip, which stands for it. */
 const MIDDLE = 0.5;
 
@@ -32,6 +35,16 @@ export const StorageSourceCard = memo((props: Props) => {
   const { preview } = useBoard();
   const { id, file, clip, usedIn, isFree } = item;
   const at = middleOf(props);
+  const card = useRef<HTMLButtonElement>(null);
+  useLayoutEffect(() => {
+    const tile = card.current as HTMLButtonElement;
+    return () => {
+      // No pointer leaves what is taken from under it, and no key is heard there any more.
+      if (isPlaying(tile)) preview.leave();
+      if (tile.matches(':focus'))
+        tile.closest<HTMLElement>('[role="dialog"]')?.focus({ preventScroll: true });
+    };
+  }, [preview]);
   const follow = (event: PointerEvent<HTMLElement>, isEntered: boolean) => {
     if (event.buttons > 0) return;
     const share = shareOf(event);
@@ -48,6 +61,7 @@ export const StorageSourceCard = memo((props: Props) => {
   const marks = [selected && 'is-selected', usedIn && 'is-used', offline && 'is-offline'];
   return (
     <button
+      ref={card}
       type="button"
       className={['vel-broll-source', ...marks].filter(Boolean).join(' ')}
       data-storage-selection-id={id}
@@ -62,7 +76,7 @@ export const StorageSourceCard = memo((props: Props) => {
       onPointerMove={(event) => follow(event, false)}
       onPointerLeave={preview.leave}
       onFocus={({ currentTarget }) => show(currentTarget)}
-      onBlur={({ currentTarget }) => currentTarget.querySelector('canvas') && preview.leave()}
+      onBlur={({ currentTarget }) => isPlaying(currentTarget) && preview.leave()}
     >
       <PosterTile {...{ path, at, rotation }} clipId={`broll:${file.path}@${at}`} lazy />
       <span className="vel-broll-name">{file.name}</span>
