@@ -6,7 +6,7 @@ import type { FilmStore } from '../veloran/flow/saving.ts';
 import type { KnownRates } from '../veloran/model/frame-rate-gate.ts';
 import { uploadClips } from '../veloran/run/upload-clips.ts';
 import type { BoardSurroundings } from './model/board-pieces.ts';
-import { type BoardSource, filesByCloudName } from './model/board-source.ts';
+import { type BoardFile, type BoardSource, filesByCloudName } from './model/board-source.ts';
 import { type FilmEntry, filmEntries, filmSlots } from './model/film-entries.ts';
 import { reviewRotations, type SourceRotations } from './model/rotation.ts';
 import { filesFromRoundPicks } from './model/round-files.ts';
@@ -34,7 +34,10 @@ export type ShownFilmStore = Pick<
 export const createShownFilm = (film: FilmStore, rates: StoreApi<KnownRates>): ShownFilmStore => {
   const filesOf = memoLast((files: FlowState['files'], drafts: FlowState['drafts']) => {
     const named = uploadClips({ files, review: {} });
-    return filesByCloudName(filesFromRoundPicks(named, drafts, files));
+    const places = new Map(files.map(({ path }, place) => [path, place]));
+    const placeOf = ({ path }: BoardFile) => places.get(path) ?? files.length;
+    const known = filesFromRoundPicks(named, drafts, files);
+    return filesByCloudName(known.sort((one, other) => placeOf(one) - placeOf(other)));
   });
   const ratesOf = memoLast(
     (fpsByPath: KnownRates['fpsByPath'], inCameraSlowByPath: KnownRates['inCameraSlowByPath']) => ({

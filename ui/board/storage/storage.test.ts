@@ -163,6 +163,20 @@ test('files are measured first; one that cannot be holds up no other, and nothin
   expect(storage.state.getState().isOpen).toBe(false);
 });
 
+test('footage keeps its order when a film was made of some of it', () => {
+  const { film, storage, ids } = open();
+  const before = ids();
+  const file = '/day/C1.mp4';
+  film.setState(({ drafts }) => ({
+    drafts: drafts.map((round) => ({
+      ...round,
+      picks: round.picks.map((pick) => ({ ...pick, name: 'C1.mp4', file })),
+    })),
+  }));
+  storage.restoreOrder();
+  expect(ids()).toEqual(before);
+});
+
 test('what is sent to Storage is chosen there, and shown in its section', () => {
   const { board, storage, shown, ids } = open();
   storage.showSection('party');
