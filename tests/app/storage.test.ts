@@ -181,6 +181,18 @@ test('a window that is lost leaves the panel in the page; one that is closed tak
     .nth(3)
     .click({ modifiers: ['Shift'] });
   expect(await selected(own)).toBe(3);
+  // The board's keys and looks are those of its other window too.
+  await own.keyboard.press('Control+z');
+  await until(async () => (await selected(own)) === 1, 'the step back');
+  await own.keyboard.press('Control+Shift+z');
+  await until(async () => (await selected(own)) === 3, 'the step forward');
+  const dress = (theme: string) =>
+    page.evaluate((next) => {
+      document.documentElement.dataset.theme = next;
+    }, theme);
+  await dress('light');
+  await own.locator('html[data-theme="light"]').waitFor();
+  await dress('dark');
   await own.close();
   await until(async () => (await selected(page)) === 3, 'the panel in the page');
 
