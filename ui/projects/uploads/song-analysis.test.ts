@@ -90,7 +90,7 @@ test.each([
 
 test('a song that is needed again while its cancelled analysis ends gets one of its own', async () => {
   vi.useFakeTimers();
-  vi.stubGlobal('tovixProjectStorage', { getItem: () => null, setItem: () => {} });
+  vi.stubGlobal('tovixProjectStorage', { readItem: async () => null, writeItem: async () => {} });
   const page = openCloudPage();
   let state: object = { status: 'pending' };
   page.answers = ({ method, path }) => {
