@@ -1,17 +1,12 @@
 import './all-projects.css';
 import { CirclePlus } from 'lucide-react';
-import { useEffect, useMemo, useState } from 'react';
-import { useStore } from 'zustand';
-import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
+import { useMemo } from 'react';
 import { Button } from '../../kit/controls.tsx';
 import { EmptyState } from '../../kit/empty-state.tsx';
 import type { CloudJob } from '../../service/jobs.ts';
 import { useOpenFilm } from '../open-film.ts';
 import { showProduct } from '../product.ts';
-import { createDownloads, IDLE } from '../projects/downloads.ts';
-import { deleteJob } from '../projects/job-actions.ts';
-import { revealInFolder } from '../projects-list/reveal.ts';
-import { WatchPlayerModal } from '../results/watch-player.tsx';
+import { useCloudFilms } from '../projects/cloud-films.tsx';
 import type { SavedProject } from './couple.ts';
 import type { CrmBook } from './crm-records.ts';
 import { useFirstRows } from './first-rows.ts';
@@ -31,14 +26,9 @@ interface Props {
 
 /** Every wedding that was cut, with a note for each. */
 export const AllProjects = ({ jobs, projects, book }: Props) => {
-  const [watched, watch] = useState<CloudJob | null>(null);
-  const [doomed, doom] = useState<CloudJob | null>(null);
-  const [downloads] = useState(createDownloads);
-  const phases = useStore(downloads.state);
-  useEffect(() => downloads.follow(), [downloads]);
+  const cloudFilms = useCloudFilms();
   const jobRows = useFirstRows(useMemo(() => sortJobs(jobs), [jobs]));
   const projectRows = useFirstRows(projects);
-  const save = (job: CloudJob) => void downloads.save(job);
   return (
     <>
       <header>
@@ -70,10 +60,8 @@ export const AllProjects = ({ jobs, projects, book }: Props) => {
                   key={job.jobId}
                   job={job}
                   book={book}
-                  download={phases[job.jobId] ?? IDLE}
-                  onSave={save}
-                  onWatch={watch}
-                  onDelete={doom}
+                  download={cloudFilms.downloadOf(job)}
+                  {...cloudFilms.actions}
                 />
               ))}
               {jobs.length > 0 && projects.length > 0 && (
@@ -88,34 +76,7 @@ export const AllProjects = ({ jobs, projects, book }: Props) => {
           </table>
         </div>
       )}
-      <ConfirmDialog
-        open={doomed !== null}
-        danger
-        title="Delete project?"
-        message={`"${doomed?.name || 'Untitled'}" will be removed permanently, including its files on the cloud.`}
-        confirmLabel="Delete"
-        onCancel={() => doom(null)}
-        onConfirm={(event) => {
-          doom(null);
-          if (!doomed) return;
-          void deleteJob(doomed.jobId, {
-            origin: 'delete_confirmation_button',
-            eventTrusted: event?.isTrusted === true,
-            reasonCode: 'customer_confirmed_delete',
-          });
-        }}
-      />
-      {watched?.resultUrl && (
-        <WatchPlayerModal
-          url={watched.resultUrl}
-          title={watched.name}
-          jobId={watched.jobId}
-          downloadPhase={phases[watched.jobId]}
-          onDownload={() => save(watched)}
-          onRevealSaved={revealInFolder}
-          onClose={() => watch(null)}
-        />
-      )}
+      {cloudFilms.windows}
     </>
   );
 };

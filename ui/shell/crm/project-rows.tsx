@@ -9,6 +9,7 @@ import { baseName } from '../../shared/base-name.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import { openProject } from '../opening/open-project.ts';
 import { resumeJob } from '../opening/resume-job.ts';
+import type { CloudFilmActions } from '../projects/cloud-films.tsx';
 import type { DownloadPhase } from '../projects/downloads.ts';
 import { InlineNameEditor } from '../projects/inline-name-editor.tsx';
 import { cancelJob, renameJob } from '../projects/job-actions.ts';
@@ -83,13 +84,10 @@ const Row = (props: RowProps) => {
 
 const ERROR_LENGTH = 60;
 
-interface JobProps {
+interface JobProps extends CloudFilmActions {
   job: CloudJob;
   book: CrmBook;
   download: DownloadPhase;
-  onSave: (job: CloudJob) => void;
-  onWatch: (job: CloudJob) => void;
-  onDelete: (job: CloudJob) => void;
 }
 
 export const JobRow = ({ job, book, download, onSave, onWatch, onDelete }: JobProps) => {

@@ -4,13 +4,14 @@ import type { CloudJob } from '../../service/jobs.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import { resumeJob } from '../opening/resume-job.ts';
 import { cloudJobStatusColor, cloudJobStatusText } from '../projects-list/job-status.ts';
+import type { CloudFilmActions } from './cloud-films.tsx';
 import { DownloadButton } from './download-button.tsx';
 import type { DownloadPhase } from './downloads.ts';
 import { cancelJob, renameJob } from './job-actions.ts';
 import { ProjectPoster } from './project-poster.tsx';
 import { ProjectRow } from './project-row.tsx';
 
-interface Props {
+interface Props extends CloudFilmActions {
   job: CloudJob;
   /** As it is shown, which may differ from the stored name. */
   name: string;
@@ -18,9 +19,6 @@ interface Props {
   clip?: string;
   time: number;
   download: DownloadPhase;
-  onSave: (job: CloudJob) => void;
-  onWatch: (job: CloudJob) => void;
-  onDelete: (job: CloudJob) => void;
 }
 
 export const CloudJobRow = (props: Props) => {

@@ -7,12 +7,9 @@ import {
   useMemo,
   useState,
 } from 'react';
-import { useStore } from 'zustand';
 import { desktopBridge } from '../../bridge.ts';
-import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { EmptyState } from '../../kit/empty-state.tsx';
 import { Tabs } from '../../kit/tabs.tsx';
-import type { CloudJob } from '../../service/jobs.ts';
 import { useProjectsAndJobs } from '../projects-and-jobs.ts';
 import { filmsWithoutJob } from '../projects-list/films-without-job.ts';
 import {
@@ -22,16 +19,13 @@ import {
   localProjectKind,
   type ProductKind,
 } from '../projects-list/job-kinds.ts';
-import { revealInFolder } from '../projects-list/reveal.ts';
 import {
   buildProjectRows,
   mergeProjectRowsByTime,
   type ProjectsListRow,
 } from '../projects-list/rows.ts';
-import { WatchPlayerModal } from '../results/watch-player.tsx';
+import { useCloudFilms } from './cloud-films.tsx';
 import { CloudJobRow } from './cloud-job-row.tsx';
-import { createDownloads, IDLE } from './downloads.ts';
-import { deleteJob } from './job-actions.ts';
 import { LocalProjectRow } from './local-project-row.tsx';
 import {
   type CaptureTimes,
@@ -109,16 +103,11 @@ export const ProjectsView = () => {
   const isLoading = useProjectsAndJobs((lists) => !lists.projectsLoaded || !lists.jobsLoaded);
   const { rowsOf, movieJobs, projects, dates, clipOf } = useRows();
   const [shown, show] = useState<ProductKind>('highlights');
-  const [watched, watch] = useState<CloudJob | null>(null);
-  const [doomed, doom] = useState<CloudJob | null>(null);
-  const [downloads] = useState(createDownloads);
-  const phases = useStore(downloads.state);
+  const cloudFilms = useCloudFilms();
   useLayoutEffect(refreshFilms, []);
-  useEffect(() => downloads.follow(), [downloads]);
 
   const rows = rowsOf[shown];
   const label = tabs.find(({ id }) => id === shown)?.label;
-  const save = (job: CloudJob) => void downloads.save(job);
 
   return (
     <section className="projects-view">
@@ -153,10 +142,8 @@ export const ProjectsView = () => {
                 isVeloran={isVeloranJob(project) || chapterOfFullMovie(project, projects) !== null}
                 clip={clipOf(project)}
                 time={time}
-                download={phases[project.jobId] ?? IDLE}
-                onSave={save}
-                onWatch={watch}
-                onDelete={doom}
+                download={cloudFilms.downloadOf(project)}
+                {...cloudFilms.actions}
               />
             ) : (
               <LocalProjectRow
@@ -172,29 +159,7 @@ export const ProjectsView = () => {
           }
         </Rows>
       )}
-      <ConfirmDialog
-        open={doomed !== null}
-        danger
-        title="Delete project?"
-        message={`"${doomed?.name || 'Untitled'}" will be removed permanently, including its files on the cloud.`}
-        confirmLabel="Delete"
-        onCancel={() => doom(null)}
-        onConfirm={() => {
-          doom(null);
-          if (doomed) void deleteJob(doomed.jobId);
-        }}
-      />
-      {watched?.resultUrl && (
-        <WatchPlayerModal
-          url={watched.resultUrl}
-          title={watched.name}
-          jobId={watched.jobId}
-          downloadPhase={phases[watched.jobId]}
-          onDownload={() => save(watched)}
-          onRevealSaved={revealInFolder}
-          onClose={() => watch(null)}
-        />
-      )}
+      {cloudFilms.windows}
     </section>
   );
 };
