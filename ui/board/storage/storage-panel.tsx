@@ -1,103 +1,19 @@
 import './storage-panel.css';
-import { ListRestart, Maximize2, Minimize2, MoveLeft, MoveRight } from 'lucide-react';
+import { ListRestart, Maximize2, Minimize2 } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { useStore } from 'zustand';
-import { Button, IconButton } from '../../kit/controls.tsx';
+import { IconButton } from '../../kit/controls.tsx';
 import { FloatingWindow } from '../../kit/floating-window.tsx';
-import { softenColor } from '../../kit/soften-color.ts';
-import { sectionDisplayLabel } from '../../veloran/model/sections.ts';
-import { shake } from '../canvas/animate-tiles.ts';
 import type { Edge } from '../model/viewer-geometry.ts';
 import { clickCards } from './card-presses.ts';
+import { StorageFoot } from './foot.tsx';
 import { type PanelPlace, usePlaceInPage, usePlaceOfWindow } from './panel-place.ts';
 import { StorageResults } from './results.tsx';
+import { SectionList } from './section-list.tsx';
 import type { StorageHost } from './storage-host.ts';
-import { useShownStorage, useStorage } from './use-storage.ts';
+import { useStorage } from './use-storage.ts';
 
 const EDGES: Edge[] = ['n', 'e', 's', 'w', 'ne', 'se', 'sw', 'nw'];
-
-const Sections = () => {
-  const storage = useStorage();
-  const { hasClips, hasBoth, sections, current } = useShownStorage();
-  const isExtracting = useStore(storage.state, (state) => state.isExtracting);
-  const Way = hasClips ? MoveLeft : MoveRight;
-  return (
-    <nav aria-label="Project sections">
-      <div>
-        <span>Sections</span>
-        {hasBoth && (
-          <IconButton
-            label={hasClips ? 'Back to files' : 'Return to B-roll'}
-            size="small"
-            disabled={isExtracting}
-            onClick={storage.switchView}
-          >
-            <Way aria-hidden="true" />
-          </IconButton>
-        )}
-      </div>
-      {sections.map(({ cluster, count }) => (
-        <button
-          key={cluster.id}
-          type="button"
-          className="vel-broll-section"
-          data-storage-section-target={cluster.id}
-          aria-pressed={cluster === current}
-          style={{ '--section-color': softenColor(cluster.color) } as object}
-          onClick={() => storage.showSection(cluster.id)}
-        >
-          <i />
-          <span>{sectionDisplayLabel(cluster)}</span>
-          <small>{count || ''}</small>
-        </button>
-      ))}
-    </nav>
-  );
-};
-
-const Foot = () => {
-  const storage = useStorage();
-  const { hasClips, selected } = useShownStorage();
-  const { lasso, message, isExtracting } = useStore(storage.state);
-  const foot = useRef<HTMLElement>(null);
-  const { size } = lasso ?? selected;
-  const replace = () => {
-    if (storage.replace()) return;
-    const panel = foot.current?.parentElement;
-    for (const card of panel?.querySelectorAll<HTMLElement>('.vel-broll-source.is-selected') ?? [])
-      shake(card);
-  };
-  return (
-    <footer ref={foot} className="vel-storagefoot">
-      <p role="status">
-        <span>
-          <b>{size}</b> {hasClips ? 'clips' : 'files'} selected
-        </span>
-        {(message || isExtracting) && <span>{message || 'Preparing…'}</span>}
-      </p>
-      {hasClips ? (
-        <Button
-          kind="primary"
-          size="small"
-          title="Put the selected clip in place of the marked shot"
-          disabled={isExtracting || selected.size === 0}
-          onClick={replace}
-        >
-          Replace
-        </Button>
-      ) : (
-        <Button
-          kind="primary"
-          size="small"
-          disabled={isExtracting || selected.size === 0}
-          onClick={() => void storage.extract()}
-        >
-          Extract
-        </Button>
-      )}
-    </footer>
-  );
-};
 
 /** Takes the focus while it is open, and gives it back. */
 const useFocus = () => {
@@ -162,10 +78,10 @@ const Panel = ({ place }: { place: PanelPlace }) => {
     >
       {/* biome-ignore lint/a11y: its cards are buttons */}
       <div className="vel-storagebody" onClick={(event) => clickCards(storage, event)}>
-        <Sections />
+        <SectionList />
         <StorageResults />
       </div>
-      <Foot />
+      <StorageFoot />
       {!isEnlarged &&
         EDGES.map((edge) => (
           <button
