@@ -148,7 +148,9 @@ test('what was opened last stays open, however slow the service was before it', 
   await saveProject('proj_quick', { name: 'Quick', mpClips: clips('a.mp4') });
   await showProjects();
   await control('hold', { path: `/jobs/${jobId}` });
+  const isAsked = page.waitForRequest((request) => request.url().endsWith(`/jobs/${jobId}`));
   await open('Slow');
+  await isAsked;
   await page.getByRole('tab', { name: 'Highlights' }).click();
   await open('Quick');
   await page.getByRole('heading', { name: 'Quick' }).waitFor();

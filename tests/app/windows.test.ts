@@ -137,8 +137,11 @@ test('secrets go to the page that the browser shows at the application’s addre
       history.replaceState(null, '', address);
       return window.desktopBridge?.authAccountList().then(String, (error: Error) => error.message);
     }, address);
-  expect(await askAt('/studio.html')).toBe('Password access is not available from this page.');
-  expect(await askAt('/?again')).toBe('');
+  // The browser learns of a new address a moment after the page.
+  const answersAt = (address: string, answer: string) =>
+    until(async () => (await askAt(address)) === answer, `the answer at ${address}`);
+  await answersAt('/studio.html', 'Password access is not available from this page.');
+  await answersAt('/?again', '');
   await askAt('/');
 });
 

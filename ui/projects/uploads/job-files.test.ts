@@ -202,3 +202,18 @@ test.each([
 ])('%j reads as a sentence', (error, sentence) => {
   expect(describeUploadError(error)).toBe(sentence);
 });
+
+test('a file whose place the service does not tell stops waiting when its upload is cancelled', async () => {
+  openCloudPage();
+  vi.stubGlobal(
+    'fetch',
+    (_url: string, { signal }: RequestInit) =>
+      new Promise((_resolve, reject) => {
+        signal?.addEventListener('abort', () => reject(signal.reason));
+      }),
+  );
+  const upload = new AbortController();
+  const brought = uploadJobFile('job_1', 'a.mp4', 'video/mp4', '/a.mp4', null, upload.signal);
+  upload.abort();
+  await expect(brought).rejects.toMatchObject({ name: 'AbortError' });
+});

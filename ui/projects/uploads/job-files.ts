@@ -50,22 +50,45 @@ const readReceipt = async (filePath?: string): Promise<UploadReceipt | null> => 
   }
 };
 
+const LOOK_EVERY_MS = 100;
+
+/**
+ * A call that ends when nobody wants its answer any more: a page has few connections to the service,
+ * and calls that wait there would hold up even the one that cancels their job.
+ */
+const whileWanted = async <Answer>(
+  wanted: Cancellation | null | undefined,
+  ask: (signal: AbortSignal) => Promise<Answer>,
+): Promise<Answer> => {
+  const call = new AbortController();
+  const timer = setInterval(() => {
+    if (wanted?.aborted) call.abort();
+  }, LOOK_EVERY_MS);
+  try {
+    return await ask(call.signal);
+  } finally {
+    clearInterval(timer);
+  }
+};
+
 /** Asks where to put a file, and whether the bytes of an earlier upload of it will do. */
 export const refreshJobUploadSlot = async (
   jobId: string,
   filename: string,
   contentType = 'application/octet-stream',
   filePath?: string,
+  wanted?: Cancellation | null,
 ): Promise<UploadSlot> => {
   const receipt = await readReceipt(filePath);
-  const slot = await request<UploadSlot>(`/jobs/${encodeURIComponent(jobId)}/upload-slot`, {
-    method: 'POST',
-    body: {
-      filename,
-      content_type: contentType,
-      ...(receipt?.jobId && { reuse_job_id: receipt.jobId, reuse_filename: receipt.filename }),
-    },
-  });
+  const address = `/jobs/${encodeURIComponent(jobId)}/upload-slot`;
+  const body = {
+    filename,
+    content_type: contentType,
+    ...(receipt?.jobId && { reuse_job_id: receipt.jobId, reuse_filename: receipt.filename }),
+  };
+  const slot = await whileWanted(wanted, (signal) =>
+    request<UploadSlot>(address, { method: 'POST', body, signal }),
+  );
   return { ...slot, receiptKey: receipt?.key };
 };
 
@@ -97,7 +120,7 @@ export const uploadJobFile = async (
   signal?: Cancellation | null,
 ): Promise<void> => {
   const bring = async (report?: OnUploadProgress | null, ownSignal?: Cancellation | null) => {
-    const slot = await refreshJobUploadSlot(jobId, filename, contentType, filePath);
+    const slot = await refreshJobUploadSlot(jobId, filename, contentType, filePath, ownSignal);
     if (!slot.uploaded)
       await uploadFileToPresignedUrl(slot.url, filePath, contentType, report, ownSignal);
     await saveReceiptAfterUpload(slot, filePath, jobId, filename);

@@ -54,6 +54,9 @@ export interface Run {
   follow(): () => void;
 }
 
+/** A page that is still here after this was not left. */
+const STAYED_MS = 5000;
+
 /** Something of the film is on its way at the service. */
 export const isAtService = ({ generateState, cloudJobId, review }: FlowState): boolean =>
   generateState === 'running' || (cloudJobId !== null && !review);
@@ -300,16 +303,25 @@ export const createRun = (parts: Parts): Run => {
     leave,
 
     follow: () => {
-      const unload = ({ isTrusted }: BeforeUnloadEvent) =>
+      let stop = followJob();
+      let returned: ReturnType<typeof setTimeout> | undefined;
+      const unload = ({ isTrusted }: BeforeUnloadEvent) => {
+        // The next page is to hear how the job ended: this one could only note it, and say nothing.
+        stop();
+        clearTimeout(returned);
+        returned = setTimeout(() => {
+          stop = followJob();
+        }, STAYED_MS);
         leave({
           origin: 'window_unload',
           eventTrusted: isTrusted,
           reasonCode: 'renderer_beforeunload',
         });
+      };
       window.addEventListener('beforeunload', unload);
-      const stop = followJob();
       return () => {
         window.removeEventListener('beforeunload', unload);
+        clearTimeout(returned);
         stop();
         leave();
       };
