@@ -9,6 +9,7 @@ import type { AuditInfo } from '../../service/request.ts';
 import { cancelJob } from '../projects/job-actions.ts';
 import { changeJobs, refreshJobs } from '../projects-and-jobs.ts';
 import { type ClassicProject, changeClassicFilm, useClassicProject } from './classic-project.ts';
+import { clipMapOf } from './clip-names.ts';
 import { missingFiles, offlineText } from './offline-files.ts';
 import { pollCloudJob } from './poll-job.ts';
 import {
@@ -128,7 +129,7 @@ export const uploadSectionsProject = async (request: MediaPoolGenerateRequest): 
     listQueued(jobId, name);
     void keepFilm(id, { cloudJobId: jobId });
     void pollCloudJob(jobId, {
-      clipMap: Object.fromEntries(clips.map(({ cloudName, path }) => [cloudName, path])),
+      clipMap: clipMapOf(clips),
       song1Path: film.songPath,
       song2Path: film.song2Path,
     });

@@ -1,3 +1,4 @@
+import { formatMinutesSeconds } from '../../../shared/format.ts';
 import { isLocalFilm } from '../../projects-list/local-film.ts';
 import { calendarDay } from './calendar.ts';
 
@@ -71,8 +72,7 @@ export const filmLengthOf = (
     : null;
 
 /** Empty for what has no length. */
-export const formatFilmLength = (seconds: number | null): string => {
-  if (seconds === null || !Number.isFinite(seconds) || seconds <= 0) return '';
-  const whole = Math.round(seconds);
-  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;
-};
+export const formatFilmLength = (seconds: number | null): string =>
+  seconds !== null && Number.isFinite(seconds) && seconds > 0
+    ? formatMinutesSeconds(Math.round(seconds))
+    : '';
