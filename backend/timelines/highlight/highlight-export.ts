@@ -4,7 +4,6 @@ import type { BuiltDocumentary, RecorderSync } from '../../../common/films/docum
 import type { SongEnding } from '../../../common/films/song-contract.ts';
 import { prepareJoinSilenceClips } from '../sources/join-silence-export.ts';
 import { preparePremiereTiming } from '../sources/premiere-timing.ts';
-
 import {
   type HighlightFilm,
   type HighlightTimeline,

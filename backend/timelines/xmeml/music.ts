@@ -1,4 +1,5 @@
 import type { EditorSongLane } from '../../../common/films/editor-clips.ts';
+import { framesAt } from '../timeline-frames.ts';
 import { escXml, fileUrl } from '../timeline-text.ts';
 import { effectXml, LEVELS, parameterXml, rangeXml } from './effects.ts';
 import { placeXml, sequenceRateXml, soundFormatXml, sourceTrackXml, tag } from './parts.ts';
@@ -37,17 +38,17 @@ export const musicTracksXmeml = (
   { fps, filmSeconds, before }: MusicPlace,
 ): string[] => {
   const rate = sequenceRateXml(fps);
-  const frames = (seconds = 0): number => Math.max(0, Math.round(seconds * fps));
+  const frames = framesAt(fps);
   return lanes.map((lane, index) => {
-    const { path, inSec = 0, outSec = 0 } = lane;
+    const { path, inSec = 0, outSec = 0, tlStartSec = 0, fadeInSec = 0, fadeOutSec = 0 } = lane;
     const number = before + index + 1;
     const name = tag('name', escXml(lane.name || `Song ${number}`));
     const untrimmed = inSec + (filmSeconds > 0 ? Math.max(1, filmSeconds) : USUAL_SONG_SECONDS);
     const input = frames(inSec);
     const output = Math.max(input + 1, frames(outSec > inSec ? outSec : untrimmed));
     const length = output - input;
-    const start = frames(lane.tlStartSec);
-    const [fadeIn, fadeOut] = [frames(lane.fadeInSec), frames(lane.fadeOutSec)];
+    const start = frames(tlStartSec);
+    const [fadeIn, fadeOut] = [frames(fadeInSec), frames(fadeOutSec)];
     // Two fades that would overlap share the song.
     const shrink = Math.min(1, length / (fadeIn + fadeOut || 1));
     const risen = Math.round(fadeIn * shrink);
