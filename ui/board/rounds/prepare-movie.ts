@@ -11,7 +11,7 @@ import { renderDraft } from './render-draft.ts';
 /** Makes the film of a round again whose file is gone, as it was. */
 
 /** What the board would render, before anything was. */
-export const unsavedFirstRound = (film: ShownFilm): DraftRound | null => {
+const unsavedFirstRound = (film: ShownFilm): DraftRound | null => {
   const { entries, source } = film;
   const isWhole = entries.length > 0 && !entries.some(({ excluded }) => excluded);
   if (!isWhole || refusalOf(film)) return null;
@@ -57,6 +57,18 @@ const replaceRound =
     };
   };
 
+/** The round in the monitor, else the last; without any the one that the proposal would be. */
+export const roundOnBoard = ({
+  film,
+  view,
+  shown,
+}: Pick<BoardChanges, 'film' | 'view'> & { shown: ShownFilmStore }) => {
+  const { drafts } = film.getState();
+  const { dockRound } = view.getState();
+  const saved = drafts.find(({ moviePath }) => moviePath === dockRound) ?? drafts.at(-1);
+  return { saved, round: saved ?? unsavedFirstRound(shown.getState()), dockRound };
+};
+
 interface Parts {
   changes: BoardChanges;
   shown: ShownFilmStore;
@@ -66,18 +78,11 @@ interface Parts {
 export const createMoviePreparation = ({ changes, shown, music }: Parts) => {
   const { film, view } = changes;
 
-  const findLost = () => {
-    const { drafts } = film.getState();
-    const { dockRound } = view.getState();
-    const saved = drafts.find(({ moviePath }) => moviePath === dockRound) ?? drafts.at(-1);
-    return { saved, round: saved ?? unsavedFirstRound(shown.getState()), dockRound };
-  };
-
   const prepare = async ({
     saved,
     round,
     dockRound,
-  }: ReturnType<typeof findLost>): Promise<BuildOutcome> => {
+  }: ReturnType<typeof roundOnBoard>): Promise<BuildOutcome> => {
     if (!round) return { ok: false, error: 'No saved edit is available.' };
     const { cloudJobId } = film.getState();
     // Its own song: the project may play another one by now.
@@ -115,7 +120,7 @@ export const createMoviePreparation = ({ changes, shown, music }: Parts) => {
 
   /** Who asks while it is made waits for the same film. */
   return (): Promise<BuildOutcome> => {
-    const lost = findLost();
+    const lost = roundOnBoard({ film, view, shown });
     const path = lost.saved?.moviePath;
     const making = running.get(path) ?? prepare(lost).finally(() => running.delete(path));
     running.set(path, making);

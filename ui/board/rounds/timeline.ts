@@ -4,7 +4,7 @@ import { deepEqual } from '../../shared/deep-equal.ts';
 import type { Board } from '../board.ts';
 import { roundProject } from '../exports/round-exports.ts';
 import { roundEditorClips, roundEditorSongs } from '../model/editor-requests.ts';
-import { unsavedFirstRound } from './prepare-movie.ts';
+import { roundOnBoard } from './prepare-movie.ts';
 
 /** The round on the board, as the longer film takes it that this one is a chapter of. */
 export interface BoardTimeline {
@@ -22,12 +22,7 @@ export interface BoardTimeline {
 type Parts = Pick<Board, 'film' | 'view' | 'shown' | 'notice' | 'prepareMovie'>;
 
 const timelineOf = (board: Parts): BoardTimeline | null => {
-  const { drafts } = board.film.getState();
-  const { dockRound } = board.view.getState();
-  const round =
-    drafts.find(({ moviePath }) => moviePath === dockRound) ??
-    drafts.at(-1) ??
-    unsavedFirstRound(board.shown.getState());
+  const { round } = roundOnBoard(board);
   if (!round) return null;
   const project = roundProject(board);
   return {

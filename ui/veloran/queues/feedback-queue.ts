@@ -17,7 +17,6 @@ export interface FeedbackQueue {
   readPendingFeedback(): PendingFeedback[];
   /** Takes the place of the film's drafts; answers the entry's id. */
   queuePendingFeedback(jobId: string, payload: FeedbackPayload): string;
-  dropPendingFeedback(id: string): void;
   /** Rejects when the service did not take it; it stays unless it was refused for good. */
   sendPendingFeedback(entry: PendingFeedback): Promise<void>;
 }
@@ -45,7 +44,6 @@ export const createFeedbackQueue = (list: PendingList<PendingFeedback>): Feedbac
 
   return {
     readPendingFeedback: list.read,
-    dropPendingFeedback,
 
     queuePendingFeedback: (jobId, payload) => {
       const drafts = `${jobId}:draft:`;

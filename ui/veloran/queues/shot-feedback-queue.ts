@@ -37,7 +37,6 @@ export interface ShotFeedbackQueue {
   queueShotFeedbackUpload(pair: TrainingPair & PairClips): ShotFeedbackJob;
   queueShotFeedbackRevoke(pair: TrainingPair): ShotFeedbackJob;
   findPendingShotFeedback(pairKey: string): ShotFeedbackJob | null;
-  dropPendingShotFeedback(job: ShotFeedbackJob): void;
   /** Rejects when the service did not take it; it stays unless it was refused for good. */
   syncShotFeedbackPair(job: ShotFeedbackJob): Promise<void>;
   resendPendingShotFeedback(): void;
@@ -103,7 +102,6 @@ export const createShotFeedbackQueue = (list: PendingList<ShotFeedbackJob>): Sho
     queueShotFeedbackRevoke: (pair) =>
       enqueue({ ...pair, ...named(pair, 'revoke'), operation: 'revoke' }),
     findPendingShotFeedback,
-    dropPendingShotFeedback,
     syncShotFeedbackPair,
     resendPendingShotFeedback: () => {
       for (const job of list.read()) syncShotFeedbackPair(job).catch(() => {});
