@@ -30,7 +30,8 @@ interface Props extends ShotPicture {
   disliked: boolean;
 }
 
-const shareOf = ({ clientX, currentTarget }: PointerEvent<HTMLElement>): number => {
+/** How far across a tile the pointer is. */
+export const shareOf = ({ clientX, currentTarget }: PointerEvent<HTMLElement>): number => {
   const { left, width } = currentTarget.getBoundingClientRect();
   return Math.min(1, Math.max(0, (clientX - left) / width));
 };

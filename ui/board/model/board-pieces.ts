@@ -4,7 +4,7 @@ import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { ContractSlot } from '../../../common/films/song-contract.ts';
 import { memoLast } from '../../shared/memo-last.ts';
 import { boardRowKey, boardRows, proposalRows, rankOf, reviewSelections } from './board-rows.ts';
-import { type BoardSource, fileOfRow } from './board-source.ts';
+import { type BoardSource, fileOfRow, filesByPath } from './board-source.ts';
 import { type FilmEntry, filmEntries, filmSlots, slotsBySection } from './film-entries.ts';
 import type { SectionCluster } from './section-clusters.ts';
 import { sectionReserves } from './section-reserves.ts';
@@ -149,7 +149,7 @@ const SHELF_RANKS = -3_000_000;
 
 /** Gives clips that become shots a rank of their own, below all others. */
 const createRows = ({ review, files }: BoardSurroundings, edits: BoardEdits, all: BoardPieces) => {
-  const byPath = new Map([...files.values()].map((file) => [file.path, file]));
+  const byPath = filesByPath(files);
   const rows = [...all.values()].flat().flatMap(({ row }) => row ?? []);
   let rank = [...boardRows(review, edits), ...rows]
     .map(rankOf)

@@ -21,5 +21,8 @@ export interface BoardSource {
 export const filesByCloudName = (files: BoardFile[]): BoardFiles =>
   new Map(files.map((file) => [file.cloudName, file]));
 
+export const filesByPath = (files: BoardFiles): Map<string, BoardFile> =>
+  new Map([...files.values()].map((file) => [file.path, file]));
+
 export const fileOfRow = (files: BoardFiles, { file = '' }: BoardRow): BoardFile | undefined =>
   files.get(file) ?? files.get(baseName(file));

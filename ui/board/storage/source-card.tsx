@@ -1,6 +1,7 @@
 import { memo, type PointerEvent, useLayoutEffect, useRef } from 'react';
 import { PosterTile } from '../../media/posters/poster-tile.tsx';
 import { formatMinutesSeconds } from '../../shared/format.ts';
+import { shareOf } from '../canvas/shot-tile.tsx';
 import { middleOf, type ShotPicture } from '../model/shot-picture.ts';
 import type { StorageItem } from '../model/storage/items.ts';
 import { useBoard } from '../use-board.ts';
@@ -16,11 +17,6 @@ interface Props extends ShotPicture {
 const noteOf = ({ usedIn }: StorageItem, offline: boolean): string => {
   if (offline) return ' · Original file is offline — connect the drive';
   return usedIn ? ' · Already included' : '';
-};
-
-const shareOf = ({ clientX, currentTarget }: PointerEvent<HTMLElement>): number => {
-  const { left, width } = currentTarget.getBoundingClientRect();
-  return Math.min(1, Math.max(0, (clientX - left) / width));
 };
 
 /** Its picture plays on it as long as it is shown. */

@@ -1,6 +1,7 @@
 import type { StorageClip } from '../../../common/films/review.ts';
 import { prefetchBrollPosters } from '../../media/posters/poster-queue.ts';
 import type { FilmStore } from '../../veloran/flow/saving.ts';
+import { filesByPath } from '../model/board-source.ts';
 import { clipPicture, middleOf } from '../model/shot-picture.ts';
 import type { ShownFilmStore } from '../shown-film.ts';
 
@@ -24,7 +25,7 @@ export const prefetchStoragePosters = (film: FilmStore, shown: ShownFilmStore): 
         asked.delete(clip);
       }
     const board = shown.getState();
-    const files = new Map([...board.source.files.values()].map((file) => [file.path, file]));
+    const files = filesByPath(board.source.files);
     const fresh = [...batch].filter((clip) => !asked.has(clip)).slice(0, CLIPS_AT_ONCE);
     for (const clip of fresh) {
       const file = files.get(clip.file);

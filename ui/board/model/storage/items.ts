@@ -2,7 +2,7 @@ import type { StorageSession } from '../../../../common/films/board-edits.ts';
 import type { StorageClip } from '../../../../common/films/review.ts';
 import { normalizeSectionId } from '../../../../common/films/section-id.ts';
 import type { BoardSurroundings } from '../board-pieces.ts';
-import type { BoardFile } from '../board-source.ts';
+import { type BoardFile, filesByPath } from '../board-source.ts';
 import { storageClipId, storageClipRange } from './clip.ts';
 import { extractStorageClips, scoreCurveForFile } from './extract.ts';
 import { momentSpan } from './fill.ts';
@@ -76,7 +76,7 @@ export const mergeStorageClips = (
   used: UsedSpans,
   withUsed: boolean,
 ): StorageItems => {
-  const files = new Map([...board.files.values()].map((file) => [file.path, file]));
+  const files = filesByPath(board.files);
   const items = new Map<string, StorageItem[]>();
   for (const clip of batch) {
     const file = files.get(clip.file);
