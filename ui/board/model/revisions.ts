@@ -60,10 +60,14 @@ export interface Revision {
 export const sentNotes = ({ text, images }: RevisionNotes): string =>
   JSON.stringify([text, images]);
 
-/** There is something to send that was not refused already. */
-export const arePending = (notes: RevisionNotes): boolean =>
-  (notes.text.trim() !== '' || notes.images.length > 0) &&
-  (notes.applied === undefined || notes.applied !== sentNotes(notes));
+/** There is something to send that was not refused already. Asked with each letter that is typed. */
+export const arePending = (notes: RevisionNotes): boolean => {
+  const { text, images, applied } = notes;
+  if (text.trim() === '' && images.length === 0) return false;
+  // Other words are enough to know: large pictures would hold up the typing.
+  const hasSameWords = applied?.startsWith(`[${JSON.stringify(text)},`);
+  return !hasSameWords || applied !== sentNotes(notes);
+};
 
 export const isApplied = ({ status }: RevisionResult): boolean => status === 'applied';
 

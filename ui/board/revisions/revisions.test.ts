@@ -1,6 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openBoard, openRenders, settle } from '../../../tests/support/open-board.ts';
-import type { RevisionChange, RevisionRequest } from '../model/revisions.ts';
+import {
+  arePending,
+  type RevisionChange,
+  type RevisionRequest,
+  sentNotes,
+} from '../model/revisions.ts';
 import { submitRoundRevision } from './submit-revision.ts';
 
 let renders: ReturnType<typeof openRenders>;
@@ -141,6 +146,21 @@ test('wishes that cannot be met are told, and sent again only when they change',
   board.revisions.write({ ...board.revisions.state.getState().notes, text: 'More snow!' });
   expect(board.revisions.arePending()).toBe(true);
   expect(paths()).toEqual(['/round1.mp4']);
+});
+
+test('typing after a refusal reads no picture', () => {
+  const read = vi.fn(() => 'data:image/png,a');
+  const picture = Object.defineProperty({ name: 'a.png', data: '' }, 'data', {
+    get: read,
+    enumerable: true,
+  });
+  const notes = { text: 'Snow', images: [picture] };
+  const refused = { ...notes, applied: sentNotes(notes) };
+  expect(arePending(refused)).toBe(false);
+  expect(arePending({ ...refused, images: [picture, picture] })).toBe(true);
+  read.mockClear();
+  expect(arePending({ ...refused, text: 'Snow!' })).toBe(true);
+  expect(read).not.toHaveBeenCalled();
 });
 
 test('a revision that fails leaves the round and its notes, and goes on when asked again', async () => {
