@@ -43,10 +43,9 @@ const createKeptValue = <Value>(
   };
 
   const write = async (): Promise<void> => {
-    if (!storage.available) return flush();
     const sent = value;
     try {
-      await writes.request({ op: 'write', key, value: JSON.stringify(sent) });
+      await writes.writeItem(key, JSON.stringify(sent));
       if (sent === value) isWritten = true;
     } catch {
       // The next change is written with this one.
