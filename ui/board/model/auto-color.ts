@@ -1,4 +1,5 @@
 import { type ColorGrade, normalizeColor } from '../../../common/picture/color-grade.ts';
+import { clamp } from '../../shared/clamp.ts';
 
 /** Finds the grade that a picture needs from how its light and its colours are spread. */
 
@@ -67,9 +68,6 @@ export const imageGradeStatistics = (
     chroma: mid.coloured > 0 ? mid.saturation / mid.coloured : 0.2,
   };
 };
-
-const clamp = (value: number, least: number, most: number): number =>
-  Math.min(most, Math.max(least, value));
 
 /** A picture that is nearly right stays as it is. */
 const deadZone = (value: number, width: number): number => (Math.abs(value) < width ? 0 : value);

@@ -1,3 +1,4 @@
+import { clamp } from '../../shared/clamp.ts';
 import type { Place } from './cluster-layout.ts';
 
 /** From the board's plane to the screen: scaled by the zoom about its corner, then moved. */
@@ -9,9 +10,6 @@ export const FIRST_CAMERA: Camera = { x: 145, y: 92, zoom: 0.4 };
 
 const LEAST_ZOOM = 0.1;
 const MOST_ZOOM = 3.2;
-
-const clamp = (value: number, least: number, most: number): number =>
-  Math.min(most, Math.max(least, value));
 
 export const isCamera = (camera: Partial<Camera> | null | undefined): camera is Camera =>
   [camera?.x, camera?.y, camera?.zoom].every(Number.isFinite);

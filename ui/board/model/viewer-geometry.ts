@@ -1,3 +1,4 @@
+import { clamp } from '../../shared/clamp.ts';
 import type { Place } from './cluster-layout.ts';
 
 /** A window that shows a film, above everything else: how large it may be and where. */
@@ -16,9 +17,6 @@ const BORDER = 2;
 /** From the edges of its window. */
 const MARGIN = 8;
 const MOST_GROWTH = 1.5;
-
-const clamp = (value: number, least: number, most: number): number =>
-  Math.max(least, Math.min(most, value));
 
 /** The smallest width of a floating viewer. */
 export const boardViewerWidth = (windowWidth: number): number =>

@@ -1,5 +1,6 @@
 import { type PointerEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
 import { useStore } from 'zustand';
+import { clamp } from '../../shared/clamp.ts';
 import type { Place } from '../model/cluster-layout.ts';
 import { boardViewerWidth, type Edge } from '../model/viewer-geometry.ts';
 import { useBoard } from '../use-board.ts';
@@ -16,9 +17,6 @@ const MARGIN = 8;
 /** Where a small monitor is held, and its middle. */
 const COMPACT_GRAB = { x: 110, y: 13 };
 const COMPACT_CENTRE = { x: 110, y: 88 };
-
-const clamp = (value: number, least: number, most: number): number =>
-  Math.max(least, Math.min(most, value));
 
 const boxOf = (viewer: HTMLElement) => {
   const { left, top, width, height } = viewer.getBoundingClientRect();

@@ -1,3 +1,4 @@
+import { clamp } from '../../../shared/clamp.ts';
 import type { Edge } from '../viewer-geometry.ts';
 
 /** Where the Storage panel lies in the page, and how large it is. */
@@ -24,9 +25,6 @@ const MARGIN = 8;
 const ENLARGED_MARGIN = 32;
 /** So much of a panel that is moved away can still be taken hold of. */
 const KEPT = { width: 80, height: 40 };
-
-const clamp = (value: number, least: number, most: number): number =>
-  Math.max(least, Math.min(most, value));
 
 export const fitPanelToViewport = (
   { left, top, width, height }: PanelRect,
