@@ -13,7 +13,7 @@ export const useMovedPanel = () => {
 
   const grab = (press: PointerEvent<HTMLElement>): void => {
     const panel = press.currentTarget.closest('section');
-    if (press.button !== 0 || !panel || (press.target as Element).closest('button')) return;
+    if (!panel) return;
     const { left, bottom } = panel.getBoundingClientRect();
     const held = { x: press.clientX - left, y: bottom - press.clientY };
     let pointer = { x: press.clientX, y: press.clientY };

@@ -1,6 +1,6 @@
 import './floating-window.css';
 import { X } from 'lucide-react';
-import type { ComponentProps, ReactNode } from 'react';
+import type { ComponentProps, PointerEvent, ReactNode } from 'react';
 import { IconButton } from './controls.tsx';
 
 type Props = Omit<ComponentProps<'section'>, 'title'> & {
@@ -9,7 +9,7 @@ type Props = Omit<ComponentProps<'section'>, 'title'> & {
   actions?: ReactNode;
   onClose?: () => void;
   /** Its title bar was pressed, to move it; without this it stays where it is. */
-  onGrab?: ComponentProps<'header'>['onPointerDown'];
+  onGrab?: (press: PointerEvent<HTMLElement>) => void;
 };
 
 /** A panel above the page's work, which goes on below it. Where it lies is its user's choice. */
@@ -23,7 +23,13 @@ export const FloatingWindow = ({
   ...rest
 }: Props) => (
   <section aria-label={title} {...rest} className={`ui-window ${className}`}>
-    <header className="ui-window-head" data-movable={Boolean(onGrab)} onPointerDown={onGrab}>
+    <header
+      className="ui-window-head"
+      data-movable={Boolean(onGrab)}
+      onPointerDown={(press) => {
+        if (press.button === 0 && !(press.target as Element).closest('button')) onGrab?.(press);
+      }}
+    >
       <h2>{title}</h2>
       {actions}
       {onClose && (

@@ -57,9 +57,7 @@ const Panel = ({ place }: { place: PanelPlace }) => {
       onKeyDown={press}
       onPointerDownCapture={() => storage.say('')}
       onClose={storage.close}
-      onGrab={(event) => {
-        if (event.button === 0 && !(event.target as Element).closest('button')) grab(event);
-      }}
+      onGrab={grab}
       actions={
         <>
           <IconButton
