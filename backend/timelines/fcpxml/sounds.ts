@@ -1,6 +1,7 @@
 import type { ExportMedia } from '../../../common/films/export-media.ts';
 import type { AudioLane, TrackRole, VideoSlice } from '../../../common/films/timeline-slices.ts';
 import { editorialAudioTracks } from '../slices/audio-tracks.ts';
+import { keyframesOf } from '../slices/gain-envelope.ts';
 import { element } from '../timeline-text.ts';
 import { framesOf, frameTime, type Rational } from './times.ts';
 
@@ -93,13 +94,11 @@ export const volumeXml = (
 ): string => {
   const amount = `${gainDb}dB`;
   if (gainEnvelope.length === 0) return gainDb ? element('adjust-volume', { amount }) : '';
-  let last = -1;
-  const keyframes = gainEnvelope.map(({ time, gain }) => {
-    // Of two keyframes in one frame an editor keeps one: a jump would become a long fade.
-    last = Math.max(last + 1, framesOf(localStart + time, sequence));
+  const frameAt = (time: number): number => framesOf(localStart + time, sequence);
+  const keyframes = keyframesOf(gainEnvelope, frameAt).map(({ frame, gain }) => {
     const level = Math.max(SILENCE_DB, gainDb + 20 * Math.log10(Math.max(gain, 1e-6)));
     const value = `${level.toFixed(4)}dB`;
-    return element('keyframe', { time: frameTime(last, sequence), value, interp: 'linear' });
+    return element('keyframe', { time: frameTime(frame, sequence), value, interp: 'linear' });
   });
   const animation = element('keyframeAnimation', {}, ...keyframes);
   return element('adjust-volume', { amount }, element('param', { name: 'amount' }, animation));

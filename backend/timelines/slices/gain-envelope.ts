@@ -55,6 +55,21 @@ export const envelopeFrom = (envelope: GainEnvelope, seconds: number): GainEnvel
   ];
 };
 
+/**
+ * The frames of an envelope's points. Of two keyframes in one frame an editor keeps one: a jump
+ * would become a long fade.
+ */
+export const keyframesOf = (
+  envelope: GainEnvelope,
+  frameAt: (time: number) => number,
+): { frame: number; gain: number }[] => {
+  let frame = -1;
+  return envelope.map(({ time, gain }) => {
+    frame = Math.max(frame + 1, frameAt(time));
+    return { frame, gain };
+  });
+};
+
 /** How far a fade has come, from 0 to 1; without a length it is over at once. */
 export const linearRise = (part: number, whole: number): number =>
   whole > 0 ? Math.min(1, Math.max(0, part / whole)) : 1;

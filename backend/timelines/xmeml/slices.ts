@@ -1,6 +1,7 @@
 import { basename } from 'node:path';
 import type { ExportMedia } from '../../../common/films/export-media.ts';
 import type { AudioLane, VideoSlice } from '../../../common/films/timeline-slices.ts';
+import { keyframesOf } from '../slices/gain-envelope.ts';
 import {
   type AnyClip,
   layOutTracks,
@@ -38,12 +39,10 @@ const levelFilter = (
 ): string => {
   if (gainDb === 0 && gainEnvelope.length === 0) return '';
   const level = 10 ** (gainDb / 20);
-  let last = Number.NEGATIVE_INFINITY;
-  const keyframes = gainEnvelope.map(({ time, gain }) => {
-    // Of two keyframes in one frame an editor keeps one: a jump would become a long fade.
-    last = Math.max(last + 1, input + frames(time));
+  const frameAt = (time: number): number => input + frames(time);
+  const keyframes = keyframesOf(gainEnvelope, frameAt).map(({ frame, gain }) => {
     const value = (level * gain).toFixed(8);
-    return tag('keyframe', tag('when', last), tag('value', value), tag('interp', 'linear'));
+    return tag('keyframe', tag('when', frame), tag('value', value), tag('interp', 'linear'));
   });
   const value = tag('value', level.toFixed(5));
   return effectXml(
