@@ -6,11 +6,11 @@ import type { JoinBlock } from './full-movie-joins.ts';
 /** The chapters of a whole film, and the blocks in which each goes on its timeline. */
 
 /** The colours by which chapters are told apart; both editors' names for each, in one order. */
-export const PREMIERE_LABELS = [
+const PREMIERE_LABELS = [
   ...['Iris', 'Caribbean', 'Lavender', 'Cerulean', 'Forest', 'Mango'],
   ...['Purple', 'Teal', 'Magenta', 'Tan', 'Green', 'Yellow'],
 ];
-export const RESOLVE_COLORS = [
+const RESOLVE_COLORS = [
   ...['Blue', 'Teal', 'Purple', 'Navy', 'Green', 'Orange'],
   ...['Violet', 'Lime', 'Pink', 'Tan', 'Olive', 'Yellow'],
 ];

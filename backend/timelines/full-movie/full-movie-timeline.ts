@@ -7,8 +7,6 @@ import {
   type FullMovieEditorChapter,
   type LiveChapter,
   type Pieces,
-  PREMIERE_LABELS,
-  RESOLVE_COLORS,
 } from './chapters.ts';
 import { audioEnvelope, type JoinPlace, planJoins } from './full-movie-joins.ts';
 
@@ -107,15 +105,13 @@ export const fullMovieSlices = async <Live extends LiveChapter>(
       return { ...lane, audioGroup: segment.videoTrack, gainEnvelope };
     }),
   );
+  const colors = new Map(segments.map(({ label, color }) => [label, color]));
   const exported = video.toSorted((a, b) => a.videoTrack - b.videoTrack || a.tlStart - b.tlStart);
   return {
     video,
     audio,
     resolveColors: Object.fromEntries(
-      exported.map(({ label }, index) => [
-        index,
-        RESOLVE_COLORS[PREMIERE_LABELS.indexOf(label)] ?? '',
-      ]),
+      exported.map(({ label }, index) => [index, colors.get(label) ?? '']),
     ),
     chapters: chapterRanges(segments),
     segments: segments.map(({ video: _video, audio: _audio, ...segment }) => segment),
