@@ -1,4 +1,5 @@
 import type { CloudJob } from '../../service/jobs.ts';
+import { calendarDay } from '../../shared/calendar-day.ts';
 import { baseName } from '../uploads/cloud-names.ts';
 
 /** Wedding dates are texts YYYY-MM-DD; the editor reads and writes them day first. */
@@ -8,11 +9,6 @@ const HORIZON = 2 * 24 * 60 * 60 * 1000;
 
 const dateText = (year: number, month: number, day: number): string =>
   [String(year), ...[month, day].map((part) => String(part).padStart(2, '0'))].join('-');
-
-const localDate = (time: number): string => {
-  const date = new Date(time);
-  return dateText(date.getFullYear(), date.getMonth() + 1, date.getDate());
-};
 
 export const parseWeddingDate = (text: unknown): string | null => {
   const typed = String(text ?? '').trim();
@@ -27,7 +23,7 @@ export const parseWeddingDate = (text: unknown): string | null => {
   return isReal && year >= 2000 && year <= 2100 ? dateText(year, month, day) : null;
 };
 
-const mostFrequent = (dates: string[]): string | null => {
+export const mostFrequent = (dates: string[]): string | null => {
   const counts = new Map<string, number>();
   for (const date of dates) counts.set(date, (counts.get(date) ?? 0) + 1);
   const [first] = [...counts].sort(
@@ -51,7 +47,7 @@ export const guessWeddingDate = (
     .map((path) => Number(times[path]))
     .filter((time) => time > 0 && time <= latest);
   return (
-    mostFrequent(captured.map(localDate)) ??
+    mostFrequent(captured.map(calendarDay)) ??
     mostFrequent(footage.map(dateOfFolders).filter((date) => date !== null))
   );
 };
@@ -86,7 +82,7 @@ export const normalizeDatedProjectName = (
   const [, firstLabel, date = firstDate] = LABEL_FIRST.exec(clean) ?? [];
   const named = parseWeddingDate(date);
   const created = new Date(createdAt).getTime();
-  if (!named || !Number.isFinite(created) || named !== localDate(created)) return clean;
+  if (!named || !Number.isFinite(created) || named !== calendarDay(created)) return clean;
   return datedProjectName(weddingDate, label ?? firstLabel ?? 'Wedding');
 };
 

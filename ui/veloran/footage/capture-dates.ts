@@ -1,5 +1,7 @@
 import type { FootageFile } from '../../../common/films/footage.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { mostFrequent } from '../../projects/library/wedding-date.ts';
+import { calendarDay } from '../../shared/calendar-day.ts';
 import type { FilmStore } from '../flow/saving.ts';
 
 /** When the footage was shot: files lie in that order, and most of them tell the wedding's day. */
@@ -20,24 +22,11 @@ export const sortByCapture = (files: FootageFile[], times: CaptureTimes): Footag
 const dayOf = (time: number): string | null => {
   const date = new Date(time);
   if (!time || Number.isNaN(date.getTime()) || date.getFullYear() < 2000) return null;
-  const parts = [date.getFullYear(), date.getMonth() + 1, date.getDate()];
-  return parts.map((part) => String(part).padStart(2, '0')).join('-');
+  return calendarDay(date);
 };
 
-export const mostFrequentCaptureDate = (
-  files: FootageFile[],
-  times: CaptureTimes,
-): string | null => {
-  const counts = new Map<string, number>();
-  for (const { path } of files) {
-    const day = dayOf(times[path] || 0);
-    if (day) counts.set(day, (counts.get(day) ?? 0) + 1);
-  }
-  const [first] = [...counts].sort(
-    ([dayA, countA], [dayB, countB]) => countB - countA || (dayA < dayB ? -1 : 1),
-  );
-  return first?.[0] ?? null;
-};
+export const mostFrequentCaptureDate = (files: FootageFile[], times: CaptureTimes): string | null =>
+  mostFrequent(files.flatMap(({ path }) => dayOf(times[path] || 0) ?? []));
 
 export const followCaptureDates = (film: FilmStore): (() => void) => {
   const times: CaptureTimes = {};

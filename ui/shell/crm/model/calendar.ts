@@ -1,9 +1,3 @@
-const twoDigits = (number: number): string => String(number).padStart(2, '0');
-
-/** YYYY-MM-DD, as the user's own calendar shows that time. */
-export const calendarDay = (time: Date): string =>
-  [time.getFullYear(), twoDigits(time.getMonth() + 1), twoDigits(time.getDate())].join('-');
-
 const inWords = (options: Intl.DateTimeFormatOptions) => {
   const format = new Intl.DateTimeFormat('en-US', { ...options, timeZone: 'UTC' });
   return (day: string | null | undefined): string => {
