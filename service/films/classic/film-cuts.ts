@@ -1,5 +1,6 @@
 import { PICTURE, probeMedia } from '../../../backend/tools/probe-media.ts';
 import { createSlots } from '../../../backend/tools/slots.ts';
+import { createMemory } from '../../../common/memory.ts';
 import { finite, recordOf } from '../../requests/fields.ts';
 import { FILM_FPS } from '../../songs/cut-grid.ts';
 import type { Shot } from '../casting.ts';
@@ -37,17 +38,12 @@ export const countCuts = async (
       };
     });
   // Once for each file: two shots of one clip stand the same way.
-  const probed = new Map<string, ReturnType<typeof probe>>();
-  for (const shot of shots) {
-    const { file } = shot.moment.source;
-    if (!probed.has(file)) probed.set(file, probe(shot));
-  }
-  await Promise.all(probed.values());
-
+  const probed = createMemory<Pick<FilmCut, 'sourceFps' | 'rotation'>>();
   return Promise.all(
-    shots.map(async ({ slot, moment }) => {
+    shots.map(async (shot) => {
+      const { slot, moment } = shot;
       const { file } = moment.source;
-      const { sourceFps = FILM_FPS, rotation = 0 } = (await probed.get(file)) ?? {};
+      const { sourceFps, rotation } = await probed(file, () => probe(shot));
       return {
         ...{ file, sourceFps, rotation },
         firstFrame: Math.round(moment.start * sourceFps),
