@@ -115,6 +115,8 @@ const flagsFor = ({
   '--disable-popup-blocking',
   '--disable-print-preview',
   '--disable-spell-checking',
+  // Tidying an idle page's memory frees little of ours, and held it up for up to 200 ms.
+  '--js-flags=--no-memory-reducer',
   ...(headless ? ['--headless=new', '--screen-info={1920x1080}'] : []),
   ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   ...(devtoolsPort === undefined ? [] : [`--remote-debugging-port=${devtoolsPort}`]),
