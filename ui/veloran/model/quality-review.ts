@@ -58,6 +58,17 @@ export const buildQualityReview = (
   };
 };
 
+/** Sound may go on after the picture, which is all that was looked at: the last unit ends with its file. */
+export const upToFileEnds = (review: QualityReview, files: FootageFile[]): QualityReview => {
+  const ends = new Map(
+    files.map((file) => [qualityUnitsOfFile(review.units, file).at(-1), file.duration ?? 0]),
+  );
+  return {
+    ...review,
+    units: review.units.map((unit) => ({ ...unit, end: Math.max(unit.end, ends.get(unit) ?? 0) })),
+  };
+};
+
 /** Names that two or more of the files have. */
 const sharedNames = (files: FootageFile[]): Set<string> => {
   const seen = new Set<string>();

@@ -10,6 +10,7 @@ import { scanOf } from '../../../tests/support/film.ts';
 import { useSession } from '../../service/session.ts';
 import { restoreFilm } from '../flow/record.ts';
 import type { Footage, FootageState } from '../footage/footage.ts';
+import { isDupScanComplete } from '../model/scan-records.ts';
 import { createFootageScan } from './footage-scan.ts';
 
 // Drawn and looked at on the real application.
@@ -115,6 +116,14 @@ test('thirty clips go up in five batches and come back with their moments', asyn
   expect(session().qualityReview?.units).toHaveLength(30);
   await scan.ensureDupScan();
   expect(started()).toBe(5);
+});
+
+test('a clip whose sound outlasts its picture is scanned whole', async () => {
+  const [clip] = clips(1);
+  const { film, scan, session } = openFilm({ files: [{ ...clip, duration: 5.6 } as FootageFile] });
+  await scan.ensureDupScan();
+  await pass(100);
+  expect(isDupScanComplete(session(), film.getState().files, true)).toBe(true);
 });
 
 const quality = { shot: 1, potential: 1, section: 'party' };

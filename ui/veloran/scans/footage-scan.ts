@@ -6,7 +6,7 @@ import { cloudFileName } from '../../projects/uploads/cloud-names.ts';
 import type { FilmStore } from '../flow/saving.ts';
 import type { Footage } from '../footage/footage.ts';
 import { groupsFromScanShots } from '../model/duplicate-groups.ts';
-import { buildQualityReview } from '../model/quality-review.ts';
+import { buildQualityReview, upToFileEnds } from '../model/quality-review.ts';
 import { footageSignature, isDupScanComplete, signatureCovers } from '../model/scan-records.ts';
 import {
   addScanId,
@@ -142,7 +142,8 @@ export const createFootageScan = (parts: Parts): FootageScan => {
     const { plan = [] } = dupScan;
     try {
       const { file_groups, moment_groups } = groupsFromScanShots(result.groups, plan);
-      const qualityReview = buildQualityReview(result.quality, plan, result.groups);
+      const review = buildQualityReview(result.quality, plan, result.groups);
+      const qualityReview = upToFileEnds(review, film.getState().files);
       const found = { fileGroups: file_groups, momentGroups: moment_groups, qualityReview };
       keep(completeDupScan(dupScan, found, Date.now()));
     } catch {
