@@ -23,7 +23,7 @@ export const listenToKeys = (container: HTMLElement, actions: Actions): (() => v
     const target = event.target instanceof Element ? event.target : null;
     const direction = undoRedoShortcut(event);
     if (direction) {
-      const isElsewhere = !isElementVisible(container) || target?.closest('.vel-sections-page');
+      const isElsewhere = !isElementVisible(container) || target?.closest('.sections-page');
       if (!isElsewhere && actions.step(direction)) take(event);
       return;
     }
