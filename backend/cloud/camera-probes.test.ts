@@ -3,27 +3,13 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
 import { makeMedia, video } from '../../tests/support/media.ts';
-import { cameraProbeChannels, frameRateOf, rotationOf } from './camera-probes.ts';
+import { cameraProbeChannels, frameRateOf } from './camera-probes.ts';
 import { probeInCameraSlow } from './in-camera-slow.ts';
 
 const app = testApplication();
 const folder = app.folders.temp;
 beforeAll(() => mkdirSync(join(folder, 'b'), { recursive: true }));
 afterAll(() => app.remove());
-
-test.each([
-  [{ tags: { rotate: '90' }, side_data_list: [{ rotation: -90 }] }, 90],
-  [{ tags: { rotate: '-180' } }, 180],
-  [{ side_data_list: [{}, { rotation: -90 }] }, 90],
-  [{ side_data_list: [{ rotation: 90 }] }, 270],
-  [{ side_data_list: [{ rotation: -90.5 }] }, 91],
-  [{ side_data_list: [{ rotation: 90.5 }] }, 270],
-  [{ side_data_list: [{ rotation: -450 }] }, 90],
-  [{ side_data_list: [{ rotation: -0 }] }, 0],
-  [undefined, 0],
-])('FFprobe saying %j is a turn by %i', (probed, degrees) => {
-  expect(rotationOf(probed)).toBe(degrees);
-});
 
 test.each([
   [[{ codec_type: 'audio', r_frame_rate: '0/0', avg_frame_rate: '0/0' }], 0],

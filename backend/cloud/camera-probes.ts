@@ -1,6 +1,8 @@
 import { basename } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { fileRotation } from '../../common/picture/file-rotation.ts';
 import type { Feature } from '../channels.ts';
+import { playbackRate } from '../tools/frame-rate.ts';
 import { PICTURE, type ProbedStream, probeMedia } from '../tools/probe-media.ts';
 import { createSlots } from '../tools/slots.ts';
 import { probeInCameraSlow } from './in-camera-slow.ts';
@@ -8,21 +10,10 @@ import { probeInCameraSlow } from './in-camera-slow.ts';
 const SLOW_MOTION_MS = 5000;
 const AT_ONCE = 8;
 
-/** Whole degrees from 0 to 359. The older tag turns the other way than the display matrix. */
-export const rotationOf = ({ tags, side_data_list: sides = [] }: ProbedStream = {}): number => {
-  const matrix = sides.find(({ rotation }) => rotation !== undefined)?.rotation ?? 0;
-  const degrees = tags?.rotate === undefined ? -matrix : Number.parseInt(tags.rotate, 10) || 0;
-  return ((Math.round(degrees) % 360) + 360) % 360;
-};
-
 /** Frames a second, 0 when unknown. */
 export const frameRateOf = (streams: ProbedStream[]): number => {
-  const video = streams.find(({ codec_type: type }) => type === 'video');
-  const rate = (told = ''): number => {
-    const [frames, seconds] = told.split('/').map(Number);
-    return Number(seconds) > 0 ? Number(frames) / Number(seconds) : 0;
-  };
-  return Math.round((rate(video?.avg_frame_rate) || rate(video?.r_frame_rate)) * 100) / 100;
+  const picture = streams.find(({ codec_type: type }) => type === 'video');
+  return Math.round(playbackRate(picture) * 100) / 100;
 };
 
 /** No streams when a file cannot be read, or not in time. */
@@ -37,7 +28,7 @@ const streamsOf = async (path: string, selection: string[]): Promise<ProbedStrea
 const probeRotation = async (path: string): Promise<number> => {
   const entries = 'stream_side_data=rotation:stream_tags=rotate';
   const [picture] = await streamsOf(path, [...PICTURE, '-show_entries', entries]);
-  return rotationOf(picture);
+  return fileRotation(picture);
 };
 
 const probeFrameRate = async (path: string): Promise<number> => {

@@ -1,3 +1,4 @@
+import { playbackRate } from '../tools/frame-rate.ts';
 import { PICTURE, type ProbedMedia, type ProbedStream, probeMedia } from '../tools/probe-media.ts';
 
 const PICTURE_TIMES =
@@ -8,13 +9,8 @@ const positive = (value: unknown): number => {
   return Number.isFinite(number) && number > 0 ? number : 0;
 };
 
-const streamDuration = (stream: ProbedStream): number => {
-  const [frames, seconds] = (stream.avg_frame_rate ?? '0/1').split('/').map(Number);
-  return (
-    positive(stream.duration) ||
-    positive((Number(stream.nb_frames) * Number(seconds)) / Number(frames))
-  );
-};
+const streamDuration = (stream: ProbedStream): number =>
+  positive(stream.duration) || positive(Number(stream.nb_frames) / playbackRate(stream));
 
 /** When the picture ends; it may start later than the sound. */
 const pictureEnd = ({ streams: [picture], format }: ProbedMedia): number => {

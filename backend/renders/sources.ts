@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { createMemory } from '../../common/memory.ts';
+import { fileRotation } from '../../common/picture/file-rotation.ts';
 import type { SourceStream } from '../../common/picture/render-canvas.ts';
 import { type ProbedStream, probeMedia } from '../tools/probe-media.ts';
 import { createSlots } from '../tools/slots.ts';
@@ -34,11 +35,6 @@ const inSquarePixels = (picture: PictureStream): SourceStream => {
   const [across = 0, down = 0] = (picture.sample_aspect_ratio ?? '').split(':').map(Number);
   const stretch = across > 0 && down > 0 ? across / down : 1;
   return { ...picture, width: picture.width && Math.round(picture.width * stretch) };
-};
-
-const turnOf = ({ side_data_list, tags }: PictureStream): number => {
-  const toTheLeft = side_data_list?.find(({ rotation }) => rotation !== undefined)?.rotation;
-  return toTheLeft === undefined ? Number(tags?.rotate) || 0 : -toTheLeft;
 };
 
 const matrixOf = ({ color_space = '' }: PictureStream): Source['matrix'] => {
@@ -80,6 +76,6 @@ export const readSource = async (file: string): Promise<Source> => {
     ...version,
     stream: inSquarePixels(picture),
     matrix: matrixOf(picture),
-    turned: turnOf(picture),
+    turned: fileRotation(picture),
   };
 };

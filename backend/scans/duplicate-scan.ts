@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Feature } from '../channels.ts';
 import { publishFile } from '../files/publish.ts';
 import { grabFrame } from '../media/grab-frame.ts';
+import { playbackRate } from '../tools/frame-rate.ts';
 import { MediaToolError } from '../tools/media-tool-error.ts';
 import { PICTURE, probeMedia } from '../tools/probe-media.ts';
 import { extractFrames, type SourceLength } from './dup-frame-cache.ts';
@@ -32,11 +33,10 @@ const probe = async (path: string): Promise<SourceLength> => {
   const probing = probeMedia(path, [...PICTURE, '-show_entries', entries]);
   const { streams, format } = await readable(probing);
   const [video] = streams;
-  const [frames, seconds] = String(video?.avg_frame_rate).split('/').map(Number);
-  const rate = Number(frames) / Number(seconds);
+  const rate = playbackRate(video);
   return {
     duration: video ? Number(video.duration) || Number(format.duration) || 0 : 0,
-    frameStep: Number.isFinite(rate) && rate > 0 ? 1 / rate : DEFAULT_FRAME_STEP,
+    frameStep: rate > 0 ? 1 / rate : DEFAULT_FRAME_STEP,
   };
 };
 

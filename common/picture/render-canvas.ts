@@ -1,9 +1,9 @@
+import { fileRotation, type RotatedStream } from './file-rotation.ts';
+
 /** A video stream as FFprobe describes it. */
-export interface SourceStream {
+export interface SourceStream extends RotatedStream {
   width?: number;
   height?: number;
-  side_data_list?: { rotation?: number | string }[];
-  tags?: { rotate?: number | string };
 }
 
 export interface Canvas {
@@ -20,17 +20,12 @@ export interface CanvasSource {
 const isSide = (length: unknown): length is number =>
   Number.isInteger(length) && Number(length) >= 2;
 
-const ownRotation = ({ side_data_list, tags }: SourceStream): number => {
-  const stored = side_data_list?.find(({ rotation }) => rotation !== undefined)?.rotation;
-  return Number(stored) || Number(tags?.rotate) || 0;
-};
-
 const evenUp = (length: number): number => length + (length % 2);
 
 export const sourceCanvas = (stream: SourceStream, rotation?: number | null): Canvas => {
   const { width, height } = stream;
   if (!isSide(width) || !isSide(height)) throw new Error('Source resolution unavailable');
-  const upright = Math.abs(rotation ?? ownRotation(stream)) % 180 !== 90;
+  const upright = Math.abs(rotation ?? fileRotation(stream)) % 180 !== 90;
   const [across, down] = upright ? [width, height] : [height, width];
   return { width: evenUp(across), height: evenUp(down) };
 };

@@ -1,4 +1,5 @@
 import type { ExportMedia } from '../../../common/films/export-media.ts';
+import { fileRotation } from '../../../common/picture/file-rotation.ts';
 import { PICTURE, type ProbedMedia, probeMedia } from '../../tools/probe-media.ts';
 import { probeSources } from './probe-sources.ts';
 
@@ -18,15 +19,8 @@ const quarterTurns = (rotation: Rotation): number | null => {
 };
 
 /** Degrees clockwise that undo what a file says of its picture. */
-export const compensationFromProbe = ({ streams = [] }: Partial<ProbedMedia>): number => {
-  const [stream] = streams;
-  const matrix = stream?.side_data_list?.find(({ rotation = Number.NaN }) =>
-    Number.isFinite(Number(rotation)),
-  );
-  // A display matrix and the older tag count in opposite directions.
-  const angle = matrix ? Number(matrix.rotation) : -Number(stream?.tags?.rotate ?? 0);
-  return quarterTurns(angle) ?? 0;
-};
+export const compensationFromProbe = ({ streams = [] }: Partial<ProbedMedia>): number =>
+  quarterTurns(-fileRotation(streams[0])) ?? 0;
 
 const ANGLES = ['-show_entries', 'stream_side_data=rotation:stream_tags=rotate'];
 

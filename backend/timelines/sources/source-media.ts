@@ -1,4 +1,5 @@
 import type { ExportMedia, SourceRate } from '../../../common/films/export-media.ts';
+import { playbackRate, readFrameRate } from '../../tools/frame-rate.ts';
 import {
   type ProbedMedia,
   type ProbedStream,
@@ -14,14 +15,9 @@ const RATE_TOLERANCE = 0.002;
 /** For files without a picture. */
 const SOUND_RATE: SourceRate = { fps: 25, timebase: 25, ntsc: false };
 
-const readRate = (value: number | string | undefined): number => {
-  const [count, seconds = 1] = String(value).split('/').map(Number);
-  return count !== undefined && count > 0 && seconds > 0 ? count / seconds : 0;
-};
-
 /** The rate that is meant by a number or a text such as "30000/1001". */
 export const frameRate = (value: number | string | undefined): SourceRate => {
-  const rate = readRate(value);
+  const rate = readFrameRate(value);
   const isAt = (fps: number) => Math.abs(rate - fps) <= RATE_TOLERANCE;
   const ntsc = NTSC_BASES.find((base) => isAt((base * 1000) / 1001));
   if (ntsc) return { fps: (ntsc * 1000) / 1001, timebase: ntsc, ntsc: true };
@@ -35,13 +31,10 @@ export const anyRate = (value: number | string | undefined): SourceRate => {
   try {
     return frameRate(value);
   } catch {
-    const fps = readRate(value) || SOUND_RATE.fps;
+    const fps = readFrameRate(value) || SOUND_RATE.fps;
     return { fps, timebase: Math.max(1, Math.round(fps)), ntsc: false };
   }
 };
-
-const rateOf = (stream: ProbedStream): number | string | undefined =>
-  readRate(stream.avg_frame_rate) || stream.r_frame_rate;
 
 /** A timecode track counts at a rate of its own; the picture repeats its tag. */
 const startTimecodeOf = (
@@ -50,8 +43,8 @@ const startTimecodeOf = (
   rate: SourceRate,
 ) => {
   const clock = streams.find((stream) => stream.codec_type === 'data' && stream.tags?.timecode);
-  if (clock?.tags?.timecode && readRate(clock.avg_frame_rate))
-    return parseTimecode(clock.tags.timecode, anyRate(rateOf(clock)), rate);
+  if (clock?.tags?.timecode && readFrameRate(clock.avg_frame_rate))
+    return parseTimecode(clock.tags.timecode, anyRate(playbackRate(clock)), rate);
   const tagged = streams.find((stream) => stream.tags?.timecode);
   return parseTimecode(tagged?.tags?.timecode ?? format.tags?.timecode ?? '', rate);
 };
@@ -67,7 +60,7 @@ export const mediaFromProbe = (
   if (!picture && !sound) throw new Error('No readable media stream.');
   const duration = Number(picture?.duration ?? format.duration ?? sound?.duration);
   if (!(duration > 0)) throw new Error('Cannot read source duration.');
-  const rate = picture ? toRate(rateOf(picture)) : SOUND_RATE;
+  const rate = picture ? toRate(playbackRate(picture)) : SOUND_RATE;
   const startTimecode = picture && startTimecodeOf(streams, format, rate);
   const compensation = picture ? compensationFromProbe({ streams: [picture] }) : 0;
   return {

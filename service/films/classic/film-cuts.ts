@@ -1,3 +1,4 @@
+import { playbackRate } from '../../../backend/tools/frame-rate.ts';
 import { PICTURE, probeMedia } from '../../../backend/tools/probe-media.ts';
 import { createSlots } from '../../../backend/tools/slots.ts';
 import { createMemory } from '../../../common/memory.ts';
@@ -12,8 +13,7 @@ export const frameOf = (time: number): number => Math.round(time * FILM_FPS);
 const rateOf = async (path: string, signal: AbortSignal): Promise<number> => {
   const rates = [...PICTURE, '-show_entries', 'stream=avg_frame_rate'];
   const { streams } = await probeMedia(path, rates, { signal });
-  const [frames = 0, seconds = 0] = (streams[0]?.avg_frame_rate ?? '').split('/').map(Number);
-  return frames > 0 && seconds > 0 ? frames / seconds : FILM_FPS;
+  return playbackRate(streams[0]) || FILM_FPS;
 };
 
 const PROBED_AT_ONCE = 4;
