@@ -12,8 +12,8 @@ import type { Feature } from '../channels.ts';
 import {
   findPremiereApp,
   findResolveAppBundle,
-  launchApplication,
   openInFinalCut,
+  openOrReveal,
 } from './editors/editor-applications.ts';
 import { runResolveImport } from './editors/resolve-import.ts';
 import { buildFcpxmlFromFiles } from './fcpxml/clips.ts';
@@ -76,13 +76,10 @@ const openCutsInEditor = async (
   const title = await timelineTitle(request, request.round);
   const file = await deliverTimeline(timelinesOf(app), title, isXmeml ? 'xml' : 'fcpxml', text);
   const find = isResolve ? findResolveAppBundle : findPremiereApp;
-  const application = await find(app.folders.applications);
-  if (application) {
-    launchApplication(application, file);
-    return { ok: true, opened: true, app: application, file };
-  }
-  await app.desktop.revealPath(file);
-  return { ok: true, opened: false, file };
+  const application = await openOrReveal(app, file, find);
+  return application
+    ? { ok: true, opened: true, app: application, file }
+    : { ok: true, opened: false, file };
 };
 
 const openCutsInResolve = async (

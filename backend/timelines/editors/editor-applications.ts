@@ -52,16 +52,25 @@ export const launchApplication = (application: string, ...files: string[]): void
   startChild('open', ['-a', application, ...files], { stdio: 'ignore' });
 };
 
-/** Where the editor is missing, the timeline is shown for an import by hand. */
-export const openInFinalCut = async (
+/**
+ * Opens a timeline in its editor and answers that application; null where it is missing, and the
+ * file is shown for an import by hand.
+ */
+export const openOrReveal = async (
   { folders, desktop }: Pick<Application, 'folders' | 'desktop'>,
   file: string,
-): Promise<EditorOpenResult> => {
-  const application = await findFinalCutApp(folders.applications);
-  if (application) {
-    launchApplication(application, file);
-    return { ok: true, opened: true, file };
-  }
-  await desktop.revealPath(file);
-  return { ok: true, opened: false, manual: true, file, reason: 'fcp-not-found' };
+  find: typeof findPremiereApp,
+): Promise<string | null> => {
+  const application = await find(folders.applications);
+  if (application) launchApplication(application, file);
+  else await desktop.revealPath(file);
+  return application;
 };
+
+export const openInFinalCut = async (
+  app: Pick<Application, 'folders' | 'desktop'>,
+  file: string,
+): Promise<EditorOpenResult> =>
+  (await openOrReveal(app, file, findFinalCutApp))
+    ? { ok: true, opened: true, file }
+    : { ok: true, opened: false, manual: true, file, reason: 'fcp-not-found' };

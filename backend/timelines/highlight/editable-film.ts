@@ -4,11 +4,7 @@ import type { AudioLane } from '../../../common/films/timeline-slices.ts';
 import type { Application } from '../../application.ts';
 import { availableDelivery } from '../../deliveries/free-names.ts';
 import { createSlots } from '../../tools/slots.ts';
-import {
-  findFinalCutApp,
-  findPremiereApp,
-  launchApplication,
-} from '../editors/editor-applications.ts';
+import { findFinalCutApp, findPremiereApp, openOrReveal } from '../editors/editor-applications.ts';
 import { runResolveImport } from '../editors/resolve-import.ts';
 import { buildFcpxmlPro } from '../fcpxml/slices.ts';
 import { convertAudioForEditor } from '../sources/editor-audio.ts';
@@ -65,7 +61,7 @@ export const openEditableFilm = async (
   request: EditableFilmRequest,
 ): Promise<EditorOpenResult> => {
   const { editor } = request;
-  const { userData, applications } = app.folders;
+  const { userData } = app.folders;
   const exports = join(userData, 'exports');
   const title = await timelineTitle(request, request.round);
   const timeline = await prepareHighlightExport(request, join(userData, 'export-audio'));
@@ -83,11 +79,8 @@ export const openEditableFilm = async (
       timelineName: title,
       flagged: timeline.video.flatMap(({ flagged }, index) => (flagged ? index : [])),
     });
-  const application = await (editor === 'fcp' ? findFinalCutApp : findPremiereApp)(applications);
-  if (application) {
-    launchApplication(application, file);
-    return { ok: true, opened: true, file };
-  }
-  await app.desktop.revealPath(file);
-  return { ok: true, manual: true, file };
+  const find = editor === 'fcp' ? findFinalCutApp : findPremiereApp;
+  return (await openOrReveal(app, file, find))
+    ? { ok: true, opened: true, file }
+    : { ok: true, manual: true, file };
 };
