@@ -1,6 +1,6 @@
 import type { DraftLiveSound } from '../../common/bridge/renders.ts';
 import type { MediaInput } from '../tools/media-input.ts';
-import { IN_STEREO } from './sound-filters.ts';
+import { IN_STEREO } from '../tools/sound-filters.ts';
 import { readStreams } from './sources.ts';
 
 /** The day's own sound over a film's music. */

@@ -6,8 +6,8 @@ import type { Feature } from '../channels.ts';
 import { isServeSafePath } from '../media/serve-safe.ts';
 import { MediaToolError } from '../tools/media-tool-error.ts';
 import { runFFmpeg } from '../tools/run-ffmpeg.ts';
-import { IN_STEREO, LIMITER } from './sound-filters.ts';
-import { LOST_AFTER_MS, readVersion } from './sources.ts';
+import { IN_STEREO, LIMITER } from '../tools/sound-filters.ts';
+import { LOST_AFTER_MS, readVersion, type SourceVersion } from './sources.ts';
 import { makeOnce } from './timeline-cache.ts';
 
 const MOST_SONGS = 2;
@@ -16,18 +16,7 @@ const LOUDEST = 1.5;
 const KEPT_ERRORS = 3000;
 
 /** A song with its limits settled, as the bed is kept under it; all times in seconds. */
-interface BedSong {
-  path: string;
-  duration: number;
-  trimStart: number;
-  trimEnd: number;
-  startTime: number;
-  fadeIn: number;
-  fadeOut: number;
-  volume: number;
-  size: number;
-  mtimeMs: number;
-}
+interface BedSong extends SourceVersion, Required<Omit<Song, 'name' | 'selectionRevision'>> {}
 
 const within = (value: unknown, most: number): number =>
   Math.min(most, Math.max(0, Number(value) || 0));

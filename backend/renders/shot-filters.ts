@@ -1,6 +1,6 @@
 import { type ColorGrade, colorSaturationFilter } from '../../common/picture/color-grade.ts';
 import type { Canvas } from '../../common/picture/render-canvas.ts';
-import { explicitRotationFilter, filterPath } from '../tools/filters.ts';
+import { explicitRotationFilter, filterPath, fitFilter } from '../tools/filters.ts';
 
 /** A stretch of source as a film plays it. */
 export interface Shot {
@@ -20,12 +20,8 @@ const HD_COLOURS = 'out_color_matrix=bt709:out_range=tv';
 /** Cameras sign their colours differently; a film has one signature. */
 const SIGNED = 'setparams=range=tv:color_primaries=bt709:color_trc=bt709:colorspace=bt709';
 
-/** `dar` is the picture's shape, however wide its pixels are. */
-const fitInto = ({ canvas: { width, height }, matrix }: Shot): string => {
-  const fitting = [`min(${width},${height}*dar)`, `min(${height},${width}/dar)`];
-  const size = fitting.map((side) => `'2*round(${side}/2)'`).join(':');
-  return `scale=${size}:${matrix ? `in_color_matrix=${matrix}:${HD_COLOURS}` : 'out_range=tv'}`;
-};
+const fitInto = ({ canvas, matrix }: Shot): string =>
+  `${fitFilter(canvas)}:${matrix ? `in_color_matrix=${matrix}:${HD_COLOURS}` : 'out_range=tv'}`;
 
 /** The tables work on red, green and blue; the way back must be told, or the hues shift. */
 const gradeFilters = ({ color, lutFile }: NonNullable<Shot['grade']>): string[] => [

@@ -1,4 +1,5 @@
 import type { HandRotation } from '../../common/bridge/media.ts';
+import type { Canvas } from '../../common/picture/render-canvas.ts';
 
 /** A path as the value of an option inside a filter graph, quotes included. */
 export const filterPath = (path: string): string =>
@@ -10,4 +11,10 @@ export const explicitRotationFilter = (rotation: HandRotation | undefined): stri
   if (degrees === 90) return 'transpose=1,';
   if (degrees === 180) return 'transpose=1,transpose=1,';
   return degrees === 270 ? 'transpose=2,' : '';
+};
+
+/** Fits a picture into a canvas, in even sizes; `dar` is its shape, however wide its pixels are. */
+export const fitFilter = ({ width, height }: Canvas): string => {
+  const sides = [`min(${width},${height}*dar)`, `min(${height},${width}/dar)`];
+  return `scale=${sides.map((side) => `'2*round(${side}/2)'`).join(':')}`;
 };

@@ -1,14 +1,6 @@
+import { explicitRotationFilter } from '../../backend/tools/filters.ts';
 import { runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
 import { showsFace } from './faces/faces.ts';
-
-const TURNS: Record<number, string> = {
-  90: 'transpose=1,',
-  180: 'transpose=1,transpose=1,',
-  270: 'transpose=2,',
-};
-
-/** Turns a picture by quarters; nothing for any other angle. */
-export const turnFilter = (degrees: number): string => TURNS[degrees] ?? '';
 
 /** A square takes a picture standing or lying, as large. */
 const SIDE = 240;
@@ -50,7 +42,7 @@ export const rotationOf = async (
   tag: number,
   signal: AbortSignal,
 ): Promise<number> => {
-  const turn = turnFilter(tag);
+  const turn = explicitRotationFilter(tag);
   if (turn === '') return 0;
   const upright = await countFaces(stretch, '', signal);
   return upright > 0 && upright > (await countFaces(stretch, turn, signal)) ? 0 : tag;
@@ -65,7 +57,7 @@ export const findUpright = async (
 ): Promise<number | undefined> => {
   let best: { degrees?: number; faces: number } = { faces: 0 };
   for (const degrees of QUARTERS) {
-    const faces = await countFaces(stretch, turnFilter(degrees), signal);
+    const faces = await countFaces(stretch, explicitRotationFilter(degrees), signal);
     if (faces > best.faces) best = { degrees, faces };
   }
   return best.degrees;

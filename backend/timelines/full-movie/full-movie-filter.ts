@@ -1,4 +1,4 @@
-import { IN_STEREO } from '../../renders/sound-filters.ts';
+import { IN_STEREO } from '../../tools/sound-filters.ts';
 import { type JoinSegment, visibleRange } from './full-movie-joins.ts';
 
 const FPS = 25;

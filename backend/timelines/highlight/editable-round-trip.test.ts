@@ -14,8 +14,8 @@ import {
 import { type ReadTimeline, readFcpxml, readXmeml } from '../../../tests/support/read-timeline.ts';
 import { xmemlFaults } from '../../../tests/support/xmeml-structure.ts';
 import { draftChannels } from '../../renders/drafts.ts';
-import { IN_STEREO } from '../../renders/sound-filters.ts';
 import { runFFmpeg } from '../../tools/run-ffmpeg.ts';
+import { IN_STEREO } from '../../tools/sound-filters.ts';
 import { type EditableFilmRequest, openEditableFilm } from './editable-film.ts';
 
 const app = testApplication();

@@ -1,6 +1,6 @@
-import { IN_STEREO } from '../../renders/sound-filters.ts';
 import { LOST_AFTER_MS } from '../../renders/sources.ts';
 import { runFFmpeg } from '../../tools/run-ffmpeg.ts';
+import { IN_STEREO } from '../../tools/sound-filters.ts';
 import type { SoundRange } from './songs-beside.ts';
 
 /** Writes sound in the one form that Premiere Pro never keeps silent: 16-bit WAV of 48 kHz. */

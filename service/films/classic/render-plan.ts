@@ -1,6 +1,7 @@
+import { explicitRotationFilter, fitFilter } from '../../../backend/tools/filters.ts';
+import { IN_STEREO, LIMITER } from '../../../backend/tools/sound-filters.ts';
 import type { RenderPlan } from '../../../common/films/render-plan.ts';
 import { FILM_FPS } from '../../songs/cut-grid.ts';
-import { turnFilter } from '../rotations.ts';
 import type { PlacedSong } from './soundtrack.ts';
 
 /** One cut, counted in frames: a small copy and its original show the same. */
@@ -33,15 +34,15 @@ const NUDGE = 0.005;
 export const startOf = ({ firstFrame, sourceFps }: FilmCut): number =>
   (firstFrame - 0.5) / sourceFps;
 
-const cutChain = (cut: FilmCut, { width, height }: Canvas): string => {
+const cutChain = (cut: FilmCut, canvas: Canvas): string => {
+  const { width, height } = canvas;
   const { frames, rotation, skipped = 0 } = cut;
   const start = Math.max(0, startOf(cut) - skipped);
-  const fit = [`min(${width},${height}*dar)`, `min(${height},${width}/dar)`];
   return [
     `trim=start=${start.toFixed(5)}:duration=${(frames / FILM_FPS + 1).toFixed(2)}`,
     `setpts=PTS-STARTPTS+${NUDGE}/TB`,
     `fps=${FILM_FPS}`,
-    `${turnFilter(rotation)}scale=${fit.map((side) => `'2*round(${side}/2)'`).join(':')}`,
+    explicitRotationFilter(rotation) + fitFilter(canvas),
     `pad=${width}:${height}:(ow-iw)/2:(oh-ih)/2`,
     'setsar=1',
     'format=yuv420p',
@@ -49,12 +50,6 @@ const cutChain = (cut: FilmCut, { width, height }: Canvas): string => {
     `trim=end_frame=${frames}`,
   ].join();
 };
-
-/** One channel sounds from both sides, as loud as it is. */
-const IN_STEREO =
-  'aformat=sample_fmts=fltp:channel_layouts=stereo|mono,pan=stereo|FL=FL+FC|FR=FR+FC';
-/** Where one song fades into the next they may be too loud together. */
-const LIMITER = 'alimiter=limit=0.95:level=disabled:latency=1';
 
 const songChain = ({ from, to, at, fadeIn, fadeOut }: PlacedSong): string =>
   [
