@@ -1,4 +1,5 @@
 import type { HandRotation } from '../../common/bridge/media.ts';
+import { within360 } from '../../common/picture/degrees.ts';
 import type { Canvas } from '../../common/picture/render-canvas.ts';
 
 /** A path as the value of an option inside a filter graph, quotes included. */
@@ -7,7 +8,7 @@ export const filterPath = (path: string): string =>
 
 /** Turns the picture by hand, as the beginning of a filter; empty when it stays as it is. */
 export const explicitRotationFilter = (rotation: HandRotation | undefined): string => {
-  const degrees = (((Number(rotation) || 0) % 360) + 360) % 360;
+  const degrees = within360(Number(rotation) || 0);
   if (degrees === 90) return 'transpose=1,';
   if (degrees === 180) return 'transpose=1,transpose=1,';
   return degrees === 270 ? 'transpose=2,' : '';

@@ -1,3 +1,5 @@
+import { within360 } from './degrees.ts';
+
 /** What FFprobe tells of a picture's rotation. */
 export interface RotatedStream {
   side_data_list?: { rotation?: number | string }[];
@@ -12,5 +14,5 @@ export interface RotatedStream {
 export const fileRotation = ({ side_data_list: sides = [], tags }: RotatedStream = {}): number => {
   const matrix = sides.map(({ rotation }) => Number(rotation)).find(Number.isFinite);
   const degrees = matrix === undefined ? Number(tags?.rotate) || 0 : -matrix;
-  return ((Math.round(degrees) % 360) + 360) % 360;
+  return within360(Math.round(degrees));
 };

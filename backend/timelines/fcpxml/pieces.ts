@@ -1,5 +1,6 @@
 import { basename } from 'node:path';
 import type { AudioLane, VideoSlice } from '../../../common/films/timeline-slices.ts';
+import { within360 } from '../../../common/picture/degrees.ts';
 import { element } from '../timeline-text.ts';
 import type { Source } from './resources.ts';
 import { roleOf, volumeXml } from './sounds.ts';
@@ -16,7 +17,7 @@ export interface PlacedPiece<Piece extends VideoSlice | AudioLane> extends Sourc
 
 /** Final Cut Pro turns pictures to the left. */
 const transformXml = (rotation: number | null | undefined): string => {
-  const degrees = (((rotation ?? 0) % 360) + 360) % 360;
+  const degrees = within360(rotation ?? 0);
   if (degrees === 0) return '';
   return element('adjust-transform', { rotation: degrees > 180 ? 360 - degrees : -degrees });
 };

@@ -1,4 +1,5 @@
 import type { ExportMedia } from '../../../common/films/export-media.ts';
+import { within360 } from '../../../common/picture/degrees.ts';
 import { fileRotation } from '../../../common/picture/file-rotation.ts';
 import { PICTURE, type ProbedMedia, probeMedia } from '../../tools/probe-media.ts';
 import { probeSources } from './probe-sources.ts';
@@ -10,12 +11,11 @@ import { probeSources } from './probe-sources.ts';
 
 type Rotation = number | string | null | undefined;
 
-const within360 = (degrees: number): number => ((Math.round(degrees) % 360) + 360) % 360;
-
 /** Null where the clip was given none, or no quarter turns. */
 const quarterTurns = (rotation: Rotation): number | null => {
-  const degrees = within360(String(rotation ?? '').trim() ? Number(rotation) : Number.NaN);
-  return degrees % 90 === 0 ? degrees : null;
+  const isGiven = String(rotation ?? '').trim() !== '';
+  const degrees = within360(Math.round(Number(rotation)));
+  return isGiven && degrees % 90 === 0 ? degrees : null;
 };
 
 /** Degrees clockwise that undo what a file says of its picture. */

@@ -1,3 +1,4 @@
+import { within360 } from '../../../common/picture/degrees.ts';
 import { tag } from './parts.ts';
 
 /** What Premiere Pro does to a clip. */
@@ -46,7 +47,7 @@ export const rangeXml = (least: number, most: number): string =>
 
 /** Empty but for quarter turns. */
 export const rotationFilter = (rotation: number | null | undefined): string => {
-  const degrees = ((Math.round(rotation ?? 0) % 360) + 360) % 360;
+  const degrees = within360(Math.round(rotation ?? 0));
   if (![90, 180, 270].includes(degrees)) return '';
   const value = tag('value', degrees === 270 ? -90 : degrees);
   return effectXml(
