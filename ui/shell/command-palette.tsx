@@ -60,6 +60,7 @@ const OpenPalette = ({ onClose, onSelect }: Props) => {
             </li>
           ))}
         </ul>
+        {listed.length === 0 && <p role="status">No command has this name.</p>}
       </div>
     </Modal>
   );

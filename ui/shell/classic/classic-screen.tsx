@@ -64,6 +64,13 @@ const Failure = ({ error }: { error: string }) => (
   </EmptyState>
 );
 
+const textOf = (isOpen: boolean, isReady: boolean): string => {
+  if (!isOpen) return 'No media-pool project is open. New films begin under Highlights.';
+  return isReady
+    ? 'A project of an older version. Its film can be made anew; this version does not change its clips yet.'
+    : 'A project of an older version. A film needs clips in sections and a song, which this version cannot add to it yet.';
+};
+
 /** Stands where the media pool's editor is still to come; a film can be made all the same. */
 const Project = () => {
   const project = useClassicProject();
@@ -85,9 +92,7 @@ const Project = () => {
         </div>
       }
     >
-      {isOpen
-        ? 'A project of an older version. Its film can be made anew; this version does not change its clips yet.'
-        : 'No media-pool project is open. New films begin under Highlights.'}
+      {textOf(isOpen, isReady)}
     </EmptyState>
   );
 };

@@ -1,5 +1,5 @@
 import './all-projects.css';
-import { CirclePlus } from 'lucide-react';
+import { CirclePlus, Rows3 } from 'lucide-react';
 import { useMemo } from 'react';
 import { Button } from '../../kit/controls.tsx';
 import { EmptyState } from '../../kit/empty-state.tsx';
@@ -39,7 +39,7 @@ export const AllProjects = ({ jobs, projects, book }: Props) => {
         </Button>
       </header>
       {jobs.length + projects.length === 0 ? (
-        <EmptyState title="No projects yet">
+        <EmptyState icon={Rows3} title="No projects yet">
           Import clips and they will be saved automatically
         </EmptyState>
       ) : (

@@ -1,4 +1,5 @@
 import './couples.css';
+import { Rows3 } from 'lucide-react';
 import { memo } from 'react';
 import { desktopBridge } from '../../bridge.ts';
 import { Button } from '../../kit/controls.tsx';
@@ -106,7 +107,7 @@ export const Couples = ({ projects, book }: Props) => {
         {couples.length > 0 && <FindCouple search={search} onSearch={setSearch} />}
       </header>
       {couples.length === 0 ? (
-        <EmptyState title="No couples yet">
+        <EmptyState icon={Rows3} title="No couples yet">
           Every saved project shows up here as a couple to track
         </EmptyState>
       ) : (

@@ -1,3 +1,4 @@
+import { Rows3 } from 'lucide-react';
 import { memo } from 'react';
 import { Button } from '../../kit/controls.tsx';
 import { EmptyState } from '../../kit/empty-state.tsx';
@@ -64,7 +65,7 @@ export const Deliveries = ({ projects, book }: Props) => {
         </Button>
       </header>
       {couples.length === 0 ? (
-        <EmptyState title="No couples yet">
+        <EmptyState icon={Rows3} title="No couples yet">
           Every saved project shows up here as a delivery to track
         </EmptyState>
       ) : (

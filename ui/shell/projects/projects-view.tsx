@@ -1,4 +1,5 @@
 import './projects-view.css';
+import { Rows3 } from 'lucide-react';
 import {
   type ReactNode,
   useDeferredValue,
@@ -127,7 +128,7 @@ export const ProjectsView = () => {
         </p>
       )}
       {!isLoading && rows.length === 0 && (
-        <EmptyState title={`No ${label} projects yet`}>
+        <EmptyState icon={Rows3} title={`No ${label} projects yet`}>
           Everything you make is saved here automatically
         </EmptyState>
       )}

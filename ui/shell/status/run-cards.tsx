@@ -50,7 +50,7 @@ export const ProcessingCard = (props: ProcessingProps) => {
       <span className={styles.orbBox}>
         <i className={styles.orb} />
       </span>
-      <h2>
+      <h2 className="ui-title">
         {currentStage === 'Uploading' ? 'Uploading your footage' : 'AI is analyzing your footage'}
       </h2>
       <p>{subtitle ?? STAGE_SUBTITLES[currentStage] ?? 'Secure transfer'}</p>
@@ -85,7 +85,7 @@ export const UploadCompleteCard = (run: RunProps) => {
   return (
     <section className="run-card" role="status">
       <Check aria-hidden="true" />
-      <h2>Upload complete</h2>
+      <h2 className="ui-title">Upload complete</h2>
       <p>
         AI is analyzing your footage. You can close Tovix now. We’ll email you when your film is
         ready.
