@@ -3,6 +3,7 @@ import type { FootageFile } from '../../../common/films/footage.ts';
 import { Notice } from '../../kit/notice.tsx';
 import { baseName } from '../../shared/base-name.ts';
 import { useFilm, useFlow } from '../flow/context.ts';
+import { unreadableFiles } from '../model/frame-rate-gate.ts';
 import type { TagStep } from './tag-step.ts';
 import { useTagStep } from './use-tag-step.ts';
 
@@ -14,7 +15,28 @@ const TryAgain = ({ onClick }: { onClick: () => void }) => (
   </button>
 );
 
-const nameOf = ({ name, path }: FootageFile): string => name || baseName(path);
+const namesOf = (files: FootageFile[]): string =>
+  files.map(({ name, path }) => name || baseName(path)).join(', ');
+
+const MOST_NAMED = 5;
+
+/** A damaged clip never tells its rate: only without it the film goes on. */
+const UnreadableRates = ({ step }: { step: TagStep }) => {
+  const fpsByPath = useStore(useFlow().frameRates.state, (state) => state.fpsByPath);
+  const unreadable = unreadableFiles(
+    useFilm(({ files }) => files),
+    fpsByPath,
+  );
+  const others = unreadable.length - MOST_NAMED;
+  return (
+    <Notice>
+      Couldn't read the footage frame rates.{' '}
+      <TryAgain onClick={() => void step.generate({ retryProbe: true })} />
+      {unreadable.length > 0 && `, or remove ${namesOf(unreadable.slice(0, MOST_NAMED))}`}
+      {others > 0 && ` and ${others} more`}
+    </Notice>
+  );
+};
 
 /** What the gate of frame rates says. */
 const GateNotice = ({ step }: { step: TagStep }) => {
@@ -29,13 +51,7 @@ const GateNotice = ({ step }: { step: TagStep }) => {
         to a faster song.
       </Notice>
     );
-  if (gate === 'probe-error')
-    return (
-      <Notice>
-        Couldn't read the footage frame rates.{' '}
-        <TryAgain onClick={() => void step.generate({ retryProbe: true })} />
-      </Notice>
-    );
+  if (gate === 'probe-error') return <UnreadableRates step={step} />;
   if (gate === 'song-error')
     return (
       <Notice>
@@ -86,7 +102,7 @@ export const TagNotices = ({ step }: { step: TagStep }) => {
           Footage check incomplete. <TryAgain onClick={step.retryScans} />
         </Notice>
       )}
-      {skipped.length > 0 && <p>Skipped unreadable files: {skipped.map(nameOf).join(', ')}</p>}
+      {skipped.length > 0 && <p>Skipped unreadable files: {namesOf(skipped)}</p>}
       <GateNotice step={step} />
       <MissingFiles step={step} />
       {error && <Notice>{error}</Notice>}

@@ -7,6 +7,7 @@ import { scanOf, smallContract } from '../../../tests/support/film.ts';
 import { createProjectStorage } from '../../projects/storage/project-storage.ts';
 import { createFlow } from '../flow/flow.ts';
 import { stepOf } from '../flow/steps.ts';
+import { unreadableFiles } from '../model/frame-rate-gate.ts';
 import { createTagStep } from './tag-step.ts';
 
 afterEach(() => {
@@ -140,9 +141,11 @@ test('two of forty clips may be unreadable: the film goes on without them', asyn
 
 test('more unreadable clips hold up the film until they can be read', async () => {
   const unreadable = ['/0.mp4'];
-  const { step, gate, film, isOrdered } = openStep({}, { unreadable });
+  const { flow, step, gate, film, isOrdered } = openStep({}, { unreadable });
   await step.generate();
   expect([gate(), film().files.length]).toEqual(['probe-error', 2]);
+  const { fpsByPath } = flow.frameRates.state.getState();
+  expect(unreadableFiles(film().files, fpsByPath)).toMatchObject([{ name: '0.mp4' }]);
   unreadable.length = 0;
   await step.generate({ retryProbe: true });
   expect([gate(), isOrdered()]).toEqual(['idle', true]);

@@ -27,6 +27,9 @@ export interface KnownRates {
 export const videoFiles = (files: FootageFile[]): FootageFile[] =>
   files.filter(({ path, name }) => PROBE_VIDEO_PATTERN.test(path || name));
 
+const isKnown = (fpsByPath: Record<string, number>, path: string): boolean =>
+  Number(fpsByPath[path]) > 0;
+
 const isLow = ({ fpsByPath, inCameraSlowByPath }: KnownRates, path: string): boolean => {
   const fps = fpsByPath[path] ?? 0;
   return fps > 0 && fps < MIN_SLOW_MOTION_FPS && !inCameraSlowByPath[path];
@@ -38,9 +41,16 @@ export const frameRateSummary = (files: FootageFile[], rates: KnownRates) => {
     videoCount: videos.length,
     checkedCount: videos.filter(({ path }) => path in rates.fpsByPath).length,
     lowCount: videos.filter(({ path }) => isLow(rates, path)).length,
-    unknownCount: videos.filter(({ path }) => !(Number(rates.fpsByPath[path]) > 0)).length,
+    unknownCount: videos.filter(({ path }) => !isKnown(rates.fpsByPath, path)).length,
   };
 };
+
+/** Videos that were asked for their rate and did not tell it. */
+export const unreadableFiles = (
+  files: FootageFile[],
+  fpsByPath: Record<string, number>,
+): FootageFile[] =>
+  videoFiles(files).filter(({ path }) => path in fpsByPath && !isKnown(fpsByPath, path));
 
 /** A few damaged files do not hold up a film, unless a section lives on them alone. */
 export const tolerableUnknownRateFiles = (
@@ -49,13 +59,12 @@ export const tolerableUnknownRateFiles = (
   alreadySkipped = 0,
 ): FootageFile[] => {
   const videos = videoFiles(files);
-  const isKnown = ({ path }: FootageFile) => Number(fpsByPath[path]) > 0;
-  const unknown = videos.filter((file) => file.path in fpsByPath && !isKnown(file));
+  const unknown = unreadableFiles(files, fpsByPath);
   const skipped = unknown.length + alreadySkipped;
   if (unknown.length === 0 || skipped > MOST_SKIPPED) return [];
   if (skipped / (videos.length + alreadySkipped) > MOST_SKIPPED_SHARE) return [];
   const sectionOf = ({ tag }: FootageFile) => normalizeSectionId(tag);
-  const served = new Set(videos.filter(isKnown).map(sectionOf));
+  const served = new Set(videos.filter(({ path }) => isKnown(fpsByPath, path)).map(sectionOf));
   const isNeeded = unknown.some((file) => file.tag && !served.has(sectionOf(file)));
   return isNeeded ? [] : unknown;
 };
