@@ -4,6 +4,8 @@ import https from 'node:https';
 import type { UploadErrorCode, UploadRequest, UploadResult } from '../../common/bridge/uploads.ts';
 
 const CHUNK = 1024 * 1024;
+/** A slow line that many uploads share needs minutes for a whole chunk, but still moves. */
+const PIECE = 256 * 1024;
 
 /** Milliseconds. */
 export interface UploadLimits {
@@ -75,15 +77,33 @@ const isWanted = (request: http.ClientRequest, consentMs: number): Promise<boole
     );
   });
 
+const write = async (
+  request: http.ClientRequest,
+  chunk: Buffer,
+  onMoved: () => void,
+): Promise<void> => {
+  for (let at = 0; at < chunk.length && !request.destroyed; at += PIECE) {
+    const piece = chunk.subarray(at, at + PIECE);
+    await new Promise((resolve) => request.write(piece, resolve));
+    onMoved();
+  }
+};
+
+interface Sending {
+  onRead: (length: number) => void;
+  /** Some of it has left. */
+  onMoved: () => void;
+}
+
 /** Two buffers take turns: one is filled while the other is on its way. */
 const send = async (
   file: FileHandle,
   total: number,
   request: http.ClientRequest,
-  onRead: (length: number) => void,
+  { onRead, onMoved }: Sending,
 ): Promise<void> => {
   const buffers = [0, 1].map(() => Buffer.allocUnsafeSlow(Math.min(CHUNK, total)));
-  let onItsWay: Promise<unknown> = Promise.resolve();
+  let onItsWay = Promise.resolve();
   for (let position = 0, turn = 0; position < total; turn = 1 - turn) {
     const buffer = buffers[turn] as Buffer;
     const length = Math.min(CHUNK, total - position);
@@ -93,8 +113,9 @@ const send = async (
     position += bytesRead;
     onRead(bytesRead);
     await onItsWay;
-    onItsWay = new Promise((resolve) => request.write(buffer.subarray(0, bytesRead), resolve));
+    onItsWay = write(request, buffer.subarray(0, bytesRead), onMoved);
   }
+  await onItsWay;
   request.end();
 };
 
@@ -119,7 +140,7 @@ const put = (
       },
     });
     const start = Date.now();
-    let lastRead = start;
+    let lastMoved = start;
     let sent = 0;
     let pct = 0;
 
@@ -130,7 +151,7 @@ const put = (
     };
     const watchdog = setInterval(() => {
       const now = Date.now();
-      if (now - lastRead > limits.stall) settle(failure('upload_stalled', STALLED));
+      if (now - lastMoved > limits.stall) settle(failure('upload_stalled', STALLED));
       else if (now - start > limits.whole) settle(failure('upload_timeout', TOO_LONG));
     }, limits.tick);
     const dropped = ({ code, message }: NodeJS.ErrnoException) =>
@@ -154,8 +175,10 @@ const put = (
         );
       });
     });
+    const onMoved = (): void => {
+      lastMoved = Date.now();
+    };
     const onRead = (length: number): void => {
-      lastRead = Date.now();
       sent += length;
       const now = Math.floor((sent / total) * 100);
       if (now === pct) return;
@@ -164,7 +187,7 @@ const put = (
     };
     const upload = async () => {
       if (total === 0 || (await isWanted(request, limits.consent)))
-        await send(file, total, request, onRead);
+        await send(file, total, request, { onRead, onMoved });
     };
     upload().catch(({ message }: Error) => settle(failure('read_error', message)));
   });

@@ -1,10 +1,11 @@
 import { createHash } from 'node:crypto';
-import { once } from 'node:events';
+import { EventEmitter, once } from 'node:events';
 import { mkdirSync, rmSync, truncateSync, utimesSync, writeFileSync } from 'node:fs';
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import http, { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { Readable } from 'node:stream';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { UploadReceipt } from '../../common/bridge/uploads.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
 import { uploadToPresignedUrl } from './presigned-upload.ts';
@@ -145,6 +146,26 @@ test('a store is asked before it gets a file, and one that says nothing gets it 
   answer = answering(200, '');
   expect(await upload(20)).toEqual({ ok: true });
   store.off('checkContinue', asked);
+});
+
+test('a line that needs long for every megabyte, but moves, is not given up', async () => {
+  const bytesPerMs = 2048;
+  const slowLine = Object.assign(new EventEmitter(), {
+    destroyed: false,
+    write: (bytes: Buffer, sent: () => void) => setTimeout(sent, bytes.length / bytesPerMs),
+    end: () => slowLine.emit('response', Object.assign(Readable.from(['']), { statusCode: 200 })),
+    destroy: () => {
+      slowLine.destroyed = true;
+    },
+  });
+  const request = vi.spyOn(http, 'request').mockImplementation(() => {
+    setImmediate(() => slowLine.emit('continue'));
+    return slowLine as unknown as http.ClientRequest;
+  });
+  const limits = { ...quick, stall: 450 };
+  const result = await uploadToPresignedUrl({ url, filePath: footage }, () => {}, limits);
+  request.mockRestore();
+  expect(result).toEqual({ ok: true });
 });
 
 test('an upload ends after its whole time, however steadily it moves', async () => {
