@@ -56,11 +56,10 @@ export const deleteCloudJob = (jobId: string, audit: AuditInfo = {}): Promise<un
 /** Never rejects: callers are on their way out and go on whatever the service says. */
 export const cancelCloudJob = async (jobId: string, audit: AuditInfo = {}): Promise<unknown> => {
   try {
-    return await request(`/jobs/${jobId}/cancel`, {
-      method: 'POST',
-      audit,
-      keepalive: audit.origin === 'window_unload',
-    });
+    const keepalive = audit.origin === 'window_unload';
+    return await whileHeard(SILENCE_LIMIT_MS, (line) =>
+      request(`/jobs/${jobId}/cancel`, { method: 'POST', audit, keepalive, ...line }),
+    );
   } catch (error) {
     console.warn('cancelCloudJob failed', error);
     return null;

@@ -1,14 +1,17 @@
 import type { UploadReceipt } from '../../../common/bridge/uploads.ts';
+import { errorMessage } from '../../../common/coded-error.ts';
 import { type Cancellation, createSingleFlight } from '../../../common/single-flight.ts';
 import { desktopBridge } from '../../bridge.ts';
 import type { JobSettings } from '../../service/job-settings.ts';
-import type { CloudJob } from '../../service/jobs.ts';
+import { type CloudJob, submitJob } from '../../service/jobs.ts';
 import { request } from '../../service/request.ts';
 import { getEmail } from '../../service/session.ts';
+import { SILENCE_LIMIT_MS } from '../../service/time-limit.ts';
+import { inAttempts } from './attempts.ts';
 import { type OnUploadProgress, uploadFileToPresignedUrl } from './presigned-upload.ts';
-import { throwIfAborted } from './upload-errors.ts';
+import { throwIfAborted, uploadError } from './upload-errors.ts';
 
-/** Making a cloud job, and bringing it one file after the other. */
+/** Making a cloud job, bringing it one file after the other, and handing it over. */
 
 export interface JobFile {
   name: string;
@@ -50,19 +53,39 @@ const readReceipt = async (filePath?: string): Promise<UploadReceipt | null> => 
   }
 };
 
+const isAnswer = (error: unknown): boolean => (error as { status?: number }).status !== undefined;
+
+/** An upload of hours does not fail over a moment without a line; what the service answers stands. */
+const askPatiently = <Answer>(
+  ask: () => Promise<Answer>,
+  signal?: Cancellation | null,
+): Promise<Answer> =>
+  inAttempts(
+    async () => {
+      try {
+        return await ask();
+      } catch (error) {
+        throw isAnswer(error) ? error : uploadError(errorMessage(error), 'network_error');
+      }
+    },
+    isAnswer,
+    signal,
+  );
+
 const LOOK_EVERY_MS = 100;
 
 /**
- * A call that ends when nobody wants its answer any more: a page has few connections to the service,
- * and calls that wait there would hold up even the one that cancels their job.
+ * A call that ends when no answer comes or nobody wants it any more: a page has few connections to
+ * the service, and calls that wait there would hold up even the one that cancels their job.
  */
 const whileWanted = async <Answer>(
   wanted: Cancellation | null | undefined,
   ask: (signal: AbortSignal) => Promise<Answer>,
 ): Promise<Answer> => {
   const call = new AbortController();
+  const end = Date.now() + SILENCE_LIMIT_MS;
   const timer = setInterval(() => {
-    if (wanted?.aborted) call.abort();
+    if (wanted?.aborted || Date.now() > end) call.abort();
   }, LOOK_EVERY_MS);
   try {
     return await ask(call.signal);
@@ -86,8 +109,12 @@ export const refreshJobUploadSlot = async (
     content_type: contentType,
     ...(receipt?.jobId && { reuse_job_id: receipt.jobId, reuse_filename: receipt.filename }),
   };
-  const slot = await whileWanted(wanted, (signal) =>
-    request<UploadSlot>(address, { method: 'POST', body, signal }),
+  const slot = await askPatiently(
+    () =>
+      whileWanted(wanted, (signal) =>
+        request<UploadSlot>(address, { method: 'POST', body, signal }),
+      ),
+    wanted,
   );
   return { ...slot, receiptKey: receipt?.key };
 };
@@ -137,3 +164,10 @@ export const uploadJobFile = async (
   // They came for another job: ask the service to take them from there.
   await bring(onProgress, signal);
 };
+
+/** Once all its files are there, or are given up. */
+export const handOverJob = (
+  jobId: string,
+  skippedSources?: string[],
+  signal?: Cancellation | null,
+): Promise<unknown> => askPatiently(() => submitJob(jobId, skippedSources), signal);

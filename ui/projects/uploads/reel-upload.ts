@@ -1,9 +1,8 @@
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { submitJob } from '../../service/jobs.ts';
 import { createWorkQueue, inParallel } from '../../shared/in-parallel.ts';
 import { baseName } from './cloud-names.ts';
-import { createJob, uploadJobFile } from './job-files.ts';
+import { createJob, handOverJob, uploadJobFile } from './job-files.ts';
 
 /** Turns chosen files and folders into a submitted reel of a template. */
 
@@ -115,6 +114,6 @@ export const uploadAndQueueReel = async (reel: ReelUpload): Promise<string> => {
   });
   await uploadFiles(bridge, jobId, files, (done) => onPhase?.('uploading', { done, total }));
   onPhase?.('submitting', { total });
-  await submitJob(jobId);
+  await handOverJob(jobId);
   return jobId;
 };

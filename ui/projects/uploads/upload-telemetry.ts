@@ -1,4 +1,5 @@
 import { request } from '../../service/request.ts';
+import { SILENCE_LIMIT_MS, whileHeard } from '../../service/time-limit.ts';
 import { probeBps } from '../../service/upload-speed.ts';
 
 /** Tells the service every few seconds what an upload is doing, so that a stuck one is seen. */
@@ -70,16 +71,16 @@ export const createTelemetry = (
 
   const send = async () => {
     try {
-      await request(`/jobs/${jobId}/upload-heartbeat`, {
-        method: 'POST',
-        body: {
-          ...state,
-          ...bytes(),
-          current_item: state.current_item.slice(0, LONGEST_ITEM),
-          last_error: state.last_error.slice(0, LONGEST_ERROR),
-          ...pageState(),
-        },
-      });
+      const body = {
+        ...state,
+        ...bytes(),
+        current_item: state.current_item.slice(0, LONGEST_ITEM),
+        last_error: state.last_error.slice(0, LONGEST_ERROR),
+        ...pageState(),
+      };
+      await whileHeard(SILENCE_LIMIT_MS, (line) =>
+        request(`/jobs/${jobId}/upload-heartbeat`, { method: 'POST', body, ...line }),
+      );
     } catch {}
   };
 

@@ -177,6 +177,48 @@ test('two films of one wedding that go up at once each bring their own sound map
   ]);
 });
 
+/** The line may take a call, or leave it (null) to the page's usual service. */
+const withLine = (take: (path: string, options: RequestInit) => Promise<Response> | null) => {
+  const usual = fetch;
+  vi.stubGlobal(
+    'fetch',
+    (url: string, options: RequestInit) =>
+      take(new URL(url).pathname, options) ?? usual(url, options),
+  );
+};
+
+test('a film outlives twenty seconds without a line, also when only its submission is left', async () => {
+  vi.useFakeTimers();
+  const goneAt = new Map<string, number>();
+  withLine((path) => {
+    if (!/upload-slot|submit/.test(path)) return null;
+    const since = goneAt.get(path) ?? Date.now();
+    goneAt.set(path, since);
+    return Date.now() - since < 20_000 ? Promise.reject(new TypeError('Failed to fetch')) : null;
+  });
+  const ended = run(filmOf(clipsOf(3), song));
+  await vi.advanceTimersByTimeAsync(90_000);
+  vi.useRealTimers();
+  expect(await ended).toEqual({ id: 'job_1', error: undefined });
+  expect(page.bodies('/jobs/job_1/submit')).toHaveLength(1);
+});
+
+test('signs of life and a cancelling that nobody answers do not hold up what the user hears', async () => {
+  vi.useFakeTimers();
+  withLine((path, { signal }) =>
+    /heartbeat|cancel$/.test(path)
+      ? new Promise((_answer, reject) => {
+          signal?.addEventListener('abort', () => reject(signal.reason));
+        })
+      : null,
+  );
+  page.bridge.makeProxy = async () => ({ ok: false, error: 'codec', code: 'proxy_failed' });
+  const ended = run(filmOf(clipsOf(3), song));
+  await vi.advanceTimersByTimeAsync(90_000);
+  vi.useRealTimers();
+  expect((await ended).error).toMatchObject({ code: 'proxy_failed' });
+});
+
 test('an empty copy is a fault of ours and never skipped', async () => {
   page.bridge.getFileStats = async (path) => ({
     exists: true,

@@ -1,9 +1,9 @@
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import { codedError, errorCode, errorMessage } from '../../../common/coded-error.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { cancelCloudJob, submitJob } from '../../service/jobs.ts';
+import { cancelCloudJob } from '../../service/jobs.ts';
 import { createWorkQueue, inParallel } from '../../shared/in-parallel.ts';
-import { uploadJobFile } from './job-files.ts';
+import { handOverJob, uploadJobFile } from './job-files.ts';
 import { measureUploadSpeed } from './speed-probe.ts';
 import { failureCode, isAbort, throwIfAborted } from './upload-errors.ts';
 import { startUploadLease } from './upload-lease.ts';
@@ -269,7 +269,7 @@ export const uploadAndQueueVeloran = async (film: VeloranUpload): Promise<string
       current_item: '',
     });
     await telemetry.send();
-    await submitJob(jobId, skipped);
+    await handOverJob(jobId, skipped, signal);
   } catch (error) {
     const aborted = isAbort(error);
     telemetry.note({

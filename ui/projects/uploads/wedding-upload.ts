@@ -1,10 +1,10 @@
 import { codedError, errorCode, errorMessage } from '../../../common/coded-error.ts';
 import { desktopBridge } from '../../bridge.ts';
 import type { JobSettings } from '../../service/job-settings.ts';
-import { cancelCloudJob, submitJob } from '../../service/jobs.ts';
+import { cancelCloudJob } from '../../service/jobs.ts';
 import { inParallel } from '../../shared/in-parallel.ts';
 import { pause } from '../../shared/pause.ts';
-import { createJob, uploadJobFile } from './job-files.ts';
+import { createJob, handOverJob, uploadJobFile } from './job-files.ts';
 import {
   describeUploadError,
   failureCode,
@@ -210,7 +210,7 @@ export const uploadAndQueueWedding = async (wedding: WeddingUpload): Promise<str
         progress.uploaded(index);
       },
     });
-    await submitJob(jobId);
+    await handOverJob(jobId, [], signal);
   } catch (error) {
     ended = true;
     if (isAbort(error)) throw error;
