@@ -39,7 +39,8 @@ export interface CloudJob {
 export const listJobs = (): Promise<CloudJob[]> =>
   whileHeard(SILENCE_LIMIT_MS, (line) => request('/jobs', line));
 
-export const getJob = (jobId: string): Promise<CloudJob> => request(`/jobs/${jobId}`);
+export const getJob = (jobId: string): Promise<CloudJob> =>
+  whileHeard(SILENCE_LIMIT_MS, (line) => request(`/jobs/${jobId}`, line));
 
 export const submitJob = (jobId: string, skippedSources: string[] = []): Promise<unknown> =>
   request(`/jobs/${jobId}/submit`, {

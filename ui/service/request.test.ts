@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AuthRecord } from '../../common/bridge/sign-in.ts';
 import { testToken } from '../../tests/support/application.ts';
 import { sanitizeErrorMessage } from '../shared/sanitize-error-message.ts';
-import { cancelCloudJob, deleteCloudJob, listJobs, submitJob } from './jobs.ts';
+import { cancelCloudJob, deleteCloudJob, getJob, listJobs, submitJob } from './jobs.ts';
 import { getApiBase, platformWord, request } from './request.ts';
 import { useSession } from './session.ts';
 
@@ -146,7 +146,10 @@ test('a cancel outlives a closing window and never fails its caller', async () =
   expect(warned).toHaveBeenCalledWith('cancelCloudJob failed', expect.any(TypeError));
 });
 
-test('a long list may take its time, but a line that fell silent is given up', async () => {
+test.each([
+  ['the list of jobs', listJobs],
+  ['one job', () => getJob('job_1')],
+])('%s may take its time, but a line that fell silent is given up', async (_what, ask) => {
   vi.useFakeTimers();
   const parts = ['[', ...Array.from({ length: 9 }, (_, index) => `${index},`), '9]'];
   const pauses = (lasting: number) => async (call: Call) => {
@@ -163,7 +166,7 @@ test('a long list may take its time, but a line that fell silent is given up', a
     void send().catch(() => {});
     return new Response(body.readable);
   };
-  const ended = () => listJobs().catch(({ message }: Error) => message);
+  const ended = () => ask().catch(({ message }: Error) => message);
 
   answer = pauses(parts.length);
   const whole = ended();
