@@ -88,6 +88,27 @@ test.each([
   expect(waits.length + 1).toBe(count);
 });
 
+test('an analysis is asked for again when a line fell silent over the question', async () => {
+  vi.useFakeTimers();
+  const page = openCloudPage();
+  page.answers = ({ method, path }) => {
+    if (path === '/veloran/song-analysis') return { analysisId: 'a', upload: { url: 'put:' } };
+    return method === 'GET' ? { status: 'done', result: { bpm: 120 } } : undefined;
+  };
+  const usual = fetch;
+  let questions = 0;
+  vi.stubGlobal('fetch', (url: string, options: RequestInit) => {
+    if (options.method !== 'GET' || ++questions > 1) return usual(url, options);
+    return new Promise((_answer, reject) => {
+      options.signal?.addEventListener('abort', () => reject(options.signal?.reason));
+    });
+  });
+  const run = runSongAnalysisCloud('/song.mp3').catch((error) => error);
+  await vi.advanceTimersByTimeAsync(60_000);
+  vi.useRealTimers();
+  expect(await run).toEqual({ bpm: 120 });
+});
+
 test('a song that is needed again while its cancelled analysis ends gets one of its own', async () => {
   vi.useFakeTimers();
   vi.stubGlobal('tovixProjectStorage', { readItem: async () => null, writeItem: async () => {} });

@@ -5,6 +5,7 @@ import { desktopBridge } from '../../bridge.ts';
 import { analysisSourceKeys, sharedAnalysisReuse } from '../../service/analysis-reuse.ts';
 import { type ApiError, request } from '../../service/request.ts';
 import { getUserId } from '../../service/session.ts';
+import { SILENCE_LIMIT_MS, whileHeard } from '../../service/time-limit.ts';
 import { pause } from '../../shared/pause.ts';
 import { baseName } from './cloud-names.ts';
 import { uploadFileToPresignedUrl } from './presigned-upload.ts';
@@ -60,7 +61,7 @@ const waitForAnalysis = async (
     stopIfCancelled(signal);
     let state: AnalysisState | null = null;
     try {
-      state = await request<AnalysisState>(address);
+      state = await whileHeard(SILENCE_LIMIT_MS, (line) => request<AnalysisState>(address, line));
       failures = 0;
     } catch (error) {
       failures += 1;
