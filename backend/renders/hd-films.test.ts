@@ -148,8 +148,9 @@ test('a film of many cuts, each of which opens its clip, needs no great memory',
   expect(await pictureOf(outPath)).toMatchObject({ nb_frames: '160' });
 });
 
-test('missing originals are refused with their names, the second song among them', async () => {
-  const spec = { ...planOf(), inputs: [...planOf().inputs, { type: 'song2' }] };
+test('missing originals are refused with their names, each once, the second song among them', async () => {
+  const cutAgain = { type: 'clip', name: 'C0003.mp4' };
+  const spec = { ...planOf(), inputs: [...planOf().inputs, cutAgain, { type: 'song2' }] };
   const clipMap = { 'C0001.mp4': clips[0] as string, 'C0002.mp4': '/gone/C0002.mp4' };
   expect(await render({ spec, clipMap })).toEqual({
     ok: false,

@@ -68,10 +68,11 @@ export const findInputs = async (
   // Such a plan turns the pictures itself; FFmpeg would turn them once more.
   const clipOptions = [...(version >= 2 ? ['-noautorotate'] : []), ...threadsFor(inputs)];
   const found: MediaInput[] = [];
-  const missing: string[] = [];
+  /** A clip is an input for each of its cuts. */
+  const missing = new Set<string>();
   const add = async (name: string, path: string | null | undefined, options: string[] = []) => {
     if (path && (await sizeOf(path)) > 0) found.push({ options, file: resolve(path) });
-    else missing.push(name);
+    else missing.add(name);
   };
   const addClip = async (name: string) => {
     const path = clips.get(name);
@@ -86,7 +87,7 @@ export const findInputs = async (
     const { size, duration } = input;
     found.push({ lavfi: `color=black:size=${size ?? '1920x1080'}:duration=${duration ?? 1}` });
   }
-  if (missing.length === 0) return found;
-  const error = `${missing.length} source files are missing — reconnect the drive and try again`;
-  throw new PlanRefused({ ok: false, code: 'missing_files', error, missing });
+  if (missing.size === 0) return found;
+  const error = `${missing.size} source files are missing — reconnect the drive and try again`;
+  throw new PlanRefused({ ok: false, code: 'missing_files', error, missing: [...missing] });
 };

@@ -5,6 +5,7 @@ import { Button } from '../../kit/controls.tsx';
 import { EmptyState } from '../../kit/empty-state.tsx';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import { openStudio } from '../opening/studio.ts';
+import { showProduct } from '../product.ts';
 import { ExportCompleteScreen } from '../results/export-complete.tsx';
 import { ProcessingCard, UploadCompleteCard } from '../status/run-cards.tsx';
 import { showView } from '../view.ts';
@@ -64,23 +65,20 @@ const Failure = ({ error }: { error: string }) => (
   </EmptyState>
 );
 
-const textOf = (isOpen: boolean, isReady: boolean): string => {
-  if (!isOpen) return 'No media-pool project is open. New films begin under Highlights.';
-  return isReady
-    ? 'A project of an older version. Its film can be made anew; this version does not change its clips yet.'
-    : 'A project of an older version. A film needs clips in sections and a song, which this version cannot add to it yet.';
-};
+const TO_BE_MADE =
+  'A project of an older version. Its film can be made anew; this version does not change its clips yet.';
+const INCOMPLETE =
+  'A project of an older version. A film needs clips in sections and a song, which this version cannot add to it yet.';
 
 /** Stands where the media pool's editor is still to come; a film can be made all the same. */
 const Project = () => {
   const project = useClassicProject();
   const isReady = useClassicRun((run) => canGenerate(project, run));
-  const isOpen = project.film.mpClips.length > 0;
   return (
     <EmptyState
       alone
       icon={Images}
-      title={isOpen ? nameOf(project) : 'Media pool'}
+      title={nameOf(project)}
       action={
         <div className="classic-actions">
           {isReady && (
@@ -92,19 +90,37 @@ const Project = () => {
         </div>
       }
     >
-      {textOf(isOpen, isReady)}
+      {isReady ? TO_BE_MADE : INCOMPLETE}
     </EmptyState>
   );
 };
 
+const NoProject = () => (
+  <EmptyState
+    alone
+    icon={Images}
+    title="Media pool"
+    action={
+      <div className="classic-actions">
+        <Button kind="primary" onClick={() => showProduct('veloran')}>
+          Open Highlights
+        </Button>
+        <Button onClick={() => showView('projects')}>Show projects</Button>
+      </div>
+    }
+  >
+    No project of an older version is open. New films are made in Highlights.
+  </EmptyState>
+);
+
 /** The open media-pool project: its run, its film, or what it is made of. */
 export const ClassicScreen = () => {
-  const { id, error, showsResult } = useClassicProject();
+  const { id, error, showsResult, film } = useClassicProject();
   const outputPath = useLastFilm();
   const status = useClassicRun((run) => (run.projectId === id ? run.status : 'idle'));
   useEffect(takeEndedRuns, []);
   if (status === 'processing') return <RunCard />;
   if (error) return <Failure error={error} />;
   if (showsResult && outputPath) return <Result resultPath={outputPath} />;
-  return <Project />;
+  return film.mpClips.length > 0 ? <Project /> : <NoProject />;
 };

@@ -42,6 +42,7 @@ export const DownloadButton = ({ download, onSave }: Props) => {
   if (phase === 'error')
     return (
       <Button
+        kind="danger"
         size="small"
         title={error || 'Retry download'}
         aria-label="Retry download"
