@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Readable } from 'node:stream';
@@ -68,4 +68,19 @@ test('whole files, headers alone, and what is never served', async () => {
   expect((await get('gone.mov')).status).toBe(404);
   expect((await get('gone.txt')).status).toBe(403);
   expect(used).toContain(join(folder, 'film.MP4'));
+});
+
+test('players that give up at once leave no song open', async () => {
+  const openFiles = () => readdirSync('/dev/fd').length;
+  const before = openFiles();
+  for (let player = 0; player < 20; player++) {
+    const { body } = await serve({
+      url: mediaUrl(join(folder, 'song.mp3')),
+      method: 'GET',
+      headers: {},
+      signal: AbortSignal.abort(),
+    });
+    (body as Readable).destroy();
+  }
+  await expect.poll(openFiles).toBeLessThan(before + 10);
 });

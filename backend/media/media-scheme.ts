@@ -49,16 +49,12 @@ const readAudioRange = (header: string, size: number): Range | null => {
 
 /** Reads only as the player asks, and ends only with it: seeking abandons requests all the time. */
 async function* pieces(handle: FileHandle, { start, end }: Range): AsyncGenerator<Buffer> {
-  try {
-    for (let position = start; position <= end; ) {
-      const piece = Buffer.allocUnsafe(Math.min(AUDIO_PIECE, end - position + 1));
-      const { bytesRead } = await handle.read(piece, 0, piece.length, position);
-      if (bytesRead === 0) throw new Error('Incomplete audio read');
-      position += bytesRead;
-      yield piece.subarray(0, bytesRead);
-    }
-  } finally {
-    await handle.close();
+  for (let position = start; position <= end; ) {
+    const piece = Buffer.allocUnsafe(Math.min(AUDIO_PIECE, end - position + 1));
+    const { bytesRead } = await handle.read(piece, 0, piece.length, position);
+    if (bytesRead === 0) throw new Error('Incomplete audio read');
+    position += bytesRead;
+    yield piece.subarray(0, bytesRead);
   }
 }
 
@@ -80,7 +76,10 @@ export const audioResponse = async (
   headers['Content-Length'] = String(Math.max(0, range.end - range.start + 1));
   const status = asked === undefined ? 200 : 206;
   if (request.method === 'HEAD' || size === 0) return { status, headers };
-  const body = Readable.from(pieces(await open(file), range), { objectMode: false });
+  const handle = await open(file);
+  const body = Readable.from(pieces(handle, range), { objectMode: false });
+  // Also that of a player which gave up before it read anything.
+  body.once('close', () => handle.close().catch(() => {}));
   return { status, headers, body };
 };
 
