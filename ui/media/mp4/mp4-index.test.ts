@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest';
-import { type ClipOptions, makeNumberedClip } from '../../../tests/support/clips.ts';
+import { type ClipOptions, makeNumberedClip, readNumbers } from '../../../tests/support/clips.ts';
 import { makeMedia, tone } from '../../../tests/support/media.ts';
 import { indexedVideoDuration, loadMp4Index } from './mp4-index.ts';
 import type { Mp4VideoTrack } from './mp4-track.ts';
@@ -188,5 +188,17 @@ describe('the sample on screen', () => {
     expect(frames.map((frame) => frameAt(frame / 30))).toEqual(frames);
     expect(frames.map((frame) => frameAt((frame + 0.9) / 30))).toEqual(frames);
     expect([frameAt(-1), frameAt(Number.NaN), frameAt(60)]).toEqual([0, 0, 99]);
+  });
+
+  test('in a clip that was cut without new encoding is the one that its film shows there', async () => {
+    bridgeOver();
+    const whole = await makeNumberedClip(folder, 'uncut.mp4', { frames: 100, bFrames: 2 });
+    const path = await makeMedia(folder, 'cut.mp4', '-ss', '1.2', '-i', whole, '-c', 'copy');
+    const numbers = await readNumbers(path);
+    const track = await indexOf(path);
+    const frameAt = rank(track);
+    expect(numbers[0]).toBe(30);
+    expect(numbers.map((_, frame) => frameAt(frame / 25))).toEqual(numbers);
+    expect(track.duration).toBeCloseTo(2.8);
   });
 });

@@ -18,6 +18,8 @@ export interface Mp4VideoTrack {
   codedHeight: number;
   rotation: number;
   timescale: number;
+  /** A clip that was cut without new encoding still holds so much from before its beginning. */
+  hidden: number;
   /** Seconds. */
   duration: number;
   sampleCount: number;
@@ -98,6 +100,22 @@ const readRotation = (view: DataView, trackHeader: Box): number => {
   if (a === -1) return 180;
   if (a === 0 && b === 1) return 90;
   if (a === 0 && b === -1) return 270;
+  return 0;
+};
+
+/** Where in its media a track begins, by its list of edits. */
+const readBeginning = (view: DataView, track: Range): number => {
+  const edits = findBox(view, track, 'edts');
+  const list = edits && findBox(view, edits, 'elst');
+  if (!list) return 0;
+  const { version, body } = readVersion(view, list);
+  const size = version === 1 ? 20 : 12;
+  for (let edit = 0; edit < view.getUint32(body); edit++) {
+    const at = body + 4 + edit * size;
+    const time = version === 1 ? Number(view.getBigInt64(at + 8)) : view.getInt32(at + 4);
+    // One below 0 is a wait in front of the first picture.
+    if (time >= 0) return time;
+  }
   return 0;
 };
 
@@ -223,8 +241,10 @@ export const parseVideoTrack = (
 
   const sampleSizes = readSizes(view, requiredBox(view, tables, 'stsz'));
   const { sampleCount } = sampleSizes;
-  const dts = readDecodeTimes(view, requiredBox(view, tables, 'stts'), sampleCount);
   const optional = (type: string) => findBox(view, tables, type);
+  const dts = readDecodeTimes(view, requiredBox(view, tables, 'stts'), sampleCount);
+  const cts = readPresentationTimes(view, optional('ctts'), dts);
+  const hidden = Math.max(0, readBeginning(view, track) - (cts[0] ?? 0));
   return {
     codec: entry.codec,
     description: entry.description,
@@ -232,11 +252,12 @@ export const parseVideoTrack = (
     codedHeight: entry.height,
     rotation: readRotation(view, trackHeader),
     timescale,
-    duration: duration / timescale,
+    hidden,
+    duration: (duration - hidden) / timescale,
     ...sampleSizes,
     offsets: readOffsets(view, tables, sampleSizes),
     dts,
-    cts: readPresentationTimes(view, optional('ctts'), dts),
+    cts,
     sync: readSync(view, optional('stss'), sampleCount),
   };
 };

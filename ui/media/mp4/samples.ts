@@ -48,10 +48,10 @@ const lastDecodedBy = (dts: Float64Array, time: number): number => {
  * than they are shown, so decode times only lead to the group to look through.
  */
 export const sampleAtTime = (track: Track, seconds: number): number => {
-  const { cts, dts, timescale } = track;
+  const { cts, dts, timescale, hidden } = track;
   const firstShown = cts[0] ?? 0;
   // A frame's own time in seconds may fall a hair short of it.
-  const time = Math.round(seconds * timescale);
+  const time = hidden + Math.max(0, Math.round(seconds * timescale) || 0);
   const shownAt = (sample: number): number => (cts[sample] as number) - firstShown;
   if (!(time > 0)) return 0;
 

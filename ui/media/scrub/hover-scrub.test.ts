@@ -15,6 +15,7 @@ const track: Mp4VideoTrack = {
   codedHeight: 1080,
   rotation: 90,
   timescale: 25,
+  hidden: 0,
   duration: FRAMES / 25,
   sampleCount: FRAMES,
   offsets: times,
