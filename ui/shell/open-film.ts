@@ -64,10 +64,14 @@ export const remountFilm = (projectId: string): string => {
 };
 
 export const openSavedFilm = (id: string): boolean => {
-  // A reload would give up what is on its way for it.
-  if (useOpenFilm.getState().flow?.film.getState().projectId === id) {
-    showProduct('veloran');
-    return true;
+  const { flow } = useOpenFilm.getState();
+  if (flow?.film.getState().projectId === id) {
+    if (!flow.projects.hasBoardBehind()) {
+      // A reload would give up what is on its way for it.
+      showProduct('veloran');
+      return true;
+    }
+    flow.projects.saveCurrentProject();
   }
   const project = tovixProjectStorage.loadProject(id);
   if (!project?.flow || !replaceFilm(project)) return false;

@@ -34,7 +34,7 @@ export const ProjectsButton = ({ projectId }: { projectId: string }) => {
           }
         }}
         onOpen={(id) => {
-          if (id !== projectId) projects.openSavedProject(id);
+          if (id !== projectId || projects.hasBoardBehind()) projects.openSavedProject(id);
         }}
         onRemove={(id) => {
           projects.deleteSavedProject(id);

@@ -155,6 +155,20 @@ test('a new film that is left before it is made takes nothing from the one befor
   });
 });
 
+test('what is done after a new film was given up is kept, and so is the board before it', () => {
+  const flow = { files: [clip('/a.mp4')], cloudJobId: 'job_11111111', review: board };
+  saveProject('proj_a', flow);
+  storage.setItem(FLOW, JSON.stringify({ ...flow, projectId: 'proj_a' }));
+  const { film, projects } = open();
+  expect(projects.hasBoardBehind()).toBe(false);
+  film.setState({ review: null, cloudJobId: null, generateState: 'error' });
+  const files = [{ ...clip('/a.mp4'), tag: 'party' }, clip('/new.mp4')];
+  film.setState({ files });
+  expect(projects.hasBoardBehind()).toBe(true);
+  projects.openSavedProject('proj_a');
+  expect(open().film.getState()).toMatchObject({ ...flow, files });
+});
+
 test('a name that the user chose stays; any other follows the date', () => {
   for (const [renamed, name] of [
     [true, 'Noa & Dan'],

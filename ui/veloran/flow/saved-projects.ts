@@ -8,6 +8,7 @@ import type { ProjectStorage, StorageWrites } from '../../projects/storage/proje
 import { createRuns } from '../../shared/latest-run.ts';
 import { parseStored, readStored } from '../../shared/stored-json.ts';
 import { normalizeDupScan } from '../model/scan-records.ts';
+import { isAtService } from '../run/run.ts';
 import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from './keys.ts';
 import type { FilmStore, Saving } from './saving.ts';
 import { putWorkingFilm, type WorkingFilm } from './working-film.ts';
@@ -22,7 +23,9 @@ export interface SavedProjects {
   /** Nothing had been done in this film before it was opened. */
   isNewProject: boolean;
   saveCurrentProject(dupScan?: DupScanSession): void;
-  /** Reloads the page on the other film. */
+  /** This film gave up its board for a new one that did not come: its project still has it. */
+  hasBoardBehind(): boolean;
+  /** Reloads the page on that film. */
   openSavedProject(id: string): void;
   deleteSavedProject(id: string): void;
   /**
@@ -55,6 +58,19 @@ const projectFlow = (film: FlowState): Partial<FlowState> => {
   for (const name of ELSEWHERE) delete flow[name];
   return flow;
 };
+
+/** What a film gives up for a new one: until that is made, its project keeps them. */
+const BOARD = [
+  'review',
+  'cloudJobId',
+  'generateState',
+  'drafts',
+  'initialRoundPreparedJobId',
+  'boardEdits',
+  'boardAssignmentSnapshot',
+  'boardPlanInput',
+  'contractSongPath',
+] as const satisfies (keyof FlowState)[];
 
 /** What a project keeps beside its film. */
 type Surroundings = Pick<ProjectRecord, 'boardLayout' | 'poolSections'>;
@@ -110,11 +126,15 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
   const losesBoard = ({ review }: FlowState, known: ProjectIndexEntry | undefined): boolean =>
     known?.hasBoard === true && !review;
 
-  const withScan = (project: ProjectRecord, dupScan: DupScanSession): ProjectRecord => ({
-    ...project,
-    savedAt: Date.now(),
-    flow: { ...project.flow, dupScan },
-  });
+  /** What goes on without the board, beside the board that the project has. */
+  const besideBoard = (project: ProjectRecord, now: ProjectRecord): ProjectRecord => {
+    const { savedAt, flow } = now;
+    // The film that is on its way has a project of its own once it is left.
+    if (flow.cloudJobId)
+      return { ...project, savedAt, flow: { ...project.flow, dupScan: flow.dupScan } };
+    const board = Object.fromEntries(BOARD.map((name) => [name, project.flow[name]]));
+    return { ...now, hasBoard: true, flow: { ...flow, ...board } };
+  };
 
   const saveCurrentProject = (scan?: DupScanSession): void => {
     const state = film.getState();
@@ -124,9 +144,8 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
     const known = storage.listProjects().find(({ id }) => id === state.projectId);
     const dupScan = normalizeDupScan(scan ?? state.dupScan, state.files);
     const withBoard = losesBoard(state, known) ? loadSavedProject(state.projectId) : null;
-    writes.saveProjects([
-      withBoard ? withScan(withBoard, dupScan) : record({ ...state, dupScan }, known),
-    ]);
+    const now = record({ ...state, dupScan }, known);
+    writes.saveProjects([withBoard ? besideBoard(withBoard, now) : now]);
     savedFilm = state;
   };
 
@@ -158,9 +177,10 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
     } as Surroundings;
     const state = film.getState();
     if (!still() || isLeft || hasNothing(state) || state === savedFilm) return;
+    const now = record(state, known, surroundings);
     if (withBoard && !state.review)
-      await writes.request({ op: 'save', project: withScan(withBoard, state.dupScan) });
-    else await saveFilm(record(state, known, surroundings));
+      await writes.request({ op: 'save', project: besideBoard(withBoard, now) });
+    else await saveFilm(now);
     if (still()) savedFilm = state;
   };
 
@@ -225,7 +245,15 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
       });
     },
 
+    hasBoardBehind: () => {
+      const state = film.getState();
+      const known = storage.listProjects().find(({ id }) => id === state.projectId);
+      return losesBoard(state, known) && !isAtService(state);
+    },
+
     openSavedProject: (id) => {
+      // It may be this film's own.
+      quietly(saveChanges)();
       const project = loadSavedProject(id);
       if (project?.flow && replace(project)) reload();
     },
