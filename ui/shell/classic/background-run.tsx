@@ -1,11 +1,14 @@
 import './background-run.css';
 import { openProject } from '../opening/open-project.ts';
 import { showProduct, useProduct } from '../product.ts';
+import type { RunStatus } from '../status/system-status.tsx';
 import { useView } from '../view.ts';
 import { useClassicProject } from './classic-project.ts';
 import { useClassicRun } from './run.ts';
 
 const NOTABLE_PCT = 5;
+
+const ends: Partial<Record<RunStatus, string>> = { done: 'Ready', error: 'Failed' };
 
 /** Stands for a media-pool film that is made, or has ended, while something else is on screen. */
 export const BackgroundRun = () => {
@@ -27,6 +30,7 @@ export const BackgroundRun = () => {
       <i />
       <span>{projectName || 'Background project'}</span>
       {pct > NOTABLE_PCT && <span className="tabular">{pct}%</span>}
+      {ends[status] && <small>{ends[status]}</small>}
     </button>
   );
 };
