@@ -102,6 +102,17 @@ test('files that change while new ones are read stay as they are then', async ()
   expect(paths()).toEqual(['/2s.mp4', '/1s.mp4', '/3s.mp4']);
 });
 
+test('files that are still read when the step is left come in; only "Continue" is forgotten', async () => {
+  const { step, paths, next } = openStep();
+  const leave = step.open();
+  const adding = step.add(['/1s.mp4']);
+  leave();
+  await adding;
+  expect(paths()).toEqual(['/1s.mp4']);
+  await step.goOn();
+  expect(next).not.toHaveBeenCalled();
+});
+
 test('footage of a saved project is recognized', async () => {
   const { step, told } = openStep([
     { id: 'proj_1', flow: { files: [{ path: '/1s.mp4', name: '' }] } },

@@ -96,6 +96,7 @@ export const createFootageStep = (parts: Parts): FootageStep => {
   const runs = createRuns();
   const warmed = new Set<string>();
   let flashes = 0;
+  let isLeft = false;
 
   const files = () => film.getState().files;
   const isChecking = () => state.getState().status === 'checking';
@@ -216,18 +217,20 @@ export const createFootageStep = (parts: Parts): FootageStep => {
     goOn: async () => {
       if (isChecking()) return;
       const list = await check(runs.begin());
-      if (!list) return;
+      if (!list || isLeft) return;
       footage.changeFiles(list);
       steps.next();
     },
 
+    // New files are read to their end, wherever the user goes meanwhile.
     open: () => {
+      isLeft = false;
       warmPosters();
       const stop = film.subscribe((now, before) => {
         if (now.files !== before.files) warmPosters();
       });
       return () => {
-        runs.drop();
+        isLeft = true;
         stop();
       };
     },
