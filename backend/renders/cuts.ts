@@ -8,6 +8,7 @@ import {
 } from '../../common/picture/color-grade.ts';
 import type { Canvas } from '../../common/picture/render-canvas.ts';
 import { withWorkFile, workPath } from '../files/publish.ts';
+import { enterClip } from '../tools/clip-entry.ts';
 import { FILM_FPS, framesOf, speedOf, usedSource } from './cut-plan.ts';
 import { renderShot, X264 } from './render-shot.ts';
 import { type Shot, shotFilters } from './shot-filters.ts';
@@ -28,8 +29,10 @@ export const renderCut = async (
 ): Promise<void> => {
   const { start, dur: duration, speed, sourceDur: sourceDuration, rotation } = cut;
   const isTurned = rotation !== null && rotation !== undefined;
+  const { options, lead } = enterClip(source.path, Math.max(0, start));
   const shot: Shot = {
     canvas,
+    lead,
     fps: FILM_FPS,
     speed: speedOf(speed),
     sourceSeconds: usedSource({ duration, speed, sourceDuration }),
@@ -39,7 +42,7 @@ export const renderCut = async (
   };
   const render = (filters: string) =>
     renderShot({
-      input: { options: ['-ss', String(Math.max(0, start))], file: source.path },
+      input: { options, file: source.path },
       ...{ filters, frames: framesOf(duration), fps: FILM_FPS },
       ...{ encoder: ENCODER, target, onProgress },
     });

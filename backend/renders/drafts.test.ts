@@ -6,7 +6,7 @@ import { applyColorPixels, normalizeColor } from '../../common/picture/color-gra
 import type { DraftProgress } from '../../common/progress/film-progress.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
-import { makeNumberedClip } from '../../tests/support/clips.ts';
+import { makeNumberedClip, readNumbers } from '../../tests/support/clips.ts';
 import { makeMedia, tone, video } from '../../tests/support/media.ts';
 import { withScriptedFFmpeg } from '../../tests/support/scripted-ffmpeg.ts';
 import { killAllChildren } from '../tools/children.ts';
@@ -83,6 +83,14 @@ test('every cut lies on its frame, whatever its camera', async () => {
   const { frames, seconds } = await lengthOf(path);
   expect(frames).toBe(132);
   expect(Math.abs(seconds - 5.28)).toBeLessThan(0.04);
+}, 60_000);
+
+test('a shot from a camcorder’s stream, which has no index, begins on its frame', async () => {
+  const file = await makeNumberedClip(folder, '00001.MTS', { group: 48, bFrames: 2 });
+  const cuts = [0.4, 6.4].map((start) => ({ file, start, dur: 0.12 }));
+  const { path } = await build({ cuts });
+  const numbers = await readNumbers(path, 'crop=iw:ih/2:0:0');
+  expect(numbers).toEqual([10, 11, 12, 160, 161, 162]);
 }, 60_000);
 
 test('a decoder sees one film, not a new one at each cut', async () => {

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { TimelinePreviewEntry, TimelinePreviewRequest } from '../../common/bridge/renders.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
+import { makeMedia } from '../../tests/support/media.ts';
 import { withScriptedFFmpeg } from '../../tests/support/scripted-ffmpeg.ts';
 import { probeMedia } from '../tools/probe-media.ts';
 import { previewChannels } from './previews.ts';
@@ -16,6 +17,7 @@ app.folders.userData = join(folder, "Dana's data");
 let clips: string[];
 beforeAll(async () => {
   clips = await makeColourClips(folder, 4, { seconds: 3, fps: 50 });
+  clips[1] = await makeMedia(folder, 'camcorder.mts', '-i', clips[1] as string, '-c', 'copy');
 }, 60_000);
 
 const caller = testCaller();

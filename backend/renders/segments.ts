@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import type { TimelinePreviewEntry } from '../../common/bridge/renders.ts';
-import { isServeSafePath } from '../media/serve-safe.ts';
+import { isFootageName } from '../media/serve-safe.ts';
+import { enterClip } from '../tools/clip-entry.ts';
 import { speedOf, usedSource } from './cut-plan.ts';
 import { renderShot, X264 } from './render-shot.ts';
 import { blackSource, shotFilters } from './shot-filters.ts';
@@ -56,14 +57,19 @@ export const buildSegment = async (
 ): Promise<string> => {
   const { path, sourceStart, duration, speed } = entry;
   const { fps } = format;
-  const source = isServeSafePath(path) ? await readVersion(path).catch(() => null) : null;
+  const source = isFootageName(path) ? await readVersion(path).catch(() => null) : null;
   const segment = join(folder, `${segmentKey(entry, source, format)}.mp4`);
-  const shot = { canvas: format, fps, speed: speedOf(speed), sourceSeconds: usedSource(entry) };
+  const { options, lead } = enterClip(path, sourceStart);
+  const shot = {
+    canvas: format,
+    fps,
+    speed: speedOf(speed),
+    lead,
+    sourceSeconds: usedSource(entry),
+  };
   await makeOnce(segment, (target) =>
     renderShot({
-      input: source
-        ? { options: ['-ss', String(sourceStart)], file: source.path }
-        : { lavfi: blackSource(format, fps) },
+      input: source ? { options, file: source.path } : { lavfi: blackSource(format, fps) },
       filters: source ? shotFilters(shot) : 'null',
       frames: Math.max(1, Math.round(duration * fps)),
       fps,

@@ -7,6 +7,8 @@ export interface Shot {
   canvas: Canvas;
   fps: number;
   speed: number;
+  /** Seconds that are read before it begins. */
+  lead?: number;
   /** Seconds of source that it may use; its last frame stands for the rest. */
   sourceSeconds: number;
   /** Degrees to the right, besides those that the source itself asks for. */
@@ -35,9 +37,9 @@ const gradeFilters = ({ color, lutFile }: NonNullable<Shot['grade']>): string[] 
  * says how many frames it takes.
  */
 export const shotFilters = (shot: Shot): string => {
-  const { canvas, fps, speed, sourceSeconds, rotation, grade } = shot;
+  const { canvas, fps, speed, lead = 0, sourceSeconds, rotation, grade } = shot;
   return [
-    `trim=duration=${sourceSeconds.toFixed(4)}`,
+    `trim=start=${lead.toFixed(6)}:duration=${sourceSeconds.toFixed(4)}`,
     `setpts=(PTS-STARTPTS)/${speed}`,
     `fps=${fps}`,
     `${explicitRotationFilter(rotation)}${fitInto(shot)}`,

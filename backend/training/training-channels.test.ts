@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { ShotFeedbackPairRequest } from '../../common/bridge/training.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
+import { makeMedia } from '../../tests/support/media.ts';
 import { probeMedia } from '../tools/probe-media.ts';
 import { folderName, safeTrainingName } from './folder-names.ts';
 import { trainingChannels } from './training-channels.ts';
@@ -17,7 +18,9 @@ const call = callerOf(app, trainingChannels);
 
 let clips: string[];
 beforeAll(async () => {
-  clips = await makeColourClips(app.folders.application, 2, { seconds: 3, fps: 50 });
+  const folder = app.folders.application;
+  clips = await makeColourClips(folder, 2, { seconds: 3, fps: 50 });
+  clips[0] = await makeMedia(folder, 'camcorder.mts', '-i', clips[0] as string, '-c', 'copy');
 });
 
 const pairOf = (changes: Partial<ShotFeedbackPairRequest> = {}): ShotFeedbackPairRequest => ({
