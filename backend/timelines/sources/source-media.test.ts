@@ -31,6 +31,20 @@ test.each([24.5, '0/0', '', undefined])('a rate of %j is refused', (rate) => {
   expect(() => frameRate(rate)).toThrow('Cannot export this source frame rate accurately.');
 });
 
+test('a phone’s clip has the rate that is meant, though it plays a hair off', async () => {
+  const steps = ['-video_track_timescale', '600'];
+  expect(await probeMedia(await clip('phone.mov', '30000/1001', ...steps))).toMatchObject({
+    timebase: 30,
+    ntsc: true,
+  });
+  const playing = (average: string) => {
+    const picture = { codec_type: 'video', duration: '1', r_frame_rate: '30/1' };
+    return mediaFromProbe({ streams: [{ ...picture, avg_frame_rate: average }] }).fps;
+  };
+  expect(playing('2992/100')).toBe(30);
+  expect(() => playing('49/2')).toThrow('Cannot export this source frame rate accurately.');
+});
+
 test.each([
   // rate, stamped, frame on the file's clock
   ['30000/1001', '01:00:00;00', 107_892],

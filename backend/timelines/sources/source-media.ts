@@ -15,25 +15,37 @@ const RATE_TOLERANCE = 0.002;
 /** For files without a picture. */
 const SOUND_RATE: SourceRate = { fps: 25, timebase: 25, ntsc: false };
 
-/** The rate that is meant by a number or a text such as "30000/1001". */
-export const frameRate = (value: number | string | undefined): SourceRate => {
-  const rate = readFrameRate(value);
+/** Undefined for a rate at which no editor counts. */
+const knownRate = (rate: number): SourceRate | undefined => {
   const isAt = (fps: number) => Math.abs(rate - fps) <= RATE_TOLERANCE;
   const ntsc = NTSC_BASES.find((base) => isAt((base * 1000) / 1001));
   if (ntsc) return { fps: (ntsc * 1000) / 1001, timebase: ntsc, ntsc: true };
   const whole = Math.round(rate);
-  if (whole > 0 && isAt(whole)) return { fps: whole, timebase: whole, ntsc: false };
-  throw new Error('Cannot export this source frame rate accurately.');
+  return whole > 0 && isAt(whole) ? { fps: whole, timebase: whole, ntsc: false } : undefined;
+};
+
+/** The rate that is meant by a number or a text such as "30000/1001". */
+export const frameRate = (value: number | string | undefined): SourceRate => {
+  const rate = knownRate(readFrameRate(value));
+  if (!rate) throw new Error('Cannot export this source frame rate accurately.');
+  return rate;
 };
 
 /** For editors that take sources of any rate. */
 export const anyRate = (value: number | string | undefined): SourceRate => {
-  try {
-    return frameRate(value);
-  } catch {
-    const fps = readFrameRate(value) || SOUND_RATE.fps;
-    return { fps, timebase: Math.max(1, Math.round(fps)), ntsc: false };
-  }
+  const fps = readFrameRate(value) || SOUND_RATE.fps;
+  return knownRate(fps) ?? { fps, timebase: Math.max(1, Math.round(fps)), ntsc: false };
+};
+
+/** By what part of it a clip's average may miss the rate that is meant. */
+const MOST_DRIFT = 0.01;
+
+/** Phones write times in steps that fit no rate, and their clips play a hair off their own. */
+const meantRate = (picture: ProbedStream): number => {
+  const average = playbackRate(picture);
+  const meant = readFrameRate(picture.r_frame_rate);
+  const isNear = Math.abs(average - meant) <= meant * MOST_DRIFT;
+  return isNear && !knownRate(average) ? meant : average;
 };
 
 /** A timecode track counts at a rate of its own; the picture repeats its tag. */
@@ -60,7 +72,7 @@ export const mediaFromProbe = (
   if (!picture && !sound) throw new Error('No readable media stream.');
   const duration = Number(picture?.duration ?? format.duration ?? sound?.duration);
   if (!(duration > 0)) throw new Error('Cannot read source duration.');
-  const rate = picture ? toRate(playbackRate(picture)) : SOUND_RATE;
+  const rate = picture ? toRate(meantRate(picture)) : SOUND_RATE;
   const startTimecode = picture && startTimecodeOf(streams, format, rate);
   const compensation = picture ? compensationFromProbe({ streams: [picture] }) : 0;
   return {
