@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { rmSync, writeFileSync } from 'node:fs';
+import { renameSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Locator, Page } from 'playwright-core';
@@ -325,4 +325,21 @@ test('a film of which no preview can be made is played from its sources', async 
     const at = await seen.evaluate((video: HTMLVideoElement) => video.currentTime);
     expect(Math.abs(at - source)).toBeLessThan(0.05);
   }
+});
+
+test('a shot gets its picture once its drive is back', async () => {
+  const path = clips[1] ?? '';
+  renameSync(path, `${path}.away`);
+  await openFilm(page, withRound(filmOf('away', { outdoor: 2 })));
+  await button('Open outdoor').click();
+  const tile = page.locator('.vel-boardtile').nth(1);
+  const offline = tile.getByText('Offline');
+  await offline.waitFor();
+  // Behind the tile's own request.
+  await page.evaluate((path) => window.desktopBridge?.generatePoster(path, path, 1), path);
+  renameSync(`${path}.away`, path);
+  await offline.waitFor({ state: 'detached' });
+  const hasPicture = (shown: Element) =>
+    (shown.firstElementChild as HTMLElement).style.backgroundImage.includes('media:');
+  await until(() => tile.evaluate(hasPicture), 'the picture', 15_000);
 });

@@ -75,6 +75,8 @@ export const ShotTile = memo((props: Props) => {
       onPointerLeave={preview.leave}
     >
       <PosterTile
+        // Asked for anew when its drive is back.
+        key={`${offline}`}
         {...{ path, at, rotation, grade }}
         clipId={`${path}@${at}`}
         fallback={posterCache.get(posterCacheKey(path, 0, rotation))}

@@ -74,7 +74,12 @@ export const StorageSourceCard = memo((props: Props) => {
       onFocus={({ currentTarget }) => show(currentTarget)}
       onBlur={({ currentTarget }) => isPlaying(currentTarget) && preview.leave()}
     >
-      <PosterTile {...{ path, at, rotation }} clipId={`broll:${file.path}@${at}`} lazy />
+      <PosterTile
+        key={`${offline}`}
+        {...{ path, at, rotation }}
+        clipId={`broll:${file.path}@${at}`}
+        lazy
+      />
       <span className="vel-broll-name">{file.name}</span>
       {!clip && file.duration ? <time>{formatMinutesSeconds(file.duration)}</time> : null}
       {offline && <span className="vel-offlinebadge">Offline</span>}
