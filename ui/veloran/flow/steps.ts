@@ -108,9 +108,12 @@ export const createSteps = (parts: Parts): Steps => {
     if (id === stepOf(state) || isStepLocked(state, id, isBusy())) return;
     // Without its music a finished film can be looked at, but nothing of it can be fitted.
     if (isBusy() || (state.review && !isMusicReady(state))) return show(id);
-    if (id === 'grid' && (await cutMap.syncSectionsToContract()) === false) return;
+    const isInStep = id !== 'grid' || (await cutMap.syncSectionsToContract()) !== false;
     // The music took its time: the user may be elsewhere by now.
-    if (stepOf(film.getState()) === stepOf(state)) go(id);
+    if (stepOf(film.getState()) !== stepOf(state)) return;
+    if (isInStep) go(id);
+    // Both say what is in the way.
+    else if (stepOf(state) !== 'assign') show('sections');
   };
 
   return {

@@ -48,8 +48,6 @@ export interface Run {
   cancel(click: { isTrusted: boolean }): Promise<void>;
   /** Gives up an upload that cannot go on: the page is left, or its owner signs out. */
   leave(audit?: AuditInfo): void;
-  /** Shown where the run's own errors are; empty clears it. */
-  tellError(text: string): void;
   /** Watches the film's cloud job, and leaves with the page. */
   follow(): () => void;
 }
@@ -282,7 +280,6 @@ export const createRun = (parts: Parts): Run => {
   return {
     state,
     generate,
-    tellError: (error) => state.setState({ error }),
 
     cancel: async ({ isTrusted }) => {
       const { cloudJobId } = film.getState();

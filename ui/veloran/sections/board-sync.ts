@@ -7,6 +7,7 @@ import { contractFromAnalysis } from '../../projects/uploads/song-analysis.ts';
 import { buildBeatMap } from '../model/beat-map.ts';
 import {
   boardCutMap,
+  type FittedContract,
   fitSectionsToCutMap,
   refitContractToSections,
   slotKindsBySection,
@@ -55,8 +56,15 @@ const sameCuts = (one: SongContract['slots'] | undefined, other: SongContract['s
       section === other[index]?.section,
   );
 
+interface Parts extends CutMapParts {
+  /** The service's cuts for the sections as they are now; null when it has none, which it tells. */
+  askForCuts: () => Promise<SongContract | null>;
+  /** Why the cuts stay as they are; empty once they follow. */
+  tell: (error: string) => void;
+}
+
 /** Keeps a finished board in step with songs and sections that changed since. */
-export const createBoardSync = ({ film, analysis, bed, tellError }: CutMapParts) => {
+export const createBoardSync = ({ film, analysis, bed, askForCuts, tell }: Parts) => {
   const take = (contract: SongContract, sections?: Section[], songPath?: string): void => {
     const { review, boardEdits, drafts, songs, sections: current } = film.getState();
     const next = sections ?? current;
@@ -83,7 +91,7 @@ export const createBoardSync = ({ film, analysis, bed, tellError }: CutMapParts)
       ...(songPath && { contractSongPath: songPath }),
       boardPlanInput: planInputSignature(songs, next),
     });
-    tellError('');
+    tell('');
   };
 
   const contractForSong = async (
@@ -113,15 +121,27 @@ export const createBoardSync = ({ film, analysis, bed, tellError }: CutMapParts)
     return withAutoSlow(contract, songs, analyses);
   };
 
-  /** False when the cuts stay as they are. */
-  const fitCuts = (contract: SongContract): void => {
-    const { sections, boardEdits, drafts, preflightContract } = film.getState();
-    if (coversSections(contract, sections) && boardEdits.roundSlots) return;
+  /** Null when a section is too short for the cuts that the film has. */
+  const fitToOwnCuts = (contract: SongContract, sections: Section[]): FittedContract | null => {
+    const { boardEdits, drafts } = film.getState();
+    try {
+      return fitSectionsToCutMap(boardCutMap(boardEdits, drafts, contract), sections, contract);
+    } catch {
+      return null;
+    }
+  };
+
+  /** False when no cuts follow the sections. */
+  const fitCuts = async (contract: SongContract): Promise<boolean> => {
+    const { sections, boardEdits, preflightContract } = film.getState();
+    if (coversSections(contract, sections) && boardEdits.roundSlots) return true;
     const fitted =
       refitContractToSections(preflightContract, sections) ??
-      fitSectionsToCutMap(boardCutMap(boardEdits, drafts, contract), sections, contract);
-    if (sameCuts(boardEdits.roundSlots, fitted.contract.slots)) return;
-    take(fitted.contract, fitted.sections);
+      fitToOwnCuts(contract, sections) ??
+      refitContractToSections(await askForCuts(), sections);
+    if (fitted && !sameCuts(boardEdits.roundSlots, fitted.contract.slots))
+      take(fitted.contract, fitted.sections);
+    return fitted !== null;
   };
 
   return async (): Promise<boolean | null> => {
@@ -129,29 +149,26 @@ export const createBoardSync = ({ film, analysis, bed, tellError }: CutMapParts)
     const contract = review?.song_contract;
     if (!contract || sections.length === 0) return null;
     if (planInputSignature(songs, sections) === boardPlanInput) return true;
-    let music: MusicBed | null = null;
-    let isOther = false;
+    const music = await bed.build().catch(() => undefined);
+    if (music === undefined) {
+      tell('The music could not be mixed. Check that the drives with the songs are connected.');
+      return false;
+    }
+    if (!isOtherSong(music, contract, contractSongPath)) return fitCuts(contract);
     try {
-      music = await bed.build();
-      isOther = isOtherSong(music, contract, contractSongPath);
-      if (!isOther) {
-        fitCuts(contract);
-        return true;
-      }
       const slotKinds = slotKindsBySection(contract, sections);
       const next = await contractForSong(music, { slotKinds, clean: false });
       take(next, undefined, music?.path);
       return true;
     } catch (error) {
       console.error('[veloran] boundary sync failed', error);
-      if (!isOther) return false;
     }
     try {
       take(await contractForSong(music, { slotKinds: {}, clean: true }), undefined, music?.path);
       return true;
     } catch (error) {
       console.error('[veloran] clean contract rebuild failed', error);
-      tellError('The new music could not be timed yet. Check the section lengths and try again.');
+      tell('The new music could not be timed yet. Check the section lengths and try again.');
       return false;
     }
   };

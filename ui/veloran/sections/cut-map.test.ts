@@ -64,14 +64,12 @@ const open = (stored: StoredFlow = {}) => {
       ...stored,
     }),
   );
-  const errors: string[] = [];
   const cutMap = createCutMap({
     film,
     analysis: { analyse: async () => film.getState().songAnalyses },
     bed: { build: async () => ({ ...film.getState().songs[0], signature: '' }) as MusicBed },
-    tellError: (text) => errors.push(text),
   });
-  return { page, film, cutMap, errors, asked: () => page.bodies(ASK) };
+  return { page, film, cutMap, asked: () => page.bodies(ASK) };
 };
 
 const endsOf = (sections: Section[] | undefined) => sections?.map(({ end }) => end);
@@ -140,8 +138,25 @@ test('a finished board keeps its cuts while its sections move over them', async 
   expect(await cutMap.ensureContract()).toBe(review?.song_contract);
 });
 
+test('sections too short for the board’s cuts get new ones, or the user is told', async () => {
+  const { page, film, cutMap, asked } = open(withBoard());
+  page.answers = () => new Response('{}', { status: 500 });
+  cutMap.changeSections(sectionsUntil(['outdoor', 22.1], ['cake', 23], ['party', SECONDS]));
+  expect(await cutMap.syncSectionsToContract()).toBe(false);
+  expect(cutMap.state.getState().error).toBe('Couldn’t complete the check. Try again.');
+  page.answers = ({ path, body }) =>
+    path === ASK && {
+      slots: body.sections.map((section: Section) => ({ ...section, section: section.id })),
+      content_sections: body.sections,
+    };
+  expect(await cutMap.syncSectionsToContract()).toBe(true);
+  expect(film.getState().boardEdits.roundSlots).toHaveLength(3);
+  expect(asked()).toHaveLength(2);
+});
+
 test('another song is cut in the pattern of the old one, else anew, else the user is told', async () => {
-  const { page, film, cutMap, errors, asked } = open(withBoard());
+  const { page, film, cutMap, asked } = open(withBoard());
+  const error = () => cutMap.state.getState().error;
   film.setState({ songs: [songAt('/b.mp3')] });
   page.answers = ({ path, body }) => {
     if (path !== ASK) return undefined;
@@ -149,9 +164,9 @@ test('another song is cut in the pattern of the old one, else anew, else the use
     return isAllowed ? cutTo(body.sections) : new Response('{}', { status: 422 });
   };
   expect(await cutMap.syncSectionsToContract()).toBe(false);
-  expect(errors).toEqual([
+  expect(error()).toBe(
     'The new music could not be timed yet. Check the section lengths and try again.',
-  ]);
+  );
   expect(film.getState().contractSongPath).toBe('/a.mp3');
 
   expect(await cutMap.syncSectionsToContract()).toBe(true);
@@ -161,7 +176,7 @@ test('another song is cut in the pattern of the old one, else anew, else the use
     ['b', 'half'],
     ['b', undefined],
   ]);
-  expect(errors.at(-1)).toBe('');
+  expect(error()).toBe('');
   expect(film.getState().contractSongPath).toBe('/b.mp3');
 });
 

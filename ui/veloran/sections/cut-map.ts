@@ -47,8 +47,6 @@ export interface CutMapParts {
   film: FilmStore;
   analysis: Pick<Analysis, 'analyse'>;
   bed: Pick<Bed, 'build'>;
-  /** Shown where a film is generated. */
-  tellError: (text: string) => void;
 }
 
 /** The service cannot cut this music for these sections; of anything else asking again may help. */
@@ -111,6 +109,20 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
     }
   };
 
+  const ensureContract = async (): Promise<SongContract | null> => {
+    const { review, songs, sections, boardPlanInput, preflightContract } = film.getState();
+    const boardContract = review?.song_contract;
+    if (boardContract && planInputSignature(songs, sections) === boardPlanInput)
+      return boardContract;
+    const fitted = refitContractToSections(preflightContract, sections);
+    if (fitted && contractMatchesSections(fitted.contract, sections)) return preflightContract;
+    if (!building?.still()) {
+      const still = runs.begin();
+      building = { still, contract: tryToBuild(still) };
+    }
+    return building.contract;
+  };
+
   return {
     state,
 
@@ -130,21 +142,12 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
       });
     },
 
-    ensureContract: async () => {
-      const { review, songs, sections, boardPlanInput, preflightContract } = film.getState();
-      const boardContract = review?.song_contract;
-      if (boardContract && planInputSignature(songs, sections) === boardPlanInput)
-        return boardContract;
-      const fitted = refitContractToSections(preflightContract, sections);
-      if (fitted && contractMatchesSections(fitted.contract, sections)) return preflightContract;
-      if (!building?.still()) {
-        const still = runs.begin();
-        building = { still, contract: tryToBuild(still) };
-      }
-      return building.contract;
-    },
-
-    syncSectionsToContract: createBoardSync(parts),
+    ensureContract,
+    syncSectionsToContract: createBoardSync({
+      ...parts,
+      askForCuts: ensureContract,
+      tell: (error) => state.setState({ status: error ? 'error' : 'done', error }),
+    }),
 
     reset: () => {
       runs.drop();
