@@ -19,6 +19,11 @@ test.each([
   expect(cutsOf(fitStoryToMusic(sections, turnsAt(...turns), 100))).toEqual(expected);
 });
 
+test('a song shorter than a second for each section keeps the even story', () => {
+  const short = defaultStory(4);
+  expect(fitStoryToMusic(short, turnsAt(1.5), 4)).toBe(short);
+});
+
 const add = (sections: Section[], id: string, snap = (middle: number) => middle) =>
   addToStory(sections, { id }, snap).map(({ id, start, end }) => `${id} ${start}-${end}`);
 

@@ -54,7 +54,7 @@ export const fitStoryToMusic = (
     .map(({ time }) => time)
     .filter((time) => time > 1 && time < length - 1)
     .sort((a, b) => a - b);
-  if (turns.length === 0) return sections;
+  if (turns.length === 0 || length < count * SHORTEST_SECTION) return sections;
   const cuts = [0];
   for (let index = 1; index < count; index++) {
     const place = even * index;
