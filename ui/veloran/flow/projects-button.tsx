@@ -75,7 +75,12 @@ export const SavedFlash = ({ visible }: { visible: boolean }) => {
     const save = (press: KeyboardEvent) => {
       if (!(press.metaKey || press.ctrlKey) || press.key.toLowerCase() !== 's') return;
       press.preventDefault();
-      projects.saveCurrentProject();
+      try {
+        projects.saveCurrentProject();
+      } catch {
+        // The storage told the user.
+        return;
+      }
       setShown(true);
       clearTimeout(timer);
       timer = setTimeout(setShown, FLASH_MS, false);
