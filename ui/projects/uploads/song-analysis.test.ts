@@ -88,6 +88,25 @@ test.each([
   expect(waits.length + 1).toBe(count);
 });
 
+/** Never answers; gives up when it is told to. */
+const silent = (_url: string, { signal }: RequestInit) =>
+  new Promise<Response>((_answer, reject) => {
+    signal?.addEventListener('abort', () => reject(signal.reason));
+  });
+
+test.each([
+  ['an analysis', () => runSongAnalysisCloud('/song.mp3')],
+  ['a cut map', () => contractFromAnalysis({} as never)],
+])('who waits for %s hears of it when the service never answers', async (_what, ask) => {
+  vi.useFakeTimers();
+  openCloudPage({ detectSongEnding: async () => null as never });
+  vi.stubGlobal('fetch', silent);
+  const asked = ask().catch(() => 'given up');
+  await vi.advanceTimersByTimeAsync(130_000);
+  vi.useRealTimers();
+  expect(await Promise.race([asked, 'waits'])).toBe('given up');
+});
+
 test('an analysis is asked for again when a line fell silent over the question', async () => {
   vi.useFakeTimers();
   const page = openCloudPage();
@@ -98,10 +117,7 @@ test('an analysis is asked for again when a line fell silent over the question',
   const usual = fetch;
   let questions = 0;
   vi.stubGlobal('fetch', (url: string, options: RequestInit) => {
-    if (options.method !== 'GET' || ++questions > 1) return usual(url, options);
-    return new Promise((_answer, reject) => {
-      options.signal?.addEventListener('abort', () => reject(options.signal?.reason));
-    });
+    return options.method !== 'GET' || ++questions > 1 ? usual(url, options) : silent(url, options);
   });
   const run = runSongAnalysisCloud('/song.mp3').catch((error) => error);
   await vi.advanceTimersByTimeAsync(60_000);

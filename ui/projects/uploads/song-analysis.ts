@@ -22,6 +22,8 @@ const TIME_LIMIT_MS = 600_000;
 const POLL_MS = 2_500;
 const LONGEST_PAUSE_MS = 20_000;
 const MOST_FAILURES = 10;
+/** A cut map is computed before anything of it is sent. */
+const CUT_MAP_LIMIT_MS = 120_000;
 /** Asking again would be answered the same. */
 const FINAL_STATUSES: ReadonlySet<number | undefined> = new Set([401, 403, 404]);
 
@@ -82,12 +84,12 @@ export const runSongAnalysisCloud = async (
   if (!stamp?.size) throw new Error('Song file is unavailable');
   stopIfCancelled(signal);
   const contentType = songContentType(songPath);
-  const session = await request<{ analysisId?: string; upload?: { url?: string } }>(
-    '/veloran/song-analysis',
-    {
+  const session = await whileHeard(SILENCE_LIMIT_MS, (line) =>
+    request<{ analysisId?: string; upload?: { url?: string } }>('/veloran/song-analysis', {
       method: 'POST',
       body: { filename: baseName(songPath) || 'song.mp3', size: stamp.size, contentType },
-    },
+      ...line,
+    }),
   );
   const { analysisId, upload } = session ?? {};
   if (!analysisId || !upload?.url) throw new Error('Song analysis could not start');
@@ -96,7 +98,9 @@ export const runSongAnalysisCloud = async (
   await uploadFileToPresignedUrl(upload.url, songPath, contentType);
   stopIfCancelled(signal);
   const address = `/veloran/song-analysis/${encodeURIComponent(analysisId)}`;
-  await request(`${address}/start`, { method: 'POST' });
+  await whileHeard(SILENCE_LIMIT_MS, (line) =>
+    request(`${address}/start`, { method: 'POST', ...line }),
+  );
   return waitForAnalysis(address, signal);
 };
 
@@ -168,17 +172,17 @@ export const contractFromAnalysis = async ({
   ...asked
 }: ContractRequest): Promise<SongContract> => {
   const ending = await songEnding(songPath, asked.duration);
-  return request('/veloran/contract-from-analysis', {
-    method: 'POST',
-    body: {
-      ...asked,
-      ...(ending && {
-        endingPolicy: 1,
-        trailingSilence: ending.trailingSilence,
-        silenceRanges: ending.silenceRanges ?? [],
-      }),
-    },
-  });
+  const body = {
+    ...asked,
+    ...(ending && {
+      endingPolicy: 1,
+      trailingSilence: ending.trailingSilence,
+      silenceRanges: ending.silenceRanges ?? [],
+    }),
+  };
+  return whileHeard(CUT_MAP_LIMIT_MS, (line) =>
+    request('/veloran/contract-from-analysis', { method: 'POST', body, ...line }),
+  );
 };
 
 export const recontractVeloran = async ({
