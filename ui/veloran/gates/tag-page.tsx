@@ -37,8 +37,10 @@ const useProposals = () => {
 };
 
 const GenerateChecks = () => {
-  const gate = useStore(useFlow().frameRates.state, (state) => state.gate);
-  const isChecking = gate === 'checking' || gate === 'probing';
+  const { frameRates, cutMap } = useFlow();
+  const gate = useStore(frameRates.state, (state) => state.gate);
+  const isCutting = useStore(cutMap.state, ({ status }) => status === 'building');
+  const isChecking = gate === 'checking' || gate === 'probing' || isCutting;
   return (
     <p className="tag-checking" role="status">
       {isChecking && (
