@@ -56,6 +56,19 @@ test('pages learn of media files, and of others only whether they are there', as
   ]);
 });
 
+test.each([
+  ['check-files-exist', () => call('check-files-exist', { paths: [clip] })],
+  ['resolve-media-paths', () => call('resolve-media-paths', [clip])],
+  ['get-file-stats', () => call('get-file-stats', clip)],
+])('%s lets others work while a drive wakes up', async (_channel, ask) => {
+  let hasWorked = false;
+  setImmediate(() => {
+    hasWorked = true;
+  });
+  await ask();
+  expect(hasWorked).toBe(true);
+});
+
 test('whole files are read as songs or as JSON only', async () => {
   expect(await call('read-json-file', make('data.JSON', '{"clips":[1]}'))).toEqual({ clips: [1] });
   expect(await call('read-json-file', make('half.json', '{"clips":['))).toBeNull();

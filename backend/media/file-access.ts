@@ -1,7 +1,7 @@
-import { existsSync, statSync } from 'node:fs';
+import { access } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { extname, join, resolve } from 'node:path';
-import type { FileStats, OpenResult } from '../../common/bridge/media.ts';
+import type { OpenResult } from '../../common/bridge/media.ts';
 import type { Application } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { customerDeliveryPath } from '../deliveries/customer-delivery.ts';
@@ -12,15 +12,10 @@ import { isServeSafePath, mediaUrl } from './serve-safe.ts';
 /** An unplugged drive is no error for a page: whatever cannot be read is null. */
 const orNull = <T>(reading: Promise<T>): Promise<T | null> => reading.catch(() => null);
 
-const exists = (path: unknown): boolean =>
-  typeof path === 'string' && path !== '' && existsSync(path);
-
-const fileStats = (path: string): FileStats => {
-  try {
-    return { size: statSync(path).size, exists: true };
-  } catch {
-    return { size: 0, exists: false };
-  }
+/** Never at once: a drive that slept takes seconds to answer, and others have work meanwhile. */
+const exists = async (path: unknown): Promise<boolean> => {
+  if (typeof path !== 'string' || path === '' || path.includes('\0')) return false;
+  return new Promise((resolve) => access(path, (error) => resolve(!error)));
 };
 
 const readJson = async (path: string): Promise<unknown> => {
@@ -31,7 +26,7 @@ const readJson = async (path: string): Promise<unknown> => {
 const show = async (app: Application, path: string): Promise<OpenResult> => {
   try {
     const file = path && resolve(path);
-    if (!file || !app.mainWindow() || !existsSync(file))
+    if (!file || !app.mainWindow() || !(await exists(file)))
       return { ok: false, error: 'Connect the drive with the original files.' };
     if ((await app.desktop.quickLook(file)) || !(await app.desktop.openPath(file)))
       return { ok: true };
@@ -50,13 +45,18 @@ export const fileAccessChannels: Feature = (app) => {
       const found = isServeSafePath(path) && (await orNull(stat(path)));
       return found ? { size: found.size, mtimeMs: found.mtimeMs } : null;
     },
-    'get-file-stats': (_caller, path) => fileStats(path),
-    'resolve-media-paths': (_caller, paths) => {
+    'get-file-stats': async (_caller, path) => {
+      const found = await orNull(stat(path));
+      return { size: found?.size ?? 0, exists: found !== null };
+    },
+    'resolve-media-paths': async (_caller, paths) => {
       const areTexts = Array.isArray(paths) && paths.every((path) => typeof path === 'string');
       if (!areTexts) return [];
-      return relinkProjectMedia(paths).map((path) => ({ path, exists: exists(path) }));
+      const found = relinkProjectMedia(paths);
+      return Promise.all(found.map(async (path) => ({ path, exists: await exists(path) })));
     },
-    'check-files-exist': (_caller, { paths }) => (Array.isArray(paths) ? paths.map(exists) : []),
+    'check-files-exist': async (_caller, { paths }) =>
+      Array.isArray(paths) ? Promise.all(paths.map(exists)) : [],
     'path-to-file-url': (_caller, path) => mediaUrl(path),
     'open-folder': (_caller, path) => open(path),
     'open-file': (_caller, path) => open(path),

@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { sizeOf } from '../files/size-of.ts';
 import { parseLeadingSilence } from '../renders/song-start-policy.ts';
 import { runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { isServeSafePath } from './serve-safe.ts';
@@ -7,7 +7,7 @@ const SCAN_MS = 60_000;
 
 /** How long a song stays inaudible at its start; the threshold is so low that a fade-in survives. */
 export const detectSongLeadingSilence = async (song: string): Promise<number> => {
-  if (!isServeSafePath(song) || !existsSync(song)) return 0;
+  if (!isServeSafePath(song) || !(await sizeOf(song))) return 0;
   try {
     const { log } = await runFFmpeg({
       inputs: [{ file: song }],

@@ -1,7 +1,7 @@
-import { existsSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import type { CeremonyFile } from '../../common/bridge/media.ts';
 import type { Feature } from '../channels.ts';
+import { sizeOf } from '../files/size-of.ts';
 import { PICTURE, probeMedia } from '../tools/probe-media.ts';
 import { createSlots } from '../tools/slots.ts';
 import { readMp4CreationTime, readMp4Duration } from './mp4-header.ts';
@@ -64,7 +64,7 @@ const inspectCeremonyFile = async (path: string): Promise<CeremonyFile> => {
 
 /** Whether a file holds moving pictures, whatever its name promises; never rejects. */
 export const probePlayableVideo = async (path: string): Promise<boolean> => {
-  if (!isFootageName(path) || !existsSync(path)) return false;
+  if (!isFootageName(path) || !(await sizeOf(path))) return false;
   try {
     const entries = ['-show_entries', 'stream=codec_type,duration:format=duration'];
     const selection = [...PICTURE, ...entries];
