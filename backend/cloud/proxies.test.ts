@@ -86,9 +86,13 @@ test('a name as long as names may be leaves room for its proxy', async () => {
   expect(pathOf(await call('make-proxy', { filePath: named }))).toMatch(/-א{115}\.MP4\.mp4$/);
 });
 
-test('a picture that starts after its sound is prepared whole', async () => {
-  const late = [...tone(4), '-itsoffset', '1', ...video(3), '-fps_mode', 'passthrough'];
-  const filePath = await makeMedia(cards, 'late.mp4', ...late);
+test.each([
+  ['starts after its sound', 'late.mp4', ['-itsoffset', '1', ...video(3)]],
+  ['starts after its sound, in MKV', 'late.mkv', ['-itsoffset', '1', ...video(3)]],
+  ['ends before its sound, in MKV', 'early.mkv', video(3)],
+])('a picture that %s is prepared whole', async (_when, name, picture) => {
+  const media = [...tone(4), ...picture, '-fps_mode', 'passthrough'];
+  const filePath = await makeMedia(cards, name, ...media);
   expect(await callerOf(app, proxyChannels)('make-proxy', { filePath })).toMatchObject({
     ok: true,
   });

@@ -2,7 +2,7 @@ import { playbackRate } from '../tools/frame-rate.ts';
 import { PICTURE, type ProbedMedia, type ProbedStream, probeMedia } from '../tools/probe-media.ts';
 
 const PICTURE_TIMES =
-  'stream=start_time,duration,nb_frames,avg_frame_rate:format=start_time,duration';
+  'stream=start_time,duration,nb_frames,avg_frame_rate:stream_tags=DURATION:format=start_time,duration';
 
 const positive = (value: unknown): number => {
   const number = Number(value);
@@ -12,11 +12,18 @@ const positive = (value: unknown): number => {
 const streamDuration = (stream: ProbedStream): number =>
   positive(stream.duration) || positive(Number(stream.nb_frames) / playbackRate(stream));
 
+/** MKV and WebM tell, as a clock's time, when a track ends and not how long it is. */
+const taggedEnd = ({ tags }: ProbedStream): number => {
+  const [hours = 0, minutes = 0, seconds] = (tags?.DURATION ?? '').split(':').map(Number);
+  return positive((hours * 60 + minutes) * 60 + Number(seconds));
+};
+
 /** When the picture ends; it may start later than the sound. */
 const pictureEnd = ({ streams: [picture], format }: ProbedMedia): number => {
-  const duration = picture ? streamDuration(picture) : 0;
-  const wait = positive(Number(picture?.start_time) - Number(format.start_time));
-  return duration && duration + wait;
+  if (!picture) return 0;
+  const duration = streamDuration(picture);
+  const wait = positive(Number(picture.start_time) - Number(format.start_time));
+  return duration ? duration + wait : taggedEnd(picture);
 };
 
 /**
