@@ -50,10 +50,10 @@ const DAY: Part[] = [
     sound: '0.01*(random(0)-0.5)',
     shots: [
       ['preparation-01', 'main', 'closer', 7],
-      ['preparation-01', 'slow', 'rise', 4.5],
       ['preparation-07', 'main', 'right', 6],
       ['preparation-05', 'slow', 'detail', 4.5],
       ['preparation-02', 'main', 'away', 8],
+      ['preparation-08', 'slow', 'closer', 4.5],
       ['preparation-08', 'phone', 'rise', 6],
     ],
   },
@@ -105,10 +105,10 @@ const DAY: Part[] = [
     sound: '0.04*(random(0)-0.5)*(1+0.5*sin(2*PI*0.7*t))',
     shots: [
       ['reception-01', 'main', 'closer', 7],
-      ['reception-01', 'slow', 'detail', 4.5],
       ['reception-02', 'main', 'closer', 7],
       ['reception-02', 'slow', 'left', 4.5],
       ['reception-06', 'main', 'rise', 6],
+      ['reception-06', 'slow', 'closer', 4.5],
       ['reception-08', 'main', 'away', 6],
       ['reception-08', 'slow', 'left', 4.5],
       ['reception-07', 'main', 'away', 7],
