@@ -7,6 +7,7 @@ import { useClips, usePalette, usePool, usePoolState } from './context.ts';
 import { type GridEntry, gridEntries, placesOf } from './grid-layout.ts';
 import { useNearRows } from './near-rows.ts';
 import { PoolClipCard } from './pool-clip-card.tsx';
+import { memberOf } from './sections.ts';
 
 /** The cards of all clips, of which only those in sight or near it are drawn. */
 export const ClipGrid = ({ qualityReview }: { qualityReview?: QualityReview | null }) => {
@@ -16,8 +17,8 @@ export const ClipGrid = ({ qualityReview }: { qualityReview?: QualityReview | nu
   const { selected, offline, openClips, taggedOnly } = usePoolState((state) => state);
   const grid = useRef<HTMLDivElement>(null);
   const entries = useMemo(
-    () => gridEntries(clips, openClips, taggedOnly),
-    [clips, openClips, taggedOnly],
+    () => gridEntries(clips, openClips, taggedOnly ? memberOf(palette) : null),
+    [clips, openClips, taggedOnly, palette],
   );
   const colors = new Map(
     palette.map(({ id, color }) => [normalizeSectionId(id), softenColor(color)]),

@@ -12,14 +12,16 @@ test('a long clip that is open takes places for its moments and the tile that cl
   expect(half && momentStarts(half)).toEqual([0, 5, 10, 15, 20, 25]);
   expect(long && momentStarts(long).at(-1)).toBe(590);
 
-  const open = gridEntries(clips, new Set([0, 1]), false);
+  const open = gridEntries(clips, new Set([0, 1]), null);
   expect(open.map(({ at }) => at)).toEqual([0, 1, 9, 10]);
   expect(placesOf(open)).toBe(11);
-  expect(gridEntries(clips, new Set(), true).map(({ clip }) => clip.id)).toEqual([1]);
+  expect(
+    gridEntries(clips, new Set(), ({ tag }) => tag !== null).map(({ clip }) => clip.id),
+  ).toEqual([1]);
 });
 
 test('a box takes the cards that it touches, not the moments between them', () => {
-  const entries = gridEntries(clips, new Set([1]), false);
+  const entries = gridEntries(clips, new Set([1]), null);
   const layout = layOut(4 * 155 + 3 * 6);
   expect(layout.columns).toBe(4);
   const { stepX, stepY } = layout;

@@ -44,13 +44,14 @@ export const momentStarts = ({ duration }: PoolClip): number[] => {
 export const gridEntries = (
   clips: PoolClip[],
   openClips: ReadonlySet<number>,
-  taggedOnly: boolean,
+  /** Null shows all; so does what would show none. */
+  isWanted: ((clip: PoolClip) => boolean) | null,
 ): GridEntry[] => {
-  const hidesUntagged = taggedOnly && clips.some(({ tag }) => tag);
+  const isShown = isWanted && clips.some(isWanted) ? isWanted : () => true;
   const entries: GridEntry[] = [];
   let at = 0;
   for (const [index, clip] of clips.entries()) {
-    if (hidesUntagged && !clip.tag) continue;
+    if (!isShown(clip)) continue;
     const isOpen = openClips.has(clip.id) && isLongClip(clip);
     // One more for the tile that closes them.
     const size = isOpen ? 2 + momentStarts(clip).length : 1;

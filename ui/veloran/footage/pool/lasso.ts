@@ -1,6 +1,7 @@
 import { isElementVisible } from '../../../shared/is-element-visible.ts';
 import { clipsInBox, gridEntries, layOut } from './grid-layout.ts';
 import type { Pool } from './pool.ts';
+import { memberOf } from './sections.ts';
 
 /**
  * Selects clips with a frame drawn around them. It may begin beside the pool too, anywhere on the
@@ -75,7 +76,11 @@ export const followLasso = (pool: Pool, { container, frame }: Parts): (() => voi
         height: `${height}px`,
       });
       const { openClips, taggedOnly } = pool.state.getState();
-      const entries = gridEntries(pool.clips.read(), openClips, taggedOnly);
+      const entries = gridEntries(
+        pool.clips.read(),
+        openClips,
+        taggedOnly ? memberOf(pool.palette.getState()) : null,
+      );
       const layout = layOut(grid.getBoundingClientRect().width);
       pool.select(new Set([...kept, ...clipsInBox(entries, layout, box)]));
     };

@@ -2,8 +2,9 @@ import './pool-actions.css';
 import { Plus } from 'lucide-react';
 import { Button } from '../../../kit/controls.tsx';
 import { Toggle } from '../../../kit/toggle.tsx';
-import { useClips, usePool, usePoolState } from './context.ts';
+import { useClips, usePalette, usePool, usePoolState } from './context.ts';
 import type { FootagePoolProps } from './props.ts';
+import { memberOf } from './sections.ts';
 
 type Props = Required<Pick<FootagePoolProps, 'allowAdd' | 'showSelectionHint'>>;
 
@@ -13,7 +14,7 @@ export const PoolActions = ({ allowAdd, showSelectionHint }: Props) => {
   const clips = useClips();
   const hasSelection = usePoolState(({ selected }) => selected.size > 0);
   const taggedOnly = usePoolState((state) => state.taggedOnly);
-  const tagged = clips.filter(({ tag }) => tag).length;
+  const tagged = clips.filter(memberOf(usePalette())).length;
   const all = `${clips.length} clips`;
   const counts = taggedOnly ? `${tagged} selected` : `${tagged} selected · ${all}`;
   return (

@@ -74,6 +74,15 @@ test.each<[string, string, (opened: Opened) => void, string]>([
   ['a press tags with the first section', '---', ({ press }) => press(1), '-o-'],
   ['a press without an active section takes the tag away', 'oc-', ({ press }) => press(1), 'o--'],
   [
+    'a press tags a clip whose section is gone',
+    '-c-',
+    ({ draw, press }) => {
+      draw({ sections: SECTIONS.slice(0, 1) });
+      press(1);
+    },
+    '-o-',
+  ],
+  [
     'a range from a tagged clip to another takes the section for all of it',
     'pc-p',
     ({ pool, press }) => {

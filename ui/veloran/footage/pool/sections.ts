@@ -1,3 +1,5 @@
+import type { FootageFile } from '../../../../common/films/footage.ts';
+import { normalizeSectionId } from '../../../../common/films/section-id.ts';
 import type { Section } from '../../../../common/films/sections.ts';
 import { DEFAULT_SECTIONS } from '../../model/default-sections.ts';
 import { insertSection, removeSection, withSectionColor } from '../../model/sections.ts';
@@ -20,6 +22,12 @@ export const paletteOf = (sections: Section[]): PaletteSection[] =>
     const styled = withSectionColor({ ...section, color });
     return { id: section.id, name, color: styled.color };
   });
+
+/** Tells the clips of these sections: others may still carry the tag of one that is gone. */
+export const memberOf = (palette: PaletteSection[]) => {
+  const ids = new Set(palette.map(({ id }) => normalizeSectionId(id)));
+  return ({ tag }: Pick<FootageFile, 'tag'>): boolean => ids.has(normalizeSectionId(tag));
+};
 
 export const withStyle = (
   sections: Section[],

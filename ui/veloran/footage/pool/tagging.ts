@@ -3,6 +3,7 @@ import { mapSame } from '../../../shared/keep-identity.ts';
 import { isTagged, type PoolClip, taggedAs, untagged } from './clips.ts';
 import type { Editing } from './editing.ts';
 import type { PoolState } from './pool.ts';
+import { memberOf } from './sections.ts';
 
 type Keys = Pick<MouseEvent, 'shiftKey' | 'metaKey' | 'ctrlKey'>;
 
@@ -111,7 +112,7 @@ export const createTagging = (editing: Editing, state: StoreApi<PoolState>): Tag
       setClips(setTags(range, active, !isTagged(clip, active)));
       return;
     }
-    if (clip.tag) {
+    if (memberOf(palette.getState())(clip)) {
       setClips(clear(new Set([id])));
       return;
     }
