@@ -130,6 +130,9 @@ export const applyRevisionChanges = (
   return picks.map((pick, slot) => revised.get(slot) ?? pick);
 };
 
+export const reportHeading = ({ applied }: RevisionNotes): string =>
+  applied === undefined ? 'Changes applied, except:' : 'No changes could be applied:';
+
 export const revisionResultReason = ({ reason, request }: RevisionResult): string =>
   reason || request || '';
 

@@ -11,7 +11,7 @@ import {
 import { desktopBridge } from '../../bridge.ts';
 import { createUndoHistory } from '../../shared/undo-history.ts';
 import { undoRedoShortcut } from '../../shared/undo-redo-shortcut.ts';
-import type { NotePicture, RevisionNotes } from '../model/revisions.ts';
+import { type NotePicture, type RevisionNotes, reportHeading } from '../model/revisions.ts';
 import { KNOWN_PICTURES, readPictures } from './read-pictures.ts';
 import { RevisionReport } from './revision-report.tsx';
 
@@ -201,7 +201,7 @@ export const RevisionComposer = ({ value, onChange, sending, embedded = false, t
         </li>
       </ul>
       <RevisionReport
-        heading={embedded ? 'Preferences not fully met:' : 'Changes applied, except:'}
+        heading={embedded ? 'Preferences not fully met:' : reportHeading(value)}
         results={value.results ?? []}
       />
     </div>

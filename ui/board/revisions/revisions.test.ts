@@ -4,6 +4,7 @@ import {
   arePending,
   type RevisionChange,
   type RevisionRequest,
+  reportHeading,
   sentNotes,
 } from '../model/revisions.ts';
 import { submitRoundRevision } from './submit-revision.ts';
@@ -143,9 +144,14 @@ test('wishes that cannot be met are told, and sent again only when they change',
     notes: { text: 'More snow', results: [{ reason: 'No footage.' }] },
   });
   expect(board.revisions.arePending()).toBe(false);
+  const heading = () => reportHeading(board.revisions.state.getState().notes);
+  expect(heading()).toBe('No changes could be applied:');
   board.revisions.write({ ...board.revisions.state.getState().notes, text: 'More snow!' });
   expect(board.revisions.arePending()).toBe(true);
   expect(paths()).toEqual(['/round1.mp4']);
+  answers = [done([toB1(0, 7)], wish('a'), wish('b', 'not_applied'))];
+  await revise('Another first shot, and snow');
+  expect(heading()).toBe('Changes applied, except:');
 });
 
 test('typing after a refusal reads no picture', () => {

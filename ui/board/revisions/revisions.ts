@@ -144,8 +144,8 @@ export const createRevisions = ({ film, shown, keeper }: Parts): Revisions => {
       // Nobody keeps the round of a film that was left.
       if (following.signal.aborted) return;
       const notes = kept().get();
-      const rest = sentNotes(notes) === sent ? NO_NOTES : notes;
-      write({ ...rest, results: results.filter((result) => !isApplied(result)) });
+      const { text, images } = sentNotes(notes) === sent ? NO_NOTES : notes;
+      write({ text, images, results: results.filter((result) => !isApplied(result)) });
     },
 
     end: () => state.setState({ isAccepted: false }),
