@@ -179,7 +179,9 @@ export const createFrameRateGate = ({ film, footage, music }: Parts): FrameRateG
       if (gate === 'checking' || gate === 'probing') return 'wait';
       state.setState({ gate: retryProbe || before === 'probing' ? 'probing' : 'checking' });
       if (retryProbe || before === 'idle' || before === 'error') void startProbe();
-      const [analyses] = await Promise.all([music.analyse().catch(() => null), settleProbe()]);
+      const analyses = await music.analyse().catch(() => null);
+      // Last: clips may have come while the song was heard.
+      await settleProbe();
       if (!isHeard(analyses)) {
         tell('retry_song');
         state.setState({ gate: 'song-error' });

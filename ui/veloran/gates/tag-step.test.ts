@@ -151,6 +151,25 @@ test('more unreadable clips hold up the film until they can be read', async () =
   expect([gate(), isOrdered()]).toEqual(['idle', true]);
 });
 
+test('clips that come while the song is heard are waited for', async () => {
+  const { flow, step, gate } = openStep({});
+  const { songAnalyses } = flow.film.getState();
+  let hear = (_analyses: typeof songAnalyses) => {};
+  vi.spyOn(flow.music, 'analyse').mockReturnValue(
+    new Promise((heard) => {
+      hear = heard;
+    }),
+  );
+  const stop = flow.frameRates.follow();
+  const generating = step.generate();
+  await vi.waitFor(() => expect(gate()).not.toBe('idle'));
+  flow.film.setState({ files: clips(3) });
+  hear(songAnalyses);
+  await generating;
+  expect(gate()).toBe('idle');
+  stop();
+});
+
 test('clips without a section are asked for, once they are scanned', async () => {
   const unscanned = openStep({ files: clips(2, null), dupScan: null });
   await unscanned.step.generate();
