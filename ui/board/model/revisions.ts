@@ -131,7 +131,7 @@ export const applyRevisionChanges = (
 };
 
 export const reportHeading = ({ applied }: RevisionNotes): string =>
-  applied === undefined ? 'Changes applied, except:' : 'No changes could be applied:';
+  applied === undefined ? 'Changes applied, except:' : 'No changes applied:';
 
 export const revisionResultReason = ({ reason, request }: RevisionResult): string =>
   reason || request || '';

@@ -145,7 +145,7 @@ test('wishes that cannot be met are told, and sent again only when they change',
   });
   expect(board.revisions.arePending()).toBe(false);
   const heading = () => reportHeading(board.revisions.state.getState().notes);
-  expect(heading()).toBe('No changes could be applied:');
+  expect(heading()).toBe('No changes applied:');
   board.revisions.write({ ...board.revisions.state.getState().notes, text: 'More snow!' });
   expect(board.revisions.arePending()).toBe(true);
   expect(paths()).toEqual(['/round1.mp4']);
