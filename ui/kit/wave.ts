@@ -35,37 +35,47 @@ export const waveShade = ({ pen, height }: CanvasArea, color: string): CanvasGra
   return shade;
 };
 
-export interface WaveStretch {
+export interface WaveSpread {
   /** The points shown, from one up to but without another. */
   from: number;
   to: number;
   /** What they are spread over. */
   width: number;
-  height: number;
   /** How much of half the height the loudest point fills. */
   reach: number;
-  /** Only a part of the width is drawn, on a canvas of its own. */
+  /** Only a part of the width is drawn, in a picture of its own. */
   left?: number;
   columns?: number;
 }
 
+export interface WaveStretch extends WaveSpread {
+  height: number;
+}
+
+/** The highest maximum and the lowest minimum of the points from one up to but without another. */
+const extremesOf = (pairs: Float32Array, from: number, to: number): [number, number] => {
+  let highest = -1;
+  let lowest = 1;
+  for (let point = from; point < to; point++) {
+    const top = pairs[2 * point] as number;
+    const bottom = pairs[2 * point + 1] as number;
+    if (top > highest) highest = top;
+    if (bottom < lowest) lowest = bottom;
+  }
+  return [highest, lowest];
+};
+
 /** The loudest and the lowest point under each pixel. */
 const eachColumn = (
   pairs: Float32Array,
-  { from, to, width, left = 0, columns = Math.max(2, Math.ceil(width)) }: WaveStretch,
+  { from, to, width, left = 0, columns = Math.max(2, Math.ceil(width)) }: WaveSpread,
   tell: (column: number, highest: number, lowest: number) => void,
 ): void => {
   const pointAt = (column: number): number => ((left + column) / width) * (to - from);
   for (let column = 0; column < columns; column++) {
     const first = Math.min(from + Math.floor(pointAt(column)), to - 1);
     const end = Math.min(to, Math.max(first + 1, from + Math.ceil(pointAt(column + 1))));
-    let highest = -1;
-    let lowest = 1;
-    for (let point = first; point < end; point++) {
-      highest = Math.max(highest, pairs[2 * point] as number);
-      lowest = Math.min(lowest, pairs[2 * point + 1] as number);
-    }
-    tell(column, highest, lowest);
+    tell(column, ...extremesOf(pairs, first, end));
   }
 };
 
@@ -83,15 +93,16 @@ export const waveShape = (pairs: Float32Array, stretch: WaveStretch): Path2D => 
   return shape;
 };
 
-/** The same as columns: many times faster than an outline, for what is drawn while it moves. */
-export const fillWave = (
-  pen: CanvasRenderingContext2D,
-  pairs: Float32Array,
-  stretch: WaveStretch,
-): void => {
-  const half = (stretch.height / 2) * stretch.reach;
-  const middle = stretch.height / 2;
-  eachColumn(pairs, stretch, (column, highest, lowest) =>
-    pen.fillRect(column, middle - highest * half, 1, (highest - lowest) * half),
-  );
+/**
+ * The same as an SVG path of columns, each as high as it is loud from -1 to 1. The browser draws it
+ * beside the page's own work, where a large canvas would hold up the page with every new size.
+ */
+export const wavePath = (pairs: Float32Array, stretch: WaveSpread): string => {
+  const tops: string[] = [];
+  const bottoms: string[] = [];
+  eachColumn(pairs, stretch, (column, highest, lowest) => {
+    tops.push(`V${(-highest * stretch.reach).toFixed(5)}H${column + 1}`);
+    bottoms.push(`V${(-lowest * stretch.reach).toFixed(5)}H${column}`);
+  });
+  return `M0 0${tops.join('')}${bottoms.reverse().join('')}z`;
 };

@@ -37,8 +37,9 @@ export const loadSongPeaks = async (
     flights.run(key, async () => {
       const waveform = await fetch(song.path, points);
       if (!waveform?.data) return null;
-      // A copy: the bytes of an answer may begin anywhere in their buffer.
-      const peaks = new Float32Array(waveform.data.slice().buffer);
+      const { buffer, byteOffset, byteLength } = waveform.data;
+      // Read in place: a copy of so many points would hold up the page.
+      const peaks = new Float32Array(buffer, byteOffset, byteLength / 4);
       kept.set(key, peaks);
       const [oldest] = kept.keys();
       if (oldest !== undefined && kept.size > MOST_KEPT) kept.delete(oldest);

@@ -3,6 +3,7 @@ import type { Song } from '../../../common/films/songs.ts';
 import { watchOfflineFiles } from '../../board/playback/offline-files.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { createRuns } from '../../shared/latest-run.ts';
+import { pause as pauseFor } from '../../shared/pause.ts';
 import type { FilmStore } from '../flow/saving.ts';
 import { musicLength, songUsedLength } from '../model/song-lengths.ts';
 import { haveSameFiles } from '../model/song-list.ts';
@@ -120,6 +121,8 @@ export const createSongPlayer = (
     const read = async (path: string) => (await desktopBridge()?.readAudioFile(path)) ?? null;
     try {
       const blobs = await Promise.all(wanted.map((song) => loadSongBlob(song, read)));
+      // To take the files in and to open their players at once would hold up the page.
+      await pauseFor(0);
       if (!still()) return;
       mix.open(blobs).forEach((element, index) => {
         listenTo(element, wanted[index] as Song);

@@ -1,6 +1,6 @@
-import { useLayoutEffect, useRef, useState } from 'react';
+import { useMemo } from 'react';
 import type { Song } from '../../../../common/films/songs.ts';
-import { clearCanvas, fillWave } from '../../../kit/wave.ts';
+import { wavePath } from '../../../kit/wave.ts';
 import { usedPoints } from '../../model/song-energy.ts';
 import { songUsedLength } from '../../model/song-lengths.ts';
 import { useView } from '../song-desk.ts';
@@ -23,51 +23,31 @@ const drawnFrom = (view: TimelineView, song: Song): number => {
   return Math.max(0, Math.floor(seen / STRIDE) * STRIDE - MARGIN);
 };
 
-/** A canvas takes new memory for each of its first pictures, longer than a drag may wait. */
-const FIRST_PICTURES = 3;
-
 /** The used part of a song, as loud as it will be heard; only what is near the eye is drawn. */
 export const MusicLaneWaveform = ({ song }: { song: Song }) => {
   const peaks = useSongPeaks(song);
-  const canvas = useRef<HTMLCanvasElement>(null);
-  const pictures = useRef(0);
-  const [height, setHeight] = useState(0);
   const width = useView((view) => waveWidth(view, song));
   const left = useView((view) => drawnFrom(view, song));
-  // Always as wide, whatever is drawn on it: a canvas that changes its size is slow to come.
   const room = useView((view) => view.width + 2 * MARGIN + STRIDE);
   const { from, to } = usedPoints(song, (peaks?.length ?? 0) / 2);
+  const columns = Math.max(0, Math.ceil(Math.min(room, width - left)));
 
-  useLayoutEffect(() => {
-    const element = canvas.current;
-    if (!element) return;
-    const observer = new ResizeObserver(() => setHeight(element.clientHeight));
-    observer.observe(element);
-    return () => observer.disconnect();
-  }, []);
-
-  useLayoutEffect(() => {
-    const paint = () => {
-      const area = canvas.current && height > 0 && clearCanvas(canvas.current);
-      const columns = Math.min(room, width - left);
-      if (!area || columns <= 0) return;
-      const { pen } = area;
-      pen.fillStyle = getComputedStyle(pen.canvas).color;
-      const stretch = { from, to, width, height, reach: 0.9, left };
-      if (peaks) fillWave(pen, peaks, { ...stretch, columns: Math.max(2, Math.ceil(columns)) });
-      pen.globalAlpha = 0.5;
-      pen.fillRect(0, height / 2 - 0.5, columns, 1);
-      pictures.current += 1;
-      if (pictures.current < FIRST_PICTURES) frame = requestAnimationFrame(paint);
-    };
-    let frame = 0;
-    paint();
-    return () => cancelAnimationFrame(frame);
-  }, [peaks, from, to, width, height, left, room]);
+  const wave = useMemo(
+    () => (peaks ? wavePath(peaks, { from, to, width, reach: 0.9, left, columns }) : undefined),
+    [peaks, from, to, width, left, columns],
+  );
 
   return (
     <div className="music-wave" style={{ transform: `scaleY(${song.volume ?? 1})` }}>
-      <canvas ref={canvas} style={{ left, width: room }} />
+      <svg
+        viewBox={`0 -1 ${columns} 2`}
+        preserveAspectRatio="none"
+        aria-hidden="true"
+        style={{ left, width: columns }}
+      >
+        <path d={wave} />
+        <line x2={columns} />
+      </svg>
     </div>
   );
 };
