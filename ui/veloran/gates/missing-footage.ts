@@ -5,6 +5,7 @@ import type { Flow } from '../flow/flow.ts';
 import { recountContractSlots } from '../model/contract-fitting.ts';
 import { tagsChangedSince } from '../model/file-tags.ts';
 import {
+  type FootageFacts,
   type FootageShortage,
   footageCheckRecord,
   isFootageCheckCurrent,
@@ -35,6 +36,13 @@ export const createMissingFootage = (parts: Parts): MissingFootage => {
   const { film, footage, frameRates, cutMap, isScanned } = parts;
   const recount = memoLast(recountContractSlots);
   const duplicatesIn = memoLast(buildDuplicateMap);
+  const factsOf = memoLast(
+    (
+      found: FootageFacts['found'],
+      evidence: FootageFacts['evidence'],
+      allowance: FootageFacts['allowance'],
+    ): FootageFacts => ({ found, evidence, allowance }),
+  );
   const count = memoLast(missingFootageSections);
 
   const contract = (): SongContract | null => {
@@ -46,16 +54,8 @@ export const createMissingFootage = (parts: Parts): MissingFootage => {
   const countFor = (cuts: SongContract, isAllowed = true): FootageShortage[] => {
     const { files, sections, dupScan, completedEvidence, capacityAllowance } = film.getState();
     const found = duplicatesIn(dupScan, files);
-    return count(
-      cuts,
-      files,
-      sections,
-      found?.file_groups,
-      found?.moment_groups,
-      found?.quality_review,
-      completedEvidence,
-      isAllowed ? capacityAllowance : null,
-    );
+    const facts = factsOf(found, completedEvidence, isAllowed ? capacityAllowance : null);
+    return count(cuts, files, sections, facts);
   };
 
   const note = (cuts: SongContract): void => {

@@ -59,14 +59,16 @@ test.each([
   ['one long source instead', [clip('long', 600)], [], { ready: 60, missing: 0 }],
   ['the same moment filmed three times', three, [['a', 'b', 'c']], { ready: 1, missing: 4 }],
 ])('capacity: %s', (_case, files, groups, expected) => {
-  const [row] = footageCapacityBySection(contractOf(4), files, party, groups);
+  const found = { file_groups: groups };
+  const [row] = footageCapacityBySection(contractOf(4), files, party, { found });
   expect(row).toMatchObject({ needed: 4, ...expected });
 });
 
 test('a group of the same clips counts once in every section it is tagged to', () => {
   const files = [clip('a'), clip('b'), clip('c', 20, 'zaze')];
   const sections = [...party, { id: 'ceremony' }];
-  const rows = footageCapacityBySection(contractOf(4), files, sections, [['a', 'b', 'c']]);
+  const found = { file_groups: [['a', 'b', 'c']] };
+  const rows = footageCapacityBySection(contractOf(4), files, sections, { found });
   expect(rows.map(({ ready }) => ready)).toEqual([1, 1]);
 });
 
@@ -84,7 +86,7 @@ const evidenceOf = (...starts: number[]): RoundEvidence[] =>
 
 test('moments the last film used count, as long as the source is the same file', () => {
   const missing = (files: FootageFile[], evidence: RoundEvidence[]) =>
-    footageCapacityBySection(contractOf(10), files, party, [], [], null, evidence)[0]?.missing;
+    footageCapacityBySection(contractOf(10), files, party, { evidence })[0]?.missing;
   expect(missing(three, [])).toBe(11);
   // The moment at 1 s overlaps the first.
   expect(missing(three, evidenceOf(0, 1, 4, 8))).toBe(7);
@@ -96,7 +98,7 @@ test('once shown, a shortage moves by single files until the sections change', (
   const first = missingFootageSections(contract, three, party);
   const record = footageCheckRecord(contract, three, party, first);
   const missing = (files: FootageFile[], sections = party) =>
-    missingFootageSections(contract, files, sections, [], [], null, [], record)[0]?.missing ?? 0;
+    missingFootageSections(contract, files, sections, { allowance: record })[0]?.missing ?? 0;
   expect(missing(three)).toBe(2);
   expect(missing([...three, clip('new')])).toBe(1);
   expect(missing([...three, clip('empty', 0)])).toBe(2);

@@ -44,8 +44,15 @@ export interface SectionCapacity {
 
 export type FootageShortage = Omit<SectionCapacity, 'proven'>;
 
-type Groups<Member> = Member[][] | null | undefined;
 type MaybeReview = QualityReview | null | undefined;
+
+/** What is known of the footage besides its tags and lengths. */
+export interface FootageFacts {
+  /** By the footage scan. */
+  found?: Partial<DuplicateMap> | null;
+  evidence?: RoundEvidence[];
+  allowance?: FootageCheckRecord | null;
+}
 
 /** Moments that a section of n shots needs while nobody has looked at the footage. */
 export const requiredClipCount = (shots: number): number =>
@@ -92,11 +99,10 @@ const duplicateMoments = (
 /** What the clips offer by their number and length alone. */
 const countedMoments = (
   files: FootageFile[],
-  fileGroups: Groups<string>,
-  momentGroups: Groups<GroupedMoment>,
+  { file_groups = [], moment_groups = [] }: Partial<DuplicateMap>,
 ): Map<string, number> => {
   const groupOf = new Map(
-    (fileGroups ?? []).flatMap((names, index) => names.map((name) => [name, index] as const)),
+    file_groups.flatMap((names, index) => names.map((name) => [name, index] as const)),
   );
   const totals = new Map<string, number>();
   const counted = new Set<string>();
@@ -112,18 +118,14 @@ const countedMoments = (
     if (!counted.has(pair)) add(totals, id, 1);
     counted.add(pair);
   }
-  for (const [id, surplus] of duplicateMoments(files, momentGroups ?? []))
+  for (const [id, surplus] of duplicateMoments(files, moment_groups))
     totals.set(id, Math.max(0, (totals.get(id) ?? 0) - surplus));
   return totals;
 };
 
-const readyMoments = (
-  files: FootageFile[],
-  fileGroups: Groups<string>,
-  momentGroups: Groups<GroupedMoment>,
-  review: MaybeReview,
-): Map<string, number> => {
-  if (!review) return countedMoments(files, fileGroups, momentGroups);
+const readyMoments = (files: FootageFile[], found: Partial<DuplicateMap>): Map<string, number> => {
+  const review = found.quality_review;
+  if (!review) return countedMoments(files, found);
   return isQualityReviewValid(review, files) ? sectionPotential(files, review) : new Map();
 };
 
@@ -131,13 +133,10 @@ export const footageCapacityBySection = (
   contract: SongContract,
   files: FootageFile[],
   sections: Section[],
-  fileGroups?: Groups<string>,
-  momentGroups?: Groups<GroupedMoment>,
-  review?: MaybeReview,
-  evidence: RoundEvidence[] = [],
+  { found, evidence = [] }: FootageFacts = {},
 ): SectionCapacity[] => {
   const slots = slotsBySection(contract);
-  const moments = readyMoments(files, fileGroups, momentGroups, review);
+  const moments = readyMoments(files, found ?? {});
   const provenMoments = provenMomentsBySection(files, evidence);
   const withLongSource = new Set(
     files
@@ -149,7 +148,8 @@ export const footageCapacityBySection = (
     const needed = slots.get(id) ?? 0;
     const ready = moments.get(id) ?? 0;
     const proven = provenMoments.get(id) ?? 0;
-    const threshold = review || withLongSource.has(id) ? needed : requiredClipCount(needed);
+    const threshold =
+      found?.quality_review || withLongSource.has(id) ? needed : requiredClipCount(needed);
     const most = proven > 0 ? needed - proven : Number.POSITIVE_INFINITY;
     const missing = Math.max(0, Math.min(threshold - ready, most));
     return { id, label: section.label || section.name || id, needed, ready, missing, proven };
@@ -230,48 +230,23 @@ export const applyCapacityAllowance = <Row extends FootageShortage>(
   });
 };
 
-interface FootageFacts {
-  fileGroups?: Groups<string>;
-  momentGroups?: Groups<GroupedMoment>;
-  review?: MaybeReview;
-  evidence?: RoundEvidence[];
-  allowance?: FootageCheckRecord | null;
-}
-
 const allowedCapacity = (
   contract: SongContract,
   files: FootageFile[],
   sections: Section[],
-  { fileGroups, momentGroups, review, evidence, allowance }: FootageFacts,
+  facts?: FootageFacts,
 ): SectionCapacity[] => {
-  const rows = footageCapacityBySection(
-    contract,
-    files,
-    sections,
-    fileGroups,
-    momentGroups,
-    review,
-    evidence,
-  );
-  return applyCapacityAllowance(rows, allowance, contract, files, sections, review);
+  const rows = footageCapacityBySection(contract, files, sections, facts);
+  const { found, allowance } = facts ?? {};
+  return applyCapacityAllowance(rows, allowance, contract, files, sections, found?.quality_review);
 };
 
 const shortagesOf = (rows: SectionCapacity[]): FootageShortage[] =>
   rows.filter(({ missing }) => missing > 0).map(({ proven: _proven, ...row }) => row);
 
 export const missingFootageSections = (
-  contract: SongContract,
-  files: FootageFile[],
-  sections: Section[],
-  fileGroups?: Groups<string>,
-  momentGroups?: Groups<GroupedMoment>,
-  review?: MaybeReview,
-  evidence?: RoundEvidence[],
-  allowance?: FootageCheckRecord | null,
-): FootageShortage[] => {
-  const facts = { fileGroups, momentGroups, review, evidence, allowance };
-  return shortagesOf(allowedCapacity(contract, files, sections, facts));
-};
+  ...known: Parameters<typeof allowedCapacity>
+): FootageShortage[] => shortagesOf(allowedCapacity(...known));
 
 /** The scan's map of duplicates; null when it found none and has no review. */
 export const requireFirstScan = (
@@ -294,14 +269,7 @@ export const firstScanGate = (
   allowance: FootageCheckRecord | null = null,
 ): { map: DuplicateMap | null; audit: FirstScanAudit } => {
   const map = requireFirstScan(session, files, requireQuality);
-  const review = map?.quality_review;
-  const rows = allowedCapacity(contract, files, sections, {
-    fileGroups: map?.file_groups,
-    momentGroups: map?.moment_groups,
-    review,
-    evidence,
-    allowance,
-  });
+  const rows = allowedCapacity(contract, files, sections, { found: map, evidence, allowance });
   const shortages = shortagesOf(rows);
   if (shortages.length > 0)
     throw codedError(
@@ -313,7 +281,7 @@ export const firstScanGate = (
     map,
     audit: {
       schema: 'tovix_first_scan_gate_v1',
-      qualityVersion: isQualityReviewValid(review, files) ? 1 : 0,
+      qualityVersion: isQualityReviewValid(map?.quality_review, files) ? 1 : 0,
       scanIds: session?.scanIds ?? [],
       completedAt: session?.completedAt ?? null,
       sourceCount: files.length,
