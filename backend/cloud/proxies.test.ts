@@ -9,7 +9,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { delimiter, dirname, join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ProxyProgressEvent, ProxyResult } from '../../common/bridge/uploads.ts';
@@ -152,4 +152,16 @@ test('sources that cannot be used are told apart and leave nothing behind', asyn
   utimesSync(clip, new Date(), new Date(5000));
   expect(await changing).toEqual(unreadable('Source changed while preparing footage'));
   expect(readdirSync(cache)).toEqual([]);
+});
+
+test('a full disk is not taken for a fault of the clip', async () => {
+  const programs = join(app.folders.temp, 'programs');
+  mkdirSync(programs);
+  // FFmpeg itself can report success.
+  const fullDisk = '#!/bin/sh\necho "clip.mp4: No space left on device" >&2\n';
+  writeFileSync(join(programs, 'ffmpeg'), fullDisk, { mode: 0o755 });
+  vi.stubEnv('PATH', `${programs}${delimiter}${process.env.PATH}`);
+  const made = await callerOf(app, proxyChannels)('make-proxy', { filePath: clip });
+  vi.unstubAllEnvs();
+  expect(made).toMatchObject({ ok: false, code: 'disk_full' });
 });

@@ -8,6 +8,7 @@ import { clearKilledWork, publishFile } from '../files/publish.ts';
 import { readMp4PictureDuration } from '../media/mp4-header.ts';
 import { probeMediaDurationSeconds } from '../media/probe-duration.ts';
 import type { Run } from '../run.ts';
+import { ranOutOfSpace } from '../tools/media-tool-error.ts';
 import { encodeProxy, STALLED } from './proxy-encoder.ts';
 
 const CACHE = 'proxies_v4_480p';
@@ -36,6 +37,7 @@ const READ_FAILURE =
   /ENOENT|EIO|ENODEV|ESTALE|EACCES|Input\/output error|No such file|Error reading|partial file/i;
 
 const failureCode = ({ code = '', message }: NodeJS.ErrnoException): FailureCode => {
+  if (code === 'ENOSPC' || ranOutOfSpace(message)) return 'disk_full';
   if (code === 'source_unreadable' || READ_FAILURE.test(`${code} ${message}`)) {
     return 'source_unreadable';
   }

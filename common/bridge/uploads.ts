@@ -23,6 +23,7 @@ export type UploadErrorCode =
   | 'aborted'
   | 'proxy_stalled'
   | 'proxy_failed'
+  | 'disk_full'
   | 'files_missing'
   | 'upload_incomplete';
 
@@ -65,7 +66,7 @@ export interface ProxyRequest {
 
 export type ProxyResult =
   | { ok: true; proxyPath: string; bytes?: number; cached?: true }
-  | (Failure & { code: 'source_unreadable' | 'proxy_stalled' | 'proxy_failed' });
+  | (Failure & { code: 'source_unreadable' | 'proxy_stalled' | 'proxy_failed' | 'disk_full' });
 
 export interface RotationReply {
   ok: true;

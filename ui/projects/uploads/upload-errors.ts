@@ -38,13 +38,15 @@ const SENTENCES = new Map<string | undefined, string>([
   ['network_dropped', 'Network dropped during upload. Please try again.'],
   ['network_error', 'Network dropped during upload. Please try again.'],
   ['upload_timeout', 'Upload took too long. Please try again with a stronger connection.'],
+  ['disk_full', 'There is not enough free disk space to prepare the footage.'],
   ['no_bridge', 'Internal error: upload bridge unavailable. Please restart the app.'],
 ]);
 
 export const describeUploadError = (error: unknown): string => {
   const { message, sourceFilename } = (error ?? {}) as Partial<UploadFailure>;
-  if (sourceFilename) return `Could not prepare ${sourceFilename}. Check the file and try again.`;
   const code = errorCode(error);
+  if (sourceFilename && code !== 'disk_full')
+    return `Could not prepare ${sourceFilename}. Check the file and try again.`;
   if (code === 's3_rejected') return `Server rejected upload: ${message ?? ''}`;
   return SENTENCES.get(code) ?? (message || 'Upload failed');
 };

@@ -25,7 +25,7 @@ let page: CloudPage;
 let maps: string[];
 
 /** A page on which the first so many clips cannot be prepared. */
-const open = (unreadable = 0, code: 'source_unreadable' | 'proxy_failed' = 'source_unreadable') => {
+const open = (unreadable = 0, code: 'source_unreadable' | 'disk_full' = 'source_unreadable') => {
   maps = [];
   const methods: Partial<DesktopBridge> = {
     makeProxy: async (path): Promise<ProxyResult> =>
@@ -109,6 +109,14 @@ test('three unreadable clips of sixty are left out, of fifty-nine they are not',
   expect(page.bodies('/jobs/job_1/submit')).toEqual([]);
   expect(telemetry().at(-1)).toMatchObject({ phase: 'failed', last_event: 'upload_failed' });
   expect(page.calls.at(-1)?.path).toBe('/jobs/job_1/cancel');
+});
+
+test('a full disk is no fault of a clip, which is not left out for it', async () => {
+  open(1, 'disk_full');
+  const { error } = await run(filmOf(clipsOf(60), song));
+  expect(describeUploadError(error)).toBe(
+    'There is not enough free disk space to prepare the footage.',
+  );
 });
 
 test('a film that cannot do without a clip sends no more once that is known', async () => {
@@ -205,6 +213,7 @@ test('a film outlives twenty seconds without a line, also when only its submissi
 
 test('signs of life and a cancelling that nobody answers do not hold up what the user hears', async () => {
   vi.useFakeTimers();
+  const warned = vi.spyOn(console, 'warn').mockImplementation(() => {});
   withLine((path, { signal }) =>
     /heartbeat|cancel$/.test(path)
       ? new Promise((_answer, reject) => {
@@ -217,6 +226,7 @@ test('signs of life and a cancelling that nobody answers do not hold up what the
   await vi.advanceTimersByTimeAsync(90_000);
   vi.useRealTimers();
   expect((await ended).error).toMatchObject({ code: 'proxy_failed' });
+  warned.mockRestore();
 });
 
 test('an empty copy is a fault of ours and never skipped', async () => {
