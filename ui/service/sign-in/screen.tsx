@@ -26,6 +26,11 @@ const steps: Record<Step, ComponentType> = {
   'social-error': SocialErrorStep,
 };
 
+const focusFirstField = (card: HTMLFormElement | null) =>
+  card
+    ?.querySelector<HTMLInputElement>('input:not([hidden]):not(:disabled)')
+    ?.focus({ preventScroll: true });
+
 /** Keeps the keyboard in the card: a new step, or an action that switched the fields off, takes it. */
 const useFirstField = (step: Step, busy: boolean) => {
   const card = useRef<HTMLFormElement>(null);
@@ -35,9 +40,7 @@ const useFirstField = (step: Step, busy: boolean) => {
     const held = focusedStep.current === step && card.current?.contains(document.activeElement);
     if (busy || held) return;
     focusedStep.current = step;
-    card.current
-      ?.querySelector<HTMLInputElement>('input:not([hidden]):not(:disabled)')
-      ?.focus({ preventScroll: true });
+    focusFirstField(card.current);
   }, [step, busy]);
   return card;
 };
@@ -59,10 +62,19 @@ export const SignInScreen = ({ service, onAuthed }: Props) => {
   const busy = useStore(signIn.form, (form) => form.busy);
   const card = useFirstField(step, busy);
   const StepView = steps[step];
+
+  const send = () => {
+    submit(signIn);
+    // What was refused at once can be typed anew, also after a click on the button.
+    const { error } = signIn.form.getState();
+    if (error && !(document.activeElement instanceof HTMLInputElement))
+      focusFirstField(card.current);
+  };
+
   return (
     <SignInContext value={signIn}>
       <AuthFrame step={step}>
-        <FormCard ref={card} busy={busy} onSubmit={() => submit(signIn)}>
+        <FormCard ref={card} busy={busy} onSubmit={send}>
           <div key={step} className="auth-content">
             <StepView />
           </div>
