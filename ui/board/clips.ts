@@ -15,6 +15,7 @@ import {
   readPieces,
 } from './model/board-pieces.ts';
 import type { TransferTarget } from './model/move-pieces.ts';
+import { haveSameFilm } from './model/storage/chosen.ts';
 import type { Notice } from './notice.ts';
 
 /** Moves shots and clips by hand; each answers whether anything happened. */
@@ -108,7 +109,9 @@ export const createClips = ({ changes, surroundings: board, notice }: Parts): Cl
       };
       follow();
       return film.subscribe((now, before) => {
-        const isMoved = PLACES.some((place) => now.boardEdits[place] !== before.boardEdits[place]);
+        const isMoved =
+          PLACES.some((place) => now.boardEdits[place] !== before.boardEdits[place]) &&
+          !haveSameFilm(now.boardEdits, before.boardEdits);
         if (isMoved || now.review !== before.review || now.files !== before.files) follow();
       });
     },

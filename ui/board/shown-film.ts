@@ -12,9 +12,11 @@ import { reviewRotations, type SourceRotations } from './model/rotation.ts';
 import { filesFromRoundPicks } from './model/round-files.ts';
 import { type SectionCluster, sectionClusters } from './model/section-clusters.ts';
 import { extraShots, missingShots, type ShotCounts } from './model/shot-counts.ts';
+import { createFilmEdits } from './model/storage/chosen.ts';
 
 /** The film as the board shows it, with all that follows from the review and the edits. */
 export interface ShownFilm {
+  /** Which clips are chosen in Storage may be out of date in its edits. */
   source: BoardSource;
   entries: FilmEntry[];
   slots: ContractSlot[];
@@ -45,6 +47,7 @@ export const createShownFilm = (film: FilmStore, rates: StoreApi<KnownRates>): S
       inCameraSlowByPath,
     }),
   );
+  const editsOf = createFilmEdits();
   const show = memoLast(
     (
       review: FlowState['review'],
@@ -74,7 +77,7 @@ export const createShownFilm = (film: FilmStore, rates: StoreApi<KnownRates>): S
     const { fpsByPath, inCameraSlowByPath } = rates.getState();
     return show(
       review,
-      boardEdits,
+      editsOf(boardEdits),
       filesOf(files, drafts),
       ratesOf(fpsByPath, inCameraSlowByPath),
       sections,

@@ -88,7 +88,7 @@ export const createBuild = (parts: BuildParts): Build => {
     const songPath = await findMusic();
     const { boardEdits: started, sections, review } = film.getState();
     return {
-      ...planRound(shown.getState().source, sections),
+      ...planRound({ ...shown.getState().source, edits: started }, sections),
       started,
       songPath,
       songEnding: review?.song_contract?.song_ending ?? null,

@@ -1,8 +1,9 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import type { StorageSession } from '../../../common/films/board-edits.ts';
+import type { BoardEdits, StorageSession } from '../../../common/films/board-edits.ts';
 import { memoLast } from '../../shared/memo-last.ts';
 import type { BoardChanges } from '../changes.ts';
 import type { BoardSurroundings } from '../model/board-pieces.ts';
+import { createFilmEdits } from '../model/storage/chosen.ts';
 import { EMPTY_BROLL_SESSION } from '../model/storage/session.ts';
 import {
   type ShownStorage,
@@ -55,19 +56,21 @@ export const createStoragePanelState = (
 ): StoragePanelState => {
   const state = createStore<StorageState>(() => CLOSED);
   const session = () => film.getState().boardEdits.brollSession ?? EMPTY_BROLL_SESSION;
+  const editsOf = createFilmEdits();
+  const usedOf = memoLast(usedSpans);
   const used = () => {
     const { boardEdits, drafts } = film.getState();
-    return usedSpans(surroundings(), boardEdits, drafts);
+    return usedOf(surroundings(), editsOf(boardEdits), drafts);
   };
-  const stockOf = memoLast((board: BoardSurroundings, _edits: unknown, _drafts: unknown) =>
-    stockStorage(board, session(), used()),
+  const stockOf = memoLast((board: BoardSurroundings, _edits: BoardEdits, spans: UsedSpans) =>
+    stockStorage(board, session(), spans),
   );
   const show = memoLast(showStorage);
   return {
     ...{ state, session, used },
     shown: () => {
-      const { boardEdits, drafts } = film.getState();
-      return show(stockOf(surroundings(), boardEdits, drafts), state.getState().look);
+      const stock = stockOf(surroundings(), editsOf(film.getState().boardEdits), used());
+      return show(stock, session().picked, state.getState().look);
     },
     change: (change) =>
       edit((edits) => {

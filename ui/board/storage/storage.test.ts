@@ -59,6 +59,20 @@ test('clips are selected alone, in ranges that add up, and kept over sections; e
   expect(storage.carried(ids()[2] ?? '')).toHaveLength(2);
 });
 
+test('choosing clips leaves the film alone, and the next film leaves them chosen', async () => {
+  const { asked } = openRenders();
+  const { board, storage, ids, selected } = open();
+  const film = board.shown.getState();
+  storage.press(ids()[1] ?? '', { isRange: false });
+  expect(board.shown.getState()).toBe(film);
+
+  const built = board.build.generate();
+  for (let turn = 0; turn < 5; turn++) await settle();
+  await asked.at(-1)?.finish('/round2.mp4');
+  expect(await built).toMatchObject({ ok: true });
+  expect(selected()).toEqual([1]);
+});
+
 test('a clip takes the place of the shot that was clicked, as long as Storage is open', () => {
   const { board, storage, ids } = open();
   const name = () => board.shown.getState().entries[0]?.rawRow.file;

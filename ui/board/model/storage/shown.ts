@@ -1,5 +1,5 @@
 import type { StorageSession } from '../../../../common/films/board-edits.ts';
-import type { Review } from '../../../../common/films/review.ts';
+import type { Review, StorageClip } from '../../../../common/films/review.ts';
 import type { BoardSurroundings } from '../board-pieces.ts';
 import type { SectionCluster } from '../section-clusters.ts';
 import { storageClipId } from './clip.ts';
@@ -19,8 +19,6 @@ export interface StorageStock {
   hasBoth: boolean;
   sections: SectionCluster[];
   items: StorageItems;
-  /** Ids of the clips that are chosen, also those that cannot be taken now. */
-  picked: ReadonlySet<string>;
 }
 
 export interface StorageLook {
@@ -33,7 +31,7 @@ export interface StorageLook {
   showsUsed: boolean;
 }
 
-export interface ShownStorage extends Omit<StorageStock, 'sections' | 'items' | 'picked'> {
+export interface ShownStorage extends Omit<StorageStock, 'sections' | 'items'> {
   sections: { cluster: SectionCluster; count: number }[];
   current: SectionCluster | undefined;
   items: StorageItem[];
@@ -48,7 +46,7 @@ export const stockStorage = (
   session: StorageSession,
   used: UsedSpans,
 ): StorageStock => {
-  const { view, batch, picked, sourcePaths, readyOptions } = session;
+  const { view, batch, sourcePaths, readyOptions } = session;
   const isReady = isReadyWith(board.review, session);
   const hasClips = isReady || view === 'clips' || (view !== 'files' && batch.length > 0);
   return {
@@ -58,12 +56,13 @@ export const stockStorage = (
     items: hasClips
       ? mergeStorageClips(board, session, used, !isReady)
       : storageFiles(board, session, used),
-    picked: new Set(picked.map(storageClipId)),
   };
 };
 
+/** `picked` holds also clips that cannot be taken now. */
 export const showStorage = (
-  { sections, items, picked, ...stock }: StorageStock,
+  { sections, items, ...stock }: StorageStock,
+  picked: StorageClip[],
   { section, files, onlyFiles, showsUsed }: StorageLook,
 ): ShownStorage => {
   const { isReady, hasClips } = stock;
@@ -71,7 +70,7 @@ export const showStorage = (
     const own = items.get(id) ?? [];
     return hasClips && onlyFiles ? own.filter(({ file }) => onlyFiles.has(file.path)) : own;
   };
-  const chosen = hasClips ? picked : new Set(files);
+  const chosen = new Set(hasClips ? picked.map(storageClipId) : files);
   const selected = new Set<string>();
   for (const own of chosen.size > 0 ? items.keys() : [])
     for (const { id, isFree } of listed(own)) if (isFree && chosen.has(id)) selected.add(id);
