@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import type { ProjectDiskReply, ProjectDiskRequest } from '../../common/projects/disk-store.ts';
-import { FLOW_KEY } from '../../common/projects/storage-keys.ts';
+import { CHAPTER_FLOW_PREFIX } from '../../common/projects/storage-keys.ts';
 import type { Caller, Page } from '../../shell/types.ts';
 import type { Feature } from '../channels.ts';
 import { createProjectDiskStore, type ProjectDiskStore } from './project-disk-store.ts';
@@ -89,7 +89,7 @@ export const projectDiskChannels: Feature = ({ folders, credentials, assertMainR
     'project-disk-request': runInTurn,
     'project-disk-chapter-write': (caller, entry) => {
       const { ownerId, key, value, turn } = entry ?? {};
-      if (typeof key !== 'string' || !key.startsWith(FLOW_KEY))
+      if (typeof key !== 'string' || !key.startsWith(CHAPTER_FLOW_PREFIX))
         return { ok: false, error: 'Invalid chapter storage key.' };
       return runInTurn(caller, { op: 'write', ownerId, key, value, turn });
     },

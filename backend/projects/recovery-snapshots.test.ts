@@ -98,7 +98,9 @@ test('the store answers only the signed-in owner, in one sentence whatever went 
     value: 'v',
   });
   expect(await call('project-disk-store', { op: 'read', ownerId: 'usr_b', key })).toEqual(failed);
-  expect(await call('project-disk-chapter-write', { ...write, key: 'tovix.veloran.x' })).toEqual({
+  expect(
+    await call('project-disk-chapter-write', { ...write, key: 'tovix.veloran.flow.v2' }),
+  ).toEqual({
     ok: false,
     error: 'Invalid chapter storage key.',
   });
