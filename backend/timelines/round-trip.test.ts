@@ -57,8 +57,11 @@ let song: string;
 beforeAll(async () => {
   mkdirSync(folder);
   song = await makeMedia(folder, 'Lied ♥.wav', ...tone(8));
-  for (const [name, camera] of Object.entries(CAMERAS))
-    files[name as CameraName] = await makeClip(camera);
+  const clips = Object.entries(CAMERAS).map(async ([name, camera]) => [
+    name,
+    await makeClip(camera),
+  ]);
+  Object.assign(files, Object.fromEntries(await Promise.all(clips)));
 });
 
 const cut = (

@@ -40,11 +40,11 @@ beforeAll(async () => {
     const sound = ['-c:v', 'copy', '-c:a', 'aac', '-ac', `${channels}`];
     return makeMedia(folder, name, '-i', silent, ...tone(5), ...sound, '-timecode', '10:00:00:00');
   };
-  const [even, fast, american] = [
-    await camera('Über 25.mov', 25, 2),
-    await camera('50 fps.mov', 50, 1),
-    await camera('29,97.mov', 30_000 / 1001, 4),
-  ];
+  const [even, fast, american] = await Promise.all([
+    camera('Über 25.mov', 25, 2),
+    camera('50 fps.mov', 50, 1),
+    camera('29,97.mov', 30_000 / 1001, 4),
+  ]);
   const beats = 'aevalsrc=0.3*sin(660*2*PI*t)*lt(mod(t\\,1)\\,0.5):s=48000:d=6';
   const songPath = await makeMedia(folder, 'song.wav', '-f', 'lavfi', '-i', beats);
   const cuts = [
