@@ -18,6 +18,8 @@ const PAUSE_MS = 300;
 /** What one account keeps; it takes nothing once somebody else is signed in. */
 export interface Keeper {
   keep<Value>(key: string): KeptValue<Value>;
+  /** Knows all that is kept so far, without holding up the page. */
+  load(): Promise<void>;
   flush(): void;
 }
 
@@ -80,6 +82,9 @@ export const createKeeper = (storage: ProjectStorage, owner: string | null): Kee
       const value = values.get(key) ?? createKeptValue<unknown>(storage, owner, key);
       values.set(key, value);
       return value as KeptValue<Value>;
+    },
+    load: async () => {
+      await Promise.all([...values.values()].map((value) => value.load()));
     },
     flush: () => {
       for (const value of values.values()) value.flush();

@@ -1,5 +1,4 @@
 import type { UploadReceipt } from '../../../common/bridge/uploads.ts';
-import { errorMessage } from '../../../common/coded-error.ts';
 import { type Cancellation, createSingleFlight } from '../../../common/single-flight.ts';
 import { desktopBridge } from '../../bridge.ts';
 import type { JobSettings } from '../../service/job-settings.ts';
@@ -7,9 +6,9 @@ import { type CloudJob, submitJob } from '../../service/jobs.ts';
 import { request } from '../../service/request.ts';
 import { getEmail } from '../../service/session.ts';
 import { SILENCE_LIMIT_MS } from '../../service/time-limit.ts';
-import { inAttempts } from './attempts.ts';
+import { callPatiently } from './patient-call.ts';
 import { type OnUploadProgress, uploadFileToPresignedUrl } from './presigned-upload.ts';
-import { throwIfAborted, uploadError } from './upload-errors.ts';
+import { throwIfAborted } from './upload-errors.ts';
 
 /** Making a cloud job, bringing it one file after the other, and handing it over. */
 
@@ -53,25 +52,6 @@ const readReceipt = async (filePath?: string): Promise<UploadReceipt | null> => 
   }
 };
 
-const isAnswer = (error: unknown): boolean => (error as { status?: number }).status !== undefined;
-
-/** An upload of hours does not fail over a moment without a line; what the service answers stands. */
-const askPatiently = <Answer>(
-  ask: () => Promise<Answer>,
-  signal?: Cancellation | null,
-): Promise<Answer> =>
-  inAttempts(
-    async () => {
-      try {
-        return await ask();
-      } catch (error) {
-        throw isAnswer(error) ? error : uploadError(errorMessage(error), 'network_error');
-      }
-    },
-    isAnswer,
-    signal,
-  );
-
 const LOOK_EVERY_MS = 100;
 
 /**
@@ -109,7 +89,7 @@ export const refreshJobUploadSlot = async (
     content_type: contentType,
     ...(receipt?.jobId && { reuse_job_id: receipt.jobId, reuse_filename: receipt.filename }),
   };
-  const slot = await askPatiently(
+  const slot = await callPatiently(
     () =>
       whileWanted(wanted, (signal) =>
         request<UploadSlot>(address, { method: 'POST', body, signal }),
@@ -170,4 +150,4 @@ export const handOverJob = (
   jobId: string,
   skippedSources?: string[],
   signal?: Cancellation | null,
-): Promise<unknown> => askPatiently(() => submitJob(jobId, skippedSources), signal);
+): Promise<unknown> => callPatiently(() => submitJob(jobId, skippedSources), signal);

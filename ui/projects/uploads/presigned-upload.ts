@@ -10,6 +10,8 @@ import { uploadError } from './upload-errors.ts';
 export type UploadProgressRecord = UploadProgressEvent & { attempt: number };
 export type OnUploadProgress = (pct: number, progress: UploadProgressRecord) => void;
 
+const ATTEMPTS = 6;
+
 /** Trying again would end the same way. */
 const NO_RETRY_UPLOAD_CODES: ReadonlySet<string> = new Set([
   'no_bridge',
@@ -35,7 +37,7 @@ export const uploadFileToPresignedUrl = async (
       if (result.ok) return result;
       throw uploadError(result.error || 'upload failed', result.code || 'unknown');
     },
-    (error) => NO_RETRY_UPLOAD_CODES.has(errorCode(error) ?? ''),
+    (error, count) => count === ATTEMPTS || NO_RETRY_UPLOAD_CODES.has(errorCode(error) ?? ''),
     signal,
   );
 };

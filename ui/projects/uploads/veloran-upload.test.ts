@@ -195,20 +195,27 @@ const withLine = (take: (path: string, options: RequestInit) => Promise<Response
   );
 };
 
-test('a film outlives twenty seconds without a line, also when only its submission is left', async () => {
+test.each([
+  ['outlives minutes without a line, also when only its submission is left', 4, undefined],
+  ['ends when the line stays away', 400, 'Network dropped during upload. Please try again.'],
+])('a film %s', async (_case, minutes, sentence) => {
   vi.useFakeTimers();
   const goneAt = new Map<string, number>();
   withLine((path) => {
-    if (!/upload-slot|submit/.test(path)) return null;
-    const since = goneAt.get(path) ?? Date.now();
-    goneAt.set(path, since);
-    return Date.now() - since < 20_000 ? Promise.reject(new TypeError('Failed to fetch')) : null;
+    const step = /upload-slot|submit/.exec(path)?.[0];
+    if (!step) return null;
+    const since = goneAt.get(step) ?? Date.now();
+    goneAt.set(step, since);
+    return Date.now() - since < minutes * 60_000
+      ? Promise.reject(new TypeError('Failed to fetch'))
+      : null;
   });
-  const ended = run(filmOf(clipsOf(3), song));
-  await vi.advanceTimersByTimeAsync(90_000);
+  const ended = run(filmOf(clipsOf(40), song));
+  await vi.advanceTimersByTimeAsync(10 * 60_000);
   vi.useRealTimers();
-  expect(await ended).toEqual({ id: 'job_1', error: undefined });
-  expect(page.bodies('/jobs/job_1/submit')).toHaveLength(1);
+  const { error } = await ended;
+  expect(error && describeUploadError(error)).toBe(sentence);
+  expect(page.bodies('/jobs/job_1/submit')).toHaveLength(sentence ? 0 : 1);
 });
 
 test('signs of life and a cancelling that nobody answers do not hold up what the user hears', async () => {
