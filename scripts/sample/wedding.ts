@@ -87,6 +87,7 @@ const DAY: Part[] = [
     shots: [
       ['outdoor-07', 'drone', 'right', 8],
       ['outdoor-06', 'drone', 'closer', 7],
+      ['outdoor-06', 'drone', 'left', 5],
       ['outdoor-04', 'main', 'closer', 8],
       ['outdoor-01', 'main', 'left', 7],
       ['outdoor-01', 'slow', 'detail', 5],
@@ -132,7 +133,6 @@ const DAY: Part[] = [
       ['party-02', 'main', 'closer', 8],
       ['party-02', 'slow', 'detail', 4.5],
       ['party-07', 'main', 'left', 6],
-      ['party-07', 'slow', 'detail', 4.5],
       ['party-01', 'main', 'right', 7],
       ['party-01', 'phone', 'rise', 5],
       ['party-04', 'slow', 'away', 5],
