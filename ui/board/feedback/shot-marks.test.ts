@@ -36,7 +36,11 @@ afterEach(() => {
 });
 
 /** Three sections of four shots, four seconds apart. */
-const openMarks = (boardEdits: BoardEdits = {}, cloudJobId: string | null = 'job_1') => {
+const openMarks = (
+  boardEdits: BoardEdits = {},
+  cloudJobId: string | null = 'job_1',
+  keeper = memoryKeeper(),
+) => {
   const { board } = stockedBoard();
   const film = createStore<FlowState>(() => ({
     ...restoreFilm({ files: [...board.files.values()] }),
@@ -52,7 +56,7 @@ const openMarks = (boardEdits: BoardEdits = {}, cloudJobId: string | null = 'job
   const marks = createShotMarks({
     film,
     shown,
-    keeper: memoryKeeper(),
+    keeper,
     queue: createShotFeedbackQueue({
       read: () => jobs,
       write: (next) => {
@@ -94,6 +98,16 @@ test('what a mark taught is withdrawn with it, also when no good shot is left', 
   expect(asked[1]).toMatchObject({ enabled: false, feedbackKey: 'rank:1' });
   expect(told()).toEqual(['DELETE rank_1']);
   expect([...marks.marked.getState()]).toEqual(['rank:2']);
+});
+
+test('who marks a shot before the film’s marks are read loses none of them', async () => {
+  const keeper = memoryKeeper();
+  const kept = keeper.keep<string[]>('tovix.veloran.shotFeedback.v1:job_1');
+  kept.set(['rank:3']);
+  const { marks, press } = openMarks({}, 'job_1', keeper);
+  await press(0);
+  expect(kept.get()).toEqual(['rank:3', 'rank:1']);
+  expect([...marks.marked.getState()]).toEqual(['rank:3', 'rank:1']);
 });
 
 test('a film without a job keeps its pairs on this computer', async () => {

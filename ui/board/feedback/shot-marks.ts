@@ -4,6 +4,7 @@ import { desktopBridge } from '../../bridge.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
 import type { Keeper } from '../../projects/storage/kept-value.ts';
 import { isMaintainer } from '../../service/maintainer.ts';
+import { createRuns } from '../../shared/latest-run.ts';
 import type { FilmStore } from '../../veloran/flow/saving.ts';
 import { sectionDisplayLabel } from '../../veloran/model/sections.ts';
 import type {
@@ -39,10 +40,14 @@ interface Parts {
 
 const NO_MARKS: ReadonlySet<string> = new Set();
 
+const marksOf = (stored: string[] | null): ReadonlySet<string> =>
+  Array.isArray(stored) ? new Set(stored) : NO_MARKS;
+
 export const createShotMarks = ({ film, shown, keeper, queue }: Parts): ShotMarks => {
   const marked = createStore<ReadonlySet<string>>(() => NO_MARKS);
   /** How often each shot was marked or unmarked: only what was asked last counts. */
   const turns = new Map<string, number>();
+  const loads = createRuns();
 
   const kept = (job: string | null) =>
     keeper.keep<string[]>(`tovix.veloran.shotFeedback.v1:${job ?? 'local'}`);
@@ -94,7 +99,9 @@ export const createShotMarks = ({ film, shown, keeper, queue }: Parts): ShotMark
     toggle: (shot) => {
       const key = shotFeedbackKey(shot.row);
       const { cloudJobId: job } = film.getState();
-      const next = new Set(marked.getState());
+      loads.drop();
+      // Those of before may not be shown yet.
+      const next = new Set(marksOf(kept(job).get()));
       if (!next.delete(key)) next.add(key);
       marked.setState(next, true);
       kept(job).set([...next]);
@@ -106,14 +113,16 @@ export const createShotMarks = ({ film, shown, keeper, queue }: Parts): ShotMark
     },
 
     follow: () => {
-      const load = () => {
+      const load = async () => {
+        const still = loads.begin();
         const { cloudJobId, review } = film.getState();
-        const stored = review && kept(cloudJobId).get();
-        marked.setState(Array.isArray(stored) ? new Set(stored) : NO_MARKS, true);
+        marked.setState(NO_MARKS, true);
+        const stored = review && (await kept(cloudJobId).load());
+        if (still()) marked.setState(marksOf(stored), true);
       };
-      load();
+      void load();
       return film.subscribe((now, before) => {
-        if (now.cloudJobId !== before.cloudJobId || now.review !== before.review) load();
+        if (now.cloudJobId !== before.cloudJobId || now.review !== before.review) void load();
       });
     },
   };

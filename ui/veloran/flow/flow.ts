@@ -187,9 +187,14 @@ export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Fl
     continueToFilm: createWayToFilm({ film, preferences, cutMap, run, firstRound, board, steps }),
     open: () => {
       const scans = [footageScan, soundScan, frameRates];
-      const concerns = [music, cutMap, footage, ...scans, run, board, projects, feedback, usage];
+      const concerns = [music, cutMap, footage, ...scans, run, board, projects, feedback];
       const stops = concerns.map((concern) => concern.follow());
-      resendPending(queues);
+      let isOpen = true;
+      void queues.load().then(() => {
+        if (!isOpen) return;
+        resendPending(queues);
+        stops.push(usage.follow());
+      });
       const keepRest = () => {
         feedback.flush();
         keeper.flush();
@@ -202,6 +207,7 @@ export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Fl
       };
       window.addEventListener('beforeunload', leavePage);
       return () => {
+        isOpen = false;
         window.removeEventListener('beforeunload', leavePage);
         for (const stop of stops) stop();
         saving.close();

@@ -10,18 +10,21 @@ export interface Queues {
   feedback: FeedbackQueue;
   shots: ShotFeedbackQueue;
   usage: UsageQueue;
+  /** Until then the first call of each queue holds up the page. */
+  load(): Promise<void>;
   /** Has written all of it when it returns. */
   flush(): void;
 }
 
 const createQueues = (storage: ProjectStorage, owner: string | null): Queues => {
-  const { keep, flush } = createKeeper(storage, owner);
+  const { keep, load, flush } = createKeeper(storage, owner);
   return {
     feedback: createFeedbackQueue(createPendingList(keep('tovix.veloran.pendingFeedback.v1'), 24)),
     shots: createShotFeedbackQueue(
       createPendingList(keep('tovix.veloran.pendingShotFeedback.v1'), 100),
     ),
     usage: createUsageQueue(createPendingList(keep('tovix.veloran.usage.pending.v1'), 1000)),
+    load,
     flush,
   };
 };
