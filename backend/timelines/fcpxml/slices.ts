@@ -1,12 +1,13 @@
 import type { ExportMedia } from '../../../common/films/export-media.ts';
 import type { AudioLane, VideoSlice } from '../../../common/films/timeline-slices.ts';
+import { closeSeams } from '../slices/seams.ts';
 import { isAudioFile } from '../sources/audio-files.ts';
 import { sourceFormats } from '../sources/source-formats.ts';
 import { type PlacedPiece, pictureXml, soundXml } from './pieces.ts';
 import { assetsXml, createFormats, type Source, sourceOf } from './resources.ts';
 import { soundTracks, withCameraSound } from './sounds.ts';
 import { type SourceSpan, spanIn } from './spans.ts';
-import { closeSeams, fcpxmlDocument, gapXml, type Place, spineXml } from './spine.ts';
+import { fcpxmlDocument, gapXml, type Place, spineXml } from './spine.ts';
 import { fcpRational, framesOf } from './times.ts';
 
 /** A film's pieces as FCPXML, with all that Final Cut Pro can show of them. */

@@ -7,20 +7,6 @@ export interface Place {
   end: number;
 }
 
-/**
- * Where two pieces of a track meet off the frames, the first ends where the second begins: no frame
- * stays black, and none is taken twice.
- */
-export const closeSeams = <P extends Place & { track: number }>(places: P[]): P[] => {
-  const ordered = places.toSorted((a, b) => a.track - b.track || a.at - b.at);
-  const next = new Map(ordered.map((place, index) => [place, ordered[index + 1]]));
-  return places.map((place) => {
-    const following = next.get(place);
-    const isSeam = following?.track === place.track && Math.abs(following.at - place.end) === 1;
-    return isSeam ? { ...place, end: following.at } : place;
-  });
-};
-
 export const gapXml = (
   name: string,
   { at, end }: Place,

@@ -1,8 +1,9 @@
 import type { ExportMedia } from '../../../common/films/export-media.ts';
 import type { AudioLane, VideoSlice } from '../../../common/films/timeline-slices.ts';
 import { withinSource } from '../sources/within-source.ts';
-import { framesAt, type ToFrames } from '../timeline-frames.ts';
+import { framesAt } from '../timeline-frames.ts';
 import { packAudioTracks } from './audio-tracks.ts';
+import { closeSeams } from './seams.ts';
 
 /** A film's pieces as an editor has them: clips on tracks, in frames of the timeline. */
 
@@ -49,17 +50,6 @@ export interface Pieces {
   audioLanes: AudioLane[];
 }
 
-/**
- * Chapters are cut on their sources' clocks, such as 50 frames a second: where two cuts meet, the
- * timeline's clock can leave one black frame.
- */
-const closeSeams = (track: VideoSlice[], frames: ToFrames): VideoSlice[] =>
-  track.map((piece, index) => {
-    const next = track[index + 1];
-    const isSeam = next && frames(next.tlStart) - frames(piece.tlEnd) === 1;
-    return isSeam ? { ...piece, tlEnd: next.tlStart } : piece;
-  });
-
 export const layOutTracks = (
   { videoSlices, audioLanes }: Pieces,
   media: ReadonlyMap<string, ExportMedia>,
@@ -79,11 +69,18 @@ export const layOutTracks = (
     { length: Math.max(0, ...usedTracks) + 1 },
     () => [],
   );
+  const places = videoSlices.map((piece) => ({
+    piece,
+    track: trackOf(piece),
+    at: frames(piece.tlStart),
+    end: frames(piece.tlEnd),
+  }));
+  const joined = closeSeams(places);
   for (const track of usedTracks) {
-    const slices = videoSlices.filter((slice) => trackOf(slice) === track);
-    const ordered = slices.sort((a, b) => a.tlStart - b.tlStart);
-    pictureTracks[track] = closeSeams(ordered, frames)
-      .map(place)
+    pictureTracks[track] = joined
+      .filter((each) => each.track === track)
+      .sort((a, b) => a.at - b.at)
+      .map(({ piece, at, end }) => place({ ...piece, tlStart: at / fps, tlEnd: end / fps }))
       .filter(isShown)
       .map((clip, index) => ({
         ...clip,
