@@ -13,6 +13,7 @@ import { planInputSignature } from '../model/plan-signature.ts';
 import { collectRoundEvidence } from '../model/round-evidence.ts';
 import { normalizeDupScan } from '../model/scan-records.ts';
 import { normalizeSections } from '../model/sections.ts';
+import { NEW_SONG } from '../model/song-list.ts';
 import { restoreStepIndex, STEP_ORDER_VERSION } from './steps.ts';
 
 /** A stored film, whichever version wrote it, as the flow works with it. */
@@ -21,17 +22,7 @@ import { restoreStepIndex, STEP_ORDER_VERSION } from './steps.ts';
 const newProjectId = (): string =>
   `proj_${Date.now().toString(36)}${Math.random().toString(36).slice(2, 8)}`;
 
-const restoreSong = (song: Partial<Song>): Song => ({
-  path: '',
-  name: '',
-  duration: 0,
-  trimStart: 0,
-  trimEnd: 0,
-  startTime: 0,
-  fadeIn: 0,
-  fadeOut: 0,
-  ...song,
-});
+const restoreSong = (song: Partial<Song>): Song => ({ ...NEW_SONG, ...song });
 
 /** Earlier films kept the analysis of their one song by itself. */
 const restoreAnalyses = (

@@ -10,6 +10,18 @@ const USUAL_JOIN = 2;
 const songName = (path: string): string =>
   (path.split(/[/\\]/).at(-1) ?? '').replace(/\.[^.]+$/, '');
 
+/** A song of which nothing is known yet. */
+export const NEW_SONG: Song = {
+  path: '',
+  name: '',
+  duration: 0,
+  trimStart: 0,
+  trimEnd: 0,
+  startTime: 0,
+  fadeIn: 0,
+  fadeOut: 0,
+};
+
 type ChosenFile = Pick<Song, 'path' | 'selectionRevision'>;
 
 /** A file that was chosen again may hold something else. */
@@ -38,14 +50,9 @@ const inTurn = (first: Song, second: Song): Song[] => {
 export const withSongAt = (songs: Song[], index: number, path: string): Song[] => {
   if (index < 0 || index >= MOST_SONGS) return songs;
   const song: Song = {
+    ...NEW_SONG,
     path,
     name: songName(path),
-    duration: 0,
-    trimStart: 0,
-    trimEnd: 0,
-    startTime: 0,
-    fadeIn: 0,
-    fadeOut: 0,
     volume: 1,
     selectionRevision: (songs[index]?.selectionRevision ?? 0) + 1,
   };
