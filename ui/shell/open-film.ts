@@ -82,9 +82,7 @@ export const openSavedFilm = (id: string): boolean => {
 /** A start begins with an empty film: who left one before its first round hears where it is. */
 export const tellOfUnfinishedFilm = async (): Promise<void> => {
   const [last] = await tovixProjectStorage.request({ op: 'list' });
-  if (!last?.cloudJobId) return;
-  const project = await tovixProjectStorage.request({ op: 'load', id: last.id });
-  if (!project || project.flow.drafts?.length) return;
+  if (!last?.cloudJobId || last.lastMovie) return;
   addToast({
     message: 'Your last film is not finished yet.',
     action: { label: 'Open', onClick: () => void openSavedFilm(last.id) },
