@@ -41,12 +41,12 @@ const openPage = ({ existing = [] as string[] } = {}) => {
   const renderFromSpec = vi.fn(
     () => new Promise<HdRenderResult>((resolve) => void ends.push(resolve)),
   );
+  const asked: string[] = [];
   openClassicPage({
-    hdOutputPath: async (id) => ({
-      ok: true,
-      outPath: `/${id}.mp4`,
-      exists: existing.includes(id),
-    }),
+    hdOutputPath: async (id) => {
+      asked.push(id);
+      return { ok: true, outPath: `/${id}.mp4`, exists: existing.includes(id) };
+    },
     fetchJson: async (url) => (url === 'plan' ? { ok: true, data: {} } : { ok: false, error: '' }),
     renderFromSpec,
   });
@@ -54,7 +54,7 @@ const openPage = ({ existing = [] as string[] } = {}) => {
     await vi.waitFor(() => expect(ends.length).toBeGreaterThan(0));
     ends.shift()?.(result);
   };
-  return { renderFromSpec, end };
+  return { renderFromSpec, end, asked };
 };
 
 test('two requests at once never start two renders; only that of the same film joins', async () => {
@@ -91,7 +91,7 @@ const clip = { path: '/a.mp4', name: 'a.mp4' };
 
 test('in the background each film is tried once, the newest first, and never one that is there', async () => {
   const there = finishedJob('there', 4);
-  const { renderFromSpec, end } = openPage({ existing: [there.jobId] });
+  const { renderFromSpec, end, asked } = openPage({ existing: [there.jobId] });
   const [elsewhere, newer, older] = [3, 2, 1].map((time) => finishedJob(`film ${time}`, time));
   const jobs = [older, there, newer, elsewhere].filter((job) => job !== undefined);
   const projects = jobs
@@ -107,6 +107,8 @@ test('in the background each film is tried once, the newest first, and never one
     rendered.push(renderFromSpec.mock.calls.length);
   }
   expect(rendered).toEqual([1, 2, 2]);
+  // The list of jobs changes every few seconds: one that was found is not looked for again.
+  expect(asked.filter((id) => id === there.jobId)).toHaveLength(1);
   const places = renderFromSpec.mock.calls.map(([request]: unknown[]) => request);
   expect(places).toMatchObject([
     { outPath: `/${newer?.jobId}.mp4` },

@@ -112,7 +112,7 @@ export const renderHdFromSpec = async (job: CloudJob, sources: HdSources): Promi
   return film;
 };
 
-/** Whatever became of them: the next start tries them again. */
+/** Made or found, whatever became of them: the next start looks for them again. */
 const tried = new Set<string>();
 let isLooking = false;
 
@@ -130,8 +130,9 @@ const renderNext = async (): Promise<void> => {
     const isTheirs = !project?.cloudJobId || project.cloudJobId === jobId;
     if (!project?.mpClips?.length || !isTheirs) continue;
     const place = await hdOutputFor(jobId, job);
-    if (!place || place.exists) continue;
+    if (!place) continue;
     tried.add(jobId);
+    if (place.exists) continue;
     const film = await renderHdFromSpec(job, {
       clipMap: clipMapOf(project.mpClips),
       song1Path: project.songPath ?? null,
