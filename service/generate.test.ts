@@ -51,7 +51,7 @@ beforeAll(async () => {
     `${NAMES.map((_, n) => `[${n}]scale=640:400,split=3[a${n}][b${n}][c${n}];[a${n}][b${n}][c${n}]hstack=3[r${n}]`).join(';')};[r0][r1][r2]vstack=3`,
     ...['-frames:v', '1'],
   );
-}, 60_000);
+});
 
 afterAll(async () => {
   await house.end();
@@ -173,7 +173,7 @@ test('a whole film is proposed from three clips and a song, with a restart on th
   expect(review.sources.map((source: { file: string }) => source.file)).toEqual(NAMES);
   for (const ranks of Object.values<number[]>(review.tovix_edit.replacements))
     for (const rank of ranks) expect(rows.has(rank)).toBe(true);
-}, 60_000);
+});
 
 test('a song that cannot be analysed does not stay on the disk', async () => {
   const token = await house.signIn('ada@example.com');

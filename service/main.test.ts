@@ -23,8 +23,10 @@ const start = async () => {
     env: { ...process.env, TOVIX_SERVICE_PORT: '0', TOVIX_SERVICE_DATA: dataFolder },
   });
   programs.push(program);
+  // It may end before what it said is read.
+  const exit = once(program, 'exit');
   const said = await Promise.race([once(program.stdout, 'data'), once(program.stderr, 'data')]);
-  return { program, said: String(said) };
+  return { program, exit, said: String(said) };
 };
 
 test('a second service leaves the folder of the first alone, and takes over once that is killed', async () => {
@@ -40,14 +42,14 @@ test('a second service leaves the folder of the first alone, and takes over once
 
   const second = await start();
   expect(second.said).toContain(`already works in ${dataFolder}`);
-  expect((await once(second.program, 'exit'))[0]).toBe(1);
+  expect((await second.exit)[0]).toBe(1);
   upload.end('done');
   expect((await answer)[0].statusCode).toBe(200);
 
   first.program.kill('SIGKILL');
-  await once(first.program, 'exit');
+  await first.exit;
   const third = await start();
   expect(third.said).toContain('Tovix service at');
   third.program.kill();
-  await once(third.program, 'exit');
-}, 60_000);
+  await third.exit;
+});

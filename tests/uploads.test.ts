@@ -137,8 +137,8 @@ test('a day with damaged clips and repeated names becomes a job, each file sent 
   const probe = ['-v', 'error', '-show_entries', 'stream=codec_type,height', '-of', 'csv=p=0'];
   const { stdout } = await promisify(execFile)('ffprobe', [...probe, arrived('C0.mp4')]);
   expect(stdout.trim().split('\n')).toEqual(['video,480', 'audio']);
-  await expect.poll(leftovers, { timeout: 10_000 }).toEqual([]);
-}, 60_000);
+  await expect.poll(leftovers).toEqual([]);
+});
 
 const everyPut = { path: '/upload/*', method: 'PUT', times: 10_000 };
 
@@ -167,7 +167,7 @@ test.each<[string, object, RegExp]>([
   const job = await page.control(`jobs/${jobId}`);
   expect(job.status).toBe('cancelled');
   expect(job.telemetry.at(-1)).toMatchObject({ phase: 'failed' });
-  await expect.poll(leftovers, { timeout: 10_000 }).toEqual([]);
+  await expect.poll(leftovers).toEqual([]);
 });
 
 test('a broken connection and an expired token are got over', async () => {

@@ -82,9 +82,11 @@ test('an empty file is sent without progress', async () => {
   expect([result, progress]).toEqual([{ ok: true }, []]);
 });
 
-const quick = { consent: 20, tick: 10, stall: 150, whole: 60_000 };
+const quick = { consent: 20, tick: 10, stall: 60_000, whole: 60_000 };
 
-test.each<[string, Partial<{ url: string; filePath: string }>, typeof answer, object]>([
+test.each<
+  [string, Partial<{ url: string; filePath: string; stall: number }>, typeof answer, object]
+>([
   [
     'a refusal keeps the start of what the store says',
     {},
@@ -112,7 +114,7 @@ test.each<[string, Partial<{ url: string; filePath: string }>, typeof answer, ob
   ],
   [
     'a store that no longer takes anything',
-    {},
+    { stall: 150 },
     (request) => request.once('data', () => request.pause()),
     { code: 'upload_stalled', error: expect.stringMatching(/^Upload stalled — no data moved/) },
   ],
@@ -120,10 +122,10 @@ test.each<[string, Partial<{ url: string; filePath: string }>, typeof answer, ob
   ['a missing file', { filePath: '/nowhere/clip.mp4' }, () => {}, { code: 'source_unreadable' }],
   ['a file that cannot be read', { filePath: app.folders.temp }, () => {}, { code: 'read_error' }],
   ['no address', { url: 'clip.mp4' }, () => {}, { code: 'setup_error', error: 'Invalid URL' }],
-])('%s is told by its code', async (_name, parts, answers, failure) => {
+])('%s is told by its code', async (_name, { stall = quick.stall, ...parts }, answers, failure) => {
   answer = answers;
   const upload = { url, filePath: footage, ...parts };
-  expect(await uploadToPresignedUrl(upload, () => {}, quick)).toMatchObject({
+  expect(await uploadToPresignedUrl(upload, () => {}, { ...quick, stall })).toMatchObject({
     ok: false,
     ...failure,
   });
@@ -133,11 +135,7 @@ test('a store is asked before it gets a file, and one that says nothing gets it 
   const asked = (...exchange: Parameters<typeof answer>) => answer(...exchange);
   store.on('checkContinue', asked);
   const upload = (consent: number) =>
-    uploadToPresignedUrl({ url, filePath: footage }, () => {}, {
-      ...quick,
-      stall: 60_000,
-      consent,
-    });
+    uploadToPresignedUrl({ url, filePath: footage }, () => {}, { ...quick, consent });
   answer = (request, response) => {
     response.writeHead(403).end('Expired');
     request.once('data', () => request.socket.destroy());
@@ -170,7 +168,7 @@ test('a line that needs long for every megabyte, but moves, is not given up', as
 
 test('an upload ends after its whole time, however steadily it moves', async () => {
   answer = (request) => request.resume();
-  const limits = { ...quick, stall: 60_000, whole: 50 };
+  const limits = { ...quick, whole: 50 };
   const result = await uploadToPresignedUrl({ url, filePath: footage }, () => {}, limits);
   expect(result).toMatchObject({ code: 'upload_timeout' });
 });

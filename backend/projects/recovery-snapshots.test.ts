@@ -85,7 +85,7 @@ test('the films of years are looked through in the memory that one of them takes
     { cwd: join(import.meta.dirname, '../..'), encoding: 'utf8' },
   );
   expect(stdout).toBe('wanted\n');
-}, 60_000);
+});
 
 test('the store answers only the signed-in owner, in one sentence whatever went wrong', async () => {
   const call = callerOf(app, projectDiskChannels);

@@ -33,7 +33,7 @@ beforeAll(async () => {
     const made = await makeColourClips(join(folder, `${fps}`), 3, { fps, seconds: 3 });
     clips[fps] = made as [string, string, string];
   }
-}, 60_000);
+});
 
 const build = (request: Partial<DraftBuildRequest>, caller = testCaller()) =>
   callerOf(
@@ -83,7 +83,7 @@ test('every cut lies on its frame, whatever its camera', async () => {
   const { frames, seconds } = await lengthOf(path);
   expect(frames).toBe(132);
   expect(Math.abs(seconds - 5.28)).toBeLessThan(0.04);
-}, 60_000);
+});
 
 test('a shot from a camcorder’s stream, which has no index, begins on its frame', async () => {
   const file = await makeNumberedClip(folder, '00001.MTS', { group: 48, bFrames: 2 });
@@ -91,7 +91,7 @@ test('a shot from a camcorder’s stream, which has no index, begins on its fram
   const { path } = await build({ cuts });
   const numbers = await readNumbers(path, 'crop=iw:ih/2:0:0');
   expect(numbers).toEqual([10, 11, 12, 160, 161, 162]);
-}, 60_000);
+});
 
 test('a decoder sees one film, not a new one at each cut', async () => {
   const signed = ['-colorspace', 'smpte170m', '-color_range', 'pc', '-x264-params', 'chromaloc=2'];
@@ -104,7 +104,7 @@ test('a decoder sees one film, not a new one at each cut', async () => {
   const unitTypes = [...log.matchAll(/nal_unit_type .* = (\d+)/g)].map(([, type]) => type);
   expect(unitTypes.filter((type) => type === '5')).toHaveLength(1);
   expect(unitTypes.filter((type) => type === '7')).toHaveLength(1);
-}, 60_000);
+});
 
 test('a shot turned by hand forgets how its camera was held', async () => {
   const file = await makeNumberedClip(folder, 'held.mp4', { rotation: 90, frames: 25 });
@@ -113,7 +113,7 @@ test('a shot turned by hand forgets how its camera was held', async () => {
   expect(streams).toMatchObject([{ width: 320, height: 180 }]);
   const [turn] = streams[0]?.side_data_list ?? [];
   expect(Number(turn?.rotation ?? 0)).toBeCloseTo(0);
-}, 60_000);
+});
 
 test('equal cuts are rendered once, and after a change only the shot that is new', async () => {
   const cutOf = (clip: 0 | 1 | 2, sectionId: string) => ({
@@ -144,7 +144,7 @@ test('equal cuts are rendered once, and after a change only the shot that is new
   const reorder = async () =>
     expect(await build(moved)).toMatchObject({ sectionsBuilt: 0, sectionsReused: 2 });
   expect(await countRuns(reorder)).toBe(1);
-}, 60_000);
+});
 
 test('the film ends on its song, black where that pauses, with live sound over it', async () => {
   const cuts = clips[25].map((file) => ({ file, start: 0, dur: 1 }));
@@ -174,7 +174,7 @@ test('the film ends on its song, black where that pauses, with live sound over i
   const { log } = await runFFmpeg({ inputs: [{ file: path }], output, verbose: true });
   const silences = silenceEvents(log).map(({ time }) => Math.round(time * 20) / 20);
   expect(silences.slice(0, 3)).toEqual([3.5, 3.7, 3.9]);
-}, 60_000);
+});
 
 test('a graded shot has the colours that the board shows, whatever the folder is called', async () => {
   const { userData } = app.folders;
@@ -203,7 +203,7 @@ test('a graded shot has the colours that the board shows, whatever the folder is
   const shown = applyColorPixels(new Uint8ClampedArray(source), color);
   for (const channel of [0, 1, 2])
     expect(Math.abs((pixel[channel] ?? 0) - (shown[channel] ?? 0))).toBeLessThan(4);
-}, 60_000);
+});
 
 test('a killed render leaves nothing half, and the next one goes on', async () => {
   const cuts = clips[50].map((file) => ({ file, start: 0.04, dur: 2 }));
@@ -220,7 +220,7 @@ test('a killed render leaves nothing half, and the next one goes on', async () =
   expect(message).toBe('ffmpeg failed');
   expect(readdirSync(caches, { recursive: true }).join()).not.toContain('.part');
   expect((await lengthOf((await build({ cuts, round: 7 })).path)).frames).toBe(150);
-}, 60_000);
+});
 
 test('the same request under the same key finds its film until a source changes', async () => {
   const file = await makeMedia(folder, 'changing.mp4', ...video(1));
@@ -229,7 +229,7 @@ test('the same request under the same key finds its film until a source changes'
   expect(await build(request)).toMatchObject({ path: first.path, cached: true });
   await makeMedia(folder, 'changing.mp4', ...video(2));
   expect((await build(request)).path).not.toBe(first.path);
-}, 60_000);
+});
 
 test.each<[string, () => Partial<DraftBuildRequest>]>([
   ['No source media', () => ({})],

@@ -22,7 +22,7 @@ const films = join(folder, 'films');
 let clips: string[];
 let song: string;
 beforeAll(async () => {
-  clips = await makeColourClips(folder, 3, { seconds: 4, fps: 50, size: '640x360' });
+  clips = await makeColourClips(folder, 3, { seconds: 4, fps: 50 });
   song = await makeMedia(folder, 'song.wav', ...tone(70));
 });
 
@@ -264,4 +264,4 @@ test('killed at any moment it leaves no film that counts, and the next start mak
   expect(readdirSync(target).length).toBeGreaterThan(0);
   expect(await render({ outPath })).toMatchObject({ ok: true });
   expect(readdirSync(target)).toEqual(['film.mp4']);
-}, 180_000);
+});

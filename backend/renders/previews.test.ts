@@ -18,7 +18,7 @@ let clips: string[];
 beforeAll(async () => {
   clips = await makeColourClips(folder, 4, { seconds: 3, fps: 50 });
   clips[1] = await makeMedia(folder, 'camcorder.mts', '-i', clips[1] as string, '-c', 'copy');
-}, 60_000);
+});
 
 const caller = testCaller();
 const build = (entries: TimelinePreviewEntry[], more: Partial<TimelinePreviewRequest> = {}) =>
@@ -54,7 +54,7 @@ test('a preview shows every shot on its frame, and black where there is none', a
   expect(streams).toMatchObject([{ width: 960, height: 540, nb_frames: '101' }]);
   const times = packets.map(({ pts_time }) => Math.round(Number(pts_time) * 24));
   expect(times).toEqual(times.map((_, frame) => frame));
-}, 60_000);
+});
 
 test('equal requests share one build, and a changed shot is the only one made again', async () => {
   const log = join(folder, 'runs');
@@ -79,7 +79,7 @@ test('equal requests share one build, and a changed shot is the only one made ag
     'veloran-timeline-preview-progress',
     { completed: 3, total: 3 },
   ]);
-}, 60_000);
+});
 
 test.each<[string, TimelinePreviewEntry[]]>([
   ['empty timeline', []],

@@ -79,7 +79,7 @@ test('stills show their moments, and a second scan starts no program', async () 
     [4, "Dana's: long.mp4"],
   ]);
   expect(second.thumbs[2]).toEqual(first.thumbs[1]);
-}, 60_000);
+});
 
 test.each([
   ['ends well', '"$FFMPEG" "$@"'],

@@ -69,7 +69,7 @@ test('five equal reels tell where each source is heard; asking again starts no p
   const again = await prepare(second, first, drone);
   vi.unstubAllEnvs();
   expect(reelsOf(again)).toEqual(reels);
-}, 60_000);
+});
 
 test('only sources that were heard through count as silent', async () => {
   expect(await prepare(drone)).toMatchObject({ ok: true, noAudio: true, manifest: [] });

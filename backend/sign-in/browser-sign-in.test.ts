@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { type Service, startService } from '../../service/server.ts';
 import { type TestApplication, testApplication } from '../../tests/support/application.ts';
-import { createExternalBrowserSession } from './browser-session.ts';
+import { type BrowserSession, createExternalBrowserSession } from './browser-session.ts';
 import { type BrowserSignInOptions, createBrowserAuth } from './browser-sign-in.ts';
 
 /** Against the real local service, with a program that speaks the lines of the real watcher. */
@@ -43,7 +43,7 @@ const createAuth = (options: Partial<BrowserSignInOptions> = {}) => {
   });
 };
 
-const browserOpened = () => vi.waitUntil(() => opened.length > 0, { timeout: 5000 });
+const browserOpened = () => vi.waitUntil(() => opened.length > 0);
 
 /** What the person does on the page that opened. */
 const answerPage = (answer: Record<string, string>) => {
@@ -210,17 +210,24 @@ test.each([
     `tracking-${provider}`,
     `say('ready'); hear((text) => { if (text.includes('opened')) say('tracking'); });`,
   );
-  const auth = createAuth({ openExternalSession });
+  let session: BrowserSession | undefined;
+  const auth = createAuth({
+    openExternalSession: async (...asked) => {
+      session = await openExternalSession(...asked);
+      return session;
+    },
+  });
   const outcome = auth.start(provider).then(
     () => 'signed in',
     (error: Error) => error.message,
   );
-  await browserOpened();
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  await vi.waitUntil(() => session?.tracksWindow());
   auth.onAppBlur();
   auth.onAppFocus();
-  await new Promise((resolve) => setTimeout(resolve, GRACE_MS + 100));
-  await answerPage({ email: 'ana@example.com' });
+  if (kept) {
+    await new Promise((resolve) => setTimeout(resolve, GRACE_MS + 100));
+    await answerPage({ email: 'ana@example.com' });
+  }
   expect(await outcome).toBe(kept ? 'signed in' : 'Sign-in cancelled.');
 });
 
@@ -236,5 +243,5 @@ test.each([
   await answerPage({ email: 'ana@example.com' });
   await expect(signingIn).resolves.toMatchObject({ email: 'ana@example.com' });
   expect(heard()).not.toContain('opened');
-  await vi.waitUntil(ended, { timeout: 3000 });
+  await vi.waitUntil(ended);
 });

@@ -26,4 +26,4 @@ test('every clip is found again in a film, to the frame', async () => {
   } finally {
     await rm(folder, { recursive: true, force: true });
   }
-}, 60_000);
+});

@@ -27,4 +27,4 @@ test('a clip is what its camera makes: so long, so fast, upright and at its time
   } finally {
     await rm(folder, { recursive: true, force: true });
   }
-}, 60_000);
+});

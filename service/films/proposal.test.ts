@@ -168,7 +168,7 @@ test('two songs and small clips become a film that can be rendered as it is prop
   const measures = (jobId: string) =>
     stat(join(house.dataFolder, 'jobs', jobId, 'upload-0.measures'));
   expect((await measures(again.jobId)).ino).toBe((await measures(done.jobId)).ino);
-}, 120_000);
+});
 
 test('a film that cannot be made says what is wrong with its clips', async () => {
   const slot = {
@@ -188,4 +188,4 @@ test('a film that cannot be made says what is wrong with its clips', async () =>
   expect(await messageFor([{ path: short, section: 'outdoor' }])).toContain(
     'No clip is tagged Party',
   );
-}, 60_000);
+});

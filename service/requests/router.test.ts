@@ -32,4 +32,4 @@ test('six pictures of 8 MB fit into one call', async () => {
   const body = Buffer.concat([Buffer.alloc(6 * written + 50_000, ' '), Buffer.from('{}')]);
   const reply = await house.call('POST', '/documentary/preferences', body, token);
   expect(reply).toMatchObject({ status: 200, data: { id: expect.any(String) } });
-}, 60_000);
+});

@@ -47,7 +47,7 @@ beforeAll(async () => {
     }),
   );
   jobId = await finishJob(NAMES, { sourceTags, veloranSections });
-}, 180_000);
+});
 afterAll(async () => {
   await house.end();
   await rm(folder, { recursive: true, force: true });
@@ -177,7 +177,7 @@ test('a picture tells which shot is meant; six of 8 MB fit', async () => {
   const elsewhere = await revise('Replace this shot', [await pictureOf('O4.mp4')]);
   expect(elsewhere.results[0]?.reason).toContain('shows none of the shots');
   expect((await revise('', [shown])).results).toMatchObject([{ status: 'not_applied' }]);
-}, 120_000);
+});
 
 test('one request is one revision, also when the service was ended in the middle of it', async () => {
   const body = { jobId, baseline, notes: 'Turn shot 2 upside down and shot 4 to the left' };

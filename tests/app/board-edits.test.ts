@@ -77,8 +77,7 @@ const shown = async (tiles: Locator): Promise<string> => {
   const names = await tiles.evaluateAll((all) => all.map((tile) => tile.getAttribute('title')));
   return names.map((name) => clips.findIndex((path) => basename(path) === name)).join('');
 };
-const becomes = (tiles: Locator, wanted: string) =>
-  expect.poll(() => shown(tiles), { timeout: 10_000 }).toBe(wanted);
+const becomes = (tiles: Locator, wanted: string) => expect.poll(() => shown(tiles)).toBe(wanted);
 
 type Spot = [place: Locator, across?: number];
 

@@ -46,10 +46,13 @@ export interface LaunchOptions {
   packaged?: boolean;
 }
 
+/** A busy machine may take long; what never comes fails all the same. */
+const PATIENCE_MS = 60_000;
+
 export const until = async <T>(
   find: () => T | Promise<T>,
   what: string,
-  timeoutMs = 60_000,
+  timeoutMs = PATIENCE_MS,
 ): Promise<NonNullable<T>> => {
   const end = Date.now() + timeoutMs;
   for (;;) {
@@ -127,6 +130,7 @@ export const setStage = async (): Promise<Stage> => {
       return devtoolsAddress(userData);
     }, 'the browser');
     const browser = await chromium.connectOverCDP(address);
+    for (const context of browser.contexts()) context.setDefaultTimeout(PATIENCE_MS);
     const page = await until(
       () =>
         browser

@@ -154,11 +154,10 @@ test('what was opened last stays open, however slow the service was before it', 
   await page.getByRole('tab', { name: 'Highlights' }).click();
   await open('Quick');
   await page.getByRole('heading', { name: 'Quick' }).waitFor();
-  const isAnswered = page.waitForEvent('requestfinished', (request) =>
-    request.url().endsWith(`/jobs/${jobId}`),
-  );
+  const answer = page.waitForResponse((response) => response.url().endsWith(`/jobs/${jobId}`));
   await control('release', { path: `/jobs/${jobId}` });
-  await isAnswered;
+  // The browser calls a request broken off now and then whose answer the page has read.
+  await (await answer).finished();
   // What follows from the answer is drawn.
   await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn))));
   expect(await page.getByText('No local copy of this board on this computer.').count()).toBe(0);
@@ -240,5 +239,5 @@ test('among 300 films and jobs each has its true state', async () => {
       .evaluateAll((rows) =>
         Object.fromEntries(rows.map((text) => [...text.children].map((part) => part.textContent))),
       );
-  await expect.poll(listed, { timeout: 60_000 }).toMatchObject(expected);
+  await expect.poll(listed).toMatchObject(expected);
 });

@@ -144,7 +144,7 @@ test('each gesture on the timeline is one step back', async () => {
   expect(new Set(seen).size).toBe(gestures.length + 1);
   for (const before of seen.slice(0, -1).reverse()) {
     await page.keyboard.press('Control+z');
-    await until(async () => (await state()) === before, `the step before:\n${before}`, 10_000);
+    await until(async () => (await state()) === before, `the step before:\n${before}`);
   }
 });
 

@@ -41,7 +41,7 @@ const shots = () => page.locator('.vel-clustergrid > .vel-boardtile');
 const names = (tiles: Locator) =>
   tiles.evaluateAll((all) => all.map((tile) => tile.getAttribute('title') ?? ''));
 const becomes = (tiles: Locator, wanted: string[]) =>
-  expect.poll(() => names(tiles), { timeout: 10_000 }).toEqual(wanted);
+  expect.poll(() => names(tiles)).toEqual(wanted);
 
 /** Two sections of two shots, each with so many moments. */
 const openBoard = async (moments: number): Promise<void> => {

@@ -104,7 +104,7 @@ test('the film at full size has the cuts of the small one to the frame, as both 
   expect(new Set(rows.map((row: { section_idx: number }) => row.section_idx))).toEqual(
     new Set([0, 2]),
   );
-}, 180_000);
+});
 
 test('a clip filmed upright stands, and shows the moments that were marked in it', async () => {
   const clip = await makeNumberedClip(folder, 'U.mp4', { frames: 600 });
@@ -119,7 +119,7 @@ test('a clip filmed upright stands, and shows the moments that were marked in it
     'crop=2*round(ih*9/32):ih,transpose=2',
   );
   expect(numbers).toEqual(expect.arrayContaining([100, 425]));
-}, 60_000);
+});
 
 test.each<[string, string[], object]>([
   ['This film has no song.', ['U.mp4'], {}],

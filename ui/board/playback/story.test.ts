@@ -91,4 +91,4 @@ test('what plays before a film is rendered shows the same frames at the same tim
     return !near.some((other) => Math.abs(other - number) <= 2);
   });
   expect(strangers).toEqual([]);
-}, 100_000);
+});
