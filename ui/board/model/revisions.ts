@@ -15,7 +15,7 @@ export interface NotePicture {
 export interface RevisionNotes {
   text: string;
   images: NotePicture[];
-  /** What was sent when nothing of it could be done: it is not sent again. */
+  /** By `sentNotes`, what was sent when nothing of it could be done: it is not sent again. */
   applied?: string;
   /** What became of the wishes that were sent last. */
   results?: RevisionResult[];
@@ -57,8 +57,18 @@ export interface Revision {
   results: RevisionResult[];
 }
 
-export const sentNotes = ({ text, images }: RevisionNotes): string =>
-  JSON.stringify([text, images]);
+const MARK_PARTS = 256;
+
+/** Tells a picture from others by its end, where its checksum is, and by so many characters of it. */
+const markOf = ({ name, data }: NotePicture): string[] => {
+  const step = Math.ceil(data.length / MARK_PARTS);
+  const parts = Array.from({ length: MARK_PARTS }, (_, part) => data.charAt(part * step));
+  return [name, String(data.length), parts.join(''), data.slice(-MARK_PARTS)];
+};
+
+/** What was sent, in few words: the pictures themselves may be as large as the film's record. */
+export const sentNotes = ({ text, images }: Pick<RevisionNotes, 'text' | 'images'>): string =>
+  JSON.stringify([text, images.map(markOf)]);
 
 /** There is something to send that was not refused already. Asked with each letter that is typed. */
 export const arePending = (notes: RevisionNotes): boolean => {

@@ -1,5 +1,6 @@
 import type { Keeper } from '../../projects/storage/kept-value.ts';
-import { NO_NOTES, type RevisionNotes } from '../model/revisions.ts';
+import { parseStored } from '../../shared/stored-json.ts';
+import { NO_NOTES, type NotePicture, type RevisionNotes, sentNotes } from '../model/revisions.ts';
 
 /** The notes of one film, also after a restart. */
 export interface KeptNotes {
@@ -9,22 +10,58 @@ export interface KeptNotes {
   set(notes: RevisionNotes): void;
 }
 
-/** What was refused holds the pictures once more. */
-type Pictures = Pick<RevisionNotes, 'images' | 'applied'>;
+type Words = Omit<Partial<RevisionNotes>, 'images'> & {
+  /** Where its pictures are kept, in their order. */
+  places?: number[];
+};
 
-/** Pictures are written apart: with each word that is typed they would hold up the page. */
+/** Earlier versions kept all pictures as one, and with what was refused once more. */
+type EarlierNotes = Partial<RevisionNotes>;
+
+const takeOver = (notes: EarlierNotes): RevisionNotes => {
+  const refused = parseStored<[string, NotePicture[]]>(notes.applied ?? null);
+  const [text, images] = Array.isArray(refused) ? refused : [];
+  const applied = text !== undefined && images ? sentNotes({ text, images }) : undefined;
+  return { ...NO_NOTES, ...notes, applied };
+};
+
+const isSame = (one: NotePicture | null, { name, data }: NotePicture): boolean =>
+  one?.name === name && one.data === data;
+
+/** Each picture is written apart, and once: they are so large that they would hold up the page. */
 export const keepNotes = ({ keep }: Pick<Keeper, 'keep'>, job: string | null): KeptNotes => {
   const key = `tovix.corrections.v1:${job ?? 'local'}`;
-  // Earlier versions wrote all of it here.
-  const words = keep<Partial<RevisionNotes>>(key);
-  const pictures = keep<Pictures>(`${key}:pictures`);
+  const words = keep<Words>(key);
+  const earlier = keep<EarlierNotes | null>(`${key}:pictures`);
+  const pictureAt = (place: number) => keep<NotePicture | null>(`${key}:picture:${place}`);
+
+  const get = (): RevisionNotes => {
+    const { places, ...written } = words.get() ?? {};
+    if (!places) return takeOver({ ...written, ...earlier.get() });
+    return { ...NO_NOTES, ...written, images: places.flatMap((at) => pictureAt(at).get() ?? []) };
+  };
+
   return {
-    get: () => ({ ...NO_NOTES, ...words.get(), ...pictures.get() }),
-    load: async () => ({ ...NO_NOTES, ...(await words.load()), ...(await pictures.load()) }),
-    set: ({ images, applied, ...written }) => {
-      const last = pictures.get();
-      if (images !== last?.images || applied !== last.applied) pictures.set({ images, applied });
-      words.set(written);
+    get,
+    load: async () => {
+      const { places } = (await words.load()) ?? {};
+      await Promise.all((places?.map(pictureAt) ?? [earlier]).map((kept) => kept.load()));
+      return get();
+    },
+    set: ({ images, ...written }) => {
+      const before = words.get()?.places;
+      const known = images.map((picture) =>
+        before?.find((place) => isSame(pictureAt(place).get(), picture)),
+      );
+      const free = [...images.keys()].filter((place) => !known.includes(place));
+      const places = images.map((picture, index) => {
+        const place = known[index] ?? (free.shift() as number);
+        if (place !== known[index]) pictureAt(place).set(picture);
+        return place;
+      });
+      for (const place of before ?? []) if (!places.includes(place)) pictureAt(place).set(null);
+      if (!before) earlier.set(null);
+      words.set({ ...written, places });
     },
   };
 };
