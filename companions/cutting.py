@@ -90,16 +90,22 @@ def cut_lengths(music: str, pace: float) -> List[float]:
     return [(end - start) / FPS for start, end in zip(frames, frames[1:])]
 
 
+def lead_of(shot: Shot) -> float:
+    """Camcorders write streams without an index: FFmpeg finds a picture behind the moment."""
+    return min(shot.start, 5) if shot.path.lower().endswith((".mts", ".m2ts")) else 0
+
+
 def render_shot(shot: Shot, shape: str, target: str) -> None:
     frames = round(shot.seconds * FPS)
+    lead = lead_of(shot)
     filters = [
-        f"fps={FPS}",
+        f"trim=start={lead},setpts=PTS-STARTPTS,fps={FPS}",
         shape,
         "setsar=1,format=yuv420p",
         # A clip that ends early holds its last picture.
         f"tpad=stop_mode=clone:stop={frames},trim=end_frame={frames}",
     ]
-    place = ["-ss", f"{shot.start:.3f}", "-t", f"{shot.seconds + 0.1:.3f}"]
+    place = ["-ss", f"{shot.start - lead:.3f}", "-t", f"{lead + shot.seconds + 0.1:.3f}"]
     encoder = ["-c:v", "libx264", "-preset", "superfast", "-crf", "20"]
     ffmpeg(*place, *clip(shot.path), "-an", "-vf", ",".join(filters), *encoder, target)
 

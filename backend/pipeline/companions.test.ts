@@ -57,7 +57,9 @@ test('a highlights film goes through the sections and lasts as long as its music
 });
 
 test('a reel shows the picked clips in their order, and again where that was agreed', async () => {
-  const picked = [1, 0].map((clip) => ({ name: `${clip}`, path: clips[clip] as string }));
+  const [first, second] = clips as [string, string];
+  const camcorder = await makeMedia(folder, 'camcorder.mts', '-i', second, '-c', 'copy');
+  const picked = [camcorder, first].map((path) => ({ name: path, path }));
   const reel = { clips: picked, songPath, length: 4 };
   const { outputPath } = await call('run-reel', reel);
   expect(await clipsIn(outputPath)).toEqual([1, 0]);
