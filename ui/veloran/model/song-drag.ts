@@ -1,4 +1,5 @@
 import type { Song } from '../../../common/films/songs.ts';
+import { clamp } from '../../shared/clamp.ts';
 import { nearestTime } from './cut-joins.ts';
 import {
   MUSIC_TIMELINE_MAX_SECONDS,
@@ -36,9 +37,6 @@ export interface DraggedSongs {
 
 /** So much of a song stays at least. */
 const SHORTEST_USE = 0.5;
-
-const clamp = (value: number, least: number, most: number): number =>
-  Math.max(least, Math.min(most, value));
 
 const latestStart = (song: Song): number =>
   Math.max(0, MUSIC_TIMELINE_MAX_SECONDS - songUsedLength(song));

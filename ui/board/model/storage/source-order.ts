@@ -1,5 +1,6 @@
 import type { StorageSession } from '../../../../common/films/board-edits.ts';
 import type { StorageClip } from '../../../../common/films/review.ts';
+import { isSameList } from '../../../shared/is-same-list.ts';
 import type { BoardFiles } from '../board-source.ts';
 import type { SectionCluster } from '../section-clusters.ts';
 import { storageClipId } from './clip.ts';
@@ -25,9 +26,6 @@ const spotOf = (id: string): Spot => {
 
 export const sectionsByPath = (clusters: SectionCluster[]): Map<string, string> =>
   new Map(clusters.flatMap(({ id, files }) => files.map(({ path }) => [path, id])));
-
-const isSameList = <Item>(one: Item[], other: Item[] = []): boolean =>
-  one.length === other.length && one.every((item, place) => item === other[place]);
 
 /** Every clip in the section of its file, the remembered places too. */
 export const restoreStorageOrder = (

@@ -3,6 +3,7 @@ import { normalizeSectionId } from '../../../../common/films/section-id.ts';
 import { isAppleDoubleFile } from '../../../media/file-kinds.ts';
 import { baseName } from '../../../projects/uploads/cloud-names.ts';
 import { deepEqual } from '../../../shared/deep-equal.ts';
+import { isSameList } from '../../../shared/is-same-list.ts';
 import { nextLocalId } from '../../../shared/local-id.ts';
 import { fileKey } from '../../model/file-tags.ts';
 
@@ -47,11 +48,8 @@ export const adoptFiles = (clips: PoolClip[], files: FootageFile[]): PoolClip[] 
     seen.add(key);
     adopted.push(adopt(file, own));
   }
-  return sameList(clips, adopted) ? clips : adopted;
+  return isSameList(clips, adopted) ? clips : adopted;
 };
-
-export const sameList = <Item>(one: Item[], other: Item[]): boolean =>
-  one.length === other.length && one.every((item, index) => item === other[index]);
 
 /** Where the files of clips lie now, by where they lay before. */
 export const movedPaths = (before: PoolClip[], now: PoolClip[]): Map<string, string> => {

@@ -1,10 +1,11 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Section } from '../../../../common/films/sections.ts';
 import { deepEqual } from '../../../shared/deep-equal.ts';
+import { isSameList } from '../../../shared/is-same-list.ts';
 import { mapSame } from '../../../shared/keep-identity.ts';
 import { createUndoHistory } from '../../../shared/undo-history.ts';
 import type { FootageStore, FootageStoreMaker } from '../footage-store-context.ts';
-import { adoptFiles, movedPaths, type PoolClip, reportClips, sameList } from './clips.ts';
+import { adoptFiles, movedPaths, type PoolClip, reportClips } from './clips.ts';
 import type { OwnSections } from './own-sections.ts';
 import type { FootagePoolProps } from './props.ts';
 import { type PaletteSection, paletteOf } from './sections.ts';
@@ -149,7 +150,7 @@ export const createEditing = (first: FootagePoolProps, stores: PoolStores): Edit
     step: (direction) => {
       const step = history[direction](now());
       if (!step) return false;
-      write(sameList(step.clips, clips.read()) ? clips.read() : step.clips);
+      write(isSameList(step.clips, clips.read()) ? clips.read() : step.clips);
       if (!deepEqual(step.sections, sections())) writeSections(step.sections);
       return true;
     },

@@ -1,10 +1,10 @@
 import type { StoreApi } from 'zustand/vanilla';
 import { desktopBridge } from '../../../bridge.ts';
 import { baseName } from '../../../projects/uploads/cloud-names.ts';
+import { isSameList } from '../../../shared/is-same-list.ts';
 import { mapSame } from '../../../shared/keep-identity.ts';
 import { createRuns } from '../../../shared/latest-run.ts';
 import type { PoolClip } from './clips.ts';
-import { sameList } from './clips.ts';
 import type { Editing } from './editing.ts';
 import type { PoolState } from './pool.ts';
 
@@ -93,7 +93,7 @@ export const createOffline = (editing: Editing, state: StoreApi<PoolState>) => {
     try {
       const found = await desktopBridge()?.resolveMediaPaths(pathsOf(asked));
       if (found?.length !== asked.length) return;
-      const isCurrent = () => still() && sameList(pathsOf(clips.read()), pathsOf(asked));
+      const isCurrent = () => still() && isSameList(pathsOf(clips.read()), pathsOf(asked));
       if (!isCurrent()) return;
       // What was away may have come back as another card with the same names.
       const { offline } = state.getState();
@@ -142,7 +142,7 @@ export const createOffline = (editing: Editing, state: StoreApi<PoolState>) => {
       let paths = pathsOf(clips.read());
       const stop = clips.subscribe(() => {
         const now = pathsOf(clips.read());
-        if (sameList(now, paths)) return;
+        if (isSameList(now, paths)) return;
         paths = now;
         look();
       });
