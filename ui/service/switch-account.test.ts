@@ -3,7 +3,7 @@ import type { DesktopBridge } from '../../common/bridge/table.ts';
 import type { authConfirmDialog } from './confirm-dialog.ts';
 import { switchAccount, takePendingSignInEmail } from './switch-account.ts';
 
-const CURRENT = 'ana@example.com';
+const CURRENT = 'Ana@example.com';
 
 const switchTo = async (
   chosen: string | null,
@@ -34,7 +34,8 @@ const switchTo = async (
 };
 
 test('five accounts are offered, the current one first and once', async () => {
-  const remembered = ['no address', CURRENT, ...[1, 2, 3, 4, 5].map((n) => `${n}@example.com`)];
+  const others = [1, 2, 3, 4, 5].map((n) => `${n}@example.com`);
+  const remembered = ['no address', CURRENT.toLowerCase(), ...others];
   const { choices, signOut } = await switchTo(null, { remembered });
   expect(choices).toEqual([
     [`${CURRENT} (current)`, CURRENT],

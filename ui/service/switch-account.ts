@@ -28,7 +28,11 @@ export const switchAccount = async (
   bridge = desktopBridge,
   confirm: typeof authConfirmDialog = authConfirmDialog,
 ): Promise<void> => {
-  const known = [currentEmail, ...(await rememberedEmails(bridge))].filter(isValidEmail);
+  // They are remembered in small letters, however the current one was typed.
+  const others = (await rememberedEmails(bridge)).filter(
+    (email) => email !== currentEmail?.toLowerCase(),
+  );
+  const known = [currentEmail, ...others].filter(isValidEmail);
   const accounts = [...new Set(known)].slice(0, MOST_ACCOUNTS);
   const chosen = await confirm<string | null>({
     title: 'Switch account',
