@@ -91,7 +91,6 @@ export const createBoardSync = ({ film, analysis, bed, askForCuts, tell }: Parts
       ...(songPath && { contractSongPath: songPath }),
       boardPlanInput: planInputSignature(songs, next),
     });
-    tell('');
   };
 
   const contractForSong = async (
@@ -135,16 +134,19 @@ export const createBoardSync = ({ film, analysis, bed, askForCuts, tell }: Parts
   const fitCuts = async (contract: SongContract): Promise<boolean> => {
     const { sections, boardEdits, preflightContract } = film.getState();
     if (coversSections(contract, sections) && boardEdits.roundSlots) return true;
-    const fitted =
-      refitContractToSections(preflightContract, sections) ??
-      fitToOwnCuts(contract, sections) ??
-      refitContractToSections(await askForCuts(), sections);
+    let fitted =
+      refitContractToSections(preflightContract, sections) ?? fitToOwnCuts(contract, sections);
+    if (!fitted) {
+      const cuts = await askForCuts();
+      fitted = refitContractToSections(cuts, sections);
+      if (cuts && !fitted) tell('Some sections are too short for the music. Make them longer.');
+    }
     if (fitted && !sameCuts(boardEdits.roundSlots, fitted.contract.slots))
       take(fitted.contract, fitted.sections);
     return fitted !== null;
   };
 
-  return async (): Promise<boolean | null> => {
+  const sync = async (): Promise<boolean | null> => {
     const { review, sections, songs, boardPlanInput, contractSongPath } = film.getState();
     const contract = review?.song_contract;
     if (!contract || sections.length === 0) return null;
@@ -171,5 +173,11 @@ export const createBoardSync = ({ film, analysis, bed, askForCuts, tell }: Parts
       tell('The new music could not be timed yet. Check the section lengths and try again.');
       return false;
     }
+  };
+
+  return async (): Promise<boolean | null> => {
+    const isInStep = await sync();
+    if (isInStep) tell('');
+    return isInStep;
   };
 };

@@ -151,6 +151,7 @@ test('sections too short for the board’s cuts get new ones, or the user is tol
     };
   expect(await cutMap.syncSectionsToContract()).toBe(true);
   expect(film.getState().boardEdits.roundSlots).toHaveLength(3);
+  expect(cutMap.state.getState().error).toBe('');
   expect(asked()).toHaveLength(2);
 });
 
