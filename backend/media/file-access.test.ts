@@ -1,4 +1,5 @@
 import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import type { Desktop, ShellWindow } from '../../shell/types.ts';
@@ -56,17 +57,18 @@ test('pages learn of media files, and of others only whether they are there', as
   ]);
 });
 
+const card = Array.from({ length: 500 }, () => clip);
 test.each([
-  ['check-files-exist', () => call('check-files-exist', { paths: [clip] })],
-  ['resolve-media-paths', () => call('resolve-media-paths', [clip])],
-  ['get-file-stats', () => call('get-file-stats', clip)],
-])('%s lets others work while a drive wakes up', async (_channel, ask) => {
-  let hasWorked = false;
-  setImmediate(() => {
-    hasWorked = true;
+  ['check-files-exist', () => call('check-files-exist', { paths: card })],
+  ['resolve-media-paths', () => call('resolve-media-paths', card)],
+])('%s lets other files be read while a slow drive answers', async (_channel, ask) => {
+  let isAnswered = false;
+  const asked = ask().then(() => {
+    isAnswered = true;
   });
-  await ask();
-  expect(hasWorked).toBe(true);
+  await stat(notes);
+  expect(isAnswered).toBe(false);
+  await asked;
 });
 
 test('whole files are read as songs or as JSON only', async () => {

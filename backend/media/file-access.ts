@@ -6,16 +6,19 @@ import type { Application } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { customerDeliveryPath } from '../deliveries/customer-delivery.ts';
 import { relinkProjectMedia } from '../projects/project-media-relink.ts';
+import { createSlots } from '../tools/slots.ts';
 import { createMediaChunkReader } from './chunk-reader.ts';
 import { isServeSafePath, mediaUrl } from './serve-safe.ts';
 
 /** An unplugged drive is no error for a page: whatever cannot be read is null. */
 const orNull = <T>(reading: Promise<T>): Promise<T | null> => reading.catch(() => null);
 
-/** Never at once: a drive that slept takes seconds to answer, and others have work meanwhile. */
+/** A drive that sleeps or lies across a network holds up only some of the threads that read files. */
+const inSlot = createSlots(2);
+
 const exists = async (path: unknown): Promise<boolean> => {
   if (typeof path !== 'string' || path === '' || path.includes('\0')) return false;
-  return new Promise((resolve) => access(path, (error) => resolve(!error)));
+  return inSlot(() => new Promise((resolve) => access(path, (error) => resolve(!error))));
 };
 
 const readJson = async (path: string): Promise<unknown> => {
