@@ -5,6 +5,7 @@ import http, { createServer, type IncomingMessage, type ServerResponse } from 'n
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
+import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { UploadReceipt } from '../../common/bridge/uploads.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
@@ -146,12 +147,23 @@ test('a store is asked before it gets a file, and one that says nothing gets it 
   store.off('checkContinue', asked);
 });
 
-test('a line that needs long for every megabyte, but moves, is not given up', async () => {
-  const bytesPerMs = 2048;
+test('a line that takes ten kilobytes a second is slow, but not given up', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] });
+  let line = Promise.resolve();
   const slowLine = Object.assign(new EventEmitter(), {
     destroyed: false,
-    write: (bytes: Buffer, sent: () => void) => setTimeout(sent, bytes.length / bytesPerMs),
-    end: () => slowLine.emit('response', Object.assign(Readable.from(['']), { statusCode: 200 })),
+    write: (bytes: Buffer, sent: () => void) => {
+      line = line.then(async () => {
+        // Meanwhile the next megabyte is read.
+        await pause(20);
+        vi.advanceTimersByTime(bytes.length / 10);
+        sent();
+      });
+    },
+    end: async () => {
+      await line;
+      slowLine.emit('response', Object.assign(Readable.from(['']), { statusCode: 200 }));
+    },
     destroy: () => {
       slowLine.destroyed = true;
     },
@@ -160,9 +172,9 @@ test('a line that needs long for every megabyte, but moves, is not given up', as
     setImmediate(() => slowLine.emit('continue'));
     return slowLine as unknown as http.ClientRequest;
   });
-  const limits = { ...quick, stall: 450 };
-  const result = await uploadToPresignedUrl({ url, filePath: footage }, () => {}, limits);
+  const result = await uploadToPresignedUrl({ url, filePath: footage }, () => {});
   request.mockRestore();
+  vi.useRealTimers();
   expect(result).toEqual({ ok: true });
 });
 
