@@ -7,7 +7,7 @@ const TRIMMED = /\[(\d+):v(?::0)?\]trim=start=(\d+(?:\.\d+)?)(?=[:,])/g;
 const LEAD = 2;
 
 /** Other formats do not tell where a picture begins that needs none before it. */
-const HAS_INDEX = /\.(?:mp4|mov|m4v|mkv)$/i;
+const HAS_INDEX = /\.(?:mp4|mov|m4v|mkv|mxf)$/i;
 
 /**
  * From where on a plan's clips need to be read, as FFmpeg's options by the inputs' places. Without

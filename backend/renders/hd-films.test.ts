@@ -108,11 +108,22 @@ test('without a path the film takes a free name among the downloads', async () =
     });
 });
 
-test.each(['mp4', 'mkv', 'ts'])(
+test.each(['mp4', 'mkv', 'mxf', 'ts'])(
   'a shot late in a long %s clip begins on its frame',
   async (ending) => {
     const inputs = clips.flatMap((path) => ['-i', path]);
-    const coding = ['-filter_complex', 'concat=n=3', '-g', '90', '-bf', '2', '-pix_fmt', 'yuv420p'];
+    // FFmpeg writes an MXF file that begins with a later picture a frame late.
+    const later = ending === 'mxf' ? '0' : '2';
+    const coding = [
+      '-filter_complex',
+      'concat=n=3',
+      '-g',
+      '90',
+      '-bf',
+      later,
+      '-pix_fmt',
+      'yuv420p',
+    ];
     const file = await makeMedia(folder, `long.${ending}`, ...inputs, ...coding);
     const cut = (place: number, start: number) =>
       `[${place}:v]trim=start=${start}:duration=1,setpts=PTS-STARTPTS[c${place}]`;
