@@ -156,10 +156,9 @@ test('what was opened last stays open, however slow the service was before it', 
   await page.getByRole('heading', { name: 'Quick' }).waitFor();
   const answer = page.waitForResponse((response) => response.url().endsWith(`/jobs/${jobId}`));
   await control('release', { path: `/jobs/${jobId}` });
-  // The browser calls a request broken off now and then whose answer the page has read.
-  await (await answer).finished();
-  // What follows from the answer is drawn.
-  await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn))));
+  await answer;
+  // The browser does not always tell that an answer was read to its end.
+  await page.waitForTimeout(500);
   expect(await page.getByText('No local copy of this board on this computer.').count()).toBe(0);
 });
 
