@@ -1,4 +1,5 @@
 import { type CloudJob, getJob } from '../../service/jobs.ts';
+import type { ApiError } from '../../service/request.ts';
 import { pause } from '../../shared/pause.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import { changeJobs, refreshJobs } from '../projects-and-jobs.ts';
@@ -67,12 +68,17 @@ const FAILURES: Partial<Record<CloudJob['status'], string>> = {
   cancelled: 'Project was cancelled',
 };
 
+/** A deleted job never answers again; any other silence may pass. */
+const ask = (jobId: string): Promise<CloudJob | 'deleted' | null> =>
+  getJob(jobId).catch(({ status }: Partial<ApiError>) => (status === 404 ? 'deleted' : null));
+
 /** Follows the job of the run to its end, and makes its HD film. */
 export const pollCloudJob = async (jobId: string, sources: HdSources): Promise<void> => {
   const progress = followProgress(jobId);
   while (isWatched(jobId)) {
-    const job = await getJob(jobId).catch(() => null);
+    const job = await ask(jobId);
     if (!isWatched(jobId)) return;
+    if (job === 'deleted') return endRun('error', FAILURES.cancelled);
     if (job) {
       noteJob(job);
       progress.tell(job.progress);

@@ -129,6 +129,20 @@ test('a run can be ended whose job somebody has deleted', async () => {
   expect(useClassicRun.getState().status).toBe('idle');
 });
 
+test('a run ends by itself when its job is deleted elsewhere', async () => {
+  const { service } = openProject();
+  await startSectionsGenerate();
+  service.refuses = 503;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(useClassicRun.getState().status).toBe('processing');
+  service.refuses = 404;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(useClassicRun.getState()).toMatchObject({
+    status: 'error',
+    error: 'Project was cancelled',
+  });
+});
+
 test('an upload that is cancelled never becomes a film', async () => {
   let finish: (copy: ProxyResult) => void = () => {};
   const copy = new Promise<ProxyResult>((resolve) => {
