@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import type { ProjectIndexEntry } from '../../common/projects/records.ts';
+import { testToken } from '../../tests/support/application.ts';
 import { useToastList } from '../kit/toasts.tsx';
+import { useSession } from '../service/session.ts';
 import { tellOfUnfinishedFilm } from './open-film.ts';
 
 const { request } = vi.hoisted(() => ({ request: vi.fn() }));
@@ -27,3 +29,16 @@ test.each<[string, ProjectIndexEntry[], number]>([
     expect(useToastList.getState()).toHaveLength(told);
   },
 );
+
+test('the next account hears nothing of the film', async () => {
+  const signIn = (owner: string) => {
+    const tokens = { access_token: testToken(owner), refresh_token: '', token_type: 'bearer' };
+    useSession.setState({ tokens });
+  };
+  signIn('ana');
+  useToastList.setState([], true);
+  request.mockResolvedValue([film({})]);
+  await tellOfUnfinishedFilm();
+  signIn('ben');
+  expect(useToastList.getState()).toEqual([]);
+});

@@ -1,7 +1,7 @@
 import { create } from 'zustand';
-import { addToast } from '../kit/toasts.tsx';
+import { addToast, dismissToast } from '../kit/toasts.tsx';
 import { tovixProjectStorage } from '../projects/storage/tovix-project-storage.ts';
-import { getUserId } from '../service/session.ts';
+import { getUserId, useSession } from '../service/session.ts';
 import { createFlow, type Flow } from '../veloran/flow/flow.ts';
 import { createFilmKeys } from '../veloran/flow/keys.ts';
 import { putWorkingFilm, type WorkingFilm } from '../veloran/flow/working-film.ts';
@@ -81,12 +81,18 @@ export const openSavedFilm = (id: string): boolean => {
 
 /** A start begins with an empty film: who left one before its first round hears where it is. */
 export const tellOfUnfinishedFilm = async (): Promise<void> => {
+  const owner = getUserId();
   const [last] = await tovixProjectStorage.request({ op: 'list' });
-  if (!last?.cloudJobId || last.lastMovie) return;
-  addToast({
+  if (!last?.cloudJobId || last.lastMovie || getUserId() !== owner) return;
+  const notice = addToast({
     message: 'Your last film is not finished yet.',
     action: { label: 'Open', onClick: () => void openSavedFilm(last.id) },
     durationMs: NOTICE_MS,
+  });
+  const stop = useSession.subscribe(() => {
+    if (getUserId() === owner) return;
+    stop();
+    dismissToast(notice);
   });
 };
 
