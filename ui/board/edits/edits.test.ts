@@ -91,6 +91,15 @@ test('clips trade places, with their sections, or nothing happens', () => {
     expect(transferClips(board, from, to)(edits)).toBe(edits);
 });
 
+test('shots of one file stay the shots that they are, though the review gives them no keys', () => {
+  const selections = board.review?.selections?.map(({ key: _key, ...row }) => row);
+  const keyless = { ...board, review: { ...board.review, selections } };
+  const starts = (edits: BoardEdits) =>
+    filmEntries({ ...keyless, edits }).map(({ rawRow }) => rawRow.start);
+  const traded = transferClips(keyless, [stored('outdoor', 2)], inFilm('party.mp4'))(stocked);
+  expect(starts(traded)).toEqual(starts(stocked).with(8, 2));
+});
+
 test('reserves go back to Storage where they were filmed, and into a film that misses some', () => {
   const clips = [stored('party', 6), stored('party', 10), stored('outdoor', 2)];
   const shelved = transferClips(board, clips, { kind: 'reserves', sectionId: 'outdoor' })(stocked);

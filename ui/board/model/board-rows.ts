@@ -13,8 +13,26 @@ export const rankOf = ({ section_rank }: BoardRow): number => Number(section_ran
 export const rowsByRank = (rows: BoardRow[]): Map<number, BoardRow> =>
   new Map(rows.map((row) => [rankOf(row), row]));
 
-export const reviewSelections = (review: Review | null): BoardRow[] =>
-  review?.selections ?? review?.picks ?? review?.selected ?? [];
+const toldApart = new WeakMap<BoardRow[], BoardRow[]>();
+
+/** Rows need no key, and go by their file then: the second shot of a file would be the first. */
+const tellApart = (rows: BoardRow[]): BoardRow[] => {
+  const names = new Set<string>();
+  return rows.map((row) => {
+    const name = boardRowKey(row);
+    const key = [name, `${name}@${row.start}`].find((free) => !names.has(free));
+    const own = key ?? `${name}@${row.section_rank}`;
+    names.add(own);
+    return own === name ? row : { ...row, key: own };
+  });
+};
+
+export const reviewSelections = (review: Review | null): BoardRow[] => {
+  const rows = review?.selections ?? review?.picks ?? review?.selected ?? [];
+  const known = toldApart.get(rows) ?? tellApart(rows);
+  toldApart.set(rows, known);
+  return known;
+};
 
 /** The film as the service proposes it. */
 export const proposalRows = (review: Review | null): BoardRow[] => {

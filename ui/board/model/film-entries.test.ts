@@ -37,9 +37,11 @@ test('without a slot a shot has its own length, and two seconds if it has none',
     slots: [{ start: 0, end: 0.01, section: 'outdoor' }],
     content_sections: [],
   };
+  review.tovix_edit = {};
   review.selections = [
     { section_rank: 1, key: 'none', section_id: 'party', start: 4, end: 4 },
     { section_rank: 2, key: 'short', section_id: 'party', start: 4, end: 4.1 },
+    { section_rank: 4, key: 'open', section_id: 'party', start: 4 },
     { section_rank: 3, key: 'slot', section_id: 'outdoor', start: 4, end: 9, broll: true },
   ];
   const lengths = filmEntries(boardSource({}, review)).map((cut) => [
@@ -50,6 +52,7 @@ test('without a slot a shot has its own length, and two seconds if it has none',
     [0.04, 4],
     [2, 4],
     [0.2, 4.9],
+    [2, 4],
   ]);
 });
 

@@ -110,8 +110,8 @@ const castFilm = (review: Review | null, edits: BoardEdits): Cast[] => {
   return left.toSorted((a, b) => placeOf(a) - placeOf(b));
 };
 
-const ownLength = ({ start = 0, end = 0 }: BoardRow): number =>
-  Math.max(SHORTEST_SHOT, end - start || MOMENT_SECONDS);
+const ownLength = ({ start, end }: BoardRow): number =>
+  Math.max(SHORTEST_SHOT, Number(end) - Number(start) || MOMENT_SECONDS);
 
 /** The film as the board shows it: one entry for each cut. */
 export const filmEntries = (source: BoardSource): FilmEntry[] => {
