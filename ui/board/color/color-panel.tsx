@@ -45,7 +45,12 @@ const OriginalButton = ({ compare, state }: ShotColors) => {
       onPointerLeave={end}
       onPointerCancel={end}
       onBlur={end}
-      onKeyDown={({ key }) => (key === ' ' || key === 'Enter') && begin()}
+      onKeyDown={(event) => {
+        if (event.key !== ' ' && event.key !== 'Enter') return;
+        // The space bar would play the film.
+        event.preventDefault();
+        begin();
+      }}
       onKeyUp={end}
     >
       Original

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { normalizeColor } from '../../../common/picture/color-grade.ts';
 import { openBoard, openRenders } from '../../../tests/support/open-board.ts';
+import { rotateShot } from '../edits/rotate-shot.ts';
 
 /** Tiles on the board. */
 let selected: { dataset: { filmKey: string } }[];
@@ -75,4 +76,16 @@ test('selected shots are coloured together; the open one only goes along with it
   colors.change(grade(2));
   colors.paste();
   expect(stored()).toEqual({ [FIRST]: grade(2), [SECOND]: grade(1) });
+});
+
+test('the open shot is seen as it is turned, and closed when it leaves the film', () => {
+  const { colors, edit, preview } = open();
+  const stop = colors.follow();
+  edit(rotateShot(FIRST));
+  expect(preview.state.getState().shot?.rotation).toBe(90);
+  const removed = [colors.shot()?.name ?? ''];
+  edit((edits) => ({ ...edits, removed }));
+  expect(colors.state.getState().shot).toBeNull();
+  expect(preview.state.getState().shot).toBeNull();
+  stop();
 });

@@ -1,5 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { type ColorGrade, normalizeColor } from '../../../common/picture/color-grade.ts';
+import { deepEqual } from '../../shared/deep-equal.ts';
 import type { BoardChanges } from '../changes.ts';
 import { colorShots, resetShotColors } from '../edits/color-shots.ts';
 import type { FilmEntry } from '../model/film-entries.ts';
@@ -100,6 +101,26 @@ export const createShotColors = (parts: Parts): ShotColors => {
     preview.show(pictureOf(entry));
   };
 
+  const close = () => {
+    if (state.getState().shot === null) return;
+    state.setState(CLOSED);
+    preview.hold(null);
+    preview.end();
+  };
+
+  /** The open shot may be turned meanwhile, or leave the film. */
+  const keepUp = () => {
+    if (state.getState().shot === null) return;
+    const open = shot();
+    if (!open) return close();
+    const { shot: seen } = preview.state.getState();
+    const picture = pictureOf(open);
+    const isOpen = seen?.settingsKey === picture.settingsKey;
+    if (!isOpen || deepEqual(seen, picture)) return;
+    preview.hold(picture);
+    preview.show(picture);
+  };
+
   const currentGrade = (): ColorGrade => {
     const [key = ''] = openKeys();
     return normalizeColor(changes.film.getState().boardEdits.shotColors?.[key]);
@@ -116,12 +137,7 @@ export const createShotColors = (parts: Parts): ShotColors => {
       const played = shot() ?? position.shot() ?? included()[0];
       if (played) show(played);
     },
-    close: () => {
-      if (state.getState().shot === null) return;
-      state.setState(CLOSED);
-      preview.hold(null);
-      preview.end();
-    },
+    close,
 
     beginChange: () => {
       isNewStep = true;
@@ -159,11 +175,18 @@ export const createShotColors = (parts: Parts): ShotColors => {
       }
     },
 
-    follow: () =>
-      monitor.playback.subscribe(({ playing }) => {
-        const open = shot();
-        const played = open && playing ? position.shot() : null;
-        if (played && played.name !== open?.name) hold(played);
-      }),
+    follow: () => {
+      const stops = [
+        monitor.playback.subscribe(({ playing }) => {
+          const open = shot();
+          const played = open && playing ? position.shot() : null;
+          if (played && played.name !== open?.name) hold(played);
+        }),
+        shown.subscribe(keepUp),
+      ];
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
   };
 };
