@@ -42,6 +42,7 @@ export const openFilm = (): Flow => {
       return () => {
         window.removeEventListener('pagehide', stay);
         close();
+        if (useOpenFilm.getState().flow === flow) useOpenFilm.setState({ flow: null });
       };
     },
   };
@@ -102,5 +103,4 @@ export const saveOpenFilm = (): void => {
   flow?.projects.saveCurrentProject();
   flow?.saving.flush();
   flow?.run.leave();
-  useOpenFilm.setState({ flow: null });
 };
