@@ -1,3 +1,4 @@
+import type { ProjectIndexEntry } from '../../../common/projects/records.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
@@ -8,23 +9,39 @@ import { refreshFilms } from './saved-films.ts';
 
 /** What the lists do with the projects of this computer. */
 
-const isFilm = (id: string): boolean =>
-  tovixProjectStorage.available &&
-  tovixProjectStorage.listProjects().some((film) => film.id === id);
+const tellError = (message: string) => addToast({ message, type: 'error' });
 
-const removeFilm = (id: string): void => {
+const findFilm = (id: string): ProjectIndexEntry | undefined =>
+  tovixProjectStorage.available
+    ? tovixProjectStorage.listProjects().find((film) => film.id === id)
+    : undefined;
+
+/** False: it is open, and could not be saved for the last time. */
+const removeFilm = (id: string): boolean => {
   // Its next save would bring it back.
   const isOpen = useOpenFilm.getState().flow?.film.getState().projectId === id;
-  if (isOpen && !replaceFilm(null)) return;
+  if (isOpen && !replaceFilm(null)) return false;
   if (isOpen) remountFilm('new');
   tovixProjectStorage.deleteProject(id);
+  return true;
+};
+
+const changeFilm = (change: () => void): void => {
+  try {
+    change();
+  } catch {
+    // The storage told the user.
+  }
+  refreshFilms();
 };
 
 export const removeProject = async (id: string): Promise<void> => {
-  if (isFilm(id)) {
-    removeFilm(id);
-    return refreshFilms();
-  }
+  const film = findFilm(id);
+  if (film)
+    return changeFilm(() => {
+      const isDraft = !film.hasBoard && !film.cloudJobId;
+      if (removeFilm(id) && !isDraft) addToast({ message: 'Project removed' });
+    });
   const isRemoved = await desktopBridge()
     ?.deleteProject(id)
     .catch(() => false);
@@ -32,20 +49,21 @@ export const removeProject = async (id: string): Promise<void> => {
   if (isRemoved && useClassicProject.getState().id === id) forgetClassicProject();
   await refreshProjects();
   if (isRemoved) addToast({ message: 'Project removed' });
-  else addToast({ message: 'Delete failed', type: 'error' });
+  else tellError('Delete failed');
 };
 
 export const renameProject = async (id: string, name: string): Promise<void> => {
-  if (isFilm(id)) {
-    const project = tovixProjectStorage.loadProject(id);
-    if (project) tovixProjectStorage.saveProjects([{ ...project, name, renamed: true }]);
-    return refreshFilms();
-  }
+  if (findFilm(id))
+    return changeFilm(() => {
+      const project = tovixProjectStorage.loadProject(id);
+      if (project) tovixProjectStorage.saveProjects([{ ...project, name, renamed: true }]);
+    });
   useProjectsAndJobs.setState(({ projects }) => ({
     projects: projects.map((project) => (project.id === id ? { ...project, name } : project)),
   }));
-  await desktopBridge()
+  const isRenamed = await desktopBridge()
     ?.renameProject(id, name)
     .catch(() => false);
   await refreshProjects();
+  if (!isRenamed) tellError('Rename failed');
 };

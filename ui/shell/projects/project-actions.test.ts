@@ -1,0 +1,39 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { ProjectIndexEntry } from '../../../common/projects/records.ts';
+import { openClassicPage } from '../../../tests/support/classic-page.ts';
+import { useToastList } from '../../kit/toasts.tsx';
+import { removeProject, renameProject } from './project-actions.ts';
+
+const films = (['draft', 'film'] as const).map((id): ProjectIndexEntry => {
+  const isFilm = id === 'film';
+  return {
+    ...{ id, projectId: id, hasBoard: isFilm, cloudJobId: isFilm ? 'job_1' : null },
+    ...{ firstClip: null, lastMovie: null },
+  };
+});
+
+vi.mock('../../projects/storage/tovix-project-storage.ts', () => ({
+  tovixProjectStorage: {
+    available: true,
+    listProjects: () => films,
+    deleteProject: () => {},
+    loadProject: () => {
+      throw new Error('The storage tells of it itself.');
+    },
+  },
+}));
+
+afterEach(() => vi.unstubAllGlobals());
+
+test.each<[string, () => Promise<void>, string[]]>([
+  ['a draft goes without a word', () => removeProject('draft'), []],
+  ['a film with a board does not', () => removeProject('film'), ['Project removed']],
+  ['a project that stays is no success', () => removeProject('movie'), ['Delete failed']],
+  ['nor is a name that the disk refused', () => renameProject('movie', 'Lake'), ['Rename failed']],
+  ['a film that cannot be read', () => renameProject('film', 'Lake'), []],
+])('%s', async (_what, change, told) => {
+  openClassicPage({ deleteProject: async () => false, renameProject: async () => false });
+  useToastList.setState([], true);
+  await change();
+  expect(useToastList.getState().map(({ message }) => message)).toEqual(told);
+});
