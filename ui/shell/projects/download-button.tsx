@@ -2,6 +2,7 @@ import { Check, Download, RotateCw } from 'lucide-react';
 import { Button, Spinner } from '../../kit/controls.tsx';
 import { revealInFolder } from '../projects-list/reveal.ts';
 import type { DownloadPhase } from './downloads.ts';
+import { RenderPercent } from './render-percent.tsx';
 
 interface Props {
   download: DownloadPhase;
@@ -11,16 +12,7 @@ interface Props {
 /** Saves a finished film, and says how far that is. */
 export const DownloadButton = ({ download, onSave }: Props) => {
   const { phase, pct, path, error } = download;
-  if (phase === 'saving' && pct !== undefined)
-    return (
-      <span
-        className="project-percent"
-        role="status"
-        title="Rendering full quality from your originals"
-      >
-        {Math.round(pct)}%
-      </span>
-    );
+  if (phase === 'saving' && pct !== undefined) return <RenderPercent pct={pct} />;
   if (phase === 'saving')
     return (
       <Button size="small" disabled>

@@ -1,6 +1,7 @@
 import { Check, Download, RotateCw } from 'lucide-react';
 import { IconButton, Spinner } from '../../kit/controls.tsx';
 import type { DownloadPhase } from '../projects/downloads.ts';
+import { RenderPercent } from '../projects/render-percent.tsx';
 
 interface Props {
   /** Of a film that is not saved yet. */
@@ -12,7 +13,8 @@ interface Props {
 
 /** Saves a film of the service, and says how far that is. */
 export const SaveFilmButton = ({ label, download, onSave, onReveal }: Props) => {
-  const { phase, path, error } = download;
+  const { phase, pct, path, error } = download;
+  if (phase === 'saving' && pct !== undefined) return <RenderPercent pct={pct} />;
   if (phase === 'saving')
     return (
       <IconButton label="Saving…" disabled>
