@@ -26,7 +26,7 @@ interface Props {
 
 /** Every wedding that was cut, with a note for each. */
 export const AllProjects = ({ jobs, projects, book }: Props) => {
-  const cloudFilms = useCloudFilms();
+  const cloudFilms = useCloudFilms({ audited: true });
   const jobRows = useFirstRows(useMemo(() => sortJobs(jobs), [jobs]));
   const projectRows = useFirstRows(projects);
   return (

@@ -1,11 +1,12 @@
-import { type ReactNode, useCallback, useEffect, useState } from 'react';
+import { type MouseEvent, type ReactNode, useCallback, useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import type { CloudJob } from '../../service/jobs.ts';
+import type { AuditInfo } from '../../service/request.ts';
 import { revealInFolder } from '../projects-list/reveal.ts';
 import { WatchPlayerModal } from '../results/watch-player.tsx';
 import { createDownloads, type DownloadPhase, IDLE } from './downloads.ts';
-import { deleteJob } from './job-actions.ts';
+import { deleteJob, downloadJob } from './job-actions.ts';
 
 /** What a list offers for each film of the service. */
 export interface CloudFilmActions {
@@ -22,13 +23,32 @@ interface CloudFilms {
   windows: ReactNode;
 }
 
-export const useCloudFilms = (): CloudFilms => {
+const auditOf = (event: MouseEvent | undefined): AuditInfo => ({
+  origin: 'delete_confirmation_button',
+  eventTrusted: event?.isTrusted === true,
+  reasonCode: 'customer_confirmed_delete',
+});
+
+interface Options {
+  /** Ceremonies are rendered from the user's own files, where these are at hand. */
+  fromOriginals?: boolean;
+  /** The service notes how a deletion came about. */
+  audited?: boolean;
+}
+
+export const useCloudFilms = ({ fromOriginals, audited }: Options): CloudFilms => {
   const [watched, onWatch] = useState<CloudJob | null>(null);
   const [doomed, onDelete] = useState<CloudJob | null>(null);
   const [downloads] = useState(createDownloads);
   const phases = useStore(downloads.state);
-  useEffect(() => downloads.follow(), [downloads]);
-  const onSave = useCallback((job: CloudJob) => void downloads.save(job), [downloads]);
+  useEffect(() => (fromOriginals ? downloads.follow() : undefined), [downloads, fromOriginals]);
+  const onSave = useCallback(
+    (job: CloudJob) =>
+      void (fromOriginals
+        ? downloads.save(job)
+        : downloads.take(job.jobId, () => downloadJob(job))),
+    [downloads, fromOriginals],
+  );
   return {
     actions: { onSave, onWatch, onDelete },
     downloadOf: ({ jobId }) => phases[jobId] ?? IDLE,
@@ -44,11 +64,7 @@ export const useCloudFilms = (): CloudFilms => {
           onConfirm={(event) => {
             onDelete(null);
             if (!doomed) return;
-            void deleteJob(doomed.jobId, {
-              origin: 'delete_confirmation_button',
-              eventTrusted: event?.isTrusted === true,
-              reasonCode: 'customer_confirmed_delete',
-            });
+            void deleteJob(doomed.jobId, audited ? auditOf(event) : undefined);
           }}
         />
         {watched?.resultUrl && (

@@ -104,7 +104,7 @@ export const ProjectsView = () => {
   const isLoading = useProjectsAndJobs((lists) => !lists.projectsLoaded || !lists.jobsLoaded);
   const { rowsOf, movieJobs, projects, dates, clipOf } = useRows();
   const [shown, show] = useState<ProductKind>('highlights');
-  const cloudFilms = useCloudFilms();
+  const cloudFilms = useCloudFilms({ fromOriginals: true });
   useLayoutEffect(refreshFilms, []);
 
   const rows = rowsOf[shown];
