@@ -11,7 +11,7 @@ const focusAll = (field: HTMLInputElement | null) => field?.select();
 const NameField = ({ name, onRename, onEnd }: Props & { onEnd: () => void }) => {
   const isGivenUp = useRef(false);
   const press = (event: KeyboardEvent<HTMLInputElement>) => {
-    if (event.key !== 'Enter' && event.key !== 'Escape') return;
+    if (event.nativeEvent.isComposing || !['Enter', 'Escape'].includes(event.key)) return;
     isGivenUp.current = event.key === 'Escape';
     event.currentTarget.blur();
   };
@@ -34,10 +34,11 @@ const NameField = ({ name, onRename, onEnd }: Props & { onEnd: () => void }) => 
 /** A name that becomes a field on a double-click; leaving the field saves it, Escape does not. */
 export const InlineNameEditor = ({ name, onRename }: Props) => {
   const [isEditing, edit] = useState(false);
-  if (isEditing) return <NameField name={name} onRename={onRename} onEnd={() => edit(false)} />;
+  const shown = name || 'Untitled';
+  if (isEditing) return <NameField name={shown} onRename={onRename} onEnd={() => edit(false)} />;
   return (
     <h2 title="Double-click to rename" onDoubleClick={() => edit(true)}>
-      {name || 'Untitled'}
+      {shown}
     </h2>
   );
 };
