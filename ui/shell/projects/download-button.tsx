@@ -15,9 +15,9 @@ export const DownloadButton = ({ download, onSave }: Props) => {
   if (phase === 'saving' && pct !== undefined) return <RenderPercent pct={pct} />;
   if (phase === 'saving')
     return (
-      <Button size="small" disabled>
+      <Button size="small" disabled title="Saving…">
         <Spinner />
-        Saving…
+        <span>Saving…</span>
       </Button>
     );
   if (phase === 'saved')
@@ -44,9 +44,9 @@ export const DownloadButton = ({ download, onSave }: Props) => {
       </Button>
     );
   return (
-    <Button size="small" onClick={onSave}>
+    <Button size="small" title="Download mp4" onClick={onSave}>
       <Download aria-hidden="true" />
-      Download mp4
+      <span>Download mp4</span>
     </Button>
   );
 };
