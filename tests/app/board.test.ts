@@ -342,4 +342,13 @@ test('a shot gets its picture once its drive is back', async () => {
   const hasPicture = (shown: Element) =>
     (shown.firstElementChild as HTMLElement).style.backgroundImage.includes('media:');
   await until(() => tile.evaluate(hasPicture), 'the picture', 15_000);
+
+  // Also when nobody looked at the board meanwhile.
+  renameSync(path, `${path}.away`);
+  await offline.waitFor();
+  await page.getByRole('button', { name: /Tag$/ }).click();
+  await page.getByRole('heading', { name: 'Tag your clips' }).waitFor();
+  renameSync(`${path}.away`, path);
+  await page.getByRole('button', { name: /Export$/ }).click();
+  await offline.waitFor({ state: 'detached' });
 });

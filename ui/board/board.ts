@@ -155,7 +155,7 @@ export const createBoard = (parts: Parts): Board => {
       const paths = () => [...shown.getState().source.files.values()].map(({ path }) => path);
       const stops = [
         followShortcuts({ ...changes, monitor, notice }),
-        watchOfflineFiles(paths, (away) => offline.setState(away, true)),
+        watchOfflineFiles(paths, (away) => offline.setState(away, true), offline.getState()),
         prefetchCutPosters(shown),
         prefetchStoragePosters(film, shown),
         colors.follow(),

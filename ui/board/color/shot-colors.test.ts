@@ -81,7 +81,7 @@ test('selected shots are coloured together; the open one only goes along with it
 test('the open shot is seen as it is turned, and closed when it leaves the film', () => {
   const { colors, edit, preview } = open();
   const stop = colors.follow();
-  edit(rotateShot(FIRST));
+  edit(rotateShot(FIRST, null));
   expect(preview.state.getState().shot?.rotation).toBe(90);
   const removed = [colors.shot()?.name ?? ''];
   edit((edits) => ({ ...edits, removed }));

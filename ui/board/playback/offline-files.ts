@@ -4,12 +4,13 @@ const LOOK_EVERY_MS = 3000;
 
 type OfflineFiles = ReadonlySet<string>;
 
-/** Tells which of the files are away, now and whenever that changes, until it is stopped. */
+/** Tells which of the files are away whenever others are than those `told`, until it is stopped. */
 export const watchOfflineFiles = (
   paths: () => string[],
   onOffline: (offline: OfflineFiles) => void,
+  told: OfflineFiles = new Set(),
 ): (() => void) => {
-  let known = '';
+  let known = [...told].join('\n');
   let isLooking = false;
   let isStopped = false;
 
