@@ -68,6 +68,8 @@ test('a film follows the lengths of its sections by itself', () => {
   const before = starts();
   resize([4, 2, 4]);
   expect(starts()).toHaveLength(10);
+  board.rounds.reset();
+  expect(starts()).toHaveLength(10);
   resize([4, 4, 4]);
   expect(starts()).toEqual(before);
 });

@@ -72,7 +72,7 @@ export const createClips = ({ changes, surroundings: board, notice }: Parts): Cl
   };
 
   const correct = (): void => {
-    const corrections = [fillStorage, fitResizedFilm, brollIntoReserveShelves, dedupeBrollClips];
+    const corrections = [fillStorage, dedupeBrollClips, fitResizedFilm, brollIntoReserveShelves];
     for (const correction of corrections) edit(correction(board()), { undoable: false });
   };
 

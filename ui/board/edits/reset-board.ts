@@ -24,14 +24,25 @@ const keepClips = (board: BoardSurroundings, before: BoardEdits, after: BoardEdi
   return { ...after, brollSession: { ...session, batch, picked: [] } };
 };
 
+/**
+ * The proposal with the cuts that the sections have by now: it may have been made for longer ones,
+ * and what they have no room for goes to Storage. No round was made of these edits.
+ */
+const proposalOf = (edits: BoardEdits): BoardEdits => {
+  const { brollClips, brollSession, roundSlots, roundSections, roundContract } = edits;
+  const { fixedSectionMap, resizeBaseSlots } = edits;
+  return {
+    ...{ ...NO_BOARD_EDITS, brollClips, brollSession },
+    ...(roundSlots && { activeRoundPath: '', roundSlots, roundSections, roundContract }),
+    ...(resizeBaseSlots && { fixedSectionMap, resizeBaseSlots, resizeFromSlots: resizeBaseSlots }),
+  };
+};
+
 /** Takes back all that was changed since the round was made, or since the proposal. */
 export const resetBoard =
   (board: BoardSurroundings, round: DraftRound | undefined) =>
   (edits: BoardEdits): BoardEdits => {
-    if (!round) {
-      const { brollClips, brollSession } = edits;
-      return keepClips(board, edits, { ...NO_BOARD_EDITS, brollClips, brollSession });
-    }
+    if (!round) return keepClips(board, edits, proposalOf(edits));
     const restored = restoreRoundWorkspace(edits, round, board.review);
     if (restored === edits || !round.boardWorkspace?.roundSlots) return restored;
     const kept = keepClips(board, edits, restored);

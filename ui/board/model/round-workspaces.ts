@@ -8,6 +8,7 @@ import { deepEqual } from '../../shared/deep-equal.ts';
 import { boardRowKey, boardRows, proposalRows, rankOf, rowsByRank } from './board-rows.ts';
 import { normalizeRotation } from './rotation.ts';
 import { shotSettingsKey } from './shot-settings.ts';
+import { haveSameFilm } from './storage/chosen.ts';
 
 /** Every rendered round keeps the edits that made it, so that one can go on from any of them. */
 
@@ -163,10 +164,15 @@ export const mergeRoundWorkspaces = (
   activated: BoardEdits,
 ): BoardEdits => {
   if (deepEqual(latest, started)) return activated;
+  if (haveSameFilm(latest, started)) return { ...activated, brollSession: latest.brollSession };
   const path = activated.activeRoundPath ?? '';
   const workspaces = activated.roundWorkspaces ?? {};
+  const { roundSlots, roundSections, roundContract } = activated;
   return {
+    // Edits of no round belong to this one: the board would show its own in their place.
+    ...(!latest.activeRoundPath && { roundSlots, roundSections, roundContract }),
     ...latest,
+    activeRoundPath: latest.activeRoundPath || path,
     roundWorkspaces: {
       ...workspaces,
       ...latest.roundWorkspaces,
