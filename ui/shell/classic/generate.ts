@@ -152,6 +152,11 @@ export const leaveClassicRun = (): void => {
   clearRun();
 };
 
+/** For a project that is removed: an upload ends, a film that the service has goes on by itself. */
+export const leaveRunOf = (projectId: string): void => {
+  if (useClassicRun.getState().projectId === projectId) leaveClassicRun();
+};
+
 /** The run card's Cancel; what the service did not accept goes on and stays on screen. */
 export const cancelClassicRun = async ({ isTrusted }: { isTrusted: boolean }): Promise<void> => {
   // Otherwise it could still become a job while the rest is ended.

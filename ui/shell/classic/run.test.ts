@@ -4,11 +4,16 @@ import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import type { ProxyResult } from '../../../common/bridge/uploads.ts';
 import { openClassicPage } from '../../../tests/support/classic-page.ts';
 import { useToastList } from '../../kit/toasts.tsx';
+import { removeProject } from '../projects/project-actions.ts';
 import { useProjectsAndJobs } from '../projects-and-jobs.ts';
 import { openClassicProject, useClassicProject } from './classic-project.ts';
 import { cancelClassicRun, startSectionsGenerate } from './generate.ts';
 import { useClassicRun } from './run.ts';
 import { nextProgress, stageAt } from './run-progress.ts';
+
+vi.mock('../../projects/storage/tovix-project-storage.ts', () => ({
+  tovixProjectStorage: { available: false },
+}));
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -141,6 +146,15 @@ test('a run ends by itself when its job is deleted elsewhere', async () => {
     status: 'error',
     error: 'Project was cancelled',
   });
+});
+
+test('of a removed project only its job is left', async () => {
+  const { page } = openProject({ deleteProject: async (id) => page.disk.delete(id) });
+  await startSectionsGenerate();
+  openClassicProject('proj_b', { mpClips: [{ path: '/b.mp4', name: 'b.mp4' }] });
+  await removeProject('proj_a');
+  expect(useClassicRun.getState().status).toBe('idle');
+  expect(page.calls.map(({ path }) => path)).not.toContain('/jobs/job_1/cancel');
 });
 
 test('an upload that is cancelled never becomes a film', async () => {

@@ -3,6 +3,7 @@ import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import { forgetClassicProject, useClassicProject } from '../classic/classic-project.ts';
+import { leaveRunOf } from '../classic/generate.ts';
 import { remountFilm, replaceFilm, useOpenFilm } from '../open-film.ts';
 import { refreshProjects, useProjectsAndJobs } from '../projects-and-jobs.ts';
 import { refreshFilms } from './saved-films.ts';
@@ -45,6 +46,7 @@ export const removeProject = async (id: string): Promise<void> => {
   const isRemoved = await desktopBridge()
     ?.deleteProject(id)
     .catch(() => false);
+  if (isRemoved) leaveRunOf(id);
   // Its next save would bring it back.
   if (isRemoved && useClassicProject.getState().id === id) forgetClassicProject();
   await refreshProjects();
