@@ -128,7 +128,7 @@ export const createBoard = (parts: Parts): Board => {
     prepareMovie: createMoviePreparation({ changes, shown, music }),
     follow: () => {
       const stops = [
-        followView({ changes, camera, storage }),
+        followView({ changes, camera, storage, shown }),
         rounds.follow(),
         clips.follow(),
         revisions.follow(),

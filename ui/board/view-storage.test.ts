@@ -4,6 +4,7 @@ import { smallReview } from '../../tests/support/board.ts';
 import { restoreFilm } from '../veloran/flow/record.ts';
 import { createCamera } from './canvas/camera.ts';
 import { createBoardChanges } from './changes.ts';
+import { createShownFilm } from './shown-film.ts';
 import { followView } from './view-storage.ts';
 
 beforeEach(() => {
@@ -21,7 +22,7 @@ const openView = (stored: Record<string, unknown>) => {
     restoreFilm({
       review: smallReview(),
       cloudJobId: 'job_1',
-      sections: [{ id: 'outdoor' }, { id: 'party' }],
+      sections: [{ id: 'party' }, { id: 'outdoor' }],
       drafts: ['/1.mp4', '/2.mp4'].map((moviePath) => ({ moviePath, picks: [] })),
     }),
   );
@@ -31,7 +32,11 @@ const openView = (stored: Record<string, unknown>) => {
     getItem: (key: string) => kept.get(key) ?? null,
     writeItem: async (key: string, value: string) => void kept.set(key, value),
   };
-  const stop = followView({ changes, camera, storage });
+  const shown = createShownFilm(
+    film,
+    createStore(() => ({ fpsByPath: {}, inCameraSlowByPath: {} })),
+  );
+  const stop = followView({ changes, camera, storage, shown });
   const read = (key: string) => JSON.parse(kept.get(key) ?? 'null');
   return { film, changes, camera, stop, read };
 };
@@ -60,7 +65,11 @@ test('each film finds its board as it was left', () => {
   expect(changes.view.getState().collapsed).toEqual([]);
 
   film.setState({ cloudJobId: 'job_3' });
-  expect(changes.view.getState().collapsed).toEqual(['outdoor', 'party']);
+  expect(changes.view.getState()).toMatchObject({
+    collapsed: ['party', 'outdoor'],
+    // No shot is in the party, and no place is left free for it.
+    positions: { outdoor: { x: 0, y: 0 } },
+  });
   camera.look({ x: 7, y: 8, zoom: 1 });
   stop();
   expect(read(`${VIEW_KEY}3`).camera).toEqual({ x: 7, y: 8, zoom: 1 });

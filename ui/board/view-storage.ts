@@ -4,6 +4,7 @@ import type { BoardCamera } from './canvas/camera.ts';
 import type { BoardChanges, BoardView } from './changes.ts';
 import { type Camera, isCamera } from './model/camera.ts';
 import { hasPlaces, overviewLayout, type Places } from './model/cluster-layout.ts';
+import type { ShownFilmStore } from './shown-film.ts';
 
 /** What belongs to the signed-in account; it takes nothing once somebody else is signed in. */
 export interface BoardStorage {
@@ -46,10 +47,11 @@ interface Parts {
   changes: BoardChanges;
   camera: BoardCamera;
   storage: BoardStorage;
+  shown: Pick<ShownFilmStore, 'getState'>;
 }
 
 /** Brings back how each film's board was left, and keeps it until the returned function is called. */
-export const followView = ({ changes, camera, storage }: Parts): (() => void) => {
+export const followView = ({ changes, camera, storage, shown }: Parts): (() => void) => {
   const { film, view } = changes;
   let board: string | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -95,7 +97,10 @@ export const followView = ({ changes, camera, storage }: Parts): (() => void) =>
           collapsed: Array.isArray(stored.collapsed) ? stored.collapsed : [],
           reservesOpen: stored.reservesOpen ?? null,
         }
-      : { positions: overviewLayout(ids), collapsed: ids };
+      : {
+          positions: overviewLayout(shown.getState().clusters.map(({ id }) => id)),
+          collapsed: ids,
+        };
     changes.begin({
       ...arranged,
       dockRound: shownRound(state, read<string>(shownRoundKey(board))),
