@@ -33,6 +33,12 @@ const usualAnswer = ({ path, body }: ServiceCall): unknown => {
   return {};
 };
 
+/** A line that fell silent: nothing comes until the call is given up. */
+export const silence = ({ signal }: RequestInit): Promise<Response> =>
+  new Promise((_answer, reject) => {
+    signal?.addEventListener('abort', () => reject(signal.reason));
+  });
+
 /** A signed-in page whose service and back-end answer at once; nothing leaves the test. */
 export const openCloudPage = (methods: Partial<DesktopBridge> = {}): CloudPage => {
   const bridge = {

@@ -43,10 +43,13 @@ export const getJob = (jobId: string): Promise<CloudJob> =>
   whileHeard(SILENCE_LIMIT_MS, (line) => request(`/jobs/${jobId}`, line));
 
 export const submitJob = (jobId: string, skippedSources: string[] = []): Promise<unknown> =>
-  request(`/jobs/${jobId}/submit`, {
-    method: 'POST',
-    body: skippedSources.length > 0 ? { skippedSources } : undefined,
-  });
+  whileHeard(SILENCE_LIMIT_MS, (line) =>
+    request(`/jobs/${jobId}/submit`, {
+      method: 'POST',
+      body: skippedSources.length > 0 ? { skippedSources } : undefined,
+      ...line,
+    }),
+  );
 
 export const renameCloudJob = (jobId: string, name: string): Promise<unknown> =>
   request(`/jobs/${jobId}`, { method: 'PATCH', body: { name } });

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { openCloudPage, silence } from '../../../tests/support/cloud-page.ts';
 import {
   analyzeSongCloud,
   contractFromAnalysis,
@@ -88,19 +88,14 @@ test.each([
   expect(waits.length + 1).toBe(count);
 });
 
-/** Never answers; gives up when it is told to. */
-const silent = (_url: string, { signal }: RequestInit) =>
-  new Promise<Response>((_answer, reject) => {
-    signal?.addEventListener('abort', () => reject(signal.reason));
-  });
-
 test.each([
   ['an analysis', () => runSongAnalysisCloud('/song.mp3')],
   ['a cut map', () => contractFromAnalysis({} as never)],
+  ['another cut map', () => recontractVeloran({ contract: {} } as never)],
 ])('who waits for %s hears of it when the service never answers', async (_what, ask) => {
   vi.useFakeTimers();
   openCloudPage({ detectSongEnding: async () => null as never });
-  vi.stubGlobal('fetch', silent);
+  vi.stubGlobal('fetch', (_url: string, options: RequestInit) => silence(options));
   const asked = ask().catch(() => 'given up');
   await vi.advanceTimersByTimeAsync(130_000);
   vi.useRealTimers();
@@ -117,7 +112,7 @@ test('an analysis is asked for again when a line fell silent over the question',
   const usual = fetch;
   let questions = 0;
   vi.stubGlobal('fetch', (url: string, options: RequestInit) => {
-    return options.method !== 'GET' || ++questions > 1 ? usual(url, options) : silent(url, options);
+    return options.method !== 'GET' || ++questions > 1 ? usual(url, options) : silence(options);
   });
   const run = runSongAnalysisCloud('/song.mp3').catch((error) => error);
   await vi.advanceTimersByTimeAsync(60_000);

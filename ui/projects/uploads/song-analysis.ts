@@ -196,18 +196,18 @@ export const recontractVeloran = async ({
   sections: AskedSection[];
 }): Promise<SongContract> => {
   const ending = await songEnding(songPath, contract.song_duration);
-  return request('/veloran/recontract', {
-    method: 'POST',
-    body: {
-      sections,
-      contract: ending
-        ? {
-            ...contract,
-            ending_policy: 1,
-            trailing_silence: ending.trailingSilence,
-            silence_ranges: ending.silenceRanges ?? [],
-          }
-        : contract,
-    },
-  });
+  const body = {
+    sections,
+    contract: ending
+      ? {
+          ...contract,
+          ending_policy: 1,
+          trailing_silence: ending.trailingSilence,
+          silence_ranges: ending.silenceRanges ?? [],
+        }
+      : contract,
+  };
+  return whileHeard(CUT_MAP_LIMIT_MS, (line) =>
+    request('/veloran/recontract', { method: 'POST', body, ...line }),
+  );
 };

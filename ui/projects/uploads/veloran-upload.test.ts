@@ -3,7 +3,7 @@ import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import type { ProxyResult } from '../../../common/bridge/uploads.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { StoredSoundMap } from '../../../common/films/sound-map.ts';
-import { type CloudPage, openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { type CloudPage, openCloudPage, silence } from '../../../tests/support/cloud-page.ts';
 import { filmOf, smallContract } from '../../../tests/support/film.ts';
 import { describeUploadError } from './upload-errors.ts';
 import type { UploadProgress } from './upload-progress.ts';
@@ -201,14 +201,13 @@ test.each([
 ])('a film %s', async (_case, minutes, sentence) => {
   vi.useFakeTimers();
   const goneAt = new Map<string, number>();
-  withLine((path) => {
+  withLine((path, options) => {
     const step = /upload-slot|submit/.exec(path)?.[0];
     if (!step) return null;
     const since = goneAt.get(step) ?? Date.now();
     goneAt.set(step, since);
-    return Date.now() - since < minutes * 60_000
-      ? Promise.reject(new TypeError('Failed to fetch'))
-      : null;
+    if (Date.now() - since > minutes * 60_000) return null;
+    return step === 'submit' ? silence(options) : Promise.reject(new TypeError('Failed to fetch'));
   });
   const ended = run(filmOf(clipsOf(40), song));
   await vi.advanceTimersByTimeAsync(10 * 60_000);
@@ -221,13 +220,7 @@ test.each([
 test('signs of life and a cancelling that nobody answers do not hold up what the user hears', async () => {
   vi.useFakeTimers();
   const warned = vi.spyOn(console, 'warn').mockImplementation(() => {});
-  withLine((path, { signal }) =>
-    /heartbeat|cancel$/.test(path)
-      ? new Promise((_answer, reject) => {
-          signal?.addEventListener('abort', () => reject(signal.reason));
-        })
-      : null,
-  );
+  withLine((path, options) => (/heartbeat|cancel$/.test(path) ? silence(options) : null));
   page.bridge.makeProxy = async () => ({ ok: false, error: 'codec', code: 'proxy_failed' });
   const ended = run(filmOf(clipsOf(3), song));
   await vi.advanceTimersByTimeAsync(90_000);
