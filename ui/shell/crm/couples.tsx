@@ -1,14 +1,13 @@
 import './couples.css';
 import { Rows3 } from 'lucide-react';
 import { memo } from 'react';
-import { desktopBridge } from '../../bridge.ts';
 import { Button } from '../../kit/controls.tsx';
 import { EmptyState } from '../../kit/empty-state.tsx';
 import type { MenuItem } from '../../kit/menu.tsx';
 import { openProject } from '../opening/open-project.ts';
 import { removeProject } from '../projects/project-actions.ts';
 import { useProjectsAndJobs } from '../projects-and-jobs.ts';
-import { revealInFolder } from '../projects-list/reveal.ts';
+import { playFile, revealInFolder } from '../projects-list/reveal.ts';
 import { type SavedProject, useCouple } from './couple.ts';
 import { CoupleName } from './couple-name.tsx';
 import type { CrmBook } from './crm-records.ts';
@@ -37,7 +36,7 @@ const menuOf = ({ id }: SavedProject, film: string | null): MenuItem[] => [
   { label: 'Continue editing', onSelect: () => void openProject(id) },
   ...(film
     ? [
-        { label: 'Watch film', onSelect: () => void desktopBridge()?.openFile(film) },
+        { label: 'Watch film', onSelect: () => playFile(film) },
         { label: 'Show in Finder', onSelect: () => revealInFolder(film) },
       ]
     : []),

@@ -1,7 +1,6 @@
 import { Play, X } from 'lucide-react';
 import { type MouseEvent, memo, type ReactNode } from 'react';
 import { useStore } from 'zustand';
-import { desktopBridge } from '../../bridge.ts';
 import { Button, IconButton } from '../../kit/controls.tsx';
 import type { MenuItem } from '../../kit/menu.tsx';
 import type { CloudJob } from '../../service/jobs.ts';
@@ -16,7 +15,7 @@ import { cancelJob, renameJob } from '../projects/job-actions.ts';
 import { removeProject, renameProject } from '../projects/project-actions.ts';
 import { cloudJobStatusText } from '../projects-list/job-status.ts';
 import { isLocalFilm } from '../projects-list/local-film.ts';
-import { revealInFolder } from '../projects-list/reveal.ts';
+import { playFile, revealInFolder } from '../projects-list/reveal.ts';
 import { SaveFilmButton } from '../results/save-film-button.tsx';
 import type { SavedProject } from './couple.ts';
 import type { CrmBook } from './crm-records.ts';
@@ -179,11 +178,7 @@ export const SavedProjectRow = memo(({ project, book }: SavedProps) => {
       actions={
         <>
           {film && (
-            <Button
-              size="small"
-              title="Watch video"
-              onClick={() => void desktopBridge()?.openFile(film)}
-            >
+            <Button size="small" title="Watch video" onClick={() => playFile(film)}>
               Watch
             </Button>
           )}

@@ -1,6 +1,20 @@
 import { desktopBridge } from '../../bridge.ts';
+import { addToast } from '../../kit/toasts.tsx';
+
+const GONE = 'This file is not where it was saved. Connect its drive and try again.';
+
+/** Hands a file to the system, which says nothing itself of one that is gone. */
+const hand = async (path: string, to: 'openFile' | 'revealFile'): Promise<void> => {
+  const bridge = desktopBridge();
+  const found = await bridge?.checkFilesExist([path]).catch(() => null);
+  if (found?.[0] === false) addToast({ message: GONE, type: 'error' });
+  else await bridge?.[to](path).catch(() => {});
+};
 
 /** Shows a file in the system's file manager. */
 export const revealInFolder = (path: string | null | undefined): void => {
-  if (path) desktopBridge()?.revealFile(path);
+  if (path) void hand(path, 'revealFile');
 };
+
+/** Plays a film in the system's own player. */
+export const playFile = (path: string): void => void hand(path, 'openFile');

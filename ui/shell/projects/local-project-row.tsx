@@ -1,6 +1,5 @@
 import { X } from 'lucide-react';
 import type { LegacyProject } from '../../../common/projects/records.ts';
-import { desktopBridge } from '../../bridge.ts';
 import { Button, IconButton } from '../../kit/controls.tsx';
 import type { CloudJob } from '../../service/jobs.ts';
 import { baseName } from '../../shared/base-name.ts';
@@ -8,7 +7,7 @@ import { openProject } from '../opening/open-project.ts';
 import { firstClipOf } from '../projects-list/first-clip.ts';
 import { isLocalFilm } from '../projects-list/local-film.ts';
 import { fullMovieStatusSummary } from '../projects-list/movie-status.ts';
-import { revealInFolder } from '../projects-list/reveal.ts';
+import { playFile, revealInFolder } from '../projects-list/reveal.ts';
 import { removeProject, renameProject } from './project-actions.ts';
 import { ProjectPoster } from './project-poster.tsx';
 import { ProjectRow } from './project-row.tsx';
@@ -58,11 +57,7 @@ export const LocalProjectRow = ({ project, name, jobs, time }: Props) => {
       ]}
       action={
         film && (
-          <Button
-            size="small"
-            title="Watch video"
-            onClick={() => void desktopBridge()?.openFile(film)}
-          >
+          <Button size="small" title="Watch video" onClick={() => playFile(film)}>
             Watch
           </Button>
         )

@@ -9,7 +9,7 @@ import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import { createDownloads } from '../projects/downloads.ts';
 import { downloadFilm, jobFilmName } from '../projects/job-actions.ts';
 import { isWebAddress } from '../projects-list/local-film.ts';
-import { revealInFolder } from '../projects-list/reveal.ts';
+import { playFile, revealInFolder } from '../projects-list/reveal.ts';
 import { useFileUrl } from './film-source.ts';
 import { type FinishedFilm, hasTimeline, openInPremiere, sendFilm } from './finished-film.ts';
 import { createHdExport } from './hd-export.ts';
@@ -127,9 +127,7 @@ export const ExportCompleteScreen = (props: Props) => {
         <Button
           kind="primary"
           size="large"
-          onClick={() =>
-            isRemote ? watch(resultPath) : void desktopBridge()?.openFile(resultPath)
-          }
+          onClick={() => (isRemote ? watch(resultPath) : playFile(resultPath))}
         >
           <Play aria-hidden="true" />
           Watch

@@ -3,6 +3,7 @@ import type { OpenInEditorRequest } from '../../../common/bridge/timelines.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { useToastList } from '../../kit/toasts.tsx';
 import type { CloudJob } from '../../service/jobs.ts';
+import { playFile } from '../projects-list/reveal.ts';
 import { type FinishedFilm, openInPremiere, sendFilm } from './finished-film.ts';
 
 afterEach(() => {
@@ -59,4 +60,16 @@ test('a film’s address survives its way through the mail program', () => {
   sendFilm(film.resultPath);
   const mail = new URL(openExternal.mock.calls[0]?.[0] ?? '');
   expect(mail.searchParams.get('body')?.endsWith(`Watch it here: ${film.resultPath}`)).toBe(true);
+});
+
+test('a film whose drive is away is not handed to a system that would say nothing', async () => {
+  const openFile = vi.fn(async () => {});
+  let isThere = false;
+  openCloudPage({ openFile, checkFilesExist: async () => [isThere] });
+  playFile('/drive/film.mp4');
+  await vi.waitUntil(() => useToastList.getState().length > 0);
+  expect(openFile).not.toHaveBeenCalled();
+  isThere = true;
+  playFile('/drive/film.mp4');
+  await vi.waitUntil(() => openFile.mock.calls.length > 0);
 });

@@ -3,6 +3,7 @@ import { desktopBridge } from '../../bridge.ts';
 import { Button } from '../../kit/controls.tsx';
 import { baseName } from '../../shared/base-name.ts';
 import { isWebAddress } from '../projects-list/local-film.ts';
+import { playFile } from '../projects-list/reveal.ts';
 import { useFileUrl } from '../results/film-source.ts';
 import { StatusBlock } from './status-column.tsx';
 
@@ -17,7 +18,7 @@ export const filmFileName = (path: string): string => {
 
 const watch = (path: string): void => {
   const bridge = desktopBridge();
-  if (!isWebAddress(path)) void bridge?.openFile(path);
+  if (!isWebAddress(path)) playFile(path);
   else bridge?.zazeWatch({ url: path }).catch(() => bridge.openExternal(path));
 };
 
