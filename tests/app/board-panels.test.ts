@@ -92,3 +92,19 @@ test('a round that is chosen opens the monitor, and chosen again closes it; a st
   await monitor().waitFor();
   expect(await panel().count()).toBe(0);
 });
+
+test('the monitor stays in the window when that shrinks', async () => {
+  await page.setViewportSize({ width: 1920, height: 1080 });
+  const { x, y } = await boxOf(monitor());
+  await page.mouse.move(x + 60, y + 16);
+  await page.mouse.down();
+  await page.mouse.move(300, 900, { steps: 4 });
+  await page.mouse.up();
+  await page.setViewportSize({ width: 1024, height: 680 });
+  await expect
+    .poll(async () => {
+      const box = await boxOf(monitor());
+      return box.x >= 0 && box.y >= 0 && box.x + box.width <= 1024 && box.y + box.height <= 680;
+    })
+    .toBe(true);
+});

@@ -1,4 +1,11 @@
-import { type PointerEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
+import {
+  type PointerEvent,
+  type ReactNode,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+} from 'react';
 import { useStore } from 'zustand';
 import { clamp } from '../../shared/clamp.ts';
 import type { Place } from '../model/cluster-layout.ts';
@@ -31,17 +38,35 @@ const useCarrying = () => {
   const landing = useRef<Place | null>(null);
   const viewer = useRef<HTMLElement>(null);
 
+  /** Wherever its middle is wanted, it can be taken hold of again. */
+  const land = useCallback(
+    (element: HTMLElement, centre: Place) => {
+      const { x, y, width, height } = boxOf(element);
+      const { offset } = monitorPlace.state.getState();
+      const left = clamp(centre.x - width / 2, MARGIN, innerWidth - width - MARGIN);
+      const top = clamp(centre.y - height / 2, MARGIN, innerHeight - height - MARGIN);
+      monitorPlace.float({ x: offset.x + left - x, y: offset.y + top - y });
+    },
+    [monitorPlace],
+  );
+
   useLayoutEffect(() => {
     const centre = landing.current;
     landing.current = null;
-    if (!centre || !viewer.current) return;
-    const { x, y, width, height } = boxOf(viewer.current);
-    const { offset } = monitorPlace.state.getState();
-    // Wherever it is dropped, it can be taken hold of again.
-    const left = clamp(centre.x - width / 2, MARGIN, innerWidth - width - MARGIN);
-    const top = clamp(centre.y - height / 2, MARGIN, innerHeight - height - MARGIN);
-    monitorPlace.float({ x: offset.x + left - x, y: offset.y + top - y });
+    if (centre && viewer.current) land(viewer.current, centre);
   });
+
+  // It hangs from the right side of the window, and would go out of sight with it.
+  useEffect(() => {
+    const stay = () => {
+      const { docked, carried } = monitorPlace.state.getState();
+      if (docked || carried || !viewer.current) return;
+      const { x, y, width, height } = boxOf(viewer.current);
+      land(viewer.current, { x: x + width / 2, y: y + height / 2 });
+    };
+    window.addEventListener('resize', stay);
+    return () => window.removeEventListener('resize', stay);
+  }, [monitorPlace, land]);
 
   const handlers = {
     onPointerDown: ({ button, target, currentTarget, ...event }: PointerEvent<HTMLElement>) => {
