@@ -11,7 +11,7 @@ import { ProcessingCard, UploadCompleteCard } from '../status/run-cards.tsx';
 import { showView } from '../view.ts';
 import { editClassicProject, useClassicProject } from './classic-project.ts';
 import { clipMapOf } from './clip-names.ts';
-import { cancelClassicRun, canGenerate, startSectionsGenerate } from './generate.ts';
+import { cancelClassicRun, canGenerate, isComplete, startSectionsGenerate } from './generate.ts';
 import { useClassicJob, useLastFilm } from './last-film.ts';
 import { requestNewProject } from './new-project.ts';
 import { takeEndedRuns, useClassicRun } from './run.ts';
@@ -67,6 +67,8 @@ const Failure = ({ error }: { error: string }) => (
 
 const TO_BE_MADE =
   'A project of an older version. Its film can be made anew; this version does not change its clips yet.';
+const TO_FOLLOW =
+  'A project of an older version. Its film can be made anew once the one that is being made is ready.';
 const INCOMPLETE =
   'A project of an older version. A film needs clips in sections and a song, which this version cannot add to it yet.';
 
@@ -90,7 +92,7 @@ const Project = () => {
         </div>
       }
     >
-      {isReady ? TO_BE_MADE : INCOMPLETE}
+      {isReady ? TO_BE_MADE : isComplete(project) ? TO_FOLLOW : INCOMPLETE}
     </EmptyState>
   );
 };

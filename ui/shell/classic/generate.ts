@@ -36,16 +36,16 @@ import {
 
 const OFFLINE_MS = 8000;
 
-/** Whether the palette and the keyboard find a film to begin. */
-export const canGenerate = (
-  { film, footageFolder, error }: ClassicProject,
-  { status }: ClassicRun,
-): boolean => {
+/** Whether a film can be made of the project. */
+export const isComplete = ({ film, footageFolder }: ClassicProject): boolean => {
   const hasFootage =
     footageFolder !== null || film.sectionOrder.some((id) => film.sections[id]?.length);
-  const hasSong = effectiveSong(film, 1) !== null || effectiveSong(film, 2) !== null;
-  return hasFootage && hasSong && status !== 'processing' && !error;
+  return hasFootage && (effectiveSong(film, 1) !== null || effectiveSong(film, 2) !== null);
 };
+
+/** Whether the palette and the keyboard find a film to begin. */
+export const canGenerate = (project: ClassicProject, { status }: ClassicRun): boolean =>
+  isComplete(project) && status !== 'processing' && !project.error;
 
 export const startSectionsGenerate = async (
   request: MediaPoolGenerateRequest = {},
