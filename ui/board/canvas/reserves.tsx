@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronRight } from 'lucide-react';
-import type { MouseEvent } from 'react';
+import { type MouseEvent, useCallback, useState } from 'react';
 import { useStore } from 'zustand';
 import { isOnShotMark } from '../feedback/shot-mark.tsx';
 import { sectionReserves } from '../model/section-reserves.ts';
@@ -9,6 +9,7 @@ import { useBoard, useBoardView, useShownFilm } from '../use-board.ts';
 import { transferKeyOf } from './animate-tiles.ts';
 import { Arriving } from './arriving.tsx';
 import { Link } from './link.tsx';
+import { type ChosenShot, pressedAt, ShotMenu } from './shot-menu.tsx';
 import { ShotTile } from './shot-tile.tsx';
 import { useSteadySize } from './use-steady-size.ts';
 
@@ -31,10 +32,22 @@ export const Reserves = ({ sectionId, x, y }: { sectionId: string; x: number; y:
   const steady = useSteadySize();
   const toggle = () =>
     arrange((view) => ({ ...view, reservesOpen: isOpen ? null : sectionId, reserveOrder: [] }));
+  const [chosen, setChosen] = useState<ChosenShot | null>(null);
+  const closeMenu = useCallback(() => setChosen(null), []);
+  const find = (target: EventTarget) => {
+    const tile = (target as Element).closest<HTMLElement>('.vel-boardtile');
+    const id = tile?.dataset.dragName?.split(':')[1] ?? '';
+    return { tile, id, reserve: reserves.find(({ rank }) => String(rank) === id) };
+  };
+  const openMenu = (event: MouseEvent) => {
+    const { tile, reserve } = find(event.target);
+    if (!tile || !reserve) return;
+    event.preventDefault();
+    setChosen({ row: reserve.row, duration: span, ...pressedAt(tile, event) });
+  };
   const press = ({ target }: MouseEvent) => {
-    const name = (target as Element).closest<HTMLElement>('.vel-boardtile')?.dataset.dragName;
-    const item = { kind: 'reserves' as const, id: name?.split(':')[1] ?? '', sectionId };
-    const reserve = reserves.find(({ rank }) => String(rank) === item.id);
+    const { id, reserve } = find(target);
+    const item = { kind: 'reserves' as const, id, sectionId };
     if (isOnShotMark(target)) {
       if (reserve) marks.toggle({ ...reserve, sectionId, primaryRank: reserve.forPrimary });
     } else if ((target as Element).closest('.vel-tilex')) {
@@ -59,7 +72,12 @@ export const Reserves = ({ sectionId, x, y }: { sectionId: string; x: number; y:
         <>
           <Link from={{ x, y: y + 26 }} to={{ x, y: y + BELOW - 12 }} />
           {/* biome-ignore lint/a11y: its tiles are buttons */}
-          <div className="vel-reservesgrid" style={{ left: x, top: y + BELOW }} onClick={press}>
+          <div
+            className="vel-reservesgrid"
+            style={{ left: x, top: y + BELOW }}
+            onClick={press}
+            onContextMenu={openMenu}
+          >
             {reserves.length === 0 && <p ref={steady}>Drag shots from Storage</p>}
             <Arriving>
               {reserves.map(({ row, rank }) => {
@@ -78,6 +96,7 @@ export const Reserves = ({ sectionId, x, y }: { sectionId: string; x: number; y:
               })}
             </Arriving>
           </div>
+          {chosen && <ShotMenu shot={chosen} onClose={closeMenu} />}
         </>
       )}
     </>
