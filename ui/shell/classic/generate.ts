@@ -1,4 +1,5 @@
 import { errorMessage } from '../../../common/coded-error.ts';
+import { createSingleFlight } from '../../../common/single-flight.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
 import { isAbort } from '../../projects/uploads/upload-errors.ts';
@@ -157,8 +158,7 @@ export const leaveRunOf = (projectId: string): void => {
   if (useClassicRun.getState().projectId === projectId) leaveClassicRun();
 };
 
-/** The run card's Cancel; what the service did not accept goes on and stays on screen. */
-export const cancelClassicRun = async ({ isTrusted }: { isTrusted: boolean }): Promise<void> => {
+const cancel = async (isTrusted: boolean): Promise<void> => {
   // Otherwise it could still become a job while the rest is ended.
   upload?.abort();
   const { jobId } = useClassicRun.getState();
@@ -171,3 +171,9 @@ export const cancelClassicRun = async ({ isTrusted }: { isTrusted: boolean }): P
   leaveClassicRun();
   addToast({ message: 'Cancelled' });
 };
+
+const cancels = createSingleFlight<void>();
+
+/** The run card's Cancel; what the service did not accept goes on and stays on screen. */
+export const cancelClassicRun = ({ isTrusted }: { isTrusted: boolean }): Promise<void> =>
+  cancels.run('run', () => cancel(isTrusted));

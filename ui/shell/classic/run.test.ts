@@ -119,8 +119,8 @@ test('a film is cancelled only when the service says so', async () => {
   expect(useClassicRun.getState()).toMatchObject({ status: 'processing', jobId: 'job_1' });
 
   service.refuses = 0;
-  await cancelClassicRun({ isTrusted: true });
-  expect(messages().at(-1)).toBe('Cancelled');
+  await Promise.all([cancelClassicRun({ isTrusted: true }), cancelClassicRun({ isTrusted: true })]);
+  expect(messages().slice(1)).toEqual(['Cancelled']);
   expect(useClassicRun.getState().status).toBe('idle');
   expect(useProjectsAndJobs.getState().jobs[0]?.status).toBe('cancelled');
 });
