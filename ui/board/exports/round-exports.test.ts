@@ -113,3 +113,14 @@ test.each([
   await openRound(board, round);
   expect(said).toEqual([expect.stringMatching(/^OPENING IN .+…$/), text]);
 });
+
+test.each([
+  [opened, ''],
+  [failing, 'FILM EXPORT FAILED'],
+  [broken, 'FILM EXPORT FAILED'],
+])('a copy of the film that ends as %o is answered by "%s"', async (answer, text) => {
+  answering(answer);
+  const board = open();
+  await exportRoundFilm(board, round);
+  expect(board.notice.text.getState()).toBe(text);
+});

@@ -84,7 +84,11 @@ export const openRoundInFinalCut = (board: ExportingBoard, round: DraftRound): P
     () => desktopBridge()?.openTimelineInFcp(finalCutRequest(round, roundProject(board))),
   );
 
-/** The back-end asks where to, and shows the copy. */
+/** The back-end asks where to, and shows the copy in its folder. */
 export const exportRoundFilm = async (board: ExportingBoard, round: DraftRound): Promise<void> => {
-  await desktopBridge()?.exportDraftMovie(filmCopyRequest(round, roundProject(board)));
+  const request = filmCopyRequest(round, roundProject(board));
+  const result = await desktopBridge()
+    ?.exportDraftMovie(request)
+    .catch(() => null);
+  if (!result?.ok) board.notice.say('FILM EXPORT FAILED');
 };
