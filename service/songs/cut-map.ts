@@ -1,3 +1,4 @@
+import { SLOT_BEATS } from '../../common/films/slot-beats.ts';
 import { type Fields, finite } from '../requests/fields.ts';
 import { refuse } from '../requests/refusal.ts';
 import { middleOf } from '../work/numbers.ts';
@@ -34,15 +35,8 @@ export type ContractPlan = {
   joins: number[];
 };
 
-export const KIND_BEATS: Record<string, number> = {
-  quarter: 1,
-  half: 2,
-  full: 4,
-  bar: 4,
-  '1.25_bars': 5,
-  '1.5_bars': 6,
-  '2_bars': 8,
-};
+/** A page may send words that are no kinds. */
+export const KIND_BEATS: Readonly<Record<string, number>> = SLOT_BEATS;
 export const BEATS_KIND: Record<number, string> = {
   1: 'quarter',
   2: 'half',

@@ -1,27 +1,12 @@
 import type { BoardRow } from '../../../common/films/review.ts';
+import { SLOT_BEATS } from '../../../common/films/slot-beats.ts';
 import type { ContractSlot, SlotKind } from '../../../common/films/song-contract.ts';
-
-/** How long a shot is, in beats of its song. */
-
-const BEATS: Record<SlotKind, number> = {
-  quarter: 1,
-  half: 2,
-  full: 4,
-  bar: 4,
-  '1.25_bars': 5,
-  '1.5_bars': 6,
-  '2_bars': 8,
-};
 
 /** The kinds that no other kind stands for. */
 const LONG_KINDS: readonly SlotKind[] = ['1.25_bars', '1.5_bars', '2_bars'];
 
-export const isLongKind = (kind: SlotKind): boolean => LONG_KINDS.includes(kind);
-
-export const slotBeats = (kind: SlotKind): number => BEATS[kind];
-
 export const slotKindForBeats = (beats: number): SlotKind => {
-  const long = LONG_KINDS.find((kind) => BEATS[kind] === beats);
+  const long = LONG_KINDS.find((kind) => SLOT_BEATS[kind] === beats);
   if (long) return long;
   if (beats >= 4) return 'full';
   return beats >= 2 ? 'half' : 'quarter';

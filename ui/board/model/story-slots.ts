@@ -1,9 +1,10 @@
+import { SLOT_BEATS } from '../../../common/films/slot-beats.ts';
 import type { SlotKind } from '../../../common/films/song-contract.ts';
 import { nearestTime } from '../../veloran/model/cut-joins.ts';
 import type { BoardSource } from './board-source.ts';
 import { type FilmEntry, filmSlots, slotsBySection } from './film-entries.ts';
 import { type ShotTiming, shotTiming } from './shot-timing.ts';
-import { defaultSlotPattern, slotBeats, slotKindForBeats, slotKindOf } from './slot-kinds.ts';
+import { defaultSlotPattern, slotKindForBeats, slotKindOf } from './slot-kinds.ts';
 import type { StorySection } from './story-sections.ts';
 
 /** The film as it plays before it is rendered: one slot after the other in the time of its song. */
@@ -33,7 +34,7 @@ const planOnBeats = (
   const last = Math.max(indexOf(start) + 1, indexOf(end));
   const plan: SlotPlan[] = [];
   for (let beat = indexOf(start); beat < last; ) {
-    const wanted = slotBeats(pattern[plan.length % pattern.length] as SlotKind);
+    const wanted = SLOT_BEATS[pattern[plan.length % pattern.length] as SlotKind];
     const left = last - beat;
     const taken = wanted <= left ? wanted : ([4, 2].find((count) => count <= left) ?? 1);
     plan.push({
@@ -47,11 +48,11 @@ const planOnBeats = (
 };
 
 const planByShares = ({ start, end }: StorySection, pattern: SlotKind[]): SlotPlan[] => {
-  const total = pattern.reduce((sum, kind) => sum + slotBeats(kind), 0);
+  const total = pattern.reduce((sum, kind) => sum + SLOT_BEATS[kind], 0);
   let beat = 0;
   return pattern.map((kind) => {
     const from = start + ((end - start) * beat) / total;
-    beat += slotBeats(kind);
+    beat += SLOT_BEATS[kind];
     return { kind, start: from, end: start + ((end - start) * beat) / total };
   });
 };

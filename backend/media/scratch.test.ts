@@ -1,0 +1,103 @@
+import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import type { Desktop, ShellWindow } from '../../shell/types.ts';
+import { callerOf, testApplication } from '../../tests/support/application.ts';
+import { fileAccessChannels } from './file-access.ts';
+
+const revealed: string[] = [];
+const desktop: Desktop = {
+  openAddress: async () => {},
+  openPath: async (path) => (path.endsWith('.avi') ? 'No program for this file' : ''),
+  revealPath: async (path) => {
+    revealed.push(path);
+  },
+  quickLook: async () => false,
+  userPresence: null,
+};
+const app = testApplication({ desktop, mainWindow: () => ({}) as ShellWindow });
+afterAll(app.remove);
+const call = callerOf(app, fileAccessChannels);
+const make = (name: string, text = '0123456789'): string => {
+  const path = join(app.folders.application, name);
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileSync(path, text);
+  return path;
+};
+const clip = make('clip.MOV');
+const notes = make('notes.txt');
+const gone = join(app.folders.application, 'gone.mov');
+
+test.each([
+  [clip, 2, 3, '234'],
+  [clip, 8, 100, '89'],
+  [clip, 10, 5, ''],
+  [clip, 0, undefined, ''],
+  [notes, 0, 5, undefined],
+  [gone, 0, 5, undefined],
+])('%s from %d, %s bytes', async (filePath, offset, size, text) => {
+  const chunk = await call('read-file-chunk', { filePath, offset, size: size as number });
+  expect(chunk && Buffer.from(chunk).toString()).toBe(text ?? null);
+});
+
+test('pages learn of media files, and of others only whether they are there', async () => {
+  const { size, mtimeMs } = statSync(clip);
+  expect(await call('stat-file', clip)).toEqual({ size, mtimeMs });
+  expect(await call('stat-file', notes)).toBeNull();
+  expect(await call('stat-file', gone)).toBeNull();
+  expect(await call('get-file-stats', notes)).toEqual({ size: 10, exists: true });
+  expect(await call('get-file-stats', gone)).toEqual({ size: 0, exists: false });
+  const paths = [clip, gone, '', 7 as unknown as string];
+  expect(await call('check-files-exist', { paths })).toEqual([true, false, false, false]);
+  expect(await call('resolve-media-paths', paths)).toEqual([]);
+  expect(await call('resolve-media-paths', [gone, clip])).toEqual([
+    { path: gone, exists: false },
+    { path: clip, exists: true },
+  ]);
+});
+
+const card = Array.from({ length: 500 }, () => clip);
+test.each([
+  ['check-files-exist', () => call('check-files-exist', { paths: card })],
+  ['resolve-media-paths', () => call('resolve-media-paths', card)],
+])('%s lets other files be read while a slow drive answers', { repeats: 300 }, async (_channel, ask) => {
+  let isAnswered = false;
+  const asked = ask().then(() => {
+    isAnswered = true;
+  });
+  await stat(notes);
+  expect(isAnswered).toBe(false);
+  await asked;
+});
+
+test('whole files are read as songs or as JSON only', async () => {
+  expect(await call('read-json-file', make('data.JSON', '{"clips":[1]}'))).toEqual({ clips: [1] });
+  expect(await call('read-json-file', make('half.json', '{"clips":['))).toBeNull();
+  expect(await call('read-json-file', make('data.txt', '{}'))).toBeNull();
+  expect(await call('read-audio-file', make('song.mp3', 'la'))).toEqual(Buffer.from('la'));
+  expect(await call('read-audio-file', notes)).toBeNull();
+  expect(await call('read-audio-file', join(app.folders.application, 'gone.mp3'))).toBeNull();
+});
+
+test.each([
+  [clip, { ok: true }],
+  [make('clip.avi'), { ok: false, error: "Couldn't open this file." }],
+  [gone, { ok: false, error: 'Connect the drive with the original files.' }],
+  ['', { ok: false, error: 'Connect the drive with the original files.' }],
+])('a quick look at %s', async (path, result) => {
+  expect(await call('quick-look', path)).toEqual(result);
+});
+
+test('an old ceremony film is shown as a copy with a clear name, its timelines beside it', async () => {
+  const film = make('old/zaze_cut_final.MP4', 'film');
+  make('old/zaze_premiere.xml', 'timeline');
+  await call('reveal-file', clip);
+  await call('reveal-file', film);
+  const [plain, copy = ''] = revealed;
+  expect(plain).toBe(clip);
+  expect(basename(copy)).toBe('ceremony_cut_final.MP4');
+  expect(dirname(dirname(copy))).toBe(join(app.folders.userData, 'exports'));
+  expect(readFileSync(copy, 'utf8')).toBe('film');
+  expect(readFileSync(join(dirname(copy), 'ceremony_premiere.xml'), 'utf8')).toBe('timeline');
+});
