@@ -240,3 +240,20 @@ test('among 300 films and jobs each has its true state', async () => {
       );
   await expect.poll(listed).toMatchObject(expected);
 });
+
+test('the next account finds nothing of a full movie that was open', async () => {
+  const flow = { files: clips('g.mp4') };
+  const zaze = { chapters: [{ id: 'opening', flow }] };
+  await saveProject('proj_own', { name: 'Our own', type: 'zaze', zaze });
+  await showProjects('Full movie');
+  await open('Our own');
+  await page.getByRole('heading', { name: 'Our own' }).waitFor();
+  await button('Account').click();
+  await button('Log out').click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click();
+  await signIn(stage, page, 'other@example.com');
+  await page.getByRole('heading', { name: 'Full movie' }).waitFor();
+  await button('Highlights').click();
+  await page.getByText('Drop your song here').waitFor();
+  expect((await savedFilm(page)).files ?? []).toEqual([]);
+});

@@ -12,7 +12,7 @@ import { CommandPalette } from './command-palette.tsx';
 import { closePalette, followShortcuts, runCommand, usePalette } from './commands.ts';
 import { followLinks, openWaitingLink } from './links.ts';
 import { NavigationRail } from './navigation-rail.tsx';
-import { switchProduct } from './opening/switch-product.ts';
+import { leaveProducts, switchProduct } from './opening/switch-product.ts';
 import { areReelsEnabled, useProduct } from './product.ts';
 import { followProjectsAndJobs } from './projects-and-jobs.ts';
 import { followHdRenders } from './results/hd-render.ts';
@@ -73,6 +73,7 @@ const Frame = () => {
   // The last lists are there before the first paint.
   useLayoutEffect(followProjectsAndJobs, []);
   useEffect(followClassicWork, []);
+  useEffect(() => leaveProducts, []);
   useEffect(followShortcuts, []);
   useEffect(openWaitingLink, []);
   useEffect(tellResumeNotice, []);

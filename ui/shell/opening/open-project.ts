@@ -9,7 +9,7 @@ import { openClassicProject } from '../classic/classic-project.ts';
 import { openSavedFilm } from '../open-film.ts';
 import { showProduct } from '../product.ts';
 import { useProjectsAndJobs } from '../projects-and-jobs.ts';
-import { type MovieOptions, openMovie, withScreenCopy } from './open-movie.ts';
+import { type MovieOptions, openMovie, startNewMovie, withScreenCopy } from './open-movie.ts';
 
 export interface OpenOptions extends MovieOptions {
   /** A switch between the products opens it, and tells of a failure itself. */
@@ -21,6 +21,13 @@ export const useOpenReel = create<{ project: LegacyProject | null }>(() => ({ pr
 
 /** What the user opened last counts, however long something before it takes. */
 export const opens = createRuns();
+
+/** For an account that signs out: the next one finds nothing of it open. */
+export const closeProjects = (): void => {
+  opens.drop();
+  useOpenReel.setState({ project: null });
+  startNewMovie('new');
+};
 
 export const CANNOT_OPEN = "Couldn't open this project. Please try again.";
 

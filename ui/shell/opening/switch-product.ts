@@ -13,7 +13,7 @@ import { areReelsEnabled, type ProductMode, showProduct, useProduct } from '../p
 import { useProjectsAndJobs } from '../projects-and-jobs.ts';
 import type { Product } from '../resume.ts';
 import { newMovieKey, sharedMovieFlow, startNewMovie, useOpenMovie } from './open-movie.ts';
-import { CANNOT_OPEN, openProject } from './open-project.ts';
+import { CANNOT_OPEN, closeProjects, openProject } from './open-project.ts';
 
 /** Highlights and full movie of one wedding are one switch apart. */
 
@@ -125,6 +125,13 @@ const prepare = async (product: Product, still: StillCurrent): Promise<void> => 
   const movie = sharedMovieFlow();
   if (product === 'zaze' && film) await openMovieOf(film, still);
   if (product === 'veloran' && movie) await openHighlightsOf(movie, still);
+};
+
+/** For an account that signs out. */
+export const leaveProducts = (): void => {
+  switches.drop();
+  useProduct.setState({ loading: null });
+  closeProjects();
 };
 
 export const switchProduct = async (product: Product): Promise<void> => {
