@@ -9,7 +9,7 @@ import {
   useClassicProject,
 } from './classic-project.ts';
 import { chooseSong } from './editing.ts';
-import { saveAndReset } from './new-project.ts';
+import { requestNewProject, saveAndReset } from './new-project.ts';
 import { followClassicProject, keepFilm } from './saving.ts';
 
 beforeEach(() => {
@@ -55,13 +55,16 @@ test('a renamed project keeps its name and its film’s job when it is saved aga
   stop();
 });
 
-test('a change is not lost to the project that is opened right after it', async () => {
+test.each([
+  ['another project', () => openClassicProject('proj_b', { mpClips: clips('b.mp4') })],
+  ['a new project', requestNewProject],
+])('a change is not lost to %s that is opened right after it', async (_what, open) => {
   const { disk } = openClassicPage();
   const stop = followClassicProject();
-  openClassicProject('proj_a', { mpClips: clips('a.mp4') });
+  openClassicProject('proj_a', { mpClips: clips('a.mp4'), outputPath: '/film.mp4' });
   await vi.advanceTimersByTimeAsync(2000);
   changeClassicFilm({ songPath: '/a.mp3' });
-  openClassicProject('proj_b', { mpClips: clips('b.mp4') });
+  open();
   await vi.advanceTimersByTimeAsync(0);
   expect(disk.get('proj_a')).toMatchObject({ mpClips: clips('a.mp4'), songPath: '/a.mp3' });
   stop();
