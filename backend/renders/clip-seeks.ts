@@ -1,4 +1,5 @@
 import type { RenderPlan } from '../../common/films/render-plan.ts';
+import { entryTo, isStream } from '../tools/clip-entry.ts';
 
 const REFERENCE = /\[\s*(\d+)\s*(?::[^\]]*)?\]/g;
 const TRIMMED = /\[(\d+):v(?::0)?\]trim=start=(\d+(?:\.\d+)?)(?=[:,])/g;
@@ -6,8 +7,8 @@ const TRIMMED = /\[(\d+):v(?::0)?\]trim=start=(\d+(?:\.\d+)?)(?=[:,])/g;
 /** Seconds in front of a cut from which on its clip is read. */
 const LEAD = 2;
 
-/** Other formats do not tell where a picture begins that needs none before it. */
-const HAS_INDEX = /\.(?:mp4|mov|m4v|mkv|mxf)$/i;
+/** FFmpeg takes a stream that begins late for one whose clock jumped, and sets it back. */
+const TRUSTED_CLOCK = ['-dts_delta_threshold', '1e6'];
 
 /**
  * From where on a plan's clips need to be read, as FFmpeg's options by the inputs' places. Without
@@ -23,8 +24,9 @@ export const findSeeks = ({ filter_complex, map_v, map_a }: RenderPlan) => {
     if (places.filter((used) => used === place).length === 1)
       seeks.set(Number(place), Number(start) - LEAD);
   return (place: number, file: string): string[] => {
-    const from = seeks.get(place) ?? 0;
-    if (from <= 0 || !HAS_INDEX.test(file)) return [];
-    return ['-itsoffset', from.toFixed(3), '-ss', from.toFixed(3)];
+    const from = entryTo(file, seeks.get(place) ?? 0);
+    if (from <= 0) return [];
+    const entry = ['-itsoffset', from.toFixed(3), '-ss', from.toFixed(3)];
+    return isStream(file) ? [...TRUSTED_CLOCK, ...entry] : entry;
   };
 };

@@ -108,28 +108,19 @@ test('without a path the film takes a free name among the downloads', async () =
     });
 });
 
-test.each(['mp4', 'mkv', 'mxf', 'ts'])(
+test.each(['mp4', 'mkv', 'mxf', 'mts'])(
   'a shot late in a long %s clip begins on its frame',
   async (ending) => {
-    const inputs = clips.flatMap((path) => ['-i', path]);
+    const inputs = [...clips, ...clips].flatMap((path) => ['-i', path]);
     // FFmpeg writes an MXF file that begins with a later picture a frame late.
-    const later = ending === 'mxf' ? '0' : '2';
-    const coding = [
-      '-filter_complex',
-      'concat=n=3',
-      '-g',
-      '90',
-      '-bf',
-      later,
-      '-pix_fmt',
-      'yuv420p',
-    ];
+    const later = ['-bf', ending === 'mxf' ? '0' : '2'];
+    const coding = ['-filter_complex', 'concat=n=6', '-g', '90', ...later, '-pix_fmt', 'yuv420p'];
     const file = await makeMedia(folder, `long.${ending}`, ...inputs, ...coding);
     const cut = (place: number, start: number) =>
       `[${place}:v]trim=start=${start}:duration=1,setpts=PTS-STARTPTS[c${place}]`;
     const spec = {
       inputs: [{ type: 'song' }, { type: 'clip', name: 'long' }, { type: 'clip', name: 'long' }],
-      filter_complex: `${cut(1, 7.795)};${cut(2, 3.895)};[c1][c2]concat[joined];[joined]fps=50[final]`,
+      filter_complex: `${cut(1, 19.795)};${cut(2, 3.895)};[c1][c2]concat[joined];[joined]fps=50[final]`,
     };
     const outPath = join(films, `late-${ending}.mp4`);
     await render({ spec, clipMap: { long: file }, outPath });

@@ -1,7 +1,13 @@
 /** What camcorders write as a stream, without an index: FFmpeg finds a picture behind the moment. */
-const IS_STREAM = /\.(?:m2?ts|ts|mpe?g)$/i;
+export const isStream = (file: string): boolean => /\.(?:m2?)?ts$/i.test(file);
+
 /** Longer than from one picture that stands for itself to the next. */
 const LEAD = 5;
+
+/** From which second on a clip is read so that its picture at a later one is found. */
+export const entryTo = (file: string, seconds: number): number =>
+  // Whole seconds lie on every clock: no frame is lost by rounding.
+  isStream(file) ? Math.max(0, Math.floor(seconds - LEAD)) : seconds;
 
 export interface ClipEntry {
   /** FFmpeg's options in front of the clip. */
@@ -10,9 +16,7 @@ export interface ClipEntry {
   lead: number;
 }
 
-/** How a clip is entered so that its picture at that second is found. */
 export const enterClip = (file: string, seconds: number): ClipEntry => {
-  // Whole seconds lie on every clock: no frame is lost by rounding.
-  const from = IS_STREAM.test(file) ? Math.max(0, Math.floor(seconds - LEAD)) : seconds;
+  const from = entryTo(file, seconds);
   return { options: ['-ss', String(from)], lead: seconds - from };
 };
