@@ -93,6 +93,19 @@ test('a round that is chosen opens the monitor, and chosen again closes it; a st
   expect(await panel().count()).toBe(0);
 });
 
+test('the monitor follows a pointer that jumps from one shot to the next', async () => {
+  await button('ALL').click();
+  for (const index of [0, 1, 2]) {
+    const shot = page.locator('.vel-boardtile').nth(index);
+    const { x, y, width, height } = await boxOf(shot);
+    // Still for a moment, it lies on the line that shows its place in the shot.
+    for (const _ of [1, 2]) await page.mouse.move(x + width / 2, y + height / 2);
+    await monitor()
+      .getByText((await shot.getAttribute('title')) ?? '', { exact: true })
+      .waitFor();
+  }
+});
+
 test('the monitor stays in the window when that shrinks', async () => {
   await page.setViewportSize({ width: 1920, height: 1080 });
   const { x, y } = await boxOf(monitor());
