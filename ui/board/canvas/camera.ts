@@ -17,7 +17,7 @@ export interface BoardCamera {
 export const createCamera = (): BoardCamera => {
   const state = createStore<Camera>(() => FIRST_CAMERA);
   let isFitWanted = false;
-  let fitted: Camera | null = null;
+  let fitted: { camera: Camera; open: FitTask['open'] } | null = null;
   const look = (camera: Camera) => {
     isFitWanted = false;
     state.setState(camera, true);
@@ -29,11 +29,14 @@ export const createCamera = (): BoardCamera => {
       isFitWanted = true;
     },
     settle: (measure, { resized = false } = {}) => {
-      if (!isFitWanted && !(resized && fitted === state.getState())) return;
+      const isKept = !isFitWanted && resized && fitted?.camera === state.getState();
+      if (!isFitWanted && !isKept) return;
       const task = measure();
       if (!task) return;
-      fitted = fittedCamera(task);
-      look(fitted);
+      // Opening a section moved nothing: with it open, a new size moves the row of sections neither.
+      const open = isKept && fitted && task.open === 'some' ? fitted.open : task.open;
+      fitted = { camera: fittedCamera({ ...task, open }), open };
+      look(fitted.camera);
     },
   };
 };
