@@ -1,5 +1,5 @@
 import './run-status-page.css';
-import { Button, Progress } from '../../kit/controls.tsx';
+import { Button, Progress, Spinner } from '../../kit/controls.tsx';
 import { FootageStrip } from '../../kit/footage-strip.tsx';
 import { RunTitle } from '../../kit/run-title.tsx';
 import {
@@ -59,6 +59,17 @@ const Stopped = ({ phase, error, songs, files, sections, onGenerate, onRetry }: 
   );
 };
 
+/** Its percentage stands out. */
+const ProgressText = ({ text }: { text: string }) => {
+  const [share, ...rest] = text.split(/(?= · )/);
+  return (
+    <span role="status">
+      {rest.length > 0 ? <b>{share}</b> : share}
+      {rest}
+    </span>
+  );
+};
+
 const Running = ({ documentary, pictures = [], onCancel, ...report }: Props) => {
   const { phase, pct, stage } = report;
   const isRender = phase === 'render';
@@ -76,7 +87,7 @@ const Running = ({ documentary, pictures = [], onCancel, ...report }: Props) => 
             value={share}
           />
           <footer>
-            <span role="status">{progressText(report)}</span>
+            <ProgressText text={progressText(report)} />
             {phase === 'upload' && onCancel && (
               <Button size="small" onClick={({ nativeEvent }) => onCancel(nativeEvent)}>
                 Cancel
@@ -87,6 +98,7 @@ const Running = ({ documentary, pictures = [], onCancel, ...report }: Props) => 
       )}
       {isAtService && stage && (
         <footer>
+          <Spinner />
           <span role="status">{stage}</span>
         </footer>
       )}
