@@ -1,6 +1,6 @@
 import './watch-player.css';
 import { X } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useReducer, useRef, useState } from 'react';
 import { Button, IconButton, Progress, Spinner } from '../../kit/controls.tsx';
 import { Modal } from '../../kit/modal.tsx';
 import { type DownloadPhase, IDLE } from '../projects/downloads.ts';
@@ -91,11 +91,14 @@ const OpenPlayer = (props: Props) => {
   const { url, title, jobId, onClose, onDownload, downloadPhase = IDLE, onRevealSaved } = props;
   const video = useRef<HTMLVideoElement>(null);
   const still = useRef<HTMLCanvasElement>(null);
+  // Until then the system's controls would lay a sign of their own over the player's.
+  const [hasBegun, begin] = useReducer(() => true, false);
   const [isWaiting, wait] = useState(true);
   const [hasFailed, fail] = useState(false);
   const [isHd, setHd] = useState(false);
   const hdPath = useHdPath(jobId);
   const hdUrl = useFileUrl(hdPath);
+  const isBroken = hasFailed && !isHd;
 
   useEffect(() => {
     if (video.current) startFilm(video.current);
@@ -130,16 +133,17 @@ const OpenPlayer = (props: Props) => {
         <video
           ref={video}
           src={url}
-          controls
+          controls={hasBegun && !isBroken}
           playsInline
           preload="auto"
+          onLoadedMetadata={begin}
           onWaiting={() => wait(true)}
           onCanPlay={() => wait(false)}
           onPlaying={() => wait(false)}
           onError={({ currentTarget }) => fail(currentTarget.getAttribute('src') === url)}
         />
         <canvas ref={still} hidden />
-        {hasFailed && !isHd && (
+        {isBroken && (
           <p role="alert">This film cannot be played now. Check your connection and try again.</p>
         )}
         {isWaiting && !hasFailed && <Spinner label="Loading the film" />}
