@@ -2,11 +2,8 @@ import { createJob, refreshJobUploadSlot } from '../projects/uploads/job-files.t
 import { uploadFileToPresignedUrl } from '../projects/uploads/presigned-upload.ts';
 import { uploadAndQueueReel } from '../projects/uploads/reel-upload.ts';
 import { uploadShotFeedbackPair } from '../projects/uploads/shot-feedback-pair.ts';
-import {
-  analyzeSongCloud,
-  contractFromAnalysis,
-  recontractVeloran,
-} from '../projects/uploads/song-analysis.ts';
+import { analyzeSongCloud } from '../projects/uploads/song-analysis.ts';
+import { contractFromAnalysis, recontractVeloran } from '../projects/uploads/song-contracts.ts';
 import { describeUploadError } from '../projects/uploads/upload-errors.ts';
 import { uploadAndQueueVeloran } from '../projects/uploads/veloran-upload.ts';
 import { uploadAndQueueWedding } from '../projects/uploads/wedding-upload.ts';

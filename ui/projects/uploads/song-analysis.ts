@@ -1,6 +1,4 @@
-import type { SongEndingFacts } from '../../../common/bridge/renders.ts';
-import type { SlotKind, SongContract } from '../../../common/films/song-contract.ts';
-import type { MusicRegion, SongAnalysis, SongSegment } from '../../../common/films/songs.ts';
+import type { SongAnalysis } from '../../../common/films/songs.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { analysisSourceKeys, sharedAnalysisReuse } from '../../service/analysis-reuse.ts';
 import { type ApiError, request } from '../../service/request.ts';
@@ -10,7 +8,7 @@ import { pause } from '../../shared/pause.ts';
 import { baseName } from './cloud-names.ts';
 import { uploadFileToPresignedUrl } from './presigned-upload.ts';
 
-/** What the service is asked about a song: its beats, and the cut map that fits it. */
+/** What the service hears in a song: its beats and its parts. */
 
 export interface SongAnalysisOptions {
   signal?: AbortSignal | null;
@@ -22,8 +20,6 @@ const TIME_LIMIT_MS = 600_000;
 const POLL_MS = 2_500;
 const LONGEST_PAUSE_MS = 20_000;
 const MOST_FAILURES = 10;
-/** A cut map is computed before anything of it is sent. */
-const CUT_MAP_LIMIT_MS = 120_000;
 /** Asking again would be answered the same. */
 const FINAL_STATUSES: ReadonlySet<number | undefined> = new Set([401, 403, 404]);
 
@@ -128,86 +124,4 @@ export const analyzeSongCloud = async (
     // The run that was shared belonged to somebody who gave it up.
     return analyzeSongCloud(songPath, options);
   }
-};
-
-/** Where the song really ends; null where nobody can listen to it. */
-const songEnding = async (
-  songPath: string | undefined,
-  duration: number | undefined,
-): Promise<SongEndingFacts | null> => {
-  const bridge = desktopBridge();
-  if (!songPath || !bridge) return null;
-  return bridge.detectSongEnding(songPath, Number(duration));
-};
-
-interface AskedSection {
-  id: string;
-  label: string;
-  /** Seconds of the film's music. */
-  start: number;
-  end: number;
-}
-
-/** All times in seconds of the film's music. */
-export interface ContractRequest {
-  /** The song's name. */
-  song: string;
-  /** Used here, never sent. */
-  songPath?: string;
-  duration: number;
-  bpm: number;
-  beats: number[];
-  downbeats: number[];
-  musicRegions: MusicRegion[];
-  segments: SongSegment[];
-  /** Where a section may begin although a bar is under way. */
-  transitionAnchors?: number[];
-  /** The shots that each section keeps, by its id. */
-  slotKinds: Record<string, SlotKind[]>;
-  sections: AskedSection[];
-}
-
-export const contractFromAnalysis = async ({
-  songPath,
-  ...asked
-}: ContractRequest): Promise<SongContract> => {
-  const ending = await songEnding(songPath, asked.duration);
-  const body = {
-    ...asked,
-    ...(ending && {
-      endingPolicy: 1,
-      trailingSilence: ending.trailingSilence,
-      silenceRanges: ending.silenceRanges ?? [],
-    }),
-  };
-  return whileHeard(CUT_MAP_LIMIT_MS, (line) =>
-    request('/veloran/contract-from-analysis', { method: 'POST', body, ...line }),
-  );
-};
-
-export const recontractVeloran = async ({
-  songPath,
-  contract,
-  sections,
-}: {
-  /** Used here, never sent. */
-  songPath?: string;
-  contract: SongContract;
-  sections: AskedSection[];
-}): Promise<SongContract> => {
-  const ending = await songEnding(songPath, contract.song_duration);
-  const body = {
-    sections,
-    contract: ending
-      ? {
-          ...contract,
-          ending_policy: 1,
-          trailing_silence: ending.trailingSilence,
-          silence_ranges: ending.silenceRanges ?? [],
-        }
-      : contract,
-  };
-  return whileHeard(CUT_MAP_LIMIT_MS, (line) =>
-    request('/veloran/recontract', { method: 'POST', body, ...line }),
-  );
 };

@@ -19,8 +19,8 @@ import { qualityReviewEnabled } from '../../veloran/model/quality-review.ts';
 import { normalizeSongContract } from '../../veloran/model/song-contract.ts';
 import { assignCloudNames, songCloudName } from './cloud-names.ts';
 import { createJob, type JobFile } from './job-files.ts';
-import { recontractVeloran } from './song-analysis.ts';
 import { normalizeSongAnalysis } from './song-analysis-record.ts';
+import { recontractVeloran } from './song-contracts.ts';
 import {
   type MapFile,
   type NamedSource,

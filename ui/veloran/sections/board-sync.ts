@@ -3,7 +3,7 @@ import type { SlotKind, SongContract } from '../../../common/films/song-contract
 import type { MusicBed } from '../../../common/films/songs.ts';
 import { beginRoundResize } from '../../board/model/round-sections.ts';
 import { baseName } from '../../projects/uploads/cloud-names.ts';
-import { contractFromAnalysis } from '../../projects/uploads/song-analysis.ts';
+import { contractFromAnalysis } from '../../projects/uploads/song-contracts.ts';
 import { buildBeatMap } from '../model/beat-map.ts';
 import {
   boardCutMap,

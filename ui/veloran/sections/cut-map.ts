@@ -2,7 +2,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Section } from '../../../common/films/sections.ts';
 import type { SongContract } from '../../../common/films/song-contract.ts';
 import { sectionsForRound } from '../../board/model/round-sections.ts';
-import { contractFromAnalysis } from '../../projects/uploads/song-analysis.ts';
+import { contractFromAnalysis } from '../../projects/uploads/song-contracts.ts';
 import type { ApiError } from '../../service/request.ts';
 import { deepEqual } from '../../shared/deep-equal.ts';
 import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
