@@ -13,3 +13,8 @@ test.each([
   });
   expect(film.boardAssignmentSnapshot).toEqual(expected);
 });
+
+test('a film of which only its file was found again has no cuts', () => {
+  const { drafts } = restoreFilm({ drafts: [{ moviePath: '/old.mp4', mediaOnly: true }] });
+  expect(drafts[0]?.picks).toEqual([]);
+});

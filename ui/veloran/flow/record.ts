@@ -24,6 +24,10 @@ const newProjectId = (): string =>
 
 const restoreSong = (song: Partial<Song>): Song => ({ ...NEW_SONG, ...song });
 
+/** Of a film that was found again, nobody knows the cuts. */
+const restoreRound = (round: Partial<DraftRound>): DraftRound =>
+  ({ ...round, picks: round.picks ?? [] }) as DraftRound;
+
 /** Earlier films kept the analysis of their one song by itself. */
 const restoreAnalyses = (
   { songAnalyses, songAnalysis }: StoredFlow,
@@ -109,7 +113,7 @@ export const restoreFilm = (stored: StoredFlow): FlowState => {
   const sections = restoreSections(stored);
   const songAnalyses = restoreAnalyses(stored, songs);
   const review = stored.review && 'tovix_edit' in stored.review ? stored.review : null;
-  const drafts = (stored.drafts ?? []) as DraftRound[];
+  const drafts = (stored.drafts ?? []).map(restoreRound);
   const cloudJobId = stored.cloudJobId ?? null;
   return {
     ...(stored as Partial<FlowState>),
