@@ -43,11 +43,17 @@ export const createFilmPosition = ({ film, view, shown, monitor, story }: Parts)
     return slots.find(({ start, end }) => clock >= start && clock < end)?.shot ?? null;
   };
 
+  /** Heard to its end, a film stands at its last shot. */
+  const isOver = () => {
+    const { current, duration, playing } = monitor.playback.getState();
+    return !playing && duration > 0 && current >= duration;
+  };
+
   return {
     shot: () => {
       const picks = roundPicks();
       if (!picks) return storyShot();
-      const pick = entryAtTime(picks, monitor.time());
+      const pick = entryAtTime(picks, monitor.time()) ?? (isOver() ? picks.at(-1) : null);
       return pick && cutForPick(picks, pick, shown.getState().entries);
     },
     seek: (shot) => {

@@ -141,12 +141,22 @@ export const createShotPreview = ({ hasRound, isRoundPlaying, gradeOf }: Parts):
     request = 0;
   };
 
+  const forget = (): void => {
+    filmed = null;
+    if (viewer) viewer.width = 0;
+  };
+
   const open = async (shot: ShotPicture, at: number, dwell: boolean): Promise<void> => {
     share = at;
     refinements = 0;
     state.setState({ shot, time: timeOf(shot) });
     const opened = await openHoverScrub(shot.path, WIDTH, { dwell, rotation: shot.rotation });
-    if (!opened || state.getState().shot !== shot) return;
+    if (state.getState().shot !== shot) return;
+    if (!opened) {
+      // The frame that is still there belongs to another shot.
+      if (!dwell) forget();
+      return;
+    }
     session = opened;
     drawSoon();
     if (opened.engine === 'ipc' && shot.span <= READ_AHEAD_SECONDS) await readAhead(shot);
@@ -192,7 +202,7 @@ export const createShotPreview = ({ hasRound, isRoundPlaying, gradeOf }: Parts):
 
     show: (shot) => {
       close();
-      if (shot.path) open(shot, 0.5, false).catch(() => {});
+      open(shot, 0.5, false).catch(() => {});
     },
 
     hold: (shot) => {
