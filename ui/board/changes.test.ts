@@ -34,6 +34,18 @@ test('what one action changes is taken back in one step', () => {
   expect(board.view.getState().collapsed).toEqual(['party']);
 });
 
+test('two presses on a busy page are two steps, though no timer ran between them', () => {
+  const board = open();
+  for (const timeStamp of [1, 2]) {
+    vi.stubGlobal('event', { timeStamp });
+    board.edit((edits) => ({ ...edits, order: [`press ${timeStamp}`] }));
+    board.edit((edits) => ({ ...edits, order: [...(edits.order ?? []), 'more'] }));
+  }
+  vi.unstubAllGlobals();
+  board.undo();
+  expect(orderOf(board)).toEqual(['press 1', 'more']);
+});
+
 test('a correction, and a change that changes nothing, leave no step behind', () => {
   const board = open();
   board.edit((edits) => edits);
