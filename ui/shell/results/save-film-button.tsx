@@ -30,7 +30,11 @@ export const SaveFilmButton = ({ label, download, onSave, onReveal }: Props) => 
   const hasFailed = phase === 'error';
   return (
     <IconButton label={hasFailed ? error || 'Retry download' : label} onClick={onSave}>
-      {hasFailed ? <RotateCw aria-hidden="true" /> : <Download aria-hidden="true" />}
+      {hasFailed ? (
+        <RotateCw color="var(--bad)" aria-hidden="true" />
+      ) : (
+        <Download aria-hidden="true" />
+      )}
     </IconButton>
   );
 };
