@@ -53,8 +53,8 @@ export const createFilmPosition = ({ film, view, shown, monitor, story }: Parts)
     shot: () => {
       const picks = roundPicks();
       if (!picks) return storyShot();
-      const pick = entryAtTime(picks, monitor.time()) ?? (isOver() ? picks.at(-1) : null);
-      return pick && cutForPick(picks, pick, shown.getState().entries);
+      const pick = entryAtTime(picks, monitor.time()) ?? (isOver() && picks.at(-1));
+      return pick ? cutForPick(picks, pick, shown.getState().entries) : null;
     },
     seek: (shot) => {
       const picks = roundPicks();
