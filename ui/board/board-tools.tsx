@@ -86,6 +86,7 @@ const GenerateButton = () => {
       size="small"
       className="caps vel-generatebtn"
       title={refusal ?? READY}
+      aria-busy={status !== null}
       disabled={status !== null || isEmpty || refusal !== null}
       onClick={() => void build.generate()}
     >
