@@ -73,7 +73,7 @@ export const openCloudPage = (methods: Partial<DesktopBridge> = {}): CloudPage =
     const sent = typeof body === 'string' ? JSON.parse(body) : null;
     const call = { method, path: url.replace('http://localhost:1', ''), body: sent };
     page.calls.push(call);
-    const answer = page.answers(call) ?? usualAnswer(call);
+    const answer = (await page.answers(call)) ?? usualAnswer(call);
     return answer instanceof Response ? answer : new Response(JSON.stringify(answer));
   });
   const tokens = { access_token: testToken('usr_1'), refresh_token: 'r', token_type: 'bearer' };

@@ -2,7 +2,7 @@ import { type CloudJob, getJob } from '../../service/jobs.ts';
 import type { ApiError } from '../../service/request.ts';
 import { pause } from '../../shared/pause.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
-import { changeJobs, refreshJobs } from '../projects-and-jobs.ts';
+import { refreshJobs, useProjectsAndJobs } from '../projects-and-jobs.ts';
 import { type HdSources, renderHdFromSpec, useHdRender } from '../results/hd-render.ts';
 import { endRun, raiseProgress, useClassicRun } from './run.ts';
 import { HD_PCT, nextProgress, QUEUED_PCT, stageAt } from './run-progress.ts';
@@ -13,13 +13,13 @@ const STEP_MS = 120;
 
 const isWatched = (jobId: string): boolean => useClassicRun.getState().jobId === jobId;
 
-/** Puts what the service told at the job's place in the lists. */
+/** Puts what the service told at the job's place; a whole list that is on its way still counts. */
 const noteJob = (told: CloudJob): void =>
-  changeJobs((jobs) =>
-    jobs.some(({ jobId }) => jobId === told.jobId)
+  useProjectsAndJobs.setState(({ jobs }) => ({
+    jobs: jobs.some(({ jobId }) => jobId === told.jobId)
       ? jobs.map((job) => (job.jobId === told.jobId ? { ...job, ...told } : job))
       : [told, ...jobs],
-  );
+  }));
 
 /** Moves the bar between what the service tells. */
 const followProgress = (jobId: string) => {

@@ -3,7 +3,9 @@ import type { HdRenderRequest } from '../../../common/bridge/renders.ts';
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import type { ProxyResult } from '../../../common/bridge/uploads.ts';
 import { openClassicPage } from '../../../tests/support/classic-page.ts';
+import type { ServiceCall } from '../../../tests/support/cloud-page.ts';
 import { useToastList } from '../../kit/toasts.tsx';
+import { pause } from '../../shared/pause.ts';
 import { removeProject } from '../projects/project-actions.ts';
 import { useProjectsAndJobs } from '../projects-and-jobs.ts';
 import { openClassicProject, useClassicProject } from './classic-project.ts';
@@ -146,6 +148,19 @@ test('a run ends by itself when its job is deleted elsewhere', async () => {
     status: 'error',
     error: 'Project was cancelled',
   });
+});
+
+test('a slow list of jobs is asked for once, however often the run is looked at', async () => {
+  const { page } = openProject();
+  const { answers } = page;
+  const isList = ({ path, method }: ServiceCall) => path === '/jobs' && method === 'GET';
+  page.answers = async (call) => {
+    if (isList(call)) await pause(12_000);
+    return answers(call);
+  };
+  await startSectionsGenerate();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(page.calls.filter(isList)).toHaveLength(1);
 });
 
 test('of a removed project only its job is left', async () => {
