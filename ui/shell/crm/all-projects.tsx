@@ -1,13 +1,13 @@
 import './all-projects.css';
-import { CirclePlus, Rows3 } from 'lucide-react';
+import { CirclePlus } from 'lucide-react';
 import { useMemo } from 'react';
 import { Button } from '../../kit/controls.tsx';
-import { EmptyState } from '../../kit/empty-state.tsx';
 import type { CloudJob } from '../../service/jobs.ts';
 import { useOpenFilm } from '../open-film.ts';
 import { showProduct } from '../product.ts';
 import { useCloudFilms } from '../projects/cloud-films.tsx';
 import type { SavedProject } from './couple.ts';
+import { CrmEmptyState } from './crm-empty-state.tsx';
 import type { CrmBook } from './crm-records.ts';
 import { useFirstRows } from './first-rows.ts';
 import { sortJobs } from './model/job-order.ts';
@@ -39,9 +39,10 @@ export const AllProjects = ({ jobs, projects, book }: Props) => {
         </Button>
       </header>
       {jobs.length + projects.length === 0 ? (
-        <EmptyState icon={Rows3} title="No projects yet">
-          Import clips and they will be saved automatically
-        </EmptyState>
+        <CrmEmptyState
+          text="No projects yet"
+          hint="Import clips and they will be saved automatically"
+        />
       ) : (
         <div className="crm-scroll">
           <table className="crm-projects">

@@ -1,25 +1,24 @@
 import './couples.css';
-import { Rows3 } from 'lucide-react';
 import { memo } from 'react';
 import { Button } from '../../kit/controls.tsx';
-import { EmptyState } from '../../kit/empty-state.tsx';
 import type { MenuItem } from '../../kit/menu.tsx';
 import { openProject } from '../opening/open-project.ts';
 import { removeProject } from '../projects/project-actions.ts';
 import { useProjectsAndJobs } from '../projects-and-jobs.ts';
 import { playFile, revealInFolder } from '../projects-list/reveal.ts';
 import { type SavedProject, useCouple } from './couple.ts';
-import { CoupleName } from './couple-name.tsx';
+import { CoupleNameEditor } from './couple-name-editor.tsx';
+import { CrmEmptyState } from './crm-empty-state.tsx';
 import type { CrmBook } from './crm-records.ts';
+import { DateEditor } from './date-editor.tsx';
 import { FindCouple, nobodyFound } from './find-couple.tsx';
+import { KebabMenu } from './kebab-menu.tsx';
 import { avatarColor, coupleInitials } from './model/avatar.ts';
 import { formatLongDate, formatShortDate } from './model/calendar.ts';
 import { countWeddings } from './model/season.ts';
-import { MoreMenu } from './more-menu.tsx';
 import { Revisions } from './revisions.tsx';
 import { StatusButton } from './status-button.tsx';
 import { useCouples } from './use-couples.ts';
-import { WeddingDate } from './wedding-date.tsx';
 
 const Avatar = ({ name }: { name: string }) => (
   <span
@@ -59,10 +58,10 @@ const CoupleRow = memo(({ project, book }: RowProps) => {
     <li className="crm-couple" title={project.name}>
       <Avatar name={name} />
       <div className="crm-who">
-        <CoupleName name={name} onChange={(coupleName) => change({ coupleName })} />
-        <WeddingDate date={weddingDate} onChange={(date) => change({ weddingDate: date })}>
+        <CoupleNameEditor name={name} onChange={(coupleName) => change({ coupleName })} />
+        <DateEditor date={weddingDate} onChange={(date) => change({ weddingDate: date })}>
           {weddingDate ? `Married ${formatLongDate(weddingDate)}` : 'Set wedding date'}
-        </WeddingDate>
+        </DateEditor>
       </div>
       <p title={filmTitle}>
         {couple.filmLength}
@@ -83,7 +82,7 @@ const CoupleRow = memo(({ project, book }: RowProps) => {
       >
         Send film
       </Button>
-      <MoreMenu items={menuOf(project, film)} />
+      <KebabMenu items={menuOf(project, film)} />
     </li>
   );
 });
@@ -106,9 +105,10 @@ export const Couples = ({ projects, book }: Props) => {
         {couples.length > 0 && <FindCouple search={search} onSearch={setSearch} />}
       </header>
       {couples.length === 0 ? (
-        <EmptyState icon={Rows3} title="No couples yet">
-          Every saved project shows up here as a couple to track
-        </EmptyState>
+        <CrmEmptyState
+          text="No couples yet"
+          hint="Every saved project shows up here as a couple to track"
+        />
       ) : (
         <ul>
           {shown.map((project) => (

@@ -1,10 +1,10 @@
-import { Rows3 } from 'lucide-react';
 import { memo } from 'react';
 import { Button } from '../../kit/controls.tsx';
-import { EmptyState } from '../../kit/empty-state.tsx';
 import { type SavedProject, useCouple } from './couple.ts';
-import { CoupleName } from './couple-name.tsx';
+import { CoupleNameEditor } from './couple-name-editor.tsx';
+import { CrmEmptyState } from './crm-empty-state.tsx';
 import type { CrmBook } from './crm-records.ts';
+import { DateEditor } from './date-editor.tsx';
 import { exportDeliveriesCsv } from './export-deliveries.ts';
 import { FindCouple, nobodyFound } from './find-couple.tsx';
 import { formatShortDate } from './model/calendar.ts';
@@ -12,7 +12,6 @@ import { countWeddings } from './model/season.ts';
 import { Revisions } from './revisions.tsx';
 import { StatusButton } from './status-button.tsx';
 import { useCouples } from './use-couples.ts';
-import { WeddingDate } from './wedding-date.tsx';
 
 const COLUMNS = ['Couple', 'Wedding', 'Film', 'Status', 'Revisions', 'Delivered'];
 
@@ -27,12 +26,12 @@ const DeliveryRow = memo(({ project, book }: RowProps) => {
   return (
     <tr title={project.name}>
       <td>
-        <CoupleName name={name} onChange={(coupleName) => change({ coupleName })} />
+        <CoupleNameEditor name={name} onChange={(coupleName) => change({ coupleName })} />
       </td>
       <td>
-        <WeddingDate date={weddingDate} onChange={(date) => change({ weddingDate: date })}>
+        <DateEditor date={weddingDate} onChange={(date) => change({ weddingDate: date })}>
           {formatShortDate(weddingDate) || 'Set date'}
-        </WeddingDate>
+        </DateEditor>
       </td>
       <td title={couple.filmTitle}>{couple.filmLength}</td>
       <td>
@@ -65,9 +64,10 @@ export const Deliveries = ({ projects, book }: Props) => {
         </Button>
       </header>
       {couples.length === 0 ? (
-        <EmptyState icon={Rows3} title="No couples yet">
-          Every saved project shows up here as a delivery to track
-        </EmptyState>
+        <CrmEmptyState
+          text="No couples yet"
+          hint="Every saved project shows up here as a delivery to track"
+        />
       ) : (
         <div className="crm-scroll">
           <table className="crm-deliveries">

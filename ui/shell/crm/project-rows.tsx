@@ -19,8 +19,8 @@ import { playFile, revealInFolder } from '../projects-list/reveal.ts';
 import { SaveFilmButton } from '../results/save-film-button.tsx';
 import type { SavedProject } from './couple.ts';
 import type { CrmBook } from './crm-records.ts';
-import { MoreMenu } from './more-menu.tsx';
-import { Note } from './note.tsx';
+import { KebabMenu } from './kebab-menu.tsx';
+import { NoteEditor } from './note-editor.tsx';
 
 const dayFormat = new Intl.DateTimeFormat('en-US', {
   month: 'short',
@@ -69,7 +69,7 @@ const Row = (props: RowProps) => {
       </td>
       <td>{dayOf(props.time)}</td>
       <td className="crm-above">
-        <Note
+        <NoteEditor
           note={note}
           fallback={props.details}
           onChange={(note) => book.patch(noteKey, { note })}
@@ -141,7 +141,7 @@ export const JobRow = ({ job, book, download, onSave, onWatch, onDelete }: JobPr
               Cancel
             </Button>
           )}
-          <MoreMenu items={menu} />
+          <KebabMenu items={menu} />
         </>
       }
     />
@@ -182,7 +182,7 @@ export const SavedProjectRow = memo(({ project, book }: SavedProps) => {
               Watch
             </Button>
           )}
-          <MoreMenu items={menu} />
+          <KebabMenu items={menu} />
           <IconButton label="Remove" title="Remove project" onClick={() => void removeProject(id)}>
             <X aria-hidden="true" />
           </IconButton>

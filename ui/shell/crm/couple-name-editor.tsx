@@ -8,7 +8,7 @@ interface Props {
   onChange: (name: string) => void;
 }
 
-export const CoupleName = ({ name, onChange }: Props) => {
+export const CoupleNameEditor = ({ name, onChange }: Props) => {
   const { isOpen, open, close, triggerRef } = useCellEditing();
   if (isOpen)
     return (

@@ -85,7 +85,7 @@ const DateField = ({ date, onChange, showsPicker, onEnd }: FieldProps) => {
 };
 
 /** A day that is picked is saved at once, one that is typed when its field is left. */
-export const WeddingDate = ({ date, onChange, children }: Props) => {
+export const DateEditor = ({ date, onChange, children }: Props) => {
   const { isOpen, open, close, triggerRef } = useCellEditing();
   const [showsPicker, setShowsPicker] = useState(false);
   if (isOpen)

@@ -1,15 +1,15 @@
-import { Ellipsis } from 'lucide-react';
+import { EllipsisVertical } from 'lucide-react';
 import { IconButton } from '../../kit/controls.tsx';
 import { Menu, type MenuItem } from '../../kit/menu.tsx';
 
-export const MoreMenu = ({ items }: { items: readonly MenuItem[] }) => (
+export const KebabMenu = ({ items }: { items: readonly MenuItem[] }) => (
   <Menu
     label="More"
     align="end"
     items={items}
     trigger={(trigger) => (
       <IconButton label="More" {...trigger}>
-        <Ellipsis aria-hidden="true" />
+        <EllipsisVertical aria-hidden="true" />
       </IconButton>
     )}
   />

@@ -10,7 +10,7 @@ interface Props {
   onChange: (note: string) => void;
 }
 
-export const Note = ({ note, fallback, onChange }: Props) => {
+export const NoteEditor = ({ note, fallback, onChange }: Props) => {
   const { isOpen, open, close, triggerRef } = useCellEditing();
   if (isOpen)
     return (

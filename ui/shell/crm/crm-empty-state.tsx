@@ -1,0 +1,24 @@
+import { Rows3 } from 'lucide-react';
+import { EmptyState } from '../../kit/empty-state.tsx';
+import { useProjectsAndJobs } from '../projects-and-jobs.ts';
+
+interface Props {
+  text: string;
+  hint: string;
+}
+
+/** Nothing is said to be missing before the lists are there. */
+export const CrmEmptyState = ({ text, hint }: Props) => {
+  const isLoading = useProjectsAndJobs((lists) => !lists.projectsLoaded || !lists.jobsLoaded);
+  if (isLoading)
+    return (
+      <p className="crm-loading" role="status">
+        Loading…
+      </p>
+    );
+  return (
+    <EmptyState icon={Rows3} title={text}>
+      {hint}
+    </EmptyState>
+  );
+};
