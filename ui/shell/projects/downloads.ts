@@ -2,7 +2,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import { desktopBridge } from '../../bridge.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { downloadJob, type SavedFile } from './job-actions.ts';
-import { renderFromOriginals } from './local-ceremony.ts';
+import { downloadWithLocalHd } from './local-ceremony.ts';
 
 export interface DownloadPhase {
   phase: 'idle' | 'saving' | 'saved' | 'error';
@@ -59,7 +59,7 @@ export const createDownloads = (): Downloads => {
     const { jobId, resultUrl } = job;
     if (!resultUrl) return;
     await take(jobId, async () => {
-      const rendered = await renderFromOriginals(job, (pct) =>
+      const rendered = await downloadWithLocalHd(job, (pct) =>
         putWhileSaving(jobId, { phase: 'saving', pct }),
       ).catch(() => null);
       // The row goes on with the news of that render.

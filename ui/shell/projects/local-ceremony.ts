@@ -29,7 +29,7 @@ const originalsOf = async ({ jobId }: CloudJob) => {
  * Renders a finished ceremony in full quality from the user's own files. "attached": it renders
  * already; null: that cannot be done here, the service's film must do.
  */
-export const renderFromOriginals = async (
+export const downloadWithLocalHd = async (
   job: CloudJob,
   onProgress: (pct: number) => void,
 ): Promise<SavedFile | 'attached' | null> => {
