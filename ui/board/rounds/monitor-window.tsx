@@ -5,7 +5,9 @@ import type { DraftRound } from '../../../common/films/rounds.ts';
 import { PlayButton } from '../../kit/play-button.tsx';
 import { formatMinutesSeconds } from '../../shared/format.ts';
 import { useFilm } from '../../veloran/flow/context.ts';
+import type { Board } from '../board.ts';
 import { ExportRow } from '../exports/export-row.tsx';
+import { sourceOfRow } from '../model/shot-picture.ts';
 import { StoryPlayer } from '../playback/story-player.tsx';
 import { useBoard, useBoardView } from '../use-board.ts';
 import { MonitorFrame } from './monitor-frame.tsx';
@@ -17,8 +19,18 @@ const Times = ({ current, duration }: { current: number; duration: number }) => 
   </time>
 );
 
+/** Of the shot that is seen in a film before it is rendered; null before it was played. */
+const storyName = ({ story, shown }: Board, current: number): string | null => {
+  const { slots } = story.film();
+  const slot = slots.findLast(
+    ({ start, end }) => current > 0 && start <= current && current <= end,
+  );
+  return slot?.shot ? sourceOfRow(shown.getState().source, slot.shot.rawRow).name : null;
+};
+
 const Foot = ({ round }: { round: DraftRound | undefined }) => {
-  const { monitor, preview } = useBoard();
+  const board = useBoard();
+  const { monitor, preview } = board;
   const { current, duration, playing } = useStore(monitor.playback);
   const { shot, time } = useStore(preview.state);
   return (
@@ -32,7 +44,9 @@ const Foot = ({ round }: { round: DraftRound | undefined }) => {
       ) : (
         <>
           <span className={round ? 'caps' : 'vel-viewername'}>
-            {round ? `ROUND ${round.round} · FULL FILM` : 'Hover a shot to preview'}
+            {round
+              ? `ROUND ${round.round} · FULL FILM`
+              : (storyName(board, current) ?? 'Hover a shot to preview')}
           </span>
           <Times current={current} duration={duration || (round?.total ?? 0)} />
         </>
