@@ -27,7 +27,7 @@ export const ColorSliderRow = ({ id, value, onBeginChange, onChange }: Props) =>
     <div className="vel-colorrow">
       <span aria-hidden="true">{label}</span>
       <output className={value === fallback ? '' : 'is-set'}>
-        {controlText(id, { [id]: value } as ColorGrade)}
+        {controlText(id, { [id]: value } as ColorGrade).replace('-', '−')}
       </output>
       <Slider
         label={label}

@@ -117,7 +117,8 @@ const paintRuler = ({ pen, width }: CanvasArea, picture: SongPicture, color: str
   for (let seconds = 0; seconds <= span; seconds += step) {
     const x = (seconds / span) * width;
     const label = formatMinutesSeconds(seconds);
-    const left = Math.max(embedded ? 8 : 0, x + 3);
+    // The first one stays clear of the playhead at the start.
+    const left = Math.max(8, x + 3);
     const right = left + pen.measureText(label).width;
     if (total && seconds > 0 && right > totalLeft - 10) continue;
     pen.fillRect(Math.round(x), 0, 1, 6);
