@@ -1,3 +1,5 @@
+import type { BoardEdits } from '../../../common/films/board-edits.ts';
+import type { FlowState } from '../../../common/films/flow.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import type { SlotKind, SongContract } from '../../../common/films/song-contract.ts';
 import type { MusicBed } from '../../../common/films/songs.ts';
@@ -56,6 +58,25 @@ const sameCuts = (one: SongContract['slots'] | undefined, other: SongContract['s
       section === other[index]?.section,
   );
 
+/** The board's edits as they have to fill other cuts from now on. */
+export const fitBoard = (
+  { boardEdits, drafts, review }: FlowState,
+  contract: SongContract,
+  sections: Section[],
+): BoardEdits => ({
+  ...beginRoundResize(boardEdits, {
+    slots: contract.slots,
+    rounds: drafts,
+    sections,
+    contract,
+    fallback: review?.song_contract?.slots,
+  }),
+  fixedSectionMap: {
+    slots: structuredClone(contract.slots),
+    songEnding: contract.song_ending ?? null,
+  },
+});
+
 interface Parts extends CutMapParts {
   /** The service's cuts for the sections as they are now; null when it has none, which it tells. */
   askForCuts: () => Promise<SongContract | null>;
@@ -66,8 +87,9 @@ interface Parts extends CutMapParts {
 /** Keeps a finished board in step with songs and sections that changed since. */
 export const createBoardSync = ({ film, analysis, bed, askForCuts, tell }: Parts) => {
   const take = (contract: SongContract, sections?: Section[], songPath?: string): void => {
-    const { review, boardEdits, drafts, songs, sections: current } = film.getState();
-    const next = sections ?? current;
+    const state = film.getState();
+    const { review, songs } = state;
+    const next = sections ?? state.sections;
     film.setState({
       review: {
         ...review,
@@ -75,19 +97,7 @@ export const createBoardSync = ({ film, analysis, bed, askForCuts, tell }: Parts
       },
       preflightContract: contract,
       sections: next,
-      boardEdits: {
-        ...beginRoundResize(boardEdits, {
-          slots: contract.slots,
-          rounds: drafts,
-          sections: next,
-          contract,
-          fallback: review?.song_contract?.slots,
-        }),
-        fixedSectionMap: {
-          slots: structuredClone(contract.slots),
-          songEnding: contract.song_ending ?? null,
-        },
-      },
+      boardEdits: fitBoard(state, contract, next),
       ...(songPath && { contractSongPath: songPath }),
       boardPlanInput: planInputSignature(songs, next),
     });

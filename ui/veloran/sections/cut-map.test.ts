@@ -193,3 +193,17 @@ test('the sections of the board’s round become the film’s', () => {
   expect(preflightContract).toBe(review?.song_contract);
   stop();
 });
+
+test('edits from the time of another song get the cuts of the one that plays now', () => {
+  const heardAt = (bpm: number) => ({ ...cutTo(usual), music_analysis: { beats: [0, 60 / bpm] } });
+  const [before, now] = [heardAt(100), heardAt(120)];
+  const { film, cutMap } = open({ ...withBoard(), review: { tovix_edit: {}, song_contract: now } });
+  const stop = cutMap.follow();
+  const roundSlots = before.slots.slice(0, 5);
+  film.setState({ boardEdits: { order: ['a'], roundSlots, roundContract: before } });
+  const { boardEdits, review } = film.getState();
+  expect(boardEdits).toMatchObject({ order: ['a'], roundSlots: now.slots });
+  expect(boardEdits.resizeFromSlots).toEqual(roundSlots);
+  expect(review?.song_contract?.music_analysis).toEqual(now.music_analysis);
+  stop();
+});

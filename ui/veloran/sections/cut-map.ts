@@ -20,7 +20,7 @@ import { withAutoSlow } from '../model/slow-song.ts';
 import { musicLength } from '../model/song-lengths.ts';
 import type { Analysis } from '../music/analysis.ts';
 import type { Bed } from '../music/music-bed.ts';
-import { createBoardSync } from './board-sync.ts';
+import { createBoardSync, fitBoard } from './board-sync.ts';
 
 export interface CutMapState {
   status: 'idle' | 'building' | 'done' | 'error';
@@ -52,6 +52,12 @@ export interface CutMapParts {
 /** The service cannot cut this music for these sections; of anything else asking again may help. */
 const isRefusal = (status = 0): boolean =>
   status >= 400 && status < 500 && status !== 401 && status !== 403;
+
+const beatsOf = ({ music_analysis, allin1 }: SongContract): unknown =>
+  (music_analysis ?? allin1)?.beats;
+
+const isSameMusic = (one: SongContract, other: SongContract): boolean =>
+  !beatsOf(one) || !beatsOf(other) || deepEqual(beatsOf(one), beatsOf(other));
 
 export const createCutMap = (parts: CutMapParts): CutMap => {
   const { film, analysis, bed } = parts;
@@ -166,20 +172,24 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
             roundContract === known.roundContract)
         )
           return;
+        const current = review?.song_contract;
+        // A round of an earlier song is shown, or a step from its time is taken back.
+        if (current && roundContract && !isSameMusic(roundContract, current))
+          return film.setState((state) => ({ boardEdits: fitBoard(state, current, sections) }));
         const next = normalizeSections(sectionsForRound(boardEdits, sections));
         const isSame = deepEqual(next, sections);
         if (!isSame) {
           runs.drop();
           state.setState({ status: 'idle', error: '' });
         }
-        const current = isSame ? sections : next;
-        const contract = review && contractForRound(boardEdits, review.song_contract, current);
+        const shown = isSame ? sections : next;
+        const contract = review && contractForRound(boardEdits, current, shown);
         film.setState({
-          sections: current,
+          sections: shown,
           ...(contract && {
             review: { ...review, song_contract: contract },
             preflightContract: contract,
-            boardPlanInput: planInputSignature(songs, current),
+            boardPlanInput: planInputSignature(songs, shown),
           }),
         });
       }),
