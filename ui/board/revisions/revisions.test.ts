@@ -73,7 +73,9 @@ const openRound = async () => {
         })),
       },
     ],
-    review,
+    review: review?.song_contract
+      ? { ...review, song_contract: { ...review.song_contract, bpm: 99 } }
+      : null,
   }));
   const { board } = opened;
   const revise = async (text: string, path: string | null = '/revised.mp4') => {
@@ -102,6 +104,7 @@ test('a round is revised with its own song, and what was not done remains to be 
     baseline: [{ file: 'A1.mp4', liveAudio: true }, { file: 'A2.mp4' }, { file: 'B1.mp4' }],
   });
   expect(request).toMatchObject({ songPath: '/old-song.wav', round: 2 });
+  expect(film.getState().boardEdits.roundContract?.bpm).toBe(120);
   expect(request?.cuts.map(({ file, start }) => [file, start])).toEqual([
     ['/day/A1.mp4', 2.5],
     ['/day/B1.mp4', 7],

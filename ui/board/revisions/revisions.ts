@@ -134,7 +134,8 @@ export const createRevisions = ({ film, shown, keeper }: Parts): Revisions => {
         edits: {
           ...revisedEdits(boardEdits, { ...base, picks }, review),
           roundSections: sections,
-          roundContract: review?.song_contract,
+          // Its cuts lie on the beats of its own song.
+          roundContract: base.boardWorkspace?.roundContract ?? review?.song_contract,
         },
         corrections: { revisionId, results, notes: notes.text },
       };
