@@ -150,6 +150,15 @@ test('a film of many cuts, each of which opens its clip, needs no great memory',
   expect(await pictureOf(outPath)).toMatchObject({ nb_frames: '160' });
 });
 
+test('a page that is loaded anew waits for the film that is being made', async () => {
+  const runs = join(folder, 'runs');
+  const outPath = join(films, 'again.mp4');
+  await withScriptedFFmpeg(folder, `echo >> '${runs}'; exec "$FFMPEG" "$@"`, () =>
+    Promise.all([render({ outPath }), render({ outPath })]),
+  );
+  expect(readFileSync(runs, 'utf8')).toBe('\n');
+});
+
 test('missing originals are refused with their names, each once, the second song among them', async () => {
   const cutAgain = { type: 'clip', name: 'C0003.mp4' };
   const spec = { ...planOf(), inputs: [...planOf().inputs, cutAgain, { type: 'song2' }] };

@@ -6,6 +6,7 @@ import type {
 } from '../../common/bridge/renders.ts';
 import { errorMessage } from '../../common/coded-error.ts';
 import type { RenderPlan } from '../../common/films/render-plan.ts';
+import { createSingleFlight } from '../../common/single-flight.ts';
 import { type Application, push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { availableDelivery, deliveryBase } from '../deliveries/free-names.ts';
@@ -71,14 +72,15 @@ const failureOf = (error: unknown): HdRenderFailure => {
   return { ok: false, code: 'render_failed', error: told };
 };
 
+/** By the films' paths: a page that is loaded anew asks again for the one that is being made. */
+const renders = createSingleFlight<HdRenderResult, [fraction: number]>();
+
 export const hdFilmChannels: Feature = (app) => ({
-  'render-from-spec': async ({ page }, request) => {
-    const tell = (fraction: number) =>
-      push(page, 'render-progress', { pct: Math.min(99, Math.round(fraction * 100)) });
-    try {
-      return await renderHdFilm(app, request, tell);
-    } catch (error) {
-      return failureOf(error);
-    }
-  },
+  'render-from-spec': ({ page }, request) =>
+    renders.run(
+      request.outPath ? resolve(request.outPath) : null,
+      (report) => renderHdFilm(app, request, report).catch(failureOf),
+      (fraction) =>
+        push(page, 'render-progress', { pct: Math.min(99, Math.round(fraction * 100)) }),
+    ),
 });
