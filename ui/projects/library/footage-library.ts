@@ -10,6 +10,7 @@ import type {
   LivePart,
   UncutPart,
 } from '../../../common/projects/records.ts';
+import { baseName } from '../../shared/base-name.ts';
 import { mapSame, withChanges } from '../../shared/keep-identity.ts';
 import {
   footageSignature,
@@ -17,7 +18,6 @@ import {
   normalizeDupScan,
   signatureEntries,
 } from '../../veloran/model/scan-records.ts';
-import { baseName } from '../uploads/cloud-names.ts';
 import { addDetectedCameras, detectCamerasFromFolders, MAX_CAMERAS } from './cameras.ts';
 import { filesWithTags, footageOf, latestTagsByPath } from './footage-tags.ts';
 import { mergeSectionLists, styleLevel } from './section-styles.ts';

@@ -1,5 +1,6 @@
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { FlowLike, LegacyProject } from '../../../common/projects/records.ts';
+import { baseName } from '../../shared/base-name.ts';
 import { mapSame, withChanges } from '../../shared/keep-identity.ts';
 import { readStored } from '../../shared/stored-json.ts';
 import {
@@ -7,7 +8,6 @@ import {
   type ReadableStorage,
   storageKeys,
 } from '../storage/project-storage.ts';
-import { baseName } from '../uploads/cloud-names.ts';
 
 /** A file tagged once keeps its tag wherever it shows up again. */
 

@@ -1,6 +1,6 @@
 import type { CloudJob } from '../../service/jobs.ts';
+import { baseName } from '../../shared/base-name.ts';
 import { calendarDay } from '../../shared/calendar-day.ts';
-import { baseName } from '../uploads/cloud-names.ts';
 
 /** Wedding dates are texts YYYY-MM-DD; the editor reads and writes them day first. */
 

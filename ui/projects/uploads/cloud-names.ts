@@ -1,7 +1,5 @@
 import { baseName } from '../../shared/base-name.ts';
 
-export { baseName };
-
 /** The names that files have inside a cloud job: unique, whatever their letters' case. */
 
 export interface NamedFile {

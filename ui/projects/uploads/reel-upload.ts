@@ -1,7 +1,7 @@
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { baseName } from '../../shared/base-name.ts';
 import { createWorkQueue, inParallel } from '../../shared/in-parallel.ts';
-import { baseName } from './cloud-names.ts';
 import { createJob, handOverJob, uploadJobFile } from './job-files.ts';
 
 /** Turns chosen files and folders into a submitted reel of a template. */

@@ -4,8 +4,8 @@ import { analysisSourceKeys, sharedAnalysisReuse } from '../../service/analysis-
 import { type ApiError, request } from '../../service/request.ts';
 import { getUserId } from '../../service/session.ts';
 import { SILENCE_LIMIT_MS, whileHeard } from '../../service/time-limit.ts';
+import { baseName } from '../../shared/base-name.ts';
 import { pause } from '../../shared/pause.ts';
-import { baseName } from './cloud-names.ts';
 import { uploadFileToPresignedUrl } from './presigned-upload.ts';
 
 /** What the service hears in a song: its beats and its parts. */

@@ -4,8 +4,8 @@ import type { Section } from '../../../common/films/sections.ts';
 import type { SlotKind, SongContract } from '../../../common/films/song-contract.ts';
 import type { MusicBed } from '../../../common/films/songs.ts';
 import { beginRoundResize } from '../../board/model/round-sections.ts';
-import { baseName } from '../../projects/uploads/cloud-names.ts';
 import { contractFromAnalysis } from '../../projects/uploads/song-contracts.ts';
+import { baseName } from '../../shared/base-name.ts';
 import { buildBeatMap } from '../model/beat-map.ts';
 import {
   boardCutMap,

@@ -1,7 +1,7 @@
 import type { FootageFile } from '../../../../common/films/footage.ts';
 import { normalizeSectionId } from '../../../../common/films/section-id.ts';
 import { isAppleDoubleFile } from '../../../media/file-kinds.ts';
-import { baseName } from '../../../projects/uploads/cloud-names.ts';
+import { baseName } from '../../../shared/base-name.ts';
 import { deepEqual } from '../../../shared/deep-equal.ts';
 import { isSameList } from '../../../shared/is-same-list.ts';
 import { nextLocalId } from '../../../shared/local-id.ts';

@@ -8,7 +8,7 @@ import {
   VIDEO_FILE_PATTERN,
 } from '../../../media/file-kinds.ts';
 import { mergeImportedFiles } from '../../../media/merge-imported-files.ts';
-import { baseName } from '../../../projects/uploads/cloud-names.ts';
+import { baseName } from '../../../shared/base-name.ts';
 import { mapSame } from '../../../shared/keep-identity.ts';
 import { readDurations } from '../durations.ts';
 import { folderVideos } from '../folder-videos.ts';

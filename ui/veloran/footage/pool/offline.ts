@@ -1,6 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla';
 import { desktopBridge } from '../../../bridge.ts';
-import { baseName } from '../../../projects/uploads/cloud-names.ts';
+import { baseName } from '../../../shared/base-name.ts';
 import { isSameList } from '../../../shared/is-same-list.ts';
 import { mapSame } from '../../../shared/keep-identity.ts';
 import { createRuns } from '../../../shared/latest-run.ts';

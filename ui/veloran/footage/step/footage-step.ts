@@ -3,7 +3,7 @@ import type { FootageFile } from '../../../../common/films/footage.ts';
 import type { ProjectRecord } from '../../../../common/projects/records.ts';
 import { desktopBridge } from '../../../bridge.ts';
 import { isAppleDoubleFile } from '../../../media/file-kinds.ts';
-import { baseName } from '../../../projects/uploads/cloud-names.ts';
+import { baseName } from '../../../shared/base-name.ts';
 import { deepEqual } from '../../../shared/deep-equal.ts';
 import { mapSame, withChanges } from '../../../shared/keep-identity.ts';
 import { createRuns, type StillCurrent } from '../../../shared/latest-run.ts';
