@@ -55,6 +55,8 @@ export interface BoardChanges {
   edit(change: (edits: BoardEdits) => BoardEdits, options?: ChangeOptions): void;
   changeRounds(change: (rounds: DraftRound[]) => DraftRound[], options?: ChangeOptions): void;
   arrange(change: (view: BoardView) => BoardView, options?: ChangeOptions): void;
+  /** Before the board's cuts are changed elsewhere: a step as well. */
+  note(): void;
   undo(): void;
   redo(): void;
   /** For what nobody did on the board: it holds in all steps, and cannot be taken back. */
@@ -102,6 +104,7 @@ export const createBoardChanges = (film: FilmStore): BoardChanges => {
       (drafts) => film.setState({ drafts }),
     ),
     arrange: changing(arrangement.getState, (next) => arrangement.setState(next, true)),
+    note: () => history.record(now()),
     undo: () => restore(history.undo(now())),
     redo: () => restore(history.redo(now())),
     amend: (change) => {

@@ -90,7 +90,7 @@ export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Fl
   const musicState = createMusicState();
   const analysis = createAnalysis(film, musicState);
   const bed = createMusicBed(film, musicState);
-  const cutMap = createCutMap({ film, analysis, bed });
+  const cutMap = createCutMap({ film, analysis, bed, noteStep: () => board.note() });
   const music = createMusic({ film, state: musicState, analysis, bed, cutMap });
 
   const otherFlows = (files: FootageFile[]) =>

@@ -34,7 +34,7 @@ const openPage = (songs: Song[]) => {
     follow: () => () => {},
   };
   const bed = { build: async () => null, drop: () => {}, follow: () => () => {} };
-  const cutMap = createCutMap({ film, analysis, bed });
+  const cutMap = createCutMap({ film, analysis, bed, noteStep: () => {} });
   const music = createMusic({ film, state: createMusicState(), analysis, bed, cutMap });
   const edits = createSongEdits(film, music, cutMap);
   edits.follow();

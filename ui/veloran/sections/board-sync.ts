@@ -85,11 +85,14 @@ interface Parts extends CutMapParts {
 }
 
 /** Keeps a finished board in step with songs and sections that changed since. */
-export const createBoardSync = ({ film, analysis, bed, askForCuts, tell }: Parts) => {
+export const createBoardSync = (parts: Parts) => {
+  const { film, analysis, bed, noteStep, askForCuts, tell } = parts;
   const take = (contract: SongContract, sections?: Section[], songPath?: string): void => {
     const state = film.getState();
     const { review, songs } = state;
     const next = sections ?? state.sections;
+    // The cuts of another song cannot come back.
+    if (!songPath && state.boardEdits.roundSlots) noteStep();
     film.setState({
       review: {
         ...review,

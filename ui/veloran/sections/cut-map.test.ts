@@ -5,6 +5,7 @@ import type { Section } from '../../../common/films/sections.ts';
 import type { SlotKind, SongContract } from '../../../common/films/song-contract.ts';
 import type { MusicBed, Song } from '../../../common/films/songs.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { createBoardChanges } from '../../board/changes.ts';
 import { restoreFilm } from '../flow/record.ts';
 import { moveBoundary } from '../model/cut-joins.ts';
 import { createCutMap } from './cut-map.ts';
@@ -64,12 +65,14 @@ const open = (stored: StoredFlow = {}) => {
       ...stored,
     }),
   );
+  const changes = createBoardChanges(film);
   const cutMap = createCutMap({
     film,
     analysis: { analyse: async () => film.getState().songAnalyses },
     bed: { build: async () => ({ ...film.getState().songs[0], signature: '' }) as MusicBed },
+    noteStep: changes.note,
   });
-  return { page, film, cutMap, asked: () => page.bodies(ASK) };
+  return { page, film, changes, cutMap, asked: () => page.bodies(ASK) };
 };
 
 const endsOf = (sections: Section[] | undefined) => sections?.map(({ end }) => end);
@@ -191,6 +194,22 @@ test('the sections of the board’s round become the film’s', () => {
   expect(endsOf(sections)).toEqual([4, SECONDS]);
   expect(review?.song_contract?.slots).toEqual(roundSlots);
   expect(preflightContract).toBe(review?.song_contract);
+  stop();
+});
+
+test('other lengths of the sections are taken back on the board as one step', async () => {
+  const board = { roundSlots: cutTo(usual, 'half').slots, roundSections: usual };
+  const { film, changes, cutMap } = open({ ...withBoard(), boardEdits: board });
+  const stop = cutMap.follow();
+  changes.edit((edits) => ({ ...edits, order: ['a'] }));
+  cutMap.changeSections(moveBoundary(film.getState().sections, 0, 12.3));
+  await cutMap.syncSectionsToContract();
+  expect(endsOf(film.getState().sections)).toEqual([12, 16, SECONDS]);
+  changes.undo();
+  expect(endsOf(film.getState().sections)).toEqual([8, 16, SECONDS]);
+  expect(film.getState().boardEdits.order).toEqual(['a']);
+  expect(await cutMap.syncSectionsToContract()).toBe(true);
+  expect(endsOf(film.getState().sections)).toEqual([8, 16, SECONDS]);
   stop();
 });
 

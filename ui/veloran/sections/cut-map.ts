@@ -47,6 +47,8 @@ export interface CutMapParts {
   film: FilmStore;
   analysis: Pick<Analysis, 'analyse'>;
   bed: Pick<Bed, 'build'>;
+  /** Before a board gets other cuts for its music, which can be taken back there. */
+  noteStep: () => void;
 }
 
 /** The service cannot cut this music for these sections; of anything else asking again may help. */
