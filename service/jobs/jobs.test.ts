@@ -255,6 +255,20 @@ test('a test can answer in place of the service, and hold its work', async () =>
   await vi.waitFor(async () => expect(await status()).toBe('error'));
 });
 
+test('an upload outlives minutes without a line; one whose client is gone for good ends', async () => {
+  const job = `/jobs/${await createJob('a.mp4')}`;
+  await house.call('POST', `${job}/upload-heartbeat`, undefined, ada);
+  const heard = performance.now();
+  const clock = vi.spyOn(performance, 'now');
+  const statusAfter = async (minutes: number) => {
+    clock.mockReturnValue(heard + minutes * 60_000);
+    return (await house.call('GET', job, undefined, ada)).data.status;
+  };
+  const statuses = [await statusAfter(5), await statusAfter(10)];
+  clock.mockRestore();
+  expect(statuses).toEqual(['awaiting_upload', 'error']);
+});
+
 test('a job that is cancelled before its work begins stays cancelled', async () => {
   const job = `/jobs/${await createJob('a.mp4')}`;
   await house.call('POST', '/control/hold', { work: 'jobs' });

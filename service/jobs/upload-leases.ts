@@ -1,5 +1,7 @@
-/** Clients give a sign every 15 seconds; a few may be lost. */
-const LONGEST_SILENCE_MS = 2 * 60 * 1000;
+import { LONGEST_OUTAGE_MS } from '../../common/longest-outage.ts';
+
+/** Clients give a sign every 15 seconds, and again once their line is back. */
+const LONGEST_SILENCE_MS = LONGEST_OUTAGE_MS + 60_000;
 
 /** Tells whether the client that uploads a job's files is still there. */
 export const createUploadLeases = () => {

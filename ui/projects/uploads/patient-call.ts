@@ -1,10 +1,9 @@
 import { errorMessage } from '../../../common/coded-error.ts';
+import { LONGEST_OUTAGE_MS } from '../../../common/longest-outage.ts';
 import type { Cancellation } from '../../../common/single-flight.ts';
 import { inAttempts } from './attempts.ts';
 import { uploadError } from './upload-errors.ts';
 
-/** After that an upload ends, and its user hears why; however many files are left. */
-const LONGEST_OUTAGE_MS = 5 * 60_000;
 /** Calls that fail farther apart have met two outages. */
 const LONGEST_GAP_MS = 60_000;
 
