@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { LegacyProject } from '../../common/projects/records.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { makeSong } from '../../scripts/sample/song.ts';
+import type {} from '../../ui/projects/storage/tovix-project-storage.ts';
 import { askService } from '../support/ask-service.ts';
 import { ended, type RunningApplication, type Stage, setStage, signIn, until } from './harness.ts';
 
@@ -122,4 +123,29 @@ test('a media-pool film is made once, whatever interrupts it, and plays on in HD
 
   const preview = join(stage.folder, 'service/jobs', job.id, 'film.mp4');
   expect(await readColourShots(hdFilm() ?? '')).toEqual(await readColourShots(preview));
+}, 900_000);
+
+test('a media-pool film goes up on while a highlights film is opened', async () => {
+  const { page } = app;
+  await saveGarden(page);
+  await page.evaluate(() => {
+    const flow = { projectId: 'proj_day', files: [{ path: '/day/a.mp4', name: 'a.mp4' }] };
+    window.tovixProjectStorage.saveProjects([
+      { id: 'proj_day', name: 'The day', renamed: true, flow },
+    ]);
+  });
+  await page.reload();
+  await button('Show projects').click();
+  await button('Open project Garden').click();
+  await control('hold', { path: '/jobs/*/upload-slot' });
+  await button('Generate highlight').click();
+  const stateOf = async () => (await control('jobs'))[0].status;
+  await until(async () => (await stateOf()) === 'awaiting_upload', 'the upload');
+  await button('Full movie').click();
+  await button('Show projects').click();
+  await button('Open project The day').click();
+  await seen('Drop your song here');
+  await control('release', { path: '/jobs/*/upload-slot' });
+  const goesOn = ['queued', 'processing', 'done'];
+  await until(async () => goesOn.includes(await stateOf()), 'its arrival', LONG_MS);
 }, 900_000);

@@ -5,6 +5,7 @@ import { getUserId, useSession } from '../service/session.ts';
 import { createFlow, type Flow } from '../veloran/flow/flow.ts';
 import { createFilmKeys } from '../veloran/flow/keys.ts';
 import { putWorkingFilm, type WorkingFilm } from '../veloran/flow/working-film.ts';
+import { isRunning } from './classic/run.ts';
 import { showProduct, useProduct } from './product.ts';
 import { reloadOn, stayOn } from './resume.ts';
 import { showView } from './view.ts';
@@ -25,7 +26,7 @@ export const openFilm = (): Flow => {
   const flow = createFlow({
     storage: tovixProjectStorage,
     getUserId,
-    reload: () => reloadOn('veloran'),
+    reload: () => beginAnew(),
     leave: () => showView('projects'),
   });
   return {
@@ -64,6 +65,18 @@ export const remountFilm = (projectId: string): string => {
   return key;
 };
 
+/** Goes on with the film that was put in the place of the open one. */
+export const beginAnew = (notice?: string): void => {
+  if (!isRunning()) {
+    reloadOn('veloran', notice);
+    return;
+  }
+  // The upload of a media-pool film would end with the page.
+  remountFilm('again');
+  showProduct('veloran');
+  if (notice) addToast({ message: notice });
+};
+
 export const openSavedFilm = (id: string): boolean => {
   const { flow } = useOpenFilm.getState();
   if (flow?.film.getState().projectId === id) {
@@ -76,7 +89,7 @@ export const openSavedFilm = (id: string): boolean => {
   }
   const project = tovixProjectStorage.loadProject(id);
   if (!project?.flow || !replaceFilm(project)) return false;
-  reloadOn('veloran');
+  beginAnew();
   return true;
 };
 

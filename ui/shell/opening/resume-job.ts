@@ -9,11 +9,10 @@ import { getUserId } from '../../service/session.ts';
 import { readStored } from '../../shared/stored-json.ts';
 import { BOARD_LAYOUT_KEY, createFilmKeys, PROJECTS_KEY } from '../../veloran/flow/keys.ts';
 import { projectOfJob } from '../classic/project-of-job.ts';
-import { replaceFilm, useOpenFilm } from '../open-film.ts';
+import { beginAnew, replaceFilm, useOpenFilm } from '../open-film.ts';
 import { showProduct } from '../product.ts';
 import { refreshProjects, useProjectsAndJobs } from '../projects-and-jobs.ts';
 import { type ChapterRef, chapterOfFullMovie, isVeloranJob } from '../projects-list/job-kinds.ts';
-import { reloadOn } from '../resume.ts';
 import { type BoardResume, prepareBoardResume } from './board-resume.ts';
 import { useOpenMovie } from './open-movie.ts';
 import { openProject, opens } from './open-project.ts';
@@ -113,7 +112,7 @@ const resumeFilm = async (job: CloudJob, still: () => boolean): Promise<void> =>
   const boardLayout = readStored(storage, keys.boardLayoutKey);
   const poolSections = (project as ProjectRecord | null)?.poolSections;
   if (replaceFilm({ flow, boardLayout, poolSections }))
-    reloadOn('veloran', action === 'restored-from-cloud' ? FROM_CLOUD : undefined);
+    beginAnew(action === 'restored-from-cloud' ? FROM_CLOUD : undefined);
 };
 
 const resumeClassic = async (job: CloudJob): Promise<void> => {
