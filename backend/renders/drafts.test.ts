@@ -19,6 +19,9 @@ const app = testApplication();
 afterAll(app.remove);
 const folder = app.folders.application;
 
+/** After a subtraction. */
+const LEFT_OF_0 = 0.1 + 0.2 - 0.3;
+
 /** What black looks like among the clips' colours. */
 const BLACK = 63;
 
@@ -68,7 +71,7 @@ test('every cut lies on its frame, whatever its camera', async () => {
     { file: clips[30][1], start: 1.01, dur: 0.48 },
     { file: clips[50][2], start: 0.5, dur: 2.4, speed: 0.5, sourceDur: 2 },
     { file: clips[50][0], start: 2.5, dur: 1.04 },
-    { file: clips[25][1], start: 0, dur: 0.04 },
+    { file: clips[25][1], start: LEFT_OF_0, dur: 0.04 },
     { file: clips[25][2], start: 1, dur: 0.8, rotation: 90 },
   ];
   const { path } = await build({ cuts });
@@ -153,7 +156,7 @@ test('the film ends on its song, black where that pauses, with live sound over i
     join_blackouts: [{ start: 0.92, end: 1.2 }],
   };
   const applause = await makeMedia(folder, 'applause.mp4', ...tone(2), ...video(2));
-  const sound = { inSec: 0, outSec: 0.2, tlStartSec: 3.7 };
+  const sound = { inSec: LEFT_OF_0, outSec: 0.2, tlStartSec: 3.7 };
   const liveAudio = [
     { ...sound, path: applause },
     { ...sound, path: '/gone.mp4' },

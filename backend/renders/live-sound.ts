@@ -1,4 +1,5 @@
 import type { DraftLiveSound } from '../../common/bridge/renders.ts';
+import { ffmpegTime } from '../tools/ffmpeg-time.ts';
 import type { MediaInput } from '../tools/media-input.ts';
 import { IN_STEREO } from '../tools/sound-filters.ts';
 import { readStreams } from './sources.ts';
@@ -32,7 +33,7 @@ export const usableLiveSound = async (sounds: DraftLiveSound[] = []): Promise<Li
   (await Promise.all(sounds.map(usablePiece))).flat();
 
 export const liveInput = ({ path, from, length }: LivePiece): MediaInput => ({
-  options: ['-ss', String(from), '-t', String(length)],
+  options: ['-ss', ffmpegTime(from), '-t', ffmpegTime(length)],
   file: path,
 });
 

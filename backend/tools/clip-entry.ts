@@ -1,3 +1,5 @@
+import { ffmpegTime } from './ffmpeg-time.ts';
+
 /** What camcorders write as a stream, without an index: FFmpeg finds a picture behind the moment. */
 export const isStream = (file: string): boolean => /\.(?:m2?)?ts$/i.test(file);
 
@@ -18,5 +20,5 @@ export interface ClipEntry {
 
 export const enterClip = (file: string, seconds: number): ClipEntry => {
   const from = entryTo(file, seconds);
-  return { options: ['-ss', String(from)], lead: seconds - from };
+  return { options: ['-ss', ffmpegTime(from)], lead: seconds - from };
 };

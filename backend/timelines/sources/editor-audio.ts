@@ -1,4 +1,5 @@
 import { LOST_AFTER_MS } from '../../renders/sources.ts';
+import { ffmpegTime } from '../../tools/ffmpeg-time.ts';
 import { runFFmpeg } from '../../tools/run-ffmpeg.ts';
 import { IN_STEREO } from '../../tools/sound-filters.ts';
 import type { SoundRange } from './songs-beside.ts';
@@ -10,8 +11,8 @@ export const convertAudioForEditor = async (
   { start, length }: SoundRange,
 ): Promise<void> => {
   const options = [
-    ...(start > 0 ? ['-ss', String(start)] : []),
-    ...(length > 0 ? ['-t', String(length)] : []),
+    ...(start > 0 ? ['-ss', ffmpegTime(start)] : []),
+    ...(length > 0 ? ['-t', ffmpegTime(length)] : []),
   ];
   const format = ['-vn', '-af', IN_STEREO, '-c:a', 'pcm_s16le', '-ar', '48000'];
   try {
