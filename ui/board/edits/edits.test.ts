@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { BoardEdits } from '../../../common/films/board-edits.ts';
-import { slotsOf, stockedBoard } from '../../../tests/support/stocked-board.ts';
+import { clipsOnBoard, slotsOf, stockedBoard } from '../../../tests/support/stocked-board.ts';
 import { readPieces } from '../model/board-pieces.ts';
 import { filmEntries } from '../model/film-entries.ts';
 import { nextReplacementCandidate } from '../model/replacement-cycle.ts';
@@ -10,7 +10,9 @@ import { storageClipId } from '../model/storage/clip.ts';
 import { addToFilm } from './add-to-film.ts';
 import { cycleReplacement } from './cycle-replacement.ts';
 import { fitResizedFilm } from './fit-resized-film.ts';
+import { resetBoard } from './reset-board.ts';
 import { sendToStorage } from './send-to-storage.ts';
+import { dedupeBrollClips } from './tidy-clips.ts';
 import { transferClips } from './transfer-clips.ts';
 
 const { board, edits: stocked } = stockedBoard();
@@ -117,6 +119,19 @@ test('reserves go back to Storage where they were filmed, and into a film that m
   const added = addToFilm(board, first)(larger);
   expect(clipsIn(added, 'film', 'outdoor').at(-1)).toBe('party 6');
   expect(clipsIn(added, 'reserves outdoor')).toHaveLength(2);
+});
+
+test('RESET loses no clip, also where only the cuts of the round are known', () => {
+  const extracted = { ...board, review: { ...board.review, storage_candidates: undefined } };
+  const source = { ...extracted, edits: stocked };
+  const picks = buildGenerateClipList(source, filmEntries(source));
+  const round = { ...{ round: 1, createdAt: '', total: 12 }, moviePath: '/1.mp4', picks };
+  const traded = transferClips(board, [stored('party', 2)], inFilm('party.mp4@4'))(stocked);
+  const back = resetBoard(extracted, round)(traded);
+  expect(clipsIn(back, 'film')).toEqual(clipsIn(stocked, 'film'));
+  expect(clipsOnBoard(board, dedupeBrollClips(board)(back)).sort()).toEqual(
+    clipsOnBoard(board, stocked).sort(),
+  );
 });
 
 test('a section that gets shorter and longer again has the same film', () => {

@@ -44,7 +44,7 @@ export const resetBoard =
   (edits: BoardEdits): BoardEdits => {
     if (!round) return keepClips(board, edits, proposalOf(edits));
     const restored = restoreRoundWorkspace(edits, round, board.review);
-    if (restored === edits || !round.boardWorkspace?.roundSlots) return restored;
+    if (restored === edits) return edits;
     const kept = keepClips(board, edits, restored);
     return {
       ...kept,

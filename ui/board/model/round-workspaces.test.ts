@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { BoardEdits } from '../../../common/films/board-edits.ts';
 import type { DraftRound } from '../../../common/films/rounds.ts';
+import { normalizeColor } from '../../../common/picture/color-grade.ts';
 import { boardSource, smallReview } from '../../../tests/support/board.ts';
 import { filmEntries } from './film-entries.ts';
 import { planRound } from './round-plan.ts';
@@ -28,12 +29,13 @@ const roundOf = (moviePath: string, edits: BoardEdits): DraftRound => {
 };
 
 test('the edits of a round are found again from its cuts alone', () => {
-  const rotated = { shotRotations: { '["B1.mp4","3.000"]': 90 } };
-  const edits = { substitutions: { 1: 2, 2: 101 }, ...rotated };
+  const key = '["B1.mp4","3.000"]';
+  const set = { shotRotations: { [key]: 90 }, shotColors: { [key]: normalizeColor({ tint: 9 }) } };
+  const edits = { substitutions: { 1: 2, 2: 101 }, ...set };
   const { boardWorkspace: _lost, ...round } = roundOf('/1.mp4', edits);
   const found = roundWorkspaceFromDraft(round, review);
   expect(namesOf(found)).toEqual(['A2@1', 'A1@6', 'B1@3']);
-  expect(found).toMatchObject({ ...rotated, added: [], removed: [] });
+  expect(found).toMatchObject({ ...set, added: [], removed: [] });
   expect(planRound(boardSource(found), []).picks).toEqual(
     round.picks.map((pick) => expect.objectContaining({ ...pick, slotStart: expect.anything() })),
   );

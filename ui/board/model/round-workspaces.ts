@@ -63,6 +63,7 @@ export const roundWorkspaceFromDraft = (
   const { roundSections: _sections, roundContract: _contract, ...kept } = workspaceSnapshot(base);
   const shotSpeeds = { ...kept.shotSpeeds };
   const shotRotations = { ...kept.shotRotations };
+  const shotColors = { ...kept.shotColors };
   const addedRows: Record<string, BoardRow> = {};
   const substitutions: Record<string, number> = {};
   const moved: Record<string, string> = {};
@@ -82,6 +83,7 @@ export const roundWorkspaceFromDraft = (
     }
     if (settingsKey !== null && (pick.manualSpeed === 0.5 || pick.manualSpeed === 1))
       shotSpeeds[settingsKey] = pick.manualSpeed;
+    if (settingsKey !== null && pick.color) shotColors[settingsKey] ??= pick.color;
     if (!addedRows[key]) order.push(key);
     addedRows[key] = row;
     moved[key] = normalizeSectionId(pick.sectionId);
@@ -96,6 +98,7 @@ export const roundWorkspaceFromDraft = (
     ...kept,
     documentaryEdit: round.documentary?.edit ?? null,
     shotSpeeds,
+    ...(Object.keys(shotColors).length > 0 && { shotColors }),
     ...(Object.keys(shotRotations).length > 0 && { shotRotations }),
     order,
     added,
@@ -188,7 +191,8 @@ export const restoreRoundWorkspace = (
   review: Review | null,
 ): BoardEdits => {
   if (round.mediaOnly) return edits;
-  const { boardWorkspace } = round;
+  const { brollClips, brollSession } = edits;
+  const { boardWorkspace = { brollClips, brollSession } } = round;
   const workspace = hasCuts(boardWorkspace)
     ? boardWorkspace
     : roundWorkspaceFromDraft(round, review, boardWorkspace);
