@@ -1,0 +1,42 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, expect, test, vi } from 'vitest';
+import { createProjectDiskStore } from '../../backend/projects/project-disk-store.ts';
+import type { ProjectDiskReply } from '../../common/projects/disk-store.ts';
+import { openCloudPage } from '../../tests/support/cloud-page.ts';
+import { openFilm, useOpenFilm } from './open-film.ts';
+import { signOut } from './sign-in-state.ts';
+
+const { emptyStorage } = vi.hoisted(() => {
+  const emptyStorage = { length: 0, key: () => null, getItem: () => null, removeItem: () => {} };
+  vi.stubGlobal('window', { localStorage: emptyStorage, addEventListener: () => {} });
+  return { emptyStorage };
+});
+
+const folder = mkdtempSync(join(tmpdir(), 'tovix-sign-out-'));
+afterEach(() => {
+  vi.unstubAllGlobals();
+  rmSync(folder, { recursive: true });
+});
+
+test('a film is saved up to its last change for the account that signs out', async () => {
+  const disk = createProjectDiskStore(join(folder, 'store'), 'usr_1', join(folder, 'legacy'));
+  openCloudPage({
+    projectDiskStore: (request) =>
+      (request.ownerId === 'usr_1'
+        ? { ok: true, value: disk.run(request as never) }
+        : { ok: false, error: 'Signed out' }) as ProjectDiskReply<never>,
+    authSecureClear: async () => true,
+  });
+  vi.stubGlobal('localStorage', emptyStorage);
+  vi.stubGlobal('sessionStorage', emptyStorage);
+  vi.stubGlobal('document', { documentElement: { removeAttribute: () => {} } });
+
+  const flow = openFilm();
+  useOpenFilm.setState({ flow });
+  flow.film.setState({ files: [{ path: '/a.mp4', name: 'a.mp4' }], weddingDate: '2026-06-20' });
+  await signOut();
+  const { projectId } = flow.film.getState();
+  expect(disk.run({ op: 'load', id: projectId })?.flow.weddingDate).toBe('2026-06-20');
+});
