@@ -27,7 +27,7 @@ test('a film is saved up to its last change for the account that signs out', asy
       (request.ownerId === 'usr_1'
         ? { ok: true, value: disk.run(request as never) }
         : { ok: false, error: 'Signed out' }) as ProjectDiskReply<never>,
-    authSecureClear: async () => true,
+    authSecureClear: async () => ({ ok: true }),
   });
   vi.stubGlobal('localStorage', emptyStorage);
   vi.stubGlobal('sessionStorage', emptyStorage);
