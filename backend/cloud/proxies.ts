@@ -5,6 +5,7 @@ import { basename, join, resolve } from 'node:path';
 import type { ProxyProgressEvent, ProxyRequest, ProxyResult } from '../../common/bridge/uploads.ts';
 import { codedError } from '../../common/coded-error.ts';
 import { clearKilledWork, publishFile } from '../files/publish.ts';
+import { sizeOf } from '../files/size-of.ts';
 import { readMp4PictureDuration } from '../media/mp4-header.ts';
 import { probeMediaDurationSeconds } from '../media/probe-duration.ts';
 import type { Run } from '../run.ts';
@@ -56,7 +57,7 @@ export const sourceKey = async (filePath: string): Promise<string> =>
   keyOf(await readVersion(resolve(filePath)));
 
 const readSource = async (path: string): Promise<Source> => {
-  if (!existsSync(path)) throw unreadable('Source file is unavailable');
+  if (!(await sizeOf(path))) throw unreadable('Source file is unavailable');
   // The page's estimate does not count: FFmpeg may end well on what a lost drive has cut short.
   const duration = await probeMediaDurationSeconds(path, true);
   if (duration <= 0) throw unreadable('Source duration could not be read');

@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs';
 import { rename } from 'node:fs/promises';
 import { withWorkFile, workPath } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
@@ -15,8 +14,11 @@ const INTERRUPTED = 'Preparing the sound was interrupted.';
  * Why an encode ended for a reason that says nothing of the sound in its source. To FFmpeg a drive
  * that went away can look like the end of the film.
  */
-const interruption = (source: string, failure: MediaToolError | null): string | null => {
-  if (!existsSync(source)) return 'Connect the drive with the original files.';
+const interruption = async (
+  source: string,
+  failure: MediaToolError | null,
+): Promise<string | null> => {
+  if (!(await sizeOf(source))) return 'Connect the drive with the original files.';
   if (!failure) return null;
   if (ranOutOfSpace(failure.errors))
     return 'There is not enough free disk space to prepare the sound.';
@@ -41,7 +43,7 @@ export const encodeSound = ({ input, output, target }: Encode) =>
       if (!(error instanceof MediaToolError)) throw error;
       failure = error;
     }
-    const interrupted = interruption(source, failure);
+    const interrupted = await interruption(source, failure);
     if (interrupted) throw new Error(interrupted);
     if (failure || !(await sizeOf(work))) return failure?.errors ?? '';
     await rename(work, target);
