@@ -87,10 +87,10 @@ const DAY: Part[] = [
     shots: [
       ['outdoor-07', 'drone', 'right', 8],
       ['outdoor-06', 'drone', 'closer', 7],
-      ['outdoor-06', 'drone', 'left', 5],
       ['outdoor-04', 'main', 'closer', 8],
       ['outdoor-01', 'main', 'left', 7],
       ['outdoor-01', 'slow', 'detail', 5],
+      ['outdoor-03', 'main', 'away', 6],
       ['outdoor-08', 'slow', 'rise', 4.5],
       ['outdoor-08', 'main', 'right', 6],
       ['outdoor-02', 'slow', 'closer', 4.5],
@@ -107,7 +107,7 @@ const DAY: Part[] = [
     shots: [
       ['reception-01', 'main', 'closer', 7],
       ['reception-02', 'main', 'closer', 7],
-      ['reception-02', 'slow', 'left', 4.5],
+      ['party-03', 'slow', 'closer', 4.5],
       ['reception-06', 'main', 'rise', 6],
       ['reception-06', 'slow', 'closer', 4.5],
       ['reception-08', 'main', 'away', 6],
