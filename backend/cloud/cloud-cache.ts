@@ -1,6 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { CloudVideo } from '../../common/bridge/uploads.ts';
+import type { CloudVideo } from '../../common/bridge/downloads.ts';
 import { clearKilledWork } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
 import type { Run } from '../run.ts';

@@ -2,7 +2,7 @@ import { createWriteStream } from 'node:fs';
 import http, { type IncomingMessage } from 'node:http';
 import https from 'node:https';
 import { pipeline } from 'node:stream/promises';
-import type { Failure } from '../../common/bridge/uploads.ts';
+import type { Failure } from '../../common/bridge/failure.ts';
 import { publishFile } from '../files/publish.ts';
 import { assertSafeRemoteUrl } from './outbound-guards.ts';
 

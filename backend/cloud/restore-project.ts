@@ -6,7 +6,7 @@ import type {
   CloudRestore,
   RestoredProject,
   RestoreProgressEvent,
-} from '../../common/bridge/uploads.ts';
+} from '../../common/bridge/downloads.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { readJson } from '../files/read-json.ts';
 import { sizeOf } from '../files/size-of.ts';

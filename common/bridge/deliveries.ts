@@ -1,6 +1,6 @@
 import type { DeliveryMetadata } from '../delivery-name.ts';
 import { request } from './define.ts';
-import type { Failure } from './uploads.ts';
+import type { Failure } from './failure.ts';
 
 /** Where a cloud film's HD version lies, or will. */
 export type HdOutputPath = { ok: true; outPath: string; exists: boolean } | Failure;

@@ -1,6 +1,7 @@
 import type { Channel, Method, PushedEvent } from './define.ts';
 import { deliveryChannels } from './deliveries.ts';
 import { documentaryChannels } from './documentary.ts';
+import { downloadChannels, downloadEvents } from './downloads.ts';
 import { fullMovieChannels, fullMovieEvents } from './full-movie.ts';
 import { mediaChannels, mediaEvents } from './media.ts';
 import { pipelineChannels, pipelineEvents } from './pipeline.ts';
@@ -20,6 +21,7 @@ export const channels = {
   ...signInChannels,
   ...projectChannels,
   ...uploadChannels,
+  ...downloadChannels,
   ...mediaChannels,
   ...scanChannels,
   ...renderChannels,
@@ -37,6 +39,7 @@ export const events = {
   ...shellEvents,
   ...projectEvents,
   ...uploadEvents,
+  ...downloadEvents,
   ...mediaEvents,
   ...renderEvents,
   ...pipelineEvents,

@@ -1,5 +1,5 @@
 import { request } from './define.ts';
-import type { Failure } from './uploads.ts';
+import type { Failure } from './failure.ts';
 
 /** Where two seconds of a shot begin, in seconds of its source. */
 export interface TrainingShot {
