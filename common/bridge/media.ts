@@ -1,4 +1,5 @@
 import { pushed, request, sync } from './define.ts';
+import type { Failure } from './failure.ts';
 
 export type Bytes = Uint8Array<ArrayBuffer>;
 
@@ -29,7 +30,7 @@ export interface ResolvedPath {
   exists: boolean;
 }
 
-export type OpenResult = { ok: true } | { ok: false; error: string };
+export type OpenResult = { ok: true } | Failure;
 
 export interface CeremonyFile {
   /** Seconds. */

@@ -5,6 +5,7 @@ import type { SongEnding } from '../films/song-contract.ts';
 import type { Song } from '../films/songs.ts';
 import type { DraftProgress } from '../progress/film-progress.ts';
 import { pushed, request } from './define.ts';
+import type { Failure } from './failure.ts';
 
 /** Where a song falls silent. */
 export interface SongEndingFacts {
@@ -92,8 +93,7 @@ export interface TimelinePreviewRequest {
   fps?: number;
 }
 
-export type TimelinePreviewResult =
-  { ok: true; path: string; cached: boolean } | { ok: false; error: string };
+export type TimelinePreviewResult = { ok: true; path: string; cached: boolean } | Failure;
 
 export interface MusicBedResult {
   ok: boolean;
@@ -125,11 +125,12 @@ export interface HdRenderRequest {
   } | null;
 }
 
-export type HdRenderFailure = { ok: false; error: string } & (
-  | { code: 'bad_spec' | 'unsafe_spec' | 'render_failed' }
-  /** With the names of the clips and songs that are not there. */
-  | { code: 'missing_files'; missing: string[] }
-);
+export type HdRenderFailure = Failure &
+  (
+    | { code: 'bad_spec' | 'unsafe_spec' | 'render_failed' }
+    /** With the names of the clips and songs that are not there. */
+    | { code: 'missing_files'; missing: string[] }
+  );
 
 export type HdRenderResult =
   { ok: true; outPath: string; bytes: number; xmlPath: string | null } | HdRenderFailure;

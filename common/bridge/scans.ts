@@ -1,5 +1,6 @@
 import type { StoredSoundMap } from '../films/sound-map.ts';
 import { request } from './define.ts';
+import type { Failure } from './failure.ts';
 import type { Bytes } from './media.ts';
 
 /** A map written for upload with a job. */
@@ -8,8 +9,6 @@ export interface WrittenMap {
   path: string;
   size: number;
 }
-
-type Failure = { ok: false; error: string };
 
 export interface ScanSource {
   name: string;

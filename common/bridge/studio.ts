@@ -1,4 +1,5 @@
 import { progress, request } from './define.ts';
+import type { Failure } from './failure.ts';
 
 /** What the Studio opens with: a local film's folder, a cloud film's clip list, or neither. */
 export interface StudioPayload {
@@ -16,7 +17,7 @@ export const studioChannels = {
   'open-studio': request<(payload?: StudioPayload) => { ok: true }>(),
   'close-studio': request<() => { ok: true }>(),
   'studio-save-edit': request<
-    (projectId: string, data: unknown) => { ok: true } | { ok: false; error: string }
+    (projectId: string, data: unknown) => { ok: true } | Failure
   >().packing((projectId, data) => ({ projectId, data })),
   'studio-load-edit': request<(projectId: string) => unknown>().packing((projectId) => ({
     projectId,

@@ -2,6 +2,7 @@ import type { BuiltDocumentary } from '../films/documentary.ts';
 import type { EditorClip, EditorSongLane } from '../films/editor-clips.ts';
 import type { SongEnding } from '../films/song-contract.ts';
 import { request } from './define.ts';
+import type { Failure } from './failure.ts';
 
 /** Films as timelines for editing applications. */
 
@@ -25,7 +26,7 @@ export type EditorOpenResult =
   | { ok: true; opened: true; file: string; app?: string }
   /** The file waits in the file manager. */
   | { ok: true; opened?: false; manual?: true; file: string; reason?: ManualImportReason }
-  | { ok: false; error: string };
+  | Failure;
 
 /** A mark on the timeline. */
 export interface ReviewMarker {
