@@ -21,8 +21,7 @@ export interface FlowLike {
   dupScan?: StoredDupScan | null;
 }
 
-/** A highlights project in its owner's store. */
-export interface ProjectRecord {
+interface ProjectFacts {
   id: string;
   name?: string;
   /** The user chose the name: it no longer follows the wedding's date. */
@@ -30,6 +29,10 @@ export interface ProjectRecord {
   savedAt?: number;
   createdAt?: number;
   filesCount?: number;
+}
+
+/** A highlights project in its owner's store. */
+export interface ProjectRecord extends ProjectFacts {
   hasBoard?: boolean;
   flow: StoredFlow;
   /** Carried as it was stored. */
@@ -39,13 +42,8 @@ export interface ProjectRecord {
   ownerId?: string;
 }
 
-export interface ProjectIndexEntry {
-  id: string;
-  name?: string;
-  renamed?: boolean;
-  savedAt?: number;
-  createdAt?: number;
-  filesCount?: number;
+/** What the list of projects tells of one. */
+export interface ProjectIndexEntry extends ProjectFacts {
   hasBoard: boolean;
   cloudJobId: string | null;
   projectId: string;
