@@ -18,7 +18,7 @@ export interface Song {
 }
 
 /** A moment of a song; older analyses wrap it. */
-export type BeatTime = number | { time?: number; start?: number };
+export type BeatTime = number | { time?: number; start?: number; timestamp?: number };
 
 export interface SongSegment {
   start: number;

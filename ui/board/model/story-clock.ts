@@ -1,6 +1,6 @@
 import type { Review } from '../../../common/films/review.ts';
 import type { Section } from '../../../common/films/sections.ts';
-import type { BeatMap, Song } from '../../../common/films/songs.ts';
+import type { BeatMap, Song, SongAnalysis } from '../../../common/films/songs.ts';
 import { readTimes } from '../../veloran/model/beat-map.ts';
 import { audibleSongLength } from '../../veloran/model/sections.ts';
 
@@ -44,7 +44,7 @@ const beatsOfBars = (bars: number[], length: number): number[] => {
   return opening && opening > 0 && opening < AT_START ? grid.with(0, 0) : grid;
 };
 
-type Analysis = Pick<Partial<BeatMap>, 'beats' | 'downbeats' | 'bpm'>;
+type Analysis = Pick<SongAnalysis, 'beats' | 'downbeats' | 'bpm'>;
 
 /** The beats to which the film's cuts are laid; empty when the music tells none. */
 export const boardBeatGrid = (

@@ -19,7 +19,8 @@ test('the film is as long as its ending says, else as its music and sections all
 });
 
 test('beats come from the music, from its bars, or from its pace', () => {
-  expect(boardBeatGrid({ beats: [10, 9.99, 12, 25] }, 4, 10)).toEqual([9.99 - 10, 0, 2]);
+  const beats = [{ time: 10 }, { timestamp: 9.99 }, { start: 12 }, 25];
+  expect(boardBeatGrid({ beats }, 4, 10)).toEqual([9.99 - 10, 0, 2]);
   expect(boardBeatGrid({ bpm: 120 }, 10, 0)).toHaveLength(21);
   // The bar before the film begins, and the one after it ends, still tell its beats.
   expect(boardBeatGrid({ beats: [], downbeats: [-1.95, 2.05] }, 4, 0)).toEqual([

@@ -21,7 +21,11 @@ const TOLERANCE = 0.04;
 const rounded = (time: number, digits: number): number => Number(time.toFixed(digits));
 
 const timeOf = (entry: BeatTime): number =>
-  Number(typeof entry === 'object' && entry !== null ? (entry.time ?? entry.start) : entry);
+  Number(
+    typeof entry === 'object' && entry !== null
+      ? (entry.time ?? entry.start ?? entry.timestamp)
+      : entry,
+  );
 
 export const readTimes = (entries: BeatTime[] | undefined): number[] =>
   (entries ?? [])
