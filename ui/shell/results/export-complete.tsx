@@ -10,7 +10,7 @@ import { createDownloads } from '../projects/downloads.ts';
 import { downloadFilm, jobFilmName } from '../projects/job-actions.ts';
 import { isWebAddress } from '../projects-list/local-film.ts';
 import { playFile, revealInFolder } from '../projects-list/reveal.ts';
-import { useFileUrl } from './film-source.ts';
+import { FilmStill } from './film-still.tsx';
 import { type FinishedFilm, hasTimeline, openInPremiere, sendFilm } from './finished-film.ts';
 import { createHdExport } from './hd-export.ts';
 import { useHdRender } from './hd-render.ts';
@@ -37,13 +37,6 @@ const useSize = (path: string): number => {
     };
   }, [path]);
   return size;
-};
-
-/** A picture of the film: its first ones are often black. */
-const FilmStill = ({ path }: { path: string }) => {
-  const fileUrl = useFileUrl(isWebAddress(path) ? null : path);
-  const url = isWebAddress(path) ? path : fileUrl;
-  return <figure>{url && <video src={`${url}#t=2`} muted preload="metadata" />}</figure>;
 };
 
 /** Makes the film anew in full quality, from the user's own files. */
@@ -115,7 +108,9 @@ export const ExportCompleteScreen = (props: Props) => {
   );
   return (
     <section className="film-complete">
-      <FilmStill path={resultPath} />
+      <figure>
+        <FilmStill path={resultPath} />
+      </figure>
       <h1 className="ui-title">
         <Check aria-hidden="true" />
         Export complete

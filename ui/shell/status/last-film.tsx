@@ -4,7 +4,7 @@ import { Button } from '../../kit/controls.tsx';
 import { baseName } from '../../shared/base-name.ts';
 import { isWebAddress } from '../projects-list/local-film.ts';
 import { playFile } from '../projects-list/reveal.ts';
-import { useFileUrl } from '../results/film-source.ts';
+import { FilmStill } from '../results/film-still.tsx';
 import { StatusBlock } from './status-column.tsx';
 
 export const filmFileName = (path: string): string => {
@@ -24,7 +24,6 @@ const watch = (path: string): void => {
 
 /** The last exported film: a still of it, its file's name, and a way to watch it. */
 export const LastFilm = ({ path, isDone }: { path: string; isDone: boolean }) => {
-  const url = useFileUrl(path);
   const name = filmFileName(path);
   return (
     <>
@@ -36,13 +35,11 @@ export const LastFilm = ({ path, isDone }: { path: string; isDone: boolean }) =>
       </StatusBlock>
       <StatusBlock title="Output" data-done={isDone}>
         <figure>
-          {url ? (
-            <video src={url} muted preload="metadata" />
-          ) : (
+          <FilmStill path={path}>
             <span className="status-no-film">
               <Play aria-hidden="true" />
             </span>
-          )}
+          </FilmStill>
           <figcaption title={name}>{name}</figcaption>
         </figure>
       </StatusBlock>
