@@ -48,12 +48,18 @@ const songOf = (path = '') => ({
   ...{ path, name: basename(path), duration: SONG_SECONDS, trimEnd: SONG_SECONDS },
 });
 
-/** The application ends and begins again, with the film that was open. */
+/** The application ends and begins again; the film that was open is opened from its project. */
 const restart = async () => {
+  const { projectId } = await savedFilm(page);
   await app.close();
   await launch();
-  await page.evaluate(() => sessionStorage.setItem('tovix.resume.product.v1', 'veloran'));
-  await page.reload();
+  // A start puts an empty film in the place of the last one before it shows anything.
+  await button('Account').waitFor();
+  const project = await page.evaluate(
+    (id) => window.tovixProjectStorage.loadProject(id),
+    projectId ?? '',
+  );
+  await openFilm(page, project?.flow ?? {});
   await button('GENERATE').waitFor();
 };
 
