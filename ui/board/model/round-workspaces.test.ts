@@ -82,8 +82,10 @@ test('after a new round the one before it has its own edits again; later changes
   expect(mergeRoundWorkspaces(structuredClone(started), started, activated)).toBe(activated);
   const later = { ...started, removed: [] };
   const merged = mergeRoundWorkspaces(later, started, activated);
-  expect(merged).toMatchObject({ removed: [], activeRoundPath: '/1.mp4' });
+  expect(merged).toMatchObject({ removed: [], activeRoundPath: '/2.mp4' });
   expect(Object.keys(merged.roundWorkspaces ?? {})).toEqual(['/1.mp4', '/2.mp4']);
+  const elsewhere = { ...later, activeRoundPath: '/0.mp4' };
+  expect(mergeRoundWorkspaces(elsewhere, started, activated).activeRoundPath).toBe('/0.mp4');
   // Else the board would take what was changed for the edits of no round, and show the round's own.
   const ofNoRound = mergeRoundWorkspaces({ removed: ['B1@3'] }, {}, activated);
   const { roundSlots } = activated;

@@ -160,7 +160,7 @@ export const activateRoundWorkspace = (
   };
 };
 
-/** What the user changed while a film was built is kept, and only the workspaces are joined. */
+/** What the user changed while a film was built is kept, as changes of the round that it became. */
 export const mergeRoundWorkspaces = (
   latest: BoardEdits,
   started: BoardEdits,
@@ -168,19 +168,15 @@ export const mergeRoundWorkspaces = (
 ): BoardEdits => {
   if (deepEqual(latest, started)) return activated;
   if (haveSameFilm(latest, started)) return { ...activated, brollSession: latest.brollSession };
-  const path = activated.activeRoundPath ?? '';
-  const workspaces = activated.roundWorkspaces ?? {};
-  const { roundSlots, roundSections, roundContract } = activated;
+  const { activeRoundPath, roundSlots, roundSections, roundContract } = activated;
+  // Unless a step was taken back from one round to another.
+  const isOfNewRound =
+    !latest.activeRoundPath || latest.activeRoundPath === started.activeRoundPath;
   return {
-    // Edits of no round belong to this one: the board would show its own in their place.
-    ...(!latest.activeRoundPath && { roundSlots, roundSections, roundContract }),
+    ...{ roundSlots, roundSections, roundContract },
     ...latest,
-    activeRoundPath: latest.activeRoundPath || path,
-    roundWorkspaces: {
-      ...workspaces,
-      ...latest.roundWorkspaces,
-      ...(workspaces[path] && { [path]: workspaces[path] }),
-    },
+    ...(isOfNewRound && { activeRoundPath }),
+    roundWorkspaces: { ...latest.roundWorkspaces, ...activated.roundWorkspaces },
   };
 };
 

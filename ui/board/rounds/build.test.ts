@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { FlowState } from '../../../common/films/flow.ts';
+import type { DraftRound } from '../../../common/films/rounds.ts';
 import { smallReview } from '../../../tests/support/board.ts';
 import { openBoard, openRenders, settle } from '../../../tests/support/open-board.ts';
 
@@ -82,7 +83,21 @@ test('a round made by hand is one step, and what was changed meanwhile stays', a
   await renders.asked[1]?.finish('/round2.mp4');
   expect(await build).toEqual({ ok: true, path: '/round2.mp4' });
   expect(paths()).toEqual(['/round1.mp4', '/round2.mp4']);
-  expect(film.getState().boardEdits.shotRotations).toEqual({ shot: 90 });
+  const turned = () => film.getState().boardEdits.shotRotations;
+  expect(turned()).toEqual({ shot: 90 });
+
+  // Each round has its own edits, those of before it was made too.
+  await settle();
+  vi.stubGlobal('document', { dispatchEvent: () => true });
+  const [first, second] = film.getState().drafts as [DraftRound, DraftRound];
+  board.rounds.select(first);
+  expect(turned()).toBeUndefined();
+  await settle();
+  board.rounds.select(second);
+  expect(turned()).toEqual({ shot: 90 });
+  board.undo();
+  board.undo();
+
   board.undo();
   expect(paths()).toEqual(['/round1.mp4']);
   expect(film.getState().boardEdits.shotRotations).toEqual({ shot: 90 });
