@@ -79,14 +79,12 @@ export const beginAnew = (notice?: string): void => {
 
 export const openSavedFilm = (id: string): boolean => {
   const { flow } = useOpenFilm.getState();
-  if (flow?.film.getState().projectId === id) {
-    if (!flow.projects.hasBoardBehind()) {
-      // A reload would give up what is on its way for it.
-      showProduct('veloran');
-      return true;
-    }
-    flow.projects.saveCurrentProject();
+  if (flow?.film.getState().projectId === id && !flow.projects.hasBoardBehind()) {
+    // A reload would give up what is on its way for it.
+    showProduct('veloran');
+    return true;
   }
+  if (flow) return flow.projects.openSavedProject(id);
   const project = tovixProjectStorage.loadProject(id);
   if (!project?.flow || !replaceFilm(project)) return false;
   beginAnew();

@@ -25,8 +25,8 @@ export interface SavedProjects {
   saveCurrentProject(dupScan?: DupScanSession): void;
   /** This film gave up its board for a new one that did not come: its project still has it. */
   hasBoardBehind(): boolean;
-  /** Reloads the page on that film. */
-  openSavedProject(id: string): void;
+  /** Begins anew on that film. False: it is not there, or this one could not be stored. */
+  openSavedProject(id: string): boolean;
   deleteSavedProject(id: string): void;
   /**
    * Saves this film for the last time and puts another one, or an empty one, where the flow begins
@@ -255,7 +255,9 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
       // It may be this film's own.
       quietly(saveChanges)();
       const project = loadSavedProject(id);
-      if (project?.flow && replace(project)) reload();
+      if (!project?.flow || !replace(project)) return false;
+      reload();
+      return true;
     },
 
     deleteSavedProject: (id) => writes.deleteProject(id),
