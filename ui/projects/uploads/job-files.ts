@@ -5,10 +5,10 @@ import type { JobSettings } from '../../service/job-settings.ts';
 import { type CloudJob, submitJob } from '../../service/jobs.ts';
 import { request } from '../../service/request.ts';
 import { getEmail } from '../../service/session.ts';
-import { SILENCE_LIMIT_MS } from '../../service/time-limit.ts';
-import { callPatiently } from './patient-call.ts';
+import { SILENCE_LIMIT_MS, whileHeard } from '../../service/time-limit.ts';
+import { callPatiently, isAnswer } from './patient-call.ts';
 import { type OnUploadProgress, uploadFileToPresignedUrl } from './presigned-upload.ts';
-import { throwIfAborted } from './upload-errors.ts';
+import { describeUploadError, throwIfAborted, uploadError } from './upload-errors.ts';
 
 /** Making a cloud job, bringing it one file after the other, and handing it over. */
 
@@ -25,23 +25,33 @@ export interface UploadSlot {
   receiptKey?: string;
 }
 
-export const createJob = (job: {
+/** On a slow line the plan of a film takes its time. */
+const CREATION_LIMIT_MS = 120_000;
+
+export const createJob = async (job: {
   name: string;
   files: JobFile[];
   settings?: JobSettings;
-}): Promise<CloudJob> =>
-  request('/jobs', {
-    method: 'POST',
-    body: {
-      name: job.name,
-      files: job.files.map(({ name, size, contentType }) => ({
-        filename: name,
-        size,
-        content_type: contentType || 'video/mp4',
-      })),
-      settings: job.settings ?? {},
-    },
-  });
+}): Promise<CloudJob> => {
+  const body = {
+    name: job.name,
+    files: job.files.map(({ name, size, contentType }) => ({
+      filename: name,
+      size,
+      content_type: contentType || 'video/mp4',
+    })),
+    settings: job.settings ?? {},
+  };
+  try {
+    return await whileHeard(CREATION_LIMIT_MS, (line) =>
+      request<CloudJob>('/jobs', { method: 'POST', body, ...line }),
+    );
+  } catch (error) {
+    if (isAnswer(error)) throw error;
+    const code = 'network_error';
+    throw uploadError(describeUploadError({ code }), code);
+  }
+};
 
 const readReceipt = async (filePath?: string): Promise<UploadReceipt | null> => {
   if (!filePath) return null;

@@ -15,7 +15,9 @@ const noteFailure = (): void => {
   outage = { since: now - outage.last > LONGEST_GAP_MS ? now : outage.since, last: now };
 };
 
-const isAnswer = (error: unknown): boolean => (error as { status?: number }).status !== undefined;
+/** The service refused; anything else is a line that failed. */
+export const isAnswer = (error: unknown): boolean =>
+  (error as { status?: number }).status !== undefined;
 
 /** An upload of hours does not fail over minutes without a line; what the service answers stands. */
 export const callPatiently = <Answer>(

@@ -217,6 +217,19 @@ test.each([
   expect(page.bodies('/jobs/job_1/submit')).toHaveLength(sentence ? 0 : 1);
 });
 
+test('a film whose job nobody creates is not waited for, nor taken for a cancelled one', async () => {
+  vi.useFakeTimers();
+  withLine((path, options) => (path === '/jobs' ? silence(options) : null));
+  const ended = run(filmOf(clipsOf(3), song));
+  await vi.advanceTimersByTimeAsync(130_000);
+  vi.useRealTimers();
+  const { error } = await ended;
+  expect([error.name, error.message]).toEqual([
+    'Error',
+    'Network dropped during upload. Please try again.',
+  ]);
+});
+
 test('signs of life and a cancelling that nobody answers do not hold up what the user hears', async () => {
   vi.useFakeTimers();
   const warned = vi.spyOn(console, 'warn').mockImplementation(() => {});
