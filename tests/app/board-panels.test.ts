@@ -121,3 +121,9 @@ test('the monitor stays in the window when that shrinks', async () => {
     })
     .toBe(true);
 });
+
+test('the shot at which the monitor stands is framed as soon as its section opens', async () => {
+  await button('FIT').click();
+  await button('ALL').click();
+  await expect.poll(() => page.locator('.vel-film-playhead:not([hidden])').count()).toBe(1);
+});

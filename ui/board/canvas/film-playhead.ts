@@ -2,7 +2,7 @@ import type { Board } from '../board.ts';
 
 /** Frames the shot that the monitor plays, until the returned function is called. */
 export const followPlayhead = (
-  { view, monitor, position }: Pick<Board, 'view' | 'monitor' | 'position'>,
+  { view, shown, monitor, position }: Pick<Board, 'view' | 'shown' | 'monitor' | 'position'>,
   canvas: HTMLElement,
 ): (() => void) => {
   let framed: HTMLElement | null = null;
@@ -19,9 +19,21 @@ export const followPlayhead = (
     if (monitor.playback.getState().playing) request = requestAnimationFrame(show);
   };
 
-  const stops = [monitor.playback.subscribe(show), view.subscribe(show)];
+  /** After a change of the film or its sections other tiles are there. */
+  const showSoon = (): void => {
+    cancelAnimationFrame(request);
+    request = requestAnimationFrame(show);
+  };
+
+  showSoon();
+  const stops = [
+    monitor.playback.subscribe(show),
+    view.subscribe(showSoon),
+    shown.subscribe(showSoon),
+  ];
   return () => {
     for (const stop of stops) stop();
     cancelAnimationFrame(request);
+    if (framed) framed.hidden = true;
   };
 };
