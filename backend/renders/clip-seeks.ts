@@ -1,5 +1,5 @@
 import type { RenderPlan } from '../../common/films/render-plan.ts';
-import { entryTo, isStream } from '../tools/clip-entry.ts';
+import { entryTo, FROM_START, isStream } from '../tools/clip-entry.ts';
 
 const REFERENCE = /\[\s*(\d+)\s*(?::[^\]]*)?\]/g;
 const TRIMMED = /\[(\d+):v(?::0)?\]trim=start=(\d+(?:\.\d+)?)(?=[:,])/g;
@@ -25,7 +25,7 @@ export const findSeeks = ({ filter_complex, map_v, map_a }: RenderPlan) => {
       seeks.set(Number(place), Number(start) - LEAD);
   return (place: number, file: string): string[] => {
     const from = entryTo(file, seeks.get(place) ?? 0);
-    if (from <= 0) return [];
+    if (from <= 0) return isStream(file) ? FROM_START : [];
     const entry = ['-itsoffset', from.toFixed(3), '-ss', from.toFixed(3)];
     return isStream(file) ? [...TRUSTED_CLOCK, ...entry] : entry;
   };

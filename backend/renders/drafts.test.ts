@@ -89,11 +89,14 @@ test('every cut lies on its frame, whatever its camera', async () => {
 });
 
 test('a shot from a camcorder’s stream, which has no index, begins on its frame', async () => {
-  const file = await makeNumberedClip(folder, '00001.MTS', { group: 48, bFrames: 2 });
+  const picture = await makeNumberedClip(folder, 'picture.ts', { group: 48, bFrames: 2 });
+  // Its sound begins two frames before its picture.
+  const media = ['-itsoffset', '0.08', '-i', picture, ...tone(8), '-c:v', 'copy', '-c:a', 'ac3'];
+  const file = await makeMedia(folder, '00001.MTS', ...media);
   const cuts = [0.4, 6.4].map((start) => ({ file, start, dur: 0.12 }));
   const { path } = await build({ cuts });
   const numbers = await readNumbers(path, 'crop=iw:ih/2:0:0');
-  expect(numbers).toEqual([10, 11, 12, 160, 161, 162]);
+  expect(numbers).toEqual([8, 9, 10, 158, 159, 160]);
 });
 
 test('a decoder sees one film, not a new one at each cut', async () => {

@@ -11,6 +11,12 @@ export const entryTo = (file: string, seconds: number): number =>
   // Whole seconds lie on every clock: no frame is lost by rounding.
   isStream(file) ? Math.max(0, Math.floor(seconds - LEAD)) : seconds;
 
+/**
+ * For a stream that is read from its beginning: without a shift, however small, FFmpeg would count
+ * from its first picture, and from its sound, which begins earlier, everywhere else.
+ */
+export const FROM_START = ['-itsoffset', '0.000001'];
+
 export interface ClipEntry {
   /** FFmpeg's options in front of the clip. */
   options: string[];
@@ -20,5 +26,6 @@ export interface ClipEntry {
 
 export const enterClip = (file: string, seconds: number): ClipEntry => {
   const from = entryTo(file, seconds);
-  return { options: ['-ss', ffmpegTime(from)], lead: seconds - from };
+  const isWhole = from === 0 && isStream(file);
+  return { options: isWhole ? FROM_START : ['-ss', ffmpegTime(from)], lead: seconds - from };
 };
