@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { relinkProjectMedia } from './project-media-relink.ts';
 
 const relink = <T>(value: T, present: string[], platform: NodeJS.Platform = 'darwin'): T =>
@@ -50,4 +50,11 @@ test('keys are paths too, and what has not changed is the same object', () => {
   expect(result.clash).toBe(value.clash);
   expect(relink(value, [])).toBe(value);
   expect(relink(value, moved, 'linux')).toBe(value);
+});
+
+test('a disk may sleep on while no other one has its name', () => {
+  const exists = vi.fn(() => false);
+  const files = { list: () => ['Wedding', 'Other'], exists };
+  relinkProjectMedia('/Volumes/Wedding/day/a.mp4', { platform: 'darwin', files });
+  expect(exists).not.toHaveBeenCalled();
 });

@@ -36,10 +36,13 @@ const pathResolver = (volumes: string, files: VolumeFiles): ((path: string) => s
     const [disk = '', ...rest] = path.slice(volumes.length + 1).split('/');
     if (!disk || !rest.some(Boolean) || rest.includes('..') || path.includes('\0')) return path;
     try {
-      if (files.exists(path)) return path;
       mounted ??= files.list(volumes);
-      const places = mounted
-        .filter((volume) => volume !== disk && diskName(volume) === diskName(disk))
+      const namesakes = mounted.filter(
+        (volume) => volume !== disk && diskName(volume) === diskName(disk),
+      );
+      // A disk that sleeps would be waited for.
+      if (namesakes.length === 0 || files.exists(path)) return path;
+      const places = namesakes
         .map((volume) => [volumes, volume, ...rest].join('/'))
         .filter(files.exists);
       return places.length === 1 ? (places[0] as string) : path;
