@@ -1,15 +1,25 @@
+import { access } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { extname, join, resolve } from 'node:path';
 import type { OpenResult } from '../../common/bridge/media.ts';
 import type { Application } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { customerDeliveryPath } from '../deliveries/customer-delivery.ts';
+import { relinkProjectMedia } from '../projects/project-media-relink.ts';
+import { createSlots } from '../tools/slots.ts';
 import { createMediaChunkReader } from './chunk-reader.ts';
-import { exists, findMedia, mediaAt } from './media-places.ts';
 import { isServeSafePath, mediaUrl } from './serve-safe.ts';
 
 /** An unplugged drive is no error for a page: whatever cannot be read is null. */
 const orNull = <T>(reading: Promise<T>): Promise<T | null> => reading.catch(() => null);
+
+/** A drive that sleeps or lies across a network holds up only some of the threads that read files. */
+const inSlot = createSlots(2);
+
+const exists = async (path: unknown): Promise<boolean> => {
+  if (typeof path !== 'string' || path === '' || path.includes('\0')) return false;
+  return inSlot(() => new Promise((resolve) => access(path, (error) => resolve(!error))));
+};
 
 const readJson = async (path: string): Promise<unknown> => {
   const isJson = typeof path === 'string' && extname(path).toLowerCase() === '.json';
@@ -44,7 +54,9 @@ export const fileAccessChannels: Feature = (app) => {
     },
     'resolve-media-paths': async (_caller, paths) => {
       const areTexts = Array.isArray(paths) && paths.every((path) => typeof path === 'string');
-      return areTexts ? findMedia(paths) : [];
+      if (!areTexts) return [];
+      const found = relinkProjectMedia(paths);
+      return Promise.all(found.map(async (path) => ({ path, exists: await exists(path) })));
     },
     'check-files-exist': async (_caller, { paths }) =>
       Array.isArray(paths) ? Promise.all(paths.map(exists)) : [],
@@ -58,7 +70,7 @@ export const fileAccessChannels: Feature = (app) => {
     'quick-look': (_caller, path) => show(app, path),
     'read-json-file': (_caller, path) => orNull(readJson(path)),
     'read-audio-file': async (_caller, path) => {
-      const song = await mediaAt(path);
+      const song = relinkProjectMedia(path);
       return isServeSafePath(song) ? orNull(readFile(song)) : null;
     },
   };

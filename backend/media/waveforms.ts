@@ -6,11 +6,11 @@ import { join, resolve } from 'node:path';
 import { createMemory } from '../../common/memory.ts';
 import type { Feature } from '../channels.ts';
 import { publishFile, withWorkFile } from '../files/publish.ts';
+import { relinkProjectMedia } from '../projects/project-media-relink.ts';
 import type { Run } from '../run.ts';
 import { runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { runProgram } from '../tools/run-program.ts';
 import { detectSongLeadingSilence } from './leading-silence.ts';
-import { mediaAt } from './media-places.ts';
 import { isServeSafePath } from './serve-safe.ts';
 import { parseAudioWaveformData, peaksOf, type Waveform, waveformOf } from './waveform-data.ts';
 
@@ -123,19 +123,19 @@ export const waveformChannels: Feature = (app) => {
   };
 
   /** The song as it can be read now; null when pages may not have it. */
-  const songAt = async (path: string): Promise<string | null> => {
-    const song = await mediaAt(path);
+  const songAt = (path: string): string | null => {
+    const song = relinkProjectMedia(path);
     return isServeSafePath(song) ? resolve(song) : null;
   };
 
   return {
     'audio-peaks': async (_caller, { filePath, points }) => {
-      const song = await songAt(filePath);
+      const song = songAt(filePath);
       const count = countOf(points, 1600, 64, 65_536);
       return song ? peaks(song, count).catch(() => null) : null;
     },
     'audio-waveform': async (_caller, { filePath, points }) => {
-      const song = await songAt(filePath);
+      const song = songAt(filePath);
       const count = countOf(points, 131_072, 4096, 262_144);
       const drawn = song && (await waveform(song, count).catch(() => null));
       return drawn ? { points: drawn.points, data: new Uint8Array(drawn.pairs.buffer) } : null;
