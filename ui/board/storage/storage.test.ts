@@ -204,3 +204,12 @@ test('what is sent to Storage is chosen there, and shown in its section', () => 
   expect([shown().current?.id, ...shown().selected]).toEqual(['party', id]);
   expect(storage.state.getState()).toMatchObject({ isOpen: true, sought: { id, centred: true } });
 });
+
+test('clips of a section that the film has no more can still be taken', () => {
+  const { film, storage, shown, ids } = open();
+  storage.showSection('party');
+  const clips = ids();
+  film.setState({ sections: film.getState().sections.filter(({ id }) => id !== 'party') });
+  expect(shown().sections.map(({ cluster }) => cluster.label)).toEqual(['outdoor', 'Party']);
+  expect(ids()).toEqual(clips);
+});

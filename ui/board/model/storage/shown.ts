@@ -1,5 +1,7 @@
 import type { StorageSession } from '../../../../common/films/board-edits.ts';
 import type { Review, StorageClip } from '../../../../common/films/review.ts';
+import { DEFAULT_SECTIONS } from '../../../veloran/model/default-sections.ts';
+import { sectionColor } from '../../../veloran/model/sections.ts';
 import type { BoardSurroundings } from '../board-pieces.ts';
 import type { SectionCluster } from '../section-clusters.ts';
 import { storageClipId } from './clip.ts';
@@ -41,6 +43,20 @@ export interface ShownStorage extends Omit<StorageStock, 'sections' | 'items'> {
 const isReadyWith = (review: Review | null, { readyOptions }: StorageSession): boolean =>
   Boolean(readyOptions) || Array.isArray(review?.storage_candidates);
 
+/** Clips outlive their section, and can go into what is there in its place. */
+const formerSections = (clusters: SectionCluster[], items: StorageItems): SectionCluster[] => {
+  const known = new Set(clusters.map(({ id }) => id));
+  return [...items.keys()]
+    .filter((id) => id && !known.has(id))
+    .map((id, index) => ({
+      id,
+      label: DEFAULT_SECTIONS.find((section) => section.id === id)?.name ?? id,
+      color: sectionColor(id, clusters.length + index),
+      files: [],
+      emptyByAssignment: false,
+    }));
+};
+
 export const stockStorage = (
   board: BoardSurroundings,
   session: StorageSession,
@@ -49,13 +65,14 @@ export const stockStorage = (
   const { view, batch, sourcePaths, readyOptions } = session;
   const isReady = isReadyWith(board.review, session);
   const hasClips = isReady || view === 'clips' || (view !== 'files' && batch.length > 0);
+  const items = hasClips
+    ? mergeStorageClips(board, session, used, !isReady)
+    : storageFiles(board, session, used);
   return {
-    ...{ isReady, hasClips, sections: board.clusters },
+    ...{ isReady, hasClips, items },
+    sections: [...board.clusters, ...formerSections(board.clusters, items)],
     isWaiting: isReady && !readyOptions,
     hasBoth: !isReady && (hasClips || sourcePaths.length > 0),
-    items: hasClips
-      ? mergeStorageClips(board, session, used, !isReady)
-      : storageFiles(board, session, used),
   };
 };
 
