@@ -161,6 +161,18 @@ test('a section that gets shorter and longer again has the same film', () => {
   for (const shorter of [one, two]) expect(cuts(resize(shorter, [4, 4, 4]))).toEqual(cuts(start));
 });
 
+test('all that a section had lies in Storage once the section is gone', () => {
+  const reserve = [stored('outdoor', 2)];
+  const shelved = transferClips(board, reserve, { kind: 'reserves', sectionId: 'outdoor' })(
+    stocked,
+  );
+  const slots = slotsOf([6, 0, 6]);
+  const fitted = fitResizedFilm(board)(
+    beginRoundResize(shelved, { slots, rounds: [], fallback: slotsOf([4, 4, 4]) }),
+  );
+  expect(clipsIn(fitted, 'storage', 'outdoor')).toHaveLength(8);
+});
+
 test('a shot whose source the project lacks does not keep others in a film that got shorter', () => {
   const files = new Map([...board.files].filter(([name]) => name !== 'preparation.mp4'));
   const resized = beginRoundResize(stocked, {

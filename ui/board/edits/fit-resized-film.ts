@@ -5,6 +5,7 @@ import {
   FILM,
   type Piece,
   readPieces,
+  reservesOf,
   STORAGE,
   writePieces,
 } from '../model/board-pieces.ts';
@@ -88,6 +89,24 @@ const bringShotsBack = (board: BoardSurroundings, edits: BoardEdits): BoardEdits
   return edits;
 };
 
+/** The reserves of a section that is gone would lie where nobody sees them. */
+const storeLeftReserves = (board: BoardSurroundings, edits: BoardEdits): BoardEdits => {
+  const { slots } = countFilm(board, edits);
+  const pieces = readPieces(board, edits);
+  for (const [list, reserves] of pieces) {
+    const sectionId = reserves.find(({ clip }) => clip)?.sectionId;
+    if (!sectionId || list !== reservesOf(sectionId) || slots.has(sectionId)) continue;
+    const from = reserves
+      .filter(({ clip }) => clip)
+      .map(({ id }) => ({ kind: 'reserves' as const, id, sectionId }));
+    const to = { kind: 'storage' as const, sectionId, restorePosition: true };
+    const moved = movePieces(board, edits, pieces, { from, to });
+    const next = moved && writePieces(board, edits, moved);
+    if (next) return next;
+  }
+  return edits;
+};
+
 const untilSame = (edits: BoardEdits, change: (edits: BoardEdits) => BoardEdits): BoardEdits => {
   const next = change(edits);
   return next === edits ? edits : untilSame(next, change);
@@ -98,6 +117,9 @@ export const fitResizedFilm =
   (board: BoardSurroundings) =>
   (edits: BoardEdits): BoardEdits => {
     if (!edits.resizeFromSlots?.length) return edits;
-    const fitted = untilSame(edits, (latest) => storeExtraShots(board, latest));
+    const fitted = [storeExtraShots, storeLeftReserves].reduce(
+      (before, store) => untilSame(before, (latest) => store(board, latest)),
+      edits,
+    );
     return untilSame(fitted, (latest) => bringShotsBack(board, latest));
   };
