@@ -103,18 +103,26 @@ const rangesOf = async (source: string, tools: FrameTools): Promise<PreparedRang
   return preparations.run(folder, () => prepareSource(path, fingerprint, folder, tools));
 };
 
+interface StillsRequest extends FrameTools {
+  files: ScanSource[];
+  /** Hears how many sources are done. */
+  onSource?: (done: number) => void;
+}
+
 export const extractFrames = async ({
   files,
+  onSource,
   ...tools
-}: FrameTools & { files: ScanSource[] }): Promise<DupScanResult> => {
+}: StillsRequest): Promise<DupScanResult> => {
   if (files.length === 0) return { ok: false, error: 'no files' };
+  let done = 0;
   const prepared = await runJobs(
     createSlots(SOURCES_AT_ONCE),
-    files.map(
-      ({ path }) =>
-        () =>
-          rangesOf(path, tools),
-    ),
+    files.map(({ path }) => async () => {
+      const ranges = await rangesOf(path, tools);
+      onSource?.(++done);
+      return ranges;
+    }),
   );
   const plan: DupScanUnit[] = [];
   const thumbs: Record<number, string[]> = {};

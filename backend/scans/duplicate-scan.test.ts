@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { appendFileSync, readFileSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
-import { callerOf, testApplication } from '../../tests/support/application.ts';
+import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
 import { makeMedia, tone, video } from '../../tests/support/media.ts';
 import { FAILS_WITHOUT_FRAMES, withScriptedFFmpeg } from '../../tests/support/scripted-ffmpeg.ts';
 import { extractFrames } from './dup-frame-cache.ts';
@@ -68,6 +68,13 @@ test('stills show their moments, and a second scan starts no program', async () 
   const meant = first.plan.flatMap(({ timestamps }) => timestamps);
   expect(seen.length).toBe(12);
   for (const [index, second] of seen.entries()) expect(second).toBeCloseTo(meant[index] ?? -1, 0);
+
+  const caller = testCaller();
+  const files = [long, short].map(source);
+  await callerOf(app, duplicateScanChannels, caller)('dup-extract-frames', { files, scanId: 's' });
+  expect(caller.pushed).toEqual(
+    [1, 2].map((done) => ['dup-extract-progress', { scanId: 's', done }]),
+  );
 
   vi.stubEnv('PATH', '');
   const second = await scan(short, long);

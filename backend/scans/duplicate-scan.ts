@@ -1,5 +1,6 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { publishFile } from '../files/publish.ts';
 import { grabFrame } from '../media/grab-frame.ts';
@@ -66,13 +67,14 @@ const uniqueTime = (): number => {
 export const duplicateScanChannels: Feature = ({ folders }) => {
   const sheets = join(folders.userData, 'dup-scan-frames');
   return {
-    'dup-extract-frames': async (_caller, { files }) => {
+    'dup-extract-frames': async ({ page }, { files, scanId }) => {
       try {
         return await extractFrames({
           files: (files ?? []).filter(({ path }) => path),
           cacheDir: join(folders.userData, 'dup-frame-cache-v1'),
           probe,
           extract,
+          onSource: (done) => scanId && push(page, 'dup-extract-progress', { scanId, done }),
         });
       } catch (error) {
         return { ok: false, error: (error as Error).message || 'Incomplete footage previews' };

@@ -1,5 +1,5 @@
 import type { StoredSoundMap } from '../films/sound-map.ts';
-import { request } from './define.ts';
+import { progress, request } from './define.ts';
 import type { Failure } from './failure.ts';
 import type { Bytes } from './media.ts';
 
@@ -38,6 +38,13 @@ export type DupScanResult =
     }
   | Failure;
 
+export interface StillsProgress {
+  /** The request's own. */
+  scanId: string;
+  /** Sources whose stills are there. */
+  done: number;
+}
+
 export interface SoundSource extends ScanSource {
   /** Its section. */
   tag?: string | null;
@@ -74,9 +81,17 @@ export type SoundReelSet =
   | Failure;
 
 export const scanChannels = {
-  'dup-extract-frames': request<(files: ScanSource[]) => DupScanResult>().packing((files) => ({
-    files,
-  })),
+  'dup-extract-frames': request<
+    (files: ScanSource[], onProgress?: (done: number) => void) => DupScanResult
+  >().reporting('dup-extract-progress', (newId, files, onProgress) => {
+    const scanId = newId('scan_');
+    return {
+      send: { files, scanId } as { files: ScanSource[]; scanId?: string },
+      hear: (event: StillsProgress) => {
+        if (event.scanId === scanId) onProgress?.(event.done);
+      },
+    };
+  }),
   /** The picture in base 64, or its bytes, which cost a page far less. */
   'dup-write-sheet': request<
     (picture: string | Bytes, index: number) => { ok: true; path: string }
@@ -93,3 +108,5 @@ export const scanChannels = {
   >().packing((files, mapPath) => ({ files, mapPath })),
   'documentary-recorders-prepare': request<(input: unknown) => unknown>({ isComing: true }),
 };
+
+export const scanEvents = { 'dup-extract-progress': progress<StillsProgress>() };

@@ -7,7 +7,7 @@ import { mediaChannels, mediaEvents } from './media.ts';
 import { pipelineChannels, pipelineEvents } from './pipeline.ts';
 import { projectChannels, projectEvents } from './projects.ts';
 import { renderChannels, renderEvents } from './renders.ts';
-import { scanChannels } from './scans.ts';
+import { scanChannels, scanEvents } from './scans.ts';
 import { shellChannels, shellEvents } from './shell.ts';
 import { signInChannels } from './sign-in.ts';
 import { studioChannels, studioEvents } from './studio.ts';
@@ -41,6 +41,7 @@ export const events = {
   ...uploadEvents,
   ...downloadEvents,
   ...mediaEvents,
+  ...scanEvents,
   ...renderEvents,
   ...pipelineEvents,
   ...fullMovieEvents,

@@ -3,7 +3,7 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
-import { Spinner } from '../../kit/controls.tsx';
+import { Progress, Spinner } from '../../kit/controls.tsx';
 import { PageHead } from '../../kit/page-head.tsx';
 import { useFilm, useFlow } from '../flow/context.ts';
 import { FootagePoolView } from '../footage/footage-pool-view.ts';
@@ -36,19 +36,20 @@ const useProposals = () => {
   return { recommendationsEnabled, recommendationKey, recommendFiles, qualityReview: review };
 };
 
-const GenerateChecks = () => {
-  const { frameRates, cutMap } = useFlow();
+/** Why Generate has to wait, and how far that is. */
+const GenerateChecks = ({ step }: { step: TagStep }) => {
+  const { frameRates, cutMap, footageScan } = useFlow();
+  const isScanning = useTagStep(step, () => step.check() === 'running' && !step.isBoardCurrent());
+  const { share } = useStore(footageScan.progress);
   const gate = useStore(frameRates.state, (state) => state.gate);
   const isCutting = useStore(cutMap.state, ({ status }) => status === 'building');
   const isChecking = gate === 'checking' || gate === 'probing' || isCutting;
   return (
-    <p className="tag-checking" role="status">
-      {isChecking && (
-        <>
-          <Spinner /> Checking song and footage…
-        </>
-      )}
-    </p>
+    <div className="tag-checking">
+      {isScanning && <Progress label="Footage check progress" value={share} />}
+      {isChecking && !isScanning && <Spinner />}
+      <p role="status">{(isChecking || isScanning) && 'Checking song and footage…'}</p>
+    </div>
   );
 };
 
@@ -91,7 +92,7 @@ export const TagPage = ({ embedded = false, ...props }: Props) => {
     <div ref={page} className="tag-page" data-embedded={embedded}>
       {!embedded && (
         <PageHead title="Tag your clips" line="Mark which part of the day each clip belongs to.">
-          <GenerateChecks />
+          <GenerateChecks step={step} />
         </PageHead>
       )}
       <TagNotices step={step} />

@@ -118,6 +118,27 @@ test('thirty clips go up in five batches and come back with their moments', asyn
   expect(started()).toBe(5);
 });
 
+test('a scan tells how far it is, from the first clip to the last answer', async () => {
+  const extract = page.bridge.dupExtractFrames;
+  page.bridge.dupExtractFrames = async (files, onProgress) => {
+    for (const [index] of files.entries()) onProgress?.(index + 1);
+    return extract(files);
+  };
+  const answer = results;
+  results = (id) => (id === 'scan_1' ? answer(id) : { status: 'pending' });
+  const { scan, session } = openFilm({ files: clips(12) });
+  const shown: number[] = [];
+  scan.progress.subscribe(({ share }) => shown.push(share));
+  await scan.ensureDupScan();
+  await pass(100);
+  expect(session().status).toBe('waiting');
+  expect(shown).toEqual(shown.toSorted((a, b) => a - b));
+  expect(new Set(shown).size).toBeGreaterThan(12);
+  const waiting = shown.at(-1);
+  expect(waiting).toBeGreaterThan(0.8);
+  expect(waiting).toBeLessThan(1);
+});
+
 test('a clip whose sound outlasts its picture is scanned whole', async () => {
   const [clip] = clips(1);
   const { film, scan, session } = openFilm({ files: [{ ...clip, duration: 5.6 } as FootageFile] });

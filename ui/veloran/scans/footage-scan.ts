@@ -1,3 +1,4 @@
+import { createStore } from 'zustand/vanilla';
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { DupScanSession } from '../../../common/films/footage-scan.ts';
@@ -22,6 +23,8 @@ import { type FinishedScan, pollFootageScan, startFootageScan } from './scan-cli
 import type { FootageScan } from './scans.ts';
 
 const POLL_EVERY_MS = 10_000;
+/** Of a scan, the way to the service; the rest is the service's own work. */
+const SENDING = 0.8;
 
 const isOther = (one: number | undefined, other: number | undefined): boolean =>
   !!one && !!other && one !== other;
@@ -56,6 +59,10 @@ interface Parts {
 /** Finds doubles and usable moments in the footage, while the editor goes on working. */
 export const createFootageScan = (parts: Parts): FootageScan => {
   const { film, footage } = parts;
+  const progress: FootageScan['progress'] = createStore(() => ({ share: 0 }));
+
+  const raiseProgress = (share: number): void =>
+    progress.setState((shown) => ({ share: Math.max(shown.share, share) }));
 
   const keep = (dupScan: DupScanSession): DupScanSession => {
     film.setState({ dupScan });
@@ -68,6 +75,7 @@ export const createFootageScan = (parts: Parts): FootageScan => {
   const run = async (claimed: DupScanSession, previousScan: DupScanSession): Promise<void> => {
     const { files, projectId, sections } = film.getState();
     const isCurrent = () => isSameRun(film.getState().dupScan, claimed);
+    progress.setState({ share: 0 });
     const started = await startFootageScan({
       files,
       projectId,
@@ -75,6 +83,9 @@ export const createFootageScan = (parts: Parts): FootageScan => {
       previousScan,
       onScanCreated: (id) => {
         if (isCurrent()) keep(addScanId(film.getState().dupScan, id));
+      },
+      onProgress: (share) => {
+        if (isCurrent()) raiseProgress(SENDING * share);
       },
     });
     if (!isCurrent()) return;
@@ -157,11 +168,14 @@ export const createFootageScan = (parts: Parts): FootageScan => {
     const left = () => scanTimeLeft(session, Date.now());
     const deadline = setTimeout(() => fail({ reason: 'timeout' }), left());
     const look = async (): Promise<void> => {
-      const result = await pollFootageScan(session.scanIds ?? []);
+      const ids = session.scanIds ?? [];
+      const result = await pollFootageScan(ids);
       const { dupScan } = film.getState();
       if (!isSameRun(dupScan, session) || left() === 0) return;
-      if (result.status === 'pending') timer = setTimeout(look, POLL_EVERY_MS);
-      else if (result.status === 'done') settle(dupScan, result);
+      if (result.status === 'pending') {
+        raiseProgress(SENDING + ((1 - SENDING) * result.answered) / ids.length);
+        timer = setTimeout(look, POLL_EVERY_MS);
+      } else if (result.status === 'done') settle(dupScan, result);
       else fail({ reason: 'scan_failed' });
     };
     if (session.scanIds?.length) void look();
@@ -205,6 +219,7 @@ export const createFootageScan = (parts: Parts): FootageScan => {
   };
 
   return {
+    progress,
     ensureDupScan,
     timeLeft: () => scanTimeLeft(film.getState().dupScan, Date.now()),
     timeOut: (session) => {

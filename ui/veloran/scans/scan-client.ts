@@ -32,7 +32,8 @@ export interface FinishedScan {
   quality: UnitQuality[] | null;
 }
 
-export type ScanResult = { status: 'pending' } | { status: 'failed' } | FinishedScan;
+export type ScanResult =
+  { status: 'pending'; answered: number } | { status: 'failed' } | FinishedScan;
 
 interface CreatedScan {
   disabled?: boolean;
@@ -71,11 +72,12 @@ interface Batch {
   /** From 0. */
   index: number;
   candidates: { id: number; max_moments: number }[];
+  onSheetSent: () => void;
 }
 
 /** Null when the service does not scan. */
 const submitScanBatch = async (
-  { units, stills, index, candidates }: Batch,
+  { units, stills, index, candidates, onSheetSent }: Batch,
   run: ScanRun,
   projectId: string,
   sections: Section[],
@@ -108,6 +110,7 @@ const submitScanBatch = async (
     if (!written?.ok) throw new Error('duplicate sheet was not written');
     const url = uploads[sheet - 1]?.url ?? '';
     await uploadFileToPresignedUrl(url, written.path, 'image/jpeg');
+    onSheetSent();
   }
   run.check();
   const submitted = await ask<{ ok?: boolean }>(scanPath(scanId, '/submit'), { method: 'POST' });
@@ -116,13 +119,12 @@ const submitScanBatch = async (
 };
 
 const extractAndScanFootage = async (
-  files: FootageFile[],
+  { files, projectId, sections, onProgress }: ScanOrder,
   run: ScanRun,
-  projectId: string,
-  sections: Section[],
 ): Promise<ScanStarted> => {
   const frames = await desktopBridge()?.dupExtractFrames(
     files.map(({ name, path }) => ({ name, path })),
+    (read) => onProgress(read / files.length / 2),
   );
   if (!frames?.ok) return { failed: true, error: frames?.error || 'Unable to read footage' };
   const { plan, thumbs, layout } = frames;
@@ -136,10 +138,13 @@ const extractAndScanFootage = async (
 
   const candidates = new Map(scanCandidates(plan).map((candidate) => [candidate.id, candidate]));
   const batches = splitScanBatches(plan);
+  const sheets = batches.reduce((sum, units) => sum + sheetCount(units), 0);
+  let sent = 0;
+  const onSheetSent = () => onProgress((1 + ++sent / sheets) / 2);
   const started = await Promise.all(
     batches.map((units, index) => {
       const own = units.flatMap(({ id }) => candidates.get(id) ?? []);
-      const batch = { units, stills: thumbs, index, candidates: own };
+      const batch = { units, stills: thumbs, index, candidates: own, onSheetSent };
       return submitScanBatch(batch, run, projectId, sections);
     }),
   );
@@ -153,11 +158,13 @@ export interface ScanOrder {
   sections: Section[];
   previousScan: DupScanSession;
   onScanCreated: (scanId: string) => void;
+  /** Hears how much of the footage is at the service, from 0 to 1. */
+  onProgress: (share: number) => void;
 }
 
 /** Never rejects; a newer scan of the same project ends this one. */
 export const startFootageScan = async (order: ScanOrder): Promise<ScanStarted> => {
-  const { projectId, sections, previousScan, onScanCreated } = order;
+  const { projectId, previousScan, onScanCreated } = order;
   const files = order.files.filter(({ path }) => path);
   try {
     const owner = getUserId();
@@ -169,7 +176,7 @@ export const startFootageScan = async (order: ScanOrder): Promise<ScanStarted> =
     const run = supersession.register({ owner, projectId, left, onCreated: onScanCreated });
     await run.ready;
     run.check();
-    const started = await extractAndScanFootage(files, run, projectId, sections);
+    const started = await extractAndScanFootage({ ...order, files }, run);
     run.check();
     return started;
   } catch (error) {
@@ -197,9 +204,10 @@ const fetchScanResults = async (ids: string[]): Promise<ScanResult> => {
     replies = await Promise.all(ids.map((id) => ask<ScanState>(scanPath(id))));
   } catch {
     // The deadline ends a scan that never answers.
-    return { status: 'pending' };
+    return { status: 'pending', answered: 0 };
   }
-  if (replies.some((reply) => reply?.status === 'pending')) return { status: 'pending' };
+  const pending = replies.filter((reply) => reply?.status === 'pending');
+  if (pending.length > 0) return { status: 'pending', answered: ids.length - pending.length };
   const groups = replies.map(groupsOf);
   if (groups.includes(null)) return { status: 'failed' };
   const isReviewed = replies.every(

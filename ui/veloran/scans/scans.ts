@@ -1,3 +1,4 @@
+import type { StoreApi } from 'zustand/vanilla';
 import type { DupScanSession } from '../../../common/films/footage-scan.ts';
 import type { AudioScanState } from '../../../common/films/sound-map.ts';
 
@@ -14,6 +15,8 @@ export interface ScanStart {
 
 /** Finds doubles and usable moments; its session is the film's `dupScan`. */
 export interface FootageScan {
+  /** How much of a scan that is under way is done, from 0 to 1. */
+  progress: StoreApi<{ share: number }>;
   ensureDupScan(start?: ScanStart): Promise<DupScanSession>;
   /** Milliseconds until the session is given up. */
   timeLeft(): number;
