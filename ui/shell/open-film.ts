@@ -112,6 +112,7 @@ export const tellOfUnfinishedFilm = async (): Promise<void> => {
 export const saveOpenFilm = (): void => {
   const { flow } = useOpenFilm.getState();
   flow?.projects.saveCurrentProject();
+  flow?.projects.saveApart();
   flow?.saving.flush();
   flow?.run.leave();
 };

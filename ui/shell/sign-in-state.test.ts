@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { createProjectDiskStore } from '../../backend/projects/project-disk-store.ts';
+import type { Review } from '../../common/films/review.ts';
 import type { ProjectDiskReply } from '../../common/projects/disk-store.ts';
 import { openCloudPage } from '../../tests/support/cloud-page.ts';
 import { openFilm, useOpenFilm } from './open-film.ts';
@@ -20,7 +21,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
-test('a film is saved up to its last change for the account that signs out', async () => {
+test('a film is saved up to its last change for the account that signs out, also one on its way', async () => {
   const disk = createProjectDiskStore(join(folder, 'store'), 'usr_1', join(folder, 'legacy'));
   openCloudPage({
     projectDiskStore: (request) =>
@@ -29,14 +30,28 @@ test('a film is saved up to its last change for the account that signs out', asy
         : { ok: false, error: 'Signed out' }) as ProjectDiskReply<never>,
     authSecureClear: async () => ({ ok: true }),
   });
+  const told: string[] = [];
+  Object.assign(window, {
+    addEventListener: () => {},
+    removeEventListener: () => {},
+    dispatchEvent: ({ type }: Event) => told.push(type),
+  });
   vi.stubGlobal('localStorage', emptyStorage);
   vi.stubGlobal('sessionStorage', emptyStorage);
   vi.stubGlobal('document', { documentElement: { removeAttribute: () => {} } });
 
   const flow = openFilm();
   useOpenFilm.setState({ flow });
-  flow.film.setState({ files: [{ path: '/a.mp4', name: 'a.mp4' }], weddingDate: '2026-06-20' });
+  const close = flow.projects.follow();
+  const files = [{ path: '/a.mp4', name: 'a.mp4' }];
+  flow.film.setState({ files, review: { tovix_edit: {} } as Review, cloudJobId: 'job_first001' });
+  flow.projects.saveCurrentProject();
+  flow.film.setState({ weddingDate: '2026-06-20', review: null, cloudJobId: 'job_second02' });
   await signOut();
-  const { projectId } = flow.film.getState();
-  expect(disk.run({ op: 'load', id: projectId })?.flow.weddingDate).toBe('2026-06-20');
+  close();
+  expect(told).toEqual([]);
+  const jobs = disk.run({ op: 'list' }).map(({ cloudJobId }) => cloudJobId);
+  expect(jobs.sort()).toEqual(['job_first001', 'job_second02']);
+  const own = disk.run({ op: 'load', id: 'proj_second02' });
+  expect(own?.flow.weddingDate).toBe('2026-06-20');
 });

@@ -23,6 +23,11 @@ export interface SavedProjects {
   /** Nothing had been done in this film before it was opened. */
   isNewProject: boolean;
   saveCurrentProject(dupScan?: DupScanSession): void;
+  /**
+   * A new film of a project that has one already takes its place only with its board. Left before
+   * that, it is a project of its own: its songs and sections may be others by now.
+   */
+  saveApart(): void;
   /** This film gave up its board for a new one that did not come: its project still has it. */
   hasBoardBehind(): boolean;
   /** Begins anew on that film. False: it is not there, or this one could not be stored. */
@@ -184,10 +189,6 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
     if (still()) savedFilm = state;
   };
 
-  /**
-   * A new film of a project that has one already takes its place only with its board. Left before
-   * that, it is a project of its own: its songs and sections may be others by now.
-   */
   const saveApart = (): void => {
     const state = film.getState();
     const { cloudJobId: jobId, review } = state;
@@ -210,6 +211,8 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
   };
 
   const saveLast = quietly(() => {
+    // Whoever signs out has it saved before: nobody is asked for afterwards.
+    if (!storage.available) return;
     saveChanges();
     saveApart();
   });
@@ -235,6 +238,7 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
     loadSavedProject,
     isNewProject,
     saveCurrentProject,
+    saveApart,
 
     findSharing: async (paths) => {
       const films = await storage.findFootage(paths, userScopedKey(FLOW_KEY));
