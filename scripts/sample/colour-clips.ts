@@ -1,8 +1,8 @@
 import { execFile } from 'node:child_process';
+import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { createSlots } from '../../backend/tools/slots.ts';
 import { turnClip } from '../../tests/support/clips.ts';
-import { makeMedia } from '../../tests/support/media.ts';
 
 const run = promisify(execFile);
 
@@ -50,6 +50,39 @@ export interface ColourClipOptions {
   after?: number;
 }
 
+/** FFmpeg needs longer to start than to make such a clip: each run makes a few. */
+const CLIPS_OF_A_RUN = 4;
+
+const makeRun = async (
+  folder: string,
+  clips: number[],
+  options: ColourClipOptions,
+): Promise<string[]> => {
+  const { seconds = 5, fps = 25, size = '320x180', hasSound = false, isUpright = false } = options;
+  const tracks = hasSound ? ['v', 'a'] : ['v'];
+  const paths = clips.map((clip) => join(folder, `C${String(clip + 1).padStart(4, '0')}.mp4`));
+  const inputs = clips.flatMap((clip) => {
+    const own = colourOf(clip);
+    const ground = hexOf(options.tone ? groundFor(own, options.tone) : own);
+    const picture = `color=${ground}:s=${size}:r=${fps}:d=${seconds}`;
+    const tone = `sine=${220 + clip * 10}:duration=${seconds}`;
+    return tracks.flatMap((track) => ['-f', 'lavfi', '-i', track === 'v' ? picture : tone]);
+  });
+  const outputs = clips.flatMap((clip, place) => {
+    const band = `drawbox=y=ih*0.22:h=ih*${BAND.height}:c=${hexOf(colourOf(clip))}:t=fill`;
+    const picture = `drawgrid=w=16:h=16:t=2:c=gray@0.5,${band}`;
+    return [
+      ...tracks.flatMap((track, index) => ['-map', `${place * tracks.length + index}:${track}`]),
+      ...['-vf', isUpright ? `transpose=1,${picture},transpose=2` : picture],
+      ...['-pix_fmt', 'yuv420p', '-c:v', 'libx264', '-preset', 'ultrafast', '-threads', '1'],
+      paths[place] ?? '',
+    ];
+  });
+  await run('ffmpeg', ['-v', 'error', '-y', ...inputs, ...outputs]);
+  if (isUpright) await Promise.all(paths.map((path) => turnClip(path, 90)));
+  return paths;
+};
+
 /**
  * Makes small clips, each of a colour of its own, that `readColourShots` finds again in a film. A
  * pattern around it gives them something to be sharp.
@@ -59,34 +92,15 @@ export const makeColourClips = async (
   count: number,
   options: ColourClipOptions = {},
 ): Promise<string[]> => {
-  const { seconds = 5, fps = 25, size = '320x180', after = 0 } = options;
-  const { hasSound = false, isUpright = false } = options;
+  const { after = 0 } = options;
   if (after + count > MOST_CLIPS)
     throw new Error(`There are colours for ${MOST_CLIPS} clips only.`);
+  const clips = Array.from({ length: count }, (_, index) => after + index);
   const inTurn = createSlots(4);
-  return Promise.all(
-    Array.from({ length: count }, (_, index) => {
-      const clip = after + index;
-      const own = colourOf(clip);
-      const ground = hexOf(options.tone ? groundFor(own, options.tone) : own);
-      const name = `C${String(clip + 1).padStart(4, '0')}.mp4`;
-      const source = `color=${ground}:s=${size}:r=${fps}:d=${seconds}`;
-      const tone = `sine=${220 + clip * 10}:duration=${seconds}`;
-      const band = `drawbox=y=ih*0.22:h=ih*${BAND.height}:c=${hexOf(own)}:t=fill`;
-      const picture = `drawgrid=w=16:h=16:t=2:c=gray@0.5,${band}`;
-      return inTurn(async () => {
-        const path = await makeMedia(
-          folder,
-          name,
-          ...['-f', 'lavfi', '-i', source, ...(hasSound ? ['-f', 'lavfi', '-i', tone] : [])],
-          ...['-vf', isUpright ? `transpose=1,${picture},transpose=2` : picture],
-          ...['-pix_fmt', 'yuv420p', '-c:v', 'libx264', '-preset', 'ultrafast', '-threads', '1'],
-        );
-        if (isUpright) await turnClip(path, 90);
-        return path;
-      });
-    }),
+  const runs = Array.from({ length: Math.ceil(count / CLIPS_OF_A_RUN) }, (_, index) =>
+    clips.slice(index * CLIPS_OF_A_RUN, (index + 1) * CLIPS_OF_A_RUN),
   );
+  return (await Promise.all(runs.map((own) => inTurn(() => makeRun(folder, own, options))))).flat();
 };
 
 /** The parts of a day in the order of its story, each filmed by another kind of camera. */
