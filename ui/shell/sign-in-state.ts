@@ -3,6 +3,7 @@ import { addToast } from '../kit/toasts.tsx';
 import { clearProjectsSnapshot } from '../projects/storage/projects-snapshot.ts';
 import { tovixProjectStorage } from '../projects/storage/tovix-project-storage.ts';
 import { getUserId, hydrateAuth, logout } from '../service/session.ts';
+import { leaveClassicRun } from './classic/generate.ts';
 import { saveWaitingChanges } from './classic/saving.ts';
 import { saveOpenFilm, tellOfUnfinishedFilm } from './open-film.ts';
 import { readResumeProduct } from './resume.ts';
@@ -46,6 +47,7 @@ export const signOut = async (): Promise<void> => {
   try {
     saveOpenFilm();
     saveWaitingChanges();
+    leaveClassicRun();
     const leaving = logout();
     // At once: a reload meanwhile must not leave it behind.
     clearProjectsSnapshot(sessionStorage, owner);

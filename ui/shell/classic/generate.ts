@@ -83,11 +83,24 @@ const listQueued = (jobId: string, name: string): void => {
   void refreshJobs();
 };
 
-let upload: AbortController | null = null;
+interface Upload {
+  stop: AbortController;
+  /** Null until the service has made it. */
+  jobId: string | null;
+}
+
+let upload: Upload | null = null;
 
 const BY_CUSTOMER: AuditInfo = {
   origin: 'processing_cancel_button',
   reasonCode: 'customer_clicked_cancel',
+};
+
+/** Ends its job at once: an account that signs out could not do it later. */
+const giveUpUpload = (): void => {
+  if (upload?.jobId) void cancelCloudJob(upload.jobId, BY_CUSTOMER);
+  upload?.stop.abort();
+  upload = null;
 };
 
 export const uploadSectionsProject = async (request: MediaPoolGenerateRequest): Promise<void> => {
@@ -108,10 +121,9 @@ export const uploadSectionsProject = async (request: MediaPoolGenerateRequest): 
   beginRun(id, name);
   void saveClassicProject();
 
-  const own = new AbortController();
+  const own: Upload = { stop: new AbortController(), jobId: null };
   upload = own;
-  const { signal } = own;
-  let createdId: string | null = null;
+  const { signal } = own.stop;
   try {
     const files = await uploadList(film, wanted, clips);
     const jobId = await uploadAndQueueWedding({
@@ -121,7 +133,8 @@ export const uploadSectionsProject = async (request: MediaPoolGenerateRequest): 
       onProgress: (progress) => signal.aborted || showUpload(progress),
       signal,
       onJobCreated: (jobId) => {
-        createdId = jobId;
+        own.jobId = jobId;
+        if (signal.aborted) void cancelCloudJob(jobId, BY_CUSTOMER);
       },
     });
     // It was on its way already.
@@ -135,10 +148,7 @@ export const uploadSectionsProject = async (request: MediaPoolGenerateRequest): 
       song2Path: film.song2Path,
     });
   } catch (error) {
-    if (signal.aborted || isAbort(error)) {
-      if (createdId) void cancelCloudJob(createdId, BY_CUSTOMER);
-      return;
-    }
+    if (signal.aborted || isAbort(error)) return;
     const message = errorMessage(error) || 'Upload failed';
     endRun('error', message);
     addToast({ message, type: 'error' });
@@ -149,7 +159,7 @@ export const uploadSectionsProject = async (request: MediaPoolGenerateRequest): 
 
 /** For an account that signs out. */
 export const leaveClassicRun = (): void => {
-  upload?.abort();
+  giveUpUpload();
   clearRun();
 };
 
@@ -160,7 +170,7 @@ export const leaveRunOf = (projectId: string): void => {
 
 const cancel = async (isTrusted: boolean): Promise<void> => {
   // Otherwise it could still become a job while the rest is ended.
-  upload?.abort();
+  giveUpUpload();
   const { jobId } = useClassicRun.getState();
   const audit = { ...BY_CUSTOMER, eventTrusted: isTrusted };
   const cancelling = jobId ? cancelJob(jobId, audit) : true;

@@ -9,7 +9,7 @@ import { pause } from '../../shared/pause.ts';
 import { removeProject } from '../projects/project-actions.ts';
 import { useProjectsAndJobs } from '../projects-and-jobs.ts';
 import { openClassicProject, useClassicProject } from './classic-project.ts';
-import { cancelClassicRun, startSectionsGenerate } from './generate.ts';
+import { cancelClassicRun, leaveClassicRun, startSectionsGenerate } from './generate.ts';
 import { useClassicRun } from './run.ts';
 import { nextProgress, stageAt } from './run-progress.ts';
 
@@ -195,6 +195,14 @@ test('an upload that is cancelled never becomes a film', async () => {
   const paths = page.calls.map(({ path }) => path);
   expect(paths).toContain('/jobs/job_1/cancel');
   expect(paths).not.toContain('/jobs/job_1/submit');
+});
+
+test('who signs out during an upload ends its job while that is still possible', async () => {
+  const { page } = openProject({ makeProxy: () => new Promise(() => {}) });
+  void startSectionsGenerate();
+  await vi.advanceTimersByTimeAsync(0);
+  leaveClassicRun();
+  expect(page.calls.at(-1)?.path).toBe('/jobs/job_1/cancel');
 });
 
 test('a film that ends behind another project is not taken for that one’s', async () => {
