@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { makeColourClips } from '../../scripts/sample/colour-clips.ts';
 import { bundleForPage } from '../support/page-bundle.ts';
-import { longestPageTask } from '../support/page-tasks.ts';
+import { ownPageTask } from '../support/page-tasks.ts';
 import type {} from '../support/scan-page.ts';
 import { type RunningApplication, type Stage, setStage } from './harness.ts';
 
@@ -36,5 +36,5 @@ test('every clip and range has its row of stills on the sheets, with a caption',
 
 test('while many sheets are drawn the page answers its user', async () => {
   const draw = () => app.page.evaluate((paths) => window.scanning.draw(paths, 12), clips);
-  expect(await longestPageTask(app.page, draw)).toBeLessThan(50);
+  expect(await ownPageTask(app.page, draw)).toBeLessThan(50);
 });

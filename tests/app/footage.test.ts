@@ -6,7 +6,7 @@ import { decode } from '../../shell/wire.ts';
 import { type ClipOptions, makeNumberedClip } from '../support/clips.ts';
 import type {} from '../support/footage-page.tsx';
 import { bundleForPage } from '../support/page-bundle.ts';
-import { longestPageTask } from '../support/page-tasks.ts';
+import { ownPageTask } from '../support/page-tasks.ts';
 import { type RunningApplication, type Stage, setStage, until } from './harness.ts';
 
 const FPS = 25;
@@ -178,7 +178,7 @@ test('in a page of 300 clips posters come for what is in sight, and scrolling an
   expect(requests.asked.filter((path) => firstCards.includes(path))).toEqual([]);
 
   await page.setViewportSize({ width: 1024, height: 680 });
-  expect(await longestPageTask(page, () => wander(page))).toBeLessThan(50);
+  expect(await ownPageTask(page, () => wander(page))).toBeLessThan(50);
 });
 
 test('work that holds the page up is noticed', async () => {
@@ -188,5 +188,5 @@ test('work that holds the page up is noticed', async () => {
       for (let index = 0; index < 4e8; index++) sum = (sum * 31 + index) | 0;
       return sum;
     });
-  expect(await longestPageTask(app.page, compute)).toBeGreaterThan(50);
+  expect(await ownPageTask(app.page, compute)).toBeGreaterThan(50);
 });

@@ -129,7 +129,7 @@ export const setStage = async (): Promise<Stage> => {
       if (child.exitCode !== null) throw new Error(`The application ended:\n${output()}`);
       return devtoolsAddress(userData);
     }, 'the browser');
-    const browser = await chromium.connectOverCDP(address);
+    const browser = await chromium.connectOverCDP(address, { timeout: PATIENCE_MS });
     for (const context of browser.contexts()) context.setDefaultTimeout(PATIENCE_MS);
     const page = await until(
       () =>

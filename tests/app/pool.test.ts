@@ -6,7 +6,7 @@ import { makeSong } from '../../scripts/sample/song.ts';
 import { makeNumberedClip } from '../support/clips.ts';
 import { openFilm, savedFilm } from '../support/open-film.ts';
 import { bundleForPage } from '../support/page-bundle.ts';
-import { longestPageTask } from '../support/page-tasks.ts';
+import { ownPageTask } from '../support/page-tasks.ts';
 import type {} from '../support/pool-page.tsx';
 import { type Stage, setStage, signIn, until } from './harness.ts';
 
@@ -50,14 +50,6 @@ const filesOf = (paths: string[]) =>
 const cards = (pool = '#a') => page.locator(`${pool} .mp-card`);
 const counts = () => page.locator('.mp-actions output').first().textContent();
 
-/** Milliseconds that the page was deaf at most; a busy machine gets a few tries to do it in less. */
-const longestTask = async (act: () => Promise<void>): Promise<number> => {
-  let best = Number.POSITIVE_INFINITY;
-  for (let tries = 0; tries < 4 && best >= 50; tries++)
-    best = Math.min(best, await longestPageTask(page, act));
-  return best;
-};
-
 /** What the page keeps once nobody needs the rest: its elements, and megabytes of its objects. */
 const held = async () => {
   const devtools = await page.context().newCDPSession(page);
@@ -87,7 +79,7 @@ test('a folder of a thousand clips is seen, selected and tagged without a pause,
     await page.mouse.move(500, 400);
     for (const step of [900, 900, 900, -900, -900, -900]) await page.mouse.wheel(0, step);
   };
-  expect(await longestTask(scroll)).toBeLessThan(50);
+  expect(await ownPageTask(page, scroll)).toBeLessThan(50);
 
   const lasso = async () => {
     await page.mouse.move(8, 120);
@@ -99,7 +91,7 @@ test('a folder of a thousand clips is seen, selected and tagged without a pause,
     await page.mouse.up();
     await page.mouse.wheel(0, -2000);
   };
-  expect(await longestTask(lasso)).toBeLessThan(50);
+  expect(await ownPageTask(page, lasso)).toBeLessThan(50);
   expect(await page.getByRole('button', { name: 'Remove', exact: true }).isEnabled()).toBe(true);
 
   await page.mouse.click(8, 300);
@@ -111,7 +103,7 @@ test('a folder of a thousand clips is seen, selected and tagged without a pause,
     await last.click({ modifiers: ['Shift'] });
     await page.waitForTimeout(100);
   };
-  expect(await longestTask(tagAll)).toBeLessThan(50);
+  expect(await ownPageTask(page, tagAll)).toBeLessThan(50);
   if ((await counts()) === '1000 clips') await tagAll();
   expect(await counts()).toBe('1000 selected · 1000 clips');
 

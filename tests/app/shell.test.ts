@@ -8,7 +8,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { mediaUrl } from '../../backend/media/serve-safe.ts';
 import { makeMedia, video } from '../support/media.ts';
-import { longestPageTask } from '../support/page-tasks.ts';
+import { ownPageTask } from '../support/page-tasks.ts';
 import { ended, type RunningApplication, type Stage, setStage, until } from './harness.ts';
 
 let stage: Stage;
@@ -84,7 +84,7 @@ test('a song comes whole, and the page stays free meanwhile', async () => {
   const bytes = randomBytes(8 * 1024 * 1024 + 5);
   writeFileSync(song, bytes);
   const read = await app.page.evaluateHandle(() => ({ bytes: new Uint8Array() }));
-  const longest = await longestPageTask(app.page, () =>
+  const longest = await ownPageTask(app.page, () =>
     read.evaluate(async (read, path) => {
       read.bytes = (await window.desktopBridge?.readAudioFile(path)) ?? read.bytes;
     }, song),

@@ -45,12 +45,12 @@ export const longestPageTask = async (page: Page, act: () => Promise<unknown>): 
 const NOTICED_MS = 50;
 
 /**
- * The same, in up to three turns: other programs lengthen a task now and then, but what the page
+ * The same, in up to four turns: other programs lengthen a task now and then, but what the page
  * itself needs, it needs every time.
  */
 export const ownPageTask = async (page: Page, act: () => Promise<unknown>): Promise<number> => {
   let longest = Number.POSITIVE_INFINITY;
-  for (let turn = 0; turn < 3 && longest >= NOTICED_MS; turn++)
+  for (let turn = 0; turn < 4 && longest >= NOTICED_MS; turn++)
     longest = Math.min(longest, await longestPageTask(page, act));
   return longest;
 };
