@@ -103,14 +103,9 @@ test('once shown, a shortage moves by single files until the sections change', (
   expect(missing([...three, clip('new')])).toBe(1);
   expect(missing([...three, clip('empty', 0)])).toBe(2);
   expect(missing(three.slice(1))).toBe(3);
-  expect(missing([...three, clip('long', 45)])).toBe(0);
-  // Shots of moments that the counting rules take for one still are what the user added.
-  const same = [...three, clip('new')];
-  const found = { file_groups: [['c', 'new']] };
-  const counted = (sections: Section[]) =>
-    missingFootageSections(contract, same, sections, { found, allowance: record })[0]?.missing;
-  expect(counted(party)).toBe(1);
-  expect(counted([{ id: 'party', start: 0, end: 11 }])).toBe(2);
+  // By the counting rules a clip of 45 s would be enough for all.
+  expect(missing([...three, clip('long', 45)])).toBe(1);
+  expect(missing([...three, clip('long', 45)], [{ ...party[0], id: 'party', end: 11 }])).toBe(0);
 });
 
 test('a film is ordered only with a finished scan and enough footage', () => {

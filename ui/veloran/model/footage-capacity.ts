@@ -205,7 +205,7 @@ const isUsable = (file: FootageFile, section: string, review: MaybeReview): bool
   return (potential.get(section) ?? 0) > 0;
 };
 
-/** Moves the first count by the files that came and went since; one long clip may bring all that misses. */
+/** Moves the first count by the files that came and went since. */
 export const applyCapacityAllowance = <Row extends FootageShortage>(
   rows: Row[],
   allowance: FootageCheckRecord | null | undefined,
@@ -225,7 +225,7 @@ export const applyCapacityAllowance = <Row extends FootageShortage>(
       ([key, file]) => !known.has(key) && isUsable(file, row.id, named),
     ).length;
     const removed = [...known].filter((key) => !present.has(key)).length;
-    const missing = Math.max(0, Math.min(row.missing, recorded.missing - added + removed));
+    const missing = Math.max(0, recorded.missing - added + removed);
     return { ...row, missing, ready: Math.max(row.ready, row.needed - missing) };
   });
 };
