@@ -54,12 +54,15 @@ export const until = async <T>(
   what: string,
   timeoutMs = PATIENCE_MS,
 ): Promise<NonNullable<T>> => {
-  const end = Date.now() + timeoutMs;
+  const start = Date.now();
   for (;;) {
     const found = await find();
     if (found) return found;
-    if (Date.now() > end) throw new Error(`Waited in vain for ${what}`);
-    await new Promise((resolve) => setTimeout(resolve, 40));
+    const waited = Date.now() - start;
+    if (waited > timeoutMs) throw new Error(`Waited in vain for ${what}`);
+    // What takes long is asked for less often: each question costs the application its time.
+    const pause = Math.min(100, Math.max(40, waited / 20));
+    await new Promise((resolve) => setTimeout(resolve, pause));
   }
 };
 

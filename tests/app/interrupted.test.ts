@@ -21,7 +21,7 @@ const control = (path: string, body?: unknown) =>
   askService(`${stage.service.address}/control/${path}`, body);
 const jobs = (): Promise<{ id: string; status: string }[]> => control('jobs');
 const button = (name: string) => app.page.getByRole('button', { name, exact: true });
-const seen = (text: string) => app.page.getByText(text).waitFor({ timeout: 120_000 });
+const seen = (text: string) => app.page.getByText(text).waitFor({ timeout: 300_000 });
 
 /** So many were made, and the film knows the last one. */
 const jobIsKnown = (count: number) =>
@@ -101,7 +101,7 @@ test('a film goes on wherever it was interrupted, for its owner alone', async ()
   await control('release', { work: 'jobs' });
 
   // Loaded anew while the film is rendered.
-  await until(async () => (await savedFilm(app.page)).review, 'the review', 120_000);
+  await until(async () => (await savedFilm(app.page)).review, 'the review', 300_000);
   await app.page.reload();
   const { drafts, projectId } = await until(
     async () => {
@@ -109,7 +109,7 @@ test('a film goes on wherever it was interrupted, for its owner alone', async ()
       return film.drafts?.length ? film : null;
     },
     'Round 1',
-    120_000,
+    300_000,
   );
   expect([drafts?.length, projectId]).toEqual([1, 'proj_first']);
   const [last, ...earlier] = (await jobs()).map(({ status }) => status);

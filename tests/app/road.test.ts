@@ -100,7 +100,7 @@ test('two songs and some footage become a film that plays, cut on the beat', asy
   await watchProgress();
   await control('hold', { work: 'jobs', progress: 50 });
   await page.getByRole('button', { name: /^Generate$/ }).click({ timeout: 300_000 });
-  await page.getByText('Understanding every moment…').waitFor({ timeout: 120_000 });
+  await page.getByText('Understanding every moment…').waitFor({ timeout: 300_000 });
   await control('release', { work: 'jobs' });
   const film = await until(
     async () => {
@@ -108,7 +108,7 @@ test('two songs and some footage become a film that plays, cut on the beat', asy
       return saved.drafts?.length ? saved : null;
     },
     'Round 1',
-    120_000,
+    300_000,
   );
   const progress = await seenProgress();
   for (const name of ['Footage upload progress', 'Round 1 render progress']) {

@@ -30,10 +30,10 @@ export const openFilm = async (page: Page, film: StoredFlow): Promise<void> => {
   await page.reload();
 };
 
-/** The film as it is saved. */
+/** The film as it is saved; who asks for it again and again does not hold up the page. */
 export const savedFilm = async (page: Page): Promise<StoredFlow> => {
   const key = await filmKey(page);
   return JSON.parse(
-    (await page.evaluate((key) => window.tovixProjectStorage.getItem(key), key)) ?? '{}',
+    (await page.evaluate((key) => window.tovixProjectStorage.readItem(key), key)) ?? '{}',
   );
 };
