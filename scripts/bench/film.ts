@@ -6,7 +6,7 @@ import { openBarePage } from '../../tests/support/bare-page.ts';
 import { scanOf } from '../../tests/support/film.ts';
 import { buildForPage } from '../../tests/support/page-bundle.ts';
 import { longestPageTask } from '../../tests/support/page-tasks.ts';
-import { walkToTags } from '../../tests/support/walk-road.ts';
+import { generateFilm, walkToTags } from '../../tests/support/walk-road.ts';
 import { makeColourDay } from '../sample/colour-clips.ts';
 import { makeSong } from '../sample/song.ts';
 import { median, type Row } from './rows.ts';
@@ -89,7 +89,7 @@ const wholeRoad = async (): Promise<Row> => {
     const button = (text: RegExp) => page.locator('button', { hasText: text });
     const stretches = {
       'songs, footage and sections': () => walkToTags(stage, page, { songs, clips }),
-      'the scan': () => button(/^Generate$/).click({ timeout: LONGEST_ROAD_MS }),
+      'the scan': () => generateFilm(page, LONGEST_ROAD_MS),
       'from Generate to the board': () =>
         button(/^GENERATE$/).waitFor({ timeout: LONGEST_ROAD_MS }),
     };

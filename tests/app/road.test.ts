@@ -6,7 +6,7 @@ import { COLOUR_DAY, makeColourDay, readColourShots } from '../../scripts/sample
 import { makeSong } from '../../scripts/sample/song.ts';
 import { askService } from '../support/ask-service.ts';
 import { savedFilm } from '../support/open-film.ts';
-import { walkToTags } from '../support/walk-road.ts';
+import { generateFilm, walkToTags } from '../support/walk-road.ts';
 import { type Stage, setStage, signIn, until } from './harness.ts';
 
 const run = promisify(execFile);
@@ -99,7 +99,7 @@ test('two songs and some footage become a film that plays, cut on the beat', asy
   const clicks = await walkToTags(stage, page, { songs, clips });
   await watchProgress();
   await control('hold', { work: 'jobs', progress: 50 });
-  await page.getByRole('button', { name: /^Generate$/ }).click({ timeout: 300_000 });
+  await generateFilm(page);
   await page.getByText('Understanding every moment…').waitFor({ timeout: 300_000 });
   await control('release', { work: 'jobs' });
   const film = await until(

@@ -41,3 +41,13 @@ export const walkToTags = async (
   await click(button(/^Continue$/));
   return clicks;
 };
+
+/**
+ * Clips that have their tags say that the footage was looked at: pressed before, Generate only begins
+ * that. Buttons are found by their text alone, which costs a page of many clips less than their roles.
+ */
+export const generateFilm = async (page: Page, timeout = LONGEST_WAIT_MS): Promise<void> => {
+  const button = (text: RegExp) => page.locator('button', { hasText: text });
+  await button(/^Clear all$/).waitFor({ timeout });
+  await button(/^Generate$/).click({ timeout });
+};
