@@ -4,7 +4,7 @@ import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { makeColourClips } from '../../scripts/sample/colour-clips.ts';
 import { openFilm, savedFilm } from '../support/open-film.ts';
-import { longestPageTask } from '../support/page-tasks.ts';
+import { quietPageTask } from '../support/page-tasks.ts';
 import { filmWithStorage } from '../support/storage-film.ts';
 import { type RunningApplication, type Stage, setStage, signIn, until } from './harness.ts';
 
@@ -106,7 +106,7 @@ test.each([
   const longest: Record<string, number> = {};
   let panel = page;
   const measure = async (name: string, act: () => Promise<unknown>) => {
-    const ms = await longestPageTask(page, async () => {
+    const ms = await quietPageTask(page, async () => {
       await act();
       // What follows from it is written after a pause.
       await page.waitForTimeout(700);

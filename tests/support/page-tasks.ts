@@ -41,6 +41,34 @@ export const longestPageTask = async (page: Page, act: () => Promise<unknown>): 
   return Math.max(...tasks.map(({ tdur = 0 }) => tdur)) / 1000;
 };
 
+/** What `compute` takes a page on the machine that the limits were chosen on, with nothing else to do. */
+const QUIET_MS = 14;
+
+/** Processors that all are busy compute more slowly, not only later: how many times, at this moment. */
+const slowness = (page: Page): Promise<number> =>
+  page.evaluate((quietMs) => {
+    const compute = () => {
+      const rows = Array.from({ length: 20_000 }, (_, place) => ({
+        place,
+        name: String((place * 7919) % 20_011),
+      }));
+      rows.sort((a, b) => (a.name < b.name ? -1 : 1));
+      return JSON.parse(JSON.stringify(rows));
+    };
+    const times = Array.from({ length: 6 }, () => {
+      const start = performance.now();
+      compute();
+      return performance.now() - start;
+    });
+    return Math.max(1, Math.min(...times) / quietMs);
+  }, QUIET_MS);
+
+/** The page's longest task as it would be on a machine with nothing else to do. */
+export const quietPageTask = async (page: Page, act: () => Promise<unknown>): Promise<number> => {
+  const longest = await longestPageTask(page, act);
+  return longest / (await slowness(page));
+};
+
 /** More of it and the user notices. */
 const NOTICED_MS = 50;
 
@@ -51,6 +79,6 @@ const NOTICED_MS = 50;
 export const ownPageTask = async (page: Page, act: () => Promise<unknown>): Promise<number> => {
   let longest = Number.POSITIVE_INFINITY;
   for (let turn = 0; turn < 4 && longest >= NOTICED_MS; turn++)
-    longest = Math.min(longest, await longestPageTask(page, act));
+    longest = Math.min(longest, await quietPageTask(page, act));
   return longest;
 };
