@@ -1,5 +1,5 @@
 import './veloran-flow.css';
-import { type ComponentType, useEffect, useState } from 'react';
+import { type ComponentType, useDeferredValue, useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { useDottedBackdrop } from '../../kit/dotted-backdrop.ts';
 import { StepRail } from '../../kit/step-rail.tsx';
@@ -46,7 +46,8 @@ const Rail = ({ visible }: { visible: boolean }) => {
 };
 
 const Stage = ({ visible }: { visible: boolean }) => {
-  const step = useFilm(stepOf);
+  // The rail answers a click at once; a page with all its parts is drawn without holding up the next.
+  const step = useDeferredValue(useFilm(stepOf));
   const Page = PAGES[step];
   return (
     <section className="vel-stage" data-step={step}>

@@ -25,13 +25,22 @@ const SongCanvas = () => {
   useEffect(() => {
     const element = canvas.current;
     if (!element) return;
-    const observer = new ResizeObserver(() => {
+    const measure = () => {
       const { clientWidth, clientHeight } = element;
       view.state.setState({ width: clientWidth });
       setSize(`${clientWidth} ${clientHeight}`);
+    };
+    // A page that opens is drawn before its song: both at once would hold it up.
+    let first: ReturnType<typeof setTimeout> | undefined;
+    const observer = new ResizeObserver(() => {
+      if (first) measure();
+      else first = setTimeout(measure);
     });
     observer.observe(element);
-    return () => observer.disconnect();
+    return () => {
+      observer.disconnect();
+      clearTimeout(first);
+    };
   }, [view]);
 
   useEffect(() => {
