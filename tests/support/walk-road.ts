@@ -9,6 +9,9 @@ interface Media {
 
 const LONGEST_WAIT_MS = 300_000;
 
+/** By their text alone: to look for roles among many clips would be a page's longest task. */
+const buttonsOf = (page: Page) => (text: RegExp) => page.locator('button', { hasText: text });
+
 /** From an empty film to its tagged clips, with as few clicks as a user needs; answers how many. */
 export const walkToTags = async (
   { choose }: Pick<Stage, 'choose'>,
@@ -21,6 +24,7 @@ export const walkToTags = async (
     clicks += 1;
   };
   const button = (name: RegExp) => page.getByRole('button', { name });
+  const plainButton = buttonsOf(page);
 
   choose(first);
   await click(button(/Drop your song/));
@@ -33,21 +37,21 @@ export const walkToTags = async (
   await button(/Replace/)
     .nth(1)
     .waitFor();
-  await click(button(/^Continue$/));
+  await click(plainButton(/^Continue$/));
   choose(...clips);
   await click(button(/Add footage/));
-  await click(button(/^Continue$/));
-  await button(/^Add section$/).waitFor();
-  await click(button(/^Continue$/));
+  await click(plainButton(/^Continue$/));
+  await plainButton(/^Add section$/).waitFor();
+  await click(plainButton(/^Continue$/));
   return clicks;
 };
 
 /**
  * Clips that have their tags say that the footage was looked at: pressed before, Generate only begins
- * that. Buttons are found by their text alone, which costs a page of many clips less than their roles.
+ * that.
  */
 export const generateFilm = async (page: Page, timeout = LONGEST_WAIT_MS): Promise<void> => {
-  const button = (text: RegExp) => page.locator('button', { hasText: text });
+  const button = buttonsOf(page);
   await button(/^Clear all$/).waitFor({ timeout });
   await button(/^Generate$/).click({ timeout });
 };
