@@ -1,6 +1,8 @@
 import type { Bytes } from '../../../common/bridge/media.ts';
 import { createSingleFlight } from '../../../common/single-flight.ts';
-import { indexMp3 } from '../../media/mp3-index.ts';
+import { createWorkerDesk } from '../../shared/worker-desk.ts';
+import type { SongBytes } from './blob-worker.ts';
+import BlobWorker from './blob-worker.ts?worker&inline';
 import type { SongFile } from './song-peaks.ts';
 
 /** Whole song files, as players need them. */
@@ -19,6 +21,8 @@ const TYPES: Record<string, string> = {
   aiff: 'audio/aiff',
   aif: 'audio/aiff',
 };
+
+const makeBlob = createWorkerDesk<SongBytes, Blob>(() => new BlobWorker(), 'Song unavailable');
 
 /** The one used last stands at the end. */
 const kept = new Map<string, Blob>();
@@ -61,9 +65,7 @@ export const loadSongBlob = async (
   return flights.run(key, async () => {
     const bytes = await read(song.path);
     if (!bytes?.length) throw new Error('Song unavailable');
-    const type = typeOf(song.path);
-    const indexed = type === 'audio/mpeg' ? indexMp3(bytes) : null;
-    const blob = indexed ? new Blob(indexed, { type: 'audio/mp4' }) : new Blob([bytes], { type });
+    const blob = await makeBlob({ bytes, type: typeOf(song.path) }, [bytes.buffer]);
     keep(key, blob);
     return blob;
   });

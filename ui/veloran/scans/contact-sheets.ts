@@ -1,7 +1,8 @@
 import type { Bytes } from '../../../common/bridge/media.ts';
 import type { DupScanUnit } from '../../../common/bridge/scans.ts';
 import { desktopBridge } from '../../bridge.ts';
-import type { SheetAnswer, SheetCell, SheetOrder } from './drawing-worker.ts';
+import { createWorkerDesk } from '../../shared/worker-desk.ts';
+import type { SheetCell } from './drawing-worker.ts';
 import DrawingWorker from './drawing-worker.ts?worker&inline';
 
 /** Stills of the footage, three clips to a sheet and three moments to a clip. */
@@ -9,36 +10,16 @@ import DrawingWorker from './drawing-worker.ts?worker&inline';
 const PER_SHEET = 3;
 const LARGEST_STILL = 64 * 1024 * 1024;
 
-const waiting = new Map<number, (answer: SheetAnswer) => void>();
-let worker: Worker | null = null;
-let lastId = 0;
+const askWorker = createWorkerDesk<SheetCell[][], Bytes>(
+  () => new DrawingWorker(),
+  'sheet render failed',
+);
 
-const startWorker = (): Worker => {
-  const started = new DrawingWorker();
-  started.addEventListener('message', ({ data }: MessageEvent<SheetAnswer>) => {
-    waiting.get(data.id)?.(data);
-    waiting.delete(data.id);
-  });
-  started.addEventListener('error', () => {
-    worker = null;
-    for (const [id, settle] of waiting) settle({ id, error: 'sheet render failed' });
-    waiting.clear();
-  });
-  return started;
-};
-
-const drawSheet = async (rows: SheetCell[][]): Promise<Bytes> => {
-  worker ??= startWorker();
-  const order: SheetOrder = { id: ++lastId, rows };
-  const drawn = new Promise<SheetAnswer>((settle) => waiting.set(order.id, settle));
-  worker.postMessage(
-    order,
+const drawSheet = (rows: SheetCell[][]): Promise<Bytes> =>
+  askWorker(
+    rows,
     rows.flat().map(({ still }) => still.buffer),
   );
-  const answer = await drawn;
-  if ('error' in answer) throw new Error(answer.error);
-  return answer.picture;
-};
 
 const readStill = async (path: string): Promise<Bytes> => {
   const bridge = desktopBridge();

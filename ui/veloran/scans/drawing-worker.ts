@@ -1,4 +1,5 @@
 import type { Bytes } from '../../../common/bridge/media.ts';
+import { serveOrders } from '../../shared/worker-desk.ts';
 
 /** Draws contact sheets beside the page: pictures of this size would hold it up. */
 
@@ -8,14 +9,6 @@ export interface SheetCell {
   /** A JPEG picture. */
   still: Bytes;
 }
-
-export interface SheetOrder {
-  id: number;
-  rows: SheetCell[][];
-}
-
-/** The sheet as a JPEG picture. */
-export type SheetAnswer = { id: number; picture: Bytes } | { id: number; error: string };
 
 const CELL = { width: 640, height: 400 };
 const CELLS_A_SIDE = 3;
@@ -29,6 +22,7 @@ const readStill = async (still: Bytes): Promise<ImageBitmap> => {
   }
 };
 
+/** The sheet as a JPEG picture. */
 const drawSheet = async (rows: SheetCell[][]): Promise<Bytes> => {
   const canvas = new OffscreenCanvas(CELL.width * CELLS_A_SIDE, CELL.height * CELLS_A_SIDE);
   // Graphics hardware would only have to hand the picture back.
@@ -57,16 +51,4 @@ const drawSheet = async (rows: SheetCell[][]): Promise<Bytes> => {
   }
 };
 
-/** One sheet at a time: the editor's own work needs the processor too. */
-let drawing = Promise.resolve();
-
-addEventListener('message', ({ data: { id, rows } }: MessageEvent<SheetOrder>) => {
-  const answer = (message: SheetAnswer, transfer: Transferable[] = []) =>
-    postMessage(message, { transfer });
-  drawing = drawing.then(() =>
-    drawSheet(rows).then(
-      (picture) => answer({ id, picture }, [picture.buffer]),
-      (error: Error) => answer({ id, error: error.message }),
-    ),
-  );
-});
+serveOrders(drawSheet, (picture) => [picture.buffer]);

@@ -1,6 +1,7 @@
 import { type CSSProperties, type PointerEvent, useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { softenColor } from '../../../kit/soften-color.ts';
+import { clearCanvas } from '../../../kit/wave.ts';
 import { sectionColor } from '../../model/sections.ts';
 import { useEditor, useGiven, useSections, useStretch, useView } from './context.ts';
 import { CutHandles } from './cut-view.tsx';
@@ -30,11 +31,16 @@ const SongCanvas = () => {
       view.state.setState({ width: clientWidth });
       setSize(`${clientWidth} ${clientHeight}`);
     };
-    // A page that opens is drawn before its song: both at once would hold it up.
+    // A page that opens is drawn first, then its canvas gets memory, then the song: at once they
+    // would hold it up.
     let first: ReturnType<typeof setTimeout> | undefined;
+    const open = () => {
+      clearCanvas(element);
+      first = setTimeout(measure);
+    };
     const observer = new ResizeObserver(() => {
       if (first) measure();
-      else first = setTimeout(measure);
+      else first = setTimeout(open);
     });
     observer.observe(element);
     return () => {
