@@ -22,6 +22,8 @@ let page: CloudPage;
 /** What the service says of the job. */
 let job: object | Response;
 let reviews: unknown[];
+/** What the page does before it goes. */
+let leavePage = () => {};
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -30,7 +32,12 @@ beforeEach(() => {
   page = openCloudPage({
     fetchJson: async () => ({ ok: true, data: reviews.shift() }),
   });
-  Object.assign(window, { addEventListener: () => {}, removeEventListener: () => {} });
+  Object.assign(window, {
+    addEventListener: (_event: string, listener: (event: object) => void) => {
+      leavePage = () => listener({ isTrusted: true });
+    },
+    removeEventListener: () => {},
+  });
   page.answers = ({ method, path }) =>
     method === 'GET' && path === '/jobs/job_1'
       ? job instanceof Response
@@ -173,18 +180,26 @@ test('an upload that hangs ends with its job, which was cancelled elsewhere', as
   expect(film.getState()).toMatchObject({ cloudJobId: null, generateState: 'error' });
 });
 
-test('a film that is left while it goes up ends its job and keeps it in mind', async () => {
-  let arrive = () => {};
-  page.bridge.makeProxy = () =>
-    new Promise((resolve) => {
-      arrive = () => resolve({ ok: true, proxyPath: '/a.proxy', cached: true });
-    });
-  const { film, run, close } = openFilm();
-  void run.generate();
-  await pass(1000);
-  close();
-  arrive();
-  await pass(1000);
-  expect(cancelled()).toBe(1);
-  expect(film.getState()).toMatchObject({ cloudJobId: 'job_1', generateState: 'running' });
-});
+test.each([
+  ['is closed', ({ close }: ReturnType<typeof openFilm>) => close()],
+  ['waits long for the next page', () => leavePage()],
+])(
+  'a film that goes up while its page %s ends its job and keeps it in mind',
+  async (_case, leave) => {
+    let arrive = () => {};
+    page.bridge.makeProxy = () =>
+      new Promise((resolve) => {
+        arrive = () => resolve({ ok: true, proxyPath: '/a.proxy', cached: true });
+      });
+    const opened = openFilm();
+    const { film, run } = opened;
+    void run.generate();
+    await pass(1000);
+    leave(opened);
+    arrive();
+    job = { status: 'cancelled', uploadsComplete: false };
+    await pass(30_000);
+    expect(cancelled()).toBe(1);
+    expect(film.getState()).toMatchObject({ cloudJobId: 'job_1', generateState: 'running' });
+  },
+);

@@ -52,8 +52,8 @@ export interface Run {
   follow(): () => void;
 }
 
-/** A page that is still here after this was not left. */
-const STAYED_MS = 5000;
+/** A page that is still here after this was not left; a busy machine may be long about the next one. */
+const STAYED_MS = 60_000;
 
 /** Something of the film is on its way at the service. */
 export const isAtService = ({ generateState, cloudJobId, review }: FlowState): boolean =>
