@@ -53,7 +53,7 @@ interface TargetInfo {
 }
 
 /** So long may pages take to save what they hold when the application ends. */
-const LEAVING_MS = 5000;
+const LEAVING_MS = 20_000;
 
 export const startShell = async (options: ShellOptions): Promise<Shell> => {
   const { host, headless, handlers, pageScript, pageValues } = options;

@@ -13,8 +13,8 @@ interface Call {
 
 const LARGEST_REPLY = 32 * 1024 * 1024;
 
-/** A page that is left must go, whatever becomes of its last words. */
-const LONGEST_WAIT_MS = 5000;
+/** A page that is left must go at last; a busy machine takes seconds for its last words. */
+const LONGEST_WAIT_MS = 15_000;
 
 /** The worker's whole program: what stands outside this function is not there. */
 const work = (): void => {
