@@ -341,7 +341,7 @@ test('a shot gets its picture once its drive is back', async () => {
   await offline.waitFor({ state: 'detached' });
   const hasPicture = (shown: Element) =>
     (shown.firstElementChild as HTMLElement).style.backgroundImage.includes('media:');
-  await until(() => tile.evaluate(hasPicture), 'the picture', 15_000);
+  await until(() => tile.evaluate(hasPicture), 'the picture');
 
   // Also when nobody looked at the board meanwhile.
   renameSync(path, `${path}.away`);
