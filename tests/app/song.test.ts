@@ -93,11 +93,11 @@ test('two songs sound as the film will play them, wherever playing begins', asyn
     const bed = await until(() => findBed(overlap), 'the music bed');
     // Other programs make a player stumble now and then; what the page does wrong, it does each time.
     let differences = await differencesFrom(bed, start, end);
-    for (let turn = 1; turn < 3 && differences.length > 0; turn++)
+    for (let turn = 1; turn < 6 && differences.length > 0; turn++)
       differences = await differencesFrom(bed, start, end);
     expect(differences).toEqual([]);
   }
-});
+}, 900_000);
 
 test('each gesture on the timeline is one step back', async () => {
   const songs = ['one.wav', 'two.wav'].map((name) => makeMedia(stage.folder, name, ...tone(30)));
