@@ -6,7 +6,7 @@ import { openBarePage } from '../../tests/support/bare-page.ts';
 import { scanOf } from '../../tests/support/film.ts';
 import { buildForPage } from '../../tests/support/page-bundle.ts';
 import { longestPageTask } from '../../tests/support/page-tasks.ts';
-import { generateFilm, walkToTags } from '../../tests/support/walk-road.ts';
+import { buttonsOf, generateFilm, walkToTags } from '../../tests/support/walk-road.ts';
 import { makeColourDay } from '../sample/colour-clips.ts';
 import { makeSong } from '../sample/song.ts';
 import { median, type Row } from './rows.ts';
@@ -85,13 +85,11 @@ const wholeRoad = async (): Promise<Row> => {
       makeSong(stage.folder, 'One.mp3', { bpm: 120, seconds: 16.5 }),
       makeSong(stage.folder, 'Two.mp3', { bpm: 126, seconds: 15, key: 3 }),
     ]);
-    // Buttons by their text alone: to look for roles among the clips would be the page's longest task.
-    const button = (text: RegExp) => page.locator('button', { hasText: text });
     const stretches = {
       'songs, footage and sections': () => walkToTags(stage, page, { songs, clips }),
       'the scan': () => generateFilm(page, LONGEST_ROAD_MS),
       'from Generate to the board': () =>
-        button(/^GENERATE$/).waitFor({ timeout: LONGEST_ROAD_MS }),
+        buttonsOf(page)(/^GENERATE$/).waitFor({ timeout: LONGEST_ROAD_MS }),
     };
     const longest: [string, number][] = [];
     for (const [name, walk] of Object.entries(stretches))

@@ -152,8 +152,11 @@ test('a song of 20 minutes is zoomed and dragged without holding up the page', a
   const long = await makeMedia(stage.folder, 'long.mp3', ...tone(1195), '-b:a', '64k');
   const page = await openSongs(long);
   await isReady(page);
-  // The page asked for it before: its own waveform is there, too.
-  await page.evaluate((path) => window.desktopBridge?.audioWaveform(path, 262_144), long);
+  // The page asked for it before: its own waveform is there, too. Brought to the test, it would keep
+  // the page busy for long.
+  await page.evaluate(async (path) => {
+    await window.desktopBridge?.audioWaveform(path, 262_144);
+  }, long);
   const [x, y] = await middleOf(page, '.music-clip');
   const zoom = async (turn: number) => {
     await page.mouse.move(x, y);

@@ -10,7 +10,8 @@ interface Media {
 const LONGEST_WAIT_MS = 300_000;
 
 /** By their text alone: to look for roles among many clips would be a page's longest task. */
-const buttonsOf = (page: Page) => (text: RegExp) => page.locator('button', { hasText: text });
+export const buttonsOf = (page: Page) => (text: RegExp) =>
+  page.locator('button', { hasText: text });
 
 /** From an empty film to its tagged clips, with as few clicks as a user needs; answers how many. */
 export const walkToTags = async (
