@@ -8,8 +8,8 @@ import type { ContractSlot } from '../../common/films/song-contract.ts';
 import { makeColourClips } from '../../scripts/sample/colour-clips.ts';
 import { makeSong } from '../../scripts/sample/song.ts';
 import { makeMedia } from '../../tests/support/media.ts';
-import { buildBeatMap } from '../../ui/veloran/model/beat-map.ts';
-import { contractRequestOf } from '../../ui/veloran/model/contract-request.ts';
+import { buildBeatMap } from '../../ui/film/model/beat-map.ts';
+import { contractRequestOf } from '../../ui/film/model/contract-request.ts';
 import { analyseSong, type SongAnalysis } from '../songs/songs.ts';
 import { openTestHouse, type TestHouse } from '../test-client.ts';
 

@@ -1,8 +1,8 @@
 import type { FootageFile } from '../../common/films/footage.ts';
 import type { QualityReview } from '../../common/films/footage-scan.ts';
 import type { SongContract } from '../../common/films/song-contract.ts';
+import { footageSignature } from '../../ui/film/model/scan-records.ts';
 import type { VeloranUpload } from '../../ui/projects/uploads/veloran-upload.ts';
-import { footageSignature } from '../../ui/veloran/model/scan-records.ts';
 
 /** Two shots for one section. */
 export const smallContract = (): SongContract => ({

@@ -1,9 +1,9 @@
 import type { StoredFlow } from '../../common/films/flow.ts';
 import { FLOW_KEY } from '../../common/projects/storage-keys.ts';
+import { createFilmKeys } from '../../ui/film/keys.ts';
 import { tovixProjectStorage } from '../../ui/projects/storage/tovix-project-storage.ts';
 import { getUserId, hydrateAuth } from '../../ui/service/session.ts';
 import { createFlow } from '../../ui/veloran/flow/flow.ts';
-import { createFilmKeys } from '../../ui/veloran/flow/keys.ts';
 
 /** Runs in a signed-in page: a film at work, without its screens. */
 

@@ -5,10 +5,10 @@ import type { FlowState } from '../../common/films/flow.ts';
 import type { MusicBed } from '../../common/films/songs.ts';
 import type { DraftProgress } from '../../common/progress/film-progress.ts';
 import { createBoard } from '../../ui/board/board.ts';
+import { createFirstRound } from '../../ui/film/first-round.ts';
+import { createShotFeedbackQueue } from '../../ui/film/queues/shot-feedback-queue.ts';
+import { restoreFilm } from '../../ui/film/record.ts';
 import type { Keeper } from '../../ui/projects/storage/kept-value.ts';
-import { restoreFilm } from '../../ui/veloran/flow/record.ts';
-import { createShotFeedbackQueue } from '../../ui/veloran/queues/shot-feedback-queue.ts';
-import { createFirstRound } from '../../ui/veloran/run/first-round.ts';
 import { boardSource, smallReview } from './board.ts';
 
 /** A film that the back-end was asked for. */
@@ -81,12 +81,12 @@ export const openBoard = (changes: Partial<FlowState> = {}) => {
     ...changes,
   }));
   const firstRound = createFirstRound(film);
-  const rates = { fpsByPath: {}, inCameraSlowByPath: {}, probe: 'ready', gate: 'idle' } as const;
+  const rates = { fpsByPath: {}, inCameraSlowByPath: {} };
   const board = createBoard({
     film,
     firstRound,
-    frameRates: { state: createStore(() => rates) },
-    music: { buildBed: async () => ({ path: '/music.wav' }) as MusicBed },
+    rates: createStore(() => rates),
+    bed: { build: async () => ({ path: '/music.wav' }) as MusicBed },
     storage: { getItem: () => null, writeItem: async () => {} },
     keeper: memoryKeeper(),
     shotQueue: createShotFeedbackQueue({ read: () => [], write: () => {} }),

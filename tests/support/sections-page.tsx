@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import type { Section } from '../../common/films/sections.ts';
 import type { BeatMap, Song } from '../../common/films/songs.ts';
-import { trimSectionsToWindow } from '../../ui/veloran/model/sections.ts';
+import { trimSectionsToWindow } from '../../ui/film/model/sections.ts';
 import type { SectionsEditorProps } from '../../ui/veloran/sections/editor/given.ts';
 import { SectionsEditor } from '../../ui/veloran/sections/editor/sections-editor.tsx';
 

@@ -2,11 +2,10 @@ import { ThumbsDown } from 'lucide-react';
 import { useStore } from 'zustand';
 import type { FlowState } from '../../common/films/flow.ts';
 import { Button } from '../kit/controls.tsx';
-import { useFilm } from '../veloran/flow/context.ts';
 import { openAll, showOverview } from './canvas/arrange.ts';
+import { useBoard, useBoardView, useFilm, useShownFilm } from './context.ts';
 import { arePending } from './model/revisions.ts';
 import { refusalOf } from './rounds/build-error.ts';
-import { useBoard, useBoardView, useShownFilm } from './use-board.ts';
 
 const READY = 'Build the film from the board and selected replacements';
 

@@ -1,10 +1,10 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { FirstRound } from '../film/first-round.ts';
+import type { KnownRates } from '../film/model/frame-rate-gate.ts';
+import type { Bed } from '../film/music-bed.ts';
+import type { ShotFeedbackQueue } from '../film/queues/shot-feedback-queue.ts';
+import type { FilmStore } from '../film/saving.ts';
 import type { Keeper } from '../projects/storage/kept-value.ts';
-import type { FilmStore } from '../veloran/flow/saving.ts';
-import type { FrameRateGate } from '../veloran/gates/frame-rates.ts';
-import type { Music } from '../veloran/music/music.ts';
-import type { ShotFeedbackQueue } from '../veloran/queues/shot-feedback-queue.ts';
-import type { FirstRound } from '../veloran/run/first-round.ts';
 import { type BoardCamera, createCamera } from './canvas/camera.ts';
 import { type BoardChanges, createBoardChanges } from './changes.ts';
 import { type Clips, createClips } from './clips.ts';
@@ -22,7 +22,7 @@ import { createStory, type Story } from './playback/story.ts';
 import { signalRevisions } from './revisions/revision-activity.ts';
 import { createRevisions, type Revisions } from './revisions/revisions.ts';
 import { type Build, type BuildOutcome, type BuildParts, createBuild } from './rounds/build.ts';
-import { followFirstRound } from './rounds/first-round.ts';
+import { followFirstRound } from './rounds/build-first-round.ts';
 import { createMonitor, type Monitor } from './rounds/monitor.ts';
 import { createMonitorPlace, type MonitorPlace } from './rounds/monitor-place.ts';
 import { createMoviePreparation } from './rounds/prepare-movie.ts';
@@ -64,8 +64,8 @@ export interface Board extends BoardChanges {
 
 interface Parts {
   film: FilmStore;
-  frameRates: Pick<FrameRateGate, 'state'>;
-  music: Pick<Music, 'buildBed'>;
+  rates: StoreApi<KnownRates>;
+  bed: Pick<Bed, 'build'>;
   firstRound: FirstRound;
   storage: BoardStorage;
   keeper: Pick<Keeper, 'keep'>;
@@ -75,15 +75,15 @@ interface Parts {
 }
 
 export const createBoard = (parts: Parts): Board => {
-  const { film, frameRates, music, firstRound, storage, keeper, onAccepted, track } = parts;
+  const { film, rates, bed, firstRound, storage, keeper, onAccepted, track } = parts;
   const changes = createBoardChanges(film);
-  const shown = createShownFilm(film, frameRates.state);
+  const shown = createShownFilm(film, rates);
   const camera = createCamera();
   const notice = createNotice();
   const monitor = createMonitor();
   const monitorPlace = createMonitorPlace(storage);
   const revisions = createRevisions({ film, shown, keeper });
-  const build = createBuild({ changes, shown, music, notice, revisions, onAccepted });
+  const build = createBuild({ changes, shown, bed, notice, revisions, onAccepted });
   const marks = createShotMarks({ film, shown, keeper, queue: parts.shotQueue });
   const surroundings = createSurroundings(shown);
   const rounds = createRounds({ changes, build, monitor, surroundings });
@@ -125,7 +125,7 @@ export const createBoard = (parts: Parts): Board => {
     marks,
     track,
     storage: clipStorage,
-    prepareMovie: createMoviePreparation({ changes, shown, music }),
+    prepareMovie: createMoviePreparation({ changes, shown, bed }),
     follow: () => {
       const stops = [
         followView({ changes, camera, storage, shown }),

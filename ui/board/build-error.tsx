@@ -1,18 +1,16 @@
 import { X } from 'lucide-react';
 import { useStore } from 'zustand';
 import { Button, IconButton } from '../kit/controls.tsx';
-import { useFlow } from '../veloran/flow/context.ts';
-import { useBoard } from './use-board.ts';
+import { useBoard } from './context.ts';
 
 /** Why the last film could not be built, and what to do about it. */
-export const BuildErrorBox = () => {
-  const { steps } = useFlow();
+export const BuildErrorBox = ({ onAdjustSections }: { onAdjustSections: () => void }) => {
   const { build } = useBoard();
   const error = useStore(build.state, (state) => state.error);
   if (!error) return null;
   const adjust = () => {
     build.dismissError();
-    steps.show('sections');
+    onAdjustSections();
   };
   return (
     <div className="vel-builderror" role="alert">

@@ -1,9 +1,9 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { BoardEdits } from '../../common/films/board-edits.ts';
 import type { DraftRound } from '../../common/films/rounds.ts';
+import type { FilmStore } from '../film/saving.ts';
 import { createOncePerTask } from '../shared/once-per-task.ts';
 import { createUndoHistory } from '../shared/undo-history.ts';
-import type { FilmStore } from '../veloran/flow/saving.ts';
 import type { Places } from './model/cluster-layout.ts';
 
 /** What is arranged on the board beside the film itself; undone together with it. */

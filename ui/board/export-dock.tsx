@@ -3,11 +3,11 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { useStore } from 'zustand';
 import { Dock, DockButton } from '../kit/dock.tsx';
 import { ShotColorPanel } from './color/color-panel.tsx';
+import { useBoard } from './context.ts';
 import { RevisionsWindow } from './revisions/revisions-window.tsx';
 import { MonitorWindow } from './rounds/monitor-window.tsx';
 import { RoundsWindow } from './rounds/rounds-window.tsx';
 import { StorageButton } from './storage/storage-button.tsx';
-import { useBoard } from './use-board.ts';
 
 /** Whether the monitor is there: a round that is chosen opens it, and chosen again closes it. */
 const useMonitorSwitch = () => {

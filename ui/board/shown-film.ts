@@ -1,10 +1,10 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { FlowState } from '../../common/films/flow.ts';
 import type { ContractSlot } from '../../common/films/song-contract.ts';
+import type { KnownRates } from '../film/model/frame-rate-gate.ts';
+import type { FilmStore } from '../film/saving.ts';
+import { uploadClips } from '../film/upload-clips.ts';
 import { memoLast } from '../shared/memo-last.ts';
-import type { FilmStore } from '../veloran/flow/saving.ts';
-import type { KnownRates } from '../veloran/model/frame-rate-gate.ts';
-import { uploadClips } from '../veloran/run/upload-clips.ts';
 import type { BoardSurroundings } from './model/board-pieces.ts';
 import { type BoardFile, type BoardSource, filesByCloudName } from './model/board-source.ts';
 import { type FilmEntry, filmEntries, filmSlots } from './model/film-entries.ts';

@@ -1,13 +1,13 @@
 import './veloran-board.css';
 import { Activity, useEffect } from 'react';
 import { useStore } from 'zustand';
-import { useFilm } from '../veloran/flow/context.ts';
-import { isFirstRoundPending } from '../veloran/run/first-round.ts';
+import { isFirstRoundPending } from '../film/first-round.ts';
+import type { Board } from './board.ts';
 import { BoardTools } from './board-tools.tsx';
 import { BuildErrorBox } from './build-error.tsx';
 import { BoardCanvas } from './canvas/board-canvas.tsx';
+import { BoardContext, useBoard, useFilm } from './context.ts';
 import { ExportDock } from './export-dock.tsx';
-import { useBoard } from './use-board.ts';
 
 const NoticeLine = () => {
   const text = useStore(useBoard().notice.text);
@@ -18,8 +18,14 @@ const NoticeLine = () => {
   );
 };
 
-/** The film that was generated, to look at and to change. */
-export const VeloranBoard = ({ visible }: { visible: boolean }) => {
+interface Props {
+  board: Board;
+  visible: boolean;
+  /** A film could not be built: its sections ask for more than there is. */
+  onAdjustSections: () => void;
+}
+
+const BoardStage = ({ visible, onAdjustSections }: Omit<Props, 'board'>) => {
   const board = useBoard();
   const isConcealed = useFilm(isFirstRoundPending);
 
@@ -35,9 +41,16 @@ export const VeloranBoard = ({ visible }: { visible: boolean }) => {
         <BoardTools />
         <BoardCanvas />
         <NoticeLine />
-        <BuildErrorBox />
+        <BuildErrorBox onAdjustSections={onAdjustSections} />
         <ExportDock />
       </section>
     </Activity>
   );
 };
+
+/** The film that was generated, to look at and to change. */
+export const VeloranBoard = ({ board, ...props }: Props) => (
+  <BoardContext value={board}>
+    <BoardStage {...props} />
+  </BoardContext>
+);

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import { smallReview } from '../../tests/support/board.ts';
-import { restoreFilm } from '../veloran/flow/record.ts';
+import { restoreFilm } from '../film/record.ts';
 import { createCamera } from './canvas/camera.ts';
 import { createBoardChanges } from './changes.ts';
 import { createShownFilm } from './shown-film.ts';

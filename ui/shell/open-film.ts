@@ -1,10 +1,10 @@
 import { create } from 'zustand';
+import { createFilmKeys } from '../film/keys.ts';
+import { putWorkingFilm, type WorkingFilm } from '../film/working-film.ts';
 import { addToast, dismissToast } from '../kit/toasts.tsx';
 import { tovixProjectStorage } from '../projects/storage/tovix-project-storage.ts';
 import { getUserId, useSession } from '../service/session.ts';
 import { createFlow, type Flow } from '../veloran/flow/flow.ts';
-import { createFilmKeys } from '../veloran/flow/keys.ts';
-import { putWorkingFilm, type WorkingFilm } from '../veloran/flow/working-film.ts';
 import { isRunning } from './classic/run.ts';
 import { showProduct, useProduct } from './product.ts';
 import { reloadOn, stayOn } from './resume.ts';

@@ -10,11 +10,11 @@ import {
   useState,
 } from 'react';
 import { useStore } from 'zustand';
+import { useBoard, useBoardView } from '../context.ts';
 import { followDrags } from '../drag/shot-drag.ts';
 import { type Camera, type FitTask, zoomedAt } from '../model/camera.ts';
 import { clusterShape, layoutBoardClusters } from '../model/cluster-layout.ts';
 import { slotsBySection } from '../model/film-entries.ts';
-import { useBoard, useBoardView } from '../use-board.ts';
 import { followPlayhead } from './film-playhead.ts';
 import { SectionCluster } from './section-cluster.tsx';
 import { type ChosenShot, pressedAt, ShotMenu } from './shot-menu.tsx';

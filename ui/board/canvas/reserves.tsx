@@ -1,11 +1,11 @@
 import { ChevronDown, ChevronRight } from 'lucide-react';
 import { type MouseEvent, useCallback, useState } from 'react';
 import { useStore } from 'zustand';
+import { useBoard, useBoardView, useShownFilm } from '../context.ts';
 import { isOnShotMark } from '../feedback/shot-mark.tsx';
 import { sectionReserves } from '../model/section-reserves.ts';
 import { shotFeedbackKey } from '../model/shot-feedback-pair.ts';
 import { rowPicture } from '../model/shot-picture.ts';
-import { useBoard, useBoardView, useShownFilm } from '../use-board.ts';
 import { transferKeyOf } from './animate-tiles.ts';
 import { Arriving } from './arriving.tsx';
 import { Link } from './link.tsx';

@@ -1,10 +1,10 @@
 import { ChevronDown, ChevronRight } from 'lucide-react';
 import { type CSSProperties, type PointerEvent, useRef } from 'react';
-import { sectionDisplayLabel } from '../../veloran/model/sections.ts';
+import { sectionDisplayLabel } from '../../film/model/sections.ts';
+import { useBoard } from '../context.ts';
 import { BAR_WIDTH, type ClusterShape, GRID_WIDTH, type Place } from '../model/cluster-layout.ts';
 import type { FilmEntry } from '../model/film-entries.ts';
 import type { SectionCluster as Cluster } from '../model/section-clusters.ts';
-import { useBoard } from '../use-board.ts';
 import { placeSection, toggleSection } from './arrange.ts';
 import { FilmGrid } from './film-grid.tsx';
 import { Link } from './link.tsx';

@@ -1,6 +1,7 @@
 import { Gauge, Palette, RotateCw } from 'lucide-react';
 import { type MouseEvent, useEffect, useRef } from 'react';
 import type { BoardRow } from '../../../common/films/review.ts';
+import { useBoard, useShownFilm } from '../context.ts';
 import { rotateShot } from '../edits/rotate-shot.ts';
 import { setShotSpeed } from '../edits/set-shot-speed.ts';
 import { speedForShot } from '../model/clip-speed.ts';
@@ -8,7 +9,6 @@ import type { FilmEntry } from '../model/film-entries.ts';
 import { shotRotation } from '../model/rotation.ts';
 import { sourceOfRow } from '../model/shot-picture.ts';
 import { shotSettingsKey, speedOverride } from '../model/shot-settings.ts';
-import { useBoard, useShownFilm } from '../use-board.ts';
 
 export interface ChosenShot {
   row: BoardRow;

@@ -4,9 +4,9 @@ import { memo, type PointerEvent } from 'react';
 import type { ColorGrade } from '../../../common/picture/color-grade.ts';
 import { posterCache, posterCacheKey } from '../../media/posters/poster-cache.ts';
 import { PosterTile } from '../../media/posters/poster-tile.tsx';
+import { useBoard } from '../context.ts';
 import { ShotMark } from '../feedback/shot-mark.tsx';
 import { middleOf, type ShotPicture } from '../model/shot-picture.ts';
-import { useBoard } from '../use-board.ts';
 import { useSteadySize } from './use-steady-size.ts';
 
 interface Props extends ShotPicture {

@@ -1,5 +1,5 @@
 import { useCallback } from 'react';
-import { useBoard } from '../use-board.ts';
+import { useBoard } from '../context.ts';
 
 /**
  * Goes onto what keeps its size on the screen while the board is zoomed: its style may divide by

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
-import { useBoard } from '../use-board.ts';
+import { useBoard } from '../context.ts';
 import { animateRoundTileChanges, animateTransfer, transferRects } from './animate-tiles.ts';
 import { filmTileRects } from './film-tile-rects.ts';
 

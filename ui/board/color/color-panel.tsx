@@ -4,12 +4,11 @@ import { useEffect } from 'react';
 import { useStore } from 'zustand';
 import { normalizeColor } from '../../../common/picture/color-grade.ts';
 import { Button } from '../../kit/controls.tsx';
-import { useFilm } from '../../veloran/flow/context.ts';
+import { useBoard, useFilm, useShownFilm } from '../context.ts';
 import { DockPanel } from '../dock-panel.tsx';
 import { COLOR_GROUPS } from '../model/color-controls.ts';
 import { sourceOfRow } from '../model/shot-picture.ts';
 import { rowSettingsKey } from '../model/shot-settings.ts';
-import { useBoard, useShownFilm } from '../use-board.ts';
 import { ColorSliderRow } from './color-slider.tsx';
 import type { ShotColors } from './shot-colors.ts';
 

@@ -1,7 +1,7 @@
 import { ChevronDown } from 'lucide-react';
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import { Menu } from '../../kit/menu.tsx';
-import { useBoard } from '../use-board.ts';
+import { useBoard } from '../context.ts';
 import {
   exportRoundFilm,
   openRoundInFinalCut,

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { EditorOpenResult } from '../../../common/bridge/timelines.ts';
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import { openBoard } from '../../../tests/support/open-board.ts';
-import { restoreFilm } from '../../veloran/flow/record.ts';
+import { restoreFilm } from '../../film/record.ts';
 import {
   exportRoundFilm,
   openRoundInFinalCut,

@@ -1,8 +1,8 @@
 import type { BoardEdits } from '../../../common/films/board-edits.ts';
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { RoundPick } from '../../../common/films/rounds.ts';
-import type { FilmStore } from '../../veloran/flow/saving.ts';
-import type { FeedbackQueue } from '../../veloran/queues/feedback-queue.ts';
+import type { FeedbackQueue } from '../../film/queues/feedback-queue.ts';
+import type { FilmStore } from '../../film/saving.ts';
 import { buildBoardFeedback } from '../model/board-feedback.ts';
 
 /** Tells the service what the editor made of its proposal. */

@@ -6,11 +6,11 @@ import type { FlowState } from '../../../common/films/flow.ts';
 import { type CloudPage, openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { memoryKeeper, settle } from '../../../tests/support/open-board.ts';
 import { stockedBoard } from '../../../tests/support/stocked-board.ts';
-import { restoreFilm } from '../../veloran/flow/record.ts';
 import {
   createShotFeedbackQueue,
   type ShotFeedbackJob,
-} from '../../veloran/queues/shot-feedback-queue.ts';
+} from '../../film/queues/shot-feedback-queue.ts';
+import { restoreFilm } from '../../film/record.ts';
 import { createShownFilm } from '../shown-film.ts';
 import { createShotMarks } from './shot-marks.ts';
 

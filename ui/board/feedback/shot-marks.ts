@@ -1,16 +1,13 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { BoardRow } from '../../../common/films/review.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { sectionDisplayLabel } from '../../film/model/sections.ts';
+import type { ShotFeedbackJob, ShotFeedbackQueue } from '../../film/queues/shot-feedback-queue.ts';
+import type { FilmStore } from '../../film/saving.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
 import type { Keeper } from '../../projects/storage/kept-value.ts';
 import { isMaintainer } from '../../service/maintainer.ts';
 import { createRuns } from '../../shared/latest-run.ts';
-import type { FilmStore } from '../../veloran/flow/saving.ts';
-import { sectionDisplayLabel } from '../../veloran/model/sections.ts';
-import type {
-  ShotFeedbackJob,
-  ShotFeedbackQueue,
-} from '../../veloran/queues/shot-feedback-queue.ts';
 import { buildShotFeedbackPair, shotFeedbackKey } from '../model/shot-feedback-pair.ts';
 import type { ShownFilmStore } from '../shown-film.ts';
 

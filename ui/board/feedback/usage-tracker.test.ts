@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type CloudPage, openCloudPage } from '../../../tests/support/cloud-page.ts';
-import { type BoardUsageEvent, createUsageQueue } from '../../veloran/queues/usage-queue.ts';
+import { type BoardUsageEvent, createUsageQueue } from '../../film/queues/usage-queue.ts';
 import { createBoardUsageTracker } from './usage-tracker.ts';
 
 const PATH = '/jobs/job_1/board-usage';

@@ -1,6 +1,6 @@
+import { sanitizeUsageDetails } from '../../film/model/usage-details.ts';
+import type { UsageQueue } from '../../film/queues/usage-queue.ts';
 import { prefixedId } from '../../shared/prefixed-id.ts';
-import type { UsageQueue } from '../../veloran/queues/usage-queue.ts';
-import { sanitizeUsageDetails } from '../model/usage-details.ts';
 
 /** Writes down what happens on one film's board, and sends it in batches. */
 export interface UsageTracker {

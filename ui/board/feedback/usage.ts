@@ -1,10 +1,10 @@
 import type { FlowState } from '../../../common/films/flow.ts';
+import type { FirstRound } from '../../film/first-round.ts';
+import type { UsageQueue } from '../../film/queues/usage-queue.ts';
+import type { FilmStore } from '../../film/saving.ts';
+import { stepOf } from '../../film/steps.ts';
 import { isAuthenticated } from '../../service/session.ts';
 import { deepEqual } from '../../shared/deep-equal.ts';
-import type { FilmStore } from '../../veloran/flow/saving.ts';
-import { stepOf } from '../../veloran/flow/steps.ts';
-import type { UsageQueue } from '../../veloran/queues/usage-queue.ts';
-import type { FirstRound } from '../../veloran/run/first-round.ts';
 import { describeClickedControl } from './clicked-control.ts';
 import { createBoardUsageTracker, type UsageTracker } from './usage-tracker.ts';
 

@@ -4,9 +4,9 @@ import type { BoardRow, Review, ShotAnnotation } from '../../../common/films/rev
 import type { RoundPick } from '../../../common/films/rounds.ts';
 import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { SlotKind } from '../../../common/films/song-contract.ts';
+import { sectionDisplayLabel } from '../../film/model/sections.ts';
+import { slotSection } from '../../film/model/song-contract.ts';
 import { fnv1aHash } from '../../shared/fnv1a-hash.ts';
-import { sectionDisplayLabel } from '../../veloran/model/sections.ts';
-import { slotSection } from '../../veloran/model/song-contract.ts';
 import { boardRowKey, boardRows, proposalRows, rankOf, rowsByRank } from './board-rows.ts';
 
 /** What the editor made of the service's proposal; shots go by their names. */

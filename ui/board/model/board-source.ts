@@ -1,8 +1,8 @@
 import type { BoardEdits } from '../../../common/films/board-edits.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { BoardRow, Review } from '../../../common/films/review.ts';
+import type { KnownRates } from '../../film/model/frame-rate-gate.ts';
 import { baseName } from '../../shared/base-name.ts';
-import type { KnownRates } from '../../veloran/model/frame-rate-gate.ts';
 
 /** A clip under the name by which the review calls it. */
 export type BoardFile = FootageFile & { cloudName: string };

@@ -1,6 +1,6 @@
 import type { BoardRow } from '../../../common/films/review.ts';
 import type { SongContract } from '../../../common/films/song-contract.ts';
-import { MIN_SLOW_MOTION_FPS } from '../../veloran/model/frame-rate-gate.ts';
+import { MIN_SLOW_MOTION_FPS } from '../../film/model/frame-rate-gate.ts';
 import type { BoardSource } from './board-source.ts';
 
 const SLOW = 0.5;

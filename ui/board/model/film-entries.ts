@@ -2,7 +2,7 @@ import type { BoardEdits } from '../../../common/films/board-edits.ts';
 import type { BoardRow, Review } from '../../../common/films/review.ts';
 import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { ContractSlot } from '../../../common/films/song-contract.ts';
-import { slotSection } from '../../veloran/model/song-contract.ts';
+import { slotSection } from '../../film/model/song-contract.ts';
 import { boardRowKey, boardRows, proposalRows, rankOf, rowsByRank } from './board-rows.ts';
 import { type BoardSource, fileOfRow } from './board-source.ts';
 import { speedForShot } from './clip-speed.ts';

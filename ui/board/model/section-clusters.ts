@@ -1,8 +1,8 @@
 import type { Review } from '../../../common/films/review.ts';
 import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { Section } from '../../../common/films/sections.ts';
+import { sectionColor } from '../../film/model/sections.ts';
 import { baseName } from '../../shared/base-name.ts';
-import { sectionColor } from '../../veloran/model/sections.ts';
 import { reviewSelections } from './board-rows.ts';
 import type { BoardFile, BoardFiles } from './board-source.ts';
 import type { FilmEntry } from './film-entries.ts';

@@ -1,8 +1,8 @@
 import type { Review } from '../../../common/films/review.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import type { BeatMap, Song, SongAnalysis } from '../../../common/films/songs.ts';
-import { readTimes } from '../../veloran/model/beat-map.ts';
-import { audibleSongLength } from '../../veloran/model/sections.ts';
+import { readTimes } from '../../film/model/beat-map.ts';
+import { audibleSongLength } from '../../film/model/sections.ts';
 
 /**
  * The board's one clock: seconds of the film, counted from where its first song begins to play.

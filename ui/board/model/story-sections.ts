@@ -1,6 +1,6 @@
 import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { Section } from '../../../common/films/sections.ts';
-import { nearestTime } from '../../veloran/model/cut-joins.ts';
+import { nearestTime } from '../../film/model/cut-joins.ts';
 
 /** A part of the day where the film plays it; seconds of the film. */
 export interface StorySection {

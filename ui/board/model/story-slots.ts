@@ -1,6 +1,6 @@
 import { SLOT_BEATS } from '../../../common/films/slot-beats.ts';
 import type { SlotKind } from '../../../common/films/song-contract.ts';
-import { nearestTime } from '../../veloran/model/cut-joins.ts';
+import { nearestTime } from '../../film/model/cut-joins.ts';
 import type { BoardSource } from './board-source.ts';
 import { type FilmEntry, filmSlots, slotsBySection } from './film-entries.ts';
 import { type ShotTiming, shotTiming } from './shot-timing.ts';

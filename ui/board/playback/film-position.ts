@@ -1,4 +1,4 @@
-import type { FilmStore } from '../../veloran/flow/saving.ts';
+import type { FilmStore } from '../../film/saving.ts';
 import type { BoardChanges } from '../changes.ts';
 import type { FilmEntry } from '../model/film-entries.ts';
 import {

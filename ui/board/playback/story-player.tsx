@@ -2,12 +2,11 @@ import { type SyntheticEvent, useEffect, useRef } from 'react';
 import { useStore } from 'zustand';
 import { hasColor } from '../../../common/picture/color-grade.ts';
 import { GradeFilter } from '../../media/grade-filter.tsx';
-import { useFilm } from '../../veloran/flow/context.ts';
+import { useBoard, useFilm } from '../context.ts';
 import type { FilmEntry } from '../model/film-entries.ts';
 import { previewedSlot } from '../model/preview-entries.ts';
 import { cutPicture } from '../model/shot-picture.ts';
 import type { StorySlot } from '../model/story-slots.ts';
-import { useBoard } from '../use-board.ts';
 import { playStoryShots } from './story-shots.ts';
 import { useFilmMusic } from './use-film-music.ts';
 

@@ -9,7 +9,7 @@ import { smallReview } from '../../../tests/support/board.ts';
 import { makeNumberedClip, readNumbers } from '../../../tests/support/clips.ts';
 import { makeMedia, tone } from '../../../tests/support/media.ts';
 import { openBoard } from '../../../tests/support/open-board.ts';
-import { restoreFilm } from '../../veloran/flow/record.ts';
+import { restoreFilm } from '../../film/record.ts';
 import { PREVIEW_FPS } from '../model/preview-entries.ts';
 
 const app = testApplication();

@@ -1,8 +1,7 @@
 import { type SyntheticEvent, useEffect, useState } from 'react';
 import { desktopBridge } from '../../bridge.ts';
-import { useFilm } from '../../veloran/flow/context.ts';
-import { filmSongs } from '../../veloran/music/music-bed.ts';
-import { useBoard } from '../use-board.ts';
+import { filmSongs } from '../../film/music-bed.ts';
+import { useBoard, useFilm } from '../context.ts';
 
 const SILENCE = { url: '', trimStart: 0, time: 0, playing: false };
 

@@ -1,6 +1,6 @@
 import { useStore } from 'zustand';
+import { useBoard } from '../context.ts';
 import { DockPanel } from '../dock-panel.tsx';
-import { useBoard } from '../use-board.ts';
 import { RevisionComposer } from './revision-composer.tsx';
 
 /** Wishes for the round that is shown; the next film is made of them. */

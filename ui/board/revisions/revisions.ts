@@ -1,8 +1,8 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { DraftRound } from '../../../common/films/rounds.ts';
+import type { FilmStore } from '../../film/saving.ts';
 import type { Keeper } from '../../projects/storage/kept-value.ts';
 import { createRuns } from '../../shared/latest-run.ts';
-import type { FilmStore } from '../../veloran/flow/saving.ts';
 import {
   applyRevisionChanges,
   arePending,

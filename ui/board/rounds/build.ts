@@ -2,7 +2,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { BoardEdits } from '../../../common/films/board-edits.ts';
 import type { DraftRound, RoundPick } from '../../../common/films/rounds.ts';
 import type { SongEnding } from '../../../common/films/song-contract.ts';
-import type { Music } from '../../veloran/music/music.ts';
+import type { Bed } from '../../film/music-bed.ts';
 import type { BoardChanges } from '../changes.ts';
 import { planRound, type RoundPlan } from '../model/round-plan.ts';
 import { activateRoundWorkspace, mergeRoundWorkspaces } from '../model/round-workspaces.ts';
@@ -50,7 +50,7 @@ interface FilmPlan extends RoundPlan {
 export interface BuildParts {
   changes: BoardChanges;
   shown: ShownFilmStore;
-  music: Pick<Music, 'buildBed'>;
+  bed: Pick<Bed, 'build'>;
   notice: Pick<Notice, 'say'>;
   revisions: Revisions;
   /** A film was built of these cuts, and of these edits. */
@@ -58,7 +58,7 @@ export interface BuildParts {
 }
 
 export const createBuild = (parts: BuildParts): Build => {
-  const { changes, shown, music, notice, revisions, onAccepted } = parts;
+  const { changes, shown, bed, notice, revisions, onAccepted } = parts;
   const { film } = changes;
   const state = createStore<BuildState>(() => ({ status: null, error: null }));
 
@@ -79,9 +79,9 @@ export const createBuild = (parts: BuildParts): Build => {
   };
 
   const findMusic = async (): Promise<string> => {
-    const bed = await music.buildBed();
-    if (!bed) throw new Error(NO_MUSIC.message);
-    return bed.path;
+    const mixed = await bed.build();
+    if (!mixed) throw new Error(NO_MUSIC.message);
+    return mixed.path;
   };
 
   const planFilm = async (): Promise<FilmPlan> => {

@@ -8,9 +8,9 @@ import {
 } from 'react';
 import { useStore } from 'zustand';
 import { clamp } from '../../shared/clamp.ts';
+import { useBoard } from '../context.ts';
 import type { Place } from '../model/cluster-layout.ts';
 import { boardViewerWidth, type Edge } from '../model/viewer-geometry.ts';
-import { useBoard } from '../use-board.ts';
 import { useFloatingViewerResize } from '../viewer/floating-resize.ts';
 import { isOverMonitorDropTarget } from '../viewer/monitor-drop-target.ts';
 

@@ -4,12 +4,11 @@ import { useStore } from 'zustand';
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import { PlayButton } from '../../kit/play-button.tsx';
 import { formatMinutesSeconds } from '../../shared/format.ts';
-import { useFilm } from '../../veloran/flow/context.ts';
 import type { Board } from '../board.ts';
+import { useBoard, useBoardView, useFilm } from '../context.ts';
 import { ExportRow } from '../exports/export-row.tsx';
 import { sourceOfRow } from '../model/shot-picture.ts';
 import { StoryPlayer } from '../playback/story-player.tsx';
-import { useBoard, useBoardView } from '../use-board.ts';
 import { MonitorFrame } from './monitor-frame.tsx';
 import { RoundPlayer } from './round-player.tsx';
 

@@ -1,6 +1,6 @@
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import { desktopBridge } from '../../bridge.ts';
-import type { Music } from '../../veloran/music/music.ts';
+import type { Bed } from '../../film/music-bed.ts';
 import type { BoardChanges, BoardStep } from '../changes.ts';
 import { buildGenerateClipList } from '../model/round-picks.ts';
 import type { ShownFilm, ShownFilmStore } from '../shown-film.ts';
@@ -72,10 +72,10 @@ export const roundOnBoard = ({
 interface Parts {
   changes: BoardChanges;
   shown: ShownFilmStore;
-  music: Pick<Music, 'buildBed'>;
+  bed: Pick<Bed, 'build'>;
 }
 
-export const createMoviePreparation = ({ changes, shown, music }: Parts) => {
+export const createMoviePreparation = ({ changes, shown, bed }: Parts) => {
   const { film, view } = changes;
 
   const prepare = async ({
@@ -86,7 +86,7 @@ export const createMoviePreparation = ({ changes, shown, music }: Parts) => {
     if (!round) return { ok: false, error: 'No saved edit is available.' };
     const { cloudJobId } = film.getState();
     // Its own song: the project may play another one by now.
-    const songPath = round.songPath ?? (await music.buildBed().catch(() => null))?.path ?? '';
+    const songPath = round.songPath ?? (await bed.build().catch(() => null))?.path ?? '';
     const sources = [...new Set([songPath, ...round.picks.map(({ file }) => file)])];
     const exist = await desktopBridge()?.checkFilesExist(sources);
     if (!exist?.every(Boolean))

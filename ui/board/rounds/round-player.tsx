@@ -2,7 +2,7 @@ import { type SyntheticEvent, useEffect, useEffectEvent, useState } from 'react'
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { Button } from '../../kit/controls.tsx';
-import { useBoard } from '../use-board.ts';
+import { useBoard } from '../context.ts';
 import type { BuildOutcome } from './build.ts';
 
 const RELOAD_AFTER_MS = 700;

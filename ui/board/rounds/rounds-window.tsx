@@ -5,10 +5,9 @@ import type { DraftRound } from '../../../common/films/rounds.ts';
 import { IconButton } from '../../kit/controls.tsx';
 import { PosterTile } from '../../media/posters/poster-tile.tsx';
 import { formatMinutesSeconds } from '../../shared/format.ts';
-import { useFilm } from '../../veloran/flow/context.ts';
+import { useBoard, useBoardView, useFilm } from '../context.ts';
 import { DockPanel } from '../dock-panel.tsx';
 import { dockRoundOrder, movedTo } from '../model/round-order.ts';
-import { useBoard, useBoardView } from '../use-board.ts';
 
 const FirstPicture = ({ picks: [first] }: DraftRound) => {
   if (!first) return <span className="vel-roundpicture" />;

@@ -1,13 +1,13 @@
 import { type MouseEvent, useCallback, useRef, useState } from 'react';
 import { useStore } from 'zustand';
+import { sectionDisplayLabel } from '../../film/model/sections.ts';
 import { softenColor } from '../../kit/soften-color.ts';
 import { Toggle } from '../../kit/toggle.tsx';
-import { sectionDisplayLabel } from '../../veloran/model/sections.ts';
 import { type ChosenShot, pressedAt, ShotMenu } from '../canvas/shot-menu.tsx';
+import { useBoard, useShownFilm } from '../context.ts';
 import { clipPicture, clipRow } from '../model/shot-picture.ts';
 import { cardTop, gridHeight } from '../model/storage/grid.ts';
 import type { ShownStorage } from '../model/storage/shown.ts';
-import { useBoard, useShownFilm } from '../use-board.ts';
 import { itemOfCard, pressCards } from './card-presses.ts';
 import { cardAt } from './lasso.ts';
 import { StorageSourceCard } from './source-card.tsx';

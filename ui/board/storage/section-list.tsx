@@ -1,8 +1,8 @@
 import { MoveLeft, MoveRight } from 'lucide-react';
 import { useStore } from 'zustand';
+import { sectionDisplayLabel } from '../../film/model/sections.ts';
 import { IconButton } from '../../kit/controls.tsx';
 import { softenColor } from '../../kit/soften-color.ts';
-import { sectionDisplayLabel } from '../../veloran/model/sections.ts';
 import { useShownStorage, useStorage } from './use-storage.ts';
 
 /** Chooses whose clips are shown; clips can be dropped on it. */

@@ -2,9 +2,9 @@ import { memo, type PointerEvent, useLayoutEffect, useRef } from 'react';
 import { PosterTile } from '../../media/posters/poster-tile.tsx';
 import { formatMinutesSeconds } from '../../shared/format.ts';
 import { shareOf } from '../canvas/shot-tile.tsx';
+import { useBoard } from '../context.ts';
 import { middleOf, type ShotPicture } from '../model/shot-picture.ts';
 import type { StorageItem } from '../model/storage/items.ts';
-import { useBoard } from '../use-board.ts';
 
 interface Props extends ShotPicture {
   item: StorageItem;

@@ -1,6 +1,6 @@
 import type { StorageClip } from '../../../common/films/review.ts';
+import type { FilmStore } from '../../film/saving.ts';
 import { prefetchBrollPosters } from '../../media/posters/poster-queue.ts';
-import type { FilmStore } from '../../veloran/flow/saving.ts';
 import { filesByPath } from '../model/board-source.ts';
 import { clipPicture, middleOf } from '../model/shot-picture.ts';
 import type { ShownFilmStore } from '../shown-film.ts';

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Review } from '../../../common/films/review.ts';
 import { openBoard, openRenders, settle } from '../../../tests/support/open-board.ts';
 import { filmWithStorage } from '../../../tests/support/storage-film.ts';
-import { restoreFilm } from '../../veloran/flow/record.ts';
+import { restoreFilm } from '../../film/record.ts';
 
 beforeEach(() => {
   openRenders();

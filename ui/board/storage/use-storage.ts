@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react';
+import { useBoard } from '../context.ts';
 import type { ShownStorage } from '../model/storage/shown.ts';
-import { useBoard } from '../use-board.ts';
 import type { ClipStorage } from './storage.ts';
 
 export const useStorage = (): ClipStorage => useBoard().storage;

@@ -10,14 +10,14 @@ import type {
   LivePart,
   UncutPart,
 } from '../../../common/projects/records.ts';
-import { baseName } from '../../shared/base-name.ts';
-import { mapSame, withChanges } from '../../shared/keep-identity.ts';
 import {
   footageSignature,
   isDupScanComplete,
   normalizeDupScan,
   signatureEntries,
-} from '../../veloran/model/scan-records.ts';
+} from '../../film/model/scan-records.ts';
+import { baseName } from '../../shared/base-name.ts';
+import { mapSame, withChanges } from '../../shared/keep-identity.ts';
 import { addDetectedCameras, detectCamerasFromFolders, MAX_CAMERAS } from './cameras.ts';
 import { filesWithTags, footageOf, latestTagsByPath } from './footage-tags.ts';
 import { mergeSectionLists, styleLevel } from './section-styles.ts';

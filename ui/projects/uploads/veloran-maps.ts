@@ -1,7 +1,7 @@
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { SoundMap, StoredSoundMap } from '../../../common/films/sound-map.ts';
-import type { DuplicateMap } from '../../veloran/model/scan-records.ts';
+import type { DuplicateMap } from '../../film/model/scan-records.ts';
 
 /** The maps that go up beside the footage, in which every file has its name in the job. */
 

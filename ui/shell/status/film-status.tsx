@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react';
 import { useStore } from 'zustand';
+import { isFirstRoundPending } from '../../film/first-round.ts';
 import type { Flow } from '../../veloran/flow/flow.ts';
-import { isFirstRoundPending } from '../../veloran/run/first-round.ts';
 import { isAtService } from '../../veloran/run/run.ts';
 import { footageCheckOf } from '../../veloran/scans/footage-check.ts';
 import { useOpenFilm } from '../open-film.ts';

@@ -1,12 +1,12 @@
 import { useMemo } from 'react';
 import { useStore } from 'zustand';
 import { VeloranBoard } from '../../board/veloran-board.tsx';
+import { isFirstRoundPending } from '../../film/first-round.ts';
+import { uploadClips } from '../../film/upload-clips.ts';
 import { KeepAlivePanel } from '../../kit/keep-alive-panel.tsx';
 import { dayInPictures } from '../run/day-in-pictures.ts';
-import { isFirstRoundPending } from '../run/first-round.ts';
 import { isAtService } from '../run/run.ts';
 import { RunStatusPage } from '../run/run-status-page.tsx';
-import { uploadClips } from '../run/upload-clips.ts';
 import { useFilm, useFlow } from './context.ts';
 
 /** The film's songs, clips and sections, as the status pages tell them. */
@@ -51,11 +51,20 @@ const FirstRoundStatus = () => {
 
 /** The film: being made, or on its board. */
 export const ExportStep = ({ visible }: { visible: boolean }) => {
+  const { board, steps } = useFlow();
   const hasReview = useFilm(({ review }) => review !== null);
   const isPending = useFilm(isFirstRoundPending);
   return (
     <KeepAlivePanel contents visible={visible} running={isPending}>
-      {hasReview ? <VeloranBoard visible={visible} /> : <RunStatus />}
+      {hasReview ? (
+        <VeloranBoard
+          board={board}
+          visible={visible}
+          onAdjustSections={() => steps.show('sections')}
+        />
+      ) : (
+        <RunStatus />
+      )}
       {isPending && <FirstRoundStatus />}
     </KeepAlivePanel>
   );

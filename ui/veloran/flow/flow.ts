@@ -5,6 +5,13 @@ import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import { type Board, createBoard } from '../../board/board.ts';
 import { createProposalFeedback } from '../../board/feedback/proposal-feedback.ts';
 import { createUsage } from '../../board/feedback/usage.ts';
+import { createFirstRound, type FirstRound } from '../../film/first-round.ts';
+import { createFilmKeys, PROJECTS_KEY } from '../../film/keys.ts';
+import { createMusicBed } from '../../film/music-bed.ts';
+import { queuesOf } from '../../film/queues/queues.ts';
+import { resendPending } from '../../film/queues/resend.ts';
+import { restoreFilm } from '../../film/record.ts';
+import { createSaving, type FilmStore, type Saving } from '../../film/saving.ts';
 import { findReusableDupScan } from '../../projects/library/footage-library.ts';
 import { findStoredFlows } from '../../projects/library/footage-tags.ts';
 import { createKeeper } from '../../projects/storage/kept-value.ts';
@@ -13,20 +20,13 @@ import { createFootage, type Footage } from '../footage/footage.ts';
 import { createFrameRateGate, type FrameRateGate } from '../gates/frame-rates.ts';
 import { createAnalysis } from '../music/analysis.ts';
 import { createMusic, createMusicState, type Music } from '../music/music.ts';
-import { createMusicBed } from '../music/music-bed.ts';
-import { queuesOf } from '../queues/queues.ts';
-import { resendPending } from '../queues/resend.ts';
-import { createFirstRound, type FirstRound } from '../run/first-round.ts';
 import { createRun, type Run } from '../run/run.ts';
 import { createFootageScan } from '../scans/footage-scan.ts';
 import type { FootageScan, SoundScan } from '../scans/scans.ts';
 import { createSoundScan } from '../scans/sound-scan.ts';
 import { type CutMap, createCutMap } from '../sections/cut-map.ts';
-import { createFilmKeys, PROJECTS_KEY } from './keys.ts';
 import { createPreferences, type Preferences } from './preferences.ts';
-import { restoreFilm } from './record.ts';
 import { createSavedProjects, type SavedProjects } from './saved-projects.ts';
-import { createSaving, type FilmStore, type Saving } from './saving.ts';
 import { createSteps, type Steps } from './steps.ts';
 import { createWayToFilm } from './to-film.ts';
 
@@ -132,8 +132,8 @@ export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Fl
   });
   const board: Board = createBoard({
     film,
-    frameRates,
-    music,
+    rates: frameRates.state,
+    bed,
     firstRound,
     storage: { ...writes, getItem: storage.getItem },
     keeper,

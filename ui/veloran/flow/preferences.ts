@@ -1,6 +1,6 @@
+import type { FilmKeys } from '../../film/keys.ts';
 import type { ProjectStorage, StorageWrites } from '../../projects/storage/project-storage.ts';
 import { readStored } from '../../shared/stored-json.ts';
-import type { FilmKeys } from './keys.ts';
 
 /** What the user wrote and attached for the service's editors. */
 export interface FilmWishes {

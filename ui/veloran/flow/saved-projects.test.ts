@@ -7,12 +7,12 @@ import type { StoredFlow } from '../../../common/films/flow.ts';
 import type { Review } from '../../../common/films/review.ts';
 import type { ProjectDiskReply, ProjectDiskRequest } from '../../../common/projects/disk-store.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { restoreFilm } from '../../film/record.ts';
 import {
   createProjectStorage,
   type ProjectStorage,
 } from '../../projects/storage/project-storage.ts';
 import { createFlow } from './flow.ts';
-import { restoreFilm } from './record.ts';
 
 const FLOW = 'tovix.veloran.flow.v2.usr_a';
 const LAYOUT = 'tovix.veloran.board.v1.usr_a';

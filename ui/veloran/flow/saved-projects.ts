@@ -2,16 +2,16 @@ import type { FlowState } from '../../../common/films/flow.ts';
 import type { DupScanSession } from '../../../common/films/footage-scan.ts';
 import type { ProjectIndexEntry, ProjectRecord } from '../../../common/projects/records.ts';
 import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
+import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from '../../film/keys.ts';
+import { normalizeDupScan } from '../../film/model/scan-records.ts';
+import type { FilmStore, Saving } from '../../film/saving.ts';
+import { putWorkingFilm, type WorkingFilm } from '../../film/working-film.ts';
 import { projectIdOfJob } from '../../projects/library/flow-copies.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
 import type { ProjectStorage, StorageWrites } from '../../projects/storage/project-storage.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import { parseStored, readStored } from '../../shared/stored-json.ts';
-import { normalizeDupScan } from '../model/scan-records.ts';
 import { isAtService } from '../run/run.ts';
-import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from './keys.ts';
-import type { FilmStore, Saving } from './saving.ts';
-import { putWorkingFilm, type WorkingFilm } from './working-film.ts';
 
 /** The owner's highlights projects, this film among them. */
 export interface SavedProjects {

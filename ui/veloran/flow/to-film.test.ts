@@ -3,11 +3,11 @@ import { createStore } from 'zustand/vanilla';
 import type { FlowState } from '../../../common/films/flow.ts';
 import { smallReview } from '../../../tests/support/board.ts';
 import { smallContract } from '../../../tests/support/film.ts';
-import { fileTagMap } from '../model/file-tags.ts';
-import { createFirstRound } from '../run/first-round.ts';
+import { createFirstRound } from '../../film/first-round.ts';
+import { fileTagMap } from '../../film/model/file-tags.ts';
+import { restoreFilm } from '../../film/record.ts';
 import type { Run } from '../run/run.ts';
 import type { CutMap } from '../sections/cut-map.ts';
-import { restoreFilm } from './record.ts';
 import type { Steps } from './steps.ts';
 import { createWayToFilm } from './to-film.ts';
 

@@ -1,13 +1,13 @@
 import { NO_BOARD_EDITS } from '../../../common/films/board-edits.ts';
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { Board } from '../../board/board.ts';
-import { contractMatchesSections } from '../model/contract-fitting.ts';
-import { tagsChangedSince } from '../model/file-tags.ts';
-import type { FirstRound } from '../run/first-round.ts';
+import type { FirstRound } from '../../film/first-round.ts';
+import { contractMatchesSections } from '../../film/model/contract-fitting.ts';
+import { tagsChangedSince } from '../../film/model/file-tags.ts';
+import type { FilmStore } from '../../film/saving.ts';
 import { isAtService, type Run } from '../run/run.ts';
 import type { CutMap } from '../sections/cut-map.ts';
 import type { Preferences } from './preferences.ts';
-import type { FilmStore } from './saving.ts';
 import type { Steps } from './steps.ts';
 
 /** The film on the board was made of other footage or other wishes than there are now. */

@@ -1,6 +1,7 @@
 import './veloran-flow.css';
 import { type ComponentType, useDeferredValue, useEffect, useState } from 'react';
 import { useStore } from 'zustand';
+import { FLOW_STEPS, type FlowStepId, stepOf } from '../../film/steps.ts';
 import { useDottedBackdrop } from '../../kit/dotted-backdrop.ts';
 import { StepRail } from '../../kit/step-rail.tsx';
 import { FootagePage } from '../footage/footage-page.tsx';
@@ -12,7 +13,7 @@ import { FlowContext, useFilm, useFlow } from './context.ts';
 import { ExportStep } from './export-step.tsx';
 import type { Flow } from './flow.ts';
 import { ProjectsButton, SavedFlash } from './projects-button.tsx';
-import { FLOW_STEPS, type FlowStepId, isStepLocked, stepOf } from './steps.ts';
+import { isStepLocked } from './steps.ts';
 
 const PAGES: Record<FlowStepId, ComponentType<{ visible: boolean }> | null> = {
   song: SongPage,

@@ -1,8 +1,8 @@
 import type { FootageFile } from '../../../common/films/footage.ts';
 import { desktopBridge } from '../../bridge.ts';
+import type { FilmStore } from '../../film/saving.ts';
 import { mostFrequent } from '../../projects/library/wedding-date.ts';
 import { calendarDay } from '../../shared/calendar-day.ts';
-import type { FilmStore } from '../flow/saving.ts';
 
 /** When the footage was shot: files lie in that order, and most of them tell the wedding's day. */
 

@@ -1,8 +1,8 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { FootageFile } from '../../../common/films/footage.ts';
+import { type FollowFiles, followFiles } from '../../film/model/moved-files.ts';
+import type { FilmStore } from '../../film/saving.ts';
 import { preserveTagStamps } from '../../projects/library/footage-tags.ts';
-import type { FilmStore } from '../flow/saving.ts';
-import { type FollowFiles, followFiles } from '../model/moved-files.ts';
 import { followCaptureDates } from './capture-dates.ts';
 import { createReach } from './reach.ts';
 import { type FindFilms, followRememberedTags } from './remembered-tags.ts';

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { FlowState } from '../../../common/films/flow.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
-import { restoreFilm } from '../flow/record.ts';
+import { restoreFilm } from '../../film/record.ts';
 import { createFootage } from './footage.ts';
 
 afterEach(() => vi.unstubAllGlobals());

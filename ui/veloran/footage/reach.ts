@@ -1,7 +1,7 @@
 import type { StoreApi } from 'zustand/vanilla';
 import { desktopBridge } from '../../bridge.ts';
+import type { FilmStore } from '../../film/saving.ts';
 import { createRuns } from '../../shared/latest-run.ts';
-import type { FilmStore } from '../flow/saving.ts';
 import type { FootageState } from './footage.ts';
 
 /** Whether every file can be read; any doubt counts as no. */

@@ -1,8 +1,8 @@
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { FlowLike } from '../../../common/projects/records.ts';
+import type { FilmStore } from '../../film/saving.ts';
 import { applyRememberedTags, latestTagsByPath } from '../../projects/library/footage-tags.ts';
 import { createRuns } from '../../shared/latest-run.ts';
-import type { FilmStore } from '../flow/saving.ts';
 
 /** The owner's other films that hold some of the files. */
 export type FindFilms = (files: FootageFile[]) => Promise<FlowLike[]>;

@@ -1,14 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { SongAnalysis } from '../../../common/films/songs.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { sendUsageEvent } from '../../service/usage-events.ts';
-import { inParallel } from '../../shared/in-parallel.ts';
-import { createRuns } from '../../shared/latest-run.ts';
-import { pause } from '../../shared/pause.ts';
-import type { FilmStore } from '../flow/saving.ts';
-import type { Footage } from '../footage/footage.ts';
-import { allFilesOnline } from '../footage/reach.ts';
-import { isUsableAnalysis } from '../model/beat-map.ts';
+import { isUsableAnalysis } from '../../film/model/beat-map.ts';
 import {
   evaluateFpsGate,
   type FpsGateOutcome,
@@ -16,7 +9,14 @@ import {
   type KnownRates,
   tolerableUnknownRateFiles,
   videoFiles,
-} from '../model/frame-rate-gate.ts';
+} from '../../film/model/frame-rate-gate.ts';
+import type { FilmStore } from '../../film/saving.ts';
+import { sendUsageEvent } from '../../service/usage-events.ts';
+import { inParallel } from '../../shared/in-parallel.ts';
+import { createRuns } from '../../shared/latest-run.ts';
+import { pause } from '../../shared/pause.ts';
+import type { Footage } from '../footage/footage.ts';
+import { allFilesOnline } from '../footage/reach.ts';
 import type { Music } from '../music/music.ts';
 
 export type FpsGateState =

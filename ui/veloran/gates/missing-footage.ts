@@ -1,17 +1,17 @@
 import type { Section } from '../../../common/films/sections.ts';
 import type { SongContract } from '../../../common/films/song-contract.ts';
-import { memoLast } from '../../shared/memo-last.ts';
-import type { Flow } from '../flow/flow.ts';
-import { recountContractSlots } from '../model/contract-fitting.ts';
-import { tagsChangedSince } from '../model/file-tags.ts';
+import { recountContractSlots } from '../../film/model/contract-fitting.ts';
+import { tagsChangedSince } from '../../film/model/file-tags.ts';
 import {
   type FootageFacts,
   type FootageShortage,
   footageCheckRecord,
   isFootageCheckCurrent,
   missingFootageSections,
-} from '../model/footage-capacity.ts';
-import { buildDuplicateMap } from '../model/scan-records.ts';
+} from '../../film/model/footage-capacity.ts';
+import { buildDuplicateMap } from '../../film/model/scan-records.ts';
+import { memoLast } from '../../shared/memo-last.ts';
+import type { Flow } from '../flow/flow.ts';
 
 /** Which sections the tagged clips cannot fill. */
 export interface MissingFootage {

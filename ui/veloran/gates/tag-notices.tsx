@@ -1,9 +1,9 @@
 import { useStore } from 'zustand';
 import type { FootageFile } from '../../../common/films/footage.ts';
+import { unreadableFiles } from '../../film/model/frame-rate-gate.ts';
 import { Notice } from '../../kit/notice.tsx';
 import { baseName } from '../../shared/base-name.ts';
 import { useFilm, useFlow } from '../flow/context.ts';
-import { unreadableFiles } from '../model/frame-rate-gate.ts';
 import type { TagStep } from './tag-step.ts';
 import { useTagStep } from './use-tag-step.ts';
 

@@ -4,10 +4,10 @@ import type { FootageFile } from '../../../common/films/footage.ts';
 import type { Song } from '../../../common/films/songs.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { scanOf, smallContract } from '../../../tests/support/film.ts';
+import { unreadableFiles } from '../../film/model/frame-rate-gate.ts';
+import { stepOf } from '../../film/steps.ts';
 import { createProjectStorage } from '../../projects/storage/project-storage.ts';
 import { createFlow } from '../flow/flow.ts';
-import { stepOf } from '../flow/steps.ts';
-import { unreadableFiles } from '../model/frame-rate-gate.ts';
 import { createTagStep } from './tag-step.ts';
 
 afterEach(() => {

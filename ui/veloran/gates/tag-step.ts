@@ -1,9 +1,9 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { desktopBridge } from '../../bridge.ts';
+import type { FootageShortage } from '../../film/model/footage-capacity.ts';
+import type { FpsGateOutcome } from '../../film/model/frame-rate-gate.ts';
 import type { Flow } from '../flow/flow.ts';
 import { requiresGenerate } from '../flow/to-film.ts';
-import type { FootageShortage } from '../model/footage-capacity.ts';
-import type { FpsGateOutcome } from '../model/frame-rate-gate.ts';
 import { type FootageCheck, footageCheckOf } from '../scans/footage-check.ts';
 import { createMissingFootage, type MissingFootage, NO_SHORTAGES } from './missing-footage.ts';
 

@@ -2,8 +2,8 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { FlowState } from '../../../common/films/flow.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
-import { restoreFilm } from '../flow/record.ts';
-import { withDuration, withSongAt } from '../model/song-list.ts';
+import { withDuration, withSongAt } from '../../film/model/song-list.ts';
+import { restoreFilm } from '../../film/record.ts';
 import { createAnalysis } from './analysis.ts';
 import { createMusicState } from './music.ts';
 

@@ -1,10 +1,10 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { SongAnalysis } from '../../../common/films/songs.ts';
+import { buildBeatMap, isUsableAnalysis } from '../../film/model/beat-map.ts';
+import type { FilmStore } from '../../film/saving.ts';
 import { analyzeSongCloud } from '../../projects/uploads/song-analysis.ts';
 import { cancelSongAnalysisCloud } from '../../service/veloran.ts';
 import { createRuns } from '../../shared/latest-run.ts';
-import type { FilmStore } from '../flow/saving.ts';
-import { buildBeatMap, isUsableAnalysis } from '../model/beat-map.ts';
 import type { MusicState } from './music.ts';
 
 export interface Analysis {

@@ -1,7 +1,7 @@
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { Song } from '../../../common/films/songs.ts';
 import { desktopBridge } from '../../bridge.ts';
-import type { FilmStore } from '../flow/saving.ts';
+import type { FilmStore } from '../../film/saving.ts';
 
 const SHORTEST_SILENCE = 0.12;
 /** So much of a song stays at least. */

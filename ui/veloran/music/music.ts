@@ -1,18 +1,18 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { MusicBed, Song, SongAnalysis } from '../../../common/films/songs.ts';
+import { buildBeatMap, FEWEST_BEATS } from '../../film/model/beat-map.ts';
+import { fitSectionsToLength } from '../../film/model/sections.ts';
+import { musicLength, musicSignature } from '../../film/model/song-lengths.ts';
+import type { Bed, BedStatus } from '../../film/music-bed.ts';
+import type { FilmStore } from '../../film/saving.ts';
 import { deepEqual } from '../../shared/deep-equal.ts';
-import type { FilmStore } from '../flow/saving.ts';
-import { buildBeatMap, FEWEST_BEATS } from '../model/beat-map.ts';
-import { fitSectionsToLength } from '../model/sections.ts';
-import { musicLength, musicSignature } from '../model/song-lengths.ts';
 import type { CutMap } from '../sections/cut-map.ts';
 import type { Analysis } from './analysis.ts';
 import { followLeadingSilence } from './leading-silence.ts';
-import type { Bed } from './music-bed.ts';
 
 export interface MusicState {
-  bed: 'idle' | 'building' | 'done' | 'error';
+  bed: BedStatus;
   analysisError: string;
 }
 

@@ -3,8 +3,8 @@ import { createStore } from 'zustand/vanilla';
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { Song } from '../../../common/films/songs.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { restoreFilm } from '../../film/record.ts';
 import type { Flow } from '../flow/flow.ts';
-import { restoreFilm } from '../flow/record.ts';
 import { createSongDesk } from './song-desk.ts';
 
 afterEach(() => vi.unstubAllGlobals());

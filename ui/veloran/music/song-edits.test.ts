@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { Song } from '../../../common/films/songs.ts';
-import { restoreFilm } from '../flow/record.ts';
-import { withDuration, withoutSong, withSongAt } from '../model/song-list.ts';
+import { withDuration, withoutSong, withSongAt } from '../../film/model/song-list.ts';
+import { restoreFilm } from '../../film/record.ts';
 import { createCutMap } from '../sections/cut-map.ts';
 import { createMusic, createMusicState } from './music.ts';
 import { createSongEdits } from './song-edits.ts';

@@ -1,9 +1,9 @@
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { Song } from '../../../common/films/songs.ts';
+import { isSameFile } from '../../film/model/song-list.ts';
+import type { FilmStore } from '../../film/saving.ts';
 import { deepEqual } from '../../shared/deep-equal.ts';
 import { createUndoHistory } from '../../shared/undo-history.ts';
-import type { FilmStore } from '../flow/saving.ts';
-import { isSameFile } from '../model/song-list.ts';
 import type { CutMap } from '../sections/cut-map.ts';
 import type { Music } from './music.ts';
 

@@ -1,5 +1,5 @@
 import type { Song } from '../../../common/films/songs.ts';
-import { songFilmEnd } from '../model/song-lengths.ts';
+import { songFilmEnd } from '../../film/model/song-lengths.ts';
 import type { HeardSong } from './music-clock.ts';
 import {
   createVoice,

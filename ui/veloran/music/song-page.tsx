@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
+import { MOST_SONGS } from '../../film/model/song-list.ts';
 import { droppedFilePath } from '../../media/dropped-files.ts';
 import { useFlow } from '../flow/context.ts';
-import { MOST_SONGS } from '../model/song-list.ts';
 import { createSongDesk, DeskContext, type SongDesk } from './song-desk.ts';
 import { MusicTimeline } from './timeline/music-timeline.tsx';
 

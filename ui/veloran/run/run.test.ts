@@ -5,11 +5,11 @@ import type { MusicBed } from '../../../common/films/songs.ts';
 import { smallReview } from '../../../tests/support/board.ts';
 import { type CloudPage, openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { scanOf, smallContract } from '../../../tests/support/film.ts';
-import { restoreFilm } from '../flow/record.ts';
+import { createFirstRound } from '../../film/first-round.ts';
+import { restoreFilm } from '../../film/record.ts';
 import type { FrameRateGate } from '../gates/frame-rates.ts';
 import type { Music } from '../music/music.ts';
 import type { FootageScan, SoundScan } from '../scans/scans.ts';
-import { createFirstRound } from './first-round.ts';
 import { createRun } from './run.ts';
 
 const INTERRUPTED = 'The upload was interrupted. Press Generate to go on.';

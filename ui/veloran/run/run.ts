@@ -2,6 +2,12 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { FlowState } from '../../../common/films/flow.ts';
 import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { Song } from '../../../common/films/songs.ts';
+import type { FirstRound } from '../../film/first-round.ts';
+import { fileTagMap } from '../../film/model/file-tags.ts';
+import { planInputSignature } from '../../film/model/plan-signature.ts';
+import { sectionDisplayLabel } from '../../film/model/sections.ts';
+import type { FilmStore, Saving } from '../../film/saving.ts';
+import { uploadClips } from '../../film/upload-clips.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
 import {
   describeUploadError,
@@ -14,16 +20,10 @@ import { cancelCloudJob } from '../../service/jobs.ts';
 import type { AuditInfo } from '../../service/request.ts';
 import { isAuthenticated } from '../../service/session.ts';
 import type { Preferences } from '../flow/preferences.ts';
-import type { FilmStore, Saving } from '../flow/saving.ts';
 import type { FrameRateGate } from '../gates/frame-rates.ts';
-import { fileTagMap } from '../model/file-tags.ts';
-import { planInputSignature } from '../model/plan-signature.ts';
-import { sectionDisplayLabel } from '../model/sections.ts';
 import type { Music } from '../music/music.ts';
 import type { FootageScan, SoundScan } from '../scans/scans.ts';
-import type { FirstRound } from './first-round.ts';
 import { watchJob } from './job-watch.ts';
-import { uploadClips } from './upload-clips.ts';
 import { givenUp, waitForFootageScan, waitForSoundMap } from './waits.ts';
 
 export interface RunProgress {

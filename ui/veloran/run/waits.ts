@@ -1,9 +1,13 @@
 import type { DupScanSession } from '../../../common/films/footage-scan.ts';
 import type { StoredSoundMap } from '../../../common/films/sound-map.ts';
+import { footageCheckIncomplete } from '../../film/model/quality-review.ts';
+import {
+  footageSignature,
+  isDupScanComplete,
+  signatureCovers,
+} from '../../film/model/scan-records.ts';
+import type { FilmStore } from '../../film/saving.ts';
 import { pause } from '../../shared/pause.ts';
-import type { FilmStore } from '../flow/saving.ts';
-import { footageCheckIncomplete } from '../model/quality-review.ts';
-import { footageSignature, isDupScanComplete, signatureCovers } from '../model/scan-records.ts';
 import type { FootageScan, SoundScan } from '../scans/scans.ts';
 
 /** A film goes up when its scans are done. */

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 import type { DupScanSession } from '../../../common/films/footage-scan.ts';
 import type { AudioScanState } from '../../../common/films/sound-map.ts';
 import { scanOf } from '../../../tests/support/film.ts';
+import { footageSignature } from '../../film/model/scan-records.ts';
 import type { FootageState } from '../footage/footage.ts';
-import { footageSignature } from '../model/scan-records.ts';
 import { footageCheckOf } from './footage-check.ts';
 
 const files = [{ path: '/a.mp4', name: 'a.mp4', duration: 5 }];

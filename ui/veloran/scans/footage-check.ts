@@ -1,7 +1,11 @@
 import type { FlowState } from '../../../common/films/flow.ts';
+import {
+  footageSignature,
+  isDupScanComplete,
+  signatureCovers,
+} from '../../film/model/scan-records.ts';
+import { dupScanRetryDelay } from '../../film/model/scan-session.ts';
 import type { FootageState } from '../footage/footage.ts';
-import { footageSignature, isDupScanComplete, signatureCovers } from '../model/scan-records.ts';
-import { dupScanRetryDelay } from '../model/scan-session.ts';
 import { soundScanRetryDelay } from './sound-scan.ts';
 
 /**

@@ -7,10 +7,10 @@ import type { DupScanSession } from '../../../common/films/footage-scan.ts';
 import { testToken } from '../../../tests/support/application.ts';
 import { type CloudPage, openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { scanOf } from '../../../tests/support/film.ts';
+import { isDupScanComplete } from '../../film/model/scan-records.ts';
+import { restoreFilm } from '../../film/record.ts';
 import { useSession } from '../../service/session.ts';
-import { restoreFilm } from '../flow/record.ts';
 import type { Footage, FootageState } from '../footage/footage.ts';
-import { isDupScanComplete } from '../model/scan-records.ts';
 import { createFootageScan } from './footage-scan.ts';
 
 // Drawn and looked at on the real application.

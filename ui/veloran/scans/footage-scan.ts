@@ -3,12 +3,13 @@ import type { FlowState } from '../../../common/films/flow.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { DupScanSession } from '../../../common/films/footage-scan.ts';
 import type { Review } from '../../../common/films/review.ts';
-import { cloudFileName } from '../../projects/uploads/cloud-names.ts';
-import type { FilmStore } from '../flow/saving.ts';
-import type { Footage } from '../footage/footage.ts';
-import { groupsFromScanShots } from '../model/duplicate-groups.ts';
-import { buildQualityReview, upToFileEnds } from '../model/quality-review.ts';
-import { footageSignature, isDupScanComplete, signatureCovers } from '../model/scan-records.ts';
+import { groupsFromScanShots } from '../../film/model/duplicate-groups.ts';
+import { buildQualityReview, upToFileEnds } from '../../film/model/quality-review.ts';
+import {
+  footageSignature,
+  isDupScanComplete,
+  signatureCovers,
+} from '../../film/model/scan-records.ts';
 import {
   addScanId,
   claimDupScan,
@@ -17,7 +18,10 @@ import {
   failScan,
   type ScanFailure,
   scanTimeLeft,
-} from '../model/scan-session.ts';
+} from '../../film/model/scan-session.ts';
+import type { FilmStore } from '../../film/saving.ts';
+import { cloudFileName } from '../../projects/uploads/cloud-names.ts';
+import type { Footage } from '../footage/footage.ts';
 import { followRetries } from './retries.ts';
 import { type FinishedScan, pollFootageScan, startFootageScan } from './scan-client.ts';
 import type { FootageScan } from './scans.ts';

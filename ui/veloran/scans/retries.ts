@@ -1,4 +1,4 @@
-import type { FilmStore } from '../flow/saving.ts';
+import type { FilmStore } from '../../film/saving.ts';
 import type { Footage } from '../footage/footage.ts';
 
 /** Work on the footage may begin by itself: it can be read, and the user knows what it is. */

@@ -4,14 +4,14 @@ import type { FootageFile } from '../../../common/films/footage.ts';
 import type { DupScanSession } from '../../../common/films/footage-scan.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { mergeGroupPairs } from '../../film/model/duplicate-groups.ts';
+import type { UnitQuality } from '../../film/model/quality-review.ts';
+import { scanCandidates, splitScanBatches } from '../../film/model/scan-plan.ts';
 import { uploadFileToPresignedUrl } from '../../projects/uploads/presigned-upload.ts';
 import { sharedAnalysisReuse } from '../../service/analysis-reuse.ts';
 import { type ApiError, type RequestOptions, request } from '../../service/request.ts';
 import { getUserId } from '../../service/session.ts';
 import { SILENCE_LIMIT_MS, whileHeard } from '../../service/time-limit.ts';
-import { mergeGroupPairs } from '../model/duplicate-groups.ts';
-import type { UnitQuality } from '../model/quality-review.ts';
-import { scanCandidates, splitScanBatches } from '../model/scan-plan.ts';
 import { renderContactSheets, sheetCount } from './contact-sheets.ts';
 import { createSupersession, type ScanRun } from './supersession.ts';
 

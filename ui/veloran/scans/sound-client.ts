@@ -3,13 +3,18 @@ import type { FootageFile } from '../../../common/films/footage.ts';
 import type { SoundMap, StoredSoundMap } from '../../../common/films/sound-map.ts';
 import { createSingleFlight } from '../../../common/single-flight.ts';
 import { desktopBridge } from '../../bridge.ts';
+import {
+  buildAudioMap,
+  mergeAudioMaps,
+  type Transcript,
+  UNREAD,
+} from '../../film/model/audio-map.ts';
+import { normalizeAudioMapEvents } from '../../film/model/sound-events.ts';
 import { uploadFileToPresignedUrl } from '../../projects/uploads/presigned-upload.ts';
 import { type RequestOptions, request } from '../../service/request.ts';
 import { SILENCE_LIMIT_MS, whileHeard } from '../../service/time-limit.ts';
 import { inParallel } from '../../shared/in-parallel.ts';
 import { pause } from '../../shared/pause.ts';
-import { buildAudioMap, mergeAudioMaps, type Transcript, UNREAD } from '../model/audio-map.ts';
-import { normalizeAudioMapEvents } from '../model/sound-events.ts';
 
 /** Has the service write down what is said in the footage, a few long reels side by side. */
 

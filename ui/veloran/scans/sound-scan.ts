@@ -1,11 +1,11 @@
 import { errorMessage } from '../../../common/coded-error.ts';
 import type { AudioScanState, StoredSoundMap } from '../../../common/films/sound-map.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { footageSignature } from '../../film/model/scan-records.ts';
+import { normalizeAudioMapEvents } from '../../film/model/sound-events.ts';
+import type { FilmStore } from '../../film/saving.ts';
 import { createRuns } from '../../shared/latest-run.ts';
-import type { FilmStore } from '../flow/saving.ts';
 import type { Footage } from '../footage/footage.ts';
-import { footageSignature } from '../model/scan-records.ts';
-import { normalizeAudioMapEvents } from '../model/sound-events.ts';
 import { followRetries, mayStartByItself } from './retries.ts';
 import type { ScanStart, SoundScan } from './scans.ts';
 import { isFinalFailure, scanWeddingSound } from './sound-client.ts';

@@ -4,19 +4,19 @@ import type { Section } from '../../../common/films/sections.ts';
 import type { SlotKind, SongContract } from '../../../common/films/song-contract.ts';
 import type { MusicBed } from '../../../common/films/songs.ts';
 import { beginRoundResize } from '../../board/model/round-sections.ts';
-import { contractFromAnalysis } from '../../projects/uploads/song-contracts.ts';
-import { baseName } from '../../shared/base-name.ts';
-import { buildBeatMap } from '../model/beat-map.ts';
+import { buildBeatMap } from '../../film/model/beat-map.ts';
 import {
   boardCutMap,
   type FittedContract,
   fitSectionsToCutMap,
   refitContractToSections,
   slotKindsBySection,
-} from '../model/contract-fitting.ts';
-import { contractRequestOf, transitionAnchors } from '../model/contract-request.ts';
-import { planInputSignature } from '../model/plan-signature.ts';
-import { withAutoSlow } from '../model/slow-song.ts';
+} from '../../film/model/contract-fitting.ts';
+import { contractRequestOf, transitionAnchors } from '../../film/model/contract-request.ts';
+import { planInputSignature } from '../../film/model/plan-signature.ts';
+import { withAutoSlow } from '../../film/model/slow-song.ts';
+import { contractFromAnalysis } from '../../projects/uploads/song-contracts.ts';
+import { baseName } from '../../shared/base-name.ts';
 import type { CutMapParts } from './cut-map.ts';
 
 const SAME_SPAN = 0.01;

@@ -6,8 +6,8 @@ import type { SlotKind, SongContract } from '../../../common/films/song-contract
 import type { MusicBed, Song } from '../../../common/films/songs.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { createBoardChanges } from '../../board/changes.ts';
-import { restoreFilm } from '../flow/record.ts';
-import { moveBoundary } from '../model/cut-joins.ts';
+import { moveBoundary } from '../../film/model/cut-joins.ts';
+import { restoreFilm } from '../../film/record.ts';
 import { createCutMap } from './cut-map.ts';
 
 const ASK = '/veloran/contract-from-analysis';

@@ -2,24 +2,28 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Section } from '../../../common/films/sections.ts';
 import type { SongContract } from '../../../common/films/song-contract.ts';
 import { sectionsForRound } from '../../board/model/round-sections.ts';
-import { contractFromAnalysis } from '../../projects/uploads/song-contracts.ts';
-import type { ApiError } from '../../service/request.ts';
-import { deepEqual } from '../../shared/deep-equal.ts';
-import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
-import type { FilmStore } from '../flow/saving.ts';
-import { buildBeatMap } from '../model/beat-map.ts';
+import { buildBeatMap } from '../../film/model/beat-map.ts';
 import {
   contractForRound,
   contractMatchesSections,
   refitContractToSections,
-} from '../model/contract-fitting.ts';
-import { contractRequestOf, transitionAnchors } from '../model/contract-request.ts';
-import { planInputSignature } from '../model/plan-signature.ts';
-import { normalizeSections, onlyBoundariesMoved, sectionDisplayLabel } from '../model/sections.ts';
-import { withAutoSlow } from '../model/slow-song.ts';
-import { musicLength } from '../model/song-lengths.ts';
+} from '../../film/model/contract-fitting.ts';
+import { contractRequestOf, transitionAnchors } from '../../film/model/contract-request.ts';
+import { planInputSignature } from '../../film/model/plan-signature.ts';
+import {
+  normalizeSections,
+  onlyBoundariesMoved,
+  sectionDisplayLabel,
+} from '../../film/model/sections.ts';
+import { withAutoSlow } from '../../film/model/slow-song.ts';
+import { musicLength } from '../../film/model/song-lengths.ts';
+import type { Bed } from '../../film/music-bed.ts';
+import type { FilmStore } from '../../film/saving.ts';
+import { contractFromAnalysis } from '../../projects/uploads/song-contracts.ts';
+import type { ApiError } from '../../service/request.ts';
+import { deepEqual } from '../../shared/deep-equal.ts';
+import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
 import type { Analysis } from '../music/analysis.ts';
-import type { Bed } from '../music/music-bed.ts';
 import { createBoardSync, fitBoard } from './board-sync.ts';
 
 export interface CutMapState {

@@ -2,18 +2,18 @@ import './section-picker.css';
 import { X } from 'lucide-react';
 import { type CSSProperties, type KeyboardEvent as KeyPress, useState } from 'react';
 import type { Section } from '../../../common/films/sections.ts';
-import { Badge } from '../../kit/badge.tsx';
-import { ColorSwatches } from '../../kit/color-swatches.tsx';
-import { Button, IconButton } from '../../kit/controls.tsx';
-import { Modal } from '../../kit/modal.tsx';
-import { softenColor } from '../../kit/soften-color.ts';
 import {
   CUSTOM_SECTION_COLORS,
   freeSectionColor,
   type SectionChoice,
   type SectionOption,
   sectionOptions,
-} from '../model/section-choice.ts';
+} from '../../film/model/section-choice.ts';
+import { Badge } from '../../kit/badge.tsx';
+import { ColorSwatches } from '../../kit/color-swatches.tsx';
+import { Button, IconButton } from '../../kit/controls.tsx';
+import { Modal } from '../../kit/modal.tsx';
+import { softenColor } from '../../kit/soften-color.ts';
 
 interface Props {
   onClose: () => void;

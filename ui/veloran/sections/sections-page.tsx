@@ -1,6 +1,6 @@
 import { useStore } from 'zustand';
+import { currentBed } from '../../film/music-bed.ts';
 import { useFilm, useFlow } from '../flow/context.ts';
-import { currentBed } from '../music/music-bed.ts';
 import { SectionsEditor } from './editor/sections-editor.tsx';
 
 /** The step between the footage and its tags: the film's story on its music. */

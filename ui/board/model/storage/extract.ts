@@ -1,6 +1,6 @@
 import type { StorageSession } from '../../../../common/films/board-edits.ts';
 import type { Review, StorageClip } from '../../../../common/films/review.ts';
-import { LONG_CLIP_SECONDS, reviewMomentStep } from '../../../veloran/model/moment-policy.ts';
+import { LONG_CLIP_SECONDS, reviewMomentStep } from '../../../film/model/moment-policy.ts';
 import type { BoardFile } from '../board-source.ts';
 import { storageClipId } from './clip.ts';
 import { momentSpan } from './fill.ts';

@@ -1,7 +1,7 @@
 import type { StorageSession } from '../../../../common/films/board-edits.ts';
 import type { BoardRow, Review, StorageClip } from '../../../../common/films/review.ts';
 import { normalizeSectionId } from '../../../../common/films/section-id.ts';
-import { reviewMomentStep } from '../../../veloran/model/moment-policy.ts';
+import { reviewMomentStep } from '../../../film/model/moment-policy.ts';
 import { rankOf, reviewSelections } from '../board-rows.ts';
 import { type BoardFile, type BoardFiles, fileOfRow } from '../board-source.ts';
 import type { SectionCluster } from '../section-clusters.ts';

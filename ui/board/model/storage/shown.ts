@@ -1,7 +1,7 @@
 import type { StorageSession } from '../../../../common/films/board-edits.ts';
 import type { Review, StorageClip } from '../../../../common/films/review.ts';
-import { DEFAULT_SECTIONS } from '../../../veloran/model/default-sections.ts';
-import { sectionColor } from '../../../veloran/model/sections.ts';
+import { DEFAULT_SECTIONS } from '../../../film/model/default-sections.ts';
+import { sectionColor } from '../../../film/model/sections.ts';
 import type { BoardSurroundings } from '../board-pieces.ts';
 import type { SectionCluster } from '../section-clusters.ts';
 import { storageClipId } from './clip.ts';

@@ -1,7 +1,7 @@
 import type { BoardEdits } from '../../../../common/films/board-edits.ts';
 import type { StorageClip } from '../../../../common/films/review.ts';
 import type { DraftRound } from '../../../../common/films/rounds.ts';
-import { LONG_CLIP_SECONDS } from '../../../veloran/model/moment-policy.ts';
+import { LONG_CLIP_SECONDS } from '../../../film/model/moment-policy.ts';
 import { type BoardSurroundings, readPieces, SHELF, STORAGE } from '../board-pieces.ts';
 import { fileOfRow } from '../board-source.ts';
 import { storageClipRange } from './clip.ts';

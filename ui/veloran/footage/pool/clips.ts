@@ -1,11 +1,11 @@
 import type { FootageFile } from '../../../../common/films/footage.ts';
 import { normalizeSectionId } from '../../../../common/films/section-id.ts';
+import { fileKey } from '../../../film/model/file-tags.ts';
 import { isAppleDoubleFile } from '../../../media/file-kinds.ts';
 import { baseName } from '../../../shared/base-name.ts';
 import { deepEqual } from '../../../shared/deep-equal.ts';
 import { isSameList } from '../../../shared/is-same-list.ts';
 import { nextLocalId } from '../../../shared/local-id.ts';
-import { fileKey } from '../../model/file-tags.ts';
 
 /** A file of the footage as a pool works with it: all that its host knows of it, and more. */
 export interface PoolClip extends FootageFile {

@@ -1,10 +1,10 @@
 import { X } from 'lucide-react';
 import { type CSSProperties, useState } from 'react';
+import { CUSTOM_SECTION_COLORS } from '../../../film/model/section-choice.ts';
 import { ColorSwatches } from '../../../kit/color-swatches.tsx';
 import { Button, IconButton } from '../../../kit/controls.tsx';
 import { TextField } from '../../../kit/fields.tsx';
 import { Modal } from '../../../kit/modal.tsx';
-import { CUSTOM_SECTION_COLORS } from '../../model/section-choice.ts';
 import { usePool } from './context.ts';
 import type { PaletteSection } from './sections.ts';
 

@@ -1,4 +1,4 @@
-import { LONG_CLIP_SECONDS, momentStepSeconds } from '../../model/moment-policy.ts';
+import { LONG_CLIP_SECONDS, momentStepSeconds } from '../../../film/model/moment-policy.ts';
 import type { PoolClip } from './clips.ts';
 
 /** Where the tiles of a pool lie: only those near the visible part are drawn. */

@@ -1,10 +1,10 @@
 import type { Section } from '../../../../common/films/sections.ts';
+import { createFilmKeys, POOL_SECTIONS_KEY } from '../../../film/keys.ts';
+import { DEFAULT_SECTIONS } from '../../../film/model/default-sections.ts';
+import { withSectionColor } from '../../../film/model/sections.ts';
 import { tovixProjectStorage } from '../../../projects/storage/tovix-project-storage.ts';
 import { getUserId } from '../../../service/session.ts';
 import { readStored } from '../../../shared/stored-json.ts';
-import { createFilmKeys, POOL_SECTIONS_KEY } from '../../flow/keys.ts';
-import { DEFAULT_SECTIONS } from '../../model/default-sections.ts';
-import { withSectionColor } from '../../model/sections.ts';
 
 /** The section list of pools whose host has none. */
 export interface OwnSections {

@@ -1,6 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla';
+import { chosenSection, type SectionChoice } from '../../../film/model/section-choice.ts';
 import { mapSame } from '../../../shared/keep-identity.ts';
-import { chosenSection, type SectionChoice } from '../../model/section-choice.ts';
 import { isTagged } from './clips.ts';
 import type { Editing } from './editing.ts';
 import type { PoolState } from './pool.ts';

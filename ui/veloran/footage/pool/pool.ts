@@ -1,5 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import { applyReviewTags } from '../../model/quality-review.ts';
+import { applyReviewTags } from '../../../film/model/quality-review.ts';
 import { clipOf, type PoolClip } from './clips.ts';
 import { createEditing, type Editing, type PoolStores } from './editing.ts';
 import { createImports, type Imports } from './imports.ts';

@@ -1,7 +1,7 @@
 import type { FootageFile } from '../../../../common/films/footage.ts';
 import type { QualityReview } from '../../../../common/films/footage-scan.ts';
 import type { Section } from '../../../../common/films/sections.ts';
-import type { FootageShortage } from '../../model/footage-capacity.ts';
+import type { FootageShortage } from '../../../film/model/footage-capacity.ts';
 
 /** What a screen gives the pool that it shows. */
 export interface FootagePoolProps {

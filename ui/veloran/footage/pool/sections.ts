@@ -1,8 +1,8 @@
 import type { FootageFile } from '../../../../common/films/footage.ts';
 import { normalizeSectionId } from '../../../../common/films/section-id.ts';
 import type { Section } from '../../../../common/films/sections.ts';
-import { DEFAULT_SECTIONS } from '../../model/default-sections.ts';
-import { insertSection, removeSection, withSectionColor } from '../../model/sections.ts';
+import { DEFAULT_SECTIONS } from '../../../film/model/default-sections.ts';
+import { insertSection, removeSection, withSectionColor } from '../../../film/model/sections.ts';
 
 /** The sections that clips are tagged with: the host's, or a list of the pool's own. */
 

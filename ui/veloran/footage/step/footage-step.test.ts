@@ -3,7 +3,7 @@ import { createStore } from 'zustand/vanilla';
 import type { FlowState } from '../../../../common/films/flow.ts';
 import type { ProjectRecord } from '../../../../common/projects/records.ts';
 import { openCloudPage } from '../../../../tests/support/cloud-page.ts';
-import { restoreFilm } from '../../flow/record.ts';
+import { restoreFilm } from '../../../film/record.ts';
 import { createFootage } from '../footage.ts';
 import { createFootageStep } from './footage-step.ts';
 

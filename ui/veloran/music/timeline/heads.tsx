@@ -1,9 +1,9 @@
 import { Plus, X } from 'lucide-react';
 import type { Song } from '../../../../common/films/songs.ts';
+import { songUsedLength } from '../../../film/model/song-lengths.ts';
+import { withoutSong, withSongsSwapped } from '../../../film/model/song-list.ts';
 import { Button, IconButton } from '../../../kit/controls.tsx';
 import { formatMinutesSeconds } from '../../../shared/format.ts';
-import { songUsedLength } from '../../model/song-lengths.ts';
-import { withoutSong, withSongsSwapped } from '../../model/song-list.ts';
 import { useDesk, useShownSongs, useView } from '../song-desk.ts';
 
 const FORMATS = 'MP3 · WAV · M4A';

@@ -1,5 +1,5 @@
+import { longestJoin, songsOverlap, withJoin } from '../../../film/model/song-list.ts';
 import { Slider } from '../../../kit/slider.tsx';
-import { longestJoin, songsOverlap, withJoin } from '../../model/song-list.ts';
 import { useDesk, useShownSongs } from '../song-desk.ts';
 import { useSliderGesture } from './use-slider-gesture.ts';
 

@@ -1,8 +1,8 @@
 import { useMemo } from 'react';
 import type { Song } from '../../../../common/films/songs.ts';
+import { usedPoints } from '../../../film/model/song-energy.ts';
+import { songUsedLength } from '../../../film/model/song-lengths.ts';
 import { wavePath } from '../../../kit/wave.ts';
-import { usedPoints } from '../../model/song-energy.ts';
-import { songUsedLength } from '../../model/song-lengths.ts';
 import { useView } from '../song-desk.ts';
 import { useSongPeaks } from '../use-song-peaks.ts';
 import { contentWidth, type TimelineView, xOf } from './view.ts';

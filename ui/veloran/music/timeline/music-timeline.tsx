@@ -1,7 +1,7 @@
 import './music-timeline.css';
 import { useEffect, useRef } from 'react';
+import { musicLength } from '../../../film/model/song-lengths.ts';
 import { useFilm, useFlow } from '../../flow/context.ts';
-import { musicLength } from '../../model/song-lengths.ts';
 import { useDesk, usePlayer, useView } from '../song-desk.ts';
 import { Heads } from './heads.tsx';
 import { Join } from './join.tsx';

@@ -1,8 +1,8 @@
 import { type CSSProperties, useEffect, useLayoutEffect, useRef } from 'react';
 import type { Song } from '../../../../common/films/songs.ts';
+import { musicLength } from '../../../film/model/song-lengths.ts';
+import { songsOverlap } from '../../../film/model/song-list.ts';
 import { formatMinutesSeconds } from '../../../shared/format.ts';
-import { musicLength } from '../../model/song-lengths.ts';
-import { songsOverlap } from '../../model/song-list.ts';
 import { useDesk, usePlayer, useShownSongs, useView } from '../song-desk.ts';
 import { Clip } from './clip.tsx';
 import { contentWidth, xOf, zoomTo } from './view.ts';

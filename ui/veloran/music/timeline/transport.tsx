@@ -1,10 +1,10 @@
 import { ZoomIn, ZoomOut } from 'lucide-react';
+import { musicLength } from '../../../film/model/song-lengths.ts';
 import { Button } from '../../../kit/controls.tsx';
 import { PlayButton } from '../../../kit/play-button.tsx';
 import { Slider } from '../../../kit/slider.tsx';
 import { formatMinutesSeconds } from '../../../shared/format.ts';
 import { useFilm, useFlow } from '../../flow/context.ts';
-import { musicLength } from '../../model/song-lengths.ts';
 import { useDesk, usePlayer, useShownSongs, useView } from '../song-desk.ts';
 import { useSliderGesture } from './use-slider-gesture.ts';
 import { MUSIC_MAX_ZOOM, zoomTo } from './view.ts';

@@ -1,9 +1,9 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Song } from '../../../../common/films/songs.ts';
-import type { FilmStore } from '../../flow/saving.ts';
-import type { DraggedSongs } from '../../model/song-drag.ts';
-import { MUSIC_TIMELINE_MAX_SECONDS, musicLength } from '../../model/song-lengths.ts';
-import { haveSameFiles } from '../../model/song-list.ts';
+import type { DraggedSongs } from '../../../film/model/song-drag.ts';
+import { MUSIC_TIMELINE_MAX_SECONDS, musicLength } from '../../../film/model/song-lengths.ts';
+import { haveSameFiles } from '../../../film/model/song-list.ts';
+import type { FilmStore } from '../../../film/saving.ts';
 
 /** In pixels of the timeline's content. */
 export interface Band {

@@ -1,6 +1,6 @@
 import type { KeyboardEvent as KeyPress, PointerEvent as Press } from 'react';
-import { trimSectionsToWindow } from '../../model/sections.ts';
-import { snapToStops } from '../../model/transitions.ts';
+import { trimSectionsToWindow } from '../../../film/model/sections.ts';
+import { snapToStops } from '../../../film/model/transitions.ts';
 import type { Editor } from './editor.ts';
 import { cutStops, SNAP_PIXELS } from './snapping.ts';
 import type { SongCut } from './state.ts';

@@ -1,7 +1,7 @@
 import type { PointerEvent as Press } from 'react';
 import type { Section } from '../../../../common/films/sections.ts';
-import { moveBoundary, moveBoundaryToCutJoin } from '../../model/cut-joins.ts';
-import { moveSection, sameSpans } from '../../model/sections.ts';
+import { moveBoundary, moveBoundaryToCutJoin } from '../../../film/model/cut-joins.ts';
+import { moveSection, sameSpans } from '../../../film/model/sections.ts';
 import type { Editor } from './editor.ts';
 import { snapBoundary } from './snapping.ts';
 import { timeAt } from './timeline.ts';

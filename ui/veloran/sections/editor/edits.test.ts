@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { BeatMap, Song } from '../../../../common/films/songs.ts';
-import { defaultStory } from '../../model/story-layout.ts';
+import { defaultStory } from '../../../film/model/story-layout.ts';
 import { createEdits } from './edits.ts';
 import type { SectionsEditorProps } from './given.ts';
 import { createLayout } from './layout.ts';

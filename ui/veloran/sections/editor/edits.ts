@@ -1,8 +1,8 @@
 import type { Section } from '../../../../common/films/sections.ts';
+import { chosenSection, type SectionChoice } from '../../../film/model/section-choice.ts';
+import { fitSectionsToLength, moveSection, removeSection } from '../../../film/model/sections.ts';
+import { addToStory } from '../../../film/model/story-layout.ts';
 import { createUndoHistory } from '../../../shared/undo-history.ts';
-import { chosenSection, type SectionChoice } from '../../model/section-choice.ts';
-import { fitSectionsToLength, moveSection, removeSection } from '../../model/sections.ts';
-import { addToStory } from '../../model/story-layout.ts';
 import type { Layout } from './layout.ts';
 import { snapSplit } from './snapping.ts';
 import type { EditorView } from './state.ts';

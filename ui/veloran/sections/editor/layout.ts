@@ -1,6 +1,6 @@
 import type { Section } from '../../../../common/films/sections.ts';
-import { fitSectionsToLength, sameSpans } from '../../model/sections.ts';
-import { defaultStory, fitStoryToMusic } from '../../model/story-layout.ts';
+import { fitSectionsToLength, sameSpans } from '../../../film/model/sections.ts';
+import { defaultStory, fitStoryToMusic } from '../../../film/model/story-layout.ts';
 import type { EditorView } from './state.ts';
 
 /** Lays out sections that nobody has shaped yet. */

@@ -1,9 +1,9 @@
 import type { Song } from '../../../../common/films/songs.ts';
+import { usedPoints } from '../../../film/model/song-energy.ts';
+import { songUsedLength } from '../../../film/model/song-lengths.ts';
+import type { Transition } from '../../../film/model/transitions.ts';
 import { type CanvasArea, clearCanvas, waveShade, waveShape } from '../../../kit/wave.ts';
 import { formatMinutesSeconds } from '../../../shared/format.ts';
-import { usedPoints } from '../../model/song-energy.ts';
-import { songUsedLength } from '../../model/song-lengths.ts';
-import type { Transition } from '../../model/transitions.ts';
 import type { Waveform } from './state.ts';
 import { placeOf, type Timeline } from './timeline.ts';
 

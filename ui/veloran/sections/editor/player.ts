@@ -1,7 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { desktopBridge } from '../../../bridge.ts';
+import { songGainAt } from '../../../film/model/song-gain.ts';
 import { createRuns } from '../../../shared/latest-run.ts';
-import { songGainAt } from '../../model/song-gain.ts';
 import { forgetSongBlob, loadSongBlob } from '../../music/song-blob.ts';
 import type { EditorView } from './state.ts';
 

@@ -1,10 +1,10 @@
 import { X } from 'lucide-react';
 import type { CSSProperties, KeyboardEvent } from 'react';
 import type { Section } from '../../../../common/films/sections.ts';
+import { sectionColor } from '../../../film/model/sections.ts';
 import { IconButton } from '../../../kit/controls.tsx';
 import { softenColor } from '../../../kit/soften-color.ts';
 import { formatMinutesSeconds } from '../../../shared/format.ts';
-import { sectionColor } from '../../model/sections.ts';
 import { useDrag, useEditor, useGiven, useSections, useStretch, useView } from './context.ts';
 import { RailTrimHandles } from './cut-view.tsx';
 import { dragBoundary, dragSection } from './drags.ts';

@@ -1,5 +1,5 @@
-import { nearestTime } from '../../model/cut-joins.ts';
-import { snapToStops } from '../../model/transitions.ts';
+import { nearestTime } from '../../../film/model/cut-joins.ts';
+import { snapToStops } from '../../../film/model/transitions.ts';
 import type { EditorView } from './state.ts';
 
 /** Where boundaries go that were put near something in the music. */

@@ -1,9 +1,9 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Section } from '../../../../common/films/sections.ts';
 import type { BeatMap, Song } from '../../../../common/films/songs.ts';
+import { audibleRange, songEnergy, usedPoints } from '../../../film/model/song-energy.ts';
+import { musicTransitions, type Transition } from '../../../film/model/transitions.ts';
 import { rememberLast } from '../../../shared/remember-last.ts';
-import { audibleRange, songEnergy, usedPoints } from '../../model/song-energy.ts';
-import { musicTransitions, type Transition } from '../../model/transitions.ts';
 import type { SongPeaks } from '../../music/song-peaks.ts';
 import type { SectionsEditorProps } from './given.ts';
 import { type Timeline, timelineOf, trimmedSong } from './timeline.ts';

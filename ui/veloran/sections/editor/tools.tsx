@@ -1,11 +1,11 @@
 import { Plus } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
+import { pickerId, type SectionChoice } from '../../../film/model/section-choice.ts';
+import { sectionColor } from '../../../film/model/sections.ts';
 import { Button } from '../../../kit/controls.tsx';
 import { PlayButton } from '../../../kit/play-button.tsx';
 import { formatMinutesSeconds } from '../../../shared/format.ts';
-import { pickerId, type SectionChoice } from '../../model/section-choice.ts';
-import { sectionColor } from '../../model/sections.ts';
 import { SectionPicker } from '../section-picker.tsx';
 import { useEditor, useGiven, useView } from './context.ts';
 import { musicReadiness } from './given.ts';

@@ -1,8 +1,8 @@
 import { type CSSProperties, type PointerEvent, useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
+import { sectionColor } from '../../../film/model/sections.ts';
 import { softenColor } from '../../../kit/soften-color.ts';
 import { clearCanvas } from '../../../kit/wave.ts';
-import { sectionColor } from '../../model/sections.ts';
 import { useEditor, useGiven, useSections, useStretch, useView } from './context.ts';
 import { CutHandles } from './cut-view.tsx';
 import { paintSong } from './paint-song.ts';

@@ -1,6 +1,6 @@
 import { desktopBridge } from '../../../bridge.ts';
+import { ENERGY_LEVELS } from '../../../film/model/song-energy.ts';
 import { createRuns } from '../../../shared/latest-run.ts';
-import { ENERGY_LEVELS } from '../../model/song-energy.ts';
 import {
   COARSE_PEAKS,
   cachedSongPeaks,

@@ -1,7 +1,7 @@
 import type { StoreApi } from 'zustand/vanilla';
-import type { FlowState } from '../../../common/films/flow.ts';
-import type { FilmMembers } from '../../../common/projects/disk-store.ts';
-import { createRuns } from '../../shared/latest-run.ts';
+import type { FlowState } from '../../common/films/flow.ts';
+import type { FilmMembers } from '../../common/projects/disk-store.ts';
+import { createRuns } from '../shared/latest-run.ts';
 import { createFilmChanges, filmToJson } from './saved-film.ts';
 
 export type FilmStore = StoreApi<FlowState>;

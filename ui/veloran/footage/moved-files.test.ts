@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { scanOf } from '../../../tests/support/film.ts';
 import { openBoard } from '../../../tests/support/open-board.ts';
-import { restoreFilm } from '../flow/record.ts';
-import { createFootage } from '../footage/footage.ts';
-import { fileTagMap, tagsChangedSince } from './file-tags.ts';
-import { followFiles } from './moved-files.ts';
-import { isDupScanComplete } from './scan-records.ts';
+import { fileTagMap, tagsChangedSince } from '../../film/model/file-tags.ts';
+import { followFiles } from '../../film/model/moved-files.ts';
+import { isDupScanComplete } from '../../film/model/scan-records.ts';
+import { restoreFilm } from '../../film/record.ts';
+import { createFootage } from './footage.ts';
 
 test('a film whose clips were found elsewhere needs neither a new scan nor a new round', () => {
   const clips = ['/card 1/C1.MP4', '/card 2/C1.MP4', '/card 2/C2.MP4'];

@@ -1,10 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
-import type { MusicBedResult } from '../../../common/bridge/renders.ts';
-import type { Song } from '../../../common/films/songs.ts';
-import { restoreFilm } from '../flow/record.ts';
-import { createMusicState } from './music.ts';
-import { createMusicBed } from './music-bed.ts';
+import type { MusicBedResult } from '../../common/bridge/renders.ts';
+import type { Song } from '../../common/films/songs.ts';
+import { type BedStatus, createMusicBed } from './music-bed.ts';
+import { restoreFilm } from './record.ts';
 
 afterEach(() => {
   vi.unstubAllGlobals();
@@ -27,7 +26,10 @@ test('all who ask for a bed while it is mixed get it, unless the songs changed o
   });
   const song = { path: '/a.mp3', duration: 60 } as Song;
   const film = createStore(() => restoreFilm({ songs: [song] }));
-  const bed = createMusicBed(film, createMusicState());
+  const bed = createMusicBed(
+    film,
+    createStore(() => ({ bed: 'idle' as BedStatus })),
+  );
 
   const waiting = [bed.build(), bed.build()];
   await settle();

@@ -1,5 +1,5 @@
-import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
-import type { BrowserStorage } from '../../projects/storage/project-storage.ts';
+import { FLOW_KEY } from '../../common/projects/storage-keys.ts';
+import type { BrowserStorage } from '../projects/storage/project-storage.ts';
 
 /** Where a film and what belongs to it are stored, for each account and each chapter apart. */
 

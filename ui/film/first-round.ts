@@ -1,6 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import type { FlowState } from '../../../common/films/flow.ts';
-import type { FilmStore } from '../flow/saving.ts';
+import type { FlowState } from '../../common/films/flow.ts';
+import type { FilmStore } from './saving.ts';
 
 export interface FirstRoundState {
   status: 'idle' | 'rendering' | 'done' | 'error';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { createWorkingFilms } from '../../../backend/projects/working-films.ts';
-import type { BoardEdits } from '../../../common/films/board-edits.ts';
+import { createWorkingFilms } from '../../backend/projects/working-films.ts';
+import type { BoardEdits } from '../../common/films/board-edits.ts';
 import { restoreFilm } from './record.ts';
 import { createFilmChanges, filmToJson } from './saved-film.ts';
 

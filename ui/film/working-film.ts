@@ -1,6 +1,6 @@
-import type { ProjectRecord } from '../../../common/projects/records.ts';
-import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
-import type { StorageWrites } from '../../projects/storage/project-storage.ts';
+import type { ProjectRecord } from '../../common/projects/records.ts';
+import { FLOW_KEY } from '../../common/projects/storage-keys.ts';
+import type { StorageWrites } from '../projects/storage/project-storage.ts';
 import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from './keys.ts';
 
 export type WorkingFilm = Pick<ProjectRecord, 'flow' | 'boardLayout' | 'poolSections'>;

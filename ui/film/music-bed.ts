@@ -1,11 +1,10 @@
 import type { StoreApi } from 'zustand/vanilla';
-import type { FlowState } from '../../../common/films/flow.ts';
-import type { MusicBed, Song } from '../../../common/films/songs.ts';
-import { createSingleFlight } from '../../../common/single-flight.ts';
-import { desktopBridge } from '../../bridge.ts';
-import type { FilmStore } from '../flow/saving.ts';
-import { musicLength, musicSignature, songFilmEnd } from '../model/song-lengths.ts';
-import type { MusicState } from './music.ts';
+import type { FlowState } from '../../common/films/flow.ts';
+import type { MusicBed, Song } from '../../common/films/songs.ts';
+import { createSingleFlight } from '../../common/single-flight.ts';
+import { desktopBridge } from '../bridge.ts';
+import { musicLength, musicSignature, songFilmEnd } from './model/song-lengths.ts';
+import type { FilmStore } from './saving.ts';
 
 const PAUSE_MS = 450;
 const SHORTEST_SONG = 0.5;
@@ -35,6 +34,8 @@ const isThere = async ({ path }: MusicBed): Promise<boolean> => {
   }
 };
 
+export type BedStatus = 'idle' | 'building' | 'done' | 'error';
+
 export interface Bed {
   build(): Promise<MusicBed | null>;
   /** The songs changed. */
@@ -44,7 +45,7 @@ export interface Bed {
 }
 
 /** Mixes the songs into one file, as the film will play them. */
-export const createMusicBed = (film: FilmStore, state: StoreApi<MusicState>): Bed => {
+export const createMusicBed = (film: FilmStore, state: StoreApi<{ bed: BedStatus }>): Bed => {
   /** Who asks for the same songs meanwhile gets the same bed. */
   const mixes = createSingleFlight<MusicBed | null>();
 

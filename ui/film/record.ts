@@ -1,19 +1,19 @@
-import { NO_BOARD_EDITS } from '../../../common/films/board-edits.ts';
-import type { FlowState, StoredFlow } from '../../../common/films/flow.ts';
-import type { FootageFile } from '../../../common/films/footage.ts';
-import type { DupScanSession } from '../../../common/films/footage-scan.ts';
-import type { Review } from '../../../common/films/review.ts';
-import type { DraftRound } from '../../../common/films/rounds.ts';
-import { normalizeSectionId } from '../../../common/films/section-id.ts';
-import type { Section } from '../../../common/films/sections.ts';
-import type { Song, SongAnalysis } from '../../../common/films/songs.ts';
-import { buildBeatMap, isUsableAnalysis } from '../model/beat-map.ts';
-import { fileTagMap } from '../model/file-tags.ts';
-import { planInputSignature } from '../model/plan-signature.ts';
-import { collectRoundEvidence } from '../model/round-evidence.ts';
-import { normalizeDupScan } from '../model/scan-records.ts';
-import { normalizeSections } from '../model/sections.ts';
-import { NEW_SONG } from '../model/song-list.ts';
+import { NO_BOARD_EDITS } from '../../common/films/board-edits.ts';
+import type { FlowState, StoredFlow } from '../../common/films/flow.ts';
+import type { FootageFile } from '../../common/films/footage.ts';
+import type { DupScanSession } from '../../common/films/footage-scan.ts';
+import type { Review } from '../../common/films/review.ts';
+import type { DraftRound } from '../../common/films/rounds.ts';
+import { normalizeSectionId } from '../../common/films/section-id.ts';
+import type { Section } from '../../common/films/sections.ts';
+import type { Song, SongAnalysis } from '../../common/films/songs.ts';
+import { buildBeatMap, isUsableAnalysis } from './model/beat-map.ts';
+import { fileTagMap } from './model/file-tags.ts';
+import { planInputSignature } from './model/plan-signature.ts';
+import { collectRoundEvidence } from './model/round-evidence.ts';
+import { normalizeDupScan } from './model/scan-records.ts';
+import { normalizeSections } from './model/sections.ts';
+import { NEW_SONG } from './model/song-list.ts';
 import { restoreStepIndex, STEP_ORDER_VERSION } from './steps.ts';
 
 /** A stored film, whichever version wrote it, as the flow works with it. */

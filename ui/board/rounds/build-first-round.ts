@@ -1,5 +1,5 @@
-import type { FilmStore } from '../../veloran/flow/saving.ts';
-import { type FirstRound, isFirstRoundPending } from '../../veloran/run/first-round.ts';
+import { type FirstRound, isFirstRoundPending } from '../../film/first-round.ts';
+import type { FilmStore } from '../../film/saving.ts';
 import type { ShownFilm, ShownFilmStore } from '../shown-film.ts';
 import type { Build, BuildOutcome } from './build.ts';
 

@@ -1,5 +1,5 @@
-import type { UsageDetail } from '../../board/model/usage-details.ts';
 import { saveVeloranBoardUsage } from '../../service/feedback.ts';
+import type { UsageDetail } from '../model/usage-details.ts';
 import type { PendingList } from './pending-list.ts';
 
 /** Something that was clicked, seen or done on a film's board. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { smallReview } from '../../../tests/support/board.ts';
+import { smallReview } from '../../tests/support/board.ts';
 import { restoreFilm } from './record.ts';
 
 test.each([

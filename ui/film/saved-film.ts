@@ -1,5 +1,5 @@
-import type { FlowState } from '../../../common/films/flow.ts';
-import type { FilmMembers, ListChange } from '../../../common/projects/disk-store.ts';
+import type { FlowState } from '../../common/films/flow.ts';
+import type { FilmMembers, ListChange } from '../../common/projects/disk-store.ts';
 
 /** The back-end keeps the map itself; the film only says where. */
 const storedScan = ({ map, ...scan }: FlowState['audioScan']): object => ({

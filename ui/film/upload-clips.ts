@@ -1,6 +1,6 @@
-import type { FlowState } from '../../../common/films/flow.ts';
-import type { FootageFile } from '../../../common/films/footage.ts';
-import { assignCloudNames } from '../../projects/uploads/cloud-names.ts';
+import type { FlowState } from '../../common/films/flow.ts';
+import type { FootageFile } from '../../common/films/footage.ts';
+import { assignCloudNames } from '../projects/uploads/cloud-names.ts';
 
 /** The footage as a cloud job gets it: what has a section, or all while nothing has one. */
 export const uploadClips = ({

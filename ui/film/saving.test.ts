@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
-import type { FlowState } from '../../../common/films/flow.ts';
-import type { FilmMembers } from '../../../common/projects/disk-store.ts';
+import type { FlowState } from '../../common/films/flow.ts';
+import type { FilmMembers } from '../../common/projects/disk-store.ts';
 import { restoreFilm } from './record.ts';
 import { createSaving } from './saving.ts';
 
