@@ -15,7 +15,7 @@ export interface CloudFile {
   size?: number;
 }
 
-/** What a project restored from a classic highlight job takes over from the job's settings. */
+/** What a project restored from a media-pool job takes over from the job's settings. */
 export interface RestoredSettings {
   songTrimStart?: number;
   songTrimEnd?: number | null;

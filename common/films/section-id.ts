@@ -1,4 +1,4 @@
-/** What older films and the classic media pool call their sections. */
+/** What older films and the media pool call their sections. */
 const OLD_NAMES = new Map([
   ['zaze', 'ceremony'],
   ['hupa', 'ceremony'],

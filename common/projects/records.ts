@@ -135,7 +135,7 @@ export interface FullMovieState {
 }
 
 /** What a media-pool film is made of; times in seconds. */
-export interface ClassicFilm {
+export interface MediaPoolFilm {
   mpClips: {
     name: string;
     path: string;
@@ -169,7 +169,7 @@ export interface ClassicFilm {
 }
 
 /** A project with a file of its own: a media-pool film, a reel or a full movie. */
-export interface LegacyProject extends Partial<ClassicFilm> {
+export interface LegacyProject extends Partial<MediaPoolFilm> {
   id?: string;
   ownerId?: string;
   name?: string;

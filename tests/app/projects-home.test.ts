@@ -133,12 +133,12 @@ test('what the service does not take is taken back and told', async () => {
 });
 
 test('a media-pool project opens in its product; one that nothing could delete stays', async () => {
-  await saveProject('proj_classic', { name: 'Garden', mpClips: clips('a.mp4') });
+  await saveProject('proj_pool', { name: 'Garden', mpClips: clips('a.mp4') });
   await showProjects();
   await open('Garden');
   await page.getByRole('heading', { name: 'Garden' }).waitFor();
   await showProjects();
-  await page.evaluate(() => window.desktopBridge?.deleteProject('proj_classic'));
+  await page.evaluate(() => window.desktopBridge?.deleteProject('proj_pool'));
   await row('Garden').getByRole('button', { name: 'Remove' }).click();
   await page.getByText('Delete failed').waitFor();
 });

@@ -24,9 +24,9 @@ import { Tabs } from '../../ui/kit/tabs.tsx';
 import { ToastStack } from '../../ui/kit/toast-stack.tsx';
 import { addToast } from '../../ui/kit/toasts.tsx';
 import { Toggle } from '../../ui/kit/toggle.tsx';
+import { ProcessingCard, UploadCompleteCard } from '../../ui/projects/runs/run-cards.tsx';
 import { AccountMenu } from '../../ui/service/account-menu.tsx';
 import { AppHeader } from '../../ui/shell/app-header.tsx';
-import { ProcessingCard, UploadCompleteCard } from '../../ui/shell/status/run-cards.tsx';
 import { StatusBlock, StatusColumn } from '../../ui/shell/status/status-column.tsx';
 import { StatusLine } from '../../ui/shell/status/status-line.tsx';
 

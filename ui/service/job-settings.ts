@@ -11,7 +11,7 @@ export interface ChapterOfMovie {
 }
 
 interface FilmSettings {
-  /** Absent for a classic highlight film. */
+  /** Absent for a media-pool film. */
   mode?: 'veloran' | 'zaze' | 'reel';
   clientProjectId?: string;
   weddingDate?: string | null;
@@ -47,7 +47,7 @@ interface CeremonySettings {
 }
 
 /** Times in seconds. */
-interface ClassicSettings {
+interface MediaPoolSettings {
   songFilename?: string | null;
   song2Filename?: string | null;
   sectionOrder?: string[];
@@ -74,6 +74,6 @@ export interface JobSettings
   extends FilmSettings,
     HighlightsSettings,
     CeremonySettings,
-    ClassicSettings {
+    MediaPoolSettings {
   reelTemplateId?: string;
 }

@@ -1,21 +1,21 @@
 import './app.css';
 import { useEffect, useLayoutEffect } from 'react';
 import { addToast } from '../kit/toasts.tsx';
+import { leaveMediaPoolRun } from '../mediapool/generate.ts';
+import { NewProjectDialog } from '../mediapool/new-project-dialog.tsx';
+import { followMediaPool } from '../mediapool/saving.ts';
+import { followProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
+import { followHdRenders } from '../projects/results/hd-render.ts';
 import { AccountMenu } from '../service/account-menu.tsx';
 import { SignInGate } from '../service/sign-in/sign-in-gate.tsx';
 import { AppHeader } from './app-header.tsx';
-import { BackgroundRun } from './classic/background-run.tsx';
-import { leaveClassicRun } from './classic/generate.ts';
-import { NewProjectDialog } from './classic/new-project-dialog.tsx';
-import { followClassicProject } from './classic/saving.ts';
+import { BackgroundRun } from './background-run.tsx';
 import { CommandPalette } from './command-palette.tsx';
 import { closePalette, followShortcuts, runCommand, usePalette } from './commands.ts';
 import { followLinks, openWaitingLink } from './links.ts';
 import { NavigationRail } from './navigation-rail.tsx';
 import { leaveProducts, switchProduct } from './opening/switch-product.ts';
 import { areReelsEnabled, useProduct } from './product.ts';
-import { followProjectsAndJobs } from './projects-and-jobs.ts';
-import { followHdRenders } from './results/hd-render.ts';
 import { takeResumeNotice } from './resume.ts';
 import { enterSignedIn, restoreSignIn, signOut, useSignedIn } from './sign-in-state.ts';
 import { FilmStatus } from './status/film-status.tsx';
@@ -59,8 +59,8 @@ const tellResumeNotice = (): void => {
 };
 
 /** The media pool's work, which goes on behind the other products. */
-const followClassicWork = (): (() => void) => {
-  const stops = [followClassicProject(), followHdRenders(), leaveClassicRun];
+const followMediaPoolWork = (): (() => void) => {
+  const stops = [followMediaPool(), followHdRenders(), leaveMediaPoolRun];
   return () => {
     for (const stop of stops) stop();
   };
@@ -72,7 +72,7 @@ const Frame = () => {
   const isProduct = view === 'media-pool';
   // The last lists are there before the first paint.
   useLayoutEffect(followProjectsAndJobs, []);
-  useEffect(followClassicWork, []);
+  useEffect(followMediaPoolWork, []);
   useEffect(() => leaveProducts, []);
   useEffect(followShortcuts, []);
   useEffect(openWaitingLink, []);
@@ -87,7 +87,7 @@ const Frame = () => {
       </div>
       <BackgroundRun />
       <Palette />
-      <NewProjectDialog />
+      <NewProjectDialog onNew={() => showView('media-pool')} />
     </div>
   );
 };

@@ -1,11 +1,12 @@
 import { create } from 'zustand';
 import { desktopBridge } from '../bridge.ts';
 import { addToast } from '../kit/toasts.tsx';
-import { changeClassicFilm, useClassicProject } from './classic/classic-project.ts';
-import { canGenerate, startSectionsGenerate } from './classic/generate.ts';
-import { requestNewProject } from './classic/new-project.ts';
-import { useClassicRun } from './classic/run.ts';
+import { canGenerate, startSectionsGenerate } from '../mediapool/generate.ts';
+import { requestNewProject } from '../mediapool/new-project.ts';
+import { changeFilm, useMediaPool } from '../mediapool/project.ts';
+import { useMediaPoolRun } from '../mediapool/run.ts';
 import { useProduct } from './product.ts';
+import { showView } from './view.ts';
 
 export const PALETTE_COMMANDS = [
   { id: 'select-footage', label: 'Select footage folder', shortcut: '⌘1' },
@@ -23,21 +24,21 @@ export const closePalette = (): void => usePalette.setState({ open: false });
 
 const chooseFootage = async (): Promise<void> => {
   const footageFolder = await desktopBridge()?.selectFolder();
-  if (footageFolder) useClassicProject.setState({ footageFolder });
+  if (footageFolder) useMediaPool.setState({ footageFolder });
 };
 
 const chooseSongFile = async (): Promise<void> => {
   const songPath = await desktopBridge()?.selectFile();
-  if (songPath) changeClassicFilm({ songPath });
+  if (songPath) changeFilm({ songPath });
 };
 
-const isReady = (): boolean => canGenerate(useClassicProject.getState(), useClassicRun.getState());
+const isReady = (): boolean => canGenerate(useMediaPool.getState(), useMediaPoolRun.getState());
 
 const actions: Record<CommandId, () => unknown> = {
   'select-footage': chooseFootage,
   'select-song': chooseSongFile,
   generate: () => isReady() && startSectionsGenerate(),
-  'new-project': requestNewProject,
+  'new-project': () => requestNewProject() && showView('media-pool'),
 };
 
 /** The commands change a media-pool project: where none is shown, nobody would see what they do. */

@@ -1,12 +1,14 @@
 import { Clapperboard, Smartphone } from 'lucide-react';
 import type { ComponentType } from 'react';
+import { MediaPoolScreen } from '../mediapool/media-pool-screen.tsx';
 import { VeloranFlow } from '../veloran/flow/veloran-flow.tsx';
-import { ClassicScreen } from './classic/classic-screen.tsx';
 import { ComingScreen } from './coming-screen.tsx';
 import { openFilm, useOpenFilm } from './open-film.ts';
 import { useOpenMovie } from './opening/open-movie.ts';
 import { useOpenReel } from './opening/open-project.ts';
-import type { ProductMode } from './product.ts';
+import { openStudio } from './opening/studio.ts';
+import { type ProductMode, showProduct } from './product.ts';
+import { showView } from './view.ts';
 
 interface ProductScreen {
   mode: ProductMode;
@@ -45,6 +47,12 @@ export const productScreens: ProductScreen[] = [
   {
     mode: 'highlights',
     keepsAlive: false,
-    Screen: ClassicScreen,
+    Screen: () => (
+      <MediaPoolScreen
+        onOpenStudio={() => void openStudio()}
+        onOpenHighlights={() => showProduct('veloran')}
+        onShowProjects={() => showView('projects')}
+      />
+    ),
   },
 ];

@@ -1,10 +1,10 @@
 import { create } from 'zustand';
 import { addToast } from '../kit/toasts.tsx';
+import { leaveMediaPoolRun } from '../mediapool/generate.ts';
+import { saveWaitingChanges } from '../mediapool/saving.ts';
 import { clearProjectsSnapshot } from '../projects/storage/projects-snapshot.ts';
 import { tovixProjectStorage } from '../projects/storage/tovix-project-storage.ts';
 import { getUserId, hydrateAuth, logout } from '../service/session.ts';
-import { leaveClassicRun } from './classic/generate.ts';
-import { saveWaitingChanges } from './classic/saving.ts';
 import { saveOpenFilm, tellOfUnfinishedFilm } from './open-film.ts';
 import { readResumeProduct } from './resume.ts';
 
@@ -47,7 +47,7 @@ export const signOut = async (): Promise<void> => {
   try {
     saveOpenFilm();
     saveWaitingChanges();
-    leaveClassicRun();
+    leaveMediaPoolRun();
     const leaving = logout();
     // At once: a reload meanwhile must not leave it behind.
     clearProjectsSnapshot(sessionStorage, owner);

@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { refreshJobs } from './projects-and-jobs.ts';
+import { refreshJobs } from '../projects/jobs/projects-and-jobs.ts';
 
 /** What the middle of the window shows: the chosen product, or one of the views beside it. */
 export type AppView = 'media-pool' | 'projects' | 'crm';

@@ -59,3 +59,7 @@ export const assignCloudNames = <File extends NamedFile>(
     return { ...file, cloudName };
   });
 };
+
+/** The clips' paths by the names under which they go up: cards repeat their file names. */
+export const clipMapOf = (clips: { name: string; path: string; cloudName?: string }[]) =>
+  Object.fromEntries(assignCloudNames(clips).map(({ cloudName, path }) => [cloudName, path]));

@@ -1,6 +1,6 @@
 import { useStore } from 'zustand';
 import type { LegacyProject } from '../../../common/projects/records.ts';
-import { isLocalFilm } from '../projects-list/local-film.ts';
+import { isLocalFilm } from '../../shared/local-film.ts';
 import type { CrmBook } from './crm-records.ts';
 import {
   type CrmRecord,

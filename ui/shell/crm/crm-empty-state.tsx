@@ -1,6 +1,6 @@
 import { Rows3 } from 'lucide-react';
 import { EmptyState } from '../../kit/empty-state.tsx';
-import { useProjectsAndJobs } from '../projects-and-jobs.ts';
+import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 
 interface Props {
   text: string;

@@ -1,6 +1,6 @@
 import { desktopBridge } from '../../bridge.ts';
 import { inParallel } from '../../shared/in-parallel.ts';
-import { isLocalFilm } from '../projects-list/local-film.ts';
+import { isLocalFilm } from '../../shared/local-film.ts';
 import type { CrmBook } from './crm-records.ts';
 import { type CoupleProject, filmLengthOf } from './model/records.ts';
 

@@ -5,6 +5,7 @@ import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import { timeOf } from '../../../common/projects/times.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { chapterKey, createFilmKeys } from '../../film/keys.ts';
+import { refreshProjects, useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { hasPath } from '../../projects/library/flow-copies.ts';
 import { libraryFromChapters } from '../../projects/library/footage-library.ts';
 import {
@@ -18,7 +19,6 @@ import { tovixProjectStorage } from '../../projects/storage/tovix-project-storag
 import { type CloudJob, getJob } from '../../service/jobs.ts';
 import { getUserId } from '../../service/session.ts';
 import { readStored } from '../../shared/stored-json.ts';
-import { refreshProjects, useProjectsAndJobs } from '../projects-and-jobs.ts';
 
 /** The full movie on screen; another key begins its screen anew. */
 interface OpenMovie {

@@ -2,13 +2,13 @@ import { create } from 'zustand';
 import type { LegacyProject } from '../../../common/projects/records.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
+import { openMediaPool } from '../../mediapool/project.ts';
+import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { recoverFullMovieProjects } from '../../projects/library/full-movie-recovery.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import { createRuns } from '../../shared/latest-run.ts';
-import { openClassicProject } from '../classic/classic-project.ts';
 import { openSavedFilm } from '../open-film.ts';
 import { showProduct } from '../product.ts';
-import { useProjectsAndJobs } from '../projects-and-jobs.ts';
 import { type MovieOptions, openMovie, startNewMovie, withScreenCopy } from './open-movie.ts';
 
 export interface OpenOptions extends MovieOptions {
@@ -61,7 +61,7 @@ export const openProject = async (
       useOpenReel.setState({ project });
       showProduct('reel');
     } else {
-      openClassicProject(id, project);
+      openMediaPool(id, project);
       showProduct('highlights');
     }
     return true;

@@ -1,8 +1,8 @@
 import type { StoredFlow } from '../../../common/films/flow.ts';
 import type { LegacyProject } from '../../../common/projects/records.ts';
 import { timeOf } from '../../../common/projects/times.ts';
+import { jobProductKind } from '../../projects/jobs/job-kinds.ts';
 import type { CloudJob } from '../../service/jobs.ts';
-import { jobProductKind } from '../projects-list/job-kinds.ts';
 
 export const isHighlightProject = ({ type }: LegacyProject): boolean =>
   type !== 'zaze' && type !== 'reel';

@@ -4,15 +4,19 @@ import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { BOARD_LAYOUT_KEY, createFilmKeys, PROJECTS_KEY } from '../../film/keys.ts';
 import { addToast } from '../../kit/toasts.tsx';
+import {
+  type ChapterRef,
+  chapterOfFullMovie,
+  isVeloranJob,
+} from '../../projects/jobs/job-kinds.ts';
+import { projectOfJob } from '../../projects/jobs/project-of-job.ts';
+import { refreshProjects, useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import { type CloudJob, getJob } from '../../service/jobs.ts';
 import { getUserId } from '../../service/session.ts';
 import { readStored } from '../../shared/stored-json.ts';
-import { projectOfJob } from '../classic/project-of-job.ts';
 import { beginAnew, replaceFilm, useOpenFilm } from '../open-film.ts';
 import { showProduct } from '../product.ts';
-import { refreshProjects, useProjectsAndJobs } from '../projects-and-jobs.ts';
-import { type ChapterRef, chapterOfFullMovie, isVeloranJob } from '../projects-list/job-kinds.ts';
 import { type BoardResume, prepareBoardResume } from './board-resume.ts';
 import { useOpenMovie } from './open-movie.ts';
 import { openProject, opens } from './open-project.ts';
@@ -115,7 +119,7 @@ const resumeFilm = async (job: CloudJob, still: () => boolean): Promise<void> =>
     beginAnew(action === 'restored-from-cloud' ? FROM_CLOUD : undefined);
 };
 
-const resumeClassic = async (job: CloudJob): Promise<void> => {
+const resumeMediaPool = async (job: CloudJob): Promise<void> => {
   await refreshProjects();
   const own = projectOfJob(useProjectsAndJobs.getState().projects, job);
   if (own) await openProject(own.id);
@@ -135,5 +139,5 @@ export const resumeJob = async (job: CloudJob): Promise<void> => {
     );
   if (isVeloranJob(job))
     return resumeFilm(job, still).catch(failed('Could not open the project. Please try again.'));
-  return resumeClassic(job);
+  return resumeMediaPool(job);
 };

@@ -1,7 +1,7 @@
 import type { StudioPayload } from '../../../common/bridge/studio.ts';
 import type { LegacyProject } from '../../../common/projects/records.ts';
 import type { CloudJob } from '../../service/jobs.ts';
-import { isLocalFilm } from '../projects-list/local-film.ts';
+import { isLocalFilm } from '../../shared/local-film.ts';
 import { compareBySavedAt, isHighlightProject, isHighlightsJob } from './project-order.ts';
 
 interface Current {

@@ -1,9 +1,9 @@
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
-import { useClassicProject } from '../classic/classic-project.ts';
-import { projectNameFromClips } from '../classic/names.ts';
+import { useMediaPool } from '../../mediapool/project.ts';
+import { projectNameFromClips } from '../../mediapool/project-names.ts';
+import { refreshProjects, useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { useProduct } from '../product.ts';
-import { refreshProjects, useProjectsAndJobs } from '../projects-and-jobs.ts';
 import { studioPayload } from './studio-payload.ts';
 
 export const openStudio = async (): Promise<void> => {
@@ -13,7 +13,7 @@ export const openStudio = async (): Promise<void> => {
     return;
   }
   await refreshProjects();
-  const { id, name, film, outputPath } = useClassicProject.getState();
+  const { id, name, film, outputPath } = useMediaPool.getState();
   const resultPath = useProduct.getState().mode === 'highlights' ? outputPath : null;
   const current = { id, name: name || projectNameFromClips(film.mpClips), resultPath };
   const { projects, jobs } = useProjectsAndJobs.getState();

@@ -1,7 +1,7 @@
 import type { FullMovieChapter, LegacyProject } from '../../../common/projects/records.ts';
 import { timeOf } from '../../../common/projects/times.ts';
+import { chaptersOf, type MoviePart, montageOf, partOf } from '../../projects/jobs/chapters.ts';
 import type { CloudJob } from '../../service/jobs.ts';
-import { chaptersOf, type MoviePart, montageOf, partOf } from './chapters.ts';
 
 export interface FullMovieStatus {
   processing: boolean;

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import type { FullMovieChapter, LegacyProject } from '../../../common/projects/records.ts';
+import { multicamAliasMap } from '../../projects/jobs/clip-aliases.ts';
+import { chapterOfFullMovie, jobProductKind } from '../../projects/jobs/job-kinds.ts';
 import type { CloudJob } from '../../service/jobs.ts';
-import { multicamAliasMap } from './clip-aliases.ts';
-import { chapterOfFullMovie, jobProductKind } from './job-kinds.ts';
 import { cloudJobStatusText } from './job-status.ts';
 import { fullMovieStatusSummary } from './movie-status.ts';
 import { buildProjectRows, mergeProjectRowsByTime } from './rows.ts';
@@ -62,7 +62,7 @@ test.each<[string, LegacyProject[], CloudJob[], ReturnType<typeof idsOf>]>([
     { cloud: 'j1', local: 'p1,m1', movies: 'm1:' },
   ],
   [
-    'a cloud row stands for its classic project, not for a full movie',
+    'a cloud row stands for its media-pool project, not for a full movie',
     [
       { id: 'p1', cloudJobId: 'j1' },
       { ...movie('m1'), cloudJobId: 'j2' },

@@ -1,7 +1,5 @@
 import type { FullMovieChapter, LegacyProject } from '../../../common/projects/records.ts';
 import { createdTime, timeOf } from '../../../common/projects/times.ts';
-import { recoverFullMovieProjects } from '../../projects/library/full-movie-recovery.ts';
-import type { CloudJob } from '../../service/jobs.ts';
 import {
   chaptersOf,
   fullMoviesOf,
@@ -9,7 +7,9 @@ import {
   montageOf,
   parentOf,
   partOf,
-} from './chapters.ts';
+} from '../../projects/jobs/chapters.ts';
+import { recoverFullMovieProjects } from '../../projects/library/full-movie-recovery.ts';
+import type { CloudJob } from '../../service/jobs.ts';
 
 /** Which projects and cloud jobs are rows of the list, and which jobs belong to a full movie. */
 

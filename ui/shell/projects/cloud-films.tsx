@@ -1,12 +1,12 @@
 import { type MouseEvent, type ReactNode, useCallback, useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
+import { deleteJob, downloadJob } from '../../projects/jobs/job-actions.ts';
+import { createDownloads, type DownloadPhase, IDLE } from '../../projects/results/downloads.ts';
+import { revealInFolder } from '../../projects/results/reveal.ts';
+import { WatchPlayerModal } from '../../projects/results/watch-player.tsx';
 import type { CloudJob } from '../../service/jobs.ts';
 import type { AuditInfo } from '../../service/request.ts';
-import { revealInFolder } from '../projects-list/reveal.ts';
-import { WatchPlayerModal } from '../results/watch-player.tsx';
-import { createDownloads, type DownloadPhase, IDLE } from './downloads.ts';
-import { deleteJob, downloadJob } from './job-actions.ts';
 
 /** What a list offers for each film of the service. */
 export interface CloudFilmActions {

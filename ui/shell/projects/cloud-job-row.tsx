@@ -1,13 +1,13 @@
 import { Button } from '../../kit/controls.tsx';
 import type { MenuItem } from '../../kit/menu.tsx';
+import { cancelJob, renameJob } from '../../projects/jobs/job-actions.ts';
+import type { DownloadPhase } from '../../projects/results/downloads.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import { resumeJob } from '../opening/resume-job.ts';
 import { cloudJobStatusColor, cloudJobStatusText } from '../projects-list/job-status.ts';
 import type { CloudFilmActions } from './cloud-films.tsx';
 import { DownloadButton } from './download-button.tsx';
-import type { DownloadPhase } from './downloads.ts';
-import { cancelJob, renameJob } from './job-actions.ts';
 import { ProjectPoster } from './project-poster.tsx';
 import { ProjectRow } from './project-row.tsx';
 

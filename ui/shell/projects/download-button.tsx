@@ -1,8 +1,8 @@
 import { Check, Download, RotateCw } from 'lucide-react';
 import { Button, Spinner } from '../../kit/controls.tsx';
-import { revealInFolder } from '../projects-list/reveal.ts';
-import type { DownloadPhase } from './downloads.ts';
-import { RenderPercent } from './render-percent.tsx';
+import type { DownloadPhase } from '../../projects/results/downloads.ts';
+import { RenderPercent } from '../../projects/results/render-percent.tsx';
+import { revealInFolder } from '../../projects/results/reveal.ts';
 
 interface Props {
   download: DownloadPhase;

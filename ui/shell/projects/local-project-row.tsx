@@ -1,13 +1,13 @@
 import { X } from 'lucide-react';
 import type { LegacyProject } from '../../../common/projects/records.ts';
 import { Button, IconButton } from '../../kit/controls.tsx';
+import { playFile, revealInFolder } from '../../projects/results/reveal.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { baseName } from '../../shared/base-name.ts';
+import { isLocalFilm } from '../../shared/local-film.ts';
 import { openProject } from '../opening/open-project.ts';
 import { firstClipOf } from '../projects-list/first-clip.ts';
-import { isLocalFilm } from '../projects-list/local-film.ts';
 import { fullMovieStatusSummary } from '../projects-list/movie-status.ts';
-import { playFile, revealInFolder } from '../projects-list/reveal.ts';
 import { removeProject, renameProject } from './project-actions.ts';
 import { ProjectPoster } from './project-poster.tsx';
 import { ProjectRow } from './project-row.tsx';

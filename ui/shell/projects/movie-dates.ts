@@ -1,4 +1,7 @@
 import type { LegacyProject } from '../../../common/projects/records.ts';
+import { chaptersOf, fullMoviesOf } from '../../projects/jobs/chapters.ts';
+import { multicamAliasMap } from '../../projects/jobs/clip-aliases.ts';
+import { isFullMovieJob } from '../../projects/jobs/job-kinds.ts';
 import {
   type DatedJob,
   guessWeddingDate,
@@ -6,9 +9,6 @@ import {
   normalizeDatedProjectName,
 } from '../../projects/library/wedding-date.ts';
 import type { CloudJob } from '../../service/jobs.ts';
-import { chaptersOf, fullMoviesOf } from '../projects-list/chapters.ts';
-import { multicamAliasMap } from '../projects-list/clip-aliases.ts';
-import { isFullMovieJob } from '../projects-list/job-kinds.ts';
 
 /** Full movies are named by the wedding's day, which their chapters or their footage tell. */
 

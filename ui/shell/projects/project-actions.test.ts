@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { ProjectIndexEntry } from '../../../common/projects/records.ts';
-import { openClassicPage } from '../../../tests/support/classic-page.ts';
+import { openMediaPoolPage } from '../../../tests/support/media-pool-page.ts';
 import { useToastList } from '../../kit/toasts.tsx';
 import { removeProject, renameProject } from './project-actions.ts';
 
@@ -32,7 +32,7 @@ test.each<[string, () => Promise<void>, string[]]>([
   ['nor is a name that the disk refused', () => renameProject('movie', 'Lake'), ['Rename failed']],
   ['a film that cannot be read', () => renameProject('film', 'Lake'), []],
 ])('%s', async (_what, change, told) => {
-  openClassicPage({ deleteProject: async () => false, renameProject: async () => false });
+  openMediaPoolPage({ deleteProject: async () => false, renameProject: async () => false });
   useToastList.setState([], true);
   await change();
   expect(useToastList.getState().map(({ message }) => message)).toEqual(told);

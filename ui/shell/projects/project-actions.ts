@@ -1,11 +1,11 @@
 import type { ProjectIndexEntry } from '../../../common/projects/records.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
+import { leaveRunOf } from '../../mediapool/generate.ts';
+import { closeMediaPool, useMediaPool } from '../../mediapool/project.ts';
+import { refreshProjects, useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
-import { forgetClassicProject, useClassicProject } from '../classic/classic-project.ts';
-import { leaveRunOf } from '../classic/generate.ts';
 import { remountFilm, replaceFilm, useOpenFilm } from '../open-film.ts';
-import { refreshProjects, useProjectsAndJobs } from '../projects-and-jobs.ts';
 import { refreshFilms } from './saved-films.ts';
 
 /** What the lists do with the projects of this computer. */
@@ -48,7 +48,7 @@ export const removeProject = async (id: string): Promise<void> => {
     .catch(() => false);
   if (isRemoved) leaveRunOf(id);
   // Its next save would bring it back.
-  if (isRemoved && useClassicProject.getState().id === id) forgetClassicProject();
+  if (isRemoved && useMediaPool.getState().id === id) closeMediaPool();
   await refreshProjects();
   if (isRemoved) addToast({ message: 'Project removed' });
   else tellError('Delete failed');

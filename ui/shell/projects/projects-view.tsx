@@ -11,15 +11,15 @@ import {
 import { desktopBridge } from '../../bridge.ts';
 import { EmptyState } from '../../kit/empty-state.tsx';
 import { Tabs } from '../../kit/tabs.tsx';
-import { useProjectsAndJobs } from '../projects-and-jobs.ts';
-import { filmsWithoutJob } from '../projects-list/films-without-job.ts';
 import {
   chapterOfFullMovie,
   isVeloranJob,
   jobProductKind,
   localProjectKind,
   type ProductKind,
-} from '../projects-list/job-kinds.ts';
+} from '../../projects/jobs/job-kinds.ts';
+import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
+import { filmsWithoutJob } from '../projects-list/films-without-job.ts';
 import {
   buildProjectRows,
   mergeProjectRowsByTime,

@@ -1,5 +1,5 @@
+import type { RunStatus } from '../../projects/runs/run-status.ts';
 import type { Activity } from './activity.tsx';
-import type { RunStatus } from './system-status.tsx';
 
 /** What a product tells of its run. */
 export interface RunReport {

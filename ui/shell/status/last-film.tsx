@@ -1,10 +1,10 @@
 import { Play } from 'lucide-react';
 import { desktopBridge } from '../../bridge.ts';
 import { Button } from '../../kit/controls.tsx';
+import { FilmStill } from '../../projects/results/film-still.tsx';
+import { playFile } from '../../projects/results/reveal.ts';
 import { baseName } from '../../shared/base-name.ts';
-import { isWebAddress } from '../projects-list/local-film.ts';
-import { playFile } from '../projects-list/reveal.ts';
-import { FilmStill } from '../results/film-still.tsx';
+import { isWebAddress } from '../../shared/local-film.ts';
 import { StatusBlock } from './status-column.tsx';
 
 export const filmFileName = (path: string): string => {

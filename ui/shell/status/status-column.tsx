@@ -1,8 +1,9 @@
 import './status.css';
 import type { ComponentProps, ReactNode } from 'react';
+import type { RunStatus } from '../../projects/runs/run-status.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import { type Activity, ActivityBar, percentText } from './activity.tsx';
-import { type RunStatus, SystemStatus } from './system-status.tsx';
+import { SystemStatus } from './system-status.tsx';
 
 /** One matter of the column under its heading. */
 export const StatusBlock = ({ title, children, ...rest }: ComponentProps<'section'>) => (

@@ -1,7 +1,8 @@
 import './status.css';
 import { ErrorCard } from '../../kit/error-card.tsx';
+import type { RunStatus } from '../../projects/runs/run-status.ts';
 import { type Activity, ActivityBar, percentText } from './activity.tsx';
-import { type RunStatus, StatusDot, statusWord } from './system-status.tsx';
+import { StatusDot, statusWord } from './system-status.tsx';
 
 interface Props {
   status: RunStatus;

@@ -1,6 +1,6 @@
-import { useClassicProject } from '../classic/classic-project.ts';
-import { useLastFilm } from '../classic/last-film.ts';
-import { useClassicRun } from '../classic/run.ts';
+import { useLastFilm } from '../../mediapool/last-film.ts';
+import { useMediaPool } from '../../mediapool/project.ts';
+import { useMediaPoolRun } from '../../mediapool/run.ts';
 import { useProduct } from '../product.ts';
 import { describeRun, type RunReport } from './describe-run.ts';
 import { WithRunReport } from './film-status.tsx';
@@ -9,26 +9,26 @@ import { useRevisionActive } from './revision-activity.ts';
 import { StatusColumn } from './status-column.tsx';
 
 /** The media pool's film, which any other product's own work goes before. */
-const useClassicReport = (): RunReport & { error: string } => {
-  const run = useClassicRun(({ status }) => status);
-  const failure = useClassicRun(({ error }) => error);
-  const uploadProgress = useClassicRun(({ stage, uploadPct }) =>
+const useMediaPoolReport = (): RunReport & { error: string } => {
+  const run = useMediaPoolRun(({ status }) => status);
+  const failure = useMediaPoolRun(({ error }) => error);
+  const uploadProgress = useMediaPoolRun(({ stage, uploadPct }) =>
     stage === 'Uploading' ? uploadPct : null,
   );
-  const { error, showsResult } = useClassicProject();
+  const { error, showsResult } = useMediaPool();
   const ended = showsResult ? 'done' : 'idle';
   const status = run === 'idle' ? ended : run;
   return { status: error ? 'error' : status, uploadProgress, error: failure ?? error ?? '' };
 };
 
 const Column = ({ report: own }: { report: RunReport }) => {
-  const classic = useClassicReport();
+  const pool = useMediaPoolReport();
   const isMovie = useProduct(({ mode }) => mode === 'zaze');
-  const report = isMovie || own.status === 'processing' ? own : { ...own, ...classic };
+  const report = isMovie || own.status === 'processing' ? own : { ...own, ...pool };
   const { status, activity } = describeRun(report, useRevisionActive());
   const lastOutputPath = useLastFilm();
   return (
-    <StatusColumn status={status} activity={activity} error={isMovie ? '' : classic.error}>
+    <StatusColumn status={status} activity={activity} error={isMovie ? '' : pool.error}>
       {lastOutputPath && !isMovie && (
         <LastFilm path={lastOutputPath} isDone={report.status === 'done'} />
       )}

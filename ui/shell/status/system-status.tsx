@@ -1,4 +1,4 @@
-export type RunStatus = 'idle' | 'processing' | 'done' | 'error';
+import type { RunStatus } from '../../projects/runs/run-status.ts';
 
 const words: Record<RunStatus, string> = {
   idle: 'Ready',

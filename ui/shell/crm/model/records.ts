@@ -1,6 +1,6 @@
 import { calendarDay } from '../../../shared/calendar-day.ts';
 import { formatMinutesSeconds } from '../../../shared/format.ts';
-import { isLocalFilm } from '../../projects-list/local-film.ts';
+import { isLocalFilm } from '../../../shared/local-film.ts';
 
 /** What a studio notes about a couple by hand, beside the saved project of their film. */
 

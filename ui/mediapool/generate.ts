@@ -1,0 +1,189 @@
+import { errorMessage } from '../../common/coded-error.ts';
+import { createSingleFlight } from '../../common/single-flight.ts';
+import { desktopBridge } from '../bridge.ts';
+import { addToast } from '../kit/toasts.tsx';
+import { cancelJob } from '../projects/jobs/job-actions.ts';
+import { changeJobs, refreshJobs } from '../projects/jobs/projects-and-jobs.ts';
+import { clipMapOf } from '../projects/uploads/cloud-names.ts';
+import { isAbort } from '../projects/uploads/upload-errors.ts';
+import type { UploadProgress } from '../projects/uploads/upload-progress.ts';
+import { uploadAndQueueWedding } from '../projects/uploads/wedding-upload.ts';
+import { type CloudJob, cancelCloudJob } from '../service/jobs.ts';
+import type { AuditInfo } from '../service/request.ts';
+import { missingFiles, offlineText } from './offline-files.ts';
+import { pollCloudJob } from './poll-job.ts';
+import { changeFilm, type MediaPool, useMediaPool } from './project.ts';
+import {
+  beginRun,
+  clearRun,
+  endRun,
+  isRunning,
+  type MediaPoolRun,
+  raiseProgress,
+  useMediaPoolRun,
+} from './run.ts';
+import { QUEUED_PCT } from './run-progress.ts';
+import { idOf, keepFilm, nameOf, saveMediaPool } from './saving.ts';
+import { effectiveSong } from './songs.ts';
+import {
+  filmOrder,
+  jobSettings,
+  type MediaPoolGenerateRequest,
+  namedClips,
+  uploadList,
+} from './upload.ts';
+
+/** Makes a media-pool film at the service, from the tagged clips to the watched job. */
+
+const OFFLINE_MS = 8000;
+
+/** Whether a film can be made of the project. */
+export const isComplete = ({ film, footageFolder }: MediaPool): boolean => {
+  const hasFootage =
+    footageFolder !== null || film.sectionOrder.some((id) => film.sections[id]?.length);
+  return hasFootage && (effectiveSong(film, 1) !== null || effectiveSong(film, 2) !== null);
+};
+
+/** Whether the palette and the keyboard find a film to begin. */
+export const canGenerate = (project: MediaPool, { status }: MediaPoolRun): boolean =>
+  isComplete(project) && status !== 'processing' && !project.error;
+
+export const startSectionsGenerate = async (
+  request: MediaPoolGenerateRequest = {},
+): Promise<void> => {
+  const { film } = useMediaPool.getState();
+  const { paths } = filmOrder(film, request);
+  const songs = [film.songPath, film.song2Path].filter((path) => path !== null);
+  const missing = await missingFiles([...paths, ...songs]);
+  if (missing.length === 0) return uploadSectionsProject(request);
+  addToast({ message: offlineText(missing, paths), type: 'error', durationMs: OFFLINE_MS });
+};
+
+const showUpload = ({ phase, fileIndex, filesTotal, pct }: UploadProgress): void => {
+  useMediaPoolRun.setState({ phase });
+  if (phase === 'queued')
+    useMediaPoolRun.setState({ uploadPct: null, progress: QUEUED_PCT, stage: 'Queued' });
+  if (phase !== 'upload') return;
+  useMediaPoolRun.setState({ uploadPct: Number.isFinite(pct) ? pct : null });
+  const done = Math.round(((fileIndex * 100 + pct) / (filesTotal * 100)) * 100);
+  raiseProgress(Math.min(100, done), 'Uploading');
+};
+
+const listQueued = (jobId: string, name: string): void => {
+  const job: CloudJob = {
+    jobId,
+    name,
+    status: 'queued',
+    createdAt: new Date().toISOString(),
+    settings: {},
+    uploads: [],
+    uploadsComplete: true,
+  };
+  changeJobs((jobs) => (jobs.some((listed) => listed.jobId === jobId) ? jobs : [job, ...jobs]));
+  void refreshJobs();
+};
+
+interface Upload {
+  stop: AbortController;
+  /** Null until the service has made it. */
+  jobId: string | null;
+}
+
+let upload: Upload | null = null;
+
+const BY_CUSTOMER: AuditInfo = {
+  origin: 'processing_cancel_button',
+  reasonCode: 'customer_clicked_cancel',
+};
+
+/** Ends its job at once: an account that signs out could not do it later. */
+const giveUpUpload = (): void => {
+  if (upload?.jobId) void cancelCloudJob(upload.jobId, BY_CUSTOMER);
+  upload?.stop.abort();
+  upload = null;
+};
+
+export const uploadSectionsProject = async (request: MediaPoolGenerateRequest): Promise<void> => {
+  // Generate was pressed twice while its files were looked for.
+  if (isRunning()) return;
+  const { film } = useMediaPool.getState();
+  const wanted = filmOrder(film, request);
+  if (wanted.paths.length === 0) {
+    addToast({ message: 'No clips tagged into sections', type: 'error' });
+    return;
+  }
+  const clips = namedClips(film, wanted.paths);
+  // The film's plan names them so for ever, whatever becomes of the list.
+  changeFilm({ mpClips: clips.slice(0, film.mpClips.length) });
+  const project = useMediaPool.getState();
+  const [id, name] = [idOf(project), nameOf(project)];
+  useMediaPool.setState({ id, showsResult: false, error: null });
+  beginRun(id, name);
+  void saveMediaPool();
+
+  const own: Upload = { stop: new AbortController(), jobId: null };
+  upload = own;
+  const { signal } = own.stop;
+  try {
+    const files = await uploadList(film, wanted, clips);
+    const jobId = await uploadAndQueueWedding({
+      name,
+      clips: files,
+      settings: jobSettings(film, request, wanted, files),
+      onProgress: (progress) => signal.aborted || showUpload(progress),
+      signal,
+      onJobCreated: (jobId) => {
+        own.jobId = jobId;
+        if (signal.aborted) void cancelCloudJob(jobId, BY_CUSTOMER);
+      },
+    });
+    // It was on its way already.
+    if (signal.aborted) return void cancelJob(jobId, BY_CUSTOMER);
+    useMediaPoolRun.setState({ jobId, progress: QUEUED_PCT, stage: 'Starting' });
+    listQueued(jobId, name);
+    void keepFilm(id, { cloudJobId: jobId });
+    void pollCloudJob(jobId, {
+      clipMap: clipMapOf(clips),
+      song1Path: film.songPath,
+      song2Path: film.song2Path,
+    });
+  } catch (error) {
+    if (signal.aborted || isAbort(error)) return;
+    const message = errorMessage(error) || 'Upload failed';
+    endRun('error', message);
+    addToast({ message, type: 'error' });
+  } finally {
+    if (upload === own) upload = null;
+  }
+};
+
+/** For an account that signs out. */
+export const leaveMediaPoolRun = (): void => {
+  giveUpUpload();
+  clearRun();
+};
+
+/** For a project that is removed: an upload ends, a film that the service has goes on by itself. */
+export const leaveRunOf = (projectId: string): void => {
+  if (useMediaPoolRun.getState().projectId === projectId) leaveMediaPoolRun();
+};
+
+const cancel = async (isTrusted: boolean): Promise<void> => {
+  // Otherwise it could still become a job while the rest is ended.
+  giveUpUpload();
+  const { jobId } = useMediaPoolRun.getState();
+  const audit = { ...BY_CUSTOMER, eventTrusted: isTrusted };
+  const cancelling = jobId ? cancelJob(jobId, audit) : true;
+  await desktopBridge()
+    ?.cancelPipeline()
+    .catch(() => false);
+  if (!(await cancelling)) return;
+  leaveMediaPoolRun();
+  addToast({ message: 'Cancelled' });
+};
+
+const cancels = createSingleFlight<void>();
+
+/** The run card's Cancel; what the service did not accept goes on and stays on screen. */
+export const cancelMediaPoolRun = ({ isTrusted }: { isTrusted: boolean }): Promise<void> =>
+  cancels.run('run', () => cancel(isTrusted));

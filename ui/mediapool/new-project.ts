@@ -1,0 +1,34 @@
+import { create } from 'zustand';
+import { closeMediaPool, useMediaPool } from './project.ts';
+import { saveMediaPool, saveWaitingChanges } from './saving.ts';
+
+/** Whether the user is asked what becomes of the open project. */
+export const useNewProjectQuestion = create<{ open: boolean }>(() => ({ open: false }));
+
+export const closeQuestion = (): void => useNewProjectQuestion.setState({ open: false });
+
+/** True: an empty project is open. One that has its film only waits for its last changes. */
+export const requestNewProject = (): boolean => {
+  const { film, outputPath } = useMediaPool.getState();
+  if (film.mpClips.length > 0 && !outputPath) {
+    useNewProjectQuestion.setState({ open: true });
+    return false;
+  }
+  saveWaitingChanges();
+  closeMediaPool();
+  return true;
+};
+
+export const discardAndReset = (): void => {
+  closeQuestion();
+  closeMediaPool();
+};
+
+/** False: the project could not be saved and stays open. */
+export const saveAndReset = async (): Promise<boolean> => {
+  closeQuestion();
+  const isSaved = await saveMediaPool();
+  if (isSaved) closeMediaPool();
+  else window.dispatchEvent(new Event('tovix-project-save-error'));
+  return isSaved;
+};

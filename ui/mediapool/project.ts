@@ -1,0 +1,97 @@
+import { create } from 'zustand';
+import type { LegacyProject, MediaPoolFilm } from '../../common/projects/records.ts';
+import { withFittingCrossfade } from './songs.ts';
+
+/** The media-pool project that is open; its id is its own, whatever other products open. */
+export interface MediaPool {
+  /** Null until it is saved for the first time. */
+  id: string | null;
+  name: string;
+  film: MediaPoolFilm;
+  /** Where footage is to come from. */
+  footageFolder: string | null;
+  /** The cloud job of its last film. */
+  cloudJobId: string | null;
+  /** Its last film, on this computer or at the service. */
+  outputPath: string | null;
+  /** That film is on screen, not what it is made of. */
+  showsResult: boolean;
+  /** Why its last film was not made. */
+  error: string | null;
+}
+
+const SECTIONS = ['preparation', 'outside_photoshoot', 'reception', 'ceremony', 'party'];
+
+const emptyFilm = (): MediaPoolFilm => ({
+  mpClips: [],
+  mpSections: {},
+  sections: Object.fromEntries(SECTIONS.map((id) => [id, []])),
+  sectionOrder: SECTIONS,
+  sectionMeta: Object.fromEntries(SECTIONS.map((id) => [id, { type: id }])),
+  songPath: null,
+  song1Enabled: false,
+  songTrimStart: 0,
+  songTrimEnd: null,
+  song1Duration: null,
+  song1StartTime: 0,
+  song1FadeIn: 0,
+  song1FadeOut: 0,
+  song2Path: null,
+  song2Enabled: false,
+  song2TrimStart: 0,
+  song2TrimEnd: null,
+  song2Duration: null,
+  song2StartTime: 0,
+  song2FadeIn: 0,
+  song2FadeOut: 0,
+  crossfadeDuration: 0,
+});
+
+const emptyProject = (): MediaPool => ({
+  id: null,
+  name: '',
+  film: emptyFilm(),
+  footageFolder: null,
+  cloudJobId: null,
+  outputPath: null,
+  showsResult: false,
+  error: null,
+});
+
+/** Only here do songs count without having been switched on: a reset leaves both off. */
+const firstProject = (): MediaPool => {
+  const project = emptyProject();
+  return { ...project, film: { ...project.film, song1Enabled: true, song2Enabled: true } };
+};
+
+export const useMediaPool = create<MediaPool>(firstProject);
+
+/** What the record does not tell is as in a new project, not as in the one that was open. */
+export const openMediaPool = (id: string, project: LegacyProject): void => {
+  const film = emptyFilm();
+  for (const member of Object.keys(film) as (keyof MediaPoolFilm)[])
+    if (project[member] !== undefined) Object.assign(film, { [member]: project[member] });
+  film.song1Enabled = project.song1Enabled ?? Boolean(film.songPath);
+  film.song2Enabled = project.song2Enabled ?? Boolean(film.song2Path);
+  const { name = '', cloudJobId = null, outputPath = null } = project;
+  const showsResult = Boolean(outputPath);
+  useMediaPool.setState({
+    ...emptyProject(),
+    id,
+    name,
+    film: withFittingCrossfade(film),
+    cloudJobId,
+    outputPath,
+    showsResult,
+  });
+};
+
+export const closeMediaPool = (): void => useMediaPool.setState(emptyProject());
+
+/** From its film, or from what went wrong, back to what the project is made of. */
+export const editMediaPool = (): void => useMediaPool.setState({ showsResult: false, error: null });
+
+export const changeFilm = (change: Partial<MediaPoolFilm>): void =>
+  useMediaPool.setState(({ film }) => ({
+    film: withFittingCrossfade({ ...film, ...change }),
+  }));

@@ -1,0 +1,245 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { HdRenderRequest } from '../../common/bridge/renders.ts';
+import type { DesktopBridge } from '../../common/bridge/table.ts';
+import type { ProxyResult } from '../../common/bridge/uploads.ts';
+import type { ServiceCall } from '../../tests/support/cloud-page.ts';
+import { openMediaPoolPage } from '../../tests/support/media-pool-page.ts';
+import { useToastList } from '../kit/toasts.tsx';
+import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
+import { pause } from '../shared/pause.ts';
+import { removeProject } from '../shell/projects/project-actions.ts';
+import { cancelMediaPoolRun, leaveMediaPoolRun, startSectionsGenerate } from './generate.ts';
+import { openMediaPool, useMediaPool } from './project.ts';
+import { useMediaPoolRun } from './run.ts';
+import { nextProgress, stageAt } from './run-progress.ts';
+
+vi.mock('../projects/storage/tovix-project-storage.ts', () => ({
+  tovixProjectStorage: { available: false },
+}));
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  useToastList.setState([], true);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+const CARDS: [string, string] = ['/Noa & Dan/card 1/C0001.MP4', '/Noa & Dan/card 2/C0001.MP4'];
+
+/** A page with a tagged project of two cards, and a service whose job is as the test sets it. */
+const openProject = (methods: Partial<DesktopBridge> = {}) => {
+  const page = openMediaPoolPage({
+    hdOutputPath: async () => ({ ok: true, outPath: '/hd.mp4', exists: false }),
+    fetchJson: async () => ({ ok: true, data: {} }),
+    ...methods,
+  });
+  const service = { job: { status: 'processing', progress: 0 } as object, refuses: 0 };
+  page.answers = ({ path, method }) => {
+    if (service.refuses) return new Response('{}', { status: service.refuses });
+    if (path === '/jobs/job_1/cancel') service.job = { status: 'cancelled' };
+    const job = { jobId: 'job_1', name: 'Noa & Dan', settings: {}, ...service.job };
+    if (path === '/jobs/job_1') return job;
+    return path === '/jobs' && method === 'GET' ? [job] : undefined;
+  };
+  openMediaPool('proj_a', {
+    mpClips: CARDS.map((path) => ({ path, name: 'C0001.MP4' })),
+    sections: { preparation: CARDS, party: CARDS.slice(1) },
+    sectionOrder: ['preparation', 'party'],
+    songPath: '/song.mp3',
+    song2Path: '/other/song.mp3',
+  });
+  return { page, service };
+};
+
+const messages = () => useToastList.getState().map(({ message }) => message);
+const film = { status: 'done', resultUrl: 'http://localhost/film.mp4', renderSpecUrl: 'plan' };
+
+test('clips of one name stay apart from the upload to the HD film', async () => {
+  const renderFromSpec = vi.fn(async (_: HdRenderRequest) => {
+    return { ok: true as const, outPath: '/hd.mp4', bytes: 2000, xmlPath: null };
+  });
+  const { page, service } = openProject({ renderFromSpec });
+  await startSectionsGenerate({
+    shotCounts: { [CARDS[0]]: 3 },
+    momentPicks: { [CARDS[1]]: [4, 17] },
+  });
+  const { files, settings } = page.bodies('/jobs')[0];
+  const names = files.map(({ filename }: { filename: string }) => filename);
+  expect(new Set(names).size).toBe(4);
+  expect(settings.sectionClips).toEqual({
+    preparation: names.slice(0, 2),
+    party: names.slice(1, 2),
+  });
+  expect(settings.shotCounts).toEqual({ [names[0]]: 3 });
+  expect(settings.momentPicks).toEqual({ [names[1]]: [4, 17] });
+  expect([settings.songFilename, settings.song2Filename]).toEqual(names.slice(2));
+
+  service.job = film;
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(renderFromSpec.mock.calls[0]?.[0].clipMap).toEqual({
+    [names[0]]: CARDS[0],
+    [names[1]]: CARDS[1],
+  });
+  expect(page.disk.get('proj_a')).toMatchObject({ cloudJobId: 'job_1', outputPath: '/hd.mp4' });
+  expect(useMediaPoolRun.getState().status).toBe('done');
+});
+
+test('the bar falls once, to where the service begins, and the film of a failed render plays', async () => {
+  const { service } = openProject({
+    renderFromSpec: async () => ({ ok: false, code: 'render_failed', error: 'No disk' }),
+  });
+  const shown: number[] = [];
+  const stop = useMediaPoolRun.subscribe(({ status, progress }) => {
+    if (status === 'processing' && progress !== shown.at(-1)) shown.push(progress);
+  });
+  await startSectionsGenerate();
+  await vi.advanceTimersByTimeAsync(60_000);
+  service.job = { status: 'processing', progress: 50 };
+  await vi.advanceTimersByTimeAsync(20_000);
+  service.job = film;
+  await vi.advanceTimersByTimeAsync(5000);
+  stop();
+  const falls = shown.filter((progress, index) => progress < (shown[index - 1] ?? 0));
+  expect(falls).toEqual([30]);
+  expect(shown.slice(-1)).toEqual([96]);
+  expect(useMediaPool.getState().outputPath).toBe(film.resultUrl);
+});
+
+test('a film is cancelled only when the service says so', async () => {
+  const { service } = openProject();
+  await startSectionsGenerate();
+  service.refuses = 503;
+  await cancelMediaPoolRun({ isTrusted: true });
+  expect(messages()).toEqual([
+    'The job could not be cancelled. Check your connection and try again.',
+  ]);
+  expect(useMediaPoolRun.getState()).toMatchObject({ status: 'processing', jobId: 'job_1' });
+
+  service.refuses = 0;
+  await Promise.all([
+    cancelMediaPoolRun({ isTrusted: true }),
+    cancelMediaPoolRun({ isTrusted: true }),
+  ]);
+  expect(messages().slice(1)).toEqual(['Cancelled']);
+  expect(useMediaPoolRun.getState().status).toBe('idle');
+  expect(useProjectsAndJobs.getState().jobs[0]?.status).toBe('cancelled');
+});
+
+test('a run can be ended whose job somebody has deleted', async () => {
+  const { service } = openProject();
+  await startSectionsGenerate();
+  service.refuses = 404;
+  await cancelMediaPoolRun({ isTrusted: true });
+  expect(messages()).toEqual(['Cancelled']);
+  expect(useMediaPoolRun.getState().status).toBe('idle');
+});
+
+test('a run ends by itself when its job is deleted elsewhere', async () => {
+  const { service } = openProject();
+  await startSectionsGenerate();
+  service.refuses = 503;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(useMediaPoolRun.getState().status).toBe('processing');
+  service.refuses = 404;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(useMediaPoolRun.getState()).toMatchObject({
+    status: 'error',
+    error: 'Project was cancelled',
+  });
+});
+
+test('a slow list of jobs is asked for once, however often the run is looked at', async () => {
+  const { page } = openProject();
+  const { answers } = page;
+  const isList = ({ path, method }: ServiceCall) => path === '/jobs' && method === 'GET';
+  page.answers = async (call) => {
+    if (isList(call)) await pause(12_000);
+    return answers(call);
+  };
+  await startSectionsGenerate();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(page.calls.filter(isList)).toHaveLength(1);
+});
+
+test('of a removed project only its job is left', async () => {
+  const { page } = openProject({ deleteProject: async (id) => page.disk.delete(id) });
+  await startSectionsGenerate();
+  openMediaPool('proj_b', { mpClips: [{ path: '/b.mp4', name: 'b.mp4' }] });
+  await removeProject('proj_a');
+  expect(useMediaPoolRun.getState().status).toBe('idle');
+  expect(page.calls.map(({ path }) => path)).not.toContain('/jobs/job_1/cancel');
+});
+
+test('an upload that is cancelled never becomes a film', async () => {
+  let finish: (copy: ProxyResult) => void = () => {};
+  const copy = new Promise<ProxyResult>((resolve) => {
+    finish = resolve;
+  });
+  const { page } = openProject({
+    makeProxy: () => copy,
+    // The upload would end while the rest is being ended.
+    cancelPipeline: async () => {
+      finish({ ok: true, proxyPath: '/copy.mp4' });
+      await vi.advanceTimersByTimeAsync(100);
+      return false;
+    },
+  });
+  const running = startSectionsGenerate();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(useMediaPoolRun.getState().stage).toBe('Uploading');
+  await cancelMediaPoolRun({ isTrusted: true });
+  expect(messages()).toEqual(['Cancelled']);
+  await running;
+  const paths = page.calls.map(({ path }) => path);
+  expect(paths).toContain('/jobs/job_1/cancel');
+  expect(paths).not.toContain('/jobs/job_1/submit');
+});
+
+test('who signs out during an upload ends its job while that is still possible', async () => {
+  const { page } = openProject({ makeProxy: () => new Promise(() => {}) });
+  void startSectionsGenerate();
+  await vi.advanceTimersByTimeAsync(0);
+  leaveMediaPoolRun();
+  expect(page.calls.at(-1)?.path).toBe('/jobs/job_1/cancel');
+});
+
+test('a film that ends behind another project is not taken for that one’s', async () => {
+  const { page, service } = openProject();
+  await startSectionsGenerate();
+  openMediaPool('proj_b', { mpClips: [{ path: '/b.mp4', name: 'b.mp4' }] });
+  service.job = { ...film, renderSpecUrl: undefined };
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(useMediaPool.getState()).toMatchObject({ cloudJobId: null, outputPath: null });
+  expect(page.disk.get('proj_a')).toMatchObject({ outputPath: film.resultUrl });
+});
+
+test.each([
+  [[CARDS[0]], '1 clip is offline: C0001.MP4 — connect'],
+  [
+    [...CARDS, '/song.mp3', '/other/song.mp3'],
+    '4 files are offline: C0001.MP4, C0001.MP4, song.mp3 and 1 more — connect',
+  ],
+])('nothing goes up while originals are away: %j', async (missing, told) => {
+  const { page } = openProject({
+    checkFilesExist: async (paths) => paths.map((path) => !missing.includes(path)),
+  });
+  await startSectionsGenerate();
+  expect(messages()[0]).toContain(told);
+  expect(page.calls).toEqual([]);
+});
+
+test('without news from the service the bar creeps to its place and waits there', () => {
+  let shown = 30;
+  const seen = new Set<string>();
+  for (let seconds = 0; seconds < 1000; seconds += 0.12) {
+    shown = nextProgress(shown, 0, seconds);
+    seen.add(stageAt(shown));
+  }
+  expect(shown).toBeCloseTo(45);
+  expect([...seen]).toEqual(['Starting', 'Scanning']);
+});

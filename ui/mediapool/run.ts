@@ -1,0 +1,79 @@
+import { create } from 'zustand';
+import type { RunStatus } from '../projects/runs/run-status.ts';
+import type { UploadProgress } from '../projects/uploads/upload-progress.ts';
+import { useMediaPool } from './project.ts';
+
+/** The one media-pool film that is being made, whichever project is open. */
+export interface MediaPoolRun {
+  status: RunStatus;
+  projectId: string | null;
+  projectName: string;
+  stage: string;
+  /** 0 to 100; it falls only once, when the job is queued. */
+  progress: number;
+  error: string | null;
+  /** The job that is watched. */
+  jobId: string | null;
+  phase: UploadProgress['phase'] | null;
+  /** What the status column shows of the upload. */
+  uploadPct: number | null;
+}
+
+const NO_RUN: MediaPoolRun = {
+  status: 'idle',
+  projectId: null,
+  projectName: '',
+  stage: '',
+  progress: 0,
+  error: null,
+  jobId: null,
+  phase: null,
+  uploadPct: null,
+};
+
+export const useMediaPoolRun = create<MediaPoolRun>(() => NO_RUN);
+
+export const clearRun = (): void => useMediaPoolRun.setState(NO_RUN);
+
+export const isRunning = (): boolean => useMediaPoolRun.getState().status === 'processing';
+
+export const beginRun = (projectId: string, projectName: string): void =>
+  useMediaPoolRun.setState({
+    ...NO_RUN,
+    status: 'processing',
+    projectId,
+    projectName,
+    stage: 'Uploading',
+    phase: 'upload',
+  });
+
+export const raiseProgress = (to: number, stage: string): void =>
+  useMediaPoolRun.setState(({ progress }) => ({ progress: Math.max(progress, to), stage }));
+
+/** The run stays until its project is looked at: it may have ended behind another one. */
+export const endRun = (status: 'done' | 'error', error: string | null = null): void =>
+  useMediaPoolRun.setState(({ projectId, projectName }) => ({
+    ...NO_RUN,
+    status,
+    projectId,
+    projectName,
+    error,
+  }));
+
+/** Hands an ended run over to its project. */
+const takeEndedRun = (): void => {
+  const { status, projectId, error } = useMediaPoolRun.getState();
+  const { id, outputPath } = useMediaPool.getState();
+  if (projectId !== id || (status !== 'done' && status !== 'error')) return;
+  clearRun();
+  useMediaPool.setState({ error, showsResult: status === 'done' && Boolean(outputPath) });
+};
+
+/** For as long as the open project is on screen. */
+export const takeEndedRuns = (): (() => void) => {
+  takeEndedRun();
+  const stops = [useMediaPoolRun.subscribe(takeEndedRun), useMediaPool.subscribe(takeEndedRun)];
+  return () => {
+    for (const stop of stops) stop();
+  };
+};

@@ -1,0 +1,91 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openMediaPoolPage } from '../../tests/support/media-pool-page.ts';
+import { useToastList } from '../kit/toasts.tsx';
+import { refreshProjects } from '../projects/jobs/projects-and-jobs.ts';
+import { chooseSong } from './editing.ts';
+import { requestNewProject, saveAndReset } from './new-project.ts';
+import { changeFilm, closeMediaPool, openMediaPool, useMediaPool } from './project.ts';
+import { followMediaPool, keepFilm } from './saving.ts';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const clips = (...names: string[]) => names.map((name) => ({ name, path: `/Noa & Dan/${name}` }));
+
+test('a burst of changes is written once, two seconds after its last one', async () => {
+  const saveProject = vi.fn(async () => true);
+  openMediaPoolPage({ saveProject });
+  const stop = followMediaPool();
+  for (const name of ['a.mp4', 'b.mp4', 'c.mp4']) {
+    changeFilm({ mpClips: clips(name) });
+    await vi.advanceTimersByTimeAsync(1900);
+  }
+  changeFilm({ crossfadeDuration: 1 });
+  expect(saveProject).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(100);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(saveProject).toHaveBeenCalledOnce();
+  stop();
+});
+
+test('a renamed project keeps its name and its film’s job when it is saved again', async () => {
+  const { disk } = openMediaPoolPage();
+  const stop = followMediaPool();
+  changeFilm({ mpClips: clips('a.mp4') });
+  await vi.advanceTimersByTimeAsync(2000);
+  const [id = '', first] = [...disk][0] ?? [];
+  expect(first?.name).toBe('Noa & Dan');
+
+  await keepFilm(id, { cloudJobId: 'job_1', outputPath: '/film.mp4' });
+  disk.set(id, { ...disk.get(id), name: 'The garden' });
+  await refreshProjects();
+  openMediaPool(id, { ...disk.get(id), cloudJobId: undefined });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(disk.get(id)).toMatchObject({ name: 'The garden', cloudJobId: 'job_1' });
+  stop();
+});
+
+test.each([
+  ['another project', () => openMediaPool('proj_b', { mpClips: clips('b.mp4') })],
+  ['a new project', requestNewProject],
+])('a change is not lost to %s that is opened right after it', async (_what, open) => {
+  const { disk } = openMediaPoolPage();
+  const stop = followMediaPool();
+  openMediaPool('proj_a', { mpClips: clips('a.mp4'), outputPath: '/film.mp4' });
+  await vi.advanceTimersByTimeAsync(2000);
+  changeFilm({ songPath: '/a.mp3' });
+  open();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(disk.get('proj_a')).toMatchObject({ mpClips: clips('a.mp4'), songPath: '/a.mp3' });
+  stop();
+});
+
+test('a project that cannot be saved is not given up for a new one', async () => {
+  openMediaPoolPage({ saveProject: async () => Promise.reject(new Error('disk full')) });
+  const dispatchEvent = vi.fn();
+  Object.assign(window, { dispatchEvent });
+  changeFilm({ mpClips: clips('a.mp4') });
+  await saveAndReset();
+  expect(useMediaPool.getState().film.mpClips).toEqual(clips('a.mp4'));
+  expect(dispatchEvent.mock.calls[0]?.[0].type).toBe('tovix-project-save-error');
+  expect(useToastList.getState()).toEqual([]);
+});
+
+test('songs are off after a reset, and a crossfade never outlasts the shorter one', async () => {
+  const seconds: Record<string, number> = { '/a.mp3': 100, '/b.mp3': 20 };
+  openMediaPoolPage({ getVideoDuration: async (path) => seconds[path] ?? null });
+  closeMediaPool();
+  const song = () => useMediaPool.getState().film;
+  expect([song().song1Enabled, song().song2Enabled]).toEqual([false, false]);
+
+  await Promise.all([chooseSong(1, '/a.mp3'), chooseSong(2, '/b.mp3')]);
+  changeFilm({ crossfadeDuration: 30 });
+  expect(song()).toMatchObject({ song2Enabled: true, song2TrimEnd: 20, crossfadeDuration: 18 });
+  changeFilm({ song2TrimEnd: 10 });
+  expect(song().crossfadeDuration).toBe(9);
+});

@@ -1,0 +1,109 @@
+import type { LegacyProject, MediaPoolFilm } from '../../common/projects/records.ts';
+import { desktopBridge } from '../bridge.ts';
+import { refreshProjects, useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
+import { upsertSnapshotProject } from '../projects/storage/projects-snapshot.ts';
+import { type MediaPool, useMediaPool } from './project.ts';
+import { projectIdFromClips, projectNameFromClips } from './project-names.ts';
+
+/** The one place that writes media-pool projects. */
+
+const PAUSE_MS = 2000;
+
+/** Other changes are written with the next of these. */
+const SAVED_AT_ONCE: (keyof MediaPoolFilm)[] = [
+  'mpClips',
+  'mpSections',
+  'songPath',
+  'songTrimStart',
+  'songTrimEnd',
+  'song2Path',
+  'song2TrimStart',
+  'song2TrimEnd',
+];
+
+const storedProject = (id: string): LegacyProject | undefined =>
+  useProjectsAndJobs.getState().projects.find((project) => project.id === id);
+
+/** False when it could not be written. */
+const write = async (id: string, record: LegacyProject): Promise<boolean> => {
+  // Whoever writes next must know what this one wrote.
+  useProjectsAndJobs.setState(({ projects }) => ({
+    projects: upsertSnapshotProject(projects, { ...record, id }),
+  }));
+  const isSaved = await desktopBridge()
+    ?.saveProject(id, record)
+    .catch(() => false);
+  await refreshProjects();
+  return Boolean(isSaved);
+};
+
+export const idOf = ({ id, film }: MediaPool): string => id ?? projectIdFromClips(film.mpClips);
+
+/** The user may have renamed it in the list. */
+export const nameOf = (project: MediaPool): string =>
+  storedProject(idOf(project))?.name || projectNameFromClips(project.film.mpClips);
+
+const save = (project: MediaPool): Promise<boolean> => {
+  const { film, outputPath } = project;
+  const id = idOf(project);
+  const { id: _, ...stored } = storedProject(id) ?? {};
+  return write(id, {
+    ...stored,
+    name: nameOf(project),
+    savedAt: Date.now(),
+    outputPath,
+    cloudJobId: project.cloudJobId ?? stored.cloudJobId,
+    ...film,
+  });
+};
+
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+/** Answers false when the open project is not on the disk afterwards. */
+export const saveMediaPool = async (): Promise<boolean> => {
+  clearTimeout(timer);
+  timer = undefined;
+  const project = useMediaPool.getState();
+  if (project.film.mpClips.length === 0) return true;
+  if (!project.id) useMediaPool.setState({ id: idOf(project) });
+  return save(project);
+};
+
+/** For a page or an account that is being left. */
+export const saveWaitingChanges = (): void => {
+  if (timer) void saveMediaPool();
+};
+
+/** Saves the open project a moment after its last change, and at once when another is opened. */
+export const followMediaPool = (): (() => void) => {
+  const stop = useMediaPool.subscribe((project, before) => {
+    const { film, id } = project;
+    if (film === before.film) return;
+    const isOther = id !== before.id;
+    if (!isOther && SAVED_AT_ONCE.every((member) => film[member] === before.film[member])) return;
+    // A project that was given up leaves nothing open.
+    if (timer && isOther && id) void save(before);
+    clearTimeout(timer);
+    timer = film.mpClips.length > 0 ? setTimeout(saveMediaPool, PAUSE_MS) : undefined;
+  });
+  window.addEventListener('pagehide', saveWaitingChanges);
+  return () => {
+    stop();
+    window.removeEventListener('pagehide', saveWaitingChanges);
+    clearTimeout(timer);
+    timer = undefined;
+    useMediaPool.setState(useMediaPool.getInitialState());
+  };
+};
+
+/** Notes a film, or the job that makes it, with its project, whichever is open. */
+export const keepFilm = async (
+  id: string,
+  film: Pick<LegacyProject, 'cloudJobId' | 'outputPath'>,
+): Promise<void> => {
+  if (useMediaPool.getState().id === id) useMediaPool.setState(film);
+  const stored = storedProject(id);
+  if (!stored) return;
+  const { id: _, ...record } = stored;
+  await write(id, { ...record, ...film, savedAt: Date.now() });
+};

@@ -1,0 +1,136 @@
+import type { MediaPoolFilm } from '../../common/projects/records.ts';
+import { desktopBridge } from '../bridge.ts';
+import { assignCloudNames, songCloudName } from '../projects/uploads/cloud-names.ts';
+import type { WeddingClip } from '../projects/uploads/wedding-upload.ts';
+import type { JobSettings } from '../service/job-settings.ts';
+import { baseName } from '../shared/base-name.ts';
+
+/** What of a media-pool film goes up, and what the service is told about it. */
+
+type SectionMeta = JobSettings['sectionMeta'];
+
+/** From the editor; what it leaves out is as in the project. */
+export interface MediaPoolGenerateRequest {
+  directSections?: Record<string, (string | { path?: string })[]>;
+  directOrder?: string[];
+  directMeta?: SectionMeta;
+  /** By the clips' paths, as below. */
+  shotCounts?: Record<string, number>;
+  /** Seconds into long clips. */
+  momentPicks?: Record<string, number[]>;
+}
+
+/** A film as it is to be made: the paths of each section, in their order. */
+export interface FilmOrder {
+  order: string[];
+  sections: Record<string, string[]>;
+  /** Each clip once. */
+  paths: string[];
+}
+
+export const filmOrder = (film: MediaPoolFilm, request: MediaPoolGenerateRequest): FilmOrder => {
+  const order = request.directOrder ?? film.sectionOrder;
+  const given: NonNullable<MediaPoolGenerateRequest['directSections']> =
+    request.directSections ?? film.sections;
+  const sections = Object.fromEntries(
+    order.map((id) => {
+      const paths = (given[id] ?? []).map((clip) => (typeof clip === 'string' ? clip : clip.path));
+      return [id, paths.filter((path): path is string => Boolean(path))];
+    }),
+  );
+  return { order, sections, paths: [...new Set(Object.values(sections).flat())] };
+};
+
+/** The project's clips with the names that they keep in their cloud job. */
+export const namedClips = (film: MediaPoolFilm, paths: string[]) => {
+  const known = new Set(film.mpClips.map(({ path }) => path));
+  const others: MediaPoolFilm['mpClips'] = paths
+    .filter((path) => !known.has(path))
+    .map((path) => ({ path, name: baseName(path) }));
+  return assignCloudNames([...film.mpClips, ...others]);
+};
+
+type NamedClips = ReturnType<typeof namedClips>;
+
+const sizeOf = async ({ path, size }: { path: string; size?: number }): Promise<number> => {
+  if (size && size > 0) return size;
+  const stats = await desktopBridge()
+    ?.getFileStats(path)
+    .catch(() => null);
+  return stats?.size || 0;
+};
+
+const songsOf = ({ songPath, song2Path }: MediaPoolFilm, clips: NamedClips) => {
+  const taken: { name: string }[] = clips.map(({ cloudName }) => ({ name: cloudName }));
+  const songs = [
+    { path: songPath, role: 'song1' as const },
+    { path: song2Path, role: 'song2' as const },
+  ];
+  return songs.flatMap(({ path, role }) => {
+    if (!path) return [];
+    const name = songCloudName({ path }, taken);
+    taken.push({ name });
+    return [{ name, path, role }];
+  });
+};
+
+export const uploadList = async (
+  film: MediaPoolFilm,
+  { paths }: FilmOrder,
+  clips: NamedClips,
+): Promise<WeddingClip[]> => {
+  const files = [
+    ...paths.flatMap((path) => {
+      const clip = clips.find((known) => known.path === path);
+      return clip ? [{ name: clip.cloudName, path, size: clip.size }] : [];
+    }),
+    ...songsOf(film, clips),
+  ];
+  return Promise.all(files.map(async (file) => ({ ...file, size: await sizeOf(file) })));
+};
+
+/** The service knows the clips by their names alone. */
+const byName = <Value>(
+  values: Record<string, Value> = {},
+  names: ReadonlyMap<string, string>,
+): Record<string, Value> =>
+  Object.fromEntries(
+    Object.entries(values).flatMap(([path, value]) => {
+      const name = names.get(path);
+      return name ? [[name, value]] : [];
+    }),
+  );
+
+export const jobSettings = (
+  film: MediaPoolFilm,
+  request: MediaPoolGenerateRequest,
+  { order, sections }: FilmOrder,
+  uploads: WeddingClip[],
+): JobSettings => {
+  const names = new Map(uploads.filter(({ role }) => !role).map(({ path, name }) => [path, name]));
+  const songName = (role: 'song1' | 'song2') =>
+    uploads.find((upload) => upload.role === role)?.name ?? null;
+  return {
+    songFilename: songName('song1'),
+    song2Filename: songName('song2'),
+    sectionOrder: order,
+    sectionMeta: request.directMeta ?? (film.sectionMeta as SectionMeta),
+    songTrimStart: film.songTrimStart,
+    songTrimEnd: film.songTrimEnd,
+    song1StartTime: film.song1StartTime,
+    song1FadeIn: film.song1FadeIn,
+    song1FadeOut: film.song1FadeOut,
+    song2TrimStart: film.song2TrimStart,
+    song2TrimEnd: film.song2TrimEnd,
+    song2StartTime: film.song2StartTime,
+    song2FadeIn: film.song2FadeIn,
+    song2FadeOut: film.song2FadeOut,
+    crossfadeDuration: film.crossfadeDuration,
+    shotCounts: byName(request.shotCounts, names),
+    momentPicks: byName(request.momentPicks, names),
+    traditional: false,
+    sectionClips: Object.fromEntries(
+      order.map((id) => [id, (sections[id] ?? []).map((path) => names.get(path) ?? 'unknown')]),
+    ),
+  };
+};

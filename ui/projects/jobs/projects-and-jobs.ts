@@ -1,0 +1,96 @@
+import { create } from 'zustand';
+import type { LegacyProject } from '../../../common/projects/records.ts';
+import { desktopBridge } from '../../bridge.ts';
+import { type CloudJob, listJobs } from '../../service/jobs.ts';
+import { getUserId } from '../../service/session.ts';
+import { readProjectsSnapshot, writeProjectsSnapshot } from '../storage/projects-snapshot.ts';
+
+/** The projects of this computer and the cloud jobs of the account, kept current for all screens. */
+
+interface Lists {
+  projects: LegacyProject[];
+  jobs: CloudJob[];
+  projectsLoaded: boolean;
+  jobsLoaded: boolean;
+  /** The service has told them, now or before a reload: what is not among them is not there. */
+  jobsKnown: boolean;
+}
+
+const JOBS_EVERY = 15_000;
+
+const nothing: Lists = {
+  projects: [],
+  jobs: [],
+  projectsLoaded: false,
+  jobsLoaded: false,
+  jobsKnown: false,
+};
+
+export const useProjectsAndJobs = create<Lists>(() => nothing);
+
+/** A failure, or an answer for an account that signed out meanwhile, leaves the list as it is. */
+const refresh = async <Item>(
+  load: () => Promise<Item[]> | undefined,
+  taken: (list: Item[] | null) => Partial<Lists>,
+): Promise<void> => {
+  const owner = getUserId();
+  const list = await load()?.catch(() => null);
+  if (owner && getUserId() === owner)
+    useProjectsAndJobs.setState(taken(Array.isArray(list) ? list : null));
+};
+
+export const refreshProjects = (): Promise<void> =>
+  refresh(
+    () => desktopBridge()?.listProjects(),
+    (projects) => ({ projectsLoaded: true, ...(projects && { projects }) }),
+  );
+
+let changes = 0;
+
+/** Shows at once what the service is told; its answers from before that are out of date. */
+export const changeJobs = (change: (jobs: CloudJob[]) => CloudJob[]): void => {
+  changes += 1;
+  useProjectsAndJobs.setState(({ jobs }) => ({ jobs: change(jobs) }));
+};
+
+export const refreshJobs = async (): Promise<void> => {
+  const before = changes;
+  await refresh(listJobs, (jobs) => ({
+    jobsLoaded: true,
+    ...(jobs && before === changes && { jobs, jobsKnown: true }),
+  }));
+  if (before !== changes) await refreshJobs();
+};
+
+/** Only a page that is left needs them; writing them at every refresh would cost it each time. */
+const rememberLists = (): void => {
+  const { projects, jobs, projectsLoaded, jobsLoaded } = useProjectsAndJobs.getState();
+  if (projectsLoaded && jobsLoaded)
+    writeProjectsSnapshot(sessionStorage, getUserId(), projects, jobs);
+};
+
+/** Shows the lists as they last were and follows them until the returned function is called. */
+export const followProjectsAndJobs = (): (() => void) => {
+  const last = readProjectsSnapshot(sessionStorage, getUserId());
+  if (last) {
+    const { projects, jobs } = last;
+    useProjectsAndJobs.setState({
+      projects,
+      jobs,
+      projectsLoaded: true,
+      jobsLoaded: true,
+      jobsKnown: true,
+    });
+  }
+  window.addEventListener('pagehide', rememberLists);
+  const stopHearing = desktopBridge()?.onProjectsChanged(refreshProjects);
+  const timer = setInterval(refreshJobs, JOBS_EVERY);
+  refreshProjects();
+  refreshJobs();
+  return () => {
+    clearInterval(timer);
+    stopHearing?.();
+    window.removeEventListener('pagehide', rememberLists);
+    useProjectsAndJobs.setState(nothing);
+  };
+};

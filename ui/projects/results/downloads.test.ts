@@ -1,0 +1,95 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ZazeHdProgress } from '../../../common/bridge/full-movie.ts';
+import { openCloudPage } from '../../../tests/support/cloud-page.ts';
+import type { CloudJob } from '../../service/jobs.ts';
+import { useProjectsAndJobs } from '../jobs/projects-and-jobs.ts';
+import { createDownloads } from './downloads.ts';
+
+const job: CloudJob = {
+  jobId: 'j1',
+  name: '12.06.2026 — Ceremony',
+  status: 'done',
+  createdAt: 1,
+  settings: { mode: 'zaze' },
+  uploads: [],
+  uploadsComplete: true,
+  resultUrl: 'film',
+  edlUrl: 'edl',
+  syncUrl: 'sync',
+};
+
+const saved = { ok: true as const, path: '/film.mp4' };
+let tell: (news: ZazeHdProgress) => void;
+let running: { active: boolean; jobId: string | null; pct: number };
+const downloadUrlToFile = vi.fn(async () => saved);
+const zazeRenderHd = vi.fn();
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.clearAllMocks();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  running = { active: false, jobId: null, pct: 0 };
+  openCloudPage({
+    zazeHdStatus: async () => ({ ...running, outPath: null }),
+    onZazeHdProgress: (listen) => {
+      tell = listen;
+      return () => {};
+    },
+    fetchJson: async (url) => ({ ok: true, data: url }),
+    revealFile: vi.fn(),
+    downloadUrlToFile,
+    zazeRenderHd,
+  });
+  const cameras = [{ id: 'a', name: 'A', role: 'primary' as const, files: ['/a.mp4'] }];
+  useProjectsAndJobs.setState({ projects: [{ cloudJobId: 'j1', zaze: { cameras } }] });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+test('a ceremony is rendered from its originals; if that fails, the service’s film is saved', async () => {
+  const { save, state } = createDownloads();
+  zazeRenderHd.mockResolvedValueOnce({ ok: true, outPath: '/hd.mp4' });
+  await save(job);
+  expect(state.getState().j1).toEqual({ phase: 'saved', path: '/hd.mp4' });
+  expect(zazeRenderHd.mock.calls[0]?.[0]).toMatchObject({ title: '', localFiles: ['/a.mp4'] });
+  expect(downloadUrlToFile).not.toHaveBeenCalled();
+
+  zazeRenderHd.mockResolvedValueOnce({ ok: false, error: 'No file' });
+  await save(job);
+  expect(state.getState().j1).toEqual({ phase: 'saved', path: '/film.mp4' });
+
+  zazeRenderHd.mockResolvedValueOnce({ ok: false, code: 'cancelled' });
+  await save(job);
+  expect(state.getState().j1).toEqual({ phase: 'idle' });
+  expect(downloadUrlToFile).toHaveBeenCalledOnce();
+});
+
+test('a film that renders already is followed, not begun again', async () => {
+  const { save, follow, state } = createDownloads();
+  running = { active: true, jobId: 'j1', pct: 40 };
+  follow();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(state.getState().j1).toEqual({ phase: 'saving', pct: 40 });
+  await save(job);
+  tell({ jobId: 'j1', phase: 'audio', pct: 88 });
+  expect(state.getState().j1).toEqual({ phase: 'saving', pct: 88 });
+  tell({ jobId: 'j1', phase: 'cancelled' });
+  tell({ jobId: 'j1', phase: 'video', pct: 50 });
+  expect(state.getState().j1).toEqual({ phase: 'idle' });
+  expect(zazeRenderHd).not.toHaveBeenCalled();
+});
+
+test('what has been told passes, unless something newer took its place', async () => {
+  const { save, state } = createDownloads();
+  const plain = { ...job, settings: {}, edlUrl: undefined, syncUrl: undefined };
+  await save(plain);
+  vi.advanceTimersByTime(2000);
+  await save(plain);
+  vi.advanceTimersByTime(1000);
+  expect(state.getState().j1?.phase).toBe('saved');
+  vi.advanceTimersByTime(2000);
+  expect(state.getState().j1?.phase).toBe('idle');
+});

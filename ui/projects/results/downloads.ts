@@ -1,0 +1,95 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import { desktopBridge } from '../../bridge.ts';
+import type { CloudJob } from '../../service/jobs.ts';
+import { downloadJob, type SavedFile } from '../jobs/job-actions.ts';
+import { downloadWithLocalHd } from './local-ceremony.ts';
+
+export interface DownloadPhase {
+  phase: 'idle' | 'saving' | 'saved' | 'error';
+  /** Of a film that this computer renders. */
+  pct?: number;
+  path?: string;
+  error?: string;
+}
+
+/** How the films that one list saves are getting on. */
+export interface Downloads {
+  /** By the jobs' ids; a job without an entry is idle. */
+  state: StoreApi<Record<string, DownloadPhase>>;
+  save(job: CloudJob): Promise<void>;
+  /** Saves a film under this key, however it is got. */
+  take(key: string, ask: () => Promise<SavedFile>): Promise<void>;
+  /** Shows ceremony films that render already, whoever asked for them. */
+  follow(): () => void;
+}
+
+export const IDLE: DownloadPhase = { phase: 'idle' };
+
+const SAVED_MS = 2500;
+const ERROR_MS = 3500;
+
+export const createDownloads = (): Downloads => {
+  const state = createStore<Record<string, DownloadPhase>>(() => ({}));
+
+  const put = (jobId: string, phase: DownloadPhase) => state.setState({ [jobId]: phase });
+
+  const putWhileSaving = (jobId: string, phase: DownloadPhase): void => {
+    if (state.getState()[jobId]?.phase === 'saving') put(jobId, phase);
+  };
+
+  const putFor = (time: number, jobId: string, phase: DownloadPhase): void => {
+    put(jobId, phase);
+    setTimeout(() => {
+      if (state.getState()[jobId] === phase) put(jobId, IDLE);
+    }, time);
+  };
+
+  const take = async (key: string, ask: () => Promise<SavedFile | null>): Promise<void> => {
+    put(key, { phase: 'saving' });
+    const saved = await ask();
+    if (!saved) return;
+    const { ok, path, error, cancelled } = saved;
+    if (cancelled) return put(key, IDLE);
+    if (ok && path) return putFor(SAVED_MS, key, { phase: 'saved', path });
+    console.error('[hupa-download] download failed:', error);
+    putFor(ERROR_MS, key, { phase: 'error', error: error || 'Download failed' });
+  };
+
+  const save = async (job: CloudJob): Promise<void> => {
+    const { jobId, resultUrl } = job;
+    if (!resultUrl) return;
+    await take(jobId, async () => {
+      const rendered = await downloadWithLocalHd(job, (pct) =>
+        putWhileSaving(jobId, { phase: 'saving', pct }),
+      ).catch(() => null);
+      // The row goes on with the news of that render.
+      return rendered === 'attached' ? null : (rendered ?? downloadJob(job));
+    });
+  };
+
+  return {
+    state,
+    save,
+    take,
+    follow: () => {
+      let isFollowing = true;
+      const bridge = desktopBridge();
+      bridge
+        ?.zazeHdStatus()
+        .then(({ active, jobId, pct }) => {
+          if (isFollowing && active && jobId) put(jobId, { phase: 'saving', pct: pct || 0 });
+        })
+        .catch(() => {});
+      const stopHearing = bridge?.onZazeHdProgress(({ jobId, phase, pct = 0, outPath }) => {
+        if (!jobId) return;
+        if (phase === 'cancelled') putWhileSaving(jobId, IDLE);
+        else if (phase === 'done') putWhileSaving(jobId, { phase: 'saved', path: outPath });
+        else putWhileSaving(jobId, { phase: 'saving', pct });
+      });
+      return () => {
+        isFollowing = false;
+        stopHearing?.();
+      };
+    },
+  };
+};

@@ -1,0 +1,157 @@
+import './export-complete.css';
+import { Check, Play } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { useStore } from 'zustand';
+import { desktopBridge } from '../../bridge.ts';
+import { Button, Progress } from '../../kit/controls.tsx';
+import { formatMegabytes } from '../../shared/format.ts';
+import { isWebAddress } from '../../shared/local-film.ts';
+import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
+import { downloadFilm, jobFilmName } from '../jobs/job-actions.ts';
+import { createDownloads } from './downloads.ts';
+import { FilmStill } from './film-still.tsx';
+import { type FinishedFilm, hasTimeline, openInPremiere, sendFilm } from './finished-film.ts';
+import { createHdExport } from './hd-export.ts';
+import { useHdRender } from './hd-render.ts';
+import { playFile, revealInFolder } from './reveal.ts';
+import { WatchPlayerModal } from './watch-player.tsx';
+
+interface Props extends FinishedFilm {
+  projectName: string;
+  onNewProject: () => void;
+  onOpenStudio?: () => void;
+}
+
+const useSize = (path: string): number => {
+  const [size, setSize] = useState(0);
+  useEffect(() => {
+    let isWanted = true;
+    setSize(0);
+    if (!isWebAddress(path))
+      desktopBridge()
+        ?.getFileStats(path)
+        .then((stats) => isWanted && setSize(stats.size))
+        .catch(() => {});
+    return () => {
+      isWanted = false;
+    };
+  }, [path]);
+  return size;
+};
+
+/** Makes the film anew in full quality, from the user's own files. */
+const HdSection = ({ cloudJob: job, localClipMap, song1Path, song2Path }: FinishedFilm) => {
+  const [hd] = useState(createHdExport);
+  const { phase, error } = useStore(hd.state);
+  const pct = useHdRender((render) => (render.jobId === job?.jobId ? Math.round(render.pct) : 0));
+  if (!job) return null;
+  if (phase === 'rendering')
+    return (
+      <div className="film-hd" role="status">
+        <p>Rendering HD… {pct}%</p>
+        <Progress label="Rendering HD" value={pct / 100} />
+      </div>
+    );
+  if (phase === 'done')
+    return (
+      <p className="film-hd-ready" role="status">
+        <Check aria-hidden="true" />
+        HD ready — opening. Saved to Downloads.
+      </p>
+    );
+  return (
+    <div className="film-hd">
+      {error && <p role="alert">{sanitizeErrorMessage(error)}</p>}
+      <Button onClick={() => void hd.render(job, { clipMap: localClipMap, song1Path, song2Path })}>
+        Render in full quality (HD)
+      </Button>
+      <p>The preview above is a fast draft.</p>
+    </div>
+  );
+};
+
+const PremiereButton = ({ film }: { film: FinishedFilm }) => {
+  const [isOpening, setOpening] = useState(false);
+  const isPossible = hasTimeline(film);
+  const open = async () => {
+    setOpening(true);
+    await openInPremiere(film);
+    setOpening(false);
+  };
+  return (
+    <Button
+      disabled={isOpening || !isPossible}
+      title={
+        isPossible
+          ? 'Open the timeline in Adobe Premiere Pro'
+          : 'Clip list not available for this render'
+      }
+      onClick={() => void open()}
+    >
+      {isOpening ? 'Opening…' : 'Open in Premiere'}
+    </Button>
+  );
+};
+
+/** Shows what a media-pool run has made, and where it can go from here. */
+export const ExportCompleteScreen = (props: Props) => {
+  const { resultPath, cloudJob, localClipMap, projectName, onNewProject, onOpenStudio } = props;
+  const isRemote = isWebAddress(resultPath);
+  const size = useSize(resultPath);
+  /** The service may give its film another address while it plays. */
+  const [watched, watch] = useState<string | null>(null);
+  const [downloads] = useState(createDownloads);
+  const download = useStore(downloads.state)[resultPath];
+  const name = jobFilmName(
+    { ...cloudJob, name: projectName || cloudJob?.name },
+    Object.values(localClipMap),
+  );
+  return (
+    <section className="film-complete">
+      <figure>
+        <FilmStill path={resultPath} />
+      </figure>
+      <h1 className="ui-title">
+        <Check aria-hidden="true" />
+        Export complete
+      </h1>
+      <p>
+        {name}.mp4{size > 0 && <span> · {formatMegabytes(size)}</span>}
+      </p>
+      <div className="film-actions">
+        <Button
+          kind="primary"
+          size="large"
+          onClick={() => (isRemote ? watch(resultPath) : playFile(resultPath))}
+        >
+          <Play aria-hidden="true" />
+          Watch
+        </Button>
+        <Button
+          size="large"
+          title="Open an email with the film ready to send"
+          onClick={() => sendFilm(resultPath)}
+        >
+          Send
+        </Button>
+      </div>
+      {isRemote && cloudJob?.renderSpecUrl && <HdSection {...props} />}
+      <footer>
+        {onOpenStudio && <Button onClick={onOpenStudio}>Edit in Studio</Button>}
+        <PremiereButton film={props} />
+        <Button onClick={onNewProject}>New Project</Button>
+      </footer>
+      {watched && (
+        <WatchPlayerModal
+          url={watched}
+          title={projectName || `${name}.mp4`}
+          jobId={cloudJob?.jobId}
+          downloadPhase={download}
+          onDownload={() => void downloads.take(resultPath, () => downloadFilm(resultPath, name))}
+          onRevealSaved={revealInFolder}
+          onClose={() => watch(null)}
+        />
+      )}
+    </section>
+  );
+};

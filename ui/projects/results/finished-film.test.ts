@@ -1,0 +1,75 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { OpenInEditorRequest } from '../../../common/bridge/timelines.ts';
+import { openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { useToastList } from '../../kit/toasts.tsx';
+import type { CloudJob } from '../../service/jobs.ts';
+import { type FinishedFilm, openInPremiere, sendFilm } from './finished-film.ts';
+import { playFile } from './reveal.ts';
+
+afterEach(() => {
+  useToastList.setState([], true);
+  vi.unstubAllGlobals();
+});
+
+const film: FinishedFilm = {
+  resultPath: 'https://films.example/film.mp4?a=1&b=2',
+  cloudJob: {
+    selectedClipsUrl: 'list',
+    settings: { songTrimStart: 10, songTrimEnd: 40, song2TrimStart: 5, song2TrimEnd: 25 },
+  } as CloudJob,
+  localClipMap: { 'tovix-f0002-C0001.mp4': '/card 2/C0001.mp4' },
+  song1Path: '/a.mp3',
+  song2Path: '/b.mp3',
+};
+
+test('the editor gets the service’s cuts of the user’s own files, one song after the other', async () => {
+  const openTimelineInEditor = vi.fn(async (_: OpenInEditorRequest) => {
+    return { ok: true as const, opened: true as const, file: '/film.xml' };
+  });
+  const data = [{ file: 'in/tovix-f0002-C0001.mp4', duration: 2 }, { file: 'gone.mp4' }];
+  openCloudPage({ fetchJson: async () => ({ ok: true, data }), openTimelineInEditor });
+  await openInPremiere(film);
+  expect(openTimelineInEditor.mock.calls[0]?.[0]).toMatchObject({
+    clips: [{ file: '/card 2/C0001.mp4', duration: 2 }, { file: 'gone.mp4' }],
+    songs: [
+      { path: '/a.mp3', inSec: 10, outSec: 40, tlStartSec: 0 },
+      { path: '/b.mp3', inSec: 5, outSec: 25, tlStartSec: 30 },
+    ],
+  });
+  expect(useToastList.getState()).toEqual([]);
+});
+
+test.each([
+  ['Export failed: No room', { ok: false as const, error: 'No room' }],
+  [
+    'Timeline saved: shown in Finder — import it via File → Import',
+    { ok: true as const, file: '/film.xml' },
+  ],
+])('who waits for the editor is told: %s', async (told, answer) => {
+  openCloudPage({
+    fetchJson: async () => ({ ok: true, data: [] }),
+    openTimelineInEditor: async () => answer,
+  });
+  await openInPremiere(film);
+  expect(useToastList.getState().map(({ message }) => message)).toEqual([told]);
+});
+
+test('a film’s address survives its way through the mail program', () => {
+  const openExternal = vi.fn(async (_: string) => ({ ok: true as const }));
+  openCloudPage({ openExternal });
+  sendFilm(film.resultPath);
+  const mail = new URL(openExternal.mock.calls[0]?.[0] ?? '');
+  expect(mail.searchParams.get('body')?.endsWith(`Watch it here: ${film.resultPath}`)).toBe(true);
+});
+
+test('a film whose drive is away is not handed to a system that would say nothing', async () => {
+  const openFile = vi.fn(async () => {});
+  let isThere = false;
+  openCloudPage({ openFile, checkFilesExist: async () => [isThere] });
+  playFile('/drive/film.mp4');
+  await vi.waitUntil(() => useToastList.getState().length > 0);
+  expect(openFile).not.toHaveBeenCalled();
+  isThere = true;
+  playFile('/drive/film.mp4');
+  await vi.waitUntil(() => openFile.mock.calls.length > 0);
+});

@@ -1,0 +1,94 @@
+import { errorMessage } from '../../../common/coded-error.ts';
+import type { SelectedClipRow } from '../../../common/films/selected-clips.ts';
+import { desktopBridge } from '../../bridge.ts';
+import { addToast } from '../../kit/toasts.tsx';
+import type { CloudJob } from '../../service/jobs.ts';
+import { baseName } from '../../shared/base-name.ts';
+import { isWebAddress } from '../../shared/local-film.ts';
+import { revealInFolder } from './reveal.ts';
+
+/** What can be done with a film that a run has finished. */
+
+export interface FinishedFilm {
+  /** A file of this computer, or the service's address. */
+  resultPath: string;
+  cloudJob: CloudJob | null;
+  /** The clips' local paths by their names in the job. */
+  localClipMap: Record<string, string>;
+  song1Path: string | null;
+  song2Path: string | null;
+}
+
+const SUBJECT = 'Your wedding film is ready 🎬';
+
+/** By mail when the service has it; a file has to be attached by hand. */
+export const sendFilm = (film: string): void => {
+  const body = encodeURIComponent(`${SUBJECT}\nWatch it here: ${film}`);
+  const mail = `mailto:?subject=${encodeURIComponent(SUBJECT)}&body=${body}`;
+  if (isWebAddress(film)) void desktopBridge()?.openExternal(mail);
+  else revealInFolder(film);
+};
+
+export const hasTimeline = ({ resultPath, cloudJob }: FinishedFilm): boolean =>
+  !isWebAddress(resultPath) || Boolean(cloudJob?.selectedClipsUrl);
+
+const songLanes = ({ cloudJob, song1Path, song2Path }: FinishedFilm) => {
+  const { settings = {} } = cloudJob ?? {};
+  const { songTrimStart = 0, song2TrimStart = 0 } = settings;
+  const [songTrimEnd, song2TrimEnd] = [settings.songTrimEnd ?? 0, settings.song2TrimEnd ?? 0];
+  const lane = (path: string | null, inSec: number, outSec: number, tlStartSec: number) =>
+    path ? [{ path, name: baseName(path), inSec, outSec, tlStartSec }] : [];
+  return [
+    ...lane(song1Path, songTrimStart, songTrimEnd, 0),
+    ...lane(song2Path, song2TrimStart, song2TrimEnd, Math.max(0, songTrimEnd - songTrimStart)),
+  ];
+};
+
+const openServiceTimeline = async (film: FinishedFilm, url: string): Promise<void> => {
+  const bridge = desktopBridge();
+  const list = await bridge?.fetchJson(url);
+  if (!list?.ok || !Array.isArray(list.data)) {
+    const reason = (list && !list.ok && list.error) || 'unknown error';
+    addToast({ message: `Couldn't load clip list: ${reason}`, type: 'error' });
+    return;
+  }
+  const clips = (list.data as SelectedClipRow[]).map((clip) => ({
+    ...clip,
+    file: film.localClipMap[baseName(clip.file)] ?? clip.file,
+  }));
+  const songs = songLanes(film);
+  const opened = await bridge?.openTimelineInEditor({
+    clips,
+    format: 'xmeml',
+    editor: 'premiere',
+    songs,
+  });
+  if (opened?.ok === false) throw new Error(opened.error);
+  if (!opened?.opened)
+    addToast({
+      message: 'Timeline saved: shown in Finder — import it via File → Import',
+      durationMs: 7000,
+    });
+};
+
+const exportLocalTimeline = async (film: string): Promise<void> => {
+  const outputDir = film.replace(/[/\\]?[^/\\]*$/, '');
+  if (!outputDir) return;
+  const bridge = desktopBridge();
+  await bridge?.exportTimelineXml({
+    outputDir,
+    format: 'xmeml',
+    outputName: 'tovix_highlight.xml',
+  });
+  await bridge?.openFolder(outputDir);
+};
+
+export const openInPremiere = async (film: FinishedFilm): Promise<void> => {
+  const { resultPath, cloudJob } = film;
+  try {
+    if (cloudJob?.selectedClipsUrl) await openServiceTimeline(film, cloudJob.selectedClipsUrl);
+    else await exportLocalTimeline(resultPath);
+  } catch (error) {
+    addToast({ message: `Export failed: ${errorMessage(error)}`, type: 'error' });
+  }
+};

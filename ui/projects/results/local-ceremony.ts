@@ -1,0 +1,68 @@
+import { desktopBridge } from '../../bridge.ts';
+import type { CloudJob } from '../../service/jobs.ts';
+import { multicamAliasMap } from '../jobs/clip-aliases.ts';
+import type { SavedFile } from '../jobs/job-actions.ts';
+import { isFullMovieJob } from '../jobs/job-kinds.ts';
+import { useProjectsAndJobs } from '../jobs/projects-and-jobs.ts';
+
+/** A ceremony's title without its date; "Ceremony" alone is none. */
+const titleOf = (name = ''): string => {
+  const title = name.split('·')[0]?.trim() ?? '';
+  return /^(?:\d{2}\.\d{2}\.\d{4}\s*[-—]\s*)?ceremony(?:\s|$)/i.test(title) ? '' : title;
+};
+
+/** The originals of a ceremony, when the drive that holds them is connected. */
+const originalsOf = async ({ jobId }: CloudJob) => {
+  const project = useProjectsAndJobs
+    .getState()
+    .projects.find(({ cloudJobId, zaze }) => [cloudJobId, zaze?.cloudJobId].includes(jobId));
+  const { cameras = [], audioFile } = project?.zaze ?? {};
+  const files = [...cameras.flatMap(({ files }) => files), audioFile].filter(
+    (path): path is string => Boolean(path),
+  );
+  const [first] = files;
+  const stats = first ? await desktopBridge()?.getFileStats(first) : null;
+  return stats?.size ? { files, aliases: multicamAliasMap(cameras, audioFile) } : null;
+};
+
+/**
+ * Renders a finished ceremony in full quality from the user's own files. "attached": it renders
+ * already; null: that cannot be done here, the service's film must do.
+ */
+export const downloadWithLocalHd = async (
+  job: CloudJob,
+  onProgress: (pct: number) => void,
+): Promise<SavedFile | 'attached' | null> => {
+  const bridge = desktopBridge();
+  const { jobId, edlUrl, syncUrl, name } = job;
+  if (!bridge || !isFullMovieJob(job) || !edlUrl || !syncUrl) return null;
+  const running = await bridge.zazeHdStatus().catch(() => null);
+  if (running?.active) return running.jobId === jobId ? 'attached' : null;
+  const originals = await originalsOf(job);
+  if (!originals) return null;
+  const [edl, sync] = await Promise.all([bridge.fetchJson(edlUrl), bridge.fetchJson(syncUrl)]);
+  if (!edl.ok || !sync.ok) return null;
+
+  const stopHearing = bridge.onZazeHdProgress(({ pct = 0 }) => onProgress(pct));
+  try {
+    const made = (await bridge.zazeRenderHd({
+      edl: edl.data,
+      sync: sync.data,
+      localFiles: originals.files,
+      aliases: originals.aliases,
+      title: titleOf(name),
+      jobId,
+    })) as { ok: boolean; outPath?: string; code?: string; error?: string };
+    if (made.ok && made.outPath) {
+      bridge.revealFile(made.outPath);
+      return { ok: true, path: made.outPath };
+    }
+    if (made.code === 'cancelled') return { ok: false, cancelled: true };
+    throw new Error(made.error);
+  } catch (error) {
+    console.warn('[hupa-download] local HD render failed, falling back to server file:', error);
+    return null;
+  } finally {
+    stopHearing();
+  }
+};

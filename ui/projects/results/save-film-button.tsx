@@ -1,0 +1,40 @@
+import { Check, Download, RotateCw } from 'lucide-react';
+import { IconButton, Spinner } from '../../kit/controls.tsx';
+import type { DownloadPhase } from './downloads.ts';
+import { RenderPercent } from './render-percent.tsx';
+
+interface Props {
+  /** Of a film that is not saved yet. */
+  label: string;
+  download: DownloadPhase;
+  onSave: () => void;
+  onReveal: (path?: string) => void;
+}
+
+/** Saves a film of the service, and says how far that is. */
+export const SaveFilmButton = ({ label, download, onSave, onReveal }: Props) => {
+  const { phase, pct, path, error } = download;
+  if (phase === 'saving' && pct !== undefined) return <RenderPercent pct={pct} />;
+  if (phase === 'saving')
+    return (
+      <IconButton label="Saving…" disabled>
+        <Spinner />
+      </IconButton>
+    );
+  if (phase === 'saved')
+    return (
+      <IconButton label="Saved — click to show in Finder" onClick={() => onReveal(path)}>
+        <Check aria-hidden="true" />
+      </IconButton>
+    );
+  const hasFailed = phase === 'error';
+  return (
+    <IconButton label={hasFailed ? error || 'Retry download' : label} onClick={onSave}>
+      {hasFailed ? (
+        <RotateCw color="var(--bad)" aria-hidden="true" />
+      ) : (
+        <Download aria-hidden="true" />
+      )}
+    </IconButton>
+  );
+};

@@ -1,0 +1,1 @@
+export type RunStatus = 'idle' | 'processing' | 'done' | 'error';
