@@ -1,10 +1,10 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Song } from '../../../common/films/songs.ts';
-import { watchOfflineFiles } from '../../board/playback/offline-files.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { musicLength, songUsedLength } from '../../film/model/song-lengths.ts';
 import { haveSameFiles } from '../../film/model/song-list.ts';
 import type { FilmStore } from '../../film/saving.ts';
+import { watchOfflineFiles } from '../../media/offline-files.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import { pause as pauseFor } from '../../shared/pause.ts';
 import { advanceMusicClock, type MusicClock } from './music-clock.ts';

@@ -1,4 +1,4 @@
-import { desktopBridge } from '../../bridge.ts';
+import { desktopBridge } from '../bridge.ts';
 
 const LOOK_EVERY_MS = 3000;
 
