@@ -1,15 +1,16 @@
-// Types and lint, side by side: a folder's own project says where its code may run.
+// Types, lint and floors, side by side: a folder's own project says where its code may run.
 import { spawn } from 'node:child_process';
 
 const projects = ['common', 'node', 'page', 'tests'];
 const commands = [
-  ...projects.map((name) => ['tsc', '-p', `tsconfig.${name}.json`]),
-  ['biome', 'check', '--error-on-warnings'],
+  ...projects.map((name) => ['node_modules/.bin/tsc', '-p', `tsconfig.${name}.json`]),
+  ['node_modules/.bin/biome', 'check', '--error-on-warnings'],
+  ['node', 'scripts/floors.mjs'],
 ];
 
 const run = ([program, ...args]) =>
   new Promise((resolve) => {
-    const child = spawn(`node_modules/.bin/${program}`, args, {
+    const child = spawn(program, args, {
       shell: process.platform === 'win32',
       stdio: ['ignore', 'pipe', 'pipe'],
     });
