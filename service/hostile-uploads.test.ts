@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { inTime, makeEndlessFile } from '../tests/support/endless-file.ts';
 import { makeMedia, tone, video } from '../tests/support/media.ts';
-import { watch } from './films/watching.ts';
+import { watch } from './footage/watching.ts';
 import { readSheet } from './scans/contact-sheets.ts';
 import { transcribe } from './scans/speech.ts';
 import { listen } from './songs/listening.ts';

@@ -4,14 +4,13 @@ import { controlRoutes } from './control/control.ts';
 import { createEvents } from './control/events.ts';
 import { createHolds } from './control/holds.ts';
 import { createInterruptions } from './control/interruptions.ts';
-import { createFilmMaker } from './films/films.ts';
-import { documentaryRoutes } from './jobs/documentary.ts';
+import { createFilmMaker, openFilms } from './films/films.ts';
 import { feedbackRoutes } from './jobs/feedback.ts';
 import { openJobs } from './jobs/jobs.ts';
+import { jobRoutes } from './jobs/routes.ts';
 import { legalRoutes } from './legal.ts';
 import { createRouter, type Route } from './requests/router.ts';
 import { openTokens } from './requests/tokens.ts';
-import { openRevisions } from './revisions/revisions.ts';
 import { openFootageScans } from './scans/footage-scans.ts';
 import { openSoundScans } from './scans/sound-scans.ts';
 import { openAccounts } from './sign-in/accounts.ts';
@@ -53,8 +52,8 @@ const openHouse = async (options: ServiceOptions, address: string) => {
   const events = createEvents();
   const holds = createHolds();
   const interruptions = createInterruptions();
-  const jobs = await openJobs(dataFolder, files, createFilmMaker(files), holds);
-  const revisions = await openRevisions(dataFolder, files, jobs, holds);
+  const jobs = await openJobs(dataFolder, createFilmMaker(files), holds);
+  const films = await openFilms({ dataFolder, files, holds, jobs });
   const songs = await openSongs(dataFolder, files, holds);
   const footageScans = await openFootageScans(dataFolder, files, holds);
   const soundScans = await openSoundScans(dataFolder, files, holds);
@@ -68,13 +67,12 @@ const openHouse = async (options: ServiceOptions, address: string) => {
     ...files.routes,
     ...events.routes,
     ...feedbackRoutes({ jobs, files, accounts, maintainerEmail }),
-    ...jobs.routes,
-    ...revisions.routes,
+    ...jobRoutes(jobs, files, holds),
+    ...films.routes,
     ...songs.routes,
     ...footageScans.routes,
     ...soundScans.routes,
     ...contractRoutes,
-    ...documentaryRoutes(files),
     ...legalRoutes,
     ...(control
       ? controlRoutes({ tokens, outbox, events: events.all, interruptions, holds, jobs, files })
@@ -87,7 +85,7 @@ const openHouse = async (options: ServiceOptions, address: string) => {
       interrupt: interruptions.take,
     }),
     close: async () => {
-      const working = [jobs, revisions, songs, footageScans, soundScans];
+      const working = [jobs, films, songs, footageScans, soundScans];
       await Promise.all(working.map((work) => work.close()));
       await accounts.settled();
     },

@@ -4,20 +4,20 @@ import {
   JOB_LOGS,
   JOB_STATUSES,
   type Job,
-  type Jobs,
   logKey,
   newestFirst,
   RESULT_FILES,
   type ResultName,
   resultKey,
-} from '../jobs/jobs.ts';
+} from '../jobs/job.ts';
+import type { Jobs } from '../jobs/jobs.ts';
 import { type Fields, fieldsOf, finite, optionalText, textField } from '../requests/fields.ts';
 import { refuse } from '../requests/refusal.ts';
 import type { Route } from '../requests/router.ts';
 import type { Tokens } from '../requests/tokens.ts';
 import type { Outbox } from '../sign-in/mail.ts';
 import type { Files } from '../storage/files.ts';
-import { type Holds, WORK_KINDS } from './holds.ts';
+import type { Holds } from './holds.ts';
 import type { Interruptions } from './interruptions.ts';
 
 export type ControlOptions = {
@@ -43,8 +43,8 @@ export const controlRoutes = (options: ControlOptions): Route[] => {
   const { tokens, outbox, events, interruptions, holds, jobs, files } = options;
 
   const kindOf = ({ work }: Fields) =>
-    WORK_KINDS.find((kind) => kind === work) ??
-    refuse(400, `"work" is one of: ${WORK_KINDS.join(', ')}`);
+    holds.kinds().find((kind) => kind === work) ??
+    refuse(400, `"work" is one of: ${holds.kinds().join(', ')}`);
 
   /** Documents given by a test stand behind the job's addresses as if the service had made them. */
   const placeResults = async (job: Job, given: unknown): Promise<ResultName[]> => {
@@ -91,8 +91,8 @@ export const controlRoutes = (options: ControlOptions): Route[] => {
       },
     },
     {
-      // {work}, one of WORK_KINDS: it does not begin; jobs also {work, progress}: they get so far and
-      // no further. {path}: nobody is answered there.
+      // {work}, a kind that asks `holds` for permission: it does not begin; jobs also {work, progress}:
+      // they get so far and no further. {path}: nobody is answered there.
       method: 'POST',
       path: '/control/hold',
       open: true,

@@ -1,5 +1,5 @@
 import { breathe } from '../work/breathe.ts';
-import type { Job } from './jobs.ts';
+import type { Job } from './job.ts';
 
 /** What a job was created with, as its owner reads it; it never changes. */
 export const givenOf = ({ settings, uploads }: Job) => ({

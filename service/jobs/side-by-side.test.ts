@@ -3,8 +3,6 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createHolds } from '../control/holds.ts';
-import { openTokens } from '../requests/tokens.ts';
-import { createFiles } from '../storage/files.ts';
 import { openCollection } from '../storage/records.ts';
 import { openJobs } from './jobs.ts';
 
@@ -12,12 +10,11 @@ test("a film that takes hours holds up nobody else's", async () => {
   const folder = await mkdtemp(join(tmpdir(), 'tovix-jobs-'));
   const waiting = await openCollection<{ id: string; status: string }>(join(folder, 'jobs'));
   for (const id of ['job_long', 'job_short']) await waiting.save(id, { id, status: 'queued' });
-  const files = createFiles(folder, await openTokens(folder), 'http://localhost');
   const make = (job: { id: string }, _report: unknown, signal: AbortSignal) =>
     job.id === 'job_short'
       ? Promise.resolve([])
       : new Promise<never>((_, reject) => signal.addEventListener('abort', () => reject()));
-  const jobs = await openJobs(folder, files, make, createHolds());
+  const jobs = await openJobs(folder, make, createHolds());
   await expect.poll(() => jobs.records.get('job_short')?.status, { timeout: 10_000 }).toBe('done');
   expect(jobs.records.get('job_long')?.status).toBe('processing');
   await jobs.close();

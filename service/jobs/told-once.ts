@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { type Fields, listOf, recordOf } from '../requests/fields.ts';
 import type { Files } from '../storage/files.ts';
-import { logKey } from './jobs.ts';
+import { logKey } from './job.ts';
 
 const knownKey = (log: string): string => `${log}.known`;
 

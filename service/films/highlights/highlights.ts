@@ -1,0 +1,145 @@
+import { normalizeSectionId } from '../../../common/films/section-id.ts';
+import { arrange } from '../../cutting/arrangement.ts';
+import { castSlots, type Shot } from '../../cutting/casting.ts';
+import { readFootage, refuseSection, watchFootage } from '../../footage/job-footage.ts';
+import {
+  chooseMoment,
+  isShort,
+  MOMENT_SECONDS,
+  type Moment,
+  type Source,
+} from '../../footage/moments.ts';
+import { type Job, resultKey, uploadKey } from '../../jobs/job.ts';
+import type { MakeJob } from '../../jobs/jobs.ts';
+import { finite, listOf, recordOf } from '../../requests/fields.ts';
+import { refuse } from '../../requests/refusal.ts';
+import { timesOf } from '../../songs/contracts.ts';
+import type { Slot } from '../../songs/cut-map.ts';
+import { hearStrength, type Strength } from '../../songs/strength.ts';
+import type { Files } from '../../storage/files.ts';
+import { breathe } from '../../work/breathe.ts';
+import type { FilmKind } from '../film-kind.ts';
+import { contractWithSlots } from './film-contract.ts';
+import { describeProposal } from './review.ts';
+import { openRevisions } from './revisions/revisions.ts';
+
+const MOST_IN_STORAGE = 200;
+const FEWEST_SPARES = 3;
+
+/** How strong the music is all through the film; even when it cannot be heard. */
+const hearSong = async (job: Job, files: Files, signal: AbortSignal): Promise<Strength> => {
+  const { songFilename, songTrimStart } = job.settings;
+  const place = job.uploads.findIndex(({ filename }) => filename === songFilename);
+  if (place < 0) return () => 0;
+  try {
+    const path = files.path(uploadKey(job.id, place));
+    return await hearStrength(path, finite(songTrimStart) ?? 0, signal);
+  } catch (error) {
+    signal.throwIfAborted();
+    console.warn(`The song of ${job.id} could not be heard:`, (error as Error).message);
+    return () => 0;
+  }
+};
+
+type Search = {
+  sources: Source[];
+  length: number;
+  most: number;
+  taken: Moment[];
+  /** Also other parts of short clips that are shown or offered already. */
+  parts?: boolean;
+};
+
+/** The best moments that are not taken yet, as long as there are any; they are taken then. */
+const takeMore = async (search: Search): Promise<Moment[]> => {
+  const { sources, length, most, taken, parts = false } = search;
+  const isFree = (source: Source) =>
+    parts || !isShort(source) || taken.every((moment) => moment.source !== source);
+  const more: Moment[] = [];
+  while (more.length < most) {
+    const choice = chooseMoment(sources.filter(isFree), length, taken);
+    if (!choice || choice.uses > 0) break;
+    taken.push(choice.moment);
+    more.push(choice.moment);
+    await breathe();
+  }
+  return more;
+};
+
+/** Other moments for the shots of a section, long enough for any of them where there are such. */
+const findSpares = async (shots: Shot[], sources: Source[], taken: Moment[]): Promise<Moment[]> => {
+  const longest = Math.max(...shots.map(({ slot }) => slot.end - slot.start));
+  const spares: Moment[] = [];
+  const fill = async (wanted: number, parts: boolean) => {
+    for (const length of [longest, MOMENT_SECONDS]) {
+      const most = wanted - spares.length;
+      spares.push(...(await takeMore({ sources, length, most, taken, parts })));
+    }
+  };
+  await fill(shots.length, false);
+  // Another part of a clip that is in the film is better than nothing to exchange it for.
+  await fill(FEWEST_SPARES, true);
+  return spares;
+};
+
+/** Cuts the film: for every slot of the approved cut map a moment of the footage tagged for it. */
+const makeHighlights =
+  (files: Files): MakeJob =>
+  async (job, report, signal) => {
+    const contract = recordOf(job.settings.approvedSongContract);
+    const slots = listOf(contract.slots) as Slot[];
+    if (slots.length === 0) refuse(422, 'The cut map of this film is missing.');
+    const music = recordOf(contract.music_analysis ?? contract.allin1);
+    const sections = [...new Set(slots.map(({ section }) => normalizeSectionId(section)))];
+
+    const footage = readFootage(job, sections);
+    const watching = (share: number) => report(5 + share * 80, 'Watching the footage');
+    const sources = await watchFootage(job, footage, files, watching, signal);
+    const strength = await hearSong(job, files, signal);
+    report(88, 'Choosing the moments');
+
+    const taken: Moment[] = [];
+    const shots: Shot[] = [];
+    const spares: Moment[] = [];
+    for (const section of sections) {
+      const wanted = slots.filter((slot) => normalizeSectionId(slot.section) === section);
+      const own = sources.filter((source) => source.section === section);
+      const cast =
+        (await castSlots(wanted, own, timesOf(music.beats))) ??
+        refuseSection(
+          wanted[0]?.section_label || section,
+          footage.filter((source) => source.section === section),
+          own,
+        );
+      const arranged = await arrange(cast, own, strength);
+      shots.push(...arranged);
+      taken.push(...arranged.map(({ moment }) => moment));
+      spares.push(...(await findSpares(arranged, own, taken)));
+      signal.throwIfAborted();
+    }
+    shots.sort((a, b) => a.slot.start - b.slot.start);
+
+    const storage = await takeMore({
+      sources,
+      length: MOMENT_SECONDS,
+      most: MOST_IN_STORAGE,
+      taken,
+    });
+    signal.throwIfAborted();
+
+    const review = describeProposal({
+      ...{ footage, sources, shots, spares, storage },
+      media: recordOf(job.settings.sourceMedia),
+      contract: contractWithSlots(
+        contract,
+        shots.map(({ slot }) => slot),
+      ),
+    });
+    await files.write(resultKey(job.id, 'selectedClipsUrl'), JSON.stringify(review));
+    return ['selectedClipsUrl'];
+  };
+
+export const highlights: FilmKind = {
+  jobs: { mode: 'veloran', make: makeHighlights },
+  open: openRevisions,
+};

@@ -1,0 +1,47 @@
+import { arrange } from '../../cutting/arrangement.ts';
+import { castSlots, type Shot } from '../../cutting/casting.ts';
+import { type Footage, refuseSection } from '../../footage/job-footage.ts';
+import type { Source } from '../../footage/moments.ts';
+import type { Fields } from '../../requests/fields.ts';
+import { buildContract, type Slot } from '../../songs/cut-map.ts';
+import type { SectionClips } from './section-clips.ts';
+import type { Soundtrack } from './soundtrack.ts';
+import { centreMarks, placeWanted } from './wanted-moments.ts';
+
+export type FilmMaterial = {
+  /** Of the job: what the editor marked. */
+  settings: Fields;
+  music: Soundtrack;
+  sections: SectionClips[];
+  footage: Footage[];
+  sources: Source[];
+};
+
+const cutMusic = ({ music, sections }: FilmMaterial): Slot[] => {
+  const { duration, rhythm, turns, joins } = music;
+  const contract = buildContract({
+    ...{ song: '', duration, ...rhythm, turns, joins },
+    ...{ sections, kinds: {}, trailingSilence: 0, silences: [] },
+  });
+  return contract.slots as Slot[];
+};
+
+/** A moment for every cut of the music, section by section, in the film's order. */
+export const castFilm = async (material: FilmMaterial): Promise<Shot[]> => {
+  const { settings, music, sections, footage, sources } = material;
+  const slots = cutMusic(material);
+  const film: Shot[] = [];
+  for (const { id, label, files } of sections) {
+    const isOwn = ({ file }: { file: string }) => files.includes(file);
+    const own = sources.filter(isOwn);
+    const inSection = slots.filter(({ section }) => section === id);
+    const wanted = placeWanted(inSection, own, settings);
+    const open = inSection.filter((slot) => wanted.every((shot) => shot.slot !== slot));
+    const seen = [...film, ...wanted].map(({ moment }) => moment);
+    const cast =
+      (await castSlots(open, own, music.rhythm.beats, seen)) ??
+      refuseSection(label, footage.filter(isOwn), own);
+    film.push(...centreMarks(await arrange([...wanted, ...cast], own, music.strength)));
+  }
+  return film.sort((a, b) => a.slot.start - b.slot.start);
+};
