@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, renameSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { Song } from '../../common/films/songs.ts';
-import type { ProjectIndexEntry, ProjectRecord } from '../../common/projects/records.ts';
+import type { ProjectIndexEntry, ProjectRecord } from '../../common/projects/highlights-project.ts';
 import { isRecord } from '../../common/record.ts';
 import { atomicWrite, clearAbandonedWork, fileStamp } from '../files/atomic-write.ts';
 import { type EncodeJson, withJson } from '../files/encode-json.ts';

@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { LegacyProject } from '../../common/projects/records.ts';
+import type { LegacyProject } from '../../common/projects/legacy-project.ts';
 import {
   callerOf,
   type TestApplication,

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import type { LegacyProject, ProjectRecord } from '../../common/projects/records.ts';
+import type { ProjectRecord } from '../../common/projects/highlights-project.ts';
+import type { LegacyProject } from '../../common/projects/legacy-project.ts';
 import { createdTime } from '../../common/projects/times.ts';
 import { isRecord } from '../../common/record.ts';
 import type { Feature } from '../channels.ts';

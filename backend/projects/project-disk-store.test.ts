@@ -13,7 +13,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { FilmMembers, StorageEntry } from '../../common/projects/disk-store.ts';
-import type { ProjectRecord } from '../../common/projects/records.ts';
+import type { ProjectRecord } from '../../common/projects/highlights-project.ts';
 import { hashOf } from '../files/hash-of.ts';
 import { createProjectDiskStore, ownerFolder } from './project-disk-store.ts';
 

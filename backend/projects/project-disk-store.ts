@@ -7,7 +7,7 @@ import type {
   DiskValue,
   StorageEntry,
 } from '../../common/projects/disk-store.ts';
-import type { ProjectRecord } from '../../common/projects/records.ts';
+import type { ProjectRecord } from '../../common/projects/highlights-project.ts';
 import { FLOW_KEY, isProjectsListKey } from '../../common/projects/storage-keys.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { hashOf } from '../files/hash-of.ts';

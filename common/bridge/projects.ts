@@ -1,5 +1,6 @@
 import type { ChapterWrite, ProjectDiskReply, ProjectDiskRequest } from '../projects/disk-store.ts';
-import type { LegacyProject, ProjectRecord } from '../projects/records.ts';
+import type { ProjectRecord } from '../projects/highlights-project.ts';
+import type { LegacyProject } from '../projects/legacy-project.ts';
 import { pushed, request, sync } from './define.ts';
 
 export interface SaveProjectRequest {

@@ -1,5 +1,6 @@
 import type { StoredFlow } from '../films/flow.ts';
-import type { FlowLike, ProjectIndexEntry, ProjectRecord } from './records.ts';
+import type { FlowLike } from './flow-like.ts';
+import type { ProjectIndexEntry, ProjectRecord } from './highlights-project.ts';
 
 /** A list that changed: the JSON of its new items by their places, and how many it has now. */
 export interface ListChange {

@@ -1,4 +1,4 @@
-import type { LegacyProject } from './records.ts';
+import type { LegacyProject } from './legacy-project.ts';
 
 /** Milliseconds of a time that was stored as a number or as a date's text; 0 when unreadable. */
 export const timeOf = (time: unknown): number => {

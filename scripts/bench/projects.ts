@@ -11,7 +11,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { hashOf } from '../../backend/files/hash-of.ts';
 import { createProjectDiskStore, ownerFolder } from '../../backend/projects/project-disk-store.ts';
-import type { ProjectRecord } from '../../common/projects/records.ts';
+import type { ProjectRecord } from '../../common/projects/highlights-project.ts';
 import { median, type Row, timed, timedInTurns } from './rows.ts';
 
 const OWNER = 'usr_bench';

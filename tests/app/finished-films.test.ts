@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync } from 'no
 import { basename, join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { LegacyProject } from '../../common/projects/records.ts';
+import type { LegacyProject } from '../../common/projects/legacy-project.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { makeSong } from '../../scripts/sample/song.ts';
 import type {} from '../../ui/projects/storage/tovix-project-storage.ts';

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { LegacyProject, ProjectRecord } from '../../common/projects/records.ts';
+import type { ProjectRecord } from '../../common/projects/highlights-project.ts';
+import type { LegacyProject } from '../../common/projects/legacy-project.ts';
 import type {} from '../../ui/projects/storage/tovix-project-storage.ts';
 import type { JobSettings } from '../../ui/service/job-settings.ts';
 import { askService } from '../support/ask-service.ts';
@@ -200,7 +201,7 @@ test('a full movie whose file is lost is built anew from its jobs', async () => 
     'the saved movie',
   );
   expect(saved).not.toHaveProperty('recovery');
-  expect(saved.zaze?.chapters).toMatchObject([{ id: 'opening', flow: { files, songs } }]);
+  expect(saved).toMatchObject({ zaze: { chapters: [{ id: 'opening', flow: { files, songs } }] } });
 });
 
 test('among 300 films and jobs each has its true state', async () => {

@@ -1,6 +1,6 @@
 import { vi } from 'vitest';
 import type { DesktopBridge } from '../../common/bridge/table.ts';
-import type { LegacyProject } from '../../common/projects/records.ts';
+import type { LegacyProject } from '../../common/projects/legacy-project.ts';
 import { useMediaPool } from '../../ui/mediapool/project.ts';
 import { clearRun } from '../../ui/mediapool/run.ts';
 import { useProjectsAndJobs } from '../../ui/projects/jobs/projects-and-jobs.ts';

@@ -1,4 +1,4 @@
-import type { ProjectRecord } from '../../common/projects/records.ts';
+import type { ProjectRecord } from '../../common/projects/highlights-project.ts';
 import { FLOW_KEY } from '../../common/projects/storage-keys.ts';
 import type { StorageWrites } from '../projects/storage/project-storage.ts';
 import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from './keys.ts';

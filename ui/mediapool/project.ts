@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import type { LegacyProject, MediaPoolFilm } from '../../common/projects/records.ts';
+import type { MediaPoolFilm, MediaPoolProject } from '../../common/projects/media-pool-project.ts';
 import { withFittingCrossfade } from './songs.ts';
 
 /** The media-pool project that is open; its id is its own, whatever other products open. */
@@ -67,7 +67,7 @@ const firstProject = (): MediaPool => {
 export const useMediaPool = create<MediaPool>(firstProject);
 
 /** What the record does not tell is as in a new project, not as in the one that was open. */
-export const openMediaPool = (id: string, project: LegacyProject): void => {
+export const openMediaPool = (id: string, project: MediaPoolProject): void => {
   const film = emptyFilm();
   for (const member of Object.keys(film) as (keyof MediaPoolFilm)[])
     if (project[member] !== undefined) Object.assign(film, { [member]: project[member] });

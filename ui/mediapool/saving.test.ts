@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { MediaPoolProject } from '../../common/projects/media-pool-project.ts';
 import { openMediaPoolPage } from '../../tests/support/media-pool-page.ts';
 import { useToastList } from '../kit/toasts.tsx';
 import { refreshProjects } from '../projects/jobs/projects-and-jobs.ts';
@@ -44,7 +45,7 @@ test('a renamed project keeps its name and its film’s job when it is saved aga
   await keepFilm(id, { cloudJobId: 'job_1', outputPath: '/film.mp4' });
   disk.set(id, { ...disk.get(id), name: 'The garden' });
   await refreshProjects();
-  openMediaPool(id, { ...disk.get(id), cloudJobId: undefined });
+  openMediaPool(id, { ...(disk.get(id) as MediaPoolProject), cloudJobId: undefined });
   await vi.advanceTimersByTimeAsync(2000);
   expect(disk.get(id)).toMatchObject({ name: 'The garden', cloudJobId: 'job_1' });
   stop();

@@ -1,4 +1,5 @@
-import type { LegacyProject, MediaPoolFilm } from '../../common/projects/records.ts';
+import type { LegacyProject } from '../../common/projects/legacy-project.ts';
+import type { MediaPoolFilm } from '../../common/projects/media-pool-project.ts';
 import { desktopBridge } from '../bridge.ts';
 import { refreshProjects, useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { upsertSnapshotProject } from '../projects/storage/projects-snapshot.ts';

@@ -1,4 +1,4 @@
-import type { MediaPoolFilm } from '../../common/projects/records.ts';
+import type { MediaPoolFilm } from '../../common/projects/media-pool-project.ts';
 
 /** The two songs of a media-pool film; older versions named their members differently. */
 

@@ -1,4 +1,4 @@
-import type { MediaPoolFilm } from '../../common/projects/records.ts';
+import type { MediaPoolFilm } from '../../common/projects/media-pool-project.ts';
 import { desktopBridge } from '../bridge.ts';
 import { assignCloudNames, songCloudName } from '../projects/uploads/cloud-names.ts';
 import type { WeddingClip } from '../projects/uploads/wedding-upload.ts';

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { ProjectIndexEntry } from '../../common/projects/records.ts';
+import type { ProjectIndexEntry } from '../../common/projects/highlights-project.ts';
 import { testToken } from '../../tests/support/application.ts';
 import { useToastList } from '../kit/toasts.tsx';
 import { useSession } from '../service/session.ts';

@@ -1,4 +1,7 @@
-import type { FullMovieChapter, LegacyProject } from '../../../common/projects/records.ts';
+import type {
+  FullMovieChapter,
+  FullMovieProject,
+} from '../../../common/projects/full-movie-project.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 
 /** What the list reads of a chapter's montage, live or uncut part, and of a movie's own ceremony. */
@@ -23,10 +26,8 @@ export const partOf = (part: object | null | undefined): MoviePart | null =>
 export const montageOf = ({ flow, intro }: FullMovieChapter): MoviePart | null =>
   partOf(flow ?? intro);
 
-export const fullMoviesOf = (projects: LegacyProject[]): LegacyProject[] =>
-  projects.filter(({ type }) => type === 'zaze');
-
-export const chaptersOf = (movie: LegacyProject): FullMovieChapter[] => movie.zaze?.chapters ?? [];
+export const chaptersOf = (movie: FullMovieProject): FullMovieChapter[] =>
+  movie.zaze?.chapters ?? [];
 
 /** The full movie that a job says it is a chapter of. */
 export const parentOf = (job: CloudJob): string | undefined =>

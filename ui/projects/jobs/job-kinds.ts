@@ -1,7 +1,7 @@
-import type { LegacyProject } from '../../../common/projects/records.ts';
+import { isFullMovie, type LegacyProject } from '../../../common/projects/legacy-project.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { parseWeddingDate } from '../library/wedding-date.ts';
-import { chaptersOf, fullMoviesOf, montageOf, parentOf } from './chapters.ts';
+import { chaptersOf, montageOf, parentOf } from './chapters.ts';
 
 /** The tabs of the projects list. */
 export type ProductKind = 'highlights' | 'zaze' | 'reel';
@@ -33,7 +33,7 @@ export const isVeloranJob = ({ settings, name }: CloudJob): boolean =>
 
 const chapterWithJob = ({ jobId, settings }: CloudJob, projects: LegacyProject[]) => {
   const clientProjectId = settings?.clientProjectId;
-  for (const movie of fullMoviesOf(projects)) {
+  for (const movie of projects.filter(isFullMovie)) {
     const chapter = chaptersOf(movie).find((candidate) => {
       const montage = montageOf(candidate);
       if (!montage) return false;
@@ -60,7 +60,7 @@ export const chapterOfFullMovie = (
 ): ChapterRef | null => {
   if (!job || isFullMovieJob(job) || job.settings?.mode === 'reel') return null;
   const { id, name } = job.settings?.fullMovieChapter ?? {};
-  const parent = fullMoviesOf(projects).find((movie) => movie.id === parentOf(job));
+  const parent = projects.filter(isFullMovie).find((movie) => movie.id === parentOf(job));
   if (id && parent?.id) return { id, name, projectId: parent.id };
   return (
     chapterWithJob(job, projects) ?? (id && name ? { id, name } : null) ?? chapterByName(job.name)

@@ -1,4 +1,4 @@
-import type { LegacyProject } from '../../../common/projects/records.ts';
+import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 
 /** The media-pool project that a job was made from; older ones are known by their name alone. */

@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import type { LegacyProject } from '../../../common/projects/records.ts';
+import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { type CloudJob, listJobs } from '../../service/jobs.ts';
 import { getUserId } from '../../service/session.ts';

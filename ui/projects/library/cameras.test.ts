@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { CameraGroup } from '../../../common/projects/records.ts';
+import type { CameraGroup } from '../../../common/projects/full-movie-project.ts';
 import {
   addDetectedCameras,
   checkCameraFootageLimits,

@@ -1,5 +1,5 @@
 import type { FootageFile } from '../../../common/films/footage.ts';
-import type { CameraGroup } from '../../../common/projects/records.ts';
+import type { CameraGroup } from '../../../common/projects/full-movie-project.ts';
 
 /** Most files of one camera or recorder. */
 export const MAX_CAMERA_FILES = 5;

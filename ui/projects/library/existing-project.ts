@@ -1,5 +1,7 @@
 import type { FootageFile } from '../../../common/films/footage.ts';
-import type { LegacyProject, ProjectRecord } from '../../../common/projects/records.ts';
+import type { FullMovieProject } from '../../../common/projects/full-movie-project.ts';
+import type { ProjectRecord } from '../../../common/projects/highlights-project.ts';
+import { isFullMovie, type LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { guessWeddingDate, normalizeDatedProjectName } from './wedding-date.ts';
 
 /** Whether new footage is that of a wedding which has a project already. */
@@ -19,14 +21,12 @@ type Footage = readonly (string | Partial<FootageFile> | null)[] | null | undefi
 const pathsOf = (files: Footage): string[] =>
   (files ?? []).flatMap((file) => (typeof file === 'string' ? file : file?.path) || []);
 
-const isFullMovie = (project: SavedProject): project is LegacyProject =>
-  'type' in project && project.type === 'zaze';
-
-const fullMovieOf = (project: SavedProject) => ('zaze' in project && project.zaze) || {};
+const isMovie = (project: SavedProject): project is FullMovieProject =>
+  'type' in project && isFullMovie(project);
 
 /** Every footage path that a saved project holds, each once. */
 export const projectFilePaths = (project: SavedProject): string[] => {
-  const { cameras = [], chapters = [] } = fullMovieOf(project);
+  const { cameras = [], chapters = [] } = (isMovie(project) && project.zaze) || {};
   const clips = 'mpClips' in project ? project.mpClips : null;
   const lists: Footage[] = [
     project.flow?.files ?? clips,
@@ -44,7 +44,7 @@ const stampOf = ({ createdAt, savedAt }: SavedProject): number =>
 
 const nameOf = (project: SavedProject): string => {
   const { name = '', createdAt, savedAt = 0, flow } = project;
-  if (!isFullMovie(project)) return name || 'Untitled';
+  if (!isMovie(project)) return name || 'Untitled';
   const chapterDate = (project.zaze?.chapters ?? [])
     .map((chapter) => (chapter.flow ?? chapter.intro)?.weddingDate)
     .find(Boolean);

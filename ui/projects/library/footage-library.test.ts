@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { Section } from '../../../common/films/sections.ts';
-import type { FullMovieChapter } from '../../../common/projects/records.ts';
+import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
 import {
   filesInSections,
   findReusableDupScan,

@@ -2,14 +2,14 @@ import type { FootageFile } from '../../../common/films/footage.ts';
 import type { StoredDupScan } from '../../../common/films/footage-scan.ts';
 import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { Section } from '../../../common/films/sections.ts';
+import type { FlowLike } from '../../../common/projects/flow-like.ts';
 import type {
   CameraGroup,
   ChapterEngine,
-  FlowLike,
   FullMovieChapter,
   LivePart,
   UncutPart,
-} from '../../../common/projects/records.ts';
+} from '../../../common/projects/full-movie-project.ts';
 import {
   footageSignature,
   isDupScanComplete,

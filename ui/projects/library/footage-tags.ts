@@ -1,5 +1,6 @@
 import type { FootageFile } from '../../../common/films/footage.ts';
-import type { FlowLike, LegacyProject } from '../../../common/projects/records.ts';
+import type { FlowLike } from '../../../common/projects/flow-like.ts';
+import { fullMovieOf, type LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { baseName } from '../../shared/base-name.ts';
 import { mapSame, withChanges } from '../../shared/keep-identity.ts';
 import { readStored } from '../../shared/stored-json.ts';
@@ -122,7 +123,7 @@ export const collectStoredFlows = (
     .map((key) => readStored<FlowLike>(storage, key));
   const projects = readStored<(LegacyProject | null)[]>(storage, projectsKey);
   for (const project of Array.isArray(projects) ? projects : []) {
-    const chapters = project?.zaze?.chapters ?? [];
+    const chapters = (project && fullMovieOf(project)?.chapters) ?? [];
     flows.push(
       project?.flow ?? null,
       ...chapters.map((chapter) => chapter.flow ?? null),

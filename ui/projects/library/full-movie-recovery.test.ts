@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { StoredFlow } from '../../../common/films/flow.ts';
-import type { FullMovieChapter } from '../../../common/projects/records.ts';
+import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
 import {
   attachChapterJobs,
   type ChapterJob,

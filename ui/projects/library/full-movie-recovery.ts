@@ -3,8 +3,8 @@ import type {
   FullMovieChapter,
   FullMovieProject,
   FullMovieState,
-  LegacyProject,
-} from '../../../common/projects/records.ts';
+} from '../../../common/projects/full-movie-project.ts';
+import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { CHAPTER_FLOW_PREFIX } from '../../../common/projects/storage-keys.ts';
 import { timeOf } from '../../../common/projects/times.ts';
 import type { CloudJob } from '../../service/jobs.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { LegacyProject } from '../../../common/projects/records.ts';
+import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { upsertSnapshotProject } from '../storage/projects-snapshot.ts';
 import { createLinkMemo, findLinkedProject } from './project-links.ts';
 

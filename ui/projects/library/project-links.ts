@@ -1,5 +1,5 @@
 import type { StoredFlow } from '../../../common/films/flow.ts';
-import type { LegacyProject } from '../../../common/projects/records.ts';
+import { fullMovieOf, type LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { libraryFromChapters } from './footage-library.ts';
 import { footageOf } from './footage-tags.ts';
 
@@ -26,7 +26,7 @@ const projectPaths = (project: LegacyProject): Set<string> =>
 
 /** The project that a candidate says it belongs to. */
 const linkOf = (project: LegacyProject, kind: LinkKind): string | null | undefined =>
-  kind === 'movie' ? project.zaze?.sharedHighlightsId : project.flow?.sharedMovieId;
+  kind === 'movie' ? fullMovieOf(project)?.sharedHighlightsId : project.flow?.sharedMovieId;
 
 export const findLinkedProject = <Project extends LegacyProject>(
   flow: StoredFlow,

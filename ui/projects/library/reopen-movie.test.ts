@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
 import type { StoredFlow } from '../../../common/films/flow.ts';
 import type { Review } from '../../../common/films/review.ts';
-import type { FullMovieChapter, FullMovieState } from '../../../common/projects/records.ts';
+import type {
+  FullMovieChapter,
+  FullMovieState,
+} from '../../../common/projects/full-movie-project.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { mergeFlowSnapshots } from './flow-copies.ts';
 import { chapterToOpen, restoreSavedProject } from './reopen-movie.ts';

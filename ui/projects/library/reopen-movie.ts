@@ -2,7 +2,10 @@ import type { ZazeRunState } from '../../../common/bridge/full-movie.ts';
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import type { StoredFlow } from '../../../common/films/flow.ts';
 import type { Review } from '../../../common/films/review.ts';
-import type { FullMovieChapter, FullMovieState } from '../../../common/projects/records.ts';
+import type {
+  FullMovieChapter,
+  FullMovieState,
+} from '../../../common/projects/full-movie-project.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { flowForJob, mergeFlowSnapshots } from './flow-copies.ts';
 import type { ChapterFlow } from './full-movie-recovery.ts';

@@ -1,5 +1,5 @@
 import type { ZazeRunState } from '../../../common/bridge/full-movie.ts';
-import type { ChapterResult, StoredRunState } from '../../../common/projects/records.ts';
+import type { ChapterResult, StoredRunState } from '../../../common/projects/full-movie-project.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 
 /** What a ceremony or a live chapter knows of its film. */

@@ -41,7 +41,9 @@ beforeEach(() => {
     zazeRenderHd,
   });
   const cameras = [{ id: 'a', name: 'A', role: 'primary' as const, files: ['/a.mp4'] }];
-  useProjectsAndJobs.setState({ projects: [{ cloudJobId: 'j1', zaze: { cameras } }] });
+  useProjectsAndJobs.setState({
+    projects: [{ cloudJobId: 'j1', type: 'zaze', zaze: { cameras } }],
+  });
 });
 afterEach(() => {
   vi.useRealTimers();

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { HdRenderResult } from '../../../common/bridge/renders.ts';
-import type { LegacyProject } from '../../../common/projects/records.ts';
+import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { openMediaPoolPage } from '../../../tests/support/media-pool-page.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { useProjectsAndJobs } from '../jobs/projects-and-jobs.ts';

@@ -128,7 +128,7 @@ const renderNext = async (): Promise<void> => {
     const project = projectOfJob(projects, job);
     // A project of that name with a film of its own may be another couple's.
     const isTheirs = !project?.cloudJobId || project.cloudJobId === jobId;
-    if (!project?.mpClips?.length || !isTheirs) continue;
+    if (!project || project.type || !project.mpClips?.length || !isTheirs) continue;
     const place = await hdOutputFor(jobId, job);
     if (!place) continue;
     tried.add(jobId);

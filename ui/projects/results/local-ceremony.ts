@@ -1,3 +1,4 @@
+import { isFullMovie } from '../../../common/projects/legacy-project.ts';
 import { desktopBridge } from '../../bridge.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { multicamAliasMap } from '../jobs/clip-aliases.ts';
@@ -15,7 +16,8 @@ const titleOf = (name = ''): string => {
 const originalsOf = async ({ jobId }: CloudJob) => {
   const project = useProjectsAndJobs
     .getState()
-    .projects.find(({ cloudJobId, zaze }) => [cloudJobId, zaze?.cloudJobId].includes(jobId));
+    .projects.filter(isFullMovie)
+    .find(({ cloudJobId, zaze }) => [cloudJobId, zaze?.cloudJobId].includes(jobId));
   const { cameras = [], audioFile } = project?.zaze ?? {};
   const files = [...cameras.flatMap(({ files }) => files), audioFile].filter(
     (path): path is string => Boolean(path),

@@ -8,7 +8,10 @@ import type {
   ProjectDiskRequest,
   StorageEntry,
 } from '../../../common/projects/disk-store.ts';
-import type { ProjectIndexEntry, ProjectRecord } from '../../../common/projects/records.ts';
+import type {
+  ProjectIndexEntry,
+  ProjectRecord,
+} from '../../../common/projects/highlights-project.ts';
 import {
   isDiskKey,
   isForeignKey,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { LegacyProject } from '../../../common/projects/records.ts';
+import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { readProjectsSnapshot, writeProjectsSnapshot } from './projects-snapshot.ts';
 
 test('lists that no longer fit leave no older ones behind', () => {

@@ -1,4 +1,4 @@
-import type { LegacyProject } from '../../../common/projects/records.ts';
+import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { createdTime, timeOf } from '../../../common/projects/times.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { readStored } from '../../shared/stored-json.ts';

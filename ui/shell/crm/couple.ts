@@ -1,5 +1,5 @@
 import { useStore } from 'zustand';
-import type { LegacyProject } from '../../../common/projects/records.ts';
+import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { isLocalFilm } from '../../shared/local-film.ts';
 import type { CrmBook } from './crm-records.ts';
 import {

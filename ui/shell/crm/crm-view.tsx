@@ -1,7 +1,8 @@
 import './crm-view.css';
 import './cells.css';
 import { useLayoutEffect, useMemo, useState } from 'react';
-import type { LegacyProject, ProjectIndexEntry } from '../../../common/projects/records.ts';
+import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
+import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { safeLocalStorage } from '../../shared/safe-local-storage.ts';
 import { refreshFilms, useSavedFilms } from '../projects/saved-films.ts';

@@ -8,7 +8,6 @@ import type { DownloadPhase } from '../../projects/results/downloads.ts';
 import { playFile, revealInFolder } from '../../projects/results/reveal.ts';
 import { SaveFilmButton } from '../../projects/results/save-film-button.tsx';
 import type { CloudJob } from '../../service/jobs.ts';
-import { baseName } from '../../shared/base-name.ts';
 import { isLocalFilm } from '../../shared/local-film.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import { openProject } from '../opening/open-project.ts';
@@ -16,6 +15,7 @@ import { resumeJob } from '../opening/resume-job.ts';
 import type { CloudFilmActions } from '../projects/cloud-films.tsx';
 import { InlineNameEditor } from '../projects/inline-name-editor.tsx';
 import { removeProject, renameProject } from '../projects/project-actions.ts';
+import { contentsOf } from '../projects-list/contents.ts';
 import { cloudJobStatusText } from '../projects-list/job-status.ts';
 import type { SavedProject } from './couple.ts';
 import type { CrmBook } from './crm-records.ts';
@@ -146,11 +146,6 @@ export const JobRow = ({ job, book, download, onSave, onWatch, onDelete }: JobPr
       }
     />
   );
-};
-
-const contentsOf = ({ mpClips, filesCount = 0, songPath }: SavedProject): string => {
-  const song = songPath ? ` · ♪ ${baseName(songPath)}` : '';
-  return `${mpClips?.length ?? filesCount} clips${song}`;
 };
 
 interface SavedProps {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { StoredFlow } from '../../../common/films/flow.ts';
 import type { Review } from '../../../common/films/review.ts';
-import type { ProjectRecord } from '../../../common/projects/records.ts';
+import type { ProjectRecord } from '../../../common/projects/highlights-project.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { prepareBoardResume } from './board-resume.ts';
 

@@ -2,7 +2,7 @@ import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import type { StoredFlow } from '../../../common/films/flow.ts';
 import type { Review } from '../../../common/films/review.ts';
 import type { Section } from '../../../common/films/sections.ts';
-import type { ProjectRecord } from '../../../common/projects/records.ts';
+import type { ProjectRecord } from '../../../common/projects/highlights-project.ts';
 import { flowForJob, hasPath, projectIdOfJob } from '../../projects/library/flow-copies.ts';
 import type { BrowserStorage } from '../../projects/storage/project-storage.ts';
 import type { CloudJob } from '../../service/jobs.ts';

@@ -1,6 +1,10 @@
 import { create } from 'zustand';
 import type { StoredFlow } from '../../../common/films/flow.ts';
-import type { FullMovieProject, LegacyProject } from '../../../common/projects/records.ts';
+import type {
+  FullMovieProject,
+  FullMovieState,
+} from '../../../common/projects/full-movie-project.ts';
+import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import { timeOf } from '../../../common/projects/times.ts';
 import { desktopBridge } from '../../bridge.ts';
@@ -89,7 +93,7 @@ const recoveredFilms = (jobs: CloudJob[]): ChapterFlow[] => {
 };
 
 /** Without its footage or song a movie that was rebuilt would be saved as an empty one. */
-const checkInputs = ({ chapters = [] }: NonNullable<LegacyProject['zaze']>): void => {
+const checkInputs = ({ chapters = [] }: FullMovieState): void => {
   const isWhole = chapters.every(
     ({ engine, flow }) => engine !== 'zaze' && flow?.files?.length && hasPath(flow.songs),
   );
@@ -106,7 +110,7 @@ const quietly = async <Value>(ask: () => Value | Promise<Value>): Promise<Value 
 
 /** Opens a full movie as it was left; false when something newer was opened meanwhile. */
 export const openMovie = async (
-  project: LegacyProject & { id: string },
+  project: FullMovieProject & { id: string },
   { chapterId, job, edit }: MovieOptions,
   still: () => boolean,
 ): Promise<boolean> => {

@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import type { LegacyProject } from '../../../common/projects/records.ts';
+import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
 import { openMediaPool } from '../../mediapool/project.ts';

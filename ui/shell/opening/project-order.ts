@@ -1,5 +1,5 @@
 import type { StoredFlow } from '../../../common/films/flow.ts';
-import type { LegacyProject } from '../../../common/projects/records.ts';
+import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { timeOf } from '../../../common/projects/times.ts';
 import { jobProductKind } from '../../projects/jobs/job-kinds.ts';
 import type { CloudJob } from '../../service/jobs.ts';

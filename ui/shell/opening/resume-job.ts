@@ -1,5 +1,5 @@
 import type { StoredFlow } from '../../../common/films/flow.ts';
-import type { ProjectRecord } from '../../../common/projects/records.ts';
+import type { ProjectRecord } from '../../../common/projects/highlights-project.ts';
 import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { BOARD_LAYOUT_KEY, createFilmKeys, PROJECTS_KEY } from '../../film/keys.ts';

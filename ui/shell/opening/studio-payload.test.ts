@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { LegacyProject } from '../../../common/projects/records.ts';
+import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { studioPayload } from './studio-payload.ts';
 

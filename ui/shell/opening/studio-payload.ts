@@ -1,5 +1,5 @@
 import type { StudioPayload } from '../../../common/bridge/studio.ts';
-import type { LegacyProject } from '../../../common/projects/records.ts';
+import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { isLocalFilm } from '../../shared/local-film.ts';
 import { compareBySavedAt, isHighlightProject, isHighlightsJob } from './project-order.ts';

@@ -1,5 +1,6 @@
 import type { FlowState, StoredFlow } from '../../../common/films/flow.ts';
-import type { LegacyProject, ProjectRecord } from '../../../common/projects/records.ts';
+import type { ProjectRecord } from '../../../common/projects/highlights-project.ts';
+import { fullMovieOf, type LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
@@ -34,7 +35,7 @@ const isUnclaimed = ({ projectId, files, submittedFiles, sharedMovieId }: FlowSt
   const { projects, projectsLoaded } = useProjectsAndJobs.getState();
   const claims = [
     useOpenMovie.getState().initial?.sharedHighlightsId,
-    ...projects.map(({ zaze }) => zaze?.sharedHighlightsId),
+    ...projects.map((project) => fullMovieOf(project)?.sharedHighlightsId),
   ];
   const isEmpty = files.length === 0 && !submittedFiles?.length && !sharedMovieId;
   return isEmpty && projectsLoaded && !claims.includes(projectId);

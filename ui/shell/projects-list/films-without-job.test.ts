@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ProjectIndexEntry } from '../../../common/projects/records.ts';
+import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { filmsWithoutJob } from './films-without-job.ts';
 import { buildProjectRows } from './rows.ts';

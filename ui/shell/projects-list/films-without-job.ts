@@ -1,4 +1,5 @@
-import type { LegacyProject, ProjectIndexEntry } from '../../../common/projects/records.ts';
+import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
+import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 
 const isOver = ({ status }: CloudJob): boolean => status === 'error' || status === 'cancelled';

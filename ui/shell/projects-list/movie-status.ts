@@ -1,4 +1,7 @@
-import type { FullMovieChapter, LegacyProject } from '../../../common/projects/records.ts';
+import type {
+  FullMovieChapter,
+  FullMovieProject,
+} from '../../../common/projects/full-movie-project.ts';
 import { timeOf } from '../../../common/projects/times.ts';
 import { chaptersOf, type MoviePart, montageOf, partOf } from '../../projects/jobs/chapters.ts';
 import type { CloudJob } from '../../service/jobs.ts';
@@ -35,7 +38,7 @@ const shownPart = (chapter: FullMovieChapter): MoviePart | null => {
   return montageOf(chapter);
 };
 
-const chapterOfJob = (movie: LegacyProject, { jobId, settings }: CloudJob): string => {
+const chapterOfJob = (movie: FullMovieProject, { jobId, settings }: CloudJob): string => {
   const named = settings?.fullMovieChapter?.id;
   if (named) return named;
   const chapter = chaptersOf(movie).find(
@@ -47,7 +50,7 @@ const chapterOfJob = (movie: LegacyProject, { jobId, settings }: CloudJob): stri
   return isCeremony ? 'ceremony' : jobId;
 };
 
-const newestJobs = (movie: LegacyProject, jobs: CloudJob[]): Map<string, CloudJob> => {
+const newestJobs = (movie: FullMovieProject, jobs: CloudJob[]): Map<string, CloudJob> => {
   const newest = new Map<string, CloudJob>();
   for (const job of jobs) {
     const chapter = chapterOfJob(movie, job);
@@ -58,7 +61,7 @@ const newestJobs = (movie: LegacyProject, jobs: CloudJob[]): Map<string, CloudJo
 };
 
 /** What became of each chapter; the newest cloud job knows better than the project. */
-const chapterStatuses = (movie: LegacyProject, jobs: CloudJob[]): string[] => {
+const chapterStatuses = (movie: FullMovieProject, jobs: CloudJob[]): string[] => {
   const statuses = new Map<string, string>();
   const own = partOf(movie.zaze);
   if (own && hasContent(own)) {
@@ -82,7 +85,7 @@ const labelOf = (statuses: string[]): FullMovieStatus['label'] => {
 };
 
 export const fullMovieStatusSummary = (
-  movie: LegacyProject,
+  movie: FullMovieProject,
   jobs: CloudJob[] = [],
 ): FullMovieStatus => {
   const statuses = chapterStatuses(movie, jobs);

@@ -1,5 +1,9 @@
 import { expect, test } from 'vitest';
-import type { FullMovieChapter, LegacyProject } from '../../../common/projects/records.ts';
+import type {
+  FullMovieChapter,
+  FullMovieProject,
+} from '../../../common/projects/full-movie-project.ts';
+import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { multicamAliasMap } from '../../projects/jobs/clip-aliases.ts';
 import { chapterOfFullMovie, jobProductKind } from '../../projects/jobs/job-kinds.ts';
 import type { CloudJob } from '../../service/jobs.ts';
@@ -22,7 +26,7 @@ const chapterOf = (parentProjectId: string, id = 'opening', name = 'Intro') => (
   settings: { fullMovieChapter: { id, name, parentProjectId } },
 });
 
-const movie = (id: string, ...chapters: Partial<FullMovieChapter>[]): LegacyProject => ({
+const movie = (id: string, ...chapters: Partial<FullMovieChapter>[]): FullMovieProject => ({
   id,
   type: 'zaze',
   zaze: { chapters: chapters.map((chapter, place) => ({ id: `c${place}`, ...chapter })) },
@@ -84,7 +88,7 @@ const running = (status: string) => ({
   live: { cameras: [], cloudJobId: 'x', runState: { status } },
 });
 
-test.each<[string, LegacyProject, CloudJob[]]>([
+test.each<[string, FullMovieProject, CloudJob[]]>([
   ['Draft', movie('m1', { flow: {} }), []],
   ['1 chapter · Ready', movie('m1', { flow: { ...filled, review: {} } }), []],
   [

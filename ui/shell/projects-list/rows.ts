@@ -1,8 +1,11 @@
-import type { FullMovieChapter, LegacyProject } from '../../../common/projects/records.ts';
+import type {
+  FullMovieChapter,
+  FullMovieProject,
+} from '../../../common/projects/full-movie-project.ts';
+import { isFullMovie, type LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { createdTime, timeOf } from '../../../common/projects/times.ts';
 import {
   chaptersOf,
-  fullMoviesOf,
   type MoviePart,
   montageOf,
   parentOf,
@@ -42,7 +45,7 @@ const partsOf = (chapter: FullMovieChapter): MoviePart[] =>
   [montageOf(chapter), partOf(chapter.live), partOf(chapter.uncut)].filter((part) => part !== null);
 
 /** Answers the one full movie that a job belongs to. */
-const movieFinder = (movies: Map<string, LegacyProject>) => {
+const movieFinder = (movies: Map<string, FullMovieProject>) => {
   const byJob = createClaims();
   const byProject = createClaims();
   for (const [id, movie] of movies) {
@@ -63,8 +66,8 @@ const movieFinder = (movies: Map<string, LegacyProject>) => {
 
 /** All it holds are montages that another movie's jobs made: it adds nothing to that movie. */
 const isEmptyShell = (
-  movie: LegacyProject,
-  movies: Map<string, LegacyProject>,
+  movie: FullMovieProject,
+  movies: Map<string, FullMovieProject>,
   jobs: CloudJob[],
 ): boolean => {
   const chapters = chaptersOf(movie);
@@ -83,7 +86,7 @@ const isEmptyShell = (
 
 export const buildProjectRows = (saved: LegacyProject[], jobs: CloudJob[]): ProjectRows => {
   const projects = [...saved, ...recoverFullMovieProjects(saved, jobs)];
-  const movies = new Map(fullMoviesOf(projects).map((movie) => [movie.id ?? '', movie]));
+  const movies = new Map(projects.filter(isFullMovie).map((movie) => [movie.id ?? '', movie]));
   const movieOf = movieFinder(movies);
   const movieJobs = new Map([...movies.keys()].map((id): [string, CloudJob[]] => [id, []]));
   const cloudRows = jobs.filter((job) => {
@@ -93,9 +96,9 @@ export const buildProjectRows = (saved: LegacyProject[], jobs: CloudJob[]): Proj
   });
   const rowIds = new Set(cloudRows.map(({ jobId }) => jobId));
   const localRows = projects.filter((project) =>
-    project.type === 'zaze'
+    isFullMovie(project)
       ? !isEmptyShell(project, movies, jobs)
-      : !rowIds.has(project.cloudJobId ?? '') && !rowIds.has(project.zaze?.cloudJobId ?? ''),
+      : !rowIds.has(project.cloudJobId ?? ''),
   );
   return { cloudRows, localRows, movieJobs };
 };

@@ -1,21 +1,16 @@
 import { X } from 'lucide-react';
-import type { LegacyProject } from '../../../common/projects/records.ts';
+import { isFullMovie, type LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { Button, IconButton } from '../../kit/controls.tsx';
 import { playFile, revealInFolder } from '../../projects/results/reveal.ts';
 import type { CloudJob } from '../../service/jobs.ts';
-import { baseName } from '../../shared/base-name.ts';
 import { isLocalFilm } from '../../shared/local-film.ts';
 import { openProject } from '../opening/open-project.ts';
+import { contentsOf } from '../projects-list/contents.ts';
 import { firstClipOf } from '../projects-list/first-clip.ts';
 import { fullMovieStatusSummary } from '../projects-list/movie-status.ts';
 import { removeProject, renameProject } from './project-actions.ts';
 import { ProjectPoster } from './project-poster.tsx';
 import { ProjectRow } from './project-row.tsx';
-
-const detailsOf = ({ mpClips, filesCount = 0, songPath }: LegacyProject): string => {
-  const song = songPath ? ` · ♪ ${baseName(songPath)}` : '';
-  return `${mpClips?.length ?? filesCount} clips${song}`;
-};
 
 interface Props {
   project: LegacyProject;
@@ -26,14 +21,12 @@ interface Props {
 }
 
 export const LocalProjectRow = ({ project, name, jobs, time }: Props) => {
-  const { id = '', type, status, outputPath, zaze } = project;
+  const { id = '', status, outputPath } = project;
   const film = isLocalFilm(outputPath) ? outputPath : null;
-  const summary = type === 'zaze' ? fullMovieStatusSummary(project, jobs) : null;
+  const summary = isFullMovie(project) ? fullMovieStatusSummary(project, jobs) : null;
   const isDraft = status === 'draft';
   const isReady = !isDraft && summary?.label === 'Ready';
-  const isBusy = summary
-    ? summary.processing
-    : zaze?.runState?.status === 'processing' || status === 'processing';
+  const isBusy = summary?.processing ?? status === 'processing';
   const open = () => void openProject(id);
   return (
     <ProjectRow
@@ -46,7 +39,7 @@ export const LocalProjectRow = ({ project, name, jobs, time }: Props) => {
         />
       }
       name={name}
-      meta={isDraft ? 'Draft' : (summary?.text ?? detailsOf(project))}
+      meta={isDraft ? 'Draft' : (summary?.text ?? contentsOf(project))}
       title="Open project"
       time={time}
       onOpen={open}

@@ -1,5 +1,6 @@
-import type { LegacyProject } from '../../../common/projects/records.ts';
-import { chaptersOf, fullMoviesOf } from '../../projects/jobs/chapters.ts';
+import type { FullMovieProject } from '../../../common/projects/full-movie-project.ts';
+import { isFullMovie, type LegacyProject } from '../../../common/projects/legacy-project.ts';
+import { chaptersOf } from '../../projects/jobs/chapters.ts';
 import { multicamAliasMap } from '../../projects/jobs/clip-aliases.ts';
 import { isFullMovieJob } from '../../projects/jobs/job-kinds.ts';
 import {
@@ -22,7 +23,7 @@ interface DatedPart {
 export type CaptureTimes = Record<string, number | null>;
 
 export const chapterDateRecords = (projects: LegacyProject[]): DatedJob[] =>
-  fullMoviesOf(projects).flatMap((movie) => {
+  projects.filter(isFullMovie).flatMap((movie) => {
     const record = ({ cloudJobId, weddingDate, cameras, files }: DatedPart): DatedJob => {
       const filmed = (cameras ?? []).flatMap((camera) => camera.files ?? []);
       const listed = (files ?? []).flatMap(({ path }) => path ?? []);
@@ -61,7 +62,7 @@ export const shownJobName = (job: CloudJob, records: DatedJob[]): string =>
     ? normalizeDatedProjectName(job.name, jobWeddingDate(job, records), job.createdAt)
     : (job.name ?? '').replace(/\s*· Veloran$/, '');
 
-export const shownMovieName = (movie: LegacyProject, records: DatedJob[]): string => {
+export const shownMovieName = (movie: FullMovieProject, records: DatedJob[]): string => {
   const dated = records.find(({ projectId, date }) => projectId === movie.id && date);
   return normalizeDatedProjectName(
     movie.name ?? '',

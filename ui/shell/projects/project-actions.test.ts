@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { ProjectIndexEntry } from '../../../common/projects/records.ts';
+import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
 import { openMediaPoolPage } from '../../../tests/support/media-pool-page.ts';
 import { useToastList } from '../../kit/toasts.tsx';
 import { removeProject, renameProject } from './project-actions.ts';

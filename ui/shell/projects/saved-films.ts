@@ -1,5 +1,6 @@
 import { create } from 'zustand';
-import type { LegacyProject, ProjectIndexEntry } from '../../../common/projects/records.ts';
+import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
+import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { useOpenFilm } from '../open-film.ts';

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { ProjectIndexEntry } from '../../../common/projects/records.ts';
+import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { Button } from '../../kit/controls.tsx';
 import { type ListedProject, ProjectsPanel } from '../../kit/projects-panel.tsx';

@@ -1,6 +1,9 @@
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { DupScanSession } from '../../../common/films/footage-scan.ts';
-import type { ProjectIndexEntry, ProjectRecord } from '../../../common/projects/records.ts';
+import type {
+  ProjectIndexEntry,
+  ProjectRecord,
+} from '../../../common/projects/highlights-project.ts';
 import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from '../../film/keys.ts';
 import { normalizeDupScan } from '../../film/model/scan-records.ts';

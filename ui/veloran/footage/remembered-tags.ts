@@ -1,5 +1,5 @@
 import type { FootageFile } from '../../../common/films/footage.ts';
-import type { FlowLike } from '../../../common/projects/records.ts';
+import type { FlowLike } from '../../../common/projects/flow-like.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { applyRememberedTags, latestTagsByPath } from '../../projects/library/footage-tags.ts';
 import { createRuns } from '../../shared/latest-run.ts';

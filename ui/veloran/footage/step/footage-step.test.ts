@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { FlowState } from '../../../../common/films/flow.ts';
-import type { ProjectRecord } from '../../../../common/projects/records.ts';
+import type { ProjectRecord } from '../../../../common/projects/highlights-project.ts';
 import { openCloudPage } from '../../../../tests/support/cloud-page.ts';
 import { restoreFilm } from '../../../film/record.ts';
 import { createFootage } from '../footage.ts';

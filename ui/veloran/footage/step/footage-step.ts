@@ -1,6 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { FootageFile } from '../../../../common/films/footage.ts';
-import type { ProjectRecord } from '../../../../common/projects/records.ts';
+import type { ProjectRecord } from '../../../../common/projects/highlights-project.ts';
 import { desktopBridge } from '../../../bridge.ts';
 import { isAppleDoubleFile } from '../../../media/file-kinds.ts';
 import { baseName } from '../../../shared/base-name.ts';

@@ -1,0 +1,94 @@
+import type { GenerateState, StoredFlow } from '../films/flow.ts';
+import type { FootageFile } from '../films/footage.ts';
+import type { Review } from '../films/review.ts';
+import type { Section } from '../films/sections.ts';
+import type { Song } from '../films/songs.ts';
+import type { ProjectFile } from './project-file.ts';
+
+/** How far a chapter's film is, as it is stored. */
+export interface StoredRunState {
+  status?: string;
+  pct?: number;
+  stage?: string;
+  error?: string | null;
+  /** Milliseconds since the epoch. */
+  startedAt?: number | null;
+  finishedAt?: number | null;
+}
+
+/** A finished film of a chapter, on this computer or at the service. */
+export interface ChapterResult {
+  cloud?: boolean;
+  jobId?: string;
+  video?: string | null;
+  xml?: string | null;
+}
+
+export type ChapterEngine = null | 'uncut' | 'multicam' | 'party' | 'zaze';
+
+export interface CameraGroup {
+  id: string;
+  name: string;
+  role: 'primary' | 'wide' | 'angle';
+  files: string[];
+}
+
+export interface UncutPart {
+  files?: string[];
+  footage?: FootageFile[];
+  submittedFiles?: FootageFile[] | null;
+  sections?: Section[];
+  excludedFiles?: string[];
+  sharedOfferedPaths?: string[];
+  result?: ChapterResult | null;
+}
+
+export interface LivePart {
+  cameras?: CameraGroup[];
+  sharedOfferedPaths?: string[];
+  result?: ChapterResult | null;
+  cloudId?: string | null;
+  cloudJobId?: string | null;
+  projectId?: string;
+  runState?: StoredRunState | null;
+  /** The sound recorder's file. */
+  audioFile?: string | null;
+  weddingDate?: string | null;
+}
+
+export interface FullMovieChapter {
+  id: string;
+  name?: string;
+  /** Absent or null: a montage cut to music. */
+  engine?: ChapterEngine;
+  flow?: StoredFlow | null;
+  /** What older projects call the flow. */
+  intro?: StoredFlow | null;
+  uncut?: UncutPart | null;
+  live?: LivePart | null;
+  sharedOfferedPaths?: string[];
+}
+
+export interface FullMovieState {
+  chapters?: FullMovieChapter[];
+  cameras?: CameraGroup[];
+  sharedHighlightsId?: string | null;
+  cloudJobId?: string | null;
+  result?: ChapterResult | null;
+  runState?: StoredRunState | null;
+  review?: Review | null;
+  files?: FootageFile[] | null;
+  songs?: Partial<Song>[] | null;
+  generateState?: GenerateState | null;
+  /** The sound recorder's file. */
+  audioFile?: string | null;
+  viewedChapterId?: string | null;
+  openInSetup?: boolean;
+}
+
+export interface FullMovieProject extends ProjectFile {
+  type: 'zaze';
+  zaze: FullMovieState;
+  /** Rebuilt from its cloud jobs and not saved since. */
+  recovery?: true;
+}

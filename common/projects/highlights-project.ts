@@ -1,0 +1,34 @@
+import type { StoredFlow } from '../films/flow.ts';
+import type { Section } from '../films/sections.ts';
+
+interface ProjectFacts {
+  id: string;
+  name?: string;
+  /** The user chose the name: it no longer follows the wedding's date. */
+  renamed?: boolean;
+  savedAt?: number;
+  createdAt?: number;
+  filesCount?: number;
+}
+
+/** A highlights project in its owner's store. */
+export interface ProjectRecord extends ProjectFacts {
+  hasBoard?: boolean;
+  flow: StoredFlow;
+  /** Carried as it was stored. */
+  boardLayout?: unknown;
+  /** The footage pool's own section list. */
+  poolSections?: Section[] | null;
+  ownerId?: string;
+}
+
+/** What the list of projects tells of one. */
+export interface ProjectIndexEntry extends ProjectFacts {
+  hasBoard: boolean;
+  cloudJobId: string | null;
+  projectId: string;
+  /** The path that its picture is made of. */
+  firstClip: string | null;
+  /** The film of its last round. */
+  lastMovie: string | null;
+}

@@ -1,0 +1,5 @@
+import type { ProjectFile } from './project-file.ts';
+
+export interface ReelProject extends ProjectFile {
+  type: 'reel';
+}
