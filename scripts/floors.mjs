@@ -45,8 +45,10 @@ const floorOf = (file) =>
 const mayImport = (file, target) => {
   const floor = floorOf(file);
   if (floor === floorOf(target)) return true;
-  const isModel = floorOf(target) === 'model';
-  return MAY_IMPORT[floor].some((name) => (isModel ? name === 'model' : isIn(target, name)));
+  // Below the films the rules of a folder are its own.
+  const houses = [floor, ...MAY_IMPORT[floor]];
+  if (floorOf(target) === 'model' && houses.includes('model')) return true;
+  return houses.some((name) => isIn(target, name));
 };
 
 const importsOf = (file) => {

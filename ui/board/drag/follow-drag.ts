@@ -1,4 +1,5 @@
 import { followPointer } from '../../kit/follow-pointer.ts';
+import { swallowClick } from '../../kit/swallow-click.ts';
 import { undoRedoShortcut } from '../../shared/undo-redo-shortcut.ts';
 import type { Board } from '../board.ts';
 import type { BoardAddress } from '../model/board-pieces.ts';
@@ -11,7 +12,6 @@ import {
   storageOrigin,
   storagePoint,
 } from './storage-places.ts';
-import { swallowClick } from './swallow-click.ts';
 
 /** A shorter way is a click. */
 const DRAG_PX = 5;

@@ -1,7 +1,7 @@
 import { followPointer } from '../../kit/follow-pointer.ts';
+import { swallowClick } from '../../kit/swallow-click.ts';
 import type { BoardAddress } from '../model/board-pieces.ts';
 import { GRIDS, tileAddress, tileAt } from './drop-places.ts';
-import { swallowClick } from './swallow-click.ts';
 
 const SELECTED = 'is-transfer-selected';
 /** A shorter way is a click. */

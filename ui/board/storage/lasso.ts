@@ -1,5 +1,5 @@
 import { followPointer } from '../../kit/follow-pointer.ts';
-import { swallowClick } from '../drag/swallow-click.ts';
+import { swallowClick } from '../../kit/swallow-click.ts';
 import { cardsInBox, type StorageGrid } from '../model/storage/grid.ts';
 import type { StorageItem } from '../model/storage/items.ts';
 import type { ClipStorage } from './storage.ts';

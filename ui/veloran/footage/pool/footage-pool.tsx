@@ -103,17 +103,13 @@ const PoolScreen = (props: FootagePoolProps) => {
 export const FootagePool = (props: FootagePoolProps) => {
   const lists = use(FootageStoreContext);
   const container = useRef<HTMLDivElement>(null);
-  const lasso = useRef<HTMLElement>(null);
   const [pool] = useState(() =>
     createPool(props, { lists: lists ?? createFootageStore(), ownSections }),
   );
   useLayoutEffect(() => pool.adopt(props));
   useEffect(() => {
     const shown = container.current as HTMLElement;
-    const stops = [
-      pool.open(shown),
-      followLasso(pool, { container: shown, frame: lasso.current as HTMLElement }),
-    ];
+    const stops = [pool.open(shown), followLasso(pool, shown)];
     return () => {
       for (const stop of stops) stop();
     };
@@ -122,9 +118,6 @@ export const FootagePool = (props: FootagePoolProps) => {
     <PoolContext value={pool}>
       <div ref={container} className="mp-pool" tabIndex={-1}>
         <PoolScreen {...props} />
-        <div className="mp-lasso">
-          <i ref={lasso} hidden />
-        </div>
       </div>
     </PoolContext>
   );

@@ -2,6 +2,7 @@ import type { PointerEvent as Press } from 'react';
 import type { Section } from '../../../../common/films/sections.ts';
 import { moveBoundary, moveBoundaryToCutJoin } from '../../../film/model/cut-joins.ts';
 import { moveSection, sameSpans } from '../../../film/model/sections.ts';
+import { swallowClick } from '../../../kit/swallow-click.ts';
 import type { Editor } from './editor.ts';
 import { snapBoundary } from './snapping.ts';
 import { timeAt } from './timeline.ts';
@@ -47,16 +48,6 @@ export const dragBoundary = (editor: Editor, press: Press, index: number): void 
 /** A press that moves less is a click. */
 const CLICK_PIXELS = 12;
 
-const swallowClick = (): void => {
-  const swallow = (click: MouseEvent) => {
-    click.preventDefault();
-    click.stopPropagation();
-  };
-  window.addEventListener('click', swallow, { capture: true });
-  // It comes in the same task as the release, or not at all.
-  setTimeout(() => window.removeEventListener('click', swallow, { capture: true }));
-};
-
 /** Drags a section to another place among the others. */
 export const dragSection = (editor: Editor, press: Press, index: number): void => {
   const { view, edits, layout } = editor;
@@ -86,7 +77,7 @@ export const dragSection = (editor: Editor, press: Press, index: number): void =
       isActive ? { kind: 'order', sections: moveSection(sections, index, to), index, shift } : null,
     drop: () => {
       if (!isActive) return;
-      swallowClick();
+      swallowClick({ released: true });
       edits.change(moveSection(sections, index, to));
     },
   });

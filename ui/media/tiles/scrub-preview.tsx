@@ -5,8 +5,8 @@ import {
   hoverScrubFrameSync,
   openHoverScrub,
   type ScrubSessionInfo,
-} from '../../../media/scrub/hover-scrub.ts';
-import { paintScrubFrame } from '../../../media/scrub/paint-scrub-frame.ts';
+} from '../scrub/hover-scrub.ts';
+import { paintScrubFrame } from '../scrub/paint-scrub-frame.ts';
 
 const WIDTH = 320;
 const HEIGHT = 180;

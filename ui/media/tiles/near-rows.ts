@@ -1,54 +1,27 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
-import { type GridLayout, layOut } from './grid-layout.ts';
-
-/** From the first row to the one after the last. */
-export interface Rows {
-  first: number;
-  end: number;
-}
+import { nextRows, type Rows } from './model/rows.ts';
+import { layOutTiles, type TileLayout, type TileShape } from './model/tile-layout.ts';
 
 /** Tiles beyond the window that are drawn, so that their posters are there when they come into it. */
 const NEAR_PX = 600;
 /** So many new tiles are drawn at once; more would hold up the page. */
 const TILES_AT_ONCE = 16;
 
-/**
- * The rows to draw next on the way from those drawn to those wanted: what is in sight comes first,
- * and no more than `most` rows are new.
- */
-export const nextRows = (drawn: Rows, wanted: Rows, sight: Rows, most: number): Rows => {
-  let first = Math.max(drawn.first, wanted.first);
-  let end = Math.min(drawn.end, wanted.end);
-  if (first >= end) first = end = sight.first;
-  let left = most;
-  const reach = (limit: Rows) => {
-    const down = Math.min(left, Math.max(0, limit.end - end));
-    end += down;
-    const up = Math.min(left - down, Math.max(0, first - limit.first));
-    first -= up;
-    left -= down + up;
-  };
-  reach(sight);
-  reach(wanted);
-  return { first, end };
-};
+export type NearRows = TileLayout & Rows;
 
-export type NearRows = GridLayout & Rows;
-
-const NOTHING_NEAR: NearRows = { ...layOut(0), first: 0, end: 0 };
-
-const approach = (known: NearRows, grid: HTMLElement, count: number): NearRows => {
+const approach = (known: NearRows, grid: HTMLElement, shape: TileShape, count: number) => {
   const { top, width } = grid.getBoundingClientRect();
   if (width === 0) return known;
-  const layout = layOut(width);
+  const layout = layOutTiles(shape, width);
   const { columns, stepX, stepY } = layout;
   const last = Math.ceil(count / columns);
   const rowsIn = (from: number, to: number): Rows => {
     const first = Math.min(last, Math.max(0, Math.floor((from - top) / stepY)));
     return { first, end: Math.max(first, Math.min(last, Math.ceil((to - top) / stepY))) };
   };
-  const sight = rowsIn(0, window.innerHeight);
-  const wanted = rowsIn(-NEAR_PX, window.innerHeight + NEAR_PX);
+  const { innerHeight } = grid.ownerDocument.defaultView as Window;
+  const sight = rowsIn(0, innerHeight);
+  const wanted = rowsIn(-NEAR_PX, innerHeight + NEAR_PX);
   const most = Math.max(1, Math.floor(TILES_AT_ONCE / columns));
   const { first, end } = nextRows(known, wanted, sight, most);
   const isSame = first === known.first && end === known.end && stepX === known.stepX;
@@ -56,16 +29,27 @@ const approach = (known: NearRows, grid: HTMLElement, count: number): NearRows =
 };
 
 /** The rows of a grid of `count` tiles that are in sight or near it, whatever it is that scrolls. */
-export const useNearRows = (grid: RefObject<HTMLElement | null>, count: number): NearRows => {
-  const [rows, setRows] = useState(NOTHING_NEAR);
+export const useNearRows = (
+  grid: RefObject<HTMLElement | null>,
+  shape: TileShape,
+  count: number,
+): NearRows => {
+  const [rows, setRows] = useState<NearRows>(() => ({
+    ...layOutTiles(shape, 0),
+    first: 0,
+    end: 0,
+  }));
   const look = useRef(() => {});
   useLayoutEffect(() => {
     const element = grid.current;
     if (!element) return;
+    const page = element.ownerDocument;
+    // The grid may be drawn into another window than this code runs in.
+    const view = page.defaultView as Window & typeof globalThis;
     let frame = 0;
     const lookNow = () => {
       frame = 0;
-      setRows((known) => approach(known, element, count));
+      setRows((known) => approach(known, element, shape, count));
     };
     // A frame may bring several events, and gets no more than one portion of new tiles.
     const lookSoon = () => {
@@ -73,19 +57,19 @@ export const useNearRows = (grid: RefObject<HTMLElement | null>, count: number):
     };
     look.current = lookSoon;
     lookNow();
-    const observer = new ResizeObserver(lookSoon);
+    const observer = new view.ResizeObserver(lookSoon);
     observer.observe(element);
     // Scrolling does not bubble: whichever element does it is heard on the way down.
     const listening = { capture: true, passive: true };
-    document.addEventListener('scroll', lookSoon, listening);
-    window.addEventListener('resize', lookSoon);
+    page.addEventListener('scroll', lookSoon, listening);
+    view.addEventListener('resize', lookSoon);
     return () => {
       cancelAnimationFrame(frame);
       observer.disconnect();
-      document.removeEventListener('scroll', lookSoon, listening);
-      window.removeEventListener('resize', lookSoon);
+      page.removeEventListener('scroll', lookSoon, listening);
+      view.removeEventListener('resize', lookSoon);
     };
-  }, [grid, count]);
+  }, [grid, shape, count]);
   // What is drawn may not be all that is near yet.
   useLayoutEffect(() => {
     if (rows.end > rows.first) look.current();

@@ -1,14 +1,14 @@
 import { useState } from 'react';
-import { shimmerStyles } from '../../../kit/footage-styles.ts';
-import { usePoster } from '../../../media/posters/use-poster.ts';
+import { shimmerStyles } from '../../kit/footage-styles.ts';
+import { usePoster } from '../posters/use-poster.ts';
 
 interface Props {
   clipId: string;
   path: string;
 }
 
-/** The picture of a card: it shimmers until it is there, and stays calm when there is none. */
-export const PoolPosterImage = ({ clipId, path }: Props) => {
+/** The picture of a tile: it shimmers until it is there, and stays calm when there is none. */
+export const TilePoster = ({ clipId, path }: Props) => {
   const { element, url, missing } = usePoster({ path, clipId, lazy: true });
   const isAwaited = !url && !missing;
   const [isLate] = useState(isAwaited);
