@@ -1,12 +1,14 @@
 """What the companions share: they find shots to the beat of a song and make films of them."""
 
-import array
 import os
 import shutil
 import subprocess
 import sys
 import tempfile
-from typing import Callable, List, NamedTuple, Tuple
+from typing import Callable, List, NamedTuple
+
+import beats
+from beats import Beat
 
 FPS = 25
 
@@ -28,8 +30,11 @@ class Shot(NamedTuple):
 
 
 # How a clip of any shape fills a film: whole, with black beside it, or cropped to stand upright.
-WIDE = "scale=1920:1080:force_original_aspect_ratio=decrease,pad=1920:1080:-1:-1"
-UPRIGHT = "crop='min(iw,ih*9/16)':'min(ih,iw*16/9)',scale=1080:1920"
+SQUARE_PIXELS = "scale='trunc(iw*sar/2)*2':ih,setsar=1"
+WIDE = (
+    f"{SQUARE_PIXELS},scale=1920:1080:force_original_aspect_ratio=decrease,pad=1920:1080:-1:-1"
+)
+UPRIGHT = f"{SQUARE_PIXELS},crop='min(iw,ih*9/16)':'min(ih,iw*16/9)',scale=1080:1920"
 
 
 def speak_utf8() -> None:
@@ -65,28 +70,53 @@ def seconds_of(path: str) -> float:
         return 0
 
 
-def loudness_rises(music: str) -> Tuple[List[int], float]:
-    """By how much the music grows louder in each step, and the seconds of a step."""
-    rate, step = 8000, 160
-    sound = array.array("h")
-    sound.frombytes(ffmpeg(*song(music), "-ac", "1", "-ar", str(rate), "-f", "s16le", "-"))
-    if sys.byteorder == "big":
-        sound.byteswap()
-    levels = [sum(map(abs, sound[at : at + step])) for at in range(0, len(sound), step)]
-    return [max(0, now - before) for before, now in zip([0, *levels], levels)], step / rate
+class Music(NamedTuple):
+    path: str
+    seconds: float
+    beats: List[Beat]
 
 
-def cut_lengths(music: str, pace: float) -> List[float]:
-    """Seconds of the film's shots: about the pace, each cut on the strongest beat near it."""
-    rises, step = loudness_rises(music)
-    reach = int(pace / 4 / step)
-    count = max(1, round(len(rises) * step / pace))
-    cuts = [0]
-    for index in range(1, count):
-        middle = int(index * pace / step)
-        near = range(middle - reach, min(middle + reach + 1, len(rises)))
-        cuts.append(max(near, key=lambda at: (rises[at], -abs(at - middle)), default=middle))
-    frames = [round(cut * step * FPS) for cut in [*cuts, len(rises)]]
+def listen(path: str) -> Music:
+    names = [f"[band{index}]" for index in range(len(beats.SPLITS) + 1)]
+    splits = " ".join(map(str, beats.SPLITS))
+    bands = f"acrossover=split={splits}{''.join(names)};{''.join(names)}amerge=inputs={len(names)}"
+    mono = f"[0:a:0]aformat=channel_layouts=mono:sample_rates={beats.RATE}"
+    samples = ffmpeg(*song(path), "-filter_complex", f"{mono},{bands}", "-f", "s16le", "-")
+    seconds = len(samples) / 2 / len(names) / beats.RATE
+    return Music(path, seconds, beats.find_beats(samples))
+
+
+def places_for(cuts: int, music: Music) -> List[Beat]:
+    """Where a cut may lie: the beats, and what lies between them where shots follow each other
+    faster."""
+    shortest = 3 / FPS
+    places = [beat for beat in music.beats if shortest < beat.time < music.seconds - shortest]
+    if len(places) < 2:
+        steps = [(at + 1) / (cuts + 1) for at in range(cuts)]
+        return [Beat(music.seconds * step, 0) for step in steps]
+    while len(places) < cuts:
+        between = [Beat((a.time + b.time) / 2, 0) for a, b in zip(places, places[1:])]
+        places = sorted([*places, *between])
+    return places
+
+
+def cut_to_beats(music: Music, rooms: List[float]) -> List[float]:
+    """Seconds of each shot, about the same for all. They change on beats, most often on those that
+    are struck hard, and no later than a clip has pictures for."""
+    places = places_for(len(rooms) - 1, music)
+    cuts, free = [0.0], 0
+    for shot, room in enumerate(rooms[:-1]):
+        left = len(rooms) - shot
+        pace = (music.seconds - cuts[-1]) / left
+
+        def fit(at: int) -> float:
+            length = places[at].time - cuts[-1]
+            return places[at].blow / 4 - (length / pace - 1) ** 2 - 9 * max(0.0, length - room)
+
+        chosen = max(range(free, len(places) - left + 2), key=fit)
+        cuts.append(places[chosen].time)
+        free = chosen + 1
+    frames = [round(cut * FPS) for cut in [*cuts, music.seconds]]
     return [(end - start) / FPS for start, end in zip(frames, frames[1:])]
 
 

@@ -1,6 +1,7 @@
 """Makes a highlights film, or in reel mode a reel, of what its environment names."""
 
 import json
+import math
 import os
 import sys
 from typing import Dict, List, NamedTuple
@@ -8,11 +9,15 @@ from typing import Dict, List, NamedTuple
 sys.dont_write_bytecode = True
 
 import cutting  # noqa: E402
-from cutting import Shot, tell  # noqa: E402
+from cutting import Music, Shot, tell  # noqa: E402
 
 CLIPS = (".mp4", ".mov", ".mkv")
 HIGHLIGHT_PACE = 2.0
 REEL_PACE = 1.6
+REEL_TILE = 10
+"""Seconds of a long clip that are picked with their first one."""
+REEL_FADE = 0.6
+"""Seconds in which the song is taken back, as it goes on behind the reel."""
 
 
 class Footage(NamedTuple):
@@ -44,7 +49,8 @@ def make_music(target: str, length: float = 0) -> None:
         end = float(setting(f"{name}_TRIM_END", "0")) or (start + length if length else 0)
         stop = f":end={end}" if end > start else ""
         stereo = "asetpts=PTS-STARTPTS,aformat=channel_layouts=stereo"
-        trims.append(f"atrim=start={start}{stop},{stereo}")
+        fade = f",afade=t=out:st={length - REEL_FADE}:d={REEL_FADE}" if length else ""
+        trims.append(f"atrim=start={start}{stop},{stereo}{fade}")
     graph = f"[0:a:0]{trims[0]}[music]"
     if second:
         fade = float(setting("CROSSFADE_DURATION", "0"))
@@ -72,8 +78,10 @@ def find_footage() -> List[Footage]:
     return [clip for clip in footage if clip.seconds > 0]
 
 
-def choose_shots(footage: List[Footage], lengths: List[float]) -> List[Shot]:
+def choose_shots(footage: List[Footage], music: Music) -> List[Shot]:
     """Spreads the film over the day: each clip in its turn, for as many shots as it has a part."""
+    count = max(1, round(music.seconds / HIGHLIGHT_PACE))
+    lengths = cutting.cut_to_beats(music, [math.inf] * count)
     turns = [(clip, turn) for clip in footage for turn in range(clip.shots)]
     shots = []
     for index, seconds in enumerate(lengths):
@@ -105,20 +113,31 @@ def describe(shots: List[Shot], footage: List[Footage]) -> List[dict]:
     ]
 
 
-def choose_picks(lengths: List[float]) -> List[Shot]:
+def choose_picks(music: Music) -> List[Shot]:
     """The picked clips in their order; they come again, further on, only where the user agreed."""
     picks = json_setting("REEL_PLAN_JSON", [])
     if not picks:
         sys.exit("No clips were picked.")
-    if setting("REEL_ALLOW_REUSE") != "1":
-        lengths = lengths[: len(picks)]
+    wanted = round(music.seconds / REEL_PACE) if setting("REEL_ALLOW_REUSE") == "1" else 0
+    turns = range(max(wanted, len(picks)))
+    clips = {pick["path"]: cutting.seconds_of(pick["path"]) for pick in picks}
+    for path, seconds in clips.items():
+        if not seconds:
+            sys.exit(f"This clip cannot be read: {path}")
+    starts = [pick["start"] or 0.0 for pick in picks]
+    rooms = [clips[pick["path"]] - start for pick, start in zip(picks, starts)]
+    lengths = cutting.cut_to_beats(music, [rooms[turn % len(picks)] for turn in turns])
+
     shots = []
-    for index, seconds in enumerate(lengths):
-        pick = picks[index % len(picks)]
-        room = max(0.0, cutting.seconds_of(pick["path"]) - seconds)
-        start = room / 2 if pick["start"] is None else pick["start"]
-        start += index // len(picks) * seconds
-        shots.append(Shot(pick["path"], min(start, room), seconds))
+    for turn, seconds in enumerate(lengths):
+        round_, index = divmod(turn, len(picks))
+        is_whole = picks[index]["start"] is None
+        room = rooms[index] if is_whole else min(rooms[index], REEL_TILE)
+        rounds = len(range(index, len(turns), len(picks)))
+        # Of a whole clip the middle is shown, of a tile what its picture promised.
+        place = (round_ + (0.5 if is_whole else 0)) / rounds
+        start = starts[index] + max(0.0, room - seconds) * place
+        shots.append(Shot(picks[index]["path"], start, seconds))
     return shots
 
 
@@ -131,13 +150,13 @@ def main() -> None:
     is_reel = setting("REEL_MODE") == "1"
     try:
         make_music(music, float(setting("REEL_LENGTH", "45")) if is_reel else 0)
-        lengths = cutting.cut_lengths(music, REEL_PACE if is_reel else HIGHLIGHT_PACE)
+        heard = cutting.listen(music)
         tell(3, cutting.SCANNING)
         footage = [] if is_reel else find_footage()
         if not is_reel and not footage:
             sys.exit("No clips were found.")
         tell(8, cutting.SELECTING)
-        shots = choose_picks(lengths) if is_reel else choose_shots(footage, lengths)
+        shots = choose_picks(heard) if is_reel else choose_shots(footage, heard)
         shape = cutting.UPRIGHT if is_reel else cutting.WIDE
         cutting.render_film(shots, shape, music, film, tell)
         with open(os.path.join(output, "selected_clips.json"), "w", encoding="utf-8") as clips:

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { ReelTemplate } from '../../common/bridge/pipeline.ts';
 import type { SelectedClipRow } from '../../common/films/selected-clips.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
+import { beatTimes, makeSong } from '../../scripts/sample/song.ts';
 import type { ShellWindow } from '../../shell/types.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
 import { makeMedia, tone } from '../../tests/support/media.ts';
@@ -56,18 +57,25 @@ test('a highlights film goes through the sections and lasts as long as its music
     expect(told).toContain(line);
 });
 
-test('a reel shows the picked clips in their order, and again where that was agreed', async () => {
+test('a reel shows the picked clips in their order and changes them on the beats of its song', async () => {
   const [first, second] = clips as [string, string];
+  const song = { bpm: 100, seconds: 12 };
+  const reel = { songPath: await makeSong(folder, 'beats.wav', song), songStart: 4, length: 6 };
   const camcorder = await makeMedia(folder, 'camcorder.mts', '-i', second, '-c', 'copy');
-  const picked = [camcorder, first].map((path) => ({ name: path, path }));
-  const reel = { clips: picked, songPath, length: 4 };
-  const { outputPath } = await call('run-reel', reel);
-  expect(await clipsIn(outputPath)).toEqual([1, 0]);
-  const again = await call('run-reel', { ...reel, clips: picked.slice(1), allowReuse: true });
-  expect(await clipsIn(again.outputPath)).toEqual([0]);
-  const { format, streams } = await probeMedia(again.outputPath ?? '', SHOWN);
-  expect(Number(format.duration)).toBeCloseTo(4, 0);
+  // Of equal names, as the cards of two cameras have them.
+  const picked = [camcorder, first].map((path) => ({ name: 'C0001', path }));
+  const { outputPath } = await call('run-reel', { ...reel, clips: picked, allowReuse: true });
+  const shots = await readColourShots(outputPath ?? '');
+  expect(shots.map(({ clip }) => clip)).toEqual([1, 0, 1, 0]);
+  const beats = beatTimes(song).map((beat) => beat - reel.songStart);
+  for (const { from } of shots.slice(1))
+    expect(Math.min(...beats.map((beat) => Math.abs(beat - from / 25)))).toBeLessThan(0.03);
+  const { format, streams } = await probeMedia(outputPath ?? '', SHOWN);
+  expect(Number(format.duration)).toBeCloseTo(6, 1);
   expect(streams[0]).toMatchObject({ width: 1080, height: 1920 });
+
+  const once = await call('run-reel', { ...reel, clips: picked });
+  expect(await clipsIn(once.outputPath)).toEqual([1, 0]);
 });
 
 test('a template makes a reel, with a board of the shots behind it', async () => {
