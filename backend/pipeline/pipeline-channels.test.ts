@@ -181,6 +181,20 @@ test('reels have folders of their own, also when they begin together', async () 
     expect(environment.split('\n')).toContain(line);
 });
 
+test('a cancelled reel ends and leaves nothing, while a highlights film goes on', async () => {
+  shipPipeline(app, 'pwd > "$OUTPUT_DIR/started"; sleep 600');
+  const [film, made] = [call('run-pipeline', {}), call('run-reel', reel())];
+  const reels = join(app.folders.userData, 'projects/reels');
+  const isStarted = () => readdirSync(reels, { recursive: true }).join().includes('started');
+  await vi.waitUntil(() => existsSync(at('started')) && isStarted(), 30_000);
+  expect(await call('cancel-pipeline', 'reels')).toBe(true);
+  expect(await made).toEqual({ code: null, outputPath: null, cuts: [] });
+  expect(isStarted()).toBe(false);
+  expect(await call('cancel-pipeline')).toBe(true);
+  expect(await film).toMatchObject({ code: null });
+  expect(await call('cancel-pipeline', 'reels')).toBe(false);
+});
+
 test('a program that is not there or does not start is told, not waited for', async () => {
   chmodSync(join(app.folders.resources, 'pipeline/python/bin/python3'), 0o644);
   await expect(call('run-pipeline', {})).rejects.toThrow('EACCES');

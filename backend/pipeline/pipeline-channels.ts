@@ -1,4 +1,9 @@
-import type { PipelineRunRequest, PipelineRunResult } from '../../common/bridge/pipeline.ts';
+import type {
+  CutReel,
+  PipelineRunRequest,
+  PipelineRunResult,
+  ReelRunRequest,
+} from '../../common/bridge/pipeline.ts';
 import type { Application } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { killPipeline, slots } from '../tools/children.ts';
@@ -42,12 +47,34 @@ const createHighlightRuns = (app: Application) => {
   return { start, stop };
 };
 
+/** Each has a folder of its own: they may be made side by side. */
+const createReelRuns = (app: Application) => {
+  const running = new Set<AbortController>();
+  return {
+    start: async (reel: ReelRunRequest): Promise<CutReel> => {
+      const run = new AbortController();
+      running.add(run);
+      try {
+        return await makeReel(app, reel, run.signal);
+      } finally {
+        running.delete(run);
+      }
+    },
+    /** Answers whether there was one. */
+    stop: (): boolean => {
+      for (const run of running) run.abort();
+      return running.size > 0;
+    },
+  };
+};
+
 export const pipelineChannels: Feature = (app) => {
   const highlights = createHighlightRuns(app);
+  const reels = createReelRuns(app);
   return {
     'run-pipeline': (_caller, film) => highlights.start(film),
-    'cancel-pipeline': highlights.stop,
-    'run-reel': (_caller, reel) => makeReel(app, reel),
+    'cancel-pipeline': (_caller, what) => (what === 'reels' ? reels : highlights).stop(),
+    'run-reel': (_caller, reel) => reels.start(reel),
     'reels-list-templates': () => listTemplates(app),
     'reels-stage-footage': (_caller, picked) => stageFootage(picked),
     'run-reel-template': (_caller, reel) => runTemplate(app, reel),

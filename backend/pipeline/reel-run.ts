@@ -1,6 +1,8 @@
 import { existsSync } from 'node:fs';
+import { readFile, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import type { ReelRunRequest, ReelRunResult } from '../../common/bridge/pipeline.ts';
+import type { CutReel, ReelRunRequest } from '../../common/bridge/pipeline.ts';
+import type { SelectedClipRow } from '../../common/films/selected-clips.ts';
 import type { Application } from '../application.ts';
 import { runProgram } from '../tools/run-program.ts';
 import { createOutputRelay, decodeChunks } from './output-relay.ts';
@@ -30,22 +32,43 @@ const variablesOf = (reel: ReelRunRequest, pipeline: string, output: string) => 
   };
 };
 
+/** By the list that the program leaves beside its film. */
+const readCuts = async (output: string): Promise<number[]> => {
+  try {
+    const rows = JSON.parse(await readFile(join(output, 'selected_clips.json'), 'utf8'));
+    return (rows as SelectedClipRow[]).map(({ duration = 0 }) => duration);
+  } catch {
+    return [];
+  }
+};
+
 /** Cuts a reel of the clips that were picked, in their order. */
-export const makeReel = async (app: Application, reel: ReelRunRequest): Promise<ReelRunResult> => {
+export const makeReel = async (
+  app: Application,
+  reel: ReelRunRequest,
+  signal: AbortSignal,
+): Promise<CutReel> => {
   const pipeline = pipelineFolder(app);
   const script = join(pipeline, MAIN_SCRIPT);
   if (!existsSync(script)) throw new Error('Pipeline script not found');
   const output = await createRunFolder(join(app.folders.userData, 'projects/reels'));
   const relay = createOutputRelay(app);
   try {
-    const { code } = await runProgram(pythonProgram(pipeline), [script], {
+    const { code, errors } = await runProgram(pythonProgram(pipeline), [script], {
       cwd: pipeline,
       env: { ...process.env, ...variablesOf(reel, pipeline, output), ...shippedTools(pipeline) },
       onOutput: decodeChunks((text) => relay.hear('stdout', text)),
       onErrors: (text) => relay.hear('stderr', text),
+      signal,
     });
+    if (signal.aborted) {
+      // It had no time to clear up.
+      await rm(output, { recursive: true, force: true });
+      return { code: null, outputPath: null, cuts: [] };
+    }
+    if (code !== 0) console.error('[reel]', errors.trim());
     const film = join(output, FILM);
-    return { code, outputPath: existsSync(film) ? film : null };
+    return { code, outputPath: existsSync(film) ? film : null, cuts: await readCuts(output) };
   } finally {
     relay.finish();
   }

@@ -8,7 +8,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
 import { shipPipeline } from '../../tests/support/scripted-pipeline.ts';
 import { approvedFootageFolders } from '../media/dialogs.ts';
@@ -28,7 +28,7 @@ const write = (...path: string[]): string => {
 };
 
 beforeAll(() => {
-  const load = `case "$4" in *good) echo noise; echo '{"ok":true,"template_id":"t"}';; *bad) echo '{"ok":false}';; esac`;
+  const load = `case "$4" in *good) echo noise; echo '{"ok":true,"template_id":"t"}';; *bad) echo '{"ok":false,"message":"no slots"}';; esac`;
   shipPipeline(
     app,
     `[ "$2" = load ] && { ${load}; exit; }; printf '{"ok":false,"error":"e"}\\nnoise\\n{"ok"'`,
@@ -42,10 +42,13 @@ beforeAll(() => {
   approvedFootageFolders.add(at('card'));
 });
 
-test('only packs that the reels program accepts are listed', async () => {
+test('only packs that the reels program accepts are listed; of the others the log tells', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   expect(await call('reels-list-templates')).toEqual([
     { ok: true, template_id: 't', root: join(packs, 'good') },
   ]);
+  expect(log.mock.calls.join()).toContain('bad cannot be used: no slots');
+  log.mockRestore();
 });
 
 test('a run reads its template and footage only from where they may lie', async () => {

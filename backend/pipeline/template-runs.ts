@@ -44,7 +44,10 @@ const loadTemplate = async (app: Application, root: string): Promise<ReelTemplat
   const run = runProgram(python, args, { cwd: folder, timeoutMs: LOAD_MS });
   const { output } = await run.catch(() => ({ output: '' }));
   const told = parseLine(output.toString().trim().split('\n').at(-1) ?? '');
-  return isRecord(told) && told.ok === true ? [{ ...told, root }] : [];
+  if (isRecord(told) && told.ok === true) return [{ ...told, root }];
+  const reason = isRecord(told) && told.message ? `: ${told.message}` : '';
+  console.error(`[reels] The template in ${root} cannot be used${reason}`);
+  return [];
 };
 
 /** The packs that the reels program can use; none where there is no such program. */

@@ -44,6 +44,11 @@ export interface PipelineRunResult extends ReelRunResult {
   logPath: string;
 }
 
+export interface CutReel extends ReelRunResult {
+  /** Seconds of each of its shots. */
+  cuts: number[];
+}
+
 export interface ReelRunRequest {
   /** In the reel's order; the same clip may come more than once. */
   clips: { name: string; path: string; start?: number | null }[];
@@ -82,14 +87,28 @@ export interface ReelTemplateRequest {
 }
 
 export interface ReelCandidate extends JsonRecord {
+  /** Names the shot. */
+  candidate_id?: string;
   file?: string;
   /** The file's real path. */
-  source_path: string;
+  source_path?: string;
+  /** Seconds into the file. */
+  start?: number;
+  duration?: number;
 }
 
-/** The shots that a reel was made of, each with others that would fit. */
+/** A place in the reel with the shot that it shows and others that would fit. */
+export interface ReelSlot extends JsonRecord {
+  /** A number, or one as text. */
+  slot_id?: number | string;
+  start_seconds?: number;
+  primary?: ReelCandidate;
+  reserves: ReelCandidate[];
+}
+
+/** The choices behind a reel. */
 export interface ReelBoard extends JsonRecord {
-  slots: (JsonRecord & { primary: ReelCandidate; reserves: ReelCandidate[] })[];
+  slots: ReelSlot[];
 }
 
 export interface ReelTemplateResult {
@@ -106,9 +125,9 @@ export interface ReelTemplateResult {
 
 export const pipelineChannels = {
   'run-pipeline': request<(film: PipelineRunRequest) => PipelineRunResult>(),
-  /** Answers whether a film was being made. */
-  'cancel-pipeline': request<() => boolean>(),
-  'run-reel': request<(reel: ReelRunRequest) => ReelRunResult>(),
+  /** Answers whether one was being made: a highlights film, or the reels if those are named. */
+  'cancel-pipeline': request<(what?: 'reels') => boolean>(),
+  'run-reel': request<(reel: ReelRunRequest) => CutReel>(),
   'reels-list-templates': request<() => ReelTemplate[]>(),
   'reels-stage-footage': request<(picked: Partial<MediaPick>) => StagedFootage | null>(),
   'run-reel-template': request<(reel: ReelTemplateRequest) => ReelTemplateResult>(),

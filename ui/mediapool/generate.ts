@@ -2,6 +2,7 @@ import { errorMessage } from '../../common/coded-error.ts';
 import { createSingleFlight } from '../../common/single-flight.ts';
 import { desktopBridge } from '../bridge.ts';
 import { addToast } from '../kit/toasts.tsx';
+import { missingFiles, offlineText } from '../media/missing-files.ts';
 import { cancelJob } from '../projects/jobs/job-actions.ts';
 import { changeJobs, refreshJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { clipMapOf } from '../projects/uploads/cloud-names.ts';
@@ -10,7 +11,6 @@ import type { UploadProgress } from '../projects/uploads/upload-progress.ts';
 import { uploadAndQueueWedding } from '../projects/uploads/wedding-upload.ts';
 import { type CloudJob, cancelCloudJob } from '../service/jobs.ts';
 import type { AuditInfo } from '../service/request.ts';
-import { missingFiles, offlineText } from './offline-files.ts';
 import { pollCloudJob } from './poll-job.ts';
 import { changeFilm, type MediaPool, useMediaPool } from './project.ts';
 import {

@@ -1,0 +1,150 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { CutReel, ReelRunRequest } from '../../../common/bridge/pipeline.ts';
+import type { DesktopBridge } from '../../../common/bridge/table.ts';
+import { openMediaPoolPage } from '../../../tests/support/media-pool-page.ts';
+import { useToastList } from '../../kit/toasts.tsx';
+import { refreshProjects } from '../../projects/jobs/projects-and-jobs.ts';
+import { createLocalReels } from './local-reels.ts';
+import { createPicker, isShort, orderOf, whatIsLacking } from './picker.ts';
+
+vi.mock('../../projects/storage/tovix-project-storage.ts', () => ({
+  tovixProjectStorage: { available: false },
+}));
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  useToastList.setState([], true);
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+const FILM: CutReel = { code: 0, outputPath: '/reel.mp4', cuts: [1.5] };
+const CARDS = ['/card 1/C0001.MP4', '/card 2/C0001.MP4'];
+
+/** A page with a reel of five picks from two cards, and the pipeline's side of it. */
+const openReel = async (methods: Partial<DesktopBridge> = {}) => {
+  let tell = (_output: { type: 'stdout'; data: string }) => {};
+  const runReel = vi.fn(async (_: ReelRunRequest) => FILM);
+  const page = openMediaPoolPage({
+    getVideoDuration: async () => 95,
+    selectAudioFiles: async () => ['/song.mp3'],
+    onPipelineOutput: (hear) => {
+      tell = hear;
+      return () => {};
+    },
+    runReel,
+    ...methods,
+  });
+  const reels = createLocalReels();
+  const picker = createPicker(null, reels.keep);
+  picker.add(CARDS);
+  await picker.chooseSong();
+  await vi.waitUntil(() => picker.state.getState().clips.every(({ duration }) => duration));
+  for (const key of ['rc2@20', 'rc1@0', 'rc1@20', 'rc2@80', 'rc1@50']) picker.toggle(key);
+  const generate = async () => {
+    const order = orderOf(picker.state.getState(), true);
+    if (order) await reels.runLocalReel(order);
+  };
+  const progress = (text: string) => tell({ type: 'stdout', data: text });
+  return {
+    page,
+    reels,
+    picker,
+    generate,
+    runReel,
+    progress,
+    run: () => reels.state.getState().run,
+  };
+};
+
+test('clips of equal names reach the pipeline apart, in the order of their picks', async () => {
+  const { generate, runReel, reels, page } = await openReel();
+  await generate();
+  const [{ clips, starts }] = runReel.mock.calls[0] as [ReelRunRequest];
+  expect(clips.map(({ path, start }) => `${path} ${start}`)).toEqual([
+    ...['/card 2/C0001.MP4 20', '/card 1/C0001.MP4 0', '/card 1/C0001.MP4 20'],
+    ...['/card 2/C0001.MP4 80', '/card 1/C0001.MP4 50'],
+  ]);
+  const names = clips.map(({ name }) => name);
+  expect([new Set(names).size, names[0]]).toEqual([2, names[3]]);
+  expect(starts).toEqual({ [names[0] ?? '']: 80, [names[1] ?? '']: 50 });
+
+  // Made again, the reel stays one project, under the name that its user gave it.
+  const [id] = [...page.disk.keys()];
+  page.disk.set(id ?? '', { ...page.disk.get(id ?? ''), name: 'Noa & Dan' });
+  await refreshProjects();
+  reels.edit();
+  await generate();
+  expect([...page.disk.values()].map(({ name }) => name)).toEqual(['Noa & Dan']);
+});
+
+test('a reel is made although it could not be saved', async () => {
+  const { generate, run, reels, progress } = await openReel({
+    saveProject: async () => {
+      throw new Error('No space');
+    },
+    runReel: async () => {
+      progress('PROGRESS_PCT:140\nProcessing…');
+      expect(run()).toMatchObject({ status: 'processing', progress: 100 });
+      return FILM;
+    },
+  });
+  await generate();
+  expect(run()).toMatchObject({ status: 'done', film: { path: '/reel.mp4' } });
+  expect(reels.state.getState().projectId).toMatch(/^reel_/);
+});
+
+test.each<[string, () => Promise<CutReel>, string]>([
+  ['no film', async () => ({ ...FILM, outputPath: null }), 'Reel failed — check the log'],
+  ['a failure', async () => ({ ...FILM, code: 1 }), 'Reel failed — check the log'],
+  ['no pipeline', () => Promise.reject(new Error('Pipeline script not found')), 'Pipeline script'],
+])('%s is told in words', async (_what, runReel, message) => {
+  const { generate, run } = await openReel({ runReel });
+  await generate();
+  expect(run()).toMatchObject({ status: 'error', error: expect.stringContaining(message) });
+});
+
+test('a song that is away is named before anything begins', async () => {
+  const { generate, runReel } = await openReel({
+    checkFilesExist: async (paths) => paths.map((path) => path !== '/song.mp3'),
+  });
+  await generate();
+  expect(useToastList.getState()[0]?.message).toContain('1 file is offline: song.mp3');
+  expect(runReel).not.toHaveBeenCalled();
+});
+
+test('a reel that is cancelled ends in the back-end, and what it still brings is dropped', async () => {
+  let finish = (_made: CutReel) => {};
+  const cancelPipeline = vi.fn(async () => true);
+  const { generate, reels, run } = await openReel({
+    cancelPipeline,
+    runReel: () =>
+      new Promise((resolve) => {
+        finish = resolve;
+      }),
+  });
+  const made = generate();
+  await vi.waitUntil(() => run()?.status === 'processing');
+  await new Promise((resolve) => setTimeout(resolve));
+  await reels.cancel();
+  finish(FILM);
+  await made;
+  expect(cancelPipeline).toHaveBeenCalledWith('reels');
+  expect([run(), useToastList.getState()[0]?.message]).toEqual([null, 'Cancelled']);
+});
+
+test('a reel needs five picks and a song, and asks before clips come again', async () => {
+  const { picker } = await openReel();
+  const { state, toggle, setLength } = picker;
+  expect([whatIsLacking(state.getState()), isShort(state.getState())]).toEqual([null, true]);
+  state.setState({ songPath: null });
+  expect(whatIsLacking(state.getState())).toBe('Choose a song');
+  toggle('rc1@0');
+  expect(whatIsLacking(state.getState())).toBe('Pick at least 5 clips');
+  const many = Array.from({ length: 19 }, (_, part) => `rc1@${part}`);
+  state.setState({ picked: many });
+  setLength(30);
+  expect(isShort(state.getState())).toBe(false);
+});

@@ -1,0 +1,142 @@
+import { createStore } from 'zustand';
+import { errorMessage } from '../../../common/coded-error.ts';
+import type { ReelProject, ReelSnapshot } from '../../../common/projects/reel-project.ts';
+import { desktopBridge } from '../../bridge.ts';
+import { addToast } from '../../kit/toasts.tsx';
+import { missingFiles, offlineText } from '../../media/missing-files.ts';
+import { refreshProjects, useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
+import type { RunStatus } from '../../projects/runs/run-status.ts';
+import { createRuns } from '../../shared/latest-run.ts';
+import { type ReelOrder, reelName, runRequest } from './run-request.ts';
+
+/** The reel that is open, and the one that is being cut on this computer. */
+
+export interface ReelFilm {
+  path: string;
+  /** Seconds of each of its shots. */
+  cuts: number[];
+}
+
+export interface ReelRun {
+  projectId: string;
+  status: Exclude<RunStatus, 'idle'>;
+  /** 0 to 100. */
+  progress: number;
+  error: string | null;
+  film: ReelFilm | null;
+  /** Its user went back from what it brought to the picks. */
+  isLeft: boolean;
+}
+
+interface OpenReel {
+  /** Another one for each reel that is opened: its picker begins anew. */
+  key: number;
+  projectId: string | null;
+  /** What the picker told last. */
+  snapshot: ReelSnapshot | null;
+  run: ReelRun | null;
+}
+
+const NO_REEL: OpenReel = { key: 0, projectId: null, snapshot: null, run: null };
+
+const FAILED = 'Reel failed — check the log';
+
+const storedReel = (id: string): ReelProject | undefined =>
+  useProjectsAndJobs
+    .getState()
+    .projects.find(
+      (project): project is ReelProject => project.type === 'reel' && project.id === id,
+    );
+
+const save = async (id: string, reel: ReelSnapshot): Promise<void> => {
+  const { id: _, ...stored }: Partial<ReelProject> = storedReel(id) ?? {};
+  await desktopBridge()?.saveProject(id, {
+    ...stored,
+    type: 'reel',
+    name: reelName(reel, stored),
+    reel,
+    savedAt: new Date().toISOString(),
+  });
+  await refreshProjects();
+};
+
+export const createLocalReels = () => {
+  const state = createStore<OpenReel>(() => NO_REEL);
+  const runs = createRuns();
+
+  const changeRun = (change: Partial<ReelRun>): void =>
+    state.setState(({ run }) => ({ run: run && { ...run, ...change } }));
+
+  const followProgress = (still: () => boolean): (() => void) | undefined =>
+    desktopBridge()?.onPipelineOutput(({ data }) => {
+      const told = /PROGRESS_PCT:(\d+)/.exec(data)?.[1];
+      if (told && still()) changeRun({ progress: Math.min(100, Number(told)) });
+    });
+
+  const runLocalReel = async (order: ReelOrder): Promise<void> => {
+    const { clips, songPath } = order;
+    if (clips.length === 0 || !songPath || state.getState().run?.status === 'processing') return;
+    const still = runs.begin();
+    const paths = clips.map(({ path }) => path);
+    const missing = await missingFiles([...new Set([...paths, songPath])]);
+    if (!still()) return;
+    if (missing.length > 0) {
+      addToast({ message: offlineText(missing, paths), type: 'error', durationMs: 8000 });
+      return;
+    }
+
+    const { snapshot, projectId: open } = state.getState();
+    const projectId = open ?? `reel_${Date.now().toString(36)}`;
+    const run = { status: 'processing', progress: 0, error: null, film: null } as const;
+    state.setState({ projectId, run: { ...run, projectId, isLeft: false } });
+    if (snapshot)
+      await save(projectId, snapshot).catch((error) => console.error('[reel] not saved:', error));
+    if (!still()) return;
+
+    const stopFollowing = followProgress(still);
+    try {
+      const made = await desktopBridge()?.runReel(runRequest(order));
+      if (!still()) return;
+      const film = made?.code === 0 && made.outputPath;
+      if (film) changeRun({ status: 'done', film: { path: film, cuts: made.cuts }, progress: 100 });
+      else changeRun({ status: 'error', error: FAILED });
+    } catch (error) {
+      if (still()) changeRun({ status: 'error', error: errorMessage(error) || 'Reel failed' });
+    } finally {
+      stopFollowing?.();
+    }
+  };
+
+  /** What is being cut is given up. */
+  const stop = async (): Promise<void> => {
+    runs.drop();
+    const isRunning = state.getState().run?.status === 'processing';
+    state.setState({ run: null });
+    if (isRunning)
+      await desktopBridge()
+        ?.cancelPipeline('reels')
+        .catch(() => false);
+  };
+
+  return {
+    state,
+    runLocalReel,
+    cancel: async () => {
+      await stop();
+      addToast({ message: 'Cancelled' });
+    },
+    keep: (snapshot: ReelSnapshot) => state.setState({ snapshot }),
+    /** A saved reel, or a new one. */
+    open: ({ id = null, reel = null }: { id?: string | null; reel?: ReelSnapshot | null } = {}) =>
+      state.setState(({ key }) => ({ key: key + 1, projectId: id, snapshot: reel })),
+    /** Back from the film, or from what went wrong, to the picks. */
+    edit: () => changeRun({ isLeft: true }),
+    /** For an account that signs out. */
+    leave: () => {
+      void stop();
+      state.setState(({ key }) => ({ ...NO_REEL, key: key + 1 }));
+    },
+  };
+};
+
+export type LocalReels = ReturnType<typeof createLocalReels>;
