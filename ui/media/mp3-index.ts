@@ -3,6 +3,7 @@ import type { Bytes } from '../../common/bridge/media.ts';
 /**
  * An MP3 does not say where its moments lie: a browser that seeks in it guesses, and may be tenths of
  * a second away. The head of an MP4 lists the place of every frame, so the frames get such a head.
+ * The package mediabunny writes one too, but takes 50 times as long at least.
  */
 
 interface Frame {
