@@ -1,13 +1,15 @@
-import { Clapperboard, Smartphone } from 'lucide-react';
+import { Clapperboard } from 'lucide-react';
 import type { ComponentType } from 'react';
 import { MediaPoolScreen } from '../mediapool/media-pool-screen.tsx';
+import { ReelsScreen } from '../reels/reels-screen.tsx';
+import { ReelTemplates } from '../reels/templates/reel-templates.tsx';
 import { VeloranFlow } from '../veloran/flow/veloran-flow.tsx';
 import { ComingScreen } from './coming-screen.tsx';
+import { localReels } from './local-reels.ts';
 import { openFilm, useOpenFilm } from './open-film.ts';
 import { useOpenMovie } from './opening/open-movie.ts';
-import { useOpenReel } from './opening/open-project.ts';
 import { openStudio } from './opening/studio.ts';
-import { type ProductMode, showProduct } from './product.ts';
+import { areReelsEnabled, type ProductMode, showProduct } from './product.ts';
 import { showView } from './view.ts';
 
 interface ProductScreen {
@@ -38,11 +40,7 @@ export const productScreens: ProductScreen[] = [
   {
     mode: 'reel',
     keepsAlive: false,
-    Screen: () => (
-      <ComingScreen icon={Smartphone} name={useOpenReel(({ project }) => project?.name) || 'Reels'}>
-        Short films for a phone. This version of Tovix does not make reels yet.
-      </ComingScreen>
-    ),
+    Screen: () => (areReelsEnabled() ? <ReelTemplates /> : <ReelsScreen reels={localReels} />),
   },
   {
     mode: 'highlights',

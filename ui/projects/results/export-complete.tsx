@@ -18,6 +18,10 @@ import { WatchPlayerModal } from './watch-player.tsx';
 
 interface Props extends FinishedFilm {
   projectName: string;
+  /** A film for a phone. */
+  isUpright?: boolean;
+  /** Back to what the film is made of. */
+  onEdit?: () => void;
   onNewProject: () => void;
   onOpenStudio?: () => void;
 }
@@ -107,7 +111,7 @@ export const ExportCompleteScreen = (props: Props) => {
     Object.values(localClipMap),
   );
   return (
-    <section className="film-complete">
+    <section className="film-complete" data-upright={props.isUpright}>
       <figure>
         <FilmStill path={resultPath} />
       </figure>
@@ -137,6 +141,7 @@ export const ExportCompleteScreen = (props: Props) => {
       </div>
       {isRemote && cloudJob?.renderSpecUrl && <HdSection {...props} />}
       <footer>
+        {props.onEdit && <Button onClick={props.onEdit}>Back to your picks</Button>}
         {onOpenStudio && <Button onClick={onOpenStudio}>Edit in Studio</Button>}
         <PremiereButton film={props} />
         <Button onClick={onNewProject}>New Project</Button>

@@ -1,4 +1,3 @@
-import { create } from 'zustand';
 import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
@@ -7,6 +6,7 @@ import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { recoverFullMovieProjects } from '../../projects/library/full-movie-recovery.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import { createRuns } from '../../shared/latest-run.ts';
+import { localReels } from '../local-reels.ts';
 import { openSavedFilm } from '../open-film.ts';
 import { showProduct } from '../product.ts';
 import { type MovieOptions, openMovie, startNewMovie, withScreenCopy } from './open-movie.ts';
@@ -16,16 +16,13 @@ export interface OpenOptions extends MovieOptions {
   linkedNavigation?: { still: () => boolean };
 }
 
-/** The reel that is open. */
-export const useOpenReel = create<{ project: LegacyProject | null }>(() => ({ project: null }));
-
 /** What the user opened last counts, however long something before it takes. */
 export const opens = createRuns();
 
 /** For an account that signs out: the next one finds nothing of it open. */
 export const closeProjects = (): void => {
   opens.drop();
-  useOpenReel.setState({ project: null });
+  localReels.leave();
   startNewMovie('new');
 };
 
@@ -58,7 +55,7 @@ export const openProject = async (
       if (!(await openMovie({ ...project, id }, options, still))) return false;
       showProduct('zaze');
     } else if (project.type === 'reel') {
-      useOpenReel.setState({ project });
+      localReels.open({ id, reel: project.reel });
       showProduct('reel');
     } else {
       openMediaPool(id, project);

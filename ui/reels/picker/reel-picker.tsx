@@ -1,0 +1,190 @@
+import './reel-picker.css';
+import { Clapperboard, Music, Plus } from 'lucide-react';
+import { type DragEvent, useMemo, useState } from 'react';
+import { useStore } from 'zustand';
+import type { ReelSnapshot } from '../../../common/projects/reel-project.ts';
+import { Choice } from '../../kit/choice.tsx';
+import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
+import { Button } from '../../kit/controls.tsx';
+import { PageHead } from '../../kit/page-head.tsx';
+import { droppedFilePath } from '../../media/dropped-files.ts';
+import { TileGrid } from '../../media/tiles/tile-grid.tsx';
+import type { RunStatus } from '../../projects/runs/run-status.ts';
+import { baseName } from '../../shared/base-name.ts';
+import { clipsNeeded, REEL_LENGTHS, resolvePicks, tilesOf } from '../model/picks.ts';
+import { createPicker, isShort, orderOf, type Picker, whatIsLacking } from './picker.ts';
+import { ReelTile } from './reel-tile.tsx';
+import type { ReelOrder } from './run-request.ts';
+
+interface Props {
+  /** Of the reel that is being cut, whichever it is. */
+  status: RunStatus;
+  initial: ReelSnapshot | null;
+  onSnapshot: (reel: ReelSnapshot) => void;
+  onGenerate: (order: ReelOrder) => void;
+}
+
+const TILES = { least: 150, gap: 8, rowGap: 12, aspect: 9 / 16, caption: 20 };
+
+const LENGTHS = REEL_LENGTHS.map((value) => ({ value, label: `${value}s` }));
+
+/** Hands the files that are dropped onto an element to the picker. */
+const useDrop = (picker: Picker) => {
+  const [isOver, setOver] = useState(false);
+  return {
+    isOver,
+    onDragOver: (event: DragEvent) => {
+      event.preventDefault();
+      event.dataTransfer.dropEffect = 'copy';
+      setOver(true);
+    },
+    onDragLeave: (event: DragEvent) => {
+      if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setOver(false);
+    },
+    onDrop: (event: DragEvent) => {
+      event.preventDefault();
+      setOver(false);
+      picker.add(Array.from(event.dataTransfer.files, (file) => droppedFilePath(file)));
+    },
+  };
+};
+
+const EmptyArea = ({ picker }: { picker: Picker }) => {
+  const { isOver, ...dropping } = useDrop(picker);
+  return (
+    <button
+      type="button"
+      className="reels-empty"
+      data-over={isOver}
+      onClick={() => void picker.chooseClips()}
+      {...dropping}
+    >
+      <Clapperboard aria-hidden="true" />
+      Drop clips here — or click to add
+    </button>
+  );
+};
+
+const Tiles = ({ picker }: { picker: Picker }) => {
+  const clips = useStore(picker.state, (reel) => reel.clips);
+  const picked = useStore(picker.state, (reel) => reel.picked);
+  const tiles = useMemo(() => clips.flatMap(tilesOf), [clips]);
+  const places = useMemo(() => new Map(picked.map((key, index) => [key, index + 1])), [picked]);
+  const { isOver, ...dropping } = useDrop(picker);
+  return (
+    <div className="reels-tiles" data-poster-scroll-root="" data-over={isOver} {...dropping}>
+      <TileGrid shape={TILES} count={tiles.length} tabIndex={-1}>
+        {(from, to) =>
+          tiles.slice(from, to).map((tile) => {
+            const { key = '', toggles = '', clip } = tile;
+            const place = places.get(key) ?? 0;
+            return <ReelTile key={`${clip.id} ${key}${toggles}`} {...{ tile, place, picker }} />;
+          })
+        }
+      </TileGrid>
+    </div>
+  );
+};
+
+const SongControls = ({ picker }: { picker: Picker }) => {
+  const songPath = useStore(picker.state, (reel) => reel.songPath);
+  const songStart = useStore(picker.state, (reel) => reel.songStart);
+  const [typed, setTyped] = useState<string | null>(null);
+  const name = songPath && baseName(songPath);
+  return (
+    <>
+      <Button
+        className={name ? 'reels-song' : ''}
+        title={name ?? undefined}
+        onClick={() => void picker.chooseSong()}
+      >
+        <Music aria-hidden="true" />
+        <span>{name ?? 'Choose song'}</span>
+      </Button>
+      {name && (
+        <label className="reels-from">
+          from
+          <input
+            className="ui-input"
+            type="number"
+            min={0}
+            step={1}
+            value={typed ?? songStart}
+            onChange={({ target }) => {
+              setTyped(target.value);
+              picker.setSongStart(target.valueAsNumber);
+            }}
+            onBlur={() => setTyped(null)}
+          />
+          s
+        </label>
+      )}
+    </>
+  );
+};
+
+const GenerateButton = ({ picker, status, onGenerate }: Props & { picker: Picker }) => {
+  const reel = useStore(picker.state);
+  const [isAsked, ask] = useState(false);
+  const lacking = status === 'idle' ? whatIsLacking(reel) : 'Another reel is being made';
+  const generate = (allowReuse: boolean) => {
+    const order = orderOf(picker.state.getState(), allowReuse);
+    ask(false);
+    if (order) onGenerate(order);
+  };
+  return (
+    <>
+      <Button
+        kind="primary"
+        disabled={lacking !== null}
+        title={lacking ?? undefined}
+        onClick={() => (isShort(reel) ? ask(true) : generate(false))}
+      >
+        Generate Reel
+      </Button>
+      <ConfirmDialog
+        open={isAsked}
+        title={`You picked ${resolvePicks(reel).length} clips — a ${reel.length}s reel needs about ${clipsNeeded(reel.length)}.`}
+        message={
+          <>
+            OK = repeat some clips to fill {reel.length}s
+            <br />
+            Cancel = go back and add more clips
+          </>
+        }
+        confirmLabel="OK"
+        onConfirm={() => generate(true)}
+        onCancel={() => ask(false)}
+      />
+    </>
+  );
+};
+
+/** Picks the shots of a reel in their order, its song and its length. */
+export const ReelPicker = (props: Props) => {
+  const [picker] = useState(() => createPicker(props.initial, props.onSnapshot));
+  const length = useStore(picker.state, (reel) => reel.length);
+  const count = useStore(picker.state, (reel) => reel.picked.length);
+  const isEmpty = useStore(picker.state, (reel) => reel.clips.length === 0);
+  return (
+    <section className="reels-pick">
+      <PageHead
+        title="Reels"
+        line="Pick your shots in the order you want them. Tovix cuts them to the beat, vertical and ready for social."
+      />
+      <div className="reels-controls">
+        <Choice label="Length" options={LENGTHS} chosen={length} onChoose={picker.setLength} />
+        <p>
+          Pick about {clipsNeeded(length)} clips ({count} picked)
+        </p>
+        <Button onClick={() => void picker.chooseClips()}>
+          <Plus aria-hidden="true" />
+          Add clips
+        </Button>
+        <SongControls picker={picker} />
+        <GenerateButton {...props} picker={picker} />
+      </div>
+      {isEmpty ? <EmptyArea picker={picker} /> : <Tiles picker={picker} />}
+    </section>
+  );
+};

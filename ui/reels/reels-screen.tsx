@@ -1,0 +1,72 @@
+import './reels-screen.css';
+import { CircleAlert } from 'lucide-react';
+import { useStore } from 'zustand';
+import { Button } from '../kit/controls.tsx';
+import { EmptyState } from '../kit/empty-state.tsx';
+import { ExportCompleteScreen } from '../projects/results/export-complete.tsx';
+import { ProcessingCard } from '../projects/runs/run-cards.tsx';
+import { sanitizeErrorMessage } from '../shared/sanitize-error-message.ts';
+import { LastReel } from './picker/last-reel.tsx';
+import type { LocalReels, ReelFilm } from './picker/local-reels.ts';
+import { ReelPicker } from './picker/reel-picker.tsx';
+
+const Result = ({ reels, film }: { reels: LocalReels; film: ReelFilm }) => {
+  const snapshot = useStore(reels.state, (open) => open.snapshot);
+  return (
+    <div className="reels-run">
+      <ExportCompleteScreen
+        isUpright
+        resultPath={film.path}
+        cloudJob={null}
+        projectName="Reel"
+        localClipMap={{}}
+        song1Path={snapshot?.songPath ?? null}
+        song2Path={null}
+        onEdit={reels.edit}
+        onNewProject={reels.open}
+      />
+    </div>
+  );
+};
+
+/** A reel that is cut on this computer: its picks, its run and its film. */
+export const ReelsScreen = ({ reels }: { reels: LocalReels }) => {
+  const { key, projectId, snapshot, run } = useStore(reels.state);
+  const own = run?.projectId === projectId ? run : null;
+  if (own?.status === 'processing')
+    return (
+      <div className="reels-run">
+        <ProcessingCard
+          currentStage="Cutting"
+          subtitle="Cutting your shots to the beat"
+          progress={own.progress}
+          onCancel={() => void reels.cancel()}
+        />
+      </div>
+    );
+  if (own?.status === 'error' && !own.isLeft)
+    return (
+      <EmptyState
+        alone
+        role="alert"
+        icon={CircleAlert}
+        title="The reel could not be made"
+        action={<Button onClick={reels.edit}>Try again</Button>}
+      >
+        {sanitizeErrorMessage(own.error ?? '')}
+      </EmptyState>
+    );
+  if (own?.film && !own.isLeft) return <Result reels={reels} film={own.film} />;
+  return (
+    <div className="reels">
+      <ReelPicker
+        key={key}
+        status={run?.status === 'processing' ? 'processing' : 'idle'}
+        initial={snapshot}
+        onSnapshot={reels.keep}
+        onGenerate={(order) => void reels.runLocalReel(order)}
+      />
+      {own?.film && <LastReel film={own.film} />}
+    </div>
+  );
+};

@@ -1,0 +1,120 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ReelTemplate } from '../../../common/bridge/pipeline.ts';
+import type { DesktopBridge } from '../../../common/bridge/table.ts';
+import { openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { playTemplate } from './play-template.ts';
+import { createTemplates } from './templates.ts';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  for (const level of ['log', 'error'] as const)
+    vi.spyOn(console, level).mockImplementation(() => {});
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+const FILES = ['/a/C1.MP4', '/b/C1.MP4', '/c.mp4'];
+
+/** A screen with two templates and chosen footage for the first, and the service's job. */
+const openTemplates = async (methods: Partial<DesktopBridge> = {}) => {
+  const page = openCloudPage({
+    reelsListTemplates: async () => ['a', 'b'].map((id) => ({ template_id: id, root: `/${id}` })),
+    selectMedia: async () => ({ files: FILES, dirs: [] }),
+    ...methods,
+  });
+  const service = { job: { status: 'processing', progress: 41.6 } as object };
+  page.answers = ({ path }) => (path === '/jobs/job_1' ? service.job : undefined);
+  const templates = createTemplates();
+  const close = templates.show();
+  await vi.advanceTimersByTimeAsync(0);
+  templates.select('a');
+  await templates.chooseFootage();
+  return { page, service, templates, close, shown: templates.state.getState };
+};
+
+test('a reel is followed to its film, and its card stays selected meanwhile', async () => {
+  const { page, service, templates, shown } = await openTemplates();
+  const made = templates.generate();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(page.bodies('/jobs')[0].settings).toMatchObject({ mode: 'reel', reelTemplateId: 'a' });
+  expect(shown().statusText).toBe('Creating reel… 42%');
+  templates.select('b');
+  service.job = { status: 'done' };
+  await vi.advanceTimersByTimeAsync(8000);
+  expect(shown()).toMatchObject({ status: 'creating', selectedId: 'a' });
+  service.job = { status: 'done', resultUrl: 'http://localhost/reel.mp4' };
+  await vi.advanceTimersByTimeAsync(4000);
+  await made;
+  expect(shown()).toMatchObject({ status: 'ready', resultUrl: 'http://localhost/reel.mp4' });
+  templates.select('a');
+  expect(shown().status).toBe('ready');
+  templates.select('b');
+  expect(shown()).toMatchObject({ status: 'idle', resultUrl: null, footage: null });
+});
+
+test.each([
+  [{ status: 'cancelled' }, "We couldn't create this reel. Please try again."],
+  [{ status: 'error', errorMessage: 'The clips are too short' }, 'The clips are too short'],
+])('of %j the card tells, and the same footage can be tried again', async (job, message) => {
+  const { service, templates, shown } = await openTemplates();
+  service.job = job;
+  const made = templates.generate();
+  await vi.advanceTimersByTimeAsync(5000);
+  await made;
+  expect(shown()).toMatchObject({ status: 'error', error: message, footage: { files: FILES } });
+});
+
+test('too little footage is told before a job is made', async () => {
+  const { page, templates, shown } = await openTemplates({
+    selectMedia: async () => ({ files: FILES.slice(1), dirs: [] }),
+  });
+  await templates.generate();
+  expect(shown().error).toBe('The selected footage has too few video files for a reel');
+  expect(page.calls).toEqual([]);
+});
+
+test('who leaves the screen leaves the job to the service', async () => {
+  const { page, templates, close, shown } = await openTemplates();
+  const made = templates.generate();
+  await vi.advanceTimersByTimeAsync(0);
+  close();
+  await vi.advanceTimersByTimeAsync(20_000);
+  await made;
+  const paths = page.calls.map(({ path }) => path);
+  expect([paths.includes('/jobs/job_1/submit'), paths.includes('/jobs/job_1')]).toEqual([
+    true,
+    false,
+  ]);
+  expect(shown().status).toBe('creating');
+});
+
+test('pictures follow the clock of music that begins late, and end with the preview', async () => {
+  openCloudPage({ pathToFileUrl: async (path) => `media:${path}` });
+  const pause = vi.fn();
+  const play = () => new Promise<void>((resolve) => setTimeout(resolve, 300));
+  vi.stubGlobal(
+    'Audio',
+    class {
+      play = play;
+      pause = pause;
+      currentTime = 0;
+    },
+  );
+  const slots = [0, 1, 2.5, 4].map((start_seconds) => ({
+    start_seconds,
+    reference_frame: `${start_seconds}`,
+  }));
+  const template: ReelTemplate = { root: '/a', audio: '/music.m4a', slots };
+  const shown: string[] = [];
+  const stop = playTemplate(template, (picture) => shown.push(picture));
+  await vi.advanceTimersByTimeAsync(1290);
+  expect(shown).toEqual(['media:0']);
+  await vi.advanceTimersByTimeAsync(1520);
+  expect(shown).toEqual(['media:0', 'media:1', 'media:2.5']);
+  stop();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([shown.length, pause.mock.calls.length]).toEqual([3, 1]);
+});
