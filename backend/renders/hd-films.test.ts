@@ -68,7 +68,9 @@ const pictureOf = async (film: string) => (await probeMedia(film, ['-show_stream
 test('the film has the plan’s cuts to the frame, at full size, with its song', async () => {
   const caller = testCaller();
   const outPath = join(films, 'whole.mp4');
-  expect(await render({ outPath }, caller)).toMatchObject({ ok: true, outPath, xmlPath: null });
+  const spec = { ...planOf(), map_v: null, map_a: null };
+  const result = await render({ outPath, spec }, caller);
+  expect(result).toMatchObject({ ok: true, outPath, xmlPath: null });
   const shots = await readColourShots(outPath);
   expect(shots.slice(0, 3).map(({ clip, from, to }) => [clip, to - from])).toEqual(
     CUTS.map((frames, clip) => [clip, frames]),

@@ -39,7 +39,9 @@ export const readRenderPlan = (spec: unknown): RenderPlan => {
   const inputs = spec.inputs.filter(isRecord);
   if (!inputs.every((input) => input.type !== 'black' || isBlackSafe(input)))
     return refuse('unsafe_spec', 'Render plan could not be accepted');
-  return { ...spec, inputs } as unknown as RenderPlan;
+  // What the service does not tell may also come as null.
+  const told = Object.entries(spec).filter(([, value]) => !isAbsent(value));
+  return { ...Object.fromEntries(told), inputs } as unknown as RenderPlan;
 };
 
 /** Of all clips together. */
