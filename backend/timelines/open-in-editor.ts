@@ -23,7 +23,7 @@ import { cutLength } from './slices/editor-cuts.ts';
 import { montageSlices } from './slices/montage-slices.ts';
 import { prepareJoinSilenceClips } from './sources/join-silence-export.ts';
 import { deliverTimeline, timelineTitle } from './timeline-file.ts';
-import { buildPremiereXmeml, buildXmeml } from './xmeml/clips.ts';
+import { buildPremiereXmeml, buildResolveXmeml } from './xmeml/clips.ts';
 
 /** A film's cuts, opened in an editor; where that is not installed, the timeline is shown instead. */
 
@@ -67,10 +67,11 @@ const openCutsInEditor = async (
   const isResolve = editor === 'davinci';
   const isXmeml = format.toLowerCase() === 'xmeml' || !isResolve;
   const clips = await withSilences(app, request);
-  const write = (): Promise<string> | string => {
+  const write = (): Promise<string> => {
     // Premiere Pro reads nothing else, whatever was asked for.
     if (!isResolve) return buildPremiereXmeml(clips, FPS, songs);
-    return isXmeml ? buildXmeml(clips, FPS, songs) : buildFcpxmlFromFiles(clips, FPS);
+    if (isXmeml) return buildResolveXmeml(clips, FPS, songs);
+    return buildFcpxmlFromFiles(clips, FPS, 'resolve');
   };
   const text = await write();
   const title = await timelineTitle(request, request.round);
@@ -93,7 +94,7 @@ const openCutsInResolve = async (
     ? clips.flatMap((clip, index) => (clip.flagged === true ? index : []))
     : request.flagged;
   const timelineName = await timelineTitle(request);
-  const text = buildXmeml(clips, FPS, songs);
+  const text = await buildResolveXmeml(clips, FPS, songs);
   const xmlPath = await deliverTimeline(timelinesOf(app), timelineName, 'xml', text);
   return runResolveImport(app, { xmlPath, projectName: name, timelineName, flagged, markers });
 };

@@ -2,16 +2,18 @@ import { mkdirSync, mkdtempSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { DraftBuildCut } from '../../common/bridge/renders.ts';
+import type { VideoSlice } from '../../common/films/timeline-slices.ts';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
-import { makeNumberedClip, turnClip } from '../../tests/support/clips.ts';
+import { hideTimecode, makeNumberedClip, turnClip } from '../../tests/support/clips.ts';
+import { lostInFinalCut, lostInResolve } from '../../tests/support/editor-links.ts';
 import { fcpxmlFaults } from '../../tests/support/fcpxml-structure.ts';
 import { makeMedia, tone } from '../../tests/support/media.ts';
 import { differenceOf, framesOfFilm, framesOfTimeline } from '../../tests/support/play-timeline.ts';
 import { type ReadTimeline, readFcpxml, readXmeml } from '../../tests/support/read-timeline.ts';
 import { xmemlFaults } from '../../tests/support/xmeml-structure.ts';
 import { draftChannels } from '../renders/drafts.ts';
-import { buildFcpxmlPro } from './fcpxml/slices.ts';
-import { buildPremiereXmeml } from './xmeml/clips.ts';
+import { buildEditorTimeline } from './editor-timeline.ts';
+import type { Editor } from './sources/source-formats.ts';
 
 /** The film that the application renders is what its timelines must show in an editor. */
 
@@ -24,6 +26,8 @@ interface Camera {
   fps: number;
   channels: number;
   timecode?: string;
+  /** The timecode lies among the camera's other data. */
+  isHidden?: boolean;
   /** How the file says that it is to be turned. */
   turned?: number;
 }
@@ -33,20 +37,23 @@ const CAMERAS = {
   cinema: { name: 'Überblick 24.mov', fps: 24, channels: 2, timecode: '10:11:12:13' },
   recorder: { name: 'חופה.mp4', fps: 25, channels: 4 },
   american: { name: '100% "wide".mov', fps: 30_000 / 1001, channels: 2, timecode: '09:59:59;28' },
+  sony: { name: 'C0002.MP4', fps: 50, channels: 2, timecode: '14:00:01:07', isHidden: true },
   fast: { name: "bride's 50.mov", fps: 50, channels: 2, timecode: '23:10:00:49' },
-  drone: { name: 'drone+60.mov', fps: 60_000 / 1001, channels: 1, timecode: '01:00:00;00' },
+  action: { name: 'GX+120.MP4', fps: 120, channels: 1, timecode: '01:00:00:00' },
   phone: { name: 'upright.mp4', fps: 30, channels: 1, turned: 90 },
 } satisfies Record<string, Camera>;
 
 type CameraName = keyof typeof CAMERAS;
 
-const makeClip = async ({ name, fps, channels, timecode, turned }: Camera): Promise<string> => {
+const makeClip = async (camera: Camera): Promise<string> => {
+  const { name, fps, channels, timecode, isHidden, turned } = camera;
   const silent = await makeNumberedClip(mkdtempSync(join(folder, 'silent-')), 'clip.mp4', {
     ...{ fps, frames: Math.round(3 * fps), group: 10 },
   });
   const sound = ['-ac', `${channels}`, '-c:a', 'aac', '-c:v', 'copy'];
   const stamp = timecode ? ['-timecode', timecode] : [];
   const path = await makeMedia(folder, name, '-i', silent, ...tone(3), ...sound, ...stamp);
+  if (timecode && isHidden) await hideTimecode(path, timecode);
   if (turned) await turnClip(path, turned);
   return path;
 };
@@ -64,13 +71,6 @@ beforeAll(async () => {
   Object.assign(files, Object.fromEntries(await Promise.all(clips)));
 });
 
-const cut = (
-  camera: CameraName,
-  start: number,
-  dur: number,
-  more: Partial<DraftBuildCut> = {},
-): DraftBuildCut => ({ file: files[camera], start, dur, ...more });
-
 const renderFilm = async (cuts: DraftBuildCut[]): Promise<Buffer[]> => {
   const { path } = await callerOf(app, draftChannels)('veloran-build-draft', {
     ...{ cuts, songPath: song, round: 1 },
@@ -78,52 +78,67 @@ const renderFilm = async (cuts: DraftBuildCut[]): Promise<Buffer[]> => {
   return framesOfFilm(path);
 };
 
+/** One block of another frame's number is half as much again, even in a picture on its side. */
+const MOST_BLURRED = 0.01;
+
 /** The frames that an editor would show otherwise than the film. */
 const strangeFrames = async (timeline: ReadTimeline, film: Buffer[]): Promise<number[]> => {
   const shown = await framesOfTimeline(timeline);
   expect(shown).toHaveLength(film.length);
   return film.flatMap((frame, index) =>
-    differenceOf(frame, shown[index] ?? Buffer.alloc(0)) > 0.005 ? [index] : [],
+    differenceOf(frame, shown[index] ?? Buffer.alloc(0)) > MOST_BLURRED ? [index] : [],
   );
 };
 
-test('timelines show the film frame by frame', async () => {
-  const cuts = [
-    cut('film', 1.001, 0.52),
-    cut('cinema', 1, 0.6),
-    cut('recorder', 0.48, 1.08),
-    cut('american', 1.001, 0.8),
-    cut('fast', 0.52, 1.2, { speed: 0.5 }),
-    cut('drone', 1.001, 0.44),
-    cut('phone', 1, 0.4),
-    cut('recorder', 2, 0.2, { rotation: 270 }),
-    cut('fast', 2.2, 0.8),
-  ];
-  const film = await renderFilm(cuts);
-  let end = 0;
-  const videoSlices = cuts.map(({ start, dur, ...more }) => {
-    const tlStart = end;
-    end += dur;
-    return { ...more, srcIn: start, tlStart, tlEnd: end, sourceAudioMuted: true };
-  });
-  const fcpxml = await buildFcpxmlPro({ videoSlices });
-  expect(fcpxmlFaults(fcpxml)).toEqual([]);
-  expect(await strangeFrames(readFcpxml(fcpxml), film)).toEqual([]);
+const LENGTH = 0.24;
 
-  const clips = cuts.map(({ start, dur, ...more }) => ({
-    ...more,
-    start_in_file: start,
-    duration: dur,
-  }));
-  const xmeml = await buildPremiereXmeml(clips, 25);
-  expect(xmemlFaults(xmeml)).toEqual([]);
-  expect(await strangeFrames(readXmeml(xmeml), film)).toEqual([]);
+/** From a frame of the clip that is one of the film as well. */
+const cut = (camera: CameraName, more: Partial<DraftBuildCut>): DraftBuildCut => ({
+  ...{ file: files[camera], dur: LENGTH },
+  start: Number.isInteger(CAMERAS[camera].fps) ? 2 : 2.002,
+  ...more,
 });
 
-test('a phone’s clip that was turned by hand is turned as far in Premiere Pro', async () => {
-  const cuts = [0, 90, 180].map((rotation) => cut('phone', 1, 0.12, { rotation }));
+const slicesOf = (cuts: DraftBuildCut[]): VideoSlice[] =>
+  cuts.map(({ file = '', start, speed, rotation }, index) => ({
+    ...{ file, srcIn: start, speed, rotation, sourceAudioMuted: true },
+    ...{ tlStart: index * LENGTH, tlEnd: (index + 1) * LENGTH },
+  }));
+
+test('each editor finds every camera’s clips, and plays them as the film does', async () => {
+  const cameras = Object.keys(CAMERAS) as CameraName[];
+  const cuts = cameras.flatMap((camera) => [1, 0.5, 2].map((speed) => cut(camera, { speed })));
   const film = await renderFilm(cuts);
-  const clips = cuts.map(({ start, dur, ...more }) => ({ ...more, inSec: start, duration: dur }));
-  const xmeml = await buildPremiereXmeml(clips, 25);
-  expect(await strangeFrames(readXmeml(xmeml), film)).toEqual([]);
+  const videoSlices = slicesOf(cuts);
+  const write = (editor: Editor) => buildEditorTimeline(editor, { videoSlices });
+  const [fcpxml, premiere, resolve] = await Promise.all([
+    write('fcp'),
+    write('premiere'),
+    write('resolve'),
+  ]);
+  expect(fcpxmlFaults(fcpxml)).toEqual([]);
+  expect(await lostInFinalCut(fcpxml)).toEqual([]);
+  expect(await strangeFrames(readFcpxml(fcpxml), film)).toEqual([]);
+
+  expect(premiere).toBe(resolve);
+  expect(xmemlFaults(resolve)).toEqual([]);
+  expect(await lostInResolve(resolve)).toEqual([]);
+  expect(await strangeFrames(readXmeml(resolve), film)).toEqual([]);
+});
+
+test('clips that were turned by hand lie in each editor as in the film', async () => {
+  const cuts = [
+    ...[180, 90, 270].map((rotation) => cut('recorder', { rotation })),
+    ...[0, 90, 180].map((rotation) => cut('phone', { rotation })),
+  ];
+  const film = await renderFilm(cuts);
+  const videoSlices = slicesOf(cuts);
+  for (const [editor, read] of [
+    ['fcp', readFcpxml],
+    ['premiere', readXmeml],
+    ['resolve', readXmeml],
+  ] as const)
+    expect(
+      await strangeFrames(read(await buildEditorTimeline(editor, { videoSlices })), film),
+    ).toEqual([]);
 });

@@ -16,7 +16,7 @@ const endingOf = (format = 'fcpxml'): TimelineEnding =>
   ['xmeml', 'premiere'].includes(format.toLowerCase()) ? 'xml' : 'fcpxml';
 
 const build = (clips: EditorClip[], ending: TimelineEnding): Promise<string> =>
-  ending === 'xml' ? buildPremiereXmeml(clips, FPS) : buildFcpxmlFromFiles(clips, FPS);
+  ending === 'xml' ? buildPremiereXmeml(clips, FPS) : buildFcpxmlFromFiles(clips, FPS, 'fcp');
 
 const clipsOf = async ({ outputDir, clips = [] }: ExportTimelineRequest): Promise<EditorClip[]> =>
   (await readSelectedClips(outputDir)) ??

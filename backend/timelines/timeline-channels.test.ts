@@ -12,6 +12,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import type { EditorClip } from '../../common/films/editor-clips.ts';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
 import { makeNumberedClip } from '../../tests/support/clips.ts';
+import { lostInFinalCut, lostInResolve } from '../../tests/support/editor-links.ts';
 import { placePrograms } from '../../tests/support/programs/index.ts';
 import { readFcpxml, readXmeml } from '../../tests/support/read-timeline.ts';
 import { ceremonyTimelineChannels } from './ceremony-timelines.ts';
@@ -58,7 +59,8 @@ beforeAll(async () => {
   vi.stubEnv('PATH', programs.searchPath);
   const folder = join(application, '2024-06-15 Smith');
   mkdirSync(folder);
-  camera = await makeNumberedClip(folder, 'a & b.mp4', { frames: 200 });
+  const encoder = ['-c:v', 'libx264', '-preset', 'ultrafast', '-timecode', '10:11:12:13'];
+  camera = await makeNumberedClip(folder, 'a & b.mp4', { frames: 200, encoder });
 });
 beforeEach(() => {
   programs.setState('open', {});
@@ -91,12 +93,16 @@ test.each([
   async (choice) => {
     const { editor, format, ending, name } = choice;
     install(PREMIERE, RESOLVE, FINAL_CUT);
-    const result = await call('open-timeline-in-editor', { ...film(), editor, format, round: 3 });
+    const songs = [{ path: camera, kind: 'live' as const, inSec: 1, outSec: 2 }];
+    const request = { ...film(), songs, editor, format, round: 3 };
+    const result = await call('open-timeline-in-editor', request);
     expect(result).toMatchObject({ ok: true, opened: true });
     const file = 'file' in result ? result.file : '';
     expect(await started()).toEqual(['-a', join(applications, name), file]);
     expect(basename(file)).toMatch(/^15\.06\.2024 - Highlights - Round 3( \(\d\))?\./);
     expect(file.endsWith(ending)).toBe(true);
+    const lostFiles = ending === '.xml' ? lostInResolve : lostInFinalCut;
+    if (name !== PREMIERE) expect(await lostFiles(readFileSync(file, 'utf8'))).toEqual([]);
     const pictures = read(file).cuts.filter(({ kind }) => kind === 'video');
     expect(pictures.map(({ sourceIn, start, end }) => [sourceIn, start, end])).toEqual([
       [1, 0, 1],

@@ -7,6 +7,7 @@ import { type ProgramOptions, runProgram } from './run-program.ts';
 export interface ProbedStream {
   codec_type?: string;
   codec_name?: string;
+  codec_tag_string?: string;
   width?: number;
   height?: number;
   start_time?: string;

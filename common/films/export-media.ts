@@ -11,6 +11,8 @@ export interface StartTimecode {
   frame: number;
   /** It skips numbers to keep up with the clock. */
   isDropFrame: boolean;
+  /** Told by a camera's own data alone, which Final Cut Pro does not read: it counts from 0. */
+  isCameraData?: true;
 }
 
 /** What an editor must know of a source file. */

@@ -32,6 +32,28 @@ export const turnClip = async (path: string, rotation: number): Promise<void> =>
   await writeFile(path, bytes);
 };
 
+/** Where such a track holds the hour, minute, second, whether numbers are skipped, and the frame. */
+const CAMERA_TIME = 13;
+
+/** Moves a clip's timecode among the data that its camera recorded, where Sony's cameras have it. */
+export const hideTimecode = async (path: string, timecode: string): Promise<void> => {
+  const bytes = await readFile(path);
+  const [hours, minutes, seconds, frames] = timecode.split(/[:;]/).map(Number);
+  const data = Buffer.alloc(64);
+  data.set(
+    [hours, minutes, seconds, Number(timecode.includes(';')), frames] as number[],
+    CAMERA_TIME,
+  );
+  bytes.write('free', bytes.indexOf('tref'));
+  bytes.write('meta', bytes.indexOf('tmcd', bytes.indexOf('mdhd', bytes.lastIndexOf('trak'))));
+  bytes.write('rtmd', bytes.indexOf('tmcd', bytes.lastIndexOf('stsd')));
+  bytes.writeUInt32BE(data.length, bytes.lastIndexOf('stsz') + 8);
+  bytes.writeUInt32BE(bytes.length + 8, bytes.lastIndexOf('stco') + 12);
+  const box = Buffer.from('\0\0\0\0free');
+  box.writeUInt32BE(box.length + data.length);
+  await writeFile(path, Buffer.concat([bytes, box, data]));
+};
+
 /**
  * Makes a clip that carries its frame numbers in the picture: white and black blocks along the top
  * half, the lowest bit at the left; the bottom half is black.

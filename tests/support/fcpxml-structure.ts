@@ -77,6 +77,7 @@ const RULES: Record<string, Rule> = {
       ...[ITEMS, MARKS, 'audio-channel-source*', 'filter-video*', 'filter-audio*', 'metadata'],
     ],
   },
+  'conform-rate': { optional: ['scaleEnabled', 'srcFrameRate', 'frameSampling'] },
   timeMap: { optional: ['frameSampling', 'preservesPitch'], children: ['timept*'] },
   timept: { required: ['time', 'value'], optional: ['interp', 'inTime', 'outTime'] },
   'adjust-transform': { optional: ['enabled', 'position', 'scale', 'rotation', 'anchor'] },
@@ -96,6 +97,8 @@ const VALUES: Record<string, RegExp> = {
   tcFormat: /^(DF|NDF)$/,
   srcEnable: /^(all|audio|video)$/,
   audioLayout: /^(mono|stereo|surround)$/,
+  scaleEnabled: /^[01]$/,
+  srcFrameRate: /^(23\.98|24|25|29\.97|30|47\.95|48|50|59\.94|60)$/,
   interp: /^(linear|ease|easeIn|easeOut|smooth2|smooth)$/,
   completed: /^[01]$/,
   enabled: /^[01]$/,
@@ -172,13 +175,16 @@ const timeFaults = (document: XmlElement): string[] => {
       demand(asset !== undefined, `${label} has no asset`);
       demand(isWhole(start, frame), `${label} starts between its source's frames`);
       const end = sum(start, duration);
-      const [, last] = elementAt(clip, 'timeMap')?.children ?? [];
-      if (last) {
-        const [time, value] = [fraction(last.attributes.time), fraction(last.attributes.value)];
-        demand(isWhole(time, sequenceFrame), `${label} is mapped between frames`);
-        demand(isWhole(value, frame), `${label} is mapped between its source's frames`);
-        demand(!isBeyond(end, time), `${label} plays on after its time map`);
-        demand(!isBeyond(value, mediaEnd), `${label} is mapped beyond its media`);
+      const points = elementAt(clip, 'timeMap')?.children.map(({ attributes }) => attributes) ?? [];
+      const [first, last] = [points[0], points.at(-1)];
+      for (const { time, value } of points)
+        for (const place of [time, value])
+          demand(isWhole(fraction(place), frame), `${label} is mapped between frames`);
+      if (first && last) {
+        demand(!isBeyond(fraction(first.time), start), `${label} starts before its time map`);
+        demand(!isBeyond(end, fraction(last.time)), `${label} plays on after its time map`);
+        demand(!isBeyond(mediaStart, fraction(first.value)), `${label} is mapped before its media`);
+        demand(!isBeyond(fraction(last.value), mediaEnd), `${label} is mapped beyond its media`);
       } else {
         demand(!isBeyond(mediaStart, start), `${label} starts before its media`);
         demand(!isBeyond(end, mediaEnd), `${label} plays on after its media`);

@@ -1,10 +1,19 @@
 import { runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
-import type { ReadTimeline } from './read-timeline.ts';
+import type { ReadCut, ReadTimeline } from './read-timeline.ts';
 
 const FPS = 25;
 const WIDTH = 160;
 const HEIGHT = 90;
-const SMALL = `scale=${WIDTH}:${HEIGHT}:force_original_aspect_ratio=decrease,pad=${WIDTH}:${HEIGHT}:-1:-1,setsar=1,format=gray`;
+const IN_FRAME = `pad=${WIDTH}:${HEIGHT}:-1:-1,setsar=1,format=gray`;
+const SMALL = `scale=${WIDTH}:${HEIGHT}:force_original_aspect_ratio=decrease,${IN_FRAME}`;
+/** Of the timeline's frame. */
+const FRAME_WIDTH = 1920;
+
+const resize = ({ scale, of }: ReadCut['size']): string => {
+  const factor =
+    of === 'frame' ? `min(${WIDTH}/iw\\,${HEIGHT}/ih)*${scale}` : (scale * WIDTH) / FRAME_WIDTH;
+  return `scale=iw*${factor}:ih*${factor}`;
+};
 
 const framesIn = (pixels: Buffer): Buffer[] => {
   const size = WIDTH * HEIGHT;
@@ -26,9 +35,12 @@ export const framesOfFilm = async (file: string): Promise<Buffer[]> => {
 export const framesOfTimeline = async ({ cuts }: ReadTimeline): Promise<Buffer[]> => {
   const pictures = cuts.filter(({ kind }) => kind === 'video');
   const films = await Promise.all(
-    pictures.map(async ({ file, sourceIn, start, end, speed, rotation }) => {
+    pictures.map(async ({ file, sourceIn, start, end, speed, rotation, size }) => {
       const turns = Array.from({ length: rotation / 90 }, () => 'transpose=clock');
-      const filters = [`setpts=(PTS-STARTPTS)/${speed}`, `fps=${FPS}`, ...turns, SMALL];
+      const filters = [
+        ...[`setpts=(PTS-STARTPTS)/${speed}`, `fps=${FPS}`, resize(size), ...turns],
+        ...[`crop=min(iw\\,${WIDTH}):min(ih\\,${HEIGHT})`, IN_FRAME],
+      ];
       const { output } = await runFFmpeg({
         inputs: [{ file, options: ['-ss', sourceIn.toFixed(6)] }],
         output: [

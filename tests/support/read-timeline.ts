@@ -1,7 +1,10 @@
 import { fileURLToPath } from 'node:url';
 import { elementAt, elementsOf, parseXml, textAt, type XmlElement } from './xml.ts';
 
-/** Turns editor timelines back into what an editor would play; all times in seconds. */
+/**
+ * Turns editor timelines back into what an editor would play, by the rules that the formats' publishers
+ * tell; all times in seconds.
+ */
 
 export interface ReadCut {
   kind: 'video' | 'audio';
@@ -14,6 +17,8 @@ export interface ReadCut {
   speed: number;
   /** Degrees clockwise, besides those that the file itself asks for. */
   rotation: number;
+  /** How large it is shown: beside a picture that fills the frame, or beside its own pixels. */
+  size: { scale: number; of: 'frame' | 'pixels' };
   /** Counted from 1, pictures and sounds by themselves. */
   track: number;
   isMuted: boolean;
@@ -53,6 +58,7 @@ const readXmemlTrack = (
     const remap = effectParameter(clip, 'timeremap', 'speed');
     const speed = remap ? numberAt(remap, 'value') / 100 : 1;
     const rotation = effectParameter(clip, 'basic', 'rotation');
+    const scale = effectParameter(clip, 'basic', 'scale');
     const level = effectParameter(clip, 'audiolevels', 'level');
     return {
       kind,
@@ -63,6 +69,9 @@ const readXmemlTrack = (
       end: time('end'),
       speed,
       rotation: rotation ? (numberAt(rotation, 'value') + 360) % 360 : 0,
+      size: scale
+        ? { scale: numberAt(scale, 'value') / 100, of: 'pixels' }
+        : { scale: 1, of: 'frame' },
       track: number,
       isMuted: [clip, track].some((element) => textAt(element, 'enabled') === 'FALSE'),
       levels: childrenOf(level, 'keyframe').map((keyframe) => [
@@ -110,29 +119,63 @@ const decibels = (text = '0dB'): number => {
 
 const gainOf = (level: string | undefined): number => 10 ** (decibels(level) / 20);
 
-/** How many seconds of source a clip plays in one of its own. */
-const speedOf = (clip: XmlElement): number => {
-  const points = childrenOf(elementAt(clip, 'timeMap'), 'timept').map(({ attributes }) => [
-    secondsOf(attributes.time),
-    secondsOf(attributes.value),
-  ]);
-  const [[fromTime = 0, fromValue = 0] = [], [toTime = 1, toValue = 1] = []] = points;
-  if (fromTime !== 0 || fromValue !== 0) throw new Error('A time map that begins elsewhere');
-  return toValue / toTime;
+/** Which time of its medium a clip shows at a time of its own, and how fast it goes there. */
+interface Shown {
+  time: number;
+  speed: number;
+}
+
+/** Between two points of a time map runs a straight line; none goes on beyond them. */
+const mapped = (points: [time: number, value: number][], time: number): Shown => {
+  const next = points.findIndex(([at]) => at > time + 1e-9);
+  const [[fromTime, fromValue] = [], [toTime, toValue] = []] = points.slice(next - 1);
+  if (fromTime === undefined || fromValue === undefined || !toTime || !toValue)
+    throw new Error(`A clip plays at ${time}, where its time map tells nothing`);
+  const speed = (toValue - fromValue) / (toTime - fromTime);
+  return { time: fromValue + (time - fromTime) * speed, speed };
+};
+
+/** Clips whose rates differ by less are played frame for frame, unless they forbid it. */
+const MOST_CONFORMED = 0.05;
+
+/** How much faster Final Cut Pro plays a medium whose rate nearly fits its sequence. */
+const conformedSpeed = (clip: XmlElement, frame: number, sequenceFrame: number): number => {
+  if (elementAt(clip, 'conform-rate')?.attributes.scaleEnabled === '0') return 1;
+  const faster = frame / (sequenceFrame / Math.max(1, Math.round(sequenceFrame / frame)));
+  return Math.abs(faster - 1) < MOST_CONFORMED ? faster : 1;
 };
 
 export const readFcpxml = (text: string): ReadTimeline => {
   const document = parseXml(text);
-  const assets = new Map(
-    elementsOf(document, 'asset').map((asset) => [
-      asset.attributes.id,
-      {
-        file: fileURLToPath(elementAt(asset, 'media-rep')?.attributes.src ?? ''),
-        start: secondsOf(asset.attributes.start),
-      },
+  const frames = new Map(
+    elementsOf(document, 'format').map(({ attributes }) => [
+      attributes.id,
+      secondsOf(attributes.frameDuration),
     ]),
   );
+  const assets = new Map(
+    elementsOf(document, 'asset').map((asset) => [asset.attributes.id, asset]),
+  );
+  const [sequence] = elementsOf(document, 'sequence');
+  if (!sequence) throw new Error('No sequence');
+  const sequenceFrame = frames.get(sequence.attributes.format) ?? Number.NaN;
   const cuts: ReadCut[] = [];
+
+  const shownBy = (clip: XmlElement, asset: XmlElement): Shown => {
+    const mediaStart = secondsOf(asset.attributes.start);
+    const time = secondsOf(clip.attributes.start);
+    // A sound counts on its own clock as well; without a format that is the sequence's.
+    const frame = frames.get(clip.attributes.format) ?? sequenceFrame;
+    const conformed = conformedSpeed(clip, frame, sequenceFrame);
+    const points = childrenOf(elementAt(clip, 'timeMap'), 'timept').map(
+      ({ attributes }): [number, number] => [
+        secondsOf(attributes.time),
+        secondsOf(attributes.value),
+      ],
+    );
+    const shown = points.length > 0 ? mapped(points, time) : { time, speed: 1 };
+    return { time: (shown.time - mediaStart) * conformed, speed: shown.speed * conformed };
+  };
 
   /** `offsetAtZero`: where in the film the parent's own time 0 lies. */
   const read = (clip: XmlElement, offsetAtZero: number) => {
@@ -145,19 +188,20 @@ export const readFcpxml = (text: string): ReadTimeline => {
     if (clip.name !== 'asset-clip') return;
     const asset = assets.get(attributes.ref);
     if (!asset) throw new Error(`A clip without its asset: ${attributes.name}`);
-    const speed = speedOf(clip);
-    const sourceIn = localStart * speed - asset.start;
+    const { time: sourceIn, speed } = shownBy(clip, asset);
     const lane = Number(attributes.lane ?? 0);
     const volume = elementAt(clip, 'adjust-volume');
+    const transform = elementAt(clip, 'adjust-transform')?.attributes;
     cuts.push({
       kind: attributes.srcEnable === 'audio' ? 'audio' : 'video',
-      file: asset.file,
+      file: fileURLToPath(elementAt(asset, 'media-rep')?.attributes.src ?? ''),
       sourceIn,
       sourceOut: sourceIn + (end - start) * speed,
       start,
       end,
       speed,
-      rotation: (360 - Number(elementAt(clip, 'adjust-transform')?.attributes.rotation ?? 0)) % 360,
+      rotation: (360 - Number(transform?.rotation ?? 0)) % 360,
+      size: { scale: Number.parseFloat(transform?.scale ?? '1'), of: 'frame' },
       track: lane < 0 ? -lane : Math.max(1, lane),
       isMuted: attributes.enabled === '0',
       levels: volume
@@ -168,8 +212,6 @@ export const readFcpxml = (text: string): ReadTimeline => {
         : [],
     });
   };
-  const [sequence] = elementsOf(document, 'sequence');
-  if (!sequence) throw new Error('No sequence');
   for (const item of elementAt(sequence, 'spine')?.children ?? []) read(item, 0);
   return {
     length: secondsOf(sequence.attributes.duration),

@@ -21,7 +21,7 @@ const CHILDREN: Record<string, string[]> = {
     ...['sourcetrack', 'filter', 'link'],
   ],
   labels: ['label2'],
-  file: ['name', 'pathurl', 'rate', 'duration', 'media'],
+  file: ['name', 'pathurl', 'rate', 'duration', 'timecode', 'media'],
   sourcetrack: ['mediatype', 'trackindex'],
   filter: ['effect'],
   effect: [
@@ -40,6 +40,7 @@ const WHOLE = [
   'in',
   'out',
   'when',
+  'frame',
   'timebase',
   'trackindex',
   'clipindex',

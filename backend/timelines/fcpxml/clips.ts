@@ -1,22 +1,21 @@
 import type { EditorClip } from '../../../common/films/editor-clips.ts';
 import type { ExportMedia } from '../../../common/films/export-media.ts';
 import { cutLength, cutStart } from '../slices/editor-cuts.ts';
-import { sourceFormats } from '../sources/source-formats.ts';
+import { type Editor, withSourceFormats } from '../sources/source-formats.ts';
 import { element } from '../timeline-text.ts';
 import type { PreparedClip } from '../xmeml/clips.ts';
 import { assetsXml, createFormats, type Source, sourceOf } from './resources.ts';
 import { spanIn } from './spans.ts';
 import { fcpxmlDocument, spineXml } from './spine.ts';
-import { fcpRational, framesOf, frameTime } from './times.ts';
+import { conformXml, fcpRational, framesOf, frameTime } from './times.ts';
 
-/** A film's cuts alone as FCPXML, in one format to which editors conform their sources. */
+/** A film's cuts alone as FCPXML. */
 export const buildFcpxml = (clips: PreparedClip[], fps: number): string => {
   const sequence = fcpRational(fps);
   const formats = createFormats(sequence);
   const files = new Map(clips.map(({ file, exportMedia }) => [file, exportMedia ?? null]));
-  // A source with a timecode is only found on its own clock.
   const formatOf = (media: ExportMedia | null): Pick<Source, 'formatId' | 'rate'> =>
-    media?.startTimecode ? formats.formatOf(media) : { formatId: 'r1', rate: sequence };
+    media ? formats.formatOf(media) : { formatId: 'r1', rate: sequence };
   const sources = new Map(
     [...files].map(([file, media], index) => {
       const identity = { file, id: `a${index + 1}`, isSoundOnly: false, ...formatOf(media) };
@@ -30,16 +29,26 @@ export const buildFcpxml = (clips: PreparedClip[], fps: number): string => {
     seconds += cutLength(clip);
     const source = sources.get(clip.file) as Source;
     const length = framesOf(seconds, sequence) - at;
-    const span = spanIn(source, sequence, { srcIn: cutStart(clip), length, speed: 1 });
-    const xml = element('asset-clip', {
-      ref: source.id,
-      offset: frameTime(at, sequence),
-      name: `Clip ${index + 1}`,
-      start: frameTime(span.start, source.rate),
-      duration: frameTime(span.length, sequence),
-      tcFormat: 'NDF',
-      audioRole: 'dialogue',
+    const span = spanIn(source, sequence, {
+      srcIn: cutStart(clip),
+      length,
+      speed: clip.speed || 1,
     });
+    const xml = element(
+      'asset-clip',
+      {
+        ref: source.id,
+        offset: frameTime(at, sequence),
+        name: `Clip ${index + 1}`,
+        start: frameTime(span.start, source.rate),
+        duration: frameTime(span.length, sequence),
+        format: source.formatId,
+        tcFormat: 'NDF',
+        audioRole: 'dialogue',
+      },
+      conformXml(source.rate, sequence),
+      span.timeMap,
+    );
     return { at, length: span.length, xml };
   });
   const cuts = placed.filter(({ length }) => length > 0);
@@ -58,12 +67,9 @@ export const buildFcpxml = (clips: PreparedClip[], fps: number): string => {
   });
 };
 
-/** With the timecodes of its sources, without which editors do not find them. */
-export const buildFcpxmlFromFiles = async (clips: EditorClip[], fps: number): Promise<string> => {
-  const formats = await sourceFormats(clips);
-  const known = clips.map((clip) => ({
-    ...clip,
-    exportMedia: formats.get(clip.file) ?? undefined,
-  }));
-  return buildFcpxml(known, fps);
-};
+/** With the timecodes of its sources, without which the editor does not find them. */
+export const buildFcpxmlFromFiles = async (
+  clips: EditorClip[],
+  fps: number,
+  editor: Editor,
+): Promise<string> => buildFcpxml(await withSourceFormats(clips, editor), fps);

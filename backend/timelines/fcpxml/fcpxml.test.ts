@@ -164,7 +164,11 @@ test('marks, turns and the sources’ own formats are written', async () => {
   const attributesOf = (name: string) =>
     elementsOf(document, name).map(({ attributes }) => attributes);
   expect(attributesOf('gap')).toEqual([]);
-  expect(attributesOf('adjust-transform')).toEqual([{ rotation: '90' }, { rotation: '-45' }]);
+  expect(attributesOf('adjust-transform')).toEqual([
+    // On its side the picture is higher than the frame.
+    { rotation: '90', scale: '0.5625 0.5625' },
+    { rotation: '-45' },
+  ]);
   expect(attributesOf('marker')).toMatchObject([
     { value: 'Look & see', start: '30030/30000s', duration: '1001/30000s' },
   ]);
@@ -194,7 +198,7 @@ test('a list of cuts is written end to end, each source on the clock that it was
     [
       { file: '/card/a.mp4', start_in_file: 1, duration: 1.5 },
       { file: '/card/b & c.mov', inSec: 2, outSec: 3.5, exportMedia: stamped },
-      { file: '/card/a.mp4', duration: 2 },
+      { file: '/card/a.mp4', duration: 2, speed: 0.5 },
     ],
     25,
   );
@@ -207,6 +211,7 @@ test('a list of cuts is written end to end, each source on the clock that it was
     ['/card/a.mp4', 3, 5],
   ]);
   expect(cuts[1]?.sourceIn).toBeCloseTo(2, 2);
+  expect(cuts.map(({ speed }) => speed)).toEqual([1, 1, 0.5]);
   const [first, second] = elementsOf(parseXml(text), 'asset');
   expect(first?.attributes.start).toBe('0s');
   expect(second?.attributes.start).toBe('107999892/30000s');

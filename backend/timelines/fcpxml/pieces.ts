@@ -1,11 +1,11 @@
 import { basename } from 'node:path';
 import type { AudioLane, VideoSlice } from '../../../common/films/timeline-slices.ts';
-import { within360 } from '../../../common/picture/degrees.ts';
+import { type PictureTurn, pictureTurn } from '../slices/picture-turn.ts';
 import { element } from '../timeline-text.ts';
 import type { Source } from './resources.ts';
 import { roleOf, volumeXml } from './sounds.ts';
 import type { SourceSpan } from './spans.ts';
-import { frameTime, type Rational, secondsOf, timeAfter } from './times.ts';
+import { conformXml, frameTime, type Rational, secondsOf, timeAfter } from './times.ts';
 
 /** A piece with its place in the sequence and what it plays of its source. */
 export interface PlacedPiece<Piece extends VideoSlice | AudioLane> extends SourceSpan {
@@ -16,10 +16,13 @@ export interface PlacedPiece<Piece extends VideoSlice | AudioLane> extends Sourc
 }
 
 /** Final Cut Pro turns pictures to the left. */
-const transformXml = (rotation: number | null | undefined): string => {
-  const degrees = within360(rotation ?? 0);
+const transformXml = ({ degrees, fittedScale }: PictureTurn): string => {
   if (degrees === 0) return '';
-  return element('adjust-transform', { rotation: degrees > 180 ? 360 - degrees : -degrees });
+  const scale = Number(fittedScale.toFixed(6));
+  return element('adjust-transform', {
+    scale: scale === 1 ? undefined : `${scale} ${scale}`,
+    rotation: degrees > 180 ? 360 - degrees : -degrees,
+  });
 };
 
 export interface SoundPlace {
@@ -46,10 +49,12 @@ export const soundXml = (
       name: basename(piece.file),
       start: frameTime(start, source.rate),
       duration: frameTime(length, sequence),
+      format: source.formatId,
       audioRole: roleOf(piece),
       enabled: piece.muted ? 0 : undefined,
       srcEnable: 'audio',
     },
+    conformXml(source.rate, sequence),
     timeMap,
     volumeXml(piece, secondsOf(start, source.rate), sequence),
   );
@@ -92,8 +97,9 @@ export const pictureXml = (
       audioRole: 'dialogue',
       srcEnable: isSilent ? 'video' : undefined,
     },
+    conformXml(source.rate, sequence),
     timeMap,
-    transformXml(piece.rotation),
+    transformXml(pictureTurn(piece.rotation, source.media)),
     ...connected,
     piece.flagged || piece.reviewed ? marker : '',
   );

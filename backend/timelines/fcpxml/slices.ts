@@ -56,7 +56,7 @@ export const buildFcpxmlPro = async ({
 }: FcpxmlTimeline): Promise<string> => {
   const sequence = fcpRational(fps);
   const isLayered = isLayeredFilm(videoSlices);
-  const media = await sourceFormats([...videoSlices, ...audioLanes]);
+  const media = await sourceFormats([...videoSlices, ...audioLanes], 'fcp');
   const lanes = withCameraSound(videoSlices, audioLanes, media);
   const formats = createFormats(sequence);
   const sources = sourcesOf(videoSlices, lanes, media, formats.formatOf);
@@ -69,11 +69,8 @@ export const buildFcpxmlPro = async ({
   });
   const clipOf = <P extends Piece>({ piece, at, end }: Place & { piece: P }): PlacedPiece<P> => {
     const source = sources.get(piece.file) as Source;
-    const hasSpeed =
-      isLayered || piece.sourceAudioMuted || ('trackRole' in piece && piece.trackRole);
-    const speed = (hasSpeed && piece.speed) || 1;
-    const span = spanIn(source, sequence, { srcIn: piece.srcIn, length: end - at, speed });
-    return { piece, source, at, ...span };
+    const wanted = { srcIn: piece.srcIn, length: end - at, speed: piece.speed || 1 };
+    return { piece, source, at, ...spanIn(source, sequence, wanted) };
   };
   const hasLength = ({ length }: SourceSpan): boolean => length > 0;
   const pictures = closeSeams(videoSlices.map((slice) => placeOf(slice, slice.videoTrack)))

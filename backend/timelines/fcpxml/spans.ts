@@ -31,9 +31,30 @@ const fitted = (
   return { start, length: Math.max(0, Math.min(length, most)) };
 };
 
+/** So many frames of a piece's own clock show so many of its source: both whole, and nearly the speed. */
+interface Mapping {
+  local: number;
+  shown: number;
+}
+
+/** A speed of whole percents comes out even within so many frames. */
+const EVEN_WITHIN = 100;
+
+/** Reaches as far as the source does, at least over `needed` frames of the piece's clock. */
+const mappingOf = (speed: number, available: number, needed: number): Mapping => {
+  const most = Number.isFinite(available)
+    ? Math.floor(available / speed + HAIR)
+    : needed + EVEN_WITHIN;
+  const missBy = (local: number) => Math.abs(local * speed - Math.round(local * speed));
+  let local = Math.max(most, needed);
+  for (let fewer = local; fewer >= needed && fewer > local - EVEN_WITHIN; fewer--)
+    if (missBy(fewer) < missBy(local) - HAIR) local = fewer;
+  return { local, shown: Math.max(1, Math.min(available, Math.round(local * speed))) };
+};
+
 /**
- * The clock of a piece with a speed of its own runs as fast as the sequence's: its time map tells
- * which time of the source each of its times shows.
+ * The clock of a piece with a speed of its own begins with its source and runs as fast as the
+ * sequence's: a time map tells which frame of the source each of its frames shows.
  */
 export const spanIn = (
   source: Source,
@@ -42,40 +63,28 @@ export const spanIn = (
 ): SourceSpan => {
   const { rate, firstFrame } = source;
   const { speed } = piece;
-  const sourceFramesEach = (speed * secondsOf(1, sequence)) / secondsOf(1, rate);
+  const localFramesEach = secondsOf(1, sequence) / secondsOf(1, rate);
   const { start, length } = fitted(
     framesOf(piece.srcIn, rate),
     piece.length,
     source.length,
-    sourceFramesEach,
+    speed * localFramesEach,
   );
   if (speed === 1) return { start: firstFrame + start, length, timeMap: '' };
 
-  const shown = secondsOf(firstFrame + start, rate);
-  const seconds = secondsOf(length, sequence);
-  const mapTo = (localEnd: number) => {
-    const end = Math.ceil(localEnd / secondsOf(1, sequence) - HAIR);
-    return { end, value: Math.max(1, framesOf(secondsOf(end, sequence) * speed, rate)) };
-  };
-  const tight = mapTo(shown / speed + seconds);
-  // The first frame may move by half a frame, and the clip's end with it.
-  const roomy = mapTo(shown / speed + seconds + secondsOf(1, rate));
-  const last = firstFrame + source.length;
-  const { end, value } =
-    roomy.value <= last ? roomy : { ...tight, value: Math.min(last, tight.value) };
-  // Whole frames change the speed by a hair, and with it the time at which the first frame shows.
-  const localStart = (shown * secondsOf(end, sequence)) / secondsOf(value, rate);
-  const latest = Math.floor(secondsOf(end - length, sequence) / secondsOf(1, rate) + HAIR);
-  const point = (time: string, value: string) =>
-    element('timept', { time, value, interp: 'linear' });
+  const localLength = length * localFramesEach;
+  const needed = Math.ceil(start / speed + localLength - HAIR);
+  const { local, shown } = mappingOf(speed, source.length, needed);
+  const latest = Math.floor(local - localLength + HAIR);
+  const point = (time: number, value: number) =>
+    element('timept', {
+      time: frameTime(firstFrame + time, rate),
+      value: frameTime(firstFrame + value, rate),
+      interp: 'linear',
+    });
   return {
-    start: Math.min(latest, framesOf(localStart, rate)),
+    start: firstFrame + Math.min(latest, Math.round((start * local) / shown)),
     length,
-    timeMap: element(
-      'timeMap',
-      {},
-      point('0s', '0s'),
-      point(frameTime(end, sequence), frameTime(value, rate)),
-    ),
+    timeMap: element('timeMap', {}, point(0, 0), point(local, shown)),
   };
 };

@@ -1,3 +1,5 @@
+import { element } from '../timeline-text.ts';
+
 /** Final Cut Pro takes only times that are whole frames of their clock, written as exact fractions. */
 
 /** One frame lasts `num`/`den` seconds. */
@@ -51,3 +53,18 @@ export const timeAfter = ([place, rate]: FrameCount, [frames, clock]: FrameCount
   const common = greatestDivisor(den / rate.den, Math.abs(time));
   return `${time / common}/${den / common}s`;
 };
+
+/** The rates that FCPXML has names for, by their frames a second. */
+const NAMED_RATES: Record<number, string> = {
+  ...{ 23.976: '23.98', 24: '24', 25: '25', 29.97: '29.97', 30: '30' },
+  ...{ 47.952: '47.95', 48: '48', 50: '50', 59.94: '59.94', 60: '60' },
+};
+
+/**
+ * Keeps a source of another rate at its own speed: Final Cut Pro would play 24 frames a second as 25,
+ * and the picture would leave its sound behind.
+ */
+export const conformXml = (source: Rational, sequence: Rational): string =>
+  source.fps === sequence.fps
+    ? ''
+    : element('conform-rate', { scaleEnabled: 0, srcFrameRate: NAMED_RATES[source.fps] });

@@ -1,56 +1,26 @@
 import { join } from 'node:path';
 import type { EditorExportRequest, EditorOpenResult } from '../../../common/bridge/timelines.ts';
-import type { AudioLane } from '../../../common/films/timeline-slices.ts';
 import type { Application } from '../../application.ts';
 import { availableDelivery } from '../../deliveries/free-names.ts';
 import { createSlots } from '../../tools/slots.ts';
+import { buildEditorTimeline, endingFor } from '../editor-timeline.ts';
 import { findFinalCutApp, findPremiereApp, openOrReveal } from '../editors/editor-applications.ts';
 import { runResolveImport } from '../editors/resolve-import.ts';
-import { buildFcpxmlPro } from '../fcpxml/slices.ts';
 import { convertAudioForEditor } from '../sources/editor-audio.ts';
-import { preparePremiereRotations } from '../sources/premiere-rotation.ts';
-import { preparePremiereTiming } from '../sources/premiere-timing.ts';
 import { copySongsBeside } from '../sources/songs-beside.ts';
+import type { Editor } from '../sources/source-formats.ts';
 import { deliverTimeline, timelineTitle } from '../timeline-file.ts';
-import { buildXmemlFromSlices } from '../xmeml/slices.ts';
 import { prepareHighlightExport } from './highlight-export.ts';
-import type { HighlightTimeline } from './highlight-timeline.ts';
 
 /** The film of a round, opened in an editor as a timeline of all that it was made of. */
 
 const FPS = 25;
 
 export interface EditableFilmRequest extends EditorExportRequest {
-  editor: 'premiere' | 'resolve' | 'fcp';
+  editor: Editor;
   /** Else the number in its name. */
   round?: number;
 }
-
-/** The sound files in a folder of their own beside the timeline, and what an editor must know of them. */
-const bringSound = async (lanes: AudioLane[], folder: string): Promise<AudioLane[]> => {
-  const beside = await copySongsBeside(lanes, folder, { convert: convertAudioForEditor });
-  const copies = beside.filter((lane, index) => lane.file !== lanes[index]?.file);
-  const known = new Map(
-    (await preparePremiereTiming(copies)).map(({ file, exportMedia }) => [file, exportMedia]),
-  );
-  return beside.map((lane) => ({
-    ...lane,
-    exportMedia: known.get(lane.file) ?? lane.exportMedia,
-  }));
-};
-
-const writeTimeline = async (
-  { video, audio }: HighlightTimeline,
-  editor: EditableFilmRequest['editor'],
-  name: string,
-): Promise<string> => {
-  if (editor === 'fcp') {
-    const videoSlices = video.map((slice) => ({ ...slice, sourceAudioMuted: true }));
-    return buildFcpxmlPro({ videoSlices, audioLanes: audio, fps: FPS });
-  }
-  const videoSlices = editor === 'premiere' ? await preparePremiereRotations(video) : video;
-  return buildXmemlFromSlices({ videoSlices, audioLanes: audio, fps: FPS, name });
-};
 
 /** Two exports of one film would find the same names free. */
 const oneByOne = createSlots(1);
@@ -67,9 +37,13 @@ export const openEditableFilm = async (
   const timeline = await prepareHighlightExport(request, join(userData, 'export-audio'));
   const file = await oneByOne(async () => {
     const soundFolder = availableDelivery(exports, `${title} - Audio`, 'media');
-    const audio = await bringSound(timeline.audio, soundFolder);
-    const text = await writeTimeline({ ...timeline, audio }, editor, title);
-    return deliverTimeline(exports, title, editor === 'fcp' ? 'fcpxml' : 'xml', text);
+    const convert = convertAudioForEditor;
+    const text = await buildEditorTimeline(editor, {
+      videoSlices: timeline.video.map((slice) => ({ ...slice, sourceAudioMuted: true })),
+      audioLanes: await copySongsBeside(timeline.audio, soundFolder, { convert }),
+      ...{ fps: FPS, name: title },
+    });
+    return deliverTimeline(exports, title, endingFor(editor), text);
   });
 
   if (editor === 'resolve')

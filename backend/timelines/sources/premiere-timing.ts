@@ -1,18 +1,20 @@
 import { basename } from 'node:path';
 import type { ExportMedia } from '../../../common/films/export-media.ts';
 import { framesAt } from '../timeline-frames.ts';
+import type { SourceRecord } from './pieces-media.ts';
 import { probeSources } from './probe-sources.ts';
 import { probeMedia } from './source-media.ts';
 
 /** Cuts as Premiere Pro counts them, whatever the rates of their sources. */
 
-/** Gives each record what an editor must know of its file, which is read afresh each time. */
-export const preparePremiereTiming = async <T extends { file: string }>(
+/** Gives each record what an editor must know of its file. */
+export const preparePremiereTiming = async <T extends SourceRecord>(
   records: T[],
   { probe = (file) => probeMedia(file) }: { probe?: (file: string) => Promise<ExportMedia> } = {},
 ): Promise<(T & { exportMedia: ExportMedia })[]> => {
+  const unread = records.filter(({ exportMedia }) => !exportMedia);
   const media = await probeSources(
-    records.map(({ file }) => file),
+    unread.map(({ file }) => file),
     (file) =>
       probe(file).catch((cause) => {
         const message = `Cannot read original media: ${basename(file)}. Reconnect the source and export again.`;
@@ -21,7 +23,7 @@ export const preparePremiereTiming = async <T extends { file: string }>(
   );
   return records.map((record) => ({
     ...record,
-    exportMedia: media.get(record.file) as ExportMedia,
+    exportMedia: record.exportMedia ?? (media.get(record.file) as ExportMedia),
   }));
 };
 

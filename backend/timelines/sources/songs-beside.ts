@@ -68,7 +68,7 @@ export const copySongsBeside = async (
   };
   const beside = lanes.map((lane) =>
     isAudioFile(lane.file)
-      ? { ...lane, file: copyOf(lane).target, ...(convert && { srcIn: 0 }) }
+      ? { ...lane, file: copyOf(lane).target, exportMedia: undefined, ...(convert && { srcIn: 0 }) }
       : lane,
   );
 

@@ -1,19 +1,40 @@
 import type { ExportMedia } from '../../../common/films/export-media.ts';
+import type { SourceRecord } from './pieces-media.ts';
 import { probeSources } from './probe-sources.ts';
 import { anyRate, probeMedia } from './source-media.ts';
 
-/** For timelines that are written whatever their sources say of themselves. */
+/** What editors see of the sources of a timeline, for one that is written whatever these say. */
 
-/** Null for a file that cannot be read; never rejects. */
-export const probeSourceFormat = (file: string): Promise<ExportMedia | null> =>
-  probeMedia(file, anyRate).catch(() => null);
+export type Editor = 'premiere' | 'resolve' | 'fcp';
 
-/** What is known of each record's file, read where nobody has. */
+/** A timecode that Final Cut Pro does not read would put every cut outside its file. */
+const seenBy = (editor: Editor, media: ExportMedia): ExportMedia =>
+  editor === 'fcp' && media.startTimecode?.isCameraData
+    ? { ...media, startTimecode: undefined }
+    : media;
+
+/** What is known of each record's file, read where nobody has; null where it cannot be read. */
 export const sourceFormats = async (
-  records: { file: string; exportMedia?: ExportMedia }[],
+  records: SourceRecord[],
+  editor: Editor,
 ): Promise<Map<string, ExportMedia | null>> => {
   const known = new Map<string, ExportMedia | null>();
   for (const { file, exportMedia } of records) if (exportMedia) known.set(file, exportMedia);
   const unread = records.map(({ file }) => file).filter((file) => !known.has(file));
-  return new Map([...known, ...(await probeSources(unread, probeSourceFormat))]);
+  const read = await probeSources(unread, (file) => probeMedia(file, anyRate).catch(() => null));
+  return new Map(
+    [...known, ...read].map(([file, media]) => [file, media && seenBy(editor, media)]),
+  );
+};
+
+/** Gives each record what is known of its file. */
+export const withSourceFormats = async <T extends SourceRecord>(
+  records: T[],
+  editor: Editor,
+): Promise<(T & { exportMedia?: ExportMedia })[]> => {
+  const formats = await sourceFormats(records, editor);
+  return records.map((record) => ({
+    ...record,
+    exportMedia: formats.get(record.file) ?? undefined,
+  }));
 };

@@ -2,8 +2,10 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
+import { hideTimecode } from '../../../tests/support/clips.ts';
 import { makeMedia, tone, video } from '../../../tests/support/media.ts';
 import { frameRate, mediaFromProbe, probeMedia } from './source-media.ts';
+import { parseTimecode, timecodeText } from './start-timecode.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'tovix-source-'));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
@@ -60,13 +62,32 @@ test.each([
 
 test('a timecode that counts every second frame is found on the clip’s own clock', () => {
   const picture = { codec_type: 'video', avg_frame_rate: '60000/1001', duration: '1' };
-  const clock = { codec_type: 'data', avg_frame_rate: '30000/1001' };
+  const clock = { codec_type: 'data', codec_tag_string: 'tmcd', avg_frame_rate: '30000/1001' };
   const tags = { timecode: '00:01:00;02' };
   const streams = [
     { ...picture, tags },
     { ...clock, tags },
   ];
   expect(mediaFromProbe({ streams }).startTimecode?.frame).toBe(3600);
+});
+
+test('a timecode among a Sony camera’s data is told apart: Final Cut Pro does not read it', async () => {
+  const file = await clip('C0001.MP4', '25', '-timecode', '10:20:30:15');
+  await hideTimecode(file, '10:20:30:15');
+  const startTimecode = { frame: 930_765, isDropFrame: false, isCameraData: true };
+  expect(await probeMedia(file)).toMatchObject({ startTimecode });
+});
+
+test.each([
+  ['00:00:59;29', 30],
+  ['00:01:00;02', 30],
+  ['00:10:00;00', 30],
+  ['01:19:59;59', 60],
+  ['23:59:59:23', 24],
+])('%s is written as it was read', (text, timebase) => {
+  const rate = { fps: timebase, timebase, ntsc: false };
+  const timecode = parseTimecode(text, rate);
+  expect(timecode && timecodeText(timecode, rate)).toBe(text);
 });
 
 test('a song’s cover is no picture', async () => {

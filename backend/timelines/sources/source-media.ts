@@ -1,11 +1,11 @@
-import type { ExportMedia, SourceRate } from '../../../common/films/export-media.ts';
+import type { ExportMedia, SourceRate, StartTimecode } from '../../../common/films/export-media.ts';
+import { fileRotation } from '../../../common/picture/file-rotation.ts';
 import { playbackRate, readFrameRate } from '../../tools/frame-rate.ts';
 import {
   type ProbedMedia,
   type ProbedStream,
   probeMedia as readMedia,
 } from '../../tools/probe-media.ts';
-import { compensationFromProbe } from './premiere-rotation.ts';
 import { parseTimecode } from './start-timecode.ts';
 
 /** Sources with the rates and lengths that they really have, as editors count them. */
@@ -48,17 +48,29 @@ const meantRate = (picture: ProbedStream): number => {
   return isNear && !knownRate(average) ? meant : average;
 };
 
-/** A timecode track counts at a rate of its own; the picture repeats its tag. */
+/** A track with a timecode counts at a rate of its own. */
+const clockOf = (
+  track: Pick<ProbedStream, 'tags' | 'avg_frame_rate'> | undefined,
+  rate: SourceRate,
+): StartTimecode | undefined => {
+  const counted = readFrameRate(track?.avg_frame_rate);
+  return parseTimecode(track?.tags?.timecode ?? '', counted ? anyRate(counted) : rate, rate);
+};
+
+/** That of a timecode track, or of the whole file, before one among a camera's other data. */
 const startTimecodeOf = (
   streams: ProbedStream[],
   format: ProbedMedia['format'],
   rate: SourceRate,
-) => {
-  const clock = streams.find((stream) => stream.codec_type === 'data' && stream.tags?.timecode);
-  if (clock?.tags?.timecode && readFrameRate(clock.avg_frame_rate))
-    return parseTimecode(clock.tags.timecode, anyRate(playbackRate(clock)), rate);
-  const tagged = streams.find((stream) => stream.tags?.timecode);
-  return parseTimecode(tagged?.tags?.timecode ?? format.tags?.timecode ?? '', rate);
+): StartTimecode | undefined => {
+  const track = streams.find(({ codec_tag_string }) => codec_tag_string === 'tmcd');
+  const told = clockOf(track, rate) ?? clockOf(format, rate);
+  if (told) return told;
+  const hidden = clockOf(
+    streams.find(({ tags }) => tags?.timecode),
+    rate,
+  );
+  return hidden && { ...hidden, isCameraData: true };
 };
 
 export const mediaFromProbe = (
@@ -74,7 +86,7 @@ export const mediaFromProbe = (
   if (!(duration > 0)) throw new Error('Cannot read source duration.');
   const rate = picture ? toRate(meantRate(picture)) : SOUND_RATE;
   const startTimecode = picture && startTimecodeOf(streams, format, rate);
-  const compensation = picture ? compensationFromProbe({ streams: [picture] }) : 0;
+  const turned = fileRotation(picture);
   return {
     ...rate,
     duration,
@@ -84,13 +96,13 @@ export const mediaFromProbe = (
     hasAudio: sound !== undefined,
     channels: sound?.channels ?? 0,
     sampleRate: Number(sound?.sample_rate) || 48_000,
-    ...(compensation && { turned: 360 - compensation }),
+    ...(turned && { turned }),
     ...(startTimecode && { startTimecode }),
   };
 };
 
 const FACTS = [
-  'stream=codec_type,avg_frame_rate,r_frame_rate,duration,width,height,channels,sample_rate',
+  'stream=codec_type,codec_tag_string,avg_frame_rate,r_frame_rate,duration,width,height,channels,sample_rate',
   'stream_disposition=attached_pic',
   'stream_side_data=rotation',
   'stream_tags=rotate,timecode',

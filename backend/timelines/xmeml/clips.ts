@@ -2,14 +2,15 @@ import { basename } from 'node:path';
 import type { EditorClip, EditorSongLane } from '../../../common/films/editor-clips.ts';
 import type { ExportMedia } from '../../../common/films/export-media.ts';
 import { cutLength, cutStart } from '../slices/editor-cuts.ts';
-import { preparePremiereRotations } from '../sources/premiere-rotation.ts';
+import { pictureTurn } from '../slices/picture-turn.ts';
 import { placeInSource, preparePremiereTiming } from '../sources/premiere-timing.ts';
+import { sourceFormats } from '../sources/source-formats.ts';
 import { withinSource } from '../sources/within-source.ts';
 import { framesAt } from '../timeline-frames.ts';
 import { escXml } from '../timeline-text.ts';
-import { rotationFilter, speedFilter } from './effects.ts';
+import { speedFilter, turnFilter } from './effects.ts';
 import { createFiles } from './files.ts';
-import { musicTracksXmeml } from './music.ts';
+import { musicTracksXmeml, type PreparedSong } from './music.ts';
 import {
   type ClipPlace,
   linkXml,
@@ -75,7 +76,7 @@ const linksOf = (cut: Cut, soundTrack: number): string => {
 export const buildXmeml = (
   clips: PreparedClip[],
   fps: number,
-  songs: EditorSongLane[] = [],
+  songs: PreparedSong[] = [],
 ): string => {
   const rate = sequenceRateXml(fps);
   const cuts = layOut(clips, fps);
@@ -95,7 +96,7 @@ export const buildXmeml = (
       cut.clip.flagged ? tag('labels', tag('label2', 'Rose')) : '',
       fileXml(cut.clip.file, cut.clip.exportMedia),
       sourceTrackXml('video'),
-      rotationFilter(cut.clip.rotation),
+      turnFilter(pictureTurn(cut.clip.rotation, cut.clip.exportMedia)),
       speedFilter(cut.speed, false),
       linksOf(cut, soundTrack),
     ),
@@ -162,12 +163,29 @@ export const buildXmeml = (
   return `${lines.filter(Boolean).join('\n')}\n`;
 };
 
-/** As Premiere Pro shows it right: with its sources' own rates, speeds and turns. */
+/** For Premiere Pro, which needs to know each file; rejects with the name of one that is gone. */
 export const buildPremiereXmeml = async (
   clips: EditorClip[],
   fps: number,
   songs: EditorSongLane[] = [],
+): Promise<string> => buildXmeml(await preparePremiereTiming(clips), fps, songs);
+
+/** For DaVinci Resolve, which finds a file by the timecode that its camera stamped. */
+export const buildResolveXmeml = async (
+  clips: EditorClip[],
+  fps: number,
+  songs: EditorSongLane[] = [],
 ): Promise<string> => {
-  const prepared = await preparePremiereTiming(clips);
-  return buildXmeml(await preparePremiereRotations(prepared), fps, songs);
+  // Live sound lies in the cameras' files as well.
+  const heard = songs.map(({ path }) => ({ file: path }));
+  const formats = await sourceFormats([...clips, ...heard], 'resolve');
+  const know = <Item>(item: Item, file: string) => ({
+    ...item,
+    exportMedia: formats.get(file) ?? undefined,
+  });
+  return buildXmeml(
+    clips.map((clip) => know(clip, clip.file)),
+    fps,
+    songs.map((song) => know(song, song.path)),
+  );
 };

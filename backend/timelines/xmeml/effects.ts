@@ -1,4 +1,4 @@
-import { within360 } from '../../../common/picture/degrees.ts';
+import type { PictureTurn } from '../slices/picture-turn.ts';
 import { tag } from './parts.ts';
 
 /** What Premiere Pro does to a clip. */
@@ -46,13 +46,15 @@ export const rangeXml = (least: number, most: number): string =>
   tag('valuemin', least) + tag('valuemax', most);
 
 /** Empty but for quarter turns. */
-export const rotationFilter = (rotation: number | null | undefined): string => {
-  const degrees = within360(Math.round(rotation ?? 0));
-  if (![90, 180, 270].includes(degrees)) return '';
-  const value = tag('value', degrees === 270 ? -90 : degrees);
+export const turnFilter = ({ degrees, scale }: PictureTurn): string => {
+  const turn = Math.round(degrees);
+  if (![90, 180, 270].includes(turn)) return '';
+  const size = tag('value', Number((scale * 100).toFixed(4)));
+  const value = tag('value', turn === 270 ? -90 : turn);
   return effectXml(
     { name: 'Basic Motion', id: 'basic', category: 'motion', media: 'video' },
     tag('pproBypass', 'false'),
+    scale === 1 ? '' : parameterXml('scale', 'Scale', rangeXml(0, 1000), size),
     parameterXml('rotation', 'Rotation', rangeXml(-8640, 8640), value),
   );
 };

@@ -1,8 +1,22 @@
 import { basename } from 'node:path';
 import type { ExportMedia } from '../../../common/films/export-media.ts';
 import { isAudioFile } from '../sources/audio-files.ts';
+import { timecodeText } from '../sources/start-timecode.ts';
 import { escXml, fileUrl } from '../timeline-text.ts';
 import { rateXml, soundFormatXml, tag } from './parts.ts';
+
+/** Without it DaVinci Resolve does not find a file that was stamped by its camera. */
+export const timecodeXml = (media: ExportMedia | undefined): string => {
+  const { startTimecode } = media ?? {};
+  if (!media || !startTimecode) return '';
+  return tag(
+    'timecode',
+    rateXml(media),
+    tag('string', timecodeText(startTimecode, media)),
+    tag('frame', startTimecode.frame),
+    tag('displayformat', startTimecode.isDropFrame ? 'DF' : 'NDF'),
+  );
+};
 
 const descriptionOf = (
   file: string,
@@ -32,6 +46,7 @@ const descriptionOf = (
     tag('pathurl', escXml(fileUrl(file))),
     rate,
     media ? tag('duration', Math.round(media.duration * media.fps)) : '',
+    timecodeXml(media),
     // With a picture described, Premiere Pro takes a sound file for one that is offline.
     tag('media', isAudioFile(file) ? '' : picture, media?.hasAudio === false ? '' : sound),
   ].join('');

@@ -1,7 +1,9 @@
 import type { EditorSongLane } from '../../../common/films/editor-clips.ts';
+import type { ExportMedia } from '../../../common/films/export-media.ts';
 import { framesAt } from '../timeline-frames.ts';
 import { escXml, fileUrl } from '../timeline-text.ts';
 import { effectXml, LEVELS, parameterXml, rangeXml } from './effects.ts';
+import { timecodeXml } from './files.ts';
 import { placeXml, sequenceRateXml, soundFormatXml, sourceTrackXml, tag } from './parts.ts';
 
 /** Where no film tells how long a song without an end plays. */
@@ -32,9 +34,14 @@ const fadeFilter = (input: number, length: number, fadeIn: number, fadeOut: numb
   );
 };
 
+export type PreparedSong = EditorSongLane & {
+  /** Absent where nobody has read the file. */
+  exportMedia?: ExportMedia;
+};
+
 /** One track for each song or piece of live sound. */
 export const musicTracksXmeml = (
-  lanes: EditorSongLane[],
+  lanes: PreparedSong[],
   { fps, filmSeconds, before }: MusicPlace,
 ): string[] => {
   const rate = sequenceRateXml(fps);
@@ -63,6 +70,7 @@ export const musicTracksXmeml = (
         name,
         tag('pathurl', escXml(fileUrl(path))),
         rate,
+        timecodeXml(lane.exportMedia),
         tag('media', tag('audio', soundFormatXml(), tag('channelcount', 2))),
       ),
       sourceTrackXml('audio'),

@@ -2,6 +2,7 @@ import { basename } from 'node:path';
 import type { ExportMedia } from '../../../common/films/export-media.ts';
 import type { AudioLane, VideoSlice } from '../../../common/films/timeline-slices.ts';
 import { keyframesOf } from '../slices/gain-envelope.ts';
+import { pictureTurn } from '../slices/picture-turn.ts';
 import {
   type AnyClip,
   layOutTracks,
@@ -12,14 +13,7 @@ import {
 import { placeInSource } from '../sources/premiere-timing.ts';
 import { framesAt, type ToFrames } from '../timeline-frames.ts';
 import { escXml } from '../timeline-text.ts';
-import {
-  effectXml,
-  LEVELS,
-  parameterXml,
-  rangeXml,
-  rotationFilter,
-  speedFilter,
-} from './effects.ts';
+import { effectXml, LEVELS, parameterXml, rangeXml, speedFilter, turnFilter } from './effects.ts';
 import { createFiles } from './files.ts';
 import {
   linkXml,
@@ -103,7 +97,7 @@ export const buildXmemlFromSlices = ({
       sourceTrackXml(kind, clip.kind === 'audio' ? clip.channel : 1),
       clip.kind === 'audio'
         ? levelFilter(clip.piece, timing.input, frames)
-        : rotationFilter(clip.piece.rotation),
+        : turnFilter(pictureTurn(clip.piece.rotation, media.get(file))),
       speedFilter(timing.speed, kind === 'audio'),
       ...(links.get(clip) ?? []).map((linked) => linkXml({ id: idOf(linked), ...linked })),
     )}`;

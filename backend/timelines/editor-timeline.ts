@@ -1,0 +1,23 @@
+import { buildFcpxmlPro, type FcpxmlTimeline } from './fcpxml/slices.ts';
+import { type SourceRecord, withMedia } from './sources/pieces-media.ts';
+import { preparePremiereTiming } from './sources/premiere-timing.ts';
+import { type Editor, withSourceFormats } from './sources/source-formats.ts';
+import type { TimelineEnding } from './timeline-file.ts';
+import { buildXmemlFromSlices, type SlicesTimeline } from './xmeml/slices.ts';
+
+export const endingFor = (editor: Editor): TimelineEnding => (editor === 'fcp' ? 'fcpxml' : 'xml');
+
+/**
+ * A film's pieces as the timeline that an editor reads. Their files are read where nobody has; only
+ * Premiere Pro gets no timeline with one that is gone.
+ */
+export const buildEditorTimeline = async (
+  editor: Editor,
+  film: SlicesTimeline & FcpxmlTimeline,
+): Promise<string> => {
+  if (editor === 'fcp') return buildFcpxmlPro(film);
+  const { videoSlices, audioLanes = [] } = film;
+  const read = (records: SourceRecord[]) =>
+    editor === 'premiere' ? preparePremiereTiming(records) : withSourceFormats(records, editor);
+  return buildXmemlFromSlices({ ...film, ...(await withMedia(videoSlices, audioLanes, read)) });
+};
