@@ -3,7 +3,7 @@ import { FLOW_KEY } from '../../common/projects/storage-keys.ts';
 import { createFilmKeys } from '../../ui/film/keys.ts';
 import { tovixProjectStorage } from '../../ui/projects/storage/tovix-project-storage.ts';
 import { getUserId, hydrateAuth } from '../../ui/service/session.ts';
-import { createFlow } from '../../ui/veloran/flow/flow.ts';
+import { createHighlights } from '../../ui/veloran/flow/highlights.ts';
 
 /** Runs in a signed-in page: a film at work, without its screens. */
 
@@ -26,7 +26,7 @@ const tagClips = async (stored: StoredFlow, count: number): Promise<number[]> =>
   await hydrateAuth();
   const keys = createFilmKeys(tovixProjectStorage, getUserId);
   tovixProjectStorage.setItem(keys.userScopedKey(FLOW_KEY), JSON.stringify(stored));
-  const { film, footage, saving, open } = createFlow({
+  const { film, footage, saving, open } = createHighlights({
     storage: tovixProjectStorage,
     getUserId,
     reload: () => {},

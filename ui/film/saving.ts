@@ -6,8 +6,8 @@ import { createFilmChanges, filmToJson } from './saved-film.ts';
 
 export type FilmStore = StoreApi<FlowState>;
 
-/** Where a film is kept. */
-export interface FilmPlace {
+/** Writes a film where it lies. */
+export interface FilmWriter {
   /** Takes what changed without holding up the page; false when it can only take the whole film. */
   change(members: FilmMembers, isWhole: boolean): Promise<boolean>;
   /** Has written when it returns: for a page that is being left. */
@@ -29,7 +29,7 @@ const PAUSE_MS = 300;
 const LONGEST_WAIT_MS = 2000;
 
 /** The one place that writes a film: after every change, and never in the change's own task. */
-export const createSaving = (film: FilmStore, place: FilmPlace): Saving => {
+export const createSaving = (film: FilmStore, writer: FilmWriter): Saving => {
   const changes = createFilmChanges();
   const writes = createRuns();
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -57,7 +57,7 @@ export const createSaving = (film: FilmStore, place: FilmPlace): Saving => {
     startOver();
     hasArrived = true;
     try {
-      place.writeNow(filmToJson(film.getState()));
+      writer.writeNow(filmToJson(film.getState()));
     } catch {
       // The storage told the user; the film on screen stays as it is.
     }
@@ -72,7 +72,7 @@ export const createSaving = (film: FilmStore, place: FilmPlace): Saving => {
     isWhole = false;
     hasArrived = false;
     try {
-      const isTaken = await place.change(members, wasWhole);
+      const isTaken = await writer.change(members, wasWhole);
       if (!still()) return;
       if (isTaken) hasArrived = true;
       else if (wasWhole) flush();

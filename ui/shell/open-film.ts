@@ -5,7 +5,7 @@ import { addToast, dismissToast } from '../kit/toasts.tsx';
 import { isRunning } from '../mediapool/run.ts';
 import { tovixProjectStorage } from '../projects/storage/tovix-project-storage.ts';
 import { getUserId, useSession } from '../service/session.ts';
-import { createFlow, type Flow } from '../veloran/flow/flow.ts';
+import { createHighlights, type Highlights } from '../veloran/flow/highlights.ts';
 import { showProduct, useProduct } from './product.ts';
 import { reloadOn, stayOn } from './resume.ts';
 import { showView } from './view.ts';
@@ -14,7 +14,7 @@ const NOTICE_MS = 20_000;
 
 interface OpenFilm {
   /** The highlights film on screen, or kept behind another product. */
-  flow: Flow | null;
+  flow: Highlights | null;
   /** Another one begins the flow anew, without a reload. */
   key: string;
 }
@@ -22,8 +22,8 @@ interface OpenFilm {
 export const useOpenFilm = create<OpenFilm>(() => ({ flow: null, key: 'current' }));
 
 /** The highlights film that the signed-in account works on. */
-export const openFilm = (): Flow => {
-  const flow = createFlow({
+export const openFilm = (): Highlights => {
+  const flow = createHighlights({
     storage: tovixProjectStorage,
     getUserId,
     reload: () => beginAnew(),

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Song } from '../../../common/films/songs.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { createProjectStorage } from '../../projects/storage/project-storage.ts';
-import { createFlow } from './flow.ts';
+import { createHighlights } from './highlights.ts';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -36,7 +36,7 @@ const openComputer = () => {
     chapterWriter: () => undefined,
   });
   const open = () =>
-    createFlow({
+    createHighlights({
       storage,
       getUserId: () => account.owner,
       reload: () => {},

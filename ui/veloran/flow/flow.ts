@@ -6,16 +6,15 @@ import { type Board, createBoard } from '../../board/board.ts';
 import { createProposalFeedback } from '../../board/feedback/proposal-feedback.ts';
 import { createUsage } from '../../board/feedback/usage.ts';
 import { createFirstRound, type FirstRound } from '../../film/first-round.ts';
-import { createFilmKeys, PROJECTS_KEY } from '../../film/keys.ts';
+import { PROJECTS_KEY } from '../../film/keys.ts';
 import { createMusicBed } from '../../film/music-bed.ts';
+import type { Account, FilmPlace } from '../../film/place.ts';
 import { queuesOf } from '../../film/queues/queues.ts';
 import { resendPending } from '../../film/queues/resend.ts';
-import { restoreFilm } from '../../film/record.ts';
 import { createSaving, type FilmStore, type Saving } from '../../film/saving.ts';
 import { findReusableDupScan } from '../../projects/library/footage-library.ts';
 import { findStoredFlows } from '../../projects/library/footage-tags.ts';
 import { createKeeper } from '../../projects/storage/kept-value.ts';
-import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
 import { createFootage, type Footage } from '../footage/footage.ts';
 import { createFrameRateGate, type FrameRateGate } from '../gates/frame-rates.ts';
 import { createAnalysis } from '../music/analysis.ts';
@@ -26,7 +25,6 @@ import type { FootageScan, SoundScan } from '../scans/scans.ts';
 import { createSoundScan } from '../scans/sound-scan.ts';
 import { type CutMap, createCutMap } from '../sections/cut-map.ts';
 import { createPreferences, type Preferences } from './preferences.ts';
-import { createSavedProjects, type SavedProjects } from './saved-projects.ts';
 import { createSteps, type Steps } from './steps.ts';
 import { createWayToFilm } from './to-film.ts';
 
@@ -34,7 +32,6 @@ import { createWayToFilm } from './to-film.ts';
 export interface Flow {
   film: FilmStore;
   saving: Saving;
-  projects: SavedProjects;
   preferences: Preferences;
   music: Music;
   cutMap: CutMap;
@@ -46,46 +43,29 @@ export interface Flow {
   firstRound: FirstRound;
   board: Board;
   steps: Steps;
-  /** Leaves the film, saved, for the list of all projects. */
-  showProjects(): void;
   /** From the tagged footage on. */
   continueToFilm(): Promise<void>;
   /** Begins all that goes on by itself; the returned function saves the film and ends it. */
   open(): () => void;
 }
 
-export interface FlowParts {
-  storage: ProjectStorage;
-  getUserId: () => string | null;
-  reload: () => void;
-  /** Shows the list of all projects. */
+interface Parts extends Account {
+  place: FilmPlace;
+  /** Back on the first step. */
   leave: () => void;
 }
 
-const readFilm = (storage: ProjectStorage, key: string): FlowState => {
-  const text = storage.getItem(key);
-  try {
-    return restoreFilm(JSON.parse(text || '{}') ?? {});
-  } catch (error) {
-    // An empty film in its place would be saved over it.
-    if (storage.available) throw error;
-    return restoreFilm({});
-  }
-};
-
-export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Flow => {
-  const keys = createFilmKeys(storage, getUserId);
-  const key = keys.userScopedKey(FLOW_KEY);
+export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow => {
+  const key = place.keyOf(FLOW_KEY);
   const writes = storage.writesOf(getUserId());
-  const film = createStore<FlowState>(() => readFilm(storage, key));
+  const film = createStore<FlowState>(place.read);
   const saving = createSaving(film, {
     change: async (members, isWhole) =>
       storage.available && writes.request({ op: 'change-film', key, members, isWhole }),
     writeNow: (json) => writes.setItem(key, json),
   });
   const projectId = () => film.getState().projectId;
-  const preferences = createPreferences({ projectId, storage, writes, keys });
-  const projects = createSavedProjects({ film, saving, storage, writes, keys, reload });
+  const preferences = createPreferences({ projectId, storage, writes, keyOf: place.keyOf });
 
   const musicState = createMusicState();
   const analysis = createAnalysis(film, musicState);
@@ -96,8 +76,8 @@ export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Fl
   const otherFlows = (files: FootageFile[]) =>
     findStoredFlows(storage, files, {
       flowPrefix: FLOW_KEY,
-      ownerSuffix: key.slice(FLOW_KEY.length),
-      projectsKey: keys.userScopedKey(PROJECTS_KEY),
+      ownerSuffix: place.userScopedKey(''),
+      projectsKey: place.userScopedKey(PROJECTS_KEY),
       exceptKey: key,
     });
   const footage = createFootage(film, otherFlows, (follow) => board.amend(follow));
@@ -114,6 +94,7 @@ export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Fl
   const run: Run = createRun({
     film,
     saving,
+    chapter: place.chapter,
     preferences,
     music,
     footageScan,
@@ -148,14 +129,6 @@ export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Fl
       feedback.accept(picks, edits);
     },
   });
-  const showProjects = () => {
-    try {
-      projects.saveCurrentProject();
-    } catch {
-      // The storage told the user; the film stays open behind the list.
-    }
-    leave();
-  };
   const steps = createSteps({
     film,
     music,
@@ -165,13 +138,12 @@ export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Fl
       void footageScan.ensureDupScan({ navigation: true });
       void soundScan.ensureSoundScan();
     },
-    leave: showProjects,
+    leave,
   });
 
   return {
     film,
     saving,
-    projects,
     preferences,
     music,
     cutMap,
@@ -183,11 +155,10 @@ export const createFlow = ({ storage, getUserId, reload, leave }: FlowParts): Fl
     firstRound,
     board,
     steps,
-    showProjects,
     continueToFilm: createWayToFilm({ film, preferences, cutMap, run, firstRound, board, steps }),
     open: () => {
       const scans = [footageScan, soundScan, frameRates];
-      const concerns = [music, cutMap, footage, ...scans, run, board, projects, feedback];
+      const concerns = [music, cutMap, footage, ...scans, run, board, feedback];
       const stops = concerns.map((concern) => concern.follow());
       let isOpen = true;
       void queues.load().then(() => {

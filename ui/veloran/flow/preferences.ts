@@ -1,4 +1,4 @@
-import type { FilmKeys } from '../../film/keys.ts';
+import type { FilmPlace } from '../../film/place.ts';
 import type { ProjectStorage, StorageWrites } from '../../projects/storage/project-storage.ts';
 import { readStored } from '../../shared/stored-json.ts';
 
@@ -22,12 +22,11 @@ interface Parts {
   projectId: () => string;
   storage: ProjectStorage;
   writes: StorageWrites;
-  keys: FilmKeys;
+  keyOf: FilmPlace['keyOf'];
 }
 
-export const createPreferences = ({ projectId, storage, writes, keys }: Parts): Preferences => {
-  const keyOf = (ending = '') =>
-    `${keys.userScopedKey(`tovix.preferences.v1.${projectId()}`)}${ending}`;
+export const createPreferences = ({ projectId, storage, writes, ...place }: Parts): Preferences => {
+  const keyOf = (ending = '') => `${place.keyOf(`tovix.preferences.v1.${projectId()}`)}${ending}`;
   const stored = (ending?: string): FilmWishes => ({
     ...NO_WISHES,
     ...readStored<Partial<FilmWishes>>(storage, keyOf(ending)),

@@ -3,7 +3,7 @@ import type { ProjectIndexEntry } from '../../../common/projects/highlights-proj
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { Button } from '../../kit/controls.tsx';
 import { type ListedProject, ProjectsPanel } from '../../kit/projects-panel.tsx';
-import { useFlow } from './context.ts';
+import { useHighlights } from './context.ts';
 
 /** One for all: making it anew takes longer than drawing a row. */
 const dayFormat = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'short' });
@@ -16,7 +16,7 @@ const listed = (project: ProjectIndexEntry): ListedProject => {
 
 /** At the end of the rail: the saved films, and a new one. */
 export const ProjectsButton = ({ projectId }: { projectId: string }) => {
-  const { projects, showProjects } = useFlow();
+  const { projects, showProjects } = useHighlights();
   const [saved, setSaved] = useState<ProjectIndexEntry[]>([]);
   const [asks, setAsks] = useState(false);
   const list = () => setSaved(projects.listSavedProjects());
@@ -67,7 +67,7 @@ const FLASH_MS = 1000;
 
 /** Saves the project on Cmd+S or Ctrl+S and says so. */
 export const SavedFlash = ({ visible }: { visible: boolean }) => {
-  const { projects } = useFlow();
+  const { projects } = useHighlights();
   const [shown, setShown] = useState(false);
   useEffect(() => {
     if (!visible) return;

@@ -12,7 +12,7 @@ import {
   createProjectStorage,
   type ProjectStorage,
 } from '../../projects/storage/project-storage.ts';
-import { createFlow } from './flow.ts';
+import { createHighlights } from './highlights.ts';
 
 const FLOW = 'tovix.veloran.flow.v2.usr_a';
 const LAYOUT = 'tovix.veloran.board.v1.usr_a';
@@ -76,7 +76,7 @@ const saveProject = (id: string, flow: StoredFlow, boardLayout?: string) =>
 /** Loads the page on the film that is stored for it. */
 const open = () => {
   const reload = vi.fn();
-  const flow = createFlow({ storage, getUserId: () => 'usr_a', reload, leave: () => {} });
+  const flow = createHighlights({ storage, getUserId: () => 'usr_a', reload, leave: () => {} });
   return { ...flow, reload, close: flow.projects.follow() };
 };
 

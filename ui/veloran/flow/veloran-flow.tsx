@@ -9,9 +9,9 @@ import { TagPage } from '../gates/tag-page.tsx';
 import { SongPage } from '../music/song-page.tsx';
 import { isAtService } from '../run/run.ts';
 import { SectionsPage } from '../sections/sections-page.tsx';
-import { FlowContext, useFilm, useFlow } from './context.ts';
+import { FlowContext, HighlightsContext, useFilm, useFlow } from './context.ts';
 import { ExportStep } from './export-step.tsx';
-import type { Flow } from './flow.ts';
+import type { Highlights } from './highlights.ts';
 import { ProjectsButton, SavedFlash } from './projects-button.tsx';
 import { isStepLocked } from './steps.ts';
 
@@ -60,7 +60,7 @@ const Stage = ({ visible }: { visible: boolean }) => {
 
 interface Props {
   /** Begins the film; it ends with the component. */
-  create: () => Flow;
+  create: () => Highlights;
   visible?: boolean;
 }
 
@@ -70,11 +70,13 @@ export const VeloranFlow = ({ create, visible = true }: Props) => {
   const root = useDottedBackdrop<HTMLDivElement>();
   useEffect(() => flow.open(), [flow]);
   return (
-    <FlowContext value={flow}>
-      <div ref={root} className="vel-root">
-        <Rail visible={visible} />
-        <Stage visible={visible} />
-      </div>
-    </FlowContext>
+    <HighlightsContext value={flow}>
+      <FlowContext value={flow}>
+        <div ref={root} className="vel-root">
+          <Rail visible={visible} />
+          <Stage visible={visible} />
+        </div>
+      </FlowContext>
+    </HighlightsContext>
   );
 };

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { Button } from '../../kit/controls.tsx';
 import { PageHead } from '../../kit/page-head.tsx';
-import { useFilm, useFlow } from '../flow/context.ts';
+import { useFilm, useHighlights } from '../flow/context.ts';
 import { ExistingProjectNotice } from './existing-project-notice.tsx';
 import { FootageDropZone } from './step/drop-zone.tsx';
 import { FileList } from './step/file-list.tsx';
@@ -11,7 +11,7 @@ import { createFootageStep, FOOTAGE_LIMIT_TEXT } from './step/footage-step.ts';
 
 /** The second step: all the footage of the day. */
 export const FootagePage = ({ visible }: { visible: boolean }) => {
-  const flow = useFlow();
+  const flow = useHighlights();
   const [step] = useState(() => createFootageStep(flow));
   const { status, isListOpen, imported } = useStore(step.state);
   const hasFiles = useFilm(({ files }) => files.length > 0);

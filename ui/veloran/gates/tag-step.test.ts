@@ -7,7 +7,7 @@ import { scanOf, smallContract } from '../../../tests/support/film.ts';
 import { unreadableFiles } from '../../film/model/frame-rate-gate.ts';
 import { stepOf } from '../../film/steps.ts';
 import { createProjectStorage } from '../../projects/storage/project-storage.ts';
-import { createFlow } from '../flow/flow.ts';
+import { createHighlights } from '../flow/highlights.ts';
 import { createTagStep } from './tag-step.ts';
 
 afterEach(() => {
@@ -66,7 +66,12 @@ const openStep = (film: StoredFlow, computer: Computer = {}) => {
     owner: () => 'usr_1',
     chapterWriter: () => undefined,
   });
-  const flow = createFlow({ storage, getUserId: () => 'usr_1', reload: () => {}, leave: () => {} });
+  const flow = createHighlights({
+    storage,
+    getUserId: () => 'usr_1',
+    reload: () => {},
+    leave: () => {},
+  });
   const order = vi.spyOn(flow.run, 'generate').mockResolvedValue();
   const scan = vi.spyOn(flow.footageScan, 'ensureDupScan');
   const step = createTagStep(flow);

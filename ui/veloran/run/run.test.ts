@@ -66,6 +66,7 @@ const openFilm = (stored: StoredFlow = {}) => {
   const run = createRun({
     film,
     saving: { begin: () => {}, flush: () => {}, close: () => {} },
+    chapter: () => null,
     preferences: {
       read: () => ({ text: '', images: [] }),
       noteSubmitted: () => {},

@@ -6,6 +6,7 @@ import type { FirstRound } from '../../film/first-round.ts';
 import { fileTagMap } from '../../film/model/file-tags.ts';
 import { planInputSignature } from '../../film/model/plan-signature.ts';
 import { sectionDisplayLabel } from '../../film/model/sections.ts';
+import type { FilmPlace } from '../../film/place.ts';
 import type { FilmStore, Saving } from '../../film/saving.ts';
 import { uploadClips } from '../../film/upload-clips.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
@@ -73,6 +74,7 @@ const NOTHING_SENT = { uploadedBytes: 0, totalBytes: 0, fileIndex: 0, filesTotal
 interface Parts {
   film: FilmStore;
   saving: Saving;
+  chapter: FilmPlace['chapter'];
   preferences: Preferences;
   music: Music;
   footageScan: FootageScan;
@@ -162,7 +164,7 @@ export const createRun = (parts: Parts): Run => {
       })),
       clientProjectId: current.projectId,
       weddingDate: current.weddingDate,
-      fullMovieChapter: null,
+      fullMovieChapter: parts.chapter(),
       signal,
       onSourcesResolved: (sources) => {
         const names = new Map(sources.map(({ path, cloudName }) => [path, cloudName]));

@@ -9,7 +9,7 @@ import { mapSame, withChanges } from '../../../shared/keep-identity.ts';
 import { createRuns, type StillCurrent } from '../../../shared/latest-run.ts';
 import { createUndoHistory } from '../../../shared/undo-history.ts';
 import { undoRedoShortcut } from '../../../shared/undo-redo-shortcut.ts';
-import type { Flow } from '../../flow/flow.ts';
+import type { Highlights } from '../../flow/highlights.ts';
 import { readDurations } from '../durations.ts';
 import { folderVideos } from '../folder-videos.ts';
 
@@ -78,7 +78,7 @@ const withFiles = (files: FootageFile[], added: FootageFile[]): FootageFile[] =>
   return [...files, ...fresh];
 };
 
-type Parts = Pick<Flow, 'film' | 'footage' | 'projects' | 'steps'> & {
+type Parts = Pick<Highlights, 'film' | 'footage' | 'projects' | 'steps'> & {
   /** Takes sound recordings that come with the footage. */
   onRecordings?: (paths: string[]) => void;
 };

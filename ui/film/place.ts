@@ -1,0 +1,85 @@
+import type { FlowState, StoredFlow } from '../../common/films/flow.ts';
+import { FLOW_KEY } from '../../common/projects/storage-keys.ts';
+import { mergeFlowSnapshots } from '../projects/library/flow-copies.ts';
+import type { ProjectStorage } from '../projects/storage/project-storage.ts';
+import type { ChapterOfMovie } from '../service/job-settings.ts';
+import { chapterKey, createFilmKeys, type FilmKeys } from './keys.ts';
+import { restoreFilm } from './record.ts';
+import { STEP_ORDER_VERSION, stepIndexOf } from './steps.ts';
+
+/** Where a film lies while it is worked on, and what it is there. */
+export interface FilmPlace extends FilmKeys {
+  /** The signed-in account's key for the film, or for something that lies beside it. */
+  keyOf(base: string): string;
+  /** The film as it was left. */
+  read(): FlowState;
+  /** What the film's cloud job says of the full movie that it is for; null: it is for none. */
+  chapter(): ChapterOfMovie | null;
+}
+
+export interface Account {
+  storage: ProjectStorage;
+  getUserId: () => string | null;
+}
+
+/** An unreadable film is not begun anew: the new one would be saved over it. */
+const readStoredFilm = (storage: ProjectStorage, key: string): StoredFlow | null => {
+  const text = storage.getItem(key);
+  try {
+    return JSON.parse(text || 'null');
+  } catch (error) {
+    if (storage.available) throw error;
+    return null;
+  }
+};
+
+/** The one highlights film that an account works on. */
+export const highlightsPlace = ({ storage, getUserId }: Account): FilmPlace => {
+  const { userScopedKey } = createFilmKeys(storage, getUserId);
+  return {
+    userScopedKey,
+    keyOf: userScopedKey,
+    read: () => restoreFilm(readStoredFilm(storage, userScopedKey(FLOW_KEY)) ?? {}),
+    chapter: () => null,
+  };
+};
+
+export interface ChapterFilm {
+  /** Stays the same for the chapter's life, whatever it is called. */
+  storageId: string;
+  /** The film as the full movie's own record has it. */
+  saved?: StoredFlow | null;
+  /** The full movie was opened from the saved projects, and has looked after its jobs. */
+  isReopened?: boolean;
+  /** Asked for each cloud job: a chapter may be renamed. */
+  chapter(): ChapterOfMovie;
+}
+
+const copyToOpen = (stored: StoredFlow | null, { saved, isReopened }: ChapterFilm): StoredFlow => {
+  if (!saved) return stored ?? {};
+  if (isReopened) return mergeFlowSnapshots(saved);
+  const hasOtherJob = saved.cloudJobId && saved.cloudJobId !== stored?.cloudJobId;
+  const isNewer = (saved.sharedModeRevision ?? 0) > (stored?.sharedModeRevision ?? 0);
+  return stored && !hasOtherJob && !isNewer ? stored : saved;
+};
+
+/** The film of one chapter: a full movie has several of them open, beside the highlights. */
+export const chapterPlace = ({ storage, getUserId }: Account, film: ChapterFilm): FilmPlace => {
+  const { userScopedKey } = createFilmKeys(storage, getUserId);
+  const keyOf = (base: string) => userScopedKey(chapterKey(base, film.storageId));
+  return {
+    userScopedKey,
+    keyOf,
+    read: () => {
+      const stored = copyToOpen(readStoredFilm(storage, keyOf(FLOW_KEY)), film);
+      const hasFilm = Boolean(stored.cloudJobId || stored.review);
+      return restoreFilm({
+        ...stored,
+        chapterStorageId: film.storageId,
+        stepIndex: stepIndexOf(hasFilm ? 'grid' : 'assign'),
+        stepOrderVersion: STEP_ORDER_VERSION,
+      });
+    },
+    chapter: film.chapter,
+  };
+};
