@@ -4,6 +4,7 @@ import type { ContractSlot } from '../../common/films/song-contract.ts';
 import type { KnownRates } from '../film/model/frame-rate-gate.ts';
 import type { FilmStore } from '../film/saving.ts';
 import { uploadClips } from '../film/upload-clips.ts';
+import { type DerivedStore, deriveStore } from '../shared/derive-store.ts';
 import { memoLast } from '../shared/memo-last.ts';
 import type { BoardSurroundings } from './model/board-pieces.ts';
 import { type BoardFile, type BoardSource, filesByCloudName } from './model/board-source.ts';
@@ -27,10 +28,7 @@ export interface ShownFilm {
   rotations: SourceRotations;
 }
 
-export type ShownFilmStore = Pick<
-  StoreApi<ShownFilm>,
-  'getState' | 'getInitialState' | 'subscribe'
->;
+export type ShownFilmStore = DerivedStore<ShownFilm>;
 
 /** Computed when it is asked for, and again only after a change of what it follows from. */
 export const createShownFilm = (film: FilmStore, rates: StoreApi<KnownRates>): ShownFilmStore => {
@@ -83,17 +81,7 @@ export const createShownFilm = (film: FilmStore, rates: StoreApi<KnownRates>): S
       sections,
     );
   };
-  return {
-    getState,
-    getInitialState: getState,
-    subscribe: (listener) => {
-      const tell = () => listener(getState(), getState());
-      const stops = [film.subscribe(tell), rates.subscribe(tell)];
-      return () => {
-        for (const stop of stops) stop();
-      };
-    },
-  };
+  return deriveStore([film, rates], getState);
 };
 
 /** What the edits of the film that is shown are made over. */

@@ -2,6 +2,7 @@ import type { FlowState, StoredFlow } from '../../../common/films/flow.ts';
 import type { ProjectRecord } from '../../../common/projects/highlights-project.ts';
 import { fullMovieOf, type LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { isGenerating } from '../../film/making.ts';
 import { addToast } from '../../kit/toasts.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { createLinkMemo, findLinkedProject } from '../../projects/library/project-links.ts';
@@ -9,7 +10,6 @@ import { tovixProjectStorage } from '../../projects/storage/tovix-project-storag
 import { getUserId } from '../../service/session.ts';
 import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
 import { pause } from '../../shared/pause.ts';
-import { isAtService } from '../../veloran/run/run.ts';
 import { remountFilm, replaceFilm, useOpenFilm } from '../open-film.ts';
 import { areReelsEnabled, type ProductMode, showProduct, useProduct } from '../product.ts';
 import type { Product } from '../resume.ts';
@@ -100,8 +100,7 @@ const loadHighlights = async (wanted: string | null | undefined, still: StillCur
 
 const openHighlightsOf = async (movie: StoredFlow, still: StillCurrent): Promise<void> => {
   const { flow: open } = useOpenFilm.getState();
-  if (open && (isAtService(open.film.getState()) || open.run.state.getState().requested))
-    throw new Error('Highlights are busy');
+  if (open && isGenerating(open.making.getState())) throw new Error('Highlights are busy');
   const { highlightProjectId, ...shared } = movie;
   const candidates = await loadHighlights(highlightProjectId, still);
   if (!still()) return;

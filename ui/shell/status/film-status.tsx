@@ -1,8 +1,6 @@
 import type { ComponentType } from 'react';
 import { useStore } from 'zustand';
-import { isFirstRoundPending } from '../../film/first-round.ts';
 import type { Flow } from '../../veloran/flow/flow.ts';
-import { isAtService } from '../../veloran/run/run.ts';
 import { footageCheckOf } from '../../veloran/scans/footage-check.ts';
 import { useOpenFilm } from '../open-film.ts';
 import { useProduct } from '../product.ts';
@@ -11,20 +9,17 @@ import { useRevisionActive } from './revision-activity.ts';
 import { StatusLine } from './status-line.tsx';
 
 /** What is being done for the film, wherever its editor is at work. */
-const useFilmReport = ({ film, run, footage, soundScan }: Flow): RunReport => {
-  const { requested, phase, totalBytes, pct } = useStore(run.state);
+const useFilmReport = ({ film, making, footage, soundScan }: Flow): RunReport => {
+  const { what, uploadProgress } = useStore(making);
   const reach = useStore(footage.state);
-  const isRound = useStore(film, isFirstRoundPending);
-  const isRunning = useStore(film, isAtService) || requested;
   const isScanning = useStore(
     film,
     (state) => footageCheckOf(state, reach, soundScan.isInUse()) === 'running',
   );
-  const isUploading = isRunning && !isRound && phase === 'upload' && totalBytes > 0 && pct < 100;
   return {
-    status: isRunning || isRound ? 'processing' : 'idle',
-    uploadProgress: isUploading ? pct : null,
-    scanStatus: isScanning && !isUploading ? 'preparing' : null,
+    status: what === null ? 'idle' : 'processing',
+    uploadProgress,
+    scanStatus: isScanning && uploadProgress === null ? 'preparing' : null,
   };
 };
 

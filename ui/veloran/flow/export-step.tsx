@@ -5,7 +5,6 @@ import { isFirstRoundPending } from '../../film/first-round.ts';
 import { uploadClips } from '../../film/upload-clips.ts';
 import { KeepAlivePanel } from '../../kit/keep-alive-panel.tsx';
 import { dayInPictures } from '../run/day-in-pictures.ts';
-import { isAtService } from '../run/run.ts';
 import { RunStatusPage } from '../run/run-status-page.tsx';
 import { useFilm, useFlow } from './context.ts';
 
@@ -20,30 +19,17 @@ const useContents = () => {
   return { songs, sections, files, pictures };
 };
 
-const RunStatus = () => {
-  const { run, steps } = useFlow();
-  const progress = useStore(run.state);
-  const running = useFilm(isAtService) || progress.requested;
+/** How the film's first version is getting on, from its upload to its first round. */
+const FilmStatus = () => {
+  const { making, run, firstRound, steps } = useFlow();
+  const { what, ...progress } = useStore(making);
   return (
     <RunStatusPage
       {...progress}
       {...useContents()}
-      running={running}
+      running={what !== null}
       onGenerate={() => steps.show('assign')}
       onCancel={(click) => void run.cancel(click)}
-    />
-  );
-};
-
-const FirstRoundStatus = () => {
-  const { firstRound } = useFlow();
-  const { status, stage, ...round } = useStore(firstRound.state);
-  return (
-    <RunStatusPage
-      {...round}
-      {...useContents()}
-      stage={stage || 'Preparing the film'}
-      running={status !== 'error'}
       onRetry={firstRound.retry}
     />
   );
@@ -56,16 +42,14 @@ export const ExportStep = ({ visible }: { visible: boolean }) => {
   const isPending = useFilm(isFirstRoundPending);
   return (
     <KeepAlivePanel contents visible={visible} running={isPending}>
-      {hasReview ? (
+      {hasReview && (
         <VeloranBoard
           board={board}
           visible={visible}
           onAdjustSections={() => steps.show('sections')}
         />
-      ) : (
-        <RunStatus />
       )}
-      {isPending && <FirstRoundStatus />}
+      {(!hasReview || isPending) && <FilmStatus />}
     </KeepAlivePanel>
   );
 };

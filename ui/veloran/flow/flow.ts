@@ -7,6 +7,7 @@ import { createProposalFeedback } from '../../board/feedback/proposal-feedback.t
 import { createUsage } from '../../board/feedback/usage.ts';
 import { createFirstRound, type FirstRound } from '../../film/first-round.ts';
 import { PROJECTS_KEY } from '../../film/keys.ts';
+import { createMaking, type MakingStore } from '../../film/making.ts';
 import { createMusicBed } from '../../film/music-bed.ts';
 import type { Account, FilmPlace } from '../../film/place.ts';
 import { queuesOf } from '../../film/queues/queues.ts';
@@ -40,6 +41,7 @@ export interface Flow {
   soundScan: SoundScan;
   frameRates: FrameRateGate;
   run: Run;
+  making: MakingStore;
   firstRound: FirstRound;
   board: Board;
   steps: Steps;
@@ -129,11 +131,15 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
       feedback.accept(picks, edits);
     },
   });
+  const making = createMaking({
+    ...{ film, run: run.state },
+    ...{ firstRound: firstRound.state, build: board.build.state },
+  });
   const steps = createSteps({
     film,
     music,
     cutMap,
-    run,
+    making,
     startScans: () => {
       void footageScan.ensureDupScan({ navigation: true });
       void soundScan.ensureSoundScan();
@@ -152,10 +158,11 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
     soundScan,
     frameRates,
     run,
+    making,
     firstRound,
     board,
     steps,
-    continueToFilm: createWayToFilm({ film, preferences, cutMap, run, firstRound, board, steps }),
+    continueToFilm: createWayToFilm({ film, preferences, cutMap, run, making, firstRound, steps }),
     open: () => {
       const scans = [footageScan, soundScan, frameRates];
       const concerns = [music, cutMap, footage, ...scans, run, board, feedback];

@@ -28,7 +28,8 @@ export const createHighlights = ({ reload, leave, ...account }: Parts): Highligh
   const flow = createFlow({ ...account, place, leave: showProjects });
   const { storage, getUserId } = account;
   const projects = createSavedProjects({
-    ...{ film: flow.film, saving: flow.saving, storage, reload },
+    ...flow,
+    ...{ storage, reload },
     writes: storage.writesOf(getUserId()),
     keys: place,
   });

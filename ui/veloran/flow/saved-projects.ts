@@ -6,6 +6,7 @@ import type {
 } from '../../../common/projects/highlights-project.ts';
 import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from '../../film/keys.ts';
+import type { MakingStore } from '../../film/making.ts';
 import { normalizeDupScan } from '../../film/model/scan-records.ts';
 import type { FilmStore, Saving } from '../../film/saving.ts';
 import { putWorkingFilm, type WorkingFilm } from '../../film/working-film.ts';
@@ -14,7 +15,6 @@ import { weddingDateText } from '../../projects/library/wedding-date.ts';
 import type { ProjectStorage, StorageWrites } from '../../projects/storage/project-storage.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import { parseStored, readStored } from '../../shared/stored-json.ts';
-import { isAtService } from '../run/run.ts';
 
 /** The owner's highlights projects, this film among them. */
 export interface SavedProjects {
@@ -85,6 +85,7 @@ type Surroundings = Pick<ProjectRecord, 'boardLayout' | 'poolSections'>;
 
 interface Parts {
   film: FilmStore;
+  making: MakingStore;
   saving: Saving;
   storage: ProjectStorage;
   /** Does nothing once the film's owner has signed out. */
@@ -94,7 +95,7 @@ interface Parts {
 }
 
 export const createSavedProjects = (parts: Parts): SavedProjects => {
-  const { film, saving, storage, writes, keys, reload } = parts;
+  const { film, making, saving, storage, writes, keys, reload } = parts;
   const { userScopedKey } = keys;
   const { songs, files, cloudJobId, review } = film.getState();
   const isNewProject = songs.length + files.length === 0 && !cloudJobId && !review;
@@ -255,7 +256,7 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
     hasBoardBehind: () => {
       const state = film.getState();
       const known = storage.listProjects().find(({ id }) => id === state.projectId);
-      return losesBoard(state, known) && !isAtService(state);
+      return losesBoard(state, known) && making.getState().what === null;
     },
 
     openSavedProject: (id) => {

@@ -1,8 +1,8 @@
 import type { FlowState } from '../../../common/films/flow.ts';
+import { isGenerating, type MakingStore } from '../../film/making.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { FLOW_STEPS, type FlowStepId, stepIndexOf, stepOf } from '../../film/steps.ts';
 import { isMusicReady, type Music } from '../music/music.ts';
-import { isAtService, type Run } from '../run/run.ts';
 import type { CutMap } from '../sections/cut-map.ts';
 
 const LAST = FLOW_STEPS.length - 1;
@@ -44,7 +44,7 @@ interface Parts {
   film: FilmStore;
   music: Pick<Music, 'analyse' | 'buildBed'>;
   cutMap: CutMap;
-  run: Pick<Run, 'state'>;
+  making: MakingStore;
   startScans: () => void;
   /** Back on the first step. */
   leave: () => void;
@@ -56,11 +56,11 @@ const afterPaint = (work: () => void): void => {
 };
 
 export const createSteps = (parts: Parts): Steps => {
-  const { film, music, cutMap, run, startScans, leave } = parts;
+  const { film, music, cutMap, making, startScans, leave } = parts;
 
   const show = (id: FlowStepId): void => film.setState({ stepIndex: stepIndexOf(id) });
 
-  const isBusy = (): boolean => isAtService(film.getState()) || run.state.getState().requested;
+  const isBusy = (): boolean => isGenerating(making.getState());
 
   const go = (id: FlowStepId): void => {
     const from = stepOf(film.getState());

@@ -4,14 +4,19 @@ import type { FlowState } from '../../../common/films/flow.ts';
 import { smallReview } from '../../../tests/support/board.ts';
 import { smallContract } from '../../../tests/support/film.ts';
 import { createFirstRound } from '../../film/first-round.ts';
+import { createMaking, NOTHING_SENT, type RunProgress } from '../../film/making.ts';
 import { fileTagMap } from '../../film/model/file-tags.ts';
 import { restoreFilm } from '../../film/record.ts';
-import type { Run } from '../run/run.ts';
 import type { CutMap } from '../sections/cut-map.ts';
 import type { Steps } from './steps.ts';
 import { createWayToFilm } from './to-film.ts';
 
 const CLIPS = [{ path: '/a.mp4', name: 'a.mp4', tag: 'party' }];
+
+const NOT_RUNNING: RunProgress = {
+  ...NOTHING_SENT,
+  ...{ requested: false, phase: 'upload', stage: '', pct: 1, error: '' },
+};
 
 /** A film with a board, of which one round was made. */
 const withBoard = (changes: Partial<FlowState> = {}): Partial<FlowState> => ({
@@ -30,6 +35,7 @@ const goOn = async (
   { isInStep = true, newWishes = false, isBuilding = false, leaves = false } = {},
 ) => {
   const film = createStore<FlowState>(() => ({ ...restoreFilm({}), ...stored }));
+  const firstRound = createFirstRound(film);
   const generate = vi.fn(async () => {});
   const show = vi.fn();
   await createWayToFilm({
@@ -46,11 +52,14 @@ const goOn = async (
       },
       ensureContract: async () => null,
     } as unknown as CutMap,
-    run: { state: createStore(() => ({ requested: false })), generate } as unknown as Run,
-    firstRound: createFirstRound(film),
-    board: {
-      build: { state: createStore(() => ({ status: isBuilding ? 'Building' : null })) },
-    } as never,
+    run: { generate },
+    making: createMaking({
+      film,
+      run: createStore(() => NOT_RUNNING),
+      firstRound: firstRound.state,
+      build: createStore(() => ({ status: isBuilding ? 'Building' : null })),
+    }),
+    firstRound,
     steps: { show } as unknown as Steps,
   })();
   const { review, drafts, files } = film.getState();

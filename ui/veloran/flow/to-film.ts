@@ -1,11 +1,11 @@
 import { NO_BOARD_EDITS } from '../../../common/films/board-edits.ts';
 import type { FlowState } from '../../../common/films/flow.ts';
-import type { Board } from '../../board/board.ts';
 import type { FirstRound } from '../../film/first-round.ts';
+import type { MakingStore } from '../../film/making.ts';
 import { contractMatchesSections } from '../../film/model/contract-fitting.ts';
 import { tagsChangedSince } from '../../film/model/file-tags.ts';
 import type { FilmStore } from '../../film/saving.ts';
-import { isAtService, type Run } from '../run/run.ts';
+import type { Run } from '../run/run.ts';
 import type { CutMap } from '../sections/cut-map.ts';
 import type { Preferences } from './preferences.ts';
 import type { Steps } from './steps.ts';
@@ -19,19 +19,18 @@ interface Parts {
   film: FilmStore;
   preferences: Preferences;
   cutMap: CutMap;
-  run: Run;
+  run: Pick<Run, 'generate'>;
+  making: MakingStore;
   firstRound: FirstRound;
-  board: Pick<Board, 'build'>;
   steps: Steps;
 }
 
 /** From the tagged footage to the film: back to the one on the board, or on to a new one. */
 export const createWayToFilm = (parts: Parts) => async (): Promise<void> => {
-  const { film, preferences, cutMap, run, firstRound, board, steps } = parts;
+  const { film, preferences, cutMap, run, making, firstRound, steps } = parts;
   const state = film.getState();
-  const isBuilding = board.build.state.getState().status !== null;
   const isLeft = () => film.getState().stepIndex !== state.stepIndex;
-  if (isAtService(state) || run.state.getState().requested || isBuilding) return steps.show('grid');
+  if (making.getState().what !== null) return steps.show('grid');
   if (state.review) {
     if ((await cutMap.syncSectionsToContract()) === false || isLeft()) return;
     if (!requiresGenerate(film.getState(), preferences)) return steps.show('grid');

@@ -1,13 +1,13 @@
 import './veloran-flow.css';
 import { type ComponentType, useDeferredValue, useEffect, useState } from 'react';
 import { useStore } from 'zustand';
+import { isGenerating } from '../../film/making.ts';
 import { FLOW_STEPS, type FlowStepId, stepOf } from '../../film/steps.ts';
 import { useDottedBackdrop } from '../../kit/dotted-backdrop.ts';
 import { StepRail } from '../../kit/step-rail.tsx';
 import { FootagePage } from '../footage/footage-page.tsx';
 import { TagPage } from '../gates/tag-page.tsx';
 import { SongPage } from '../music/song-page.tsx';
-import { isAtService } from '../run/run.ts';
 import { SectionsPage } from '../sections/sections-page.tsx';
 import { FlowContext, HighlightsContext, useFilm, useFlow } from './context.ts';
 import { ExportStep } from './export-step.tsx';
@@ -24,9 +24,8 @@ const PAGES: Record<FlowStepId, ComponentType<{ visible: boolean }> | null> = {
 };
 
 const Rail = ({ visible }: { visible: boolean }) => {
-  const { steps, run, film } = useFlow();
-  const requested = useStore(run.state, (state) => state.requested);
-  const busy = useFilm(isAtService) || requested;
+  const { steps, making, film } = useFlow();
+  const busy = useStore(making, isGenerating);
   const current = useFilm(stepOf);
   const locked = useFilm((state) =>
     FLOW_STEPS.filter(({ id }) => isStepLocked(state, id, busy))

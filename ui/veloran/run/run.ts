@@ -3,6 +3,7 @@ import type { FlowState } from '../../../common/films/flow.ts';
 import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { Song } from '../../../common/films/songs.ts';
 import type { FirstRound } from '../../film/first-round.ts';
+import { NOTHING_SENT, type RunProgress } from '../../film/making.ts';
 import { fileTagMap } from '../../film/model/file-tags.ts';
 import { planInputSignature } from '../../film/model/plan-signature.ts';
 import { sectionDisplayLabel } from '../../film/model/sections.ts';
@@ -27,20 +28,6 @@ import type { FootageScan, SoundScan } from '../scans/scans.ts';
 import { watchJob } from './job-watch.ts';
 import { givenUp, waitForFootageScan, waitForSoundMap } from './waits.ts';
 
-export interface RunProgress {
-  /** Generate was asked for and is not settled yet. */
-  requested: boolean;
-  phase: 'upload' | 'analysis';
-  stage: string;
-  pct: number;
-  uploadedBytes: number;
-  totalBytes: number;
-  fileIndex: number;
-  filesTotal: number;
-  /** The one error text of the run; the Tag page shows it too. */
-  error: string;
-}
-
 /** One Generate: from the footage's upload to the service's review. */
 export interface Run {
   state: StoreApi<RunProgress>;
@@ -56,10 +43,6 @@ export interface Run {
 /** A page that is still here after this was not left; a busy machine may be long about the next one. */
 const STAYED_MS = 60_000;
 
-/** Something of the film is on its way at the service. */
-export const isAtService = ({ generateState, cloudJobId, review }: FlowState): boolean =>
-  generateState === 'running' || (cloudJobId !== null && !review);
-
 const BY_CUSTOMER = {
   origin: 'veloran_cancel_button',
   reasonCode: 'customer_clicked_cancel',
@@ -68,8 +51,6 @@ const BY_CUSTOMER = {
 /** What another computer, which has no song of the film, tells its editor to look for. */
 const songsName = (songs: Song[]): string =>
   `${songs.map(({ name }) => name.replace(/\.wav$/, '')).join(' + ')}.wav`;
-
-const NOTHING_SENT = { uploadedBytes: 0, totalBytes: 0, fileIndex: 0, filesTotal: 0 };
 
 interface Parts {
   film: FilmStore;
