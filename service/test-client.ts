@@ -1,6 +1,6 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { type Service, startService } from './server.ts';
 import type { Mail } from './sign-in/mail.ts';
 
@@ -71,4 +71,27 @@ export const openTestHouse = async (
       await rm(dataFolder, { recursive: true, force: true });
     },
   };
+};
+
+/** Sends files as a client does, and answers the job as it ended. */
+export const generateFilm = async (
+  { call }: TestHouse,
+  token: string,
+  uploads: string[],
+  settings: object,
+): Promise<Reply['data']> => {
+  const ask = async (method: string, path: string, body?: unknown) =>
+    (await call(method, path, body, token)).data;
+  const files = uploads.map((path) => ({ filename: basename(path), size: 1 }));
+  const job = await ask('POST', '/jobs', { name: 'Wedding', files, settings });
+  for (const path of uploads) {
+    const slot = await ask('POST', `/jobs/${job.jobId}/upload-slot`, { filename: basename(path) });
+    await ask('PUT', slot.url, await readFile(path));
+  }
+  await ask('POST', `/jobs/${job.jobId}/submit`);
+  for (;;) {
+    const state = await ask('GET', `/jobs/${job.jobId}`);
+    if (state.status === 'done' || state.status === 'error') return state;
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
 };

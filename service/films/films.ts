@@ -5,9 +5,10 @@ import { documentary } from './documentary/documentary.ts';
 import type { FilmKind, House, Opened } from './film-kind.ts';
 import { highlights } from './highlights/highlights.ts';
 import { mediaPool } from './mediapool/mediapool.ts';
+import { reels } from './reels/reels.ts';
 
 /** Every kind of film this service makes; a new one is a folder beside this file and a name here. */
-const FILM_KINDS: FilmKind[] = [highlights, documentary, mediaPool];
+const FILM_KINDS: FilmKind[] = [highlights, documentary, mediaPool, reels];
 
 export const createFilmMaker = (files: Files): MakeJob => {
   const makers = new Map<unknown, MakeJob>(

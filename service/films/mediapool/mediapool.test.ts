@@ -1,4 +1,4 @@
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { encodeProxy } from '../../../backend/cloud/proxy-encoder.ts';
@@ -7,7 +7,7 @@ import { probeMedia } from '../../../backend/tools/probe-media.ts';
 import { makeSong } from '../../../scripts/sample/song.ts';
 import { callerOf, testApplication } from '../../../tests/support/application.ts';
 import { makeNumberedClip, readNumbers } from '../../../tests/support/clips.ts';
-import { openTestHouse, type TestHouse } from '../../test-client.ts';
+import { generateFilm, openTestHouse, type TestHouse } from '../../test-client.ts';
 
 const app = testApplication();
 const folder = app.folders.application;
@@ -26,20 +26,8 @@ afterAll(async () => {
 const call = async (method: string, path: string, body?: unknown) =>
   (await house.call(method, path, body, token)).data;
 
-const generate = async (uploads: string[], settings: object) => {
-  const files = uploads.map((path) => ({ filename: basename(path), size: 1 }));
-  const job = await call('POST', '/jobs', { name: 'Wedding', files, settings });
-  for (const path of uploads) {
-    const slot = await call('POST', `/jobs/${job.jobId}/upload-slot`, { filename: basename(path) });
-    await call('PUT', slot.url, await readFile(path));
-  }
-  await call('POST', `/jobs/${job.jobId}/submit`);
-  for (;;) {
-    const state = await call('GET', `/jobs/${job.jobId}`);
-    if (state.status === 'done' || state.status === 'error') return state;
-    await new Promise((resolve) => setTimeout(resolve, 50));
-  }
-};
+const generate = (uploads: string[], settings: object) =>
+  generateFilm(house, token, uploads, settings);
 
 const download = async (url: string): Promise<string> => {
   const film = join(folder, 'small.mp4');
