@@ -56,6 +56,16 @@ test('a preview shows every shot on its frame, and black where there is none', a
   expect(times).toEqual(times.map((_, frame) => frame));
 });
 
+test('what follows a long stretch without a shot stays in its place', async () => {
+  const shot = { path: clips[0], duration: 1 };
+  const { path } = await buildWhole([shot, { duration: 61 }, shot], { width: 320, height: 180 });
+  expect(await readColourShots(path)).toEqual([
+    { clip: 0, from: 0, to: 24 },
+    { clip: BLACK, from: 24, to: 62 * 24 },
+    { clip: 0, from: 62 * 24, to: 63 * 24 },
+  ]);
+});
+
 test('equal requests share one build, and a changed shot is the only one made again', async () => {
   const log = join(folder, 'runs');
   const countRuns = (act: () => Promise<unknown>) => {

@@ -31,16 +31,31 @@ const formatOf = ({ width, height, fps }: TimelinePreviewRequest): PreviewFormat
   fps: Math.round(within(fps, 20, 30, 24)),
 });
 
+/** Seconds of any film. */
+const LONGEST = 3600;
+
 const entryOf = (entry: TimelinePreviewEntry, index: number): PreviewEntry => {
-  const duration = within(entry.duration, 0.04, 30, 0);
+  const duration = within(entry.duration, 0.04, LONGEST, 0);
   return {
     key: entry.key ?? String(index),
     path: typeof entry.path === 'string' ? entry.path : '',
     sourceStart: Math.max(0, Number(entry.sourceStart) || 0),
     duration,
     speed: speedOf(entry.speed),
-    sourceDuration: within(entry.sourceDuration, 0.04, 30, duration),
+    sourceDuration: within(entry.sourceDuration, 0.04, LONGEST, duration),
   };
+};
+
+const BLACK_SECONDS = 30;
+
+/** A long stretch of black repeats a short one, which is made once for all films. */
+const inParts = (entry: PreviewEntry): PreviewEntry[] => {
+  const { path, duration } = entry;
+  if (path) return [entry];
+  return Array.from({ length: Math.ceil(duration / BLACK_SECONDS) }, (_, index) => {
+    const seconds = Math.min(BLACK_SECONDS, duration - index * BLACK_SECONDS);
+    return { ...entry, duration: seconds, sourceDuration: seconds };
+  });
 };
 
 const keepNewest = async (folder: string, most: number): Promise<void> => {
@@ -65,7 +80,7 @@ export const previewChannels: Feature = ({ folders }) => {
   ): Promise<TimelinePreviewResult> => {
     const given = Array.isArray(request.entries) ? request.entries : [];
     if (given.length === 0) return { ok: false, error: 'empty timeline' };
-    const entries = given.slice(0, MOST_ENTRIES).map(entryOf);
+    const entries = given.slice(0, MOST_ENTRIES).map(entryOf).flatMap(inParts);
     if (entries.every(({ path }) => !path))
       return { ok: false, error: 'timeline has no selected shots' };
 
