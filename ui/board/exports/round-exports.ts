@@ -41,7 +41,7 @@ const report = async (
   texts: Texts,
   open: () => Promise<EditorOpenResult> | undefined,
 ): Promise<void> => {
-  notice.say(texts.opening);
+  notice.wait(texts.opening);
   const result = await open()?.catch(() => null);
   if (!result?.ok) return notice.say(texts.failed);
   notice.say(result.opened ? texts.opened : texts.waiting);
