@@ -67,7 +67,7 @@ const findCaret = (
   const next = card ?? nextCard(cards, point);
   const beside = next ?? cards.at(-1);
   if (!beside) return null;
-  const isColumn = beside.parentElement?.style.getPropertyValue('--storage-columns') === '1';
+  const isColumn = beside.parentElement?.dataset.columns === '1';
   const { left, top, right, bottom } = beside.getBoundingClientRect();
   const end = next ? { x: left, y: top } : { x: right, y: bottom };
   const id = beside.dataset.storageClipId ?? '';

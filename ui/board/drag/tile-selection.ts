@@ -1,11 +1,10 @@
-import { followPointer } from '../../kit/follow-pointer.ts';
 import { swallowClick } from '../../kit/swallow-click.ts';
+import { followBand } from '../../media/tiles/band.ts';
+import type { Box } from '../../media/tiles/model/tile-layout.ts';
 import type { BoardAddress } from '../model/board-pieces.ts';
 import { GRIDS, tileAddress, tileAt } from './drop-places.ts';
 
 const SELECTED = 'is-transfer-selected';
-/** A shorter way is a click. */
-const LASSO_PX = 5;
 
 /** Tiles that are moved together; what is selected is told by the tiles themselves. */
 export interface TileSelection {
@@ -48,38 +47,18 @@ export const followTileSelection = (root: HTMLElement): TileSelection => {
   const startLasso = (event: PointerEvent): void => {
     const before = selected();
     const kept = event.shiftKey ? before : [];
-    const box = document.createElement('div');
-    box.className = 'vel-storage-lasso';
-    let isDrawn = false;
-    const move = ({ clientX, clientY }: PointerEvent) => {
-      const [x, y] = [event.clientX, event.clientY];
-      isDrawn ||= Math.hypot(clientX - x, clientY - y) >= LASSO_PX;
-      if (!isDrawn) return;
-      if (!box.isConnected) document.body.append(box);
-      const [left, right] = [Math.min(x, clientX), Math.max(x, clientX)];
-      const [top, bottom] = [Math.min(y, clientY), Math.max(y, clientY)];
-      box.style.inset = `${top}px auto auto ${left}px`;
-      box.style.width = `${right - left}px`;
-      box.style.height = `${bottom - top}px`;
-      const isInside = (tile: HTMLElement) => {
-        const rect = tile.getBoundingClientRect();
-        return rect.left < right && rect.right > left && rect.top < bottom && rect.bottom > top;
-      };
-      select([...kept, ...tiles().filter(isInside)]);
+    const corner = root.getBoundingClientRect();
+    const touches = (box: Box) => (tile: HTMLElement) => {
+      const { left, right, top, bottom } = tile.getBoundingClientRect();
+      const isInRow = top - corner.top < box.bottom && bottom - corner.top > box.top;
+      return isInRow && left - corner.left < box.right && right - corner.left > box.left;
     };
-    cancelLasso = followPointer(
-      { pointerId: event.pointerId, currentTarget: root },
+    cancelLasso = followBand(
+      event,
+      { tiles: root, look: 'accent' },
       {
-        move,
-        drop: () => {
-          box.remove();
-          if (isDrawn) swallowClick({ released: true });
-        },
-        cancel: () => {
-          box.remove();
-          select(before);
-          if (isDrawn) swallowClick({ released: false });
-        },
+        hold: (box) => select([...kept, ...(box ? tiles().filter(touches(box)) : [])]),
+        cancel: () => select(before),
       },
     );
   };

@@ -2,7 +2,6 @@ import type { MouseEvent, PointerEvent } from 'react';
 import type { Board } from '../board.ts';
 import { shake } from '../canvas/animate-tiles.ts';
 import { dragFromStorage } from '../drag/storage-drag.ts';
-import type { StorageGrid } from '../model/storage/grid.ts';
 import type { StorageItem } from '../model/storage/items.ts';
 import { cardAt, cardBeside, startLasso } from './lasso.ts';
 import type { ClipStorage } from './storage.ts';
@@ -15,11 +14,11 @@ export const itemOfCard = (storage: ClipStorage, card: HTMLElement): StorageItem
 export const pressCards = (
   board: Board,
   { nativeEvent: event, currentTarget: area, shiftKey }: PointerEvent<HTMLElement>,
-  { cards, grid }: { cards: HTMLElement; grid: StorageGrid },
+  cards: HTMLElement,
 ): void => {
   if (event.button !== 0) return;
   const { storage } = board;
-  const { items, selected } = storage.shown();
+  const { selected } = storage.shown();
   const target = event.target as Element;
   const own = cardAt(target);
   const card = own ?? cardBeside(event, area);
@@ -29,7 +28,7 @@ export const pressCards = (
   } else if (own) {
     if (!item?.isFree && !shiftKey) shake(own);
   } else if (!target.closest('button'))
-    startLasso(storage, event, { area, cards, grid, items, kept: shiftKey ? [...selected] : [] });
+    startLasso(storage, event, { area, cards, kept: shiftKey ? [...selected] : [] });
 };
 
 export const clickCards = (storage: ClipStorage, { target, shiftKey }: MouseEvent): void => {

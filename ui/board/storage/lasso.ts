@@ -1,7 +1,6 @@
-import { followPointer } from '../../kit/follow-pointer.ts';
-import { swallowClick } from '../../kit/swallow-click.ts';
-import { cardsInBox, type StorageGrid } from '../model/storage/grid.ts';
-import type { StorageItem } from '../model/storage/items.ts';
+import { followBand, sightOf } from '../../media/tiles/band.ts';
+import { layOutTiles, tilesInBox } from '../../media/tiles/model/tile-layout.ts';
+import { STORAGE_TILES } from '../model/storage/grid.ts';
 import type { ClipStorage } from './storage.ts';
 
 const CARD = '[data-storage-selection-id]';
@@ -26,112 +25,53 @@ export const cardBeside = (
     return isBeside && y >= top - BESIDE_PX && y <= bottom + BESIDE_PX;
   });
 
-interface Ground {
-  area: HTMLElement;
-  /** Holds the cards; it moves when the area is scrolled. */
-  cards: HTMLElement;
-  grid: StorageGrid;
-  items: StorageItem[];
-  /** Selected before, and still with it. */
-  kept: string[];
-}
-
-/** Selects all that a box over the cards touches, those out of sight too. */
+/** Selects all that a band over the cards touches, those out of sight too, and keeps the rest. */
 export const startLasso = (
   storage: ClipStorage,
   press: PointerEvent,
-  { area, cards, grid, items, kept }: Ground,
+  { area, cards, kept }: { area: HTMLElement; cards: HTMLElement; kept: string[] },
 ): void => {
-  const page = area.ownerDocument;
-  const view = page.defaultView as Window;
-  const bounds = area.getBoundingClientRect();
-  if (press.clientX >= bounds.left + area.clientWidth) return;
-  const ground = () => cards.getBoundingClientRect();
-  const first = ground();
-  const start = { x: press.clientX - first.left, y: press.clientY - first.top };
-  let pointer = { x: press.clientX, y: press.clientY };
-  let box: HTMLElement | null = null;
-  let held: ReadonlySet<string> = new Set(kept);
-  let request = 0;
-
-  const scroll = (): boolean => {
-    const above = bounds.top + EDGE_PX - pointer.y;
-    const below = pointer.y - (bounds.bottom - EDGE_PX);
-    const depth = Math.max(above, below);
-    if (depth <= 0) return false;
-    const before = area.scrollTop;
-    area.scrollTop += Math.min(MOST_PX_IN_FRAME, depth / 3) * (above > 0 ? -1 : 1);
-    return area.scrollTop !== before;
-  };
-
-  const draw = (): void => {
-    if (!box) {
-      const way = Math.hypot(pointer.x - press.clientX, pointer.y - press.clientY);
-      if (way < LASSO_PX) return;
-      box = page.createElement('div');
-      box.className = 'vel-storage-lasso';
-      page.body.append(box);
-    }
-    cancelAnimationFrame(request);
-    if (scroll()) request = requestAnimationFrame(draw);
-    const { left, top } = ground();
-    const x = Math.max(bounds.left, Math.min(pointer.x, bounds.left + area.clientWidth)) - left;
-    const y = Math.max(bounds.top, Math.min(pointer.y, bounds.bottom)) - top;
-    const touched = {
-      left: Math.min(start.x, x),
-      right: Math.max(start.x, x),
-      top: Math.min(start.y, y),
-      bottom: Math.max(start.y, y),
-    };
-    const upper = Math.max(bounds.top, top + touched.top);
-    const lower = Math.min(bounds.bottom, top + touched.bottom);
-    box.style.inset = `${upper}px auto auto ${left + touched.left}px`;
-    box.style.width = `${touched.right - touched.left}px`;
-    box.style.height = `${Math.max(0, lower - upper)}px`;
-    const inside = cardsInBox(grid, items.length, touched).flatMap((index) => {
-      const item = items[index];
-      return item?.isFree ? item.id : [];
-    });
-    const now = new Set([...kept, ...inside]);
-    const isSame = now.size === held.size && inside.every((id) => held.has(id));
-    if (isSame) return;
-    held = now;
-    storage.hold(held);
-  };
-
+  if (press.clientX >= sightOf(area).right) return;
+  const { items } = storage.shown();
+  const layout = layOutTiles(STORAGE_TILES, cards.clientWidth);
   const listening = new AbortController();
-  const end = (isReleased: boolean): void => {
-    listening.abort();
-    stopWatching();
-    cancelAnimationFrame(request);
-    if (!box) return;
-    box.remove();
-    swallowClick({ released: isReleased, view });
-  };
-  const giveUp = followPointer(
-    { pointerId: press.pointerId, currentTarget: area },
+  const { signal } = listening;
+  let held: ReadonlySet<string> = new Set(kept);
+
+  const giveUp = followBand(
+    press,
     {
-      move: ({ clientX: x, clientY: y }) => {
-        pointer = { x, y };
+      ...{ tiles: cards, least: LASSO_PX, look: 'accent' },
+      sight: () => sightOf(area),
+      scroll: { area, edge: EDGE_PX, speed: (depth) => Math.min(MOST_PX_IN_FRAME, depth / 3) },
+    },
+    {
+      hold: (box) => {
+        const inside = (box ? tilesInBox(layout, items.length, box) : []).flatMap((place) => {
+          const item = items[place];
+          return item?.isFree ? item.id : [];
+        });
+        const now = new Set([...kept, ...inside]);
+        if (now.size === held.size && inside.every((id) => held.has(id))) return;
+        held = now;
+        storage.hold(held);
       },
-      draw,
-      drop: () => {
-        draw();
-        const wasDrawn = box !== null;
-        end(true);
-        if (wasDrawn) storage.select(held);
+      drop: (isDrawn) => {
+        listening.abort();
+        if (isDrawn) storage.select(held);
       },
       cancel: () => {
-        end(false);
+        listening.abort();
         storage.hold(null);
       },
     },
   );
   // Other cards lie there now, or none.
-  const stopWatching = storage.state.subscribe(
-    ({ look }, before) => look !== before.look && giveUp(),
+  signal.addEventListener(
+    'abort',
+    storage.state.subscribe(({ look }, before) => look !== before.look && giveUp()),
   );
-  const { signal } = listening;
+  const view = area.ownerDocument.defaultView as Window;
   view.addEventListener('blur', giveUp, { signal });
   view.addEventListener(
     'keydown',

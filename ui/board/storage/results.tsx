@@ -3,15 +3,16 @@ import { useStore } from 'zustand';
 import { sectionDisplayLabel } from '../../film/model/sections.ts';
 import { softenColor } from '../../kit/soften-color.ts';
 import { Toggle } from '../../kit/toggle.tsx';
+import { TileGrid } from '../../media/tiles/tile-grid.tsx';
 import { type ChosenShot, pressedAt, ShotMenu } from '../canvas/shot-menu.tsx';
 import { useBoard, useShownFilm } from '../context.ts';
 import { clipPicture, clipRow } from '../model/shot-picture.ts';
-import { cardTop, gridHeight } from '../model/storage/grid.ts';
+import { STORAGE_TILES } from '../model/storage/grid.ts';
 import type { ShownStorage } from '../model/storage/shown.ts';
 import { itemOfCard, pressCards } from './card-presses.ts';
 import { cardAt } from './lasso.ts';
 import { StorageSourceCard } from './source-card.tsx';
-import { type CardGrid, useCardGrid } from './use-card-grid.ts';
+import { useCardPlaces } from './use-card-places.ts';
 import { useShownStorage, useStorage } from './use-storage.ts';
 
 const Head = () => {
@@ -39,7 +40,7 @@ const whyEmpty = ({ isWaiting, hasClips }: ShownStorage): string => {
 };
 
 /** Those in sight. */
-const Cards = ({ first, end }: Pick<CardGrid, 'first' | 'end'>) => {
+const Cards = ({ from, to }: { from: number; to: number }) => {
   const board = useBoard();
   const { items, selected, current } = useShownStorage();
   const lasso = useStore(board.storage.state, (state) => state.lasso);
@@ -47,7 +48,7 @@ const Cards = ({ first, end }: Pick<CardGrid, 'first' | 'end'>) => {
   const away = useStore(board.offline);
   const chosen = lasso ?? selected;
   const colors = new Map(film.clusters.map(({ id, color }) => [id, softenColor(color)]));
-  return items.slice(first, end).map((item) => {
+  return items.slice(from, to).map((item) => {
     const picture = clipPicture(film, item.file, item.clip);
     return (
       <StorageSourceCard
@@ -71,7 +72,7 @@ export const StorageResults = () => {
   const look = useStore(storage.state, (state) => state.look);
   const area = useRef<HTMLDivElement>(null);
   const cards = useRef<HTMLDivElement>(null);
-  const { grid, first, end, space } = useCardGrid(area, shown, { sought, look });
+  const { above, below } = useCardPlaces(area, shown, { sought, look });
   const [pressed, setPressed] = useState<ChosenShot | null>(null);
   const closeMenu = useCallback(() => setPressed(null), []);
 
@@ -96,28 +97,19 @@ export const StorageResults = () => {
         data-poster-scroll-root
         data-storage-drop-zone={hasClips ? 'clips' : 'files'}
         data-storage-drop-section={current?.id}
-        onPointerDown={(event) =>
-          cards.current && pressCards(board, event, { cards: cards.current, grid })
-        }
+        onPointerDown={(event) => cards.current && pressCards(board, event, cards.current)}
         onContextMenu={openMenu}
       >
         <Head />
         {items.length === 0 && <p className="vel-storageempty">{whyEmpty(shown)}</p>}
-        <div
+        <TileGrid
           ref={cards}
-          className="vel-broll-source-grid"
-          style={
-            {
-              '--storage-columns': grid.columns,
-              height: gridHeight(grid, items.length),
-              marginTop: space.above,
-              marginBottom: space.below,
-              paddingTop: cardTop(grid, first),
-            } as object
-          }
+          shape={STORAGE_TILES}
+          count={items.length}
+          style={{ marginTop: above, marginBottom: below }}
         >
-          <Cards first={first} end={end} />
-        </div>
+          {(from, to) => <Cards from={from} to={to} />}
+        </TileGrid>
       </div>
       {pressed && <ShotMenu shot={pressed} onClose={closeMenu} />}
     </>

@@ -40,8 +40,7 @@ export const TileGrid = ({
     <div
       ref={grid}
       className={`tile-grid ${className}`}
-      // biome-ignore lint/a11y/noNoninteractiveTabindex: the grid takes the keys for its tiles
-      tabIndex={0}
+      data-columns={columns}
       style={{
         gap: `${rowGap}px ${gap}px`,
         gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,

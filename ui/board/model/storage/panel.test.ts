@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import type { Review, StorageClip } from '../../../../common/films/review.ts';
+import { layOutTiles, tilesHeight, tilesInBox } from '../../../media/tiles/model/tile-layout.ts';
 import type { BoardFile } from '../board-source.ts';
 import { extractStorageClips } from './extract.ts';
-import { cardsInBox, gridHeight, storageColumns, storageGrid } from './grid.ts';
+import { STORAGE_TILES, storageColumns } from './grid.ts';
 import {
   clampStoragePanelRect,
   firstPanelRect,
@@ -74,13 +75,13 @@ test.each([
 
 test('a lasso holds the cards it touches, also those that are not drawn', () => {
   expect([245, 246, 623, 624, 1002].map(storageColumns)).toEqual([1, 2, 4, 5, 8]);
-  const grid = storageGrid(3, 312);
-  expect(grid).toEqual({ columns: 3, width: 100, height: 62.5 });
-  expect(gridHeight(grid, 2000)).toBe(667 * 68.5 - 6);
-  const box = { left: 100, right: 107, top: 62.5, bottom: 69 };
-  expect(cardsInBox(grid, 2000, box)).toEqual([4]);
-  expect(cardsInBox(grid, 2000, { ...box, left: 0, bottom: 68 })).toEqual([]);
-  expect(cardsInBox(grid, 2000, { left: 0, right: 400, top: 0, bottom: 1e9 })).toHaveLength(2000);
+  const layout = layOutTiles(STORAGE_TILES, 348);
+  expect(layout).toMatchObject({ columns: 3, stepX: 118, tileHeight: 70 });
+  expect(tilesHeight(layout, 2000)).toBe(667 * 76 - 6);
+  const box = { left: 112, right: 119, top: 70, bottom: 77 };
+  expect(tilesInBox(layout, 2000, box)).toEqual([4]);
+  expect(tilesInBox(layout, 2000, { ...box, left: 0, bottom: 76 })).toEqual([]);
+  expect(tilesInBox(layout, 2000, { left: 0, right: 400, top: 0, bottom: 1e9 })).toHaveLength(2000);
 });
 
 const page = { width: 1440, height: 900 };

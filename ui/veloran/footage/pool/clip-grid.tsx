@@ -53,7 +53,13 @@ export const ClipGrid = ({ qualityReview }: { qualityReview?: QualityReview | nu
     ];
 
   return (
-    <TileGrid className="mp-footage-grid" shape={POOL_TILES} count={tilesOf(entries)}>
+    <TileGrid
+      className="mp-footage-grid"
+      shape={POOL_TILES}
+      count={tilesOf(entries)}
+      // It takes the keys for its cards.
+      tabIndex={0}
+    >
       {(from, to) =>
         entries.filter(({ at, size }) => at < to && at + size > from).flatMap(draw(from, to))
       }
