@@ -3,7 +3,7 @@ import type { FlowState } from '../../common/films/flow.ts';
 import type { MusicBed, Song } from '../../common/films/songs.ts';
 import { createSingleFlight } from '../../common/single-flight.ts';
 import { desktopBridge } from '../bridge.ts';
-import { musicLength, musicSignature, songFilmEnd } from './model/song-lengths.ts';
+import { musicLength, musicSignature, songFilmEnd } from '../media/playing/model/song-lengths.ts';
 import type { FilmStore } from './saving.ts';
 
 const PAUSE_MS = 450;

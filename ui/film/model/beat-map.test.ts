@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Song } from '../../../common/films/songs.ts';
+import { musicSignature } from '../../media/playing/model/song-lengths.ts';
 import { buildBeatMap, songBeatGrid } from './beat-map.ts';
-import { musicSignature } from './song-lengths.ts';
 
 const song = (path: string, more: Partial<Song> = {}): Song => ({
   path,

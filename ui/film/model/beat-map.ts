@@ -6,7 +6,13 @@ import type {
   SongAnalysis,
   SongSegment,
 } from '../../../common/films/songs.ts';
-import { finite, musicLength, songFilmEnd, songTrimEnd, songUsedLength } from './song-lengths.ts';
+import {
+  finite,
+  musicLength,
+  songFilmEnd,
+  songTrimEnd,
+  songUsedLength,
+} from '../../media/playing/model/song-lengths.ts';
 
 /** The beats of all songs in one map, in the time of the film. */
 

@@ -1,6 +1,6 @@
 import type { Section } from '../../../common/films/sections.ts';
 import type { Song } from '../../../common/films/songs.ts';
-import { finite } from './song-lengths.ts';
+import { finite } from '../../media/playing/model/song-lengths.ts';
 
 /** What a cut map depends on: the board's stays good while it is the same. */
 export const planInputSignature = (songs: Partial<Song>[], sections: Section[]): string =>

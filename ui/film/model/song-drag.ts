@@ -1,12 +1,12 @@
 import type { Song } from '../../../common/films/songs.ts';
-import { clamp } from '../../shared/clamp.ts';
-import { nearestTime } from './cut-joins.ts';
 import {
   MUSIC_TIMELINE_MAX_SECONDS,
   songFilmEnd,
   songTrimEnd,
   songUsedLength,
-} from './song-lengths.ts';
+} from '../../media/playing/model/song-lengths.ts';
+import { clamp } from '../../shared/clamp.ts';
+import { nearestTime } from './cut-joins.ts';
 
 /** What dragging a part of a song on the timeline makes of the songs; all times in seconds. */
 

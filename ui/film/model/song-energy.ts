@@ -1,5 +1,5 @@
 import type { Song } from '../../../common/films/songs.ts';
-import { finite, songTrimEnd } from './song-lengths.ts';
+import { finite, songTrimEnd } from '../../media/playing/model/song-lengths.ts';
 
 /** How loud a song is where: from its waveform, pairs of each point's maximum and minimum. */
 

@@ -1,5 +1,9 @@
 import type { Song } from '../../../common/films/songs.ts';
-import { MUSIC_TIMELINE_MAX_SECONDS, songFilmEnd, songUsedLength } from './song-lengths.ts';
+import {
+  MUSIC_TIMELINE_MAX_SECONDS,
+  songFilmEnd,
+  songUsedLength,
+} from '../../media/playing/model/song-lengths.ts';
 
 /** What choosing, removing, swapping and learning about songs does to their list. */
 
@@ -21,15 +25,6 @@ export const NEW_SONG: Song = {
   fadeIn: 0,
   fadeOut: 0,
 };
-
-type ChosenFile = Pick<Song, 'path' | 'selectionRevision'>;
-
-/** A file that was chosen again may hold something else. */
-export const isSameFile = (one: ChosenFile | undefined, other: ChosenFile | undefined): boolean =>
-  one?.path === other?.path && (one?.selectionRevision ?? 0) === (other?.selectionRevision ?? 0);
-
-export const haveSameFiles = (songs: ChosenFile[], others: ChosenFile[]): boolean =>
-  songs.length === others.length && songs.every((song, index) => isSameFile(song, others[index]));
 
 /** What the film has no room for is cut off. */
 const withinFilm = (song: Song): Song => {

@@ -3,10 +3,14 @@ import { useStore } from 'zustand';
 import type { Song } from '../../../common/films/songs.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { withDuration, withSongAt } from '../../film/model/song-list.ts';
+import {
+  createSongPlayer,
+  type PlayerState,
+  type SongPlayer,
+} from '../../media/playing/song-player.ts';
 import { useFilm } from '../flow/context.ts';
 import type { Flow } from '../flow/flow.ts';
 import { createSongEdits, type SongEdits } from './song-edits.ts';
-import { createSongPlayer, type PlayerState, type SongPlayer } from './song-player.ts';
 import { createTimelineDrags, type TimelineDrags } from './timeline/drags.ts';
 import {
   createTimelineView,
@@ -35,7 +39,11 @@ export const createSongDesk = ({ film, music, cutMap }: Flow): SongDesk => {
     const known = withDuration(songs, path, duration);
     if (known !== songs) music.changeSongs(known);
   };
-  const player = createSongPlayer(film, learn);
+  const player = createSongPlayer(learn);
+  const follow = () => {
+    player.take(film.getState().songs);
+    return film.subscribe(({ songs }) => player.take(songs));
+  };
   const view = createTimelineView(film);
   const drags = createTimelineDrags({ film, edits, player, view });
 
@@ -61,7 +69,13 @@ export const createSongDesk = ({ film, music, cutMap }: Flow): SongDesk => {
     },
     open: () => {
       isOpen = true;
-      const stops = [edits.follow(), followSongs(view, film), player.open(), () => drags.stop()];
+      const stops = [
+        edits.follow(),
+        followSongs(view, film),
+        follow(),
+        player.open(),
+        () => drags.stop(),
+      ];
       return () => {
         isOpen = false;
         for (const stop of stops) stop();

@@ -1,7 +1,7 @@
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { Song } from '../../../common/films/songs.ts';
-import { isSameFile } from '../../film/model/song-list.ts';
 import type { FilmStore } from '../../film/saving.ts';
+import { isSameFile } from '../../media/playing/model/song-file.ts';
 import { deepEqual } from '../../shared/deep-equal.ts';
 import { createUndoHistory } from '../../shared/undo-history.ts';
 import type { CutMap } from '../sections/cut-map.ts';

@@ -16,9 +16,9 @@ import {
   sectionDisplayLabel,
 } from '../../film/model/sections.ts';
 import { withAutoSlow } from '../../film/model/slow-song.ts';
-import { musicLength } from '../../film/model/song-lengths.ts';
 import type { Bed } from '../../film/music-bed.ts';
 import type { FilmStore } from '../../film/saving.ts';
+import { musicLength } from '../../media/playing/model/song-lengths.ts';
 import { contractFromAnalysis } from '../../projects/uploads/song-contracts.ts';
 import type { ApiError } from '../../service/request.ts';
 import { deepEqual } from '../../shared/deep-equal.ts';

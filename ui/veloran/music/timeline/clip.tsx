@@ -1,8 +1,8 @@
 import type { CSSProperties, PointerEvent } from 'react';
 import type { Song } from '../../../../common/films/songs.ts';
 import type { SongPart } from '../../../film/model/song-drag.ts';
-import { songFades } from '../../../film/model/song-gain.ts';
-import { songUsedLength } from '../../../film/model/song-lengths.ts';
+import { songFades } from '../../../media/playing/model/song-gain.ts';
+import { songUsedLength } from '../../../media/playing/model/song-lengths.ts';
 import { useDesk, usePlayer, useView } from '../song-desk.ts';
 import { MusicLaneWaveform } from './lane-waveform.tsx';
 

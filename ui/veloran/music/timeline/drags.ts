@@ -2,8 +2,8 @@ import type { PointerEvent as PressEvent } from 'react';
 import { type DraggedSongs, dragSongs, type SongPart } from '../../../film/model/song-drag.ts';
 import type { FilmStore } from '../../../film/saving.ts';
 import { followPointer } from '../../../kit/follow-pointer.ts';
+import type { SongPlayer } from '../../../media/playing/song-player.ts';
 import type { SongEdits } from '../song-edits.ts';
-import type { SongPlayer } from '../song-player.ts';
 import { type Band, contentWidth, type ViewStore } from './view.ts';
 
 type Press = PressEvent<HTMLElement>;

@@ -1,8 +1,8 @@
 import { Plus, X } from 'lucide-react';
 import type { Song } from '../../../../common/films/songs.ts';
-import { songUsedLength } from '../../../film/model/song-lengths.ts';
 import { withoutSong, withSongsSwapped } from '../../../film/model/song-list.ts';
 import { Button, IconButton } from '../../../kit/controls.tsx';
+import { songUsedLength } from '../../../media/playing/model/song-lengths.ts';
 import { formatMinutesSeconds } from '../../../shared/format.ts';
 import { useDesk, useShownSongs, useView } from '../song-desk.ts';
 

@@ -1,10 +1,10 @@
 import { useMemo } from 'react';
 import type { Song } from '../../../../common/films/songs.ts';
 import { usedPoints } from '../../../film/model/song-energy.ts';
-import { songUsedLength } from '../../../film/model/song-lengths.ts';
 import { wavePath } from '../../../kit/wave.ts';
+import { songUsedLength } from '../../../media/playing/model/song-lengths.ts';
+import { useSongPeaks } from '../../../media/playing/use-song-peaks.ts';
 import { useView } from '../song-desk.ts';
-import { useSongPeaks } from '../use-song-peaks.ts';
 import { contentWidth, type TimelineView, xOf } from './view.ts';
 
 /** Of the clip, on each side. */

@@ -1,6 +1,6 @@
 import './music-timeline.css';
 import { useEffect, useRef } from 'react';
-import { musicLength } from '../../../film/model/song-lengths.ts';
+import { musicLength } from '../../../media/playing/model/song-lengths.ts';
 import { useFilm, useFlow } from '../../flow/context.ts';
 import { useDesk, usePlayer, useView } from '../song-desk.ts';
 import { Heads } from './heads.tsx';

@@ -1,7 +1,7 @@
 import { type CSSProperties, useEffect, useLayoutEffect, useRef } from 'react';
 import type { Song } from '../../../../common/films/songs.ts';
-import { musicLength } from '../../../film/model/song-lengths.ts';
 import { songsOverlap } from '../../../film/model/song-list.ts';
+import { musicLength } from '../../../media/playing/model/song-lengths.ts';
 import { formatMinutesSeconds } from '../../../shared/format.ts';
 import { useDesk, usePlayer, useShownSongs, useView } from '../song-desk.ts';
 import { Clip } from './clip.tsx';

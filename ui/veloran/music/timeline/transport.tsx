@@ -1,8 +1,8 @@
 import { ZoomIn, ZoomOut } from 'lucide-react';
-import { musicLength } from '../../../film/model/song-lengths.ts';
 import { Button } from '../../../kit/controls.tsx';
 import { PlayButton } from '../../../kit/play-button.tsx';
 import { Slider } from '../../../kit/slider.tsx';
+import { musicLength } from '../../../media/playing/model/song-lengths.ts';
 import { formatMinutesSeconds } from '../../../shared/format.ts';
 import { useFilm, useFlow } from '../../flow/context.ts';
 import { useDesk, usePlayer, useShownSongs, useView } from '../song-desk.ts';

@@ -1,9 +1,12 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Song } from '../../../../common/films/songs.ts';
 import type { DraggedSongs } from '../../../film/model/song-drag.ts';
-import { MUSIC_TIMELINE_MAX_SECONDS, musicLength } from '../../../film/model/song-lengths.ts';
-import { haveSameFiles } from '../../../film/model/song-list.ts';
 import type { FilmStore } from '../../../film/saving.ts';
+import { haveSameFiles } from '../../../media/playing/model/song-file.ts';
+import {
+  MUSIC_TIMELINE_MAX_SECONDS,
+  musicLength,
+} from '../../../media/playing/model/song-lengths.ts';
 
 /** In pixels of the timeline's content. */
 export interface Band {

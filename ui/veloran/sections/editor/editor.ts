@@ -1,5 +1,5 @@
-import { isSameFile } from '../../../film/model/song-list.ts';
 import { followPointer, type PointerDrag } from '../../../kit/follow-pointer.ts';
+import { isSameFile } from '../../../media/playing/model/song-file.ts';
 import { createEdits, type Edits } from './edits.ts';
 import type { SectionsEditorProps } from './given.ts';
 import { listenToKeys } from './keys.ts';

@@ -1,8 +1,8 @@
 import type { Song } from '../../../../common/films/songs.ts';
 import { usedPoints } from '../../../film/model/song-energy.ts';
-import { songUsedLength } from '../../../film/model/song-lengths.ts';
 import type { Transition } from '../../../film/model/transitions.ts';
 import { type CanvasArea, clearCanvas, waveShade, waveShape } from '../../../kit/wave.ts';
+import { songUsedLength } from '../../../media/playing/model/song-lengths.ts';
 import { formatMinutesSeconds } from '../../../shared/format.ts';
 import type { Waveform } from './state.ts';
 import { placeOf, type Timeline } from './timeline.ts';

@@ -1,8 +1,8 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { desktopBridge } from '../../../bridge.ts';
-import { songGainAt } from '../../../film/model/song-gain.ts';
+import { songGainAt } from '../../../media/playing/model/song-gain.ts';
+import { forgetSongBlob, loadSongBlob } from '../../../media/playing/song-blob.ts';
 import { createRuns } from '../../../shared/latest-run.ts';
-import { forgetSongBlob, loadSongBlob } from '../../music/song-blob.ts';
 import type { EditorView } from './state.ts';
 
 export interface PlayerState {

@@ -3,8 +3,8 @@ import type { Section } from '../../../../common/films/sections.ts';
 import type { BeatMap, Song } from '../../../../common/films/songs.ts';
 import { audibleRange, songEnergy, usedPoints } from '../../../film/model/song-energy.ts';
 import { musicTransitions, type Transition } from '../../../film/model/transitions.ts';
+import type { SongPeaks } from '../../../media/playing/song-peaks.ts';
 import { rememberLast } from '../../../shared/remember-last.ts';
-import type { SongPeaks } from '../../music/song-peaks.ts';
 import type { SectionsEditorProps } from './given.ts';
 import { type Timeline, timelineOf, trimmedSong } from './timeline.ts';
 

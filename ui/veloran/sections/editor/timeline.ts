@@ -1,6 +1,6 @@
 import type { Song } from '../../../../common/films/songs.ts';
 import { audibleSongLength, sectionsTimelineLength } from '../../../film/model/sections.ts';
-import { musicLength } from '../../../film/model/song-lengths.ts';
+import { musicLength } from '../../../media/playing/model/song-lengths.ts';
 import type { SectionsEditorProps } from './given.ts';
 
 /** How the film's time lies on the screen; all in seconds. */

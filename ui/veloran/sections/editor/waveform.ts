@@ -1,13 +1,13 @@
 import { desktopBridge } from '../../../bridge.ts';
 import { ENERGY_LEVELS } from '../../../film/model/song-energy.ts';
-import { createRuns } from '../../../shared/latest-run.ts';
+import type { SongFile } from '../../../media/playing/model/song-file.ts';
 import {
   COARSE_PEAKS,
   cachedSongPeaks,
   loadSongPeaks,
-  type SongFile,
   type SongPeaks,
-} from '../../music/song-peaks.ts';
+} from '../../../media/playing/song-peaks.ts';
+import { createRuns } from '../../../shared/latest-run.ts';
 import { drawnSong, type EditorView, type Waveform } from './state.ts';
 
 const drawWaveform = async (song: SongFile): Promise<SongPeaks | null> => {

@@ -1,5 +1,5 @@
 import type { Song } from '../../../common/films/songs.ts';
-import { songGainAt, songGainBends } from '../../film/model/song-gain.ts';
+import { songGainAt, songGainBends } from './model/song-gain.ts';
 
 /**
  * One song's player among others. Players start when they like: each is set going a little early, and

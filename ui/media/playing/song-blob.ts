@@ -3,7 +3,7 @@ import { createSingleFlight } from '../../../common/single-flight.ts';
 import { createWorkerDesk } from '../../shared/worker-desk.ts';
 import type { SongBytes } from './blob-worker.ts';
 import BlobWorker from './blob-worker.ts?worker&inline';
-import type { SongFile } from './song-peaks.ts';
+import type { SongFile } from './model/song-file.ts';
 
 /** Whole song files, as players need them. */
 

@@ -1,5 +1,5 @@
-import type { Song } from '../../../common/films/songs.ts';
-import { songFilmEnd } from '../../film/model/song-lengths.ts';
+import type { Song } from '../../../../common/films/songs.ts';
+import { songFilmEnd } from './song-lengths.ts';
 
 /** The film's time while its songs are played. */
 export interface MusicClock {

@@ -1,12 +1,9 @@
 import type { WaveformData } from '../../../common/bridge/media.ts';
-import type { Song } from '../../../common/films/songs.ts';
 import { createSingleFlight } from '../../../common/single-flight.ts';
+import type { SongFile } from './model/song-file.ts';
 
 /** The waveforms of whole song files: each point's maximum, then its minimum, from -1 to 1. */
 export type SongPeaks = Float32Array<ArrayBuffer>;
-
-/** A song file as it was chosen last. */
-export type SongFile = Pick<Song, 'path' | 'selectionRevision'>;
 
 export type FetchPeaks = (path: string, points: number) => Promise<WaveformData | null>;
 

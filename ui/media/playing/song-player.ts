@@ -1,13 +1,12 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Song } from '../../../common/films/songs.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { musicLength, songUsedLength } from '../../film/model/song-lengths.ts';
-import { haveSameFiles } from '../../film/model/song-list.ts';
-import type { FilmStore } from '../../film/saving.ts';
-import { watchOfflineFiles } from '../../media/offline-files.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import { pause as pauseFor } from '../../shared/pause.ts';
-import { advanceMusicClock, type MusicClock } from './music-clock.ts';
+import { watchOfflineFiles } from '../offline-files.ts';
+import { advanceMusicClock, type MusicClock } from './model/music-clock.ts';
+import { haveSameFiles } from './model/song-file.ts';
+import { musicLength, songUsedLength } from './model/song-lengths.ts';
 import { loadSongBlob } from './song-blob.ts';
 import { createSongMix } from './song-mix.ts';
 
@@ -19,15 +18,18 @@ export interface PlayerState {
   trouble: string;
 }
 
-/** Plays the songs together, as the film will. */
+/** Plays songs together, as they lie on their timeline: each with its trims, its fades, its volume. */
 export interface SongPlayer {
   state: StoreApi<PlayerState>;
+  /** Plays these from now on; what sounds goes on. The same list again changes nothing. */
+  take(songs: Song[]): void;
   toggle(): void;
   pause(): void;
   /** Goes on playing from there, or waits there. */
   seek(time: number): void;
   /** Hears of each movement of the playhead. */
   follow(move: (time: number) => void): () => void;
+  /** Reads the songs' files, and lets go of them when the returned function is called. */
   open(): () => void;
 }
 
@@ -36,20 +38,20 @@ const AT_END = 0.03;
 const placesOf = (songs: Song[]): string =>
   JSON.stringify(songs.map((song) => [song.startTime, song.trimStart, songUsedLength(song)]));
 
+/** A song's length is known only when its file is open: `learnDuration` hears of it. */
 export const createSongPlayer = (
-  film: FilmStore,
-  learnDuration: (path: string, duration: number) => void,
+  learnDuration: (path: string, duration: number) => void = () => {},
 ): SongPlayer => {
   const state = createStore<PlayerState>(() => ({ playing: false, time: 0, trouble: '' }));
   const followers = new Set<(time: number) => void>();
   const runs = createRuns();
   const mix = createSongMix();
+  let songs: Song[] = [];
+  let isOpen = false;
   let clock: MusicClock = { time: 0, wall: 0, driver: null };
   let frame = 0;
   let stopWaiting = () => {};
   let shownAt = 0;
-
-  const songs = (): Song[] => film.getState().songs;
 
   const show = (): void => {
     for (const move of followers) move(clock.time);
@@ -60,15 +62,15 @@ export const createSongPlayer = (
 
   const pause = (): void => {
     cancelAnimationFrame(frame);
-    mix.stand(songs(), clock.time);
+    mix.stand(songs, clock.time);
     state.setState({ playing: false, time: clock.time });
   };
 
   const tick = (): void => {
-    mix.keepUp(songs());
+    mix.keepUp(songs);
     const heard = { ...clock, driver: mix.leader() };
-    clock = advanceMusicClock(heard, songs(), mix.heard(), performance.now());
-    const end = musicLength(songs());
+    clock = advanceMusicClock(heard, songs, mix.heard(), performance.now());
+    const end = musicLength(songs);
     if (clock.time >= end) {
       clock = { ...clock, time: end };
       show();
@@ -80,17 +82,17 @@ export const createSongPlayer = (
   };
 
   const seek = (time: number): void => {
-    const within = Math.min(musicLength(songs()), Math.max(0, time));
+    const within = Math.min(musicLength(songs), Math.max(0, time));
     clock = { time: within, wall: performance.now(), driver: null };
     shownAt = 0;
     show();
-    mix[state.getState().playing ? 'play' : 'stand'](songs(), within);
+    mix[state.getState().playing ? 'play' : 'stand'](songs, within);
   };
 
   const play = (): void => {
-    if (songs().length === 0) return;
+    if (songs.length === 0) return;
     state.setState({ playing: true });
-    seek(clock.time >= musicLength(songs()) - AT_END ? 0 : clock.time);
+    seek(clock.time >= musicLength(songs) - AT_END ? 0 : clock.time);
     frame = requestAnimationFrame(tick);
   };
 
@@ -117,7 +119,7 @@ export const createSongPlayer = (
     release();
     const still = runs.begin();
     state.setState({ trouble: '' });
-    const wanted = songs();
+    const wanted = songs;
     const read = async (path: string) => (await desktopBridge()?.readAudioFile(path)) ?? null;
     try {
       const blobs = await Promise.all(wanted.map((song) => loadSongBlob(song, read)));
@@ -147,19 +149,22 @@ export const createSongPlayer = (
       move(clock.time);
       return () => followers.delete(move);
     },
+    take: (next) => {
+      const before = songs;
+      songs = next;
+      if (next === before || !isOpen) return;
+      if (!haveSameFiles(next, before)) void load();
+      if (placesOf(next) !== placesOf(before)) seek(clock.time);
+      else mix.fade(next);
+    },
     open: () => {
+      isOpen = true;
       void load();
-      const stop = film.subscribe((now, before) => {
-        if (now.songs === before.songs) return;
-        if (!haveSameFiles(now.songs, before.songs)) void load();
-        if (placesOf(now.songs) !== placesOf(before.songs)) seek(clock.time);
-        else mix.fade(now.songs);
-      });
       // A page out of sight draws no frames: its songs would neither fade nor end.
       const hide = () => document.hidden && pause();
       document.addEventListener('visibilitychange', hide);
       return () => {
-        stop();
+        isOpen = false;
         document.removeEventListener('visibilitychange', hide);
         release();
       };

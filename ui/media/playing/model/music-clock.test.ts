@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Song } from '../../../common/films/songs.ts';
+import type { Song } from '../../../../common/films/songs.ts';
 import { advanceMusicClock, type HeardSong } from './music-clock.ts';
 
 /** Plays from 10 to 40 s of its file, 5 s into the film. */

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { desktopBridge } from '../../bridge.ts';
-import { cachedSongPeaks, loadSongPeaks, type SongFile, type SongPeaks } from './song-peaks.ts';
+import type { SongFile } from './model/song-file.ts';
+import { cachedSongPeaks, loadSongPeaks, type SongPeaks } from './song-peaks.ts';
 
 /** A song's waveform, as soon as it is there; one that cannot be had stays null. */
 export const useSongPeaks = ({ path, selectionRevision }: SongFile): SongPeaks | null => {

@@ -1,6 +1,6 @@
 import type { Bytes } from '../../../common/bridge/media.ts';
-import { indexMp3 } from '../../media/mp3-index.ts';
 import { serveOrders } from '../../shared/worker-desk.ts';
+import { indexMp3 } from '../mp3-index.ts';
 
 /** Copies songs into blobs beside the page: a film's music is large enough to hold it up. */
 

@@ -1,4 +1,4 @@
-import type { Song } from '../../../common/films/songs.ts';
+import type { Song } from '../../../../common/films/songs.ts';
 import { finite, songFilmEnd, songUsedLength } from './song-lengths.ts';
 
 const within = (value: number, most: number): number => Math.min(most, Math.max(0, value));

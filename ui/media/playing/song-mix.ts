@@ -1,6 +1,6 @@
 import type { Song } from '../../../common/films/songs.ts';
-import { songFilmEnd } from '../../film/model/song-lengths.ts';
-import type { HeardSong } from './music-clock.ts';
+import type { HeardSong } from './model/music-clock.ts';
+import { songFilmEnd } from './model/song-lengths.ts';
 import {
   createVoice,
   fade,

@@ -1,4 +1,4 @@
-import type { Song } from '../../../common/films/songs.ts';
+import type { Song } from '../../../../common/films/songs.ts';
 
 /** Where songs lie in the film; all times in seconds. */
 
