@@ -7,7 +7,11 @@ export interface MenuItem {
   label: string;
   icon?: LucideIcon;
   title?: string;
+  /** A word about it, at the other end of its line. */
+  hint?: string;
   disabled?: boolean;
+  /** It begins another kind of items. */
+  startsGroup?: boolean;
   /** It destroys something. */
   danger?: boolean;
   onSelect: () => void;
@@ -28,7 +32,7 @@ const press = (event: KeyboardEvent<HTMLElement>) => {
 export const Menu = ({ label, items, align, trigger }: Props) => (
   <Popover menu align={align} trigger={trigger}>
     <div role="menu" aria-label={label} tabIndex={-1} onKeyDown={press}>
-      {items.map(({ label, icon: Icon, title, disabled, danger, onSelect }) => (
+      {items.map(({ label, icon: Icon, title, hint, disabled, startsGroup, danger, onSelect }) => (
         <button
           key={label}
           type="button"
@@ -37,6 +41,7 @@ export const Menu = ({ label, items, align, trigger }: Props) => (
           title={title}
           disabled={disabled}
           data-danger={danger}
+          data-starts-group={startsGroup}
           onClick={(event) => {
             closePopover(event.currentTarget);
             onSelect();
@@ -44,6 +49,7 @@ export const Menu = ({ label, items, align, trigger }: Props) => (
         >
           {Icon && <Icon aria-hidden="true" />}
           {label}
+          {hint && <small>{hint}</small>}
         </button>
       ))}
     </div>

@@ -8,6 +8,8 @@ export interface UndoHistory<State> {
   /** For what is no step of its own and holds in all of them. */
   amend(change: (state: State) => State): void;
   clear(): void;
+  canUndo(): boolean;
+  canRedo(): boolean;
 }
 
 export const createUndoHistory = <State>(depth = 100): UndoHistory<State> => {
@@ -41,5 +43,7 @@ export const createUndoHistory = <State>(depth = 100): UndoHistory<State> => {
       done = [];
       undone = [];
     },
+    canUndo: () => done.length > 0,
+    canRedo: () => undone.length > 0,
   };
 };
