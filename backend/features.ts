@@ -26,6 +26,9 @@ import { songEndingChannels } from './renders/song-ending-analysis.ts';
 import { duplicateScanChannels } from './scans/duplicate-scan.ts';
 import { soundScanChannels } from './scans/sound-scan.ts';
 import { signInChannels } from './sign-in/channels.ts';
+import { studioEditChannels } from './studio/studio-edits.ts';
+import { studioExportChannels } from './studio/studio-export.ts';
+import { studioWindowChannels } from './studio/studio-window.ts';
 import { ceremonyTimelineChannels } from './timelines/ceremony-timelines.ts';
 import { localCorrectionChannels } from './timelines/local-corrections.ts';
 import { openInEditorChannels } from './timelines/open-in-editor.ts';
@@ -33,13 +36,14 @@ import { saveTimelineChannels } from './timelines/save-timelines.ts';
 import { trainingChannels } from './training/training-channels.ts';
 import { deepLinkChannels } from './windows/deep-links.ts';
 import { storageWindowChannels } from './windows/storage-window.ts';
-import { studioChannels } from './windows/studio-window.ts';
 
 /** Every concern that answers channels. */
 export const features: Feature[] = [
   deepLinkChannels,
   storageWindowChannels,
-  studioChannels,
+  studioWindowChannels,
+  studioEditChannels,
+  studioExportChannels,
   signInChannels,
   projectDiskChannels,
   movieAndReelProjectChannels,

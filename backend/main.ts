@@ -16,9 +16,9 @@ import { createMediaScheme } from './media/media-scheme.ts';
 import { thumbnailCacheOf } from './media/thumbnail-cache.ts';
 import { run } from './run.ts';
 import { createCredentials } from './sign-in/credentials.ts';
+import { openStudioWindow } from './studio/studio-window.ts';
 import { endChildren } from './tools/children.ts';
 import { receiveStart } from './windows/deep-links.ts';
-import { openStudioWindow } from './windows/studio-window.ts';
 import {
   createUpdates,
   installationOf,

@@ -1,11 +1,18 @@
 import '../ui/styles/base.css';
 import { createRoot } from 'react-dom/client';
+import { RootErrorBoundary } from '../ui/kit/error-boundary.tsx';
+import { StudioApp } from './app.tsx';
+import { StudioContext } from './context.ts';
 import { parseStudioPayload } from './payload.ts';
+import { createStudio } from './studio.ts';
 
-const { projectName } = parseStudioPayload(location.hash);
+const studio = createStudio(parseStudioPayload(location.hash));
+studio.open();
 
 createRoot(document.getElementById('studio-root') as HTMLElement).render(
-  <div className="ui-empty">
-    <h1>{projectName || 'Tovix Studio'}</h1>
-  </div>,
+  <RootErrorBoundary>
+    <StudioContext value={studio}>
+      <StudioApp />
+    </StudioContext>
+  </RootErrorBoundary>,
 );

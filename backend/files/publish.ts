@@ -16,19 +16,22 @@ process.on('exit', () => {
   }
 });
 
-/** Removes the file after its use, also when the application quits before that. */
-export const withWorkFile = async <T>(
-  path: string,
-  use: (path: string) => Promise<T>,
+/** Removes the files after their use, also when the application quits before that. */
+export const withWorkFiles = async <T>(
+  paths: string[],
+  use: (paths: string[]) => Promise<T>,
 ): Promise<T> => {
-  workFiles.add(path);
+  for (const path of paths) workFiles.add(path);
   try {
-    return await use(path);
+    return await use(paths);
   } finally {
-    await rm(path, { force: true });
-    workFiles.delete(path);
+    await Promise.all(paths.map((path) => rm(path, { force: true })));
+    for (const path of paths) workFiles.delete(path);
   }
 };
+
+export const withWorkFile = <T>(path: string, use: (path: string) => Promise<T>): Promise<T> =>
+  withWorkFiles([path], () => use(path));
 
 /**
  * A new name beside the target. It keeps the extension, since programs choose by it, but not the

@@ -7,8 +7,8 @@ import { afterAll, expect, test } from 'vitest';
 import type { ShellWindow } from '../../shell/types.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
 import { pipelineChannels } from '../pipeline/pipeline-channels.ts';
+import { studioExportChannels } from '../studio/studio-export.ts';
 import { slots } from '../tools/children.ts';
-import { studioChannels, studioExport } from '../windows/studio-window.ts';
 import { ceremonyHdRenderChannels, hdRender } from './ceremony-hd-render.ts';
 import { ceremonyEngine, ceremonyRunChannels, publishZazeState } from './ceremony-run.ts';
 import {
@@ -24,7 +24,7 @@ const app = testApplication({ mainWindow: () => ({ page: main.page }) as ShellWi
 afterAll(app.remove);
 const call = callerOf(app, (app) => ({
   ...pipelineChannels(app),
-  ...studioChannels(app),
+  ...studioExportChannels(app),
   ...ceremonyRunChannels(app),
   ...ceremonyHdRenderChannels(app),
   ...liveChapterChannels(app),
@@ -45,18 +45,16 @@ test('nothing to cancel is no failure', async () => {
 });
 
 test('cancelling ends what runs', async () => {
-  const [studio, film, hd, pipeline] = [work(), work(), work(), work()];
-  studioExport.process = studio;
+  const [film, hd, pipeline] = [work(), work(), work()];
   wholeFilmExport.process = film;
   hdRender.status = { ...hdRender.status, active: true, pct: 40 };
   hdRender.encoders.add(hd);
   slots.pipelineProcess = pipeline;
-  const signals = Promise.all([studio, film, hd, pipeline].map(ended));
-  await call('studio-export-cancel');
+  const signals = Promise.all([film, hd, pipeline].map(ended));
   await call('full-movie-export-cancel');
   await call('zaze-render-hd-cancel');
   expect(await call('cancel-pipeline')).toBe(true);
-  expect(await signals).toEqual(['SIGTERM', 'SIGKILL', 'SIGKILL', 'SIGTERM']);
+  expect(await signals).toEqual(['SIGKILL', 'SIGKILL', 'SIGTERM']);
   expect(hdRender.cancelled).toBe(true);
   expect(await call('zaze-hd-status')).toMatchObject({ active: true, pct: 40 });
 });

@@ -15,8 +15,13 @@ const SHORTEST_SONG = 0.5;
 const LOUDEST = 1.5;
 const KEPT_ERRORS = 3000;
 
+/** A stretch of a song at its place in a film. */
+type PlacedSong = Required<Omit<Song, 'path' | 'name' | 'duration' | 'selectionRevision'>>;
+
 /** A song with its limits settled, as the bed is kept under it; all times in seconds. */
-interface BedSong extends SourceVersion, Required<Omit<Song, 'name' | 'selectionRevision'>> {}
+interface BedSong extends SourceVersion, PlacedSong {
+  duration: number;
+}
 
 const within = (value: unknown, most: number): number =>
   Math.min(most, Math.max(0, Number(value) || 0));
@@ -48,7 +53,7 @@ const settle = async (song: Song): Promise<BedSong> => {
 const filmEnd = ({ startTime, trimStart, trimEnd }: BedSong): number =>
   startTime + trimEnd - trimStart;
 
-const placeSong = (song: BedSong, index: number): string => {
+const placeSong = (song: PlacedSong, index: number): string => {
   const { trimStart, trimEnd, startTime, fadeIn, fadeOut, volume } = song;
   const fadeStart = trimEnd - trimStart - fadeOut;
   return [
@@ -63,7 +68,8 @@ const placeSong = (song: BedSong, index: number): string => {
   ].join();
 };
 
-const mixGraph = (songs: BedSong[], seconds: number): string => {
+/** Mixes the first inputs, one for each song, into `[bed]`. */
+export const mixGraph = (songs: PlacedSong[], seconds: number): string => {
   const labels = songs.map((_, index) => `[song${index}]`).join('');
   // A mix that evened out its inputs would play a song softer while another has not begun.
   const mix = `amix=inputs=${songs.length}:duration=longest:normalize=0`;

@@ -22,12 +22,13 @@ interface ShotRun {
   fps: number;
   encoder: string[];
   target: string;
+  signal?: AbortSignal;
   onProgress?: (fraction: number) => void;
 }
 
 /** Writes exactly so many frames, without sound. */
 export const renderShot = async (shot: ShotRun): Promise<void> => {
-  const { input, filters, frames, fps, encoder, target, onProgress } = shot;
+  const { input, filters, frames, fps, encoder, target, signal, onProgress } = shot;
   await runFFmpeg({
     inputs: [{ ...input, options: [...THREADS, ...(input.options ?? [])] }],
     output: [
@@ -35,6 +36,7 @@ export const renderShot = async (shot: ShotRun): Promise<void> => {
       ...[...encoder, ...THREADS, ...JOINABLE, target],
     ],
     seconds: frames / fps,
+    signal,
     onProgress,
     stallMs: LOST_AFTER_MS,
   });

@@ -1,4 +1,6 @@
-import { progress, request } from './define.ts';
+import type { EditorSongLane } from '../films/editor-clips.ts';
+import type { SelectedClipRow } from '../films/selected-clips.ts';
+import { progress, request, sync } from './define.ts';
 import type { Failure } from './failure.ts';
 
 /** What the Studio opens with: a local film's folder, a cloud film's clip list, or neither. */
@@ -13,19 +15,51 @@ export interface StudioPayload {
   debug?: { noPoster?: boolean; noWave?: boolean; noVideo?: boolean };
 }
 
+/** A song under the film; all times in seconds. */
+export interface StudioExportSong extends EditorSongLane {
+  /** How long it is heard; to the film's end if absent. */
+  durSec?: number;
+  /** 1 if absent. */
+  gain?: number;
+}
+
+export type FilmQuality = '4k' | '1080p' | '720p';
+
+export interface StudioExportRequest {
+  /** In the film's order. */
+  clips: SelectedClipRow[];
+  songs?: StudioExportSong[];
+  /** 1080p if absent. */
+  quality?: FilmQuality;
+  /** The project's name. */
+  suggestedName?: string;
+  /** For development: the film's path, without asking for it. */
+  outPath?: string;
+}
+
+export type StudioExportResult =
+  | { ok: true; path: string }
+  | { ok: false; cancelled: true }
+  | { ok: false; cancelled?: false; error: string };
+
+type SaveReply = { ok: true } | Failure;
+
+const packEdit = (projectId: string, data: unknown) => ({ projectId, data });
+
 export const studioChannels = {
   'open-studio': request<(payload?: StudioPayload) => { ok: true }>(),
   'close-studio': request<() => { ok: true }>(),
-  'studio-save-edit': request<
-    (projectId: string, data: unknown) => { ok: true } | Failure
-  >().packing((projectId, data) => ({ projectId, data })),
+  'studio-save-edit': request<(projectId: string, data: unknown) => SaveReply>().packing(packEdit),
+  /** The same, for a page that is being left. */
+  'studio-save-edit-sync':
+    sync<(projectId: string, data: unknown) => SaveReply>().packing(packEdit),
   'studio-load-edit': request<(projectId: string) => unknown>().packing((projectId) => ({
     projectId,
   })),
   'studio-export-video': request<
-    (opts: Record<string, unknown>, onProgress?: (pct: number) => void) => unknown
-  >({ isComing: true }).reporting('studio-export-progress', (_newId, opts, onProgress) => ({
-    send: opts,
+    (film: StudioExportRequest, onProgress?: (pct: number) => void) => StudioExportResult
+  >().reporting('studio-export-progress', (_newId, film, onProgress) => ({
+    send: film,
     hear: (event: { pct: number }) => {
       if (typeof event.pct === 'number') onProgress?.(event.pct);
     },

@@ -154,9 +154,9 @@ test('the Studio is one window of its own, with fewer rights than the main one',
   await open('Anna & Ben');
   const studios = () => pages().filter((page) => page.url().includes('/studio.html'));
   const studio = await until(() => studios()[0], 'the Studio');
-  await studio.getByRole('heading', { name: 'Anna & Ben' }).waitFor();
+  await studio.getByTitle('Anna & Ben').waitFor();
   await open('Clara & Dov');
-  await studio.getByRole('heading', { name: 'Clara & Dov' }).waitFor();
+  await studio.getByTitle('Clara & Dov').waitFor();
   expect(studios()).toHaveLength(1);
   const refusals = await studio.evaluate(async () => {
     const bridge = window.desktopBridge;

@@ -27,3 +27,5 @@ export const ensureMediaProxy = async (file: string): Promise<void> => {
     if (made?.ok) proxies.set(file, made.proxyPath);
   });
 };
+
+export const hasMediaProxy = (file: string): boolean => proxies.has(file);

@@ -1,17 +1,12 @@
-import type { ChildProcess } from 'node:child_process';
-import { mkdirSync } from 'node:fs';
-import { join } from 'node:path';
 import type { StudioPayload } from '../../common/bridge/studio.ts';
 import { takeTurns } from '../../shell/turns.ts';
 import type { ShellWindow } from '../../shell/types.ts';
 import type { Application } from '../application.ts';
 import type { Feature } from '../channels.ts';
-import { atomicWrite } from '../files/atomic-write.ts';
-import { readJson } from '../files/read-json.ts';
 import { DEVELOPMENT_ADDRESS, placeOf, TRUSTED_ADDRESS } from '../main-window.ts';
-import { decidePopup } from './popup-policy.ts';
+import { decidePopup } from '../windows/popup-policy.ts';
 
-/** The second window, in which a finished film's clips are edited, and the edit it keeps. */
+/** The second window, in which a finished film's clips are edited. */
 
 let studioWindow: ShellWindow | null = null;
 
@@ -70,43 +65,13 @@ const closeStudioWindow = inTurn(async () => {
   await window?.close();
 });
 
-export const studioEditPath = ({ folders }: Application, projectId: unknown): string => {
-  if (typeof projectId !== 'string' || !/^[A-Za-z0-9_\-.]+$/.test(projectId))
-    throw new Error('invalid projectId');
-  const folder = join(folders.userData, 'saved_projects');
-  mkdirSync(folder, { recursive: true });
-  return join(folder, `${projectId}.studio.json`);
-};
-
-/** The one Studio export that may run at a time. */
-export const studioExport: { process: ChildProcess | null } = { process: null };
-
-export const studioChannels: Feature = (app) => ({
+export const studioWindowChannels: Feature = (app) => ({
   'open-studio': async (_caller, payload) => {
     await openStudioWindow(app, payload);
     return { ok: true };
   },
   'close-studio': async () => {
     await closeStudioWindow();
-    return { ok: true };
-  },
-  'studio-save-edit': (_caller, { projectId, data }) => {
-    try {
-      atomicWrite(studioEditPath(app, projectId), JSON.stringify(data));
-      return { ok: true };
-    } catch (error) {
-      return { ok: false, error: (error as Error).message };
-    }
-  },
-  'studio-load-edit': (_caller, { projectId }) => {
-    try {
-      return readJson(studioEditPath(app, projectId));
-    } catch {
-      return null;
-    }
-  },
-  'studio-export-cancel': () => {
-    studioExport.process?.kill();
     return { ok: true };
   },
 });

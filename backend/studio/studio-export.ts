@@ -1,0 +1,105 @@
+import { stat } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import type { StudioExportRequest, StudioExportResult } from '../../common/bridge/studio.ts';
+import { errorMessage } from '../../common/coded-error.ts';
+import type { Page } from '../../shell/types.ts';
+import { type Application, push } from '../application.ts';
+import type { Feature } from '../channels.ts';
+import { deliveryBase } from '../deliveries/free-names.ts';
+import { publishFile } from '../files/publish.ts';
+import { qualityOf, renderFilm } from './render-film.ts';
+
+/** The Studio's film as an MP4, where the user wants it. */
+
+const askWhere = async (
+  { isDev, dialogs }: Application,
+  { clips, suggestedName, outPath }: StudioExportRequest,
+): Promise<string | null> => {
+  if (isDev && outPath) return outPath;
+  const paths = clips.map(({ file }) => file);
+  const name = await deliveryBase({ projectName: suggestedName, paths, label: 'Highlights' });
+  const path = await dialogs.save({
+    title: 'Export film',
+    defaultPath: `${name}.mp4`,
+    filters: [{ name: 'MP4', extensions: ['mp4'] }],
+  });
+  return path && !/\.mp4$/i.test(path) ? `${path}.mp4` : path;
+};
+
+const identityOf = async (path: string): Promise<string | null> => {
+  const found = await stat(path, { bigint: true }).catch(() => null);
+  return found && `${found.dev}:${found.ino}`;
+};
+
+/** The film must not take the place of what it is made of, whatever the path calls it. */
+const assertNoSource = async (target: string, sources: string[]): Promise<void> => {
+  const own = await identityOf(target);
+  if (!own) return;
+  for (const source of new Set(sources))
+    if ((await identityOf(source)) === own)
+      throw new Error(`“${basename(target)}” is part of this film. Choose another name.`);
+};
+
+const MOST_ERROR = 800;
+
+export const studioExportChannels: Feature = (app) => {
+  let running: AbortController | null = null;
+
+  const render = async (
+    page: Page,
+    { clips, songs = [], quality }: StudioExportRequest,
+    { target, signal }: { target: string; signal: AbortSignal },
+  ): Promise<void> => {
+    let told = 0;
+    const onProgress = (fraction: number) => {
+      const pct = Math.min(99, Math.round(fraction * 100));
+      if (pct > told) push(page, 'studio-export-progress', { pct });
+      told = Math.max(told, pct);
+    };
+    await assertNoSource(
+      target,
+      [...clips, ...songs].map((used) => ('file' in used ? used.file : used.path)),
+    );
+    const folder = join(app.folders.userData, 'studio-export');
+    await publishFile(target, (work) =>
+      renderFilm({ clips, songs }, work, {
+        folder,
+        quality: qualityOf(quality),
+        signal,
+        onProgress,
+      }),
+    );
+  };
+
+  const exportFilm = async (
+    page: Page,
+    request: StudioExportRequest,
+  ): Promise<StudioExportResult> => {
+    if (!Array.isArray(request.clips) || request.clips.length === 0)
+      return { ok: false, error: 'empty timeline' };
+    if (running) return { ok: false, error: 'Another film is still being exported.' };
+    const own = new AbortController();
+    running = own;
+    try {
+      const target = await askWhere(app, request);
+      if (!target) return { ok: false, cancelled: true };
+      await render(page, request, { target, signal: own.signal });
+      // The film is there, whether or not the system can show it.
+      await app.desktop.revealPath(target).catch(() => {});
+      return { ok: true, path: target };
+    } catch (error) {
+      if (own.signal.aborted) return { ok: false, cancelled: true };
+      return { ok: false, error: errorMessage(error).slice(-MOST_ERROR) };
+    } finally {
+      running = null;
+    }
+  };
+
+  return {
+    'studio-export-video': ({ page }, request) => exportFilm(page, request),
+    'studio-export-cancel': () => {
+      running?.abort();
+      return { ok: true };
+    },
+  };
+};

@@ -1,0 +1,59 @@
+import type { FilmQuality } from '../common/bridge/studio.ts';
+import { deliveryName } from '../common/delivery-name.ts';
+import { desktopBridge } from '../ui/bridge.ts';
+import { exportRows } from './model/film-rows.ts';
+import { exportSong } from './model/songs.ts';
+import type { Studio } from './studio.ts';
+
+export type ExportKind = FilmQuality | 'premiere' | 'davinci' | 'xmeml' | 'fcpxml';
+
+const failed = (reply: { error?: string } | null | undefined): string =>
+  `Export failed: ${reply?.error || 'unknown error'}`;
+
+/** Hands the film over as it is now. */
+export const exportStudioEdit = async (studio: Studio, kind: ExportKind): Promise<void> => {
+  const { payload, state, player, say } = studio;
+  const { edit } = state.getState();
+  const bridge = desktopBridge();
+  if (!edit?.clips.length || !bridge) return;
+  const clips = exportRows(edit);
+  const songs = edit.audio.map(exportSong);
+  const { projectName } = payload;
+
+  const render = async (quality: FilmQuality) => {
+    player.pause();
+    state.setState({ exported: 0 });
+    const suggestedName = projectName || 'tovix_film';
+    const reply = await bridge
+      .studioExportVideo({ clips, songs, quality, suggestedName }, (exported) =>
+        state.setState({ exported }),
+      )
+      .catch((error: Error) => ({ ok: false as const, error: error.message }));
+    state.setState({ exported: null });
+    if (reply.ok) say('Film exported 🎬', 'success');
+    else if (!('cancelled' in reply && reply.cancelled)) say(failed(reply), 'error');
+  };
+
+  const openIn = async (editor: 'premiere' | 'davinci') => {
+    const format = editor === 'premiere' ? 'xmeml' : 'fcpxml';
+    const reply = await bridge
+      .openTimelineInEditor({ clips, songs, format, editor })
+      .catch((error: Error) => ({ ok: false as const, error: error.message }));
+    if (!reply.ok) return say(failed(reply), 'error');
+    say(reply.opened ? 'Opening in the editor…' : 'Timeline saved. Import it from Finder.');
+  };
+
+  const saveTimeline = async (format: 'xmeml' | 'fcpxml') => {
+    const paths = clips.map(({ file }) => file);
+    const name = deliveryName({ projectName, paths, label: 'Highlights' });
+    const suggestedName = `${name}.${format === 'xmeml' ? 'xml' : 'fcpxml'}`;
+    const reply = await bridge
+      .exportXmlFromClips({ clips, format, suggestedName })
+      .catch(() => null);
+    if (reply?.ok) say('Timeline XML saved', 'success');
+  };
+
+  if (kind === 'premiere' || kind === 'davinci') await openIn(kind);
+  else if (kind === 'xmeml' || kind === 'fcpxml') await saveTimeline(kind);
+  else await render(kind);
+};

@@ -1,0 +1,93 @@
+/** A finished film as the Studio edits it: clips laid end to end over the project's songs. */
+
+export interface StudioClip {
+  /** No other clip or song of the edit has it. */
+  id: string;
+  /** The source's path. */
+  file: string;
+  name: string;
+  /** Second of the source at which it begins. */
+  in: number;
+  /** Seconds of the film. */
+  dur: number;
+  /** Seconds of the source that it may use from `in` on; infinite where nobody knows. */
+  srcDur: number;
+  speed: number;
+  /** Of the film's clip list; carried along. */
+  section: number | null;
+  stabilize: boolean;
+}
+
+/** All times in seconds. A song that says nothing of them plays from the film's start to its end. */
+export interface StudioSong {
+  id: string;
+  file: string;
+  name: string;
+  /** Of the film. */
+  tlStartSec?: number;
+  /** Into the file. */
+  inSec?: number;
+  durSec?: number;
+  fadeInSec?: number;
+  fadeOutSec?: number;
+}
+
+export interface StudioEdit {
+  clips: StudioClip[];
+  audio: StudioSong[];
+  /** Of the music; no control changes it. */
+  volume: number;
+}
+
+/** A clip where it lies in the film. */
+export interface ClipSpan {
+  clip: StudioClip;
+  start: number;
+  end: number;
+}
+
+export const clipSpans = ({ clips }: StudioEdit): ClipSpan[] => {
+  let end = 0;
+  return clips.map((clip) => {
+    const start = end;
+    end += clip.dur;
+    return { clip, start, end };
+  });
+};
+
+export const editDuration = ({ clips }: StudioEdit): number =>
+  clips.reduce((seconds, { dur }) => seconds + dur, 0);
+
+/** 0 for a clip that is not in the film. */
+export const clipStartTime = (edit: StudioEdit, id: string): number =>
+  clipSpans(edit).find(({ clip }) => clip.id === id)?.start ?? 0;
+
+export interface FilmPlace {
+  index: number;
+  clip: StudioClip;
+  /** Seconds of the film since the clip began. */
+  offset: number;
+}
+
+/** The clip at a time of the film, beyond its ends the nearest one; null in an empty film. */
+export const locateFilmTime = ({ clips }: StudioEdit, time: number): FilmPlace | null => {
+  let start = 0;
+  for (const [index, clip] of clips.entries()) {
+    const isLast = index === clips.length - 1;
+    if (time < start + clip.dur || isLast)
+      return { index, clip, offset: Math.min(clip.dur, Math.max(0, time - start)) };
+    start += clip.dur;
+  }
+  return null;
+};
+
+/** The source's second that a clip shows so many seconds of the film after it began. */
+export const sourceTime = ({ in: begin, speed }: StudioClip, offset: number): number =>
+  begin + offset * speed;
+
+/** Ids for what is new in an edit, beyond all that it has. */
+export const newIds = ({ clips, audio }: Pick<StudioEdit, 'clips' | 'audio'>): (() => string) => {
+  const numbers = [...clips, ...audio].map(({ id }) => Number(/^sc_(\d+)$/.exec(id)?.[1] ?? 0));
+  let last = numbers.reduce((most, number) => Math.max(most, number), 0);
+  return () => `sc_${++last}`;
+};

@@ -1,0 +1,23 @@
+const twoDigits = (number: number): string => String(number).padStart(2, '0');
+
+const FPS = 25;
+/** Of a frame: times that were added up lie a little before the frame they mean. */
+const ROUNDING = 1e-4;
+
+/** Minutes, seconds and frames: 01:15.12. */
+export const formatTimecode = (seconds: number, rate = FPS): string => {
+  const time = seconds > 0 && Number.isFinite(seconds) ? seconds : 0;
+  const frames = Math.floor(time * rate + ROUNDING);
+  const whole = Math.floor(frames / rate);
+  return `${twoDigits(Math.floor(whole / 60))}:${twoDigits(whole % 60)}.${twoDigits(frames % rate)}`;
+};
+
+export const formatStudioSeconds = (seconds: number): string =>
+  Number.isFinite(seconds) ? `${seconds.toFixed(seconds >= 10 ? 1 : 2)}s` : '';
+
+/** Without the zeros and the point that say nothing: 0.5, 1.25, 2. */
+export const formatSpeed = (speed: number): string => String(Number(speed.toFixed(2)));
+
+/** The empty text where nobody knows it. */
+export const formatShotDuration = (seconds: number): string =>
+  seconds > 0 ? `${Math.floor(seconds / 60)}:${twoDigits(Math.floor(seconds % 60))}` : '';

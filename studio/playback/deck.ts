@@ -1,0 +1,107 @@
+import type { Footage } from './sources.ts';
+
+/** One of the videos that the film's pictures come from: it shows a clip, or waits at its beginning. */
+export interface Deck {
+  readonly video: HTMLVideoElement;
+  /** Of the clip it holds. */
+  clipId: string | null;
+  footage: Footage | null;
+  /** Second of the source that it is to show. */
+  wanted: number;
+  isBroken: boolean;
+}
+
+/** At its very end a video has no picture. */
+const AT_END = 0.04;
+const SAME_PICTURE = 0.002;
+const HAS_PLACE = 1;
+const HAS_PICTURE = 2;
+
+const reachable = ({ video, wanted }: Deck): number =>
+  Math.max(0, Number.isFinite(video.duration) ? Math.min(wanted, video.duration - AT_END) : wanted);
+
+const isThere = (deck: Deck): boolean =>
+  Math.abs(deck.video.currentTime - reachable(deck)) < SAME_PICTURE;
+
+/** Goes to the wanted picture; one that is on its way arrives first. */
+const settle = (deck: Deck): void => {
+  const { video } = deck;
+  if (video.paused && !video.seeking && video.readyState >= HAS_PLACE && !isThere(deck))
+    video.currentTime = reachable(deck);
+};
+
+export const hasPicture = (deck: Deck): boolean => {
+  const { video, isBroken } = deck;
+  if (isBroken || video.seeking || video.readyState < HAS_PICTURE) return false;
+  return !video.paused || isThere(deck);
+};
+
+export const createDeck = (onPicture: (deck: Deck) => void, onError: (deck: Deck) => void) => {
+  const video = document.createElement('video');
+  const deck: Deck = { video, clipId: null, footage: null, wanted: 0, isBroken: false };
+  Object.assign(video, { muted: true, preload: 'auto', playsInline: true, preservesPitch: false });
+  for (const event of ['loadedmetadata', 'loadeddata', 'seeked', 'canplay'])
+    video.addEventListener(event, () => {
+      settle(deck);
+      if (hasPicture(deck)) onPicture(deck);
+    });
+  video.addEventListener('error', () => {
+    if (!video.hasAttribute('src')) return;
+    deck.isBroken = true;
+    onError(deck);
+  });
+  return deck;
+};
+
+interface Cue {
+  clipId: string;
+  footage: Footage;
+  /** Second of the source. */
+  at: number;
+}
+
+/** Has a clip's picture ready. */
+export const cueDeck = (deck: Deck, { clipId, footage, at }: Cue): void => {
+  const { video } = deck;
+  video.pause();
+  const isLoaded = deck.footage === footage && !deck.isBroken;
+  Object.assign(deck, { clipId, footage, wanted: at, isBroken: false });
+  if (isLoaded) settle(deck);
+  else video.src = footage.url;
+};
+
+export const emptyDeck = (deck: Deck): void => {
+  const { video } = deck;
+  Object.assign(deck, { clipId: null, footage: null, isBroken: false });
+  video.pause();
+  video.removeAttribute('src');
+  video.load();
+};
+
+/** Further away, a jump is shorter than catching up. */
+const MOST_APART = 0.3;
+const UNSEEN = 0.008;
+const LEAST_RATE = 0.0625;
+const MOST_RATE = 16;
+
+/** Plays on with the film: `at` is the source's second by the film's clock. */
+export const runDeck = (deck: Deck, at: number, speed: number): void => {
+  const { video } = deck;
+  deck.wanted = at;
+  if (video.seeking || video.readyState < HAS_PICTURE) return;
+  // Beyond the source its last picture stands.
+  if (video.ended || at >= video.duration) {
+    video.pause();
+    return;
+  }
+  const behind = (at - video.currentTime) / speed;
+  if (Math.abs(behind) > MOST_APART) {
+    video.currentTime = at;
+  } else {
+    const catchUp = Math.abs(behind) < UNSEEN ? 0 : Math.max(-0.5, Math.min(0.5, behind * 4));
+    const rate = Math.max(LEAST_RATE, Math.min(MOST_RATE, speed * (1 + catchUp)));
+    if (Math.abs(video.playbackRate - rate) > 0.01 * speed) video.playbackRate = rate;
+  }
+  // It is refused when it is paused at once.
+  if (video.paused) video.play().catch(() => {});
+};

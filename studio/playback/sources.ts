@@ -1,0 +1,71 @@
+import { createSingleFlight } from '../../common/single-flight.ts';
+import { desktopBridge } from '../../ui/bridge.ts';
+import { ensureMediaProxy, hasMediaProxy, resolveMediaUrl } from '../../ui/media/media-address.ts';
+
+/** Where a source's pictures come from now. */
+export interface Footage {
+  url: string;
+  /** Degrees to the right by which they are still to be turned: proxies lie as they were coded. */
+  turned: number;
+}
+
+export interface Sources {
+  /** Null while nobody knows; `onChange` tells once it is known, and when a proxy takes its place. */
+  get(file: string): Footage | null;
+  /** Makes proxies of these, one after another. */
+  prepare(files: string[]): void;
+  /** Makes one at once: the page cannot play the source itself. */
+  ensure(file: string): Promise<void>;
+}
+
+const AT_ONCE = 2;
+
+const turnOf = async (file: string): Promise<number> => {
+  const found = await desktopBridge()
+    ?.probeRotations([file])
+    .catch(() => null);
+  return found?.rotTags[file] ?? 0;
+};
+
+export const createSources = (onChange: (file: string) => void): Sources => {
+  const known = new Map<string, Footage>();
+  const learning = createSingleFlight<void>();
+  const waiting = new Set<string>();
+  let workers = 0;
+
+  const learn = (file: string): Promise<void> =>
+    learning.run(file, async () => {
+      const isProxy = hasMediaProxy(file);
+      const url = await resolveMediaUrl(file);
+      if (!url || known.get(file)?.url === url) return;
+      known.set(file, { url, turned: isProxy ? await turnOf(file) : 0 });
+      onChange(file);
+    });
+
+  const ensure = async (file: string): Promise<void> => {
+    await ensureMediaProxy(file);
+    if (hasMediaProxy(file)) await learn(file);
+  };
+
+  const work = async (): Promise<void> => {
+    workers += 1;
+    for (const file of waiting) {
+      waiting.delete(file);
+      await ensure(file);
+    }
+    workers -= 1;
+  };
+
+  return {
+    get: (file) => {
+      const footage = known.get(file);
+      if (!footage && file) void learn(file);
+      return footage ?? null;
+    },
+    prepare: (files) => {
+      for (const file of files) if (file && !hasMediaProxy(file)) waiting.add(file);
+      while (workers < AT_ONCE && workers < waiting.size) void work();
+    },
+    ensure,
+  };
+};

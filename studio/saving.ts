@@ -1,0 +1,73 @@
+import { desktopBridge } from '../ui/bridge.ts';
+import { serializeStudioEdit } from './model/stored-edit.ts';
+import type { StudioStore } from './state.ts';
+
+/** Keeps the project's edit on the disk, a moment after its last change. */
+export interface Saving {
+  /** Saves what is not saved yet; false when that failed. */
+  flush(): Promise<boolean>;
+  close(): void;
+}
+
+const PAUSE_MS = 1200;
+
+export const followEdits = (state: StudioStore, projectId: string | null): Saving => {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let running: Promise<void> | null = null;
+
+  const unsaved = () => {
+    const { edit, saved } = state.getState();
+    return projectId && edit && saved !== 'saved' ? { projectId, edit } : null;
+  };
+
+  const send = async () => {
+    const what = unsaved();
+    if (!what) return;
+    state.setState({ saved: 'saving' });
+    const reply = await desktopBridge()
+      ?.studioSaveEdit(what.projectId, serializeStudioEdit(what.edit))
+      .catch(() => null);
+    const isSaved = reply?.ok === true && state.getState().edit === what.edit;
+    state.setState({ saved: isSaved ? 'saved' : 'dirty' });
+  };
+
+  const saveSoon = () => {
+    clearTimeout(timer);
+    if (projectId) timer = setTimeout(save, PAUSE_MS);
+  };
+
+  const save = async (): Promise<void> => {
+    clearTimeout(timer);
+    // What is older must not arrive after what is newer.
+    while (running) await running;
+    running = send();
+    await running;
+    running = null;
+    if (unsaved()) saveSoon();
+  };
+
+  const stop = state.subscribe(({ edit }, before) => {
+    if (edit === before.edit || !before.edit) return;
+    state.setState({ saved: 'dirty' });
+    saveSoon();
+  });
+
+  /** Nobody waits for an answer any more. */
+  const leave = () => {
+    const what = unsaved();
+    if (what) desktopBridge()?.studioSaveEditSync(what.projectId, serializeStudioEdit(what.edit));
+  };
+  window.addEventListener('pagehide', leave);
+
+  return {
+    flush: async () => {
+      if (unsaved()) await save();
+      return !unsaved();
+    },
+    close: () => {
+      stop();
+      clearTimeout(timer);
+      window.removeEventListener('pagehide', leave);
+    },
+  };
+};

@@ -1,0 +1,191 @@
+import type { StudioPayload } from '../common/bridge/studio.ts';
+import { desktopBridge } from '../ui/bridge.ts';
+import { addToast, dismissToast } from '../ui/kit/toasts.tsx';
+import { watchOfflineFiles } from '../ui/media/offline-files.ts';
+import { createEditing, type Editing } from './editing.ts';
+import { loadStudioModel, withDurations } from './load.ts';
+import { appendClip, removeClip, replaceClipSource, splitClipAt } from './model/clip-edits.ts';
+import { clipStartTime, editDuration } from './model/edit.ts';
+import type { StudioShot } from './model/shots.ts';
+import { nextCut } from './model/timeline.ts';
+import { createMusic } from './playback/music.ts';
+import { createPlayer, type Player } from './playback/player.ts';
+import { createScreen } from './playback/screen.ts';
+import { createShotPreview } from './playback/shot-preview.ts';
+import { createSources } from './playback/sources.ts';
+import { followEdits, type Saving } from './saving.ts';
+import { createStudioStore, type StudioStore } from './state.ts';
+
+/** One showing of the Studio: what its screen draws and calls. */
+export interface Studio {
+  payload: StudioPayload;
+  state: StudioStore;
+  editing: Editing;
+  saving: Saving;
+  player: Player;
+  /** Shows the film, or the shot that is previewed. */
+  canvas: HTMLCanvasElement;
+  open(): void;
+  /** Leaves nothing unsaved, then closes the window. */
+  close(): Promise<void>;
+  say(message: string, type?: 'success' | 'error'): void;
+
+  togglePlay(): void;
+  seek(time: number): void;
+  seekCut(direction: 1 | -1): void;
+  select(id: string | null): void;
+  split(): void;
+  removeSelected(): void;
+  toggleMute(): void;
+  setVolume(volume: number): void;
+
+  /** A shot of the panel was chosen: it fills the selected moment, or is looked at first. */
+  pickShot(shot: StudioShot): void;
+  addShot(shot: StudioShot): void;
+  swapIn(shot: StudioShot): void;
+  closePreview(): void;
+}
+
+const TOAST_MS = 2600;
+/** Beyond a cut, so that the clip behind it is seen. */
+const INTO_CLIP = 0.01;
+
+export const createStudio = (payload: StudioPayload): Studio => {
+  const state = createStudioStore();
+  const canvas = document.createElement('canvas');
+  const screen = createScreen(canvas);
+  const music = createMusic();
+  const sources = createSources((file) => {
+    player.renew(file);
+    preview.renew(file);
+  });
+  const unlessPreviewing =
+    <Args extends unknown[]>(act: (...args: Args) => void) =>
+    (...args: Args) => {
+      if (!state.getState().previewed) act(...args);
+    };
+  const filmScreen = { draw: unlessPreviewing(screen.draw), clear: unlessPreviewing(screen.clear) };
+  const player = createPlayer({ screen: filmScreen, sources, music });
+  const preview = createShotPreview({ state, screen, sources });
+  const editing = createEditing(state);
+  const saving = followEdits(state, payload.projectId || null);
+
+  let lastToast: number | undefined;
+  let hasFailedToSave = false;
+
+  const say: Studio['say'] = (message, type) => {
+    if (lastToast !== undefined) dismissToast(lastToast);
+    lastToast = addToast({ message, type, durationMs: TOAST_MS });
+  };
+
+  const selected = () => {
+    const { edit, selectedId } = state.getState();
+    return edit?.clips.find(({ id }) => id === selectedId);
+  };
+
+  const closePreview = () => {
+    preview.close();
+    player.show();
+  };
+
+  const seek = (time: number) => {
+    closePreview();
+    player.seek(time);
+  };
+
+  const swapIn = (shot: StudioShot) => {
+    const clip = selected();
+    if (!clip) return;
+    editing.edit(replaceClipSource(clip.id, shot));
+    state.setState({ isReplacing: false });
+    closePreview();
+    say('Shot swapped in', 'success');
+  };
+
+  const followState = () =>
+    state.subscribe(({ edit, volume, isMuted }, before) => {
+      if (edit && edit !== before.edit) player.edited(edit);
+      if (volume !== before.volume || isMuted !== before.isMuted)
+        music.setLevel(isMuted ? 0 : volume);
+    });
+
+  const followDrives = () =>
+    watchOfflineFiles(
+      () => state.getState().edit?.clips.map(({ file }) => file) ?? [],
+      (offline) => {
+        const { offline: before } = state.getState();
+        state.setState({ offline });
+        for (const file of before) if (!offline.has(file)) player.renew(file);
+      },
+    );
+
+  const load = async () => {
+    try {
+      const { edit, shots } = await loadStudioModel(payload);
+      state.setState({ edit, shots });
+      followDrives();
+      state.setState({ shots: await withDurations(shots) });
+    } catch (error) {
+      state.setState({ failure: (error as Error).message });
+    }
+  };
+
+  return {
+    ...{ payload, state, editing, saving, player, canvas, say, seek, swapIn, closePreview },
+    open: () => {
+      followState();
+      void load();
+    },
+    close: async () => {
+      if (!(await saving.flush()) && !hasFailedToSave) {
+        hasFailedToSave = true;
+        say('The film could not be saved. Check your disk space before closing it.', 'error');
+        return;
+      }
+      const reply = await desktopBridge()
+        ?.closeStudio()
+        .catch(() => null);
+      if (!reply?.ok) window.close();
+    },
+
+    togglePlay: () => {
+      closePreview();
+      player.toggle();
+    },
+    seekCut: (direction) => {
+      const { edit } = state.getState();
+      const cut = edit && nextCut(edit, player.time(), direction);
+      if (cut !== null) seek(cut);
+    },
+    select: (id) => {
+      const { edit } = state.getState();
+      state.setState(id ? { selectedId: id } : { selectedId: null, isReplacing: false });
+      if (id && edit) seek(clipStartTime(edit, id) + INTO_CLIP);
+    },
+    split: () => editing.edit(splitClipAt(player.time())),
+    removeSelected: () => {
+      const clip = selected();
+      if (!clip) return;
+      editing.edit(removeClip(clip.id));
+      state.setState({ selectedId: null, isReplacing: false });
+    },
+    toggleMute: () => state.setState(({ isMuted }) => ({ isMuted: !isMuted })),
+    setVolume: (volume) => state.setState({ volume, isMuted: false }),
+
+    pickShot: (shot) => {
+      if (state.getState().isReplacing && selected()) return swapIn(shot);
+      player.pause();
+      preview.open(shot);
+    },
+    addShot: (shot) => {
+      editing.edit(appendClip(shot));
+      closePreview();
+      say('Added to the end of the film', 'success');
+    },
+  };
+};
+
+export const filmLengthOf = (studio: Studio): number => {
+  const { edit } = studio.state.getState();
+  return edit ? editDuration(edit) : 0;
+};
