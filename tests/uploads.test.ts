@@ -15,12 +15,12 @@ import { promisify } from 'node:util';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { FootageFile } from '../common/films/footage.ts';
 import type { SoundMap } from '../common/films/sound-map.ts';
+import {
+  type HighlightsUpload,
+  uploadAndQueueVeloran,
+} from '../ui/projects/uploads/highlights-upload.ts';
 import { describeUploadError } from '../ui/projects/uploads/upload-errors.ts';
 import type { UploadProgress } from '../ui/projects/uploads/upload-progress.ts';
-import {
-  uploadAndQueueVeloran,
-  type VeloranUpload,
-} from '../ui/projects/uploads/veloran-upload.ts';
 import { uploadAndQueueWedding } from '../ui/projects/uploads/wedding-upload.ts';
 import { filmOf } from './support/film.ts';
 import { makeMedia, tone } from './support/media.ts';
@@ -78,7 +78,7 @@ const addClip = async (card: string, name: string): Promise<FootageFile> => {
 const addClips = (count: number) =>
   Promise.all(Array.from({ length: count }, (_, index) => addClip('card', `C${index}.mp4`)));
 
-const generate = (film: VeloranUpload) => {
+const generate = (film: HighlightsUpload) => {
   let jobId = '';
   const onJobCreated = (id: string) => {
     jobId = id;

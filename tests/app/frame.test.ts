@@ -225,7 +225,7 @@ test('a number is told once it is within its bounds, and stays as it is typed un
 });
 
 test('a switch of products shows that it loads only after 400 ms', async () => {
-  await page.evaluate(() => window.parts.switchTo('zaze'));
+  await page.evaluate(() => window.parts.switchTo('full-movie'));
   const spinner = page.locator('#parts').getByRole('status', { name: 'Loading Full movie' });
   const times = await spinner.evaluate((element) => {
     const [shows] = element.getAnimations();

@@ -2,7 +2,7 @@ import type { FootageFile } from '../../common/films/footage.ts';
 import type { QualityReview } from '../../common/films/footage-scan.ts';
 import type { SongContract } from '../../common/films/song-contract.ts';
 import { footageSignature } from '../../ui/film/model/scan-records.ts';
-import type { VeloranUpload } from '../../ui/projects/uploads/veloran-upload.ts';
+import type { HighlightsUpload } from '../../ui/projects/uploads/highlights-upload.ts';
 
 /** Two shots for one section. */
 export const smallContract = (): SongContract => ({
@@ -47,7 +47,7 @@ export const scanOf = (files: FootageFile[], potential = 1) => ({
 export const filmOf = (
   clips: FootageFile[],
   song: { path: string; duration: number },
-): VeloranUpload => ({
+): HighlightsUpload => ({
   name: 'Ada & Ben',
   clips,
   song,

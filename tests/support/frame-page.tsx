@@ -112,8 +112,8 @@ const parts = {
     root.render(<Question key={questions} answers={answers} />);
   },
   takeAnswers: () => answers.splice(0),
-  switchTo: (product: 'zaze' | null) =>
-    root.render(<AppHeader productMode="veloran" loadingProduct={product} />),
+  switchTo: (product: 'full-movie' | null) =>
+    root.render(<AppHeader productMode="highlights" loadingProduct={product} />),
   showPools: (round: number, pools: Record<string, string[]>) =>
     root.render(<Host round={round} pools={pools} />),
   showControls: () => root.render(<Controls told={told} />),

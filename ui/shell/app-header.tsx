@@ -1,8 +1,7 @@
 import './app-header.css';
 import type { ReactNode } from 'react';
 import { Logo } from '../service/logo/logo.tsx';
-import type { ProductMode } from './product.ts';
-import type { Product } from './resume.ts';
+import type { Product, ProductMode } from './product-names.ts';
 
 interface Props {
   onLogoClick?: () => void;
@@ -75,23 +74,23 @@ export const AppHeader = ({
         <ProductItem
           label="Highlights"
           tooltip={highlightsEnabled ? 'Highlights' : 'Soon'}
-          active={productMode === 'highlights' || productMode === 'veloran'}
+          active={productMode === 'highlights' || productMode === 'media-pool'}
           enabled={highlightsEnabled}
-          loading={loadingProduct === 'veloran'}
-          onClick={change('veloran')}
+          loading={loadingProduct === 'highlights'}
+          onClick={change('highlights')}
         />
         <ProductItem
           label="Full movie"
-          active={productMode === 'zaze'}
-          loading={loadingProduct === 'zaze'}
-          onClick={change('zaze')}
+          active={productMode === 'full-movie'}
+          loading={loadingProduct === 'full-movie'}
+          onClick={change('full-movie')}
         />
         <ProductItem
           label="Reels"
           tooltip="Soon"
-          active={productMode === 'reel'}
+          active={productMode === 'reels'}
           enabled={reelsEnabled}
-          onClick={change('reel')}
+          onClick={change('reels')}
         />
       </nav>
       <div className="app-header-end">{rightSlot}</div>

@@ -28,14 +28,14 @@ const Header = () => {
   const { view } = useView();
   return (
     <AppHeader
-      onLogoClick={() => showView('media-pool')}
+      onLogoClick={() => showView('product')}
       productMode={mode}
       loadingProduct={loading}
       onProductChange={switchProduct}
       reelsEnabled={areReelsEnabled()}
       rightSlot={
         <>
-          {view === 'media-pool' && mode === 'veloran' && <FilmStatus />}
+          {view === 'product' && mode === 'highlights' && <FilmStatus />}
           <AccountMenu
             onSignOut={signOut}
             onError={(message) => addToast({ message, type: 'error' })}
@@ -69,7 +69,7 @@ const followMediaPoolWork = (): (() => void) => {
 /** The window of somebody who is signed in: the products have it to themselves. */
 const Frame = () => {
   const { view } = useView();
-  const isProduct = view === 'media-pool';
+  const isProduct = view === 'product';
   // The last lists are there before the first paint.
   useLayoutEffect(followProjectsAndJobs, []);
   useEffect(followMediaPoolWork, []);
@@ -87,7 +87,7 @@ const Frame = () => {
       </div>
       <BackgroundRun />
       <Palette />
-      <NewProjectDialog onNew={() => showView('media-pool')} />
+      <NewProjectDialog onNew={() => showView('product')} />
     </div>
   );
 };

@@ -15,8 +15,8 @@ export const BackgroundRun = () => {
   const { status, projectId, projectName } = useMediaPoolRun();
   const pct = useMediaPoolRun(({ progress }) => Math.round(progress));
   const openId = useMediaPool(({ id }) => id);
-  const isPoolShown = useProduct(({ mode }) => mode === 'highlights');
-  const isProduct = useView(({ view }) => view === 'media-pool');
+  const isPoolShown = useProduct(({ mode }) => mode === 'media-pool');
+  const isProduct = useView(({ view }) => view === 'product');
   const isOpen = projectId === openId;
   if (status === 'idle' || (isOpen && isPoolShown && isProduct)) return null;
   return (
@@ -25,7 +25,7 @@ export const BackgroundRun = () => {
       className="background-run"
       title="Background project — click to view"
       data-status={status}
-      onClick={() => (isOpen ? showProduct('highlights') : void openProject(projectId))}
+      onClick={() => (isOpen ? showProduct('media-pool') : void openProject(projectId))}
     >
       <i />
       <span>{projectName || 'Background project'}</span>

@@ -38,11 +38,11 @@ const actions: Record<CommandId, () => unknown> = {
   'select-footage': chooseFootage,
   'select-song': chooseSongFile,
   generate: () => isReady() && startSectionsGenerate(),
-  'new-project': () => requestNewProject() && showView('media-pool'),
+  'new-project': () => requestNewProject() && showView('product'),
 };
 
 /** The commands change a media-pool project: where none is shown, nobody would see what they do. */
-const isPoolShown = (): boolean => useProduct.getState().mode === 'highlights';
+const isPoolShown = (): boolean => useProduct.getState().mode === 'media-pool';
 
 export const runCommand = (id: CommandId): void => {
   if (isPoolShown()) return void actions[id]();

@@ -5,7 +5,7 @@ import type { AppView } from './view.ts';
 /** Drawn here, since the symbols of fonts differ from machine to machine. */
 const items: { id: AppView; tooltip: string; size: number; shape: ReactNode }[] = [
   {
-    id: 'media-pool',
+    id: 'product',
     tooltip: 'Media Pool',
     size: 18,
     shape: <path d="M3 3h18v18H3zM12 3v18M3 12h18" />,

@@ -35,8 +35,8 @@ export const openFilm = (): Highlights => {
       useOpenFilm.setState({ flow });
       const stay = () => {
         const { songs, files } = flow.film.getState();
-        if (songs.length + files.length > 0 && useProduct.getState().mode === 'veloran')
-          stayOn('veloran');
+        if (songs.length + files.length > 0 && useProduct.getState().mode === 'highlights')
+          stayOn('highlights');
       };
       window.addEventListener('pagehide', stay);
       const close = flow.open();
@@ -68,12 +68,12 @@ export const remountFilm = (projectId: string): string => {
 /** Goes on with the film that was put in the place of the open one. */
 export const beginAnew = (notice?: string): void => {
   if (!isRunning()) {
-    reloadOn('veloran', notice);
+    reloadOn('highlights', notice);
     return;
   }
   // The upload of a media-pool film would end with the page.
   remountFilm('again');
-  showProduct('veloran');
+  showProduct('highlights');
   if (notice) addToast({ message: notice });
 };
 
@@ -81,7 +81,7 @@ export const openSavedFilm = (id: string): boolean => {
   const { flow } = useOpenFilm.getState();
   if (flow?.film.getState().projectId === id && !flow.projects.hasBoardBehind()) {
     // A reload would give up what is on its way for it.
-    showProduct('veloran');
+    showProduct('highlights');
     return true;
   }
   if (flow) return flow.projects.openSavedProject(id);

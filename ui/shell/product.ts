@@ -1,10 +1,8 @@
 import { create } from 'zustand';
 import { safeLocalStorage } from '../shared/safe-local-storage.ts';
-import { isProduct, type Product, readResumeProduct } from './resume.ts';
+import { type Product, type ProductMode, readProduct, storedProduct } from './product-names.ts';
+import { readResumeProduct } from './resume.ts';
 import { showView } from './view.ts';
-
-/** "highlights" is the media pool, which only projects of older versions still open. */
-export type ProductMode = Product | 'highlights';
 
 const MODE_KEY = 'tovix.productMode.v1';
 const REELS_KEY = 'tovix.flags.reelsTemplates';
@@ -17,16 +15,15 @@ interface ProductState {
 
 const remember = ({ mode }: ProductState): void => {
   try {
-    safeLocalStorage?.setItem(MODE_KEY, mode);
+    safeLocalStorage?.setItem(MODE_KEY, storedProduct(mode));
   } catch {
     // The next start opens the product before it.
   }
 };
 
 const firstMode = (): ProductMode => {
-  const mode = readResumeProduct() ?? safeLocalStorage?.getItem(MODE_KEY);
-  if (!mode) return 'veloran';
-  return isProduct(mode) ? mode : 'highlights';
+  const stored = safeLocalStorage?.getItem(MODE_KEY);
+  return readResumeProduct() ?? readProduct(stored) ?? (stored ? 'media-pool' : 'highlights');
 };
 
 export const useProduct = create<ProductState>(() => ({ mode: firstMode(), loading: null }));
@@ -39,5 +36,5 @@ export const areReelsEnabled = (): boolean => safeLocalStorage?.getItem(REELS_KE
 /** Shows a product with whatever is open in it. */
 export const showProduct = (mode: ProductMode): void => {
   useProduct.setState({ mode });
-  showView('media-pool');
+  showView('product');
 };

@@ -9,7 +9,8 @@ import { localReels } from './local-reels.ts';
 import { openFilm, useOpenFilm } from './open-film.ts';
 import { useOpenMovie } from './opening/open-movie.ts';
 import { openStudio } from './opening/studio.ts';
-import { areReelsEnabled, type ProductMode, showProduct } from './product.ts';
+import { areReelsEnabled, showProduct } from './product.ts';
+import type { ProductMode } from './product-names.ts';
 import { showView } from './view.ts';
 
 interface ProductScreen {
@@ -22,7 +23,7 @@ interface ProductScreen {
 /** Each product and the screen it shows in the middle of the window. */
 export const productScreens: ProductScreen[] = [
   {
-    mode: 'zaze',
+    mode: 'full-movie',
     keepsAlive: true,
     Screen: () => (
       <ComingScreen icon={Clapperboard} name={useOpenMovie(({ name }) => name) || 'Full movie'}>
@@ -31,24 +32,24 @@ export const productScreens: ProductScreen[] = [
     ),
   },
   {
-    mode: 'veloran',
+    mode: 'highlights',
     keepsAlive: true,
     Screen: ({ visible }) => (
       <VeloranFlow key={useOpenFilm(({ key }) => key)} visible={visible} create={openFilm} />
     ),
   },
   {
-    mode: 'reel',
+    mode: 'reels',
     keepsAlive: false,
     Screen: () => (areReelsEnabled() ? <ReelTemplates /> : <ReelsScreen reels={localReels} />),
   },
   {
-    mode: 'highlights',
+    mode: 'media-pool',
     keepsAlive: false,
     Screen: () => (
       <MediaPoolScreen
         onOpenStudio={() => void openStudio()}
-        onOpenHighlights={() => showProduct('veloran')}
+        onOpenHighlights={() => showProduct('highlights')}
         onShowProjects={() => showView('projects')}
       />
     ),

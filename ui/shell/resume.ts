@@ -1,7 +1,4 @@
-export type Product = 'veloran' | 'zaze' | 'reel';
-
-export const isProduct = (text: unknown): text is Product =>
-  text === 'veloran' || text === 'zaze' || text === 'reel';
+import { type Product, readProduct, storedProduct } from './product-names.ts';
 
 const RESUME_KEY = 'tovix.resume.product.v1';
 
@@ -11,7 +8,7 @@ const takeStored = (): Product | null => {
   try {
     const stored = sessionStorage.getItem(RESUME_KEY);
     sessionStorage.removeItem(RESUME_KEY);
-    return isProduct(stored) ? stored : null;
+    return readProduct(stored);
   } catch {
     return null;
   }
@@ -39,7 +36,8 @@ export const takeResumeNotice = (): string | null => {
 /** For a page that is left: reloaded by its user, it goes on with what it shows. */
 export const stayOn = (product: Product): void => {
   try {
-    if (!sessionStorage.getItem(RESUME_KEY)) sessionStorage.setItem(RESUME_KEY, product);
+    if (!sessionStorage.getItem(RESUME_KEY))
+      sessionStorage.setItem(RESUME_KEY, storedProduct(product));
   } catch {
     // It begins with an empty film; this one is among the projects.
   }
@@ -48,7 +46,7 @@ export const stayOn = (product: Product): void => {
 /** Begins the page anew on a product, with the film that was stored for it. */
 export const reloadOn = (product: Product, notice?: string): void => {
   try {
-    sessionStorage.setItem(RESUME_KEY, product);
+    sessionStorage.setItem(RESUME_KEY, storedProduct(product));
     if (notice) sessionStorage.setItem(NOTICE_KEY, notice);
   } catch {
     // The film opens all the same, from the product that was shown last.

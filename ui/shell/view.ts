@@ -2,11 +2,11 @@ import { create } from 'zustand';
 import { refreshJobs } from '../projects/jobs/projects-and-jobs.ts';
 
 /** What the middle of the window shows: the chosen product, or one of the views beside it. */
-export type AppView = 'media-pool' | 'projects' | 'crm';
+export type AppView = 'product' | 'projects' | 'crm';
 
-export const useView = create<{ view: AppView }>(() => ({ view: 'media-pool' }));
+export const useView = create<{ view: AppView }>(() => ({ view: 'product' }));
 
 export const showView = (view: AppView): void => {
   useView.setState({ view });
-  if (view !== 'media-pool') refreshJobs();
+  if (view !== 'product') refreshJobs();
 };

@@ -11,9 +11,9 @@ export const Workspace = () => {
   const view = useView((state) => state.view);
   const mode = useProduct((state) => state.mode);
   return (
-    <main className="app-workspace" data-scrolls={view !== 'media-pool' || mode !== 'veloran'}>
+    <main className="app-workspace" data-scrolls={view !== 'product' || mode !== 'highlights'}>
       {productScreens.map(({ mode: own, Screen, keepsAlive }) => {
-        const visible = view === 'media-pool' && mode === own;
+        const visible = view === 'product' && mode === own;
         if (!visible && !keepsAlive) return null;
         return (
           <KeepAlivePanel key={own} visible={visible} running={false}>

@@ -4,7 +4,7 @@ import { parseWeddingDate } from '../library/wedding-date.ts';
 import { chaptersOf, montageOf, parentOf } from './chapters.ts';
 
 /** The tabs of the projects list. */
-export type ProductKind = 'highlights' | 'zaze' | 'reel';
+export type ProductKind = 'highlights' | 'full-movie' | 'reels';
 
 export interface ChapterRef {
   id: string;
@@ -68,9 +68,11 @@ export const chapterOfFullMovie = (
 };
 
 export const jobProductKind = (job: CloudJob, projects: LegacyProject[]): ProductKind => {
-  if (job.settings?.mode === 'reel' || job.name === 'Reel') return 'reel';
-  return isFullMovieJob(job) || chapterOfFullMovie(job, projects) ? 'zaze' : 'highlights';
+  if (job.settings?.mode === 'reel' || job.name === 'Reel') return 'reels';
+  return isFullMovieJob(job) || chapterOfFullMovie(job, projects) ? 'full-movie' : 'highlights';
 };
 
-export const localProjectKind = ({ type }: LegacyProject): ProductKind =>
-  type === 'zaze' || type === 'reel' ? type : 'highlights';
+export const localProjectKind = ({ type }: LegacyProject): ProductKind => {
+  if (type === 'reel') return 'reels';
+  return type === 'zaze' ? 'full-movie' : 'highlights';
+};

@@ -95,7 +95,10 @@ test('an owner’s flows are found in every place, what cannot be read is passed
     projects: [
       null,
       { flow: { files, name: 'project' } },
-      { zaze: { chapters: [{ flow: { files, name: 'chapter' }, uncut: { footage: files } }] } },
+      {
+        type: 'zaze',
+        zaze: { chapters: [{ flow: { files, name: 'chapter' }, uncut: { footage: files } }] },
+      },
     ],
   };
   const keys = [...Object.keys(stored), 'flow.broken.usr_a'];

@@ -36,14 +36,14 @@ test('the highlights of a full movie are no chapter’s flow', () => {
 
 test('a remembered switch holds for the same owner, footage and destination', () => {
   const memo = createLinkMemo();
-  memo.remember('zaze', 'usr_a', flow, { id: 'movie_1' });
+  memo.remember('full-movie', 'usr_a', flow, { id: 'movie_1' });
   const matches = (owner: string, source: object, id: string) =>
-    memo.matches('zaze', owner, { ...flow, ...source }, { id });
+    memo.matches('full-movie', owner, { ...flow, ...source }, { id });
   expect(matches('usr_a', { files: files('c', 'b', 'a') }, 'movie_1')).toBe(true);
   expect(matches('usr_b', {}, 'movie_1')).toBe(false);
   expect(matches('usr_a', { files: files('a') }, 'movie_1')).toBe(false);
   expect(matches('usr_a', {}, 'movie_2')).toBe(false);
-  expect(memo.matches('veloran', 'usr_a', flow, { id: 'movie_1' })).toBe(false);
+  expect(memo.matches('highlights', 'usr_a', flow, { id: 'movie_1' })).toBe(false);
 });
 
 test('a saved project takes its place by creation unless the list knows a later save', () => {

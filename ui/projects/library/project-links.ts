@@ -58,7 +58,7 @@ export const findLinkedProject = <Project extends LegacyProject>(
   );
 };
 
-export type LinkProduct = 'zaze' | 'veloran';
+export type LinkProduct = 'full-movie' | 'highlights';
 
 export interface LinkDestination {
   key?: string | null;
@@ -81,7 +81,7 @@ export interface LinkMemo {
 }
 
 const signatureOf = (kind: LinkProduct, flow: StoredFlow): string => {
-  const link = kind === 'zaze' ? flow.sharedMovieId : flow.highlightProjectId;
+  const link = kind === 'full-movie' ? flow.sharedMovieId : flow.highlightProjectId;
   const files = [...(flow.files ?? []), ...(flow.submittedFiles ?? [])];
   const paths = new Set(files.filter((file) => file?.path).map(({ path }) => path));
   return JSON.stringify([flow.projectId, link ?? null, [...paths].sort()]);

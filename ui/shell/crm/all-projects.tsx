@@ -14,7 +14,7 @@ import { sortJobs } from './model/job-order.ts';
 import { JobRow, SavedProjectRow } from './project-rows.tsx';
 
 const startNewFilm = (): void => {
-  showProduct('veloran');
+  showProduct('highlights');
   useOpenFilm.getState().flow?.projects.startNewProject();
 };
 

@@ -53,13 +53,13 @@ export const openProject = async (
     if (!project || !still()) return false;
     if (project.type === 'zaze') {
       if (!(await openMovie({ ...project, id }, options, still))) return false;
-      showProduct('zaze');
+      showProduct('full-movie');
     } else if (project.type === 'reel') {
       localReels.open({ id, reel: project.reel });
-      showProduct('reel');
+      showProduct('reels');
     } else {
       openMediaPool(id, project);
-      showProduct('highlights');
+      showProduct('media-pool');
     }
     return true;
   } catch (error) {

@@ -58,7 +58,7 @@ const openLoneChapter = async (job: CloudJob, chapter: ChapterRef): Promise<void
       chapters: [{ id, name, engine: null, flow }],
     },
   });
-  showProduct('zaze');
+  showProduct('full-movie');
 };
 
 const resumeChapter = async (job: CloudJob, listed: ChapterRef): Promise<void> => {
@@ -85,7 +85,7 @@ const resumeFilm = async (job: CloudJob, still: () => boolean): Promise<void> =>
   if (open?.film.getState().cloudJobId === job.jobId) {
     // It is here: a reload would give up its upload.
     open.steps.show('grid');
-    return showProduct('veloran');
+    return showProduct('highlights');
   }
   open?.projects.saveCurrentProject();
   const { userScopedKey } = createFilmKeys(tovixProjectStorage, getUserId);

@@ -14,7 +14,7 @@ export const openStudio = async (): Promise<void> => {
   }
   await refreshProjects();
   const { id, name, film, outputPath } = useMediaPool.getState();
-  const resultPath = useProduct.getState().mode === 'highlights' ? outputPath : null;
+  const resultPath = useProduct.getState().mode === 'media-pool' ? outputPath : null;
   const current = { id, name: name || projectNameFromClips(film.mpClips), resultPath };
   const { projects, jobs } = useProjectsAndJobs.getState();
   await bridge.openStudio(studioPayload(current, projects, jobs));

@@ -11,8 +11,8 @@ import { getUserId } from '../../service/session.ts';
 import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
 import { pause } from '../../shared/pause.ts';
 import { remountFilm, replaceFilm, useOpenFilm } from '../open-film.ts';
-import { areReelsEnabled, type ProductMode, showProduct, useProduct } from '../product.ts';
-import type { Product } from '../resume.ts';
+import { areReelsEnabled, showProduct, useProduct } from '../product.ts';
+import type { Product, ProductMode } from '../product-names.ts';
 import { newMovieKey, sharedMovieFlow, startNewMovie, useOpenMovie } from './open-movie.ts';
 import { CANNOT_OPEN, closeProjects, openProject } from './open-project.ts';
 
@@ -46,9 +46,9 @@ const isReady = (from: ProductMode, to: Product): boolean => {
   const film = openFilmState();
   const movie = sharedMovieFlow();
   const { key, projectId: id } = useOpenMovie.getState();
-  if (from === 'veloran' && to === 'zaze')
+  if (from === 'highlights' && to === 'full-movie')
     return !film || areLinked(film, movie) || memo.matches(to, getUserId(), film, { key, id });
-  if (from === 'zaze' && to === 'veloran') {
+  if (from === 'full-movie' && to === 'highlights') {
     if (!movie || (film && areLinked(film, movie))) return true;
     const shown = { key: useOpenFilm.getState().key, id: film?.projectId };
     return memo.matches(to, getUserId(), movie, shown);
@@ -71,16 +71,17 @@ const openMovieOf = async (film: FlowState, still: StillCurrent): Promise<void> 
     if (!(await openProject(movie.id, { linkedNavigation: { still } })) && still())
       throw new Error('Linked movie unavailable');
     if (!still()) return;
-    memo.remember('zaze', getUserId(), film, { id: movie.id });
+    memo.remember('full-movie', getUserId(), film, { id: movie.id });
     // The way back leads to this film, whatever else was made of the footage.
     const opened = sharedMovieFlow();
-    if (opened) memo.remember('veloran', getUserId(), opened, { key: useOpenFilm.getState().key });
+    if (opened)
+      memo.remember('highlights', getUserId(), opened, { key: useOpenFilm.getState().key });
     return;
   }
   if (film.sharedMovieId) throw new Error('Linked movie unavailable');
   const key = newMovieKey(film.projectId);
   startNewMovie(key);
-  if (listed) memo.remember('zaze', getUserId(), film, { key });
+  if (listed) memo.remember('full-movie', getUserId(), film, { key });
 };
 
 /** One after the other, or hundreds of films would hold up the page. */
@@ -117,14 +118,14 @@ const openHighlightsOf = async (movie: StoredFlow, still: StillCurrent): Promise
   };
   const film = { ...linked, flow: { ...flow, projectId, sharedMovieId: movie.projectId } };
   if (!replaceFilm(film)) throw new Error('The film could not be stored');
-  memo.remember('veloran', getUserId(), movie, { key: remountFilm(projectId) });
+  memo.remember('highlights', getUserId(), movie, { key: remountFilm(projectId) });
 };
 
 const prepare = async (product: Product, still: StillCurrent): Promise<void> => {
   const film = openFilmState();
   const movie = sharedMovieFlow();
-  if (product === 'zaze' && film) await openMovieOf(film, still);
-  if (product === 'veloran' && movie) await openHighlightsOf(movie, still);
+  if (product === 'full-movie' && film) await openMovieOf(film, still);
+  if (product === 'highlights' && movie) await openHighlightsOf(movie, still);
 };
 
 /** For an account that signs out. */
@@ -135,12 +136,12 @@ export const leaveProducts = (): void => {
 };
 
 export const switchProduct = async (product: Product): Promise<void> => {
-  if (product === 'reel' && !areReelsEnabled()) return;
+  if (product === 'reels' && !areReelsEnabled()) return;
   const still = switches.begin();
   const { mode } = useProduct.getState();
   const film = openFilmState();
   const isPlain = isReady(mode, product);
-  if (!isPlain && product === 'zaze' && film && isUnclaimed(film)) {
+  if (!isPlain && product === 'full-movie' && film && isUnclaimed(film)) {
     startNewMovie(newMovieKey(film.projectId));
   } else if (!isPlain) {
     useProduct.setState({ loading: product });

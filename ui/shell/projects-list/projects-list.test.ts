@@ -131,8 +131,8 @@ test('chapters of the first versions are known by their names', () => {
 
 test('a reel is a reel wherever its film lies', () => {
   const resultUrl = 'http://localhost/zaze_cut.mp4';
-  expect(jobProductKind(job('j1', { resultUrl, settings: { mode: 'reel' } }), [])).toBe('reel');
-  expect(jobProductKind(job('j1', { resultUrl }), [])).toBe('zaze');
+  expect(jobProductKind(job('j1', { resultUrl, settings: { mode: 'reel' } }), [])).toBe('reels');
+  expect(jobProductKind(job('j1', { resultUrl }), [])).toBe('full-movie');
 });
 
 test('unfinished uploads show in every state but the last ones', () => {

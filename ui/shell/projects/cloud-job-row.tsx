@@ -15,23 +15,23 @@ interface Props extends CloudFilmActions {
   job: CloudJob;
   /** As it is shown, which may differ from the stored name. */
   name: string;
-  isVeloran: boolean;
+  isHighlights: boolean;
   clip?: string;
   time: number;
   download: DownloadPhase;
 }
 
 export const CloudJobRow = (props: Props) => {
-  const { job, name, isVeloran, clip, time, download, onSave, onWatch, onDelete } = props;
+  const { job, name, isHighlights, clip, time, download, onSave, onWatch, onDelete } = props;
   const { jobId, status, progress, resultUrl, uploadsComplete } = job;
   const isDone = status === 'done';
   const hasFailed = status === 'error' || status === 'cancelled';
-  const isResumable = isVeloran ? !hasFailed : isDone;
+  const isResumable = isHighlights ? !hasFailed : isDone;
   const reason = job.errorMessage ? sanitizeErrorMessage(job.errorMessage) : '';
 
   const open = () => void resumeJob(job);
   const watch = isDone && resultUrl ? () => onWatch(job) : undefined;
-  const opens = isVeloran && isResumable;
+  const opens = isHighlights && isResumable;
   const openTitle = isDone ? 'Open project' : 'Return to progress';
   const title = opens ? openTitle : watch && 'Click to watch';
 

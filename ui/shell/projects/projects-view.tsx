@@ -40,8 +40,8 @@ import { jobClips, refreshFilms, useSavedFilms } from './saved-films.ts';
 
 const tabs: { id: ProductKind; label: string }[] = [
   { id: 'highlights', label: 'Highlights' },
-  { id: 'zaze', label: 'Full movie' },
-  { id: 'reel', label: 'Reels' },
+  { id: 'full-movie', label: 'Full movie' },
+  { id: 'reels', label: 'Reels' },
 ];
 
 /** When the footage was filmed, asked for once for each set of paths. */
@@ -70,7 +70,11 @@ const useRows = () => {
   const { rowsOf, movieJobs, projects } = useMemo(() => {
     const projects = [...saved, ...filmsWithoutJob(films, saved, jobs, jobsKnown)];
     const { cloudRows, localRows, movieJobs } = buildProjectRows(projects, jobs);
-    const rowsOf: Record<ProductKind, ProjectsListRow[]> = { highlights: [], zaze: [], reel: [] };
+    const rowsOf: Record<ProductKind, ProjectsListRow[]> = {
+      highlights: [],
+      'full-movie': [],
+      reels: [],
+    };
     for (const row of mergeProjectRowsByTime(localRows, cloudRows)) {
       const isCloud = row.kind === 'cloud';
       const kind = isCloud ? jobProductKind(row.project, saved) : localProjectKind(row.project);
@@ -140,7 +144,9 @@ export const ProjectsView = () => {
                 key={project.jobId}
                 job={project}
                 name={shownJobName(project, dates)}
-                isVeloran={isVeloranJob(project) || chapterOfFullMovie(project, projects) !== null}
+                isHighlights={
+                  isVeloranJob(project) || chapterOfFullMovie(project, projects) !== null
+                }
                 clip={clipOf(project)}
                 time={time}
                 download={cloudFilms.downloadOf(project)}

@@ -34,7 +34,7 @@ const FilmReport = ({ flow, View }: { flow: Flow; View: ComponentType<ReportProp
 /** Draws how the run of the product on screen is getting on. */
 export const WithRunReport = ({ View }: { View: ComponentType<ReportProps> }) => {
   const flow = useOpenFilm((state) => state.flow);
-  const isMovie = useProduct(({ mode }) => mode === 'zaze');
+  const isMovie = useProduct(({ mode }) => mode === 'full-movie');
   if (isMovie) return <View report={{ status: 'idle', uploadOnlyActivity: true }} />;
   return flow ? <FilmReport flow={flow} View={View} /> : <View report={{ status: 'idle' }} />;
 };

@@ -23,7 +23,7 @@ const useMediaPoolReport = (): RunReport & { error: string } => {
 
 const Column = ({ report: own }: { report: RunReport }) => {
   const pool = useMediaPoolReport();
-  const isMovie = useProduct(({ mode }) => mode === 'zaze');
+  const isMovie = useProduct(({ mode }) => mode === 'full-movie');
   const report = isMovie || own.status === 'processing' ? own : { ...own, ...pool };
   const { status, activity } = describeRun(report, useRevisionActive());
   const lastOutputPath = useLastFilm();

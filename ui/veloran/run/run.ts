@@ -11,13 +11,13 @@ import type { FilmPlace } from '../../film/place.ts';
 import type { FilmStore, Saving } from '../../film/saving.ts';
 import { uploadClips } from '../../film/upload-clips.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
+import { uploadAndQueueVeloran } from '../../projects/uploads/highlights-upload.ts';
 import {
   describeUploadError,
   isAbort,
   throwIfAborted,
 } from '../../projects/uploads/upload-errors.ts';
 import type { UploadProgress } from '../../projects/uploads/upload-progress.ts';
-import { uploadAndQueueVeloran } from '../../projects/uploads/veloran-upload.ts';
 import { cancelCloudJob } from '../../service/jobs.ts';
 import type { AuditInfo } from '../../service/request.ts';
 import { isAuthenticated } from '../../service/session.ts';

@@ -18,15 +18,15 @@ import type { JobSettings } from '../../service/job-settings.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { request } from '../../service/request.ts';
 import { assignCloudNames, songCloudName } from './cloud-names.ts';
-import { createJob, type JobFile } from './job-files.ts';
-import { normalizeSongAnalysis } from './song-analysis-record.ts';
-import { recontractVeloran } from './song-contracts.ts';
 import {
   type MapFile,
   type NamedSource,
   writeDuplicateMap,
   writeSoundMap,
-} from './veloran-maps.ts';
+} from './highlights-maps.ts';
+import { createJob, type JobFile } from './job-files.ts';
+import { normalizeSongAnalysis } from './song-analysis-record.ts';
+import { recontractVeloran } from './song-contracts.ts';
 
 /** Everything that is settled about a highlights film before its first byte is uploaded. */
 
@@ -46,7 +46,7 @@ export interface SourceMedia {
   in_camera_slow: boolean;
 }
 
-export interface VeloranFilm {
+export interface HighlightsFilm {
   name: string;
   clips: FootageFile[];
   song: FilmSong | null | undefined;
@@ -76,7 +76,7 @@ export interface PlainUpload {
   filename: string;
 }
 
-export interface VeloranJob {
+export interface HighlightsJob {
   jobId: string;
   sources: NamedSource[];
   /** The names under which the service stores the sources, in their order. */
@@ -116,7 +116,7 @@ const refreshContract = async (
 const usableContract = async ({
   approvedSongContract: contract,
   sections,
-}: VeloranFilm): Promise<SongContract> => {
+}: HighlightsFilm): Promise<SongContract> => {
   if (!contract?.slots?.length || !Array.isArray(contract.content_sections))
     throw new Error('The exact story map is not ready. Return to Sections and continue once more.');
   const isAnalysed = contract.music_analysis ?? contract.allin1;
@@ -129,7 +129,7 @@ const uniqueSources = (clips: FootageFile[]): FootageFile[] => [
 
 const storePreferences = async ({
   preferences,
-}: VeloranFilm): Promise<{ preferencesId?: string }> => {
+}: HighlightsFilm): Promise<{ preferencesId?: string }> => {
   if (!preferences?.text?.trim() && !preferences?.images?.length) return {};
   const stored = await request<{ id: string }>('/documentary/preferences', {
     method: 'POST',
@@ -145,7 +145,7 @@ const trimEndOf = ({ trimEnd = 0, duration = 0 }: FilmSong): number =>
   trimEnd > 0 && trimEnd < duration - 0.25 ? trimEnd : 0;
 
 const settingsOf = (
-  film: VeloranFilm,
+  film: HighlightsFilm,
   song: FilmSong,
   made: {
     preferencesId?: string;
@@ -197,7 +197,7 @@ const settingsOf = (
   };
 };
 
-const nameSources = (film: VeloranFilm, clips: FootageFile[]): NamedSource[] => {
+const nameSources = (film: HighlightsFilm, clips: FootageFile[]): NamedSource[] => {
   const sources = assignCloudNames(clips);
   film.onSourcesResolved?.(sources);
   if (sources.length === 0) throw new Error('No footage selected');
@@ -212,10 +212,10 @@ const describePlain = (maps: MapFile[], song: FilmSong, songName: string, songSi
 ];
 
 /** Checks the film, names its files and creates its job; nothing exists when any of it fails. */
-export const createVeloranJob = async (
-  film: VeloranFilm,
+export const createHighlightsJob = async (
+  film: HighlightsFilm,
   bridge: DesktopBridge | undefined,
-): Promise<VeloranJob> => {
+): Promise<HighlightsJob> => {
   const { song, sections, fullMovieChapter } = film;
   if (!song?.path) throw new Error('Song is missing');
   if (SHORT_CHAPTERS.has(fullMovieChapter?.id) && sections.length > MOST_SHORT_CHAPTER_SECTIONS)

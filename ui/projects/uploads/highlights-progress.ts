@@ -1,7 +1,7 @@
 import type { UploadProgress } from './upload-progress.ts';
 
 /** How much of a film's footage is uploaded, how fast, and for how long still. */
-export interface VeloranProgress {
+export interface HighlightsProgress {
   /** A file is on its way; its real size takes the place of what was expected. */
   started(id: string, size: number): void;
   sent(id: string, progress: { sent: number; total: number }): void;
@@ -21,11 +21,11 @@ const NEW_SAMPLE_WEIGHT = 0.18;
 export const expectedProxyBytes = (duration = 0): number =>
   duration > 0 ? Math.max(LEAST_BYTES, Math.round(duration * BYTES_PER_SECOND)) : UNKNOWN_BYTES;
 
-export const createVeloranProgress = (
+export const createHighlightsProgress = (
   expected: Map<string, number>,
   filesTotal: number,
   now: () => number = () => performance.now(),
-): VeloranProgress => {
+): HighlightsProgress => {
   const totals = new Map(expected);
   const sent = new Map<string, number>();
   const completed = new Set<string>();

@@ -5,11 +5,11 @@ import type { FootageFile } from '../../../common/films/footage.ts';
 import type { StoredSoundMap } from '../../../common/films/sound-map.ts';
 import { type CloudPage, openCloudPage, silence } from '../../../tests/support/cloud-page.ts';
 import { filmOf, smallContract } from '../../../tests/support/film.ts';
+import { nameDuplicatesForCloud } from './highlights-maps.ts';
+import { createHighlightsProgress, expectedProxyBytes } from './highlights-progress.ts';
+import { type HighlightsUpload, uploadAndQueueVeloran } from './highlights-upload.ts';
 import { describeUploadError } from './upload-errors.ts';
 import type { UploadProgress } from './upload-progress.ts';
-import { nameDuplicatesForCloud } from './veloran-maps.ts';
-import { createVeloranProgress, expectedProxyBytes } from './veloran-progress.ts';
-import { uploadAndQueueVeloran, type VeloranUpload } from './veloran-upload.ts';
 
 const clipsOf = (count: number): FootageFile[] =>
   Array.from({ length: count }, (_, index) => ({
@@ -43,7 +43,7 @@ const open = (unreadable = 0, code: 'source_unreadable' | 'disk_full' = 'source_
 beforeEach(() => open());
 afterEach(() => vi.unstubAllGlobals());
 
-const run = (film: VeloranUpload) =>
+const run = (film: HighlightsUpload) =>
   uploadAndQueueVeloran(film).then(
     (id) => ({ id, error: undefined }),
     (error) => ({ id: undefined, error }),
@@ -266,7 +266,7 @@ test('who cancels is told so, and the job is left to him', async () => {
 const stale = { ...smallContract(), music_analysis: {} };
 for (const slot of stale.slots) delete slot.beats;
 
-test.each<[string, Partial<VeloranUpload>]>([
+test.each<[string, Partial<HighlightsUpload>]>([
   ['Song is missing', { song: null }],
   [
     'Choose up to 3 sections for this chapter.',
@@ -326,7 +326,7 @@ test('a name that two cards share points to neither of them', () => {
 test('the time left follows the speed and does not jump', () => {
   const clock = { now: 0 };
   const total = expectedProxyBytes(10);
-  const progress = createVeloranProgress(new Map([['a', total]]), 1, () => clock.now);
+  const progress = createHighlightsProgress(new Map([['a', total]]), 1, () => clock.now);
   progress.sent('a', { sent: 1000, total });
   expect(progress.record().etaSec).toBeNull();
   clock.now = 1000;

@@ -3,23 +3,23 @@ import { codedError, errorCode, errorMessage } from '../../../common/coded-error
 import { desktopBridge } from '../../bridge.ts';
 import { cancelCloudJob } from '../../service/jobs.ts';
 import { createWorkQueue, inParallel } from '../../shared/in-parallel.ts';
+import { createHighlightsJob, type HighlightsFilm, type HighlightsJob } from './highlights-job.ts';
+import type { NamedSource } from './highlights-maps.ts';
+import {
+  createHighlightsProgress,
+  expectedProxyBytes,
+  type HighlightsProgress,
+} from './highlights-progress.ts';
 import { handOverJob, uploadJobFile } from './job-files.ts';
 import { measureUploadSpeed } from './speed-probe.ts';
 import { failureCode, isAbort, throwIfAborted } from './upload-errors.ts';
 import { startUploadLease } from './upload-lease.ts';
 import type { OnUploadFlowProgress } from './upload-progress.ts';
 import { createTelemetry, type TelemetryReporter } from './upload-telemetry.ts';
-import { createVeloranJob, type VeloranFilm, type VeloranJob } from './veloran-job.ts';
-import type { NamedSource } from './veloran-maps.ts';
-import {
-  createVeloranProgress,
-  expectedProxyBytes,
-  type VeloranProgress,
-} from './veloran-progress.ts';
 
 /** Turns a prepared highlights film into a submitted cloud job. */
 
-export interface VeloranUpload extends VeloranFilm {
+export interface HighlightsUpload extends HighlightsFilm {
   signal?: AbortSignal | null;
   onProgress?: OnUploadFlowProgress;
   /** Gets the job's id as soon as the job exists. */
@@ -40,11 +40,11 @@ interface Failed<Item> {
   error: unknown;
 }
 
-interface Run extends VeloranJob {
+interface Run extends HighlightsJob {
   bridge: DesktopBridge;
   signal?: AbortSignal | null;
   report: OnUploadFlowProgress;
-  progress: VeloranProgress;
+  progress: HighlightsProgress;
   telemetry: TelemetryReporter;
 }
 
@@ -216,9 +216,9 @@ const uploadEverything = async (run: Run): Promise<string[]> => {
 };
 
 const startRun = (
-  job: VeloranJob,
+  job: HighlightsJob,
   bridge: DesktopBridge,
-  { signal, onProgress }: VeloranUpload,
+  { signal, onProgress }: HighlightsUpload,
 ): Run => {
   const { jobId, sources, plain } = job;
   const uploadTotal = sources.length + plain.length;
@@ -229,7 +229,7 @@ const startRun = (
       ({ duration }, index) => [`video:${index}`, expectedProxyBytes(duration)] as const,
     ),
   ]);
-  const progress = createVeloranProgress(expected, uploadTotal);
+  const progress = createHighlightsProgress(expected, uploadTotal);
   const telemetry = createTelemetry(
     jobId,
     { proxy_total: sources.length, upload_total: uploadTotal },
@@ -246,10 +246,10 @@ const startRun = (
 };
 
 /** The job's id; whoever aborts the signal also cancels the job. */
-export const uploadAndQueueVeloran = async (film: VeloranUpload): Promise<string> => {
+export const uploadAndQueueVeloran = async (film: HighlightsUpload): Promise<string> => {
   const { signal, onJobCreated, onProgress } = film;
   const bridge = desktopBridge();
-  const job = await createVeloranJob(film, bridge);
+  const job = await createHighlightsJob(film, bridge);
   const { jobId } = job;
   onJobCreated?.(jobId);
   throwIfAborted(signal);
