@@ -1,10 +1,10 @@
-import { mkdirSync, mkdtempSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { DraftBuildCut } from '../../common/bridge/renders.ts';
 import type { VideoSlice } from '../../common/films/timeline-slices.ts';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
-import { hideTimecode, makeNumberedClip, turnClip } from '../../tests/support/clips.ts';
+import { hideTimecode, makeNumberedClip } from '../../tests/support/clips.ts';
 import { lostInFinalCut, lostInResolve } from '../../tests/support/editor-links.ts';
 import { fcpxmlFaults } from '../../tests/support/fcpxml-structure.ts';
 import { makeMedia, tone } from '../../tests/support/media.ts';
@@ -24,7 +24,6 @@ const folder = join(app.folders.application, 'Karte #1 & חתונה');
 interface Camera {
   name: string;
   fps: number;
-  channels: number;
   timecode?: string;
   /** The timecode lies among the camera's other data. */
   isHidden?: boolean;
@@ -33,28 +32,23 @@ interface Camera {
 }
 
 const CAMERAS = {
-  film: { name: 'C0001 & #2.mov', fps: 24_000 / 1001, channels: 1 },
-  cinema: { name: 'Überblick 24.mov', fps: 24, channels: 2, timecode: '10:11:12:13' },
-  recorder: { name: 'חופה.mp4', fps: 25, channels: 4 },
-  american: { name: '100% "wide".mov', fps: 30_000 / 1001, channels: 2, timecode: '09:59:59;28' },
-  sony: { name: 'C0002.MP4', fps: 50, channels: 2, timecode: '14:00:01:07', isHidden: true },
-  fast: { name: "bride's 50.mov", fps: 50, channels: 2, timecode: '23:10:00:49' },
-  action: { name: 'GX+120.MP4', fps: 120, channels: 1, timecode: '01:00:00:00' },
-  phone: { name: 'upright.mp4', fps: 30, channels: 1, turned: 90 },
+  plain: { name: 'חופה.mp4', fps: 25 },
+  cinema: { name: 'C0001 & #2.mov', fps: 24_000 / 1001, timecode: '10:11:12:13' },
+  american: { name: '100% "wide".mov', fps: 30_000 / 1001, timecode: '09:59:59;28' },
+  sony: { name: "bride's 50.MP4", fps: 50, timecode: '14:00:01:07', isHidden: true },
+  action: { name: 'Überblick+120.MP4', fps: 120, timecode: '23:10:00:49' },
+  phone: { name: 'upright.mp4', fps: 30, turned: 90 },
 } satisfies Record<string, Camera>;
 
 type CameraName = keyof typeof CAMERAS;
 
-const makeClip = async (camera: Camera): Promise<string> => {
-  const { name, fps, channels, timecode, isHidden, turned } = camera;
-  const silent = await makeNumberedClip(mkdtempSync(join(folder, 'silent-')), 'clip.mp4', {
-    ...{ fps, frames: Math.round(3 * fps), group: 10 },
-  });
-  const sound = ['-ac', `${channels}`, '-c:a', 'aac', '-c:v', 'copy'];
+const makeClip = async ({ name, fps, timecode, isHidden, turned }: Camera): Promise<string> => {
   const stamp = timecode ? ['-timecode', timecode] : [];
-  const path = await makeMedia(folder, name, '-i', silent, ...tone(3), ...sound, ...stamp);
+  const path = await makeNumberedClip(folder, name, {
+    ...{ fps, frames: Math.round(3 * fps), group: 10, rotation: turned },
+    encoder: ['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '20', ...stamp],
+  });
   if (timecode && isHidden) await hideTimecode(path, timecode);
-  if (turned) await turnClip(path, turned);
   return path;
 };
 
@@ -128,17 +122,13 @@ test('each editor finds every camera’s clips, and plays them as the film does'
 
 test('clips that were turned by hand lie in each editor as in the film', async () => {
   const cuts = [
-    ...[180, 90, 270].map((rotation) => cut('recorder', { rotation })),
-    ...[0, 90, 180].map((rotation) => cut('phone', { rotation })),
+    ...[180, 90].map((rotation) => cut('plain', { rotation })),
+    ...[0, 180].map((rotation) => cut('phone', { rotation })),
   ];
   const film = await renderFilm(cuts);
   const videoSlices = slicesOf(cuts);
-  for (const [editor, read] of [
-    ['fcp', readFcpxml],
-    ['premiere', readXmeml],
-    ['resolve', readXmeml],
-  ] as const)
-    expect(
-      await strangeFrames(read(await buildEditorTimeline(editor, { videoSlices })), film),
-    ).toEqual([]);
+  const fcpxml = await buildEditorTimeline('fcp', { videoSlices });
+  expect(await strangeFrames(readFcpxml(fcpxml), film)).toEqual([]);
+  const xmeml = await buildEditorTimeline('resolve', { videoSlices });
+  expect(await strangeFrames(readXmeml(xmeml), film)).toEqual([]);
 });

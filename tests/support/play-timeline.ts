@@ -34,24 +34,26 @@ export const framesOfFilm = async (file: string): Promise<Buffer[]> => {
 /** Plays the pictures of a timeline, which lie end to end, as an editor would: in small grey frames. */
 export const framesOfTimeline = async ({ cuts }: ReadTimeline): Promise<Buffer[]> => {
   const pictures = cuts.filter(({ kind }) => kind === 'video');
-  const films = await Promise.all(
-    pictures.map(async ({ file, sourceIn, start, end, speed, rotation, size }) => {
-      const turns = Array.from({ length: rotation / 90 }, () => 'transpose=clock');
-      const filters = [
-        ...[`setpts=(PTS-STARTPTS)/${speed}`, `fps=${FPS}`, resize(size), ...turns],
-        ...[`crop=min(iw\\,${WIDTH}):min(ih\\,${HEIGHT})`, IN_FRAME],
-      ];
-      const { output } = await runFFmpeg({
-        inputs: [{ file, options: ['-ss', sourceIn.toFixed(6)] }],
-        output: [
-          ...['-map', '0:v', '-vf', filters.join(), '-f', 'rawvideo'],
-          ...['-frames:v', `${Math.round((end - start) * FPS)}`, '-'],
-        ],
-      });
-      return framesIn(output);
-    }),
-  );
-  return films.flat();
+  const chains = pictures.map(({ start, end, speed, rotation, size }, index) => {
+    const turns = Array.from({ length: rotation / 90 }, () => 'transpose=clock');
+    const filters = [
+      ...[`setpts=(PTS-STARTPTS)/${speed}`, `fps=${FPS}`],
+      ...[`trim=end_frame=${Math.round((end - start) * FPS)}`, resize(size), ...turns],
+      ...[`crop=min(iw\\,${WIDTH}):min(ih\\,${HEIGHT})`, IN_FRAME],
+    ];
+    return `[${index}:v]${filters.join()}[c${index}]`;
+  });
+  const clips = pictures.map((_, index) => `[c${index}]`).join('');
+  const { output } = await runFFmpeg({
+    inputs: pictures.map(({ file, sourceIn }) => ({
+      ...{ file, options: ['-threads', '1', '-ss', sourceIn.toFixed(6)] },
+    })),
+    output: [
+      ...['-filter_complex', `${chains.join(';')};${clips}concat=n=${pictures.length}[film]`],
+      ...['-map', '[film]', '-f', 'rawvideo', '-'],
+    ],
+  });
+  return framesIn(output);
 };
 
 /** The part of a picture that another shows differently. */

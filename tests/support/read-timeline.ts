@@ -40,6 +40,12 @@ const numberAt = (parent: XmlElement, ...path: string[]): number => {
   return number;
 };
 
+/** Frames a second. */
+const rateAt = (parent: XmlElement): number => {
+  const counted = numberAt(parent, 'rate', 'timebase');
+  return textAt(parent, 'rate', 'ntsc') === 'TRUE' ? counted / 1.001 : counted;
+};
+
 /** The parameter of an effect; undefined where the clip has none. */
 const effectParameter = (clip: XmlElement, effectId: string, id: string): XmlElement | undefined =>
   elementsOf(clip, 'effect')
@@ -54,7 +60,8 @@ const readXmemlTrack = (
 ): ReadCut[] =>
   childrenOf(track, 'clipitem').map((clip) => {
     const time = (name: string) => numberAt(clip, name) / fps;
-    // The clip's own points count as it plays, at its speed.
+    // A clip's points in its source count at the clip's own rate, as it plays at its speed.
+    const sourceTime = (name: string) => numberAt(clip, name) / rateAt(clip);
     const remap = effectParameter(clip, 'timeremap', 'speed');
     const speed = remap ? numberAt(remap, 'value') / 100 : 1;
     const rotation = effectParameter(clip, 'basic', 'rotation');
@@ -63,8 +70,8 @@ const readXmemlTrack = (
     return {
       kind,
       file: fileOf(clip),
-      sourceIn: time('in') * speed,
-      sourceOut: time('out') * speed,
+      sourceIn: sourceTime('in') * speed,
+      sourceOut: sourceTime('out') * speed,
       start: time('start'),
       end: time('end'),
       speed,
@@ -75,7 +82,7 @@ const readXmemlTrack = (
       track: number,
       isMuted: [clip, track].some((element) => textAt(element, 'enabled') === 'FALSE'),
       levels: childrenOf(level, 'keyframe').map((keyframe) => [
-        time('start') + numberAt(keyframe, 'when') / fps - time('in'),
+        time('start') + numberAt(keyframe, 'when') / rateAt(clip) - sourceTime('in'),
         numberAt(keyframe, 'value'),
       ]),
     };
@@ -84,7 +91,7 @@ const readXmemlTrack = (
 export const readXmeml = (text: string): ReadTimeline => {
   const sequence = elementAt(parseXml(text), 'sequence');
   if (!sequence) throw new Error('No sequence');
-  const fps = numberAt(sequence, 'rate', 'timebase');
+  const fps = rateAt(sequence);
   const files = new Map<string | undefined, string>();
   for (const file of elementsOf(sequence, 'file')) {
     const url = textAt(file, 'pathurl');

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { ExportMedia } from '../../../common/films/export-media.ts';
 import type { AudioLane, VideoSlice } from '../../../common/films/timeline-slices.ts';
 import { fcpxmlFaults } from '../../../tests/support/fcpxml-structure.ts';
-import { readFcpxml } from '../../../tests/support/read-timeline.ts';
+import { type ReadCut, readFcpxml } from '../../../tests/support/read-timeline.ts';
 import { elementAt, elementsOf, parseXml } from '../../../tests/support/xml.ts';
 import { frameRate } from '../sources/source-media.ts';
 import { buildFcpxml } from './clips.ts';
@@ -63,6 +63,10 @@ test('300 cuts of any rate, length, speed and timecode leave no hole and no fram
   const { cuts } = readFcpxml(text);
   const pictures = cuts.filter(({ kind }) => kind === 'video');
   expect(pictures).toHaveLength(300);
+  // The cameras' own sound goes with them.
+  const played = ({ file, sourceIn, speed, start, end }: ReadCut) =>
+    [file, ...[sourceIn, speed, start, end].map((value) => value.toFixed(6))].join(' ');
+  expect(cuts.filter(({ isMuted }) => isMuted).map(played)).toEqual(pictures.map(played));
   for (const [index, { srcIn, speed = 1, tlStart, exportMedia }] of videoSlices.entries()) {
     const read = pictures[index];
     expect(read?.speed).toBeCloseTo(speed, 1);

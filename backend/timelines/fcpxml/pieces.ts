@@ -16,11 +16,11 @@ export interface PlacedPiece<Piece extends VideoSlice | AudioLane> extends Sourc
 }
 
 /** Final Cut Pro turns pictures to the left. */
-const transformXml = ({ degrees, fittedScale }: PictureTurn): string => {
+const transformXml = ({ degrees, scale }: PictureTurn): string => {
   if (degrees === 0) return '';
-  const scale = Number(fittedScale.toFixed(6));
+  const size = scale && Number(scale.fitted.toFixed(6));
   return element('adjust-transform', {
-    scale: scale === 1 ? undefined : `${scale} ${scale}`,
+    scale: size && `${size} ${size}`,
     rotation: degrees > 180 ? 360 - degrees : -degrees,
   });
 };

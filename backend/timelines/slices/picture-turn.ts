@@ -17,10 +17,13 @@ const FRAME: Size = { width: 1920, height: 1080 };
 export interface PictureTurn {
   /** Clockwise, besides what the file asks for; 0 for a clip that was given none. */
   degrees: number;
-  /** By how much the picture as it is stored grows to be seen whole once it lies on its side. */
-  scale: number;
-  /** The same for a picture that the editor has already fitted into its frame. */
-  fittedScale: number;
+  /** Of a picture that comes to lie on its side: how large it must be to be seen whole. */
+  scale?: {
+    /** Beside its own pixels. */
+    stored: number;
+    /** Beside the picture as the editor had fitted it into the frame. */
+    fitted: number;
+  };
 }
 
 const turnedBy = (degrees: number, { width, height }: Size): Size =>
@@ -35,8 +38,8 @@ export const pictureTurn = (
 ): PictureTurn => {
   const { turned = 0, width, height } = media ?? {};
   const degrees = within360((rotation ?? turned) - turned);
-  if (degrees % 180 !== 90) return { degrees, scale: 1, fittedScale: 1 };
-  const stored = { width: width || FRAME.width, height: height || FRAME.height };
-  const scale = fitOf(turnedBy(turned + degrees, stored));
-  return { degrees, scale, fittedScale: scale / fitOf(turnedBy(turned, stored)) };
+  if (degrees % 180 !== 90) return { degrees };
+  const pixels = { width: width || FRAME.width, height: height || FRAME.height };
+  const stored = fitOf(turnedBy(turned + degrees, pixels));
+  return { degrees, scale: { stored, fitted: stored / fitOf(turnedBy(turned, pixels)) } };
 };

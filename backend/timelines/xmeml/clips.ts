@@ -4,7 +4,7 @@ import type { ExportMedia } from '../../../common/films/export-media.ts';
 import { cutLength, cutStart } from '../slices/editor-cuts.ts';
 import { pictureTurn } from '../slices/picture-turn.ts';
 import { placeInSource, preparePremiereTiming } from '../sources/premiere-timing.ts';
-import { sourceFormats } from '../sources/source-formats.ts';
+import { withSourceFormats } from '../sources/source-formats.ts';
 import { withinSource } from '../sources/within-source.ts';
 import { framesAt } from '../timeline-frames.ts';
 import { escXml } from '../timeline-text.ts';
@@ -177,15 +177,10 @@ export const buildResolveXmeml = async (
   songs: EditorSongLane[] = [],
 ): Promise<string> => {
   // Live sound lies in the cameras' files as well.
-  const heard = songs.map(({ path }) => ({ file: path }));
-  const formats = await sourceFormats([...clips, ...heard], 'resolve');
-  const know = <Item>(item: Item, file: string) => ({
-    ...item,
-    exportMedia: formats.get(file) ?? undefined,
-  });
+  const heard = songs.map((song) => ({ ...song, file: song.path }));
   return buildXmeml(
-    clips.map((clip) => know(clip, clip.file)),
+    await withSourceFormats(clips, 'resolve'),
     fps,
-    songs.map((song) => know(song, song.path)),
+    await withSourceFormats(heard, 'resolve'),
   );
 };

@@ -49,12 +49,12 @@ export const rangeXml = (least: number, most: number): string =>
 export const turnFilter = ({ degrees, scale }: PictureTurn): string => {
   const turn = Math.round(degrees);
   if (![90, 180, 270].includes(turn)) return '';
-  const size = tag('value', Number((scale * 100).toFixed(4)));
+  const size = scale && tag('value', Number((scale.stored * 100).toFixed(4)));
   const value = tag('value', turn === 270 ? -90 : turn);
   return effectXml(
     { name: 'Basic Motion', id: 'basic', category: 'motion', media: 'video' },
     tag('pproBypass', 'false'),
-    scale === 1 ? '' : parameterXml('scale', 'Scale', rangeXml(0, 1000), size),
+    size ? parameterXml('scale', 'Scale', rangeXml(0, 1000), size) : '',
     parameterXml('rotation', 'Rotation', rangeXml(-8640, 8640), value),
   );
 };
