@@ -8,8 +8,8 @@ import { buildXmemlFromSlices, type SlicesTimeline } from './xmeml/slices.ts';
 export const endingFor = (editor: Editor): TimelineEnding => (editor === 'fcp' ? 'fcpxml' : 'xml');
 
 /**
- * A film's pieces as the timeline that an editor reads. Their files are read where nobody has; only
- * Premiere Pro gets no timeline with one that is gone.
+ * A film's pieces as the timeline that an editor reads. Files that nobody has read are read now; one
+ * that is gone leaves Premiere Pro without a timeline, and the others without that file.
  */
 export const buildEditorTimeline = async (
   editor: Editor,
