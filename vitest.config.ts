@@ -1,18 +1,36 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
 
-// Only a hang fails by time: a busy machine may take long over FFmpeg or a browser.
-const HANGS_MS = 300_000;
+const tests = (folders: string) => `${folders}/**/*.test.{ts,tsx}`;
 
-/** The tests on the real application wait a lot, the others compute: they share the processors. */
+const PAGES = tests('{common,studio,ui}');
+const APPLICATION = tests('tests/app');
+const SPEED = tests('tests/speed');
+
+/** What a test is like is told by where it lies. */
 export default defineConfig({
   plugins: [react()],
   test: {
-    include: ['**/*.test.{ts,tsx}'],
-    exclude: ['node_modules', 'dist', 'out'],
-    setupFiles: 'tests/support/patience.ts',
-    testTimeout: HANGS_MS,
-    hookTimeout: HANGS_MS,
-    expect: { poll: { timeout: 60_000 } },
+    setupFiles: 'tests/support/set-up.ts',
+    projects: [
+      // The real application in its window: these wait a lot, and share the processors with the others.
+      { extends: true, test: { name: 'application', include: [APPLICATION] } },
+      // Rules and stores: a start of a worker would take longer than what they compute.
+      { extends: true, test: { name: 'pages', include: [PAGES], isolate: false } },
+      // All others start programs and servers, each file in a worker of its own.
+      {
+        extends: true,
+        test: {
+          name: 'programs',
+          include: [tests('.')],
+          exclude: ['{node_modules,dist,out}/**', PAGES, APPLICATION, SPEED],
+        },
+      },
+      // How long the page is held up: after all others, since their work would be measured as well.
+      {
+        extends: true,
+        test: { name: 'speed', include: [SPEED], maxWorkers: 2, sequence: { groupOrder: 1 } },
+      },
+    ],
   },
 });

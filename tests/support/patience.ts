@@ -1,11 +1,11 @@
-import { vi } from 'vitest';
+import { availableParallelism, loadavg } from 'node:os';
 
-/** What a test waits for may take long on a busy machine: only what never comes fails it. */
-const PATIENCE_MS = 60_000;
+/** What takes longest on a quiet machine takes a part of this: only what never comes fails by time. */
+const QUIET_MS = 100_000;
 
-const patient = <Options extends { timeout?: number }>(options: number | Options = PATIENCE_MS) =>
-  typeof options === 'number' ? options : { timeout: PATIENCE_MS, ...options };
-
-const { waitFor, waitUntil } = vi;
-vi.waitFor = (callback, options) => waitFor(callback, patient(options));
-vi.waitUntil = (callback, options) => waitUntil(callback, patient(options));
+/**
+ * How long to wait for anything. While other programs want the processors too, all that is waited for
+ * takes so many times as long.
+ */
+export const patienceMs = (): number =>
+  QUIET_MS * Math.max(1, (loadavg()[0] ?? 0) / availableParallelism());

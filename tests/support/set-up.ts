@@ -1,0 +1,22 @@
+import { expect, vi } from 'vitest';
+import { patienceMs } from './patience.ts';
+
+declare global {
+  /** Workers that take one file after another are made patient once. */
+  var isPatient: boolean | undefined;
+}
+
+// A file that shares its worker has modules of its own all the same.
+vi.resetModules();
+vi.setConfig({ testTimeout: 4 * patienceMs(), hookTimeout: 4 * patienceMs() });
+
+if (!globalThis.isPatient) {
+  globalThis.isPatient = true;
+  const patient = <Options extends object>(options: number | Options | undefined) =>
+    typeof options === 'number' ? options : { timeout: patienceMs(), ...options };
+  const { waitFor, waitUntil } = vi;
+  vi.waitFor = (callback, options) => waitFor(callback, patient(options));
+  vi.waitUntil = (callback, options) => waitUntil(callback, patient(options));
+  const { poll } = expect;
+  expect.poll = (callback, options) => poll(callback, { timeout: patienceMs(), ...options });
+}
