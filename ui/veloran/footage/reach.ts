@@ -1,6 +1,7 @@
 import type { StoreApi } from 'zustand/vanilla';
 import { desktopBridge } from '../../bridge.ts';
 import type { FilmStore } from '../../film/saving.ts';
+import { offlineOf, watchFiles } from '../../media/offline-files.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import type { FootageState } from './footage.ts';
 
@@ -19,8 +20,6 @@ export const allFilesOnline = async (
   }
 };
 
-const LOOK_EVERY_MS = 5000;
-
 const pathsOf = (film: FilmStore): string[] => film.getState().files.map(({ path }) => path);
 
 /** In any order: new clips are put in theirs a moment after they come. */
@@ -33,17 +32,18 @@ const samePaths = (one: string[], other: string[]): boolean => {
 export const createReach = (film: FilmStore, state: StoreApi<FootageState>) => {
   const runs = createRuns();
 
+  const tell = (paths: string[], isOnline: boolean): void => {
+    const reach = isOnline ? 'online' : 'offline';
+    state.setState({ reach: paths.length > 0 ? reach : 'empty' });
+  };
+
   /** Null when the list changed meanwhile. */
   const look = async (): Promise<boolean | null> => {
     const still = runs.begin();
     const paths = pathsOf(film);
-    if (paths.length === 0) {
-      state.setState({ reach: 'empty' });
-      return false;
-    }
     const isOnline = await allFilesOnline(paths, desktopBridge()?.checkFilesExist);
     if (!samePaths(paths, pathsOf(film))) return null;
-    if (still()) state.setState({ reach: isOnline ? 'online' : 'offline' });
+    if (still()) tell(paths, isOnline);
     return isOnline;
   };
 
@@ -56,7 +56,12 @@ export const createReach = (film: FilmStore, state: StoreApi<FootageState>) => {
     },
 
     follow: (): (() => void) => {
-      const lookAgain = () => void look();
+      const watch = watchFiles(
+        () => pathsOf(film),
+        (asked, found) => {
+          if (samePaths(asked, pathsOf(film))) tell(asked, offlineOf(asked, found).length === 0);
+        },
+      );
       const stop = film.subscribe(({ files }, before) => {
         if (
           files === before.files ||
@@ -67,16 +72,12 @@ export const createReach = (film: FilmStore, state: StoreApi<FootageState>) => {
         )
           return;
         state.setState({ reach: 'checking' });
-        lookAgain();
+        watch.look();
       });
-      lookAgain();
-      window.addEventListener('focus', lookAgain);
-      const timer = setInterval(lookAgain, LOOK_EVERY_MS);
       return () => {
         runs.drop();
         stop();
-        clearInterval(timer);
-        window.removeEventListener('focus', lookAgain);
+        watch.stop();
       };
     },
   };

@@ -1,5 +1,7 @@
 import type { StoreApi } from 'zustand/vanilla';
+import type { ResolvedPath } from '../../../../common/bridge/media.ts';
 import { desktopBridge } from '../../../bridge.ts';
+import { watchFiles } from '../../../media/offline-files.ts';
 import { baseName } from '../../../shared/base-name.ts';
 import { isSameList } from '../../../shared/is-same-list.ts';
 import { mapSame } from '../../../shared/keep-identity.ts';
@@ -15,7 +17,6 @@ export interface Offline {
   relinkOfflineClips(): Promise<void>;
 }
 
-const LOOK_EVERY_MS = 5000;
 /** Copies of one clip may differ by a little in what their headers say. */
 const SAME_LENGTH_SECONDS = 1;
 
@@ -86,15 +87,13 @@ export const createOffline = (editing: Editing, state: StoreApi<PoolState>) => {
     return granted;
   };
 
-  const checkOfflineClips = async () => {
+  /** Takes in where the files of the clips were found. */
+  const learn = async (paths: string[], found: ResolvedPath[]) => {
     const still = runs.begin();
     const asked = clips.read();
     if (asked.length === 0) return setOffline([]);
+    if (!isSameList(pathsOf(asked), paths)) return;
     try {
-      const found = await desktopBridge()?.resolveMediaPaths(pathsOf(asked));
-      if (found?.length !== asked.length) return;
-      const isCurrent = () => still() && isSameList(pathsOf(clips.read()), pathsOf(asked));
-      if (!isCurrent()) return;
       // What was away may have come back as another card with the same names.
       const { offline } = state.getState();
       const claims = asked.flatMap((clip, index) => {
@@ -112,6 +111,14 @@ export const createOffline = (editing: Editing, state: StoreApi<PoolState>) => {
     } catch {
       // What is known stays until the next look.
     }
+  };
+
+  const checkOfflineClips = async () => {
+    const paths = pathsOf(clips.read());
+    const found = await desktopBridge()
+      ?.resolveMediaPaths(paths)
+      .catch(() => null);
+    if (found?.length === paths.length) await learn(paths, found);
   };
 
   return {
@@ -138,22 +145,18 @@ export const createOffline = (editing: Editing, state: StoreApi<PoolState>) => {
     },
 
     follow: () => {
-      const look = () => void checkOfflineClips();
+      const watch = watchFiles(() => pathsOf(clips.read()), learn);
       let paths = pathsOf(clips.read());
       const stop = clips.subscribe(() => {
         const now = pathsOf(clips.read());
         if (isSameList(now, paths)) return;
         paths = now;
-        look();
+        watch.look();
       });
-      look();
-      window.addEventListener('focus', look);
-      const timer = setInterval(look, LOOK_EVERY_MS);
       return () => {
         runs.drop();
         stop();
-        clearInterval(timer);
-        window.removeEventListener('focus', look);
+        watch.stop();
       };
     },
   };
