@@ -3,6 +3,8 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { StorageWindowGeometry } from '../../common/bridge/shell.ts';
+import type {} from '../support/child-window-page.tsx';
+import { bundleForPage } from '../support/page-bundle.ts';
 import { ended, type RunningApplication, type Stage, setStage, until } from './harness.ts';
 
 let stage: Stage;
@@ -112,6 +114,24 @@ test('panels open where the page wants them, and go with it', async () => {
     await app.page.reload();
     await until(() => panels().length === 0, 'their end');
   }
+});
+
+test('a page fills a window of its own: looks, title and keys are those of one page', async () => {
+  const lay = await bundleForPage('child-window-page.tsx');
+  await lay(app.page);
+  const own = await popup();
+  const button = own.getByRole('button', { name: 'Change' });
+  await button.click();
+  await until(async () => (await own.title()) === 'Script, changed', 'the new title');
+  await own.keyboard.press('Escape');
+  await app.page.addStyleTag({
+    content: 'html[data-documentary-window="clips"] button { color: rgb(1 2 3) }',
+  });
+  const color = () => button.evaluate((element) => getComputedStyle(element).color);
+  await until(async () => (await color()) === 'rgb(1, 2, 3)', 'the new style');
+  await own.close();
+  const told = () => app.page.evaluate(() => window.childWindow.told.join());
+  await until(async () => (await told()) === 'Escape,closed', 'its end');
 });
 
 test('the page hears a shortcut of the browser before it is cancelled', async () => {

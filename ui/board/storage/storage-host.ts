@@ -1,11 +1,11 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { StorageWindowGeometry } from '../../../common/bridge/shell.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { openChildWindow } from '../../kit/child-window/open-child-window.ts';
 import { pause } from '../../shared/pause.ts';
 import { firstWindowArea } from '../model/storage/panel-rect.ts';
 import { forwardKeys } from './forward-keys.ts';
 import { reportPointer } from './report-pointer.ts';
-import { dressPage } from './window-page.ts';
 
 /** Where the Storage panel is drawn: in a window of its own, or above the board. */
 export interface StorageHost {
@@ -37,17 +37,13 @@ export const openStorageHost = ({ show, onClosed }: Listener): (() => void) => {
   /** Null while there is no window. */
   let leaveWindow: (() => void) | null = null;
 
-  const place = (body: HTMLElement, view: Window | null) => {
-    // Also after a window that is gone with all that was in it.
-    const container = document.createElement('div');
-    body.append(container);
-    signal.addEventListener('abort', () => container.remove());
-    show({ container, window: view, geometry });
-  };
-
   const fallBack = () => {
     leaveWindow?.();
-    if (!signal.aborted) place(document.body, null);
+    if (signal.aborted) return;
+    const container = document.createElement('div');
+    document.body.append(container);
+    signal.addEventListener('abort', () => container.remove());
+    show({ container, window: null, geometry });
   };
 
   const openWindow = async (): Promise<void> => {
@@ -60,29 +56,23 @@ export const openStorageHost = ({ show, onClosed }: Listener): (() => void) => {
     if (signal.aborted) return;
     const { main } = geometry.getState();
     if (!main) return fallBack();
-    const { left, top, width, height } = firstWindowArea(main);
-    const view = window.open(
-      'about:blank',
-      NAME,
-      `popup=yes,left=${left},top=${top},width=${width},height=${height}`,
-    );
-    if (!view) return fallBack();
+    const area = firstWindowArea(main);
+    const own = openChildWindow({ name: NAME, title: 'Storage', area, onClosed });
+    if (!own) return fallBack();
     const listening = new AbortController();
     leaveWindow = () => {
       leaveWindow = null;
       listening.abort();
-      if (!view.closed) view.close();
+      own.close();
     };
 
     // What it shows is drawn in a task of its own.
     await pause(0);
     if (signal.aborted) return;
-    const { signal: own } = listening;
-    dressPage(view, own);
-    view.addEventListener('pagehide', onClosed, { signal: own });
+    const { container, view } = own;
     forwardKeys(view);
-    reportPointer([window, view], own);
-    place(view.document.body, view);
+    reportPointer([window, view], listening.signal);
+    show({ container, window: view, geometry });
     requestAnimationFrame(() => bridge?.storageWindowShow());
   };
 

@@ -1,4 +1,4 @@
-const COPY = 'data-storage-style';
+const COPY = 'data-mirrored-style';
 
 /** Keeps another window's page looking like this one, until the returned function is called. */
 export const mirrorStyles = (page: Document): (() => void) => {

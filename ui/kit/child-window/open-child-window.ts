@@ -1,0 +1,61 @@
+import { mirrorStyles } from './mirror-styles.ts';
+
+/** A window of its own that this page fills: what is drawn into it runs here. */
+export interface ChildWindow {
+  view: Window;
+  /** Everything goes into it. */
+  container: HTMLElement;
+  close(): void;
+}
+
+export interface ChildWindowOptions {
+  /** The application lets each name be open once. */
+  name: string;
+  title: string;
+  /** On the screen. */
+  area: { left: number; top: number; width: number; height: number };
+  /** The user closed it. */
+  onClosed(): void;
+}
+
+/** Shown until the styles of this page are there. */
+const GROUND = '#15171b';
+
+/** Answers null where the application refuses it, as it does a second one of the same name. */
+export const openChildWindow = ({
+  name,
+  title,
+  area: { left, top, width, height },
+  onClosed,
+}: ChildWindowOptions): ChildWindow | null => {
+  const features = `popup=yes,left=${left},top=${top},width=${width},height=${height}`;
+  const view = window.open('about:blank', name, features);
+  if (!view) return null;
+  const page = view.document;
+  const closing = new AbortController();
+  const { signal } = closing;
+  page.title = title;
+  const base = page.createElement('base');
+  base.href = document.baseURI;
+  page.head.append(base);
+  const stopMirroring = mirrorStyles(page);
+  Object.assign(page.body.style, {
+    ...{ margin: '0', overflow: 'hidden', background: GROUND, minWidth: '0', minHeight: '0' },
+  });
+  // A dropped file would be opened in place of what is shown.
+  for (const type of ['dragover', 'drop'])
+    view.addEventListener(type, (event) => event.preventDefault(), { signal });
+  view.addEventListener('pagehide', onClosed, { signal });
+  const container = page.createElement('div');
+  page.body.append(container);
+  return {
+    ...{ view, container },
+    close: () => {
+      if (signal.aborted) return;
+      closing.abort();
+      stopMirroring();
+      container.remove();
+      if (!view.closed) view.close();
+    },
+  };
+};
