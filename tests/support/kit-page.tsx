@@ -1,8 +1,9 @@
 import '../../ui/styles/base.css';
 import '../../ui/shell/app.css';
 import { Download, Ellipsis, Film, Maximize2, Monitor, Pencil, Trash2 } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { createRoot } from 'react-dom/client';
+import type { DesktopBridge } from '../../common/bridge/table.ts';
 import { Badge } from '../../ui/kit/badge.tsx';
 import { Chip } from '../../ui/kit/chip.tsx';
 import { ColorSwatches } from '../../ui/kit/color-swatches.tsx';
@@ -15,15 +16,27 @@ import { NumberField, SelectField, TextField } from '../../ui/kit/fields.tsx';
 import { FloatingWindow } from '../../ui/kit/floating-window.tsx';
 import { FootageStrip } from '../../ui/kit/footage-strip.tsx';
 import { Menu } from '../../ui/kit/menu.tsx';
+import {
+  MonitorFoot,
+  Monitor as MonitorWindow,
+  PlayedShare,
+} from '../../ui/kit/monitor/monitor.tsx';
+import { createMonitorPlace } from '../../ui/kit/monitor/monitor-place.ts';
 import { PageHead } from '../../ui/kit/page-head.tsx';
 import { PlayButton } from '../../ui/kit/play-button.tsx';
 import { ProjectsPanel } from '../../ui/kit/projects-panel.tsx';
 import { Slider } from '../../ui/kit/slider.tsx';
+import { Status as StatusWord } from '../../ui/kit/status.tsx';
 import { StepRail } from '../../ui/kit/step-rail.tsx';
 import { Tabs } from '../../ui/kit/tabs.tsx';
 import { ToastStack } from '../../ui/kit/toast-stack.tsx';
 import { addToast } from '../../ui/kit/toasts.tsx';
 import { Toggle } from '../../ui/kit/toggle.tsx';
+import { SoundFile } from '../../ui/media/playing/sound-file.tsx';
+import { followBand } from '../../ui/media/tiles/band.ts';
+import { ClipCard } from '../../ui/media/tiles/clip-card.tsx';
+import { layOutTiles, type TileShape, tilesInBox } from '../../ui/media/tiles/model/tile-layout.ts';
+import { TileGrid } from '../../ui/media/tiles/tile-grid.tsx';
 import { ProcessingCard, UploadCompleteCard } from '../../ui/projects/runs/run-cards.tsx';
 import { AccountMenu } from '../../ui/service/account-menu.tsx';
 import { AppHeader } from '../../ui/shell/app-header.tsx';
@@ -212,6 +225,10 @@ const Notices = () => (
       <Badge tone="warn">Offline</Badge>
       <Badge tone="bad">Failed</Badge>
       <span className="caps">Final cuts</span>
+      <StatusWord state="ready">Done</StatusWord>
+      <StatusWord state="busy">Preparing</StatusWord>
+      <StatusWord state="idle">Empty</StatusWord>
+      <StatusWord state="failed">Failed</StatusWord>
     </Row>
     <Row name="Progress">
       <div style={{ display: 'grid', flex: 1, gap: 12 }}>
@@ -240,7 +257,98 @@ const Footage = () => (
       </div>
       <div className="playhead" style={{ transform: 'translateX(80px)' }} />
     </div>
+    <div style={{ display: 'grid', flexBasis: '100%', height: 72 }}>
+      <FootageStrip pictures={pictures} lengths={pictures.map((_, cut) => 1 + ((cut * 7) % 5))} />
+    </div>
   </Row>
+);
+
+const TILES: TileShape = { least: 155, gap: 6, aspect: 9 / 16 };
+const clips = Array.from({ length: 1000 }, (_, id) => ({
+  ...{ id, path: `/day/C${id}.MP4`, name: `C${id}.MP4`, duration: 5 + ((id * 37) % 90) },
+}));
+
+/** Clips are selected with a band, and one more by a click. */
+const Tiles = () => {
+  const grid = useRef<HTMLDivElement>(null);
+  const [chosen, choose] = useState<ReadonlySet<number>>(new Set([1, 2]));
+  return (
+    <Row name="Tiles">
+      <div
+        style={{ flex: 1, height: 210, overflowY: 'auto' }}
+        onPointerDown={({ nativeEvent: press }) => {
+          const { current: tiles } = grid;
+          if (!tiles || (press.target as Element).closest('.mp-card')) return;
+          const layout = layOutTiles(TILES, tiles.clientWidth);
+          const area = tiles.parentElement as HTMLElement;
+          const speed = (depth: number) => Math.max(2, Math.ceil((28 * depth) / 70));
+          followBand(
+            press,
+            { tiles, scroll: { area, edge: 70, speed } },
+            { hold: (box) => choose(new Set(box && tilesInBox(layout, clips.length, box))) },
+          );
+        }}
+      >
+        <TileGrid ref={grid} shape={TILES} count={clips.length}>
+          {(from, to) =>
+            clips
+              .slice(from, to)
+              .map((clip) => (
+                <ClipCard
+                  key={clip.id}
+                  clip={clip}
+                  index={clip.id}
+                  offline={clip.id === 6}
+                  tagColor={sections[clip.id % 7]?.color}
+                  selected={chosen.has(clip.id)}
+                  open={clip.duration > 60 ? false : undefined}
+                  onClick={() => choose(new Set([...chosen, clip.id]))}
+                  onToggleMoments={nothing}
+                  onRemove={nothing}
+                />
+              ))
+          }
+        </TileGrid>
+      </div>
+    </Row>
+  );
+};
+
+const Sound = () => (
+  <Row name="Sound">
+    <ul style={{ display: 'grid', flex: 1, gap: 4, maxWidth: 320, margin: 0, padding: 0 }}>
+      <SoundFile path="/day/REC_0012.WAV" onRemove={nothing} />
+      <SoundFile path="/day/REC_0013.WAV" place={2} onRemove={nothing} />
+    </ul>
+  </Row>
+);
+
+const times = { current: 107, duration: 222 };
+const monitorPlace = createMonitorPlace();
+
+const Player = () => (
+  <MonitorWindow
+    place={monitorPlace}
+    title="MONITOR · INTRO"
+    played={<PlayedShare {...times} />}
+    foot={
+      <MonitorFoot playing onToggle={nothing} {...times}>
+        <span className="caps">INTRO · FULL FILM</span>
+      </MonitorFoot>
+    }
+    actions={
+      <>
+        <button type="button" className="caps">
+          OPEN IN
+        </button>
+        <button type="button" className="caps">
+          EXPORT VIDEO
+        </button>
+      </>
+    }
+  >
+    <img src={picture} alt="" style={{ width: '100%', height: '100%', objectFit: 'cover' }} />
+  </MonitorWindow>
 );
 
 const Empty = () => {
@@ -337,6 +445,8 @@ const Kit = () => {
               <Fields />
               <Notices />
               <Footage />
+              <Tiles />
+              <Sound />
               <Empty />
               <RunCards />
             </div>
@@ -350,6 +460,7 @@ const Kit = () => {
               <Monitor aria-hidden="true" />
             </DockButton>
           </Dock>
+          <Player />
         </main>
         <Status />
       </div>
@@ -370,6 +481,21 @@ const Kit = () => {
     </div>
   );
 };
+
+// Parts that show footage ask the back-end for it.
+const wave = Uint8Array.from(
+  new Uint8Array(
+    Float32Array.from({ length: 2000 }, (_, point) => {
+      const loud = Math.abs(Math.sin(point / 90) * Math.sin(point * 7.3));
+      return point % 2 === 0 ? loud : -loud;
+    }).buffer,
+  ),
+);
+window.desktopBridge = {
+  generatePoster: async () => ({ posterPath: picture }),
+  pathToFileUrl: async (path: string) => path,
+  audioWaveform: async () => ({ data: wave }),
+} as unknown as DesktopBridge;
 
 if (location.hash.includes('light')) document.documentElement.dataset.theme = 'light';
 createRoot(document.getElementById('root') as HTMLElement).render(<Kit />);

@@ -1,12 +1,12 @@
+import type { FilmPlayer } from '../media/playing/film-player.ts';
 import { undoRedoShortcut } from '../shared/undo-redo-shortcut.ts';
 import type { BoardChanges } from './changes.ts';
 import type { Notice } from './notice.ts';
-import type { Monitor } from './rounds/monitor.ts';
 
 const TAKES_SPACE = 'input, textarea, video';
 
 interface Parts extends Pick<BoardChanges, 'undo' | 'redo' | 'arrange'> {
-  monitor: Pick<Monitor, 'toggle'>;
+  monitor: Pick<FilmPlayer, 'toggle'>;
   notice: Pick<Notice, 'say'>;
 }
 

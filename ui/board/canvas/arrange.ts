@@ -1,5 +1,6 @@
+import type { Place } from '../../shared/place.ts';
 import type { BoardView } from '../changes.ts';
-import { allOpenLayout, overviewLayout, type Place } from '../model/cluster-layout.ts';
+import { allOpenLayout, overviewLayout } from '../model/cluster-layout.ts';
 
 /** How the sections are laid out by hand, called as `board.arrange(toggleSection(id, ids))`. */
 

@@ -1,8 +1,8 @@
 import type { MouseEvent } from 'react';
 import { useStore } from 'zustand';
+import type { Place } from '../../shared/place.ts';
 import { useBoard, useBoardView, useShownFilm } from '../context.ts';
 import { isOnShotMark } from '../feedback/shot-mark.tsx';
-import type { Place } from '../model/cluster-layout.ts';
 import type { FilmEntry } from '../model/film-entries.ts';
 import { shotFeedbackKey } from '../model/shot-feedback-pair.ts';
 import { cutPicture } from '../model/shot-picture.ts';

@@ -1,4 +1,4 @@
-import type { Place } from '../model/cluster-layout.ts';
+import type { Place } from '../../shared/place.ts';
 
 const HEAD = 4.5;
 

@@ -1,8 +1,9 @@
 import { ChevronDown, ChevronRight } from 'lucide-react';
 import { type CSSProperties, type PointerEvent, useRef } from 'react';
 import { sectionDisplayLabel } from '../../film/model/sections.ts';
+import type { Place } from '../../shared/place.ts';
 import { useBoard } from '../context.ts';
-import { BAR_WIDTH, type ClusterShape, GRID_WIDTH, type Place } from '../model/cluster-layout.ts';
+import { BAR_WIDTH, type ClusterShape, GRID_WIDTH } from '../model/cluster-layout.ts';
 import type { FilmEntry } from '../model/film-entries.ts';
 import type { SectionCluster as Cluster } from '../model/section-clusters.ts';
 import { placeSection, toggleSection } from './arrange.ts';

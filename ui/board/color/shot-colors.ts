@@ -1,5 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { type ColorGrade, normalizeColor } from '../../../common/picture/color-grade.ts';
+import type { FilmPlayer } from '../../media/playing/film-player.ts';
 import { deepEqual } from '../../shared/deep-equal.ts';
 import type { BoardChanges } from '../changes.ts';
 import { colorShots, resetShotColors } from '../edits/color-shots.ts';
@@ -8,7 +9,6 @@ import { cutPicture, type ShotPicture } from '../model/shot-picture.ts';
 import { rowSettingsKey } from '../model/shot-settings.ts';
 import type { FilmPosition } from '../playback/film-position.ts';
 import type { ShotPreview } from '../playback/shot-preview.ts';
-import type { Monitor } from '../rounds/monitor.ts';
 import type { ShownFilmStore } from '../shown-film.ts';
 
 export interface ColorState {
@@ -48,7 +48,7 @@ const CLOSED = { shot: null, isComparing: false };
 interface Parts {
   changes: BoardChanges;
   shown: ShownFilmStore;
-  monitor: Monitor;
+  monitor: FilmPlayer;
   position: FilmPosition;
   preview: ShotPreview;
   /** The names of the shots that are selected on the board. */

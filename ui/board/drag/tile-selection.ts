@@ -1,6 +1,7 @@
 import { swallowClick } from '../../kit/swallow-click.ts';
 import { followBand } from '../../media/tiles/band.ts';
 import type { Box } from '../../media/tiles/model/tile-layout.ts';
+import { itemsBetween } from '../../shared/items-between.ts';
 import type { BoardAddress } from '../model/board-pieces.ts';
 import { GRIDS, tileAddress, tileAt } from './drop-places.ts';
 
@@ -39,7 +40,7 @@ export const followTileSelection = (root: HTMLElement): TileSelection => {
     const all = tiles();
     const from = all.findIndex(({ dataset }) => dataset.dragName === anchor);
     const to = all.indexOf(tile);
-    if (isRange && from >= 0) select(all.slice(Math.min(from, to), Math.max(from, to) + 1));
+    if (isRange && from >= 0) select(itemsBetween(all, from, to));
     else tile.classList.toggle(SELECTED);
     anchor = tile.dataset.dragName;
   };

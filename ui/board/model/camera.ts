@@ -1,5 +1,5 @@
 import { clamp } from '../../shared/clamp.ts';
-import type { Place } from './cluster-layout.ts';
+import type { Place } from '../../shared/place.ts';
 
 /** From the board's plane to the screen: scaled by the zoom about its corner, then moved. */
 export interface Camera extends Place {

@@ -1,9 +1,6 @@
-/** Where the sections lie on the board's plane, in its own pixels. */
+import type { Place } from '../../shared/place.ts';
 
-export interface Place {
-  x: number;
-  y: number;
-}
+/** Where the sections lie on the board's plane, in its own pixels. */
 
 export type Places = Record<string, Place>;
 

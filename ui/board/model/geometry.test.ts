@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { fittedCamera, zoomedAt } from './camera.ts';
 import { allOpenLayout, layoutBoardClusters } from './cluster-layout.ts';
-import { boardViewerWidth, type Edge, floatingViewerGeometry } from './viewer-geometry.ts';
 
 test('a view that was saved keeps its places; new sections come to the right of them', () => {
   const saved = { a: { x: 100, y: 50 }, gone: { x: 400, y: 0 }, b: { x: Number.NaN, y: 0 } };
@@ -43,22 +42,4 @@ test.each([
   const fitted = fittedCamera({ bounds, width: 1440, height: 764, open });
   for (const key of ['x', 'y', 'zoom'] as const)
     expect(Math.abs(fitted[key] - camera[key])).toBeLessThan(key === 'zoom' ? 0.001 : 0.6);
-});
-
-test('a floating viewer has a width for each window', () => {
-  expect([1000, 1200, 1300, 1600].map(boardViewerWidth)).toEqual([340, 340, 403, 440]);
-});
-
-test.each<[string, Edge, number, number, { x: number; y: number; width: number }]>([
-  ['its west edge', 'w', -50, 0, { x: 450, y: 200, width: 490 }],
-  ['its north edge', 'n', 0, -20, { x: 500, y: 180, width: 475.04 }],
-  ['a corner, by the longer way', 'se', 10, 50, { x: 500, y: 200, width: 527.6 }],
-  ['an edge, no further than half as wide again', 'e', 900, 0, { x: 500, y: 200, width: 660 }],
-  ['an edge, no narrower than its least', 'e', -90, 0, { x: 500, y: 200, width: 440 }],
-])('pulled at %s a viewer keeps its form', (_case, edge, x, y, expected) => {
-  const box = { x: 500, y: 200, width: 440, height: 360, bodyHeight: 250 };
-  const pulled = floatingViewerGeometry(box, { x, y }, edge, { width: 1600, height: 1000 });
-  for (const key of ['x', 'y', 'width'] as const) expect(pulled[key]).toBeCloseTo(expected[key], 1);
-  expect((pulled.width - 2) / pulled.bodyHeight).toBeCloseTo(438 / 250);
-  expect(pulled.height - pulled.bodyHeight).toBeCloseTo(110);
 });

@@ -10,10 +10,3 @@ export const dockRoundOrder = (rounds: DraftRound[], order: string[]): DraftRoun
     })
     .sort((a, b) => a.key - b.key)
     .map(({ round }) => round);
-
-export const movedTo = <Item>(items: Item[], from: number, to: number): Item[] => {
-  const item = items[from];
-  return item === undefined || from === to
-    ? items
-    : items.toSpliced(from, 1).toSpliced(to, 0, item);
-};

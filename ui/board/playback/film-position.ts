@@ -1,4 +1,5 @@
 import type { FilmStore } from '../../film/saving.ts';
+import type { FilmPlayer } from '../../media/playing/film-player.ts';
 import type { BoardChanges } from '../changes.ts';
 import type { FilmEntry } from '../model/film-entries.ts';
 import {
@@ -7,7 +8,6 @@ import {
   pickForCut,
   roundPlaybackEntries,
 } from '../model/round-playback.ts';
-import type { Monitor } from '../rounds/monitor.ts';
 import type { ShownFilmStore } from '../shown-film.ts';
 import type { Story } from './story.ts';
 
@@ -25,7 +25,7 @@ interface Parts {
   film: FilmStore;
   view: BoardChanges['view'];
   shown: ShownFilmStore;
-  monitor: Monitor;
+  monitor: FilmPlayer;
   story: Pick<Story, 'film'>;
 }
 

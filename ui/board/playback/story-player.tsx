@@ -1,3 +1,4 @@
+import '../../media/playing/film-video.css';
 import { type SyntheticEvent, useEffect, useRef } from 'react';
 import { useStore } from 'zustand';
 import { hasColor } from '../../../common/picture/color-grade.ts';
@@ -29,7 +30,7 @@ const StoryShots = () => {
     <video
       key={index === 0 ? 'a' : 'b'}
       ref={video}
-      className="vel-draftmaster"
+      className="film-video"
       preload="auto"
       muted
       playsInline
@@ -110,7 +111,7 @@ export const StoryPlayer = () => {
       {url && (
         <video
           ref={video}
-          className="vel-draftmaster"
+          className="film-video"
           src={url}
           muted
           playsInline

@@ -1,6 +1,6 @@
 import { useStore } from 'zustand';
+import { DockPanel } from '../../kit/dock-panel.tsx';
 import { useBoard } from '../context.ts';
-import { DockPanel } from '../dock-panel.tsx';
 import { RevisionComposer } from './revision-composer.tsx';
 
 /** Wishes for the round that is shown; the next film is made of them. */

@@ -2,6 +2,7 @@ import { type SyntheticEvent, useEffect, useEffectEvent, useState } from 'react'
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { Button } from '../../kit/controls.tsx';
+import { FilmVideo } from '../../media/playing/film-video.tsx';
 import { useBoard } from '../context.ts';
 import type { BuildOutcome } from './build.ts';
 
@@ -46,26 +47,14 @@ export const RoundPlayer = ({ round }: { round: DraftRound }) => {
     };
   }, [moviePath]);
 
-  const report = ({ currentTarget: video }: SyntheticEvent<HTMLVideoElement>) =>
-    monitor.report({
-      current: video.currentTime,
-      duration: Number.isFinite(video.duration) ? video.duration : total,
-      playing: !video.paused && !video.ended,
-    });
-
-  const play = (event: SyntheticEvent<HTMLVideoElement>) => {
-    report(event);
-    track('round_play', { atSeconds: event.currentTarget.currentTime }, number);
-  };
-  const pause = (event: SyntheticEvent<HTMLVideoElement>) => {
-    report(event);
-    const { ended, currentTime } = event.currentTarget;
+  const play = ({ currentTarget }: SyntheticEvent<HTMLVideoElement>) =>
+    track('round_play', { atSeconds: currentTarget.currentTime }, number);
+  const pause = ({ currentTarget }: SyntheticEvent<HTMLVideoElement>) => {
+    const { ended, currentTime } = currentTarget;
     if (!ended) track('round_pause', { atSeconds: currentTime }, number);
   };
-  const end = (event: SyntheticEvent<HTMLVideoElement>) => {
-    report(event);
-    track('round_complete_view', { durationSeconds: event.currentTarget.duration }, number);
-  };
+  const end = ({ currentTarget }: SyntheticEvent<HTMLVideoElement>) =>
+    track('round_complete_view', { durationSeconds: currentTarget.duration }, number);
 
   const reload = () => {
     setLost(false);
@@ -85,23 +74,15 @@ export const RoundPlayer = ({ round }: { round: DraftRound }) => {
       {isLost && <LostFilm onFound={reload} />}
       {!isLost && !url && 'Loading…'}
       {!isLost && url && (
-        // biome-ignore lint/a11y/useMediaCaption: a film of music and pictures
-        <video
+        <FilmVideo
           key={url}
-          ref={monitor.attach}
-          className="vel-draftmaster"
-          src={url}
-          controls
-          controlsList="nodownload noplaybackrate"
-          disablePictureInPicture
-          playsInline
+          player={monitor}
+          files={[{ url }]}
+          length={total}
           preload="auto"
-          onLoadedMetadata={report}
-          onLoadedData={report}
           onPlay={play}
           onPause={pause}
           onEnded={end}
-          onTimeUpdate={report}
           onError={recover}
         />
       )}

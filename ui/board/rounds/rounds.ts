@@ -1,10 +1,10 @@
 import type { DraftRound } from '../../../common/films/rounds.ts';
+import type { FilmPlayer } from '../../media/playing/film-player.ts';
 import type { BoardChanges, BoardView } from '../changes.ts';
 import { resetBoard } from '../edits/reset-board.ts';
 import type { BoardSurroundings } from '../model/board-pieces.ts';
 import { switchRoundWorkspace } from '../model/round-workspaces.ts';
 import type { Build } from './build.ts';
-import type { Monitor } from './monitor.ts';
 
 /** The films that were made from the board, one of them in the monitor. */
 export interface Rounds {
@@ -21,7 +21,7 @@ export interface Rounds {
 interface Parts {
   changes: BoardChanges;
   build: Build;
-  monitor: Monitor;
+  monitor: FilmPlayer;
   surroundings: () => BoardSurroundings;
 }
 

@@ -1,3 +1,4 @@
+import { itemsBetween } from '../../shared/items-between.ts';
 import { storageClipId } from '../model/storage/clip.ts';
 import type { StoragePanelState } from './panel-state.ts';
 
@@ -42,7 +43,7 @@ export const createChoosing = ({ state, shown, change, say }: Panel): Choosing =
       say('');
       if (!isWider) state.setState({ anchor: id });
       if (!isRange) return choose(selected.size === 1 && selected.has(id) ? [] : [id]);
-      const range = isWider ? items.slice(Math.min(from, to), Math.max(from, to) + 1) : [item];
+      const range = isWider ? itemsBetween(items, from, to) : [item];
       choose([...selected, ...range.flatMap((other) => (other?.isFree ? other.id : []))]);
     },
     select: (ids) => {

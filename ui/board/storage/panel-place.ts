@@ -2,6 +2,7 @@ import { type KeyboardEvent, type PointerEvent, useEffect, useState } from 'reac
 import { useStore } from 'zustand';
 import { desktopBridge } from '../../bridge.ts';
 import { followPointer } from '../../kit/follow-pointer.ts';
+import type { Edge } from '../../kit/monitor/model/viewer-geometry.ts';
 import {
   clampStoragePanelRect,
   enlargedPanelRect,
@@ -15,7 +16,6 @@ import {
   STORAGE_PANEL_HEIGHT,
   STORAGE_PANEL_MIN_WIDTH,
 } from '../model/storage/panel-rect.ts';
-import type { Edge } from '../model/viewer-geometry.ts';
 import type { StorageHost } from './storage-host.ts';
 
 /** Moves, pulls and enlarges the panel: in the page by itself, in a window of its own the window. */

@@ -4,7 +4,7 @@ import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { useStore } from 'zustand';
 import { IconButton } from '../../kit/controls.tsx';
 import { FloatingWindow } from '../../kit/floating-window.tsx';
-import type { Edge } from '../model/viewer-geometry.ts';
+import type { Edge } from '../../kit/monitor/model/viewer-geometry.ts';
 import { clickCards } from './card-presses.ts';
 import { StorageFoot } from './foot.tsx';
 import { type PanelPlace, usePlaceInPage, usePlaceOfWindow } from './panel-place.ts';

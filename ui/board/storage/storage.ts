@@ -1,12 +1,12 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { StorageSession } from '../../../common/films/board-edits.ts';
+import type { FilmPlayer } from '../../media/playing/film-player.ts';
 import type { BoardChanges } from '../changes.ts';
 import type { Clips } from '../clips.ts';
 import type { BoardSurroundings } from '../model/board-pieces.ts';
 import { mergeStorageClips } from '../model/storage/items.ts';
 import { restoreStorageOrder, sectionsByPath } from '../model/storage/source-order.ts';
 import type { FilmPosition } from '../playback/film-position.ts';
-import type { Monitor } from '../rounds/monitor.ts';
 import { type Choosing, createChoosing } from './choosing.ts';
 import { createExtracting, NONE_HERE } from './extracting.ts';
 import { createStoragePanelState, type StoragePanelState } from './panel-state.ts';
@@ -36,7 +36,7 @@ interface Parts {
   changes: BoardChanges;
   surroundings: () => BoardSurroundings;
   clips: Pick<Clips, 'insert'>;
-  monitor: Pick<Monitor, 'pause'>;
+  monitor: Pick<FilmPlayer, 'pause'>;
   position: Pick<FilmPosition, 'seek'>;
 }
 

@@ -4,7 +4,10 @@ import type { SongFile } from './model/song-file.ts';
 import { cachedSongPeaks, loadSongPeaks, type SongPeaks } from './song-peaks.ts';
 
 /** A song's waveform, as soon as it is there; one that cannot be had stays null. */
-export const useSongPeaks = ({ path, selectionRevision }: SongFile): SongPeaks | null => {
+export const useSongPeaks = (
+  { path, selectionRevision }: SongFile,
+  points?: number,
+): SongPeaks | null => {
   const [loaded, setLoaded] = useState<SongPeaks | null>(null);
 
   useEffect(() => {
@@ -12,14 +15,14 @@ export const useSongPeaks = ({ path, selectionRevision }: SongFile): SongPeaks |
     const fetch = desktopBridge()?.audioWaveform;
     let isWanted = true;
     setLoaded(null);
-    if (!fetch || cachedSongPeaks(song)) return;
-    loadSongPeaks(song, fetch)
+    if (!fetch || cachedSongPeaks(song, points)) return;
+    loadSongPeaks(song, fetch, points)
       .then((peaks) => isWanted && setLoaded(peaks))
       .catch(() => {});
     return () => {
       isWanted = false;
     };
-  }, [path, selectionRevision]);
+  }, [path, selectionRevision, points]);
 
-  return cachedSongPeaks({ path, selectionRevision }) ?? loaded;
+  return cachedSongPeaks({ path, selectionRevision }, points) ?? loaded;
 };

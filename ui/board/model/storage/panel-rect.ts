@@ -1,5 +1,5 @@
+import type { Edge } from '../../../kit/monitor/model/viewer-geometry.ts';
 import { clamp } from '../../../shared/clamp.ts';
-import type { Edge } from '../viewer-geometry.ts';
 
 /** Where the Storage panel lies in the page, and how large it is. */
 

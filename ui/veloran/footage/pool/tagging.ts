@@ -1,4 +1,5 @@
 import type { StoreApi } from 'zustand/vanilla';
+import { itemsBetween } from '../../../shared/items-between.ts';
 import { mapSame } from '../../../shared/keep-identity.ts';
 import { isTagged, type PoolClip, taggedAs, untagged } from './clips.ts';
 import type { Editing } from './editing.ts';
@@ -40,8 +41,8 @@ const clear =
 
 /** From one clip to another, in either direction. */
 const rangeOf = (clips: PoolClip[], from: number, to: number): Set<number> => {
-  const ends = [from, to].map((id) => clips.findIndex((clip) => clip.id === id));
-  return new Set(clips.slice(Math.min(...ends), Math.max(...ends) + 1).map(({ id }) => id));
+  const placeOf = (id: number) => clips.findIndex((clip) => clip.id === id);
+  return new Set(itemsBetween(clips, placeOf(from), placeOf(to)).map(({ id }) => id));
 };
 
 export const createTagging = (editing: Editing, state: StoreApi<PoolState>): Tagging => {

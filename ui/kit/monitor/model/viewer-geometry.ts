@@ -1,5 +1,5 @@
-import { clamp } from '../../shared/clamp.ts';
-import type { Place } from './cluster-layout.ts';
+import { clamp } from '../../../shared/clamp.ts';
+import type { Place } from '../../../shared/place.ts';
 
 /** A window that shows a film, above everything else: how large it may be and where. */
 
@@ -18,9 +18,9 @@ const BORDER = 2;
 const MARGIN = 8;
 const MOST_GROWTH = 1.5;
 
-/** The smallest width of a floating viewer. */
-export const boardViewerWidth = (windowWidth: number): number =>
-  windowWidth <= 1200 ? 340 : clamp(0.31 * windowWidth, 330, 440);
+/** The smallest width of a floating viewer, and its first; an upright picture takes no more room. */
+export const boardViewerWidth = (windowWidth: number, aspect = 1): number =>
+  Math.min(1, aspect) * (windowWidth <= 1200 ? 340 : clamp(0.31 * windowWidth, 330, 440));
 
 const larger = (one: number, other: number): number =>
   Math.abs(one) >= Math.abs(other) ? one : other;
@@ -38,7 +38,7 @@ export const floatingViewerGeometry = (
   const wider = isWest ? -travel.x : edge.includes('e') ? travel.x : 0;
   const higher = (isNorth ? -travel.y : edge.includes('s') ? travel.y : 0) * aspect;
 
-  const least = boardViewerWidth(page.width);
+  const least = boardViewerWidth(page.width, aspect);
   const roomWide = isWest ? x + width - MARGIN : page.width - x - MARGIN;
   const roomHigh = isNorth ? y + height - MARGIN : page.height - y - MARGIN;
   const most = Math.max(

@@ -1,10 +1,10 @@
 import './dock-panel.css';
 import { Maximize2, Minimize2 } from 'lucide-react';
 import { type ComponentProps, type CSSProperties, useState } from 'react';
-import { IconButton } from '../kit/controls.tsx';
-import { FloatingWindow } from '../kit/floating-window.tsx';
+import { IconButton } from './controls.tsx';
+import { useDockTop } from './dock-top.ts';
+import { FloatingWindow } from './floating-window.tsx';
 import { useMovedPanel } from './move-panel.ts';
-import { useDockTop } from './viewer/dock-top.ts';
 
 interface Props extends ComponentProps<typeof FloatingWindow> {
   /** It holds more than its usual size shows. */

@@ -1,5 +1,5 @@
 import { type CSSProperties, type PointerEvent, useState } from 'react';
-import { followPointer } from '../kit/follow-pointer.ts';
+import { followPointer } from './follow-pointer.ts';
 
 /** From the left and the lower edge of the window. */
 interface Place {

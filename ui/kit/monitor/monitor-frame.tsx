@@ -1,4 +1,5 @@
 import {
+  type CSSProperties,
   type PointerEvent,
   type ReactNode,
   useCallback,
@@ -8,11 +9,11 @@ import {
 } from 'react';
 import { useStore } from 'zustand';
 import { clamp } from '../../shared/clamp.ts';
-import { useBoard } from '../context.ts';
-import type { Place } from '../model/cluster-layout.ts';
-import { boardViewerWidth, type Edge } from '../model/viewer-geometry.ts';
-import { useFloatingViewerResize } from '../viewer/floating-resize.ts';
-import { isOverMonitorDropTarget } from '../viewer/monitor-drop-target.ts';
+import type { Place } from '../../shared/place.ts';
+import { isOverMonitorDropTarget } from './drop-target.ts';
+import { boardViewerWidth, type Edge } from './model/viewer-geometry.ts';
+import type { MonitorPlace } from './monitor-place.ts';
+import { useFloatingViewerResize } from './resize.ts';
 
 const EDGES: Edge[] = ['n', 's', 'e', 'w', 'ne', 'se', 'sw', 'nw'];
 /** A shorter way is no carrying. */
@@ -31,8 +32,7 @@ const boxOf = (viewer: HTMLElement) => {
 };
 
 /** The monitor can be taken out of its dock, carried about and put back. */
-const useCarrying = () => {
-  const { monitorPlace } = useBoard();
+const useCarrying = (monitorPlace: MonitorPlace) => {
   const press = useRef<{ x: number; y: number; grab: Place; wasDocked: boolean } | null>(null);
   /** Where its middle is to be once it lies. */
   const landing = useRef<Place | null>(null);
@@ -116,11 +116,20 @@ const useCarrying = () => {
   return { viewer, handlers };
 };
 
-/** Where the monitor lies, and how large it is. */
-export const MonitorFrame = ({ children }: { children: ReactNode }) => {
-  const { monitorPlace } = useBoard();
+export interface FrameProps {
+  place: MonitorPlace;
+  /** Width of the picture by its height. */
+  aspect?: number;
+  children: ReactNode;
+}
+
+/**
+ * Lies small in the lower right corner of what holds it, or floats: it is carried by whatever is no
+ * control, pulled larger at its edges, and never leaves the window.
+ */
+export const MonitorFrame = ({ place: monitorPlace, aspect = 16 / 9, children }: FrameProps) => {
   const { docked, offset, carried, overDock } = useStore(monitorPlace.state);
-  const { viewer, handlers } = useCarrying();
+  const { viewer, handlers } = useCarrying(monitorPlace);
   const isFloating = !docked && !carried;
   const { style, handlers: resize } = useFloatingViewerResize(
     viewer,
@@ -144,12 +153,11 @@ export const MonitorFrame = ({ children }: { children: ReactNode }) => {
         data-floating={isFloating}
         aria-label="Monitor"
         style={
-          docked
-            ? undefined
-            : {
-                translate: `${place.x}px ${place.y}px`,
-                ...(!isSmall && { width: boardViewerWidth(innerWidth), ...style }),
-              }
+          {
+            '--monitor-aspect': aspect,
+            ...(!docked && { translate: `${place.x}px ${place.y}px` }),
+            ...(!isSmall && { width: boardViewerWidth(innerWidth, aspect), ...style }),
+          } as CSSProperties
         }
         {...handlers}
       >

@@ -6,8 +6,8 @@ import {
   useRef,
   useState,
 } from 'react';
-import type { Place } from '../model/cluster-layout.ts';
-import { type Edge, floatingViewerGeometry, type ViewerBox } from '../model/viewer-geometry.ts';
+import type { Place } from '../../shared/place.ts';
+import { type Edge, floatingViewerGeometry, type ViewerBox } from './model/viewer-geometry.ts';
 
 const BODY = '.vel-boardviewerbody';
 

@@ -7,13 +7,16 @@ export interface Playback {
   playing: boolean;
 }
 
+/** What a film is played by: a media element, or several files as one. */
+export type Playable = Pick<HTMLMediaElement, 'paused' | 'currentTime' | 'play' | 'pause'>;
+
 const STOPPED: Playback = { current: 0, duration: 0, playing: false };
 
-/** Plays what is shown: a round, or the film as it would be rendered now. */
-export interface Monitor {
+/** Plays what is shown, whatever that is now, and tells how far it is. */
+export interface FilmPlayer {
   playback: StoreApi<Playback>;
-  /** The element that plays from now on; null when it goes away. */
-  attach(media: HTMLMediaElement | null): void;
+  /** What plays from now on; null when it goes away. */
+  attach(media: Playable | null): void;
   report(playback: Playback): void;
   toggle(): void;
   pause(): void;
@@ -22,20 +25,20 @@ export interface Monitor {
   seek(seconds: number): void;
 }
 
-export const createMonitor = (): Monitor => {
+export const createFilmPlayer = (): FilmPlayer => {
   const playback = createStore<Playback>(() => STOPPED);
-  let media: HTMLMediaElement | null = null;
-  let last: HTMLMediaElement | null = null;
+  let media: Playable | null = null;
+  let last: Playable | null = null;
   return {
     playback,
-    attach: (element) => {
+    attach: (next) => {
       // Out of sight it would play on.
       media?.pause();
-      media = element;
-      if (element === null) return playback.setState({ playing: false });
+      media = next;
+      if (next === null) return playback.setState({ playing: false });
       // One that comes back is where it was.
-      if (element !== last) playback.setState(STOPPED, true);
-      last = element;
+      if (next !== last) playback.setState(STOPPED, true);
+      last = next;
     },
     report: (now) => playback.setState(now, true),
     toggle: () => {
