@@ -151,6 +151,8 @@ def main() -> None:
     try:
         make_music(music, float(setting("REEL_LENGTH", "45")) if is_reel else 0)
         heard = cutting.listen(music)
+        if not heard.seconds:
+            sys.exit("The song is over where the film would begin.")
         tell(3, cutting.SCANNING)
         footage = [] if is_reel else find_footage()
         if not is_reel and not footage:

@@ -80,7 +80,9 @@ test('a reel shows the picked clips in their order and changes them on the beats
 
 test('a template makes a reel, with a board of the shots behind it', async () => {
   const templates = await call('reels-list-templates');
-  expect(templates.map(({ template_id }) => template_id)).toEqual(['first-dance', 'party']);
+  expect(templates.map(({ template_id }) => template_id)).toEqual([
+    ...['first-dance', 'party', 'the-day', 'whole-story'],
+  ]);
   const [template] = templates as [ReelTemplate, ...ReelTemplate[]];
   // As short as a reel can be: two shots.
   const short = { ...template, duration_seconds: 2, slots: template.slots?.slice(0, 1) };

@@ -77,11 +77,16 @@ def choose(template: dict, videos: Dict[str, float]) -> List[dict]:
     lengths = [end - start for start, end in zip(starts, ends)]
     parts = max(1, -(-(len(starts) + RESERVES) // len(videos)))
     moments = [(path, seconds, part) for path, seconds in videos.items() for part in range(parts)]
+    # Cameras count from 1 on each card: shots of clips with one name are counted through.
+    stems = [os.path.splitext(os.path.basename(path))[0] for path, _, _ in moments]
+    names = [f"{stem}-{stems[: at + 1].count(stem):02}" for at, stem in enumerate(stems)]
 
     def candidate(at: int, length: float) -> dict:
         path, seconds, part = moments[at % len(moments)]
-        start = round(max(0.0, seconds - length) * part / parts, 3)
-        return {"candidate_id": f"{path}@{start}", "file": path, "start": start, "duration": length}
+        # People hold the camera steadily between the start and the end of a clip.
+        start = round(max(0.0, seconds - length) * (part + 0.5) / parts, 3)
+        name = names[at % len(moments)]
+        return {"candidate_id": name, "file": path, "start": start, "duration": length}
 
     slots = []
     for index, (start, length) in enumerate(zip(starts, lengths)):

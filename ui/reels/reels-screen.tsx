@@ -3,6 +3,7 @@ import { CircleAlert } from 'lucide-react';
 import { useStore } from 'zustand';
 import { Button } from '../kit/controls.tsx';
 import { EmptyState } from '../kit/empty-state.tsx';
+import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { ExportCompleteScreen } from '../projects/results/export-complete.tsx';
 import { ProcessingCard } from '../projects/runs/run-cards.tsx';
 import { sanitizeErrorMessage } from '../shared/sanitize-error-message.ts';
@@ -11,14 +12,17 @@ import type { LocalReels, ReelFilm } from './picker/local-reels.ts';
 import { ReelPicker } from './picker/reel-picker.tsx';
 
 const Result = ({ reels, film }: { reels: LocalReels; film: ReelFilm }) => {
-  const snapshot = useStore(reels.state, (open) => open.snapshot);
+  const { snapshot, projectId } = useStore(reels.state);
+  const name = useProjectsAndJobs(
+    ({ projects }) => projects.find(({ id }) => id === projectId)?.name,
+  );
   return (
     <div className="reels-run">
       <ExportCompleteScreen
         isUpright
         resultPath={film.path}
         cloudJob={null}
-        projectName="Reel"
+        projectName={name ?? 'Reel'}
         localClipMap={{}}
         song1Path={snapshot?.songPath ?? null}
         song2Path={null}

@@ -106,10 +106,11 @@ export const ExportCompleteScreen = (props: Props) => {
   const [watched, watch] = useState<string | null>(null);
   const [downloads] = useState(createDownloads);
   const download = useStore(downloads.state)[resultPath];
-  const name = jobFilmName(
+  const own = jobFilmName(
     { ...cloudJob, name: projectName || cloudJob?.name },
     Object.values(localClipMap),
   );
+  const name = props.isUpright ? projectName : own;
   return (
     <section className="film-complete" data-upright={props.isUpright}>
       <figure>

@@ -1,6 +1,6 @@
 import './candidate-poster.css';
 import type { ReelCandidate } from '../../../common/bridge/pipeline.ts';
-import { PosterTile } from '../../media/posters/poster-tile.tsx';
+import { ReelPoster } from '../reel-poster.tsx';
 
 interface Props {
   candidate: ReelCandidate | undefined;
@@ -16,7 +16,7 @@ export const posterOf = (candidate: ReelCandidate = {}) => ({
 
 export const ReelCandidatePoster = ({ candidate, compact = false }: Props) => (
   <span className="reel-poster" data-compact={compact}>
-    <PosterTile {...posterOf(candidate)} />
+    <ReelPoster {...posterOf(candidate)} />
     <span>{candidate?.candidate_id}</span>
   </span>
 );

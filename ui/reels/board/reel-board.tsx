@@ -4,11 +4,11 @@ import { type RefObject, useEffect, useMemo, useRef } from 'react';
 import { useStore } from 'zustand';
 import type { ReelSlot } from '../../../common/bridge/pipeline.ts';
 import { Button } from '../../kit/controls.tsx';
-import { PosterTile } from '../../media/posters/poster-tile.tsx';
 import { baseName } from '../../shared/base-name.ts';
 import { formatMinutesSeconds } from '../../shared/format.ts';
 import { undoRedoShortcut } from '../../shared/undo-redo-shortcut.ts';
 import type { ReelManifest } from '../model/manifest.ts';
+import { ReelPoster } from '../reel-poster.tsx';
 import { createReelBoard, currentSlot, type ReelBoardStore } from './board.ts';
 import { posterOf, ReelCandidatePoster } from './candidate-poster.tsx';
 
@@ -117,7 +117,7 @@ const Strip = ({ slots, current }: { slots: ReelSlot[]; current: ReelSlot | unde
           data-current={slot === current}
           style={{ flexGrow: Math.max(0.1, lengths[index] ?? 0) }}
         >
-          <PosterTile {...posterOf(slot.primary)} />
+          <ReelPoster {...posterOf(slot.primary)} />
         </i>
       ))}
       <p>

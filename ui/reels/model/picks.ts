@@ -118,3 +118,9 @@ export const resolvePicks = ({ clips, picked }: ReelSnapshot): ReelPick[] => {
     ];
   });
 };
+
+/** How long the song goes on from where the reel begins, when that is too short for it. */
+export const missingSong = (reel: ReelSnapshot, songSeconds: number | null): number | null => {
+  const left = Math.max(0, (songSeconds ?? Number.POSITIVE_INFINITY) - reel.songStart);
+  return left < reel.length - 0.5 ? left : null;
+};

@@ -12,6 +12,14 @@ import {
 } from '../model/picks.ts';
 import type { ReelOrder } from './run-request.ts';
 
+/** Null for a file that cannot be read. */
+const lengthOf = async (path: string): Promise<number | null> => {
+  const seconds = await desktopBridge()
+    ?.getVideoDuration(path)
+    .catch(() => null);
+  return seconds && seconds > 0 ? seconds : null;
+};
+
 /** One showing of the picker: the shots of a reel, its length and its song. */
 export const createPicker = (
   initial: ReelSnapshot | null,
@@ -19,12 +27,16 @@ export const createPicker = (
 ) => {
   const state = createStore<ReelSnapshot>(() => initial ?? EMPTY_REEL);
   state.subscribe(onSnapshot);
+  const song = createStore<{ seconds: number | null }>(() => ({ seconds: null }));
 
   const measure = async ({ id, path }: ReelPickerClip): Promise<void> => {
-    const duration = await desktopBridge()
-      ?.getVideoDuration(path)
-      .catch(() => null);
-    if (duration && duration > 0) state.setState((reel) => measureClip(reel, id, duration));
+    const duration = await lengthOf(path);
+    if (duration) state.setState((reel) => measureClip(reel, id, duration));
+  };
+
+  const measureSong = async (path: string): Promise<void> => {
+    const seconds = await lengthOf(path);
+    if (state.getState().songPath === path) song.setState({ seconds });
   };
 
   const add = (paths: string[]): void => {
@@ -35,16 +47,21 @@ export const createPicker = (
     for (const clip of clips.slice(before.length)) void measure(clip);
   };
 
+  const { clips, songPath } = state.getState();
   // Their picker was left before they were read.
-  for (const clip of state.getState().clips) if (clip.duration === null) void measure(clip);
+  for (const clip of clips) if (clip.duration === null) void measure(clip);
+  if (songPath) void measureSong(songPath);
 
   return {
     state,
+    song,
     add,
     chooseClips: async () => add((await desktopBridge()?.selectVideoFiles()) ?? []),
     chooseSong: async () => {
       const [songPath] = (await desktopBridge()?.selectAudioFiles()) ?? [];
-      if (songPath) state.setState({ songPath });
+      if (!songPath) return;
+      state.setState({ songPath });
+      await measureSong(songPath);
     },
     setLength: (length: number) => state.setState({ length }),
     setSongStart: (seconds: number) =>

@@ -11,7 +11,14 @@ import { droppedFilePath } from '../../media/dropped-files.ts';
 import { TileGrid } from '../../media/tiles/tile-grid.tsx';
 import type { RunStatus } from '../../projects/runs/run-status.ts';
 import { baseName } from '../../shared/base-name.ts';
-import { clipsNeeded, REEL_LENGTHS, resolvePicks, tilesOf } from '../model/picks.ts';
+import {
+  clipsNeeded,
+  formatReelTime,
+  missingSong,
+  REEL_LENGTHS,
+  resolvePicks,
+  tilesOf,
+} from '../model/picks.ts';
 import { createPicker, isShort, orderOf, type Picker, whatIsLacking } from './picker.ts';
 import { ReelTile } from './reel-tile.tsx';
 import type { ReelOrder } from './run-request.ts';
@@ -160,6 +167,21 @@ const GenerateButton = ({ picker, status, onGenerate }: Props & { picker: Picker
   );
 };
 
+/** The song may end before the reel would. */
+const SongEnd = ({ picker }: { picker: Picker }) => {
+  const reel = useStore(picker.state);
+  const seconds = useStore(picker.song, (song) => song.seconds);
+  const left = missingSong(reel, seconds);
+  if (left === null) return null;
+  return (
+    <p className="reels-note" role="status">
+      {left > 0
+        ? `The song ends ${Math.round(left)}s after that, and the reel with it. Start it earlier for ${reel.length}s.`
+        : `The song is over by then: it lasts ${formatReelTime(seconds ?? 0)}. Start it earlier.`}
+    </p>
+  );
+};
+
 /** Picks the shots of a reel in their order, its song and its length. */
 export const ReelPicker = (props: Props) => {
   const [picker] = useState(() => createPicker(props.initial, props.onSnapshot));
@@ -183,6 +205,7 @@ export const ReelPicker = (props: Props) => {
         </Button>
         <SongControls picker={picker} />
         <GenerateButton {...props} picker={picker} />
+        <SongEnd picker={picker} />
       </div>
       {isEmpty ? <EmptyArea picker={picker} /> : <Tiles picker={picker} />}
     </section>

@@ -1,8 +1,8 @@
 import './reel-tile.css';
 import { memo } from 'react';
-import { PosterTile } from '../../media/posters/poster-tile.tsx';
 import { ScrubPreview, usePointer } from '../../media/tiles/scrub-preview.tsx';
 import { countParts, formatReelTime, type ReelTile as Tile } from '../model/picks.ts';
+import { ReelPoster } from '../reel-poster.tsx';
 import type { Picker } from './picker.ts';
 
 interface Props {
@@ -22,7 +22,7 @@ const Picture = ({ tile, place }: Pick<Props, 'tile' | 'place'>) => {
   const { pointerX, isOver, ...pointing } = usePointer();
   return (
     <span className="reel-picture" {...pointing}>
-      <PosterTile path={path} clipId={`${clip.id}@${posterAt}`} at={posterAt} lazy />
+      <ReelPoster path={path} clipId={`${clip.id}@${posterAt}`} at={posterAt} lazy />
       {isOver && (
         <ScrubPreview
           {...{ path, pointerX, start }}
