@@ -1,5 +1,6 @@
 import './reels-screen.css';
 import { CircleAlert } from 'lucide-react';
+import { useEffect } from 'react';
 import { useStore } from 'zustand';
 import { Button } from '../kit/controls.tsx';
 import { EmptyState } from '../kit/empty-state.tsx';
@@ -37,6 +38,10 @@ const Result = ({ reels, film }: { reels: LocalReels; film: ReelFilm }) => {
 export const ReelsScreen = ({ reels }: { reels: LocalReels }) => {
   const { key, projectId, snapshot, run } = useStore(reels.state);
   const own = run?.projectId === projectId ? run : null;
+  const isNew = own !== null && own.status !== 'processing' && !own.isSeen;
+  useEffect(() => {
+    if (isNew) reels.see();
+  }, [reels, isNew]);
   if (own?.status === 'processing')
     return (
       <div className="reels-run">

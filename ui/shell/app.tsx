@@ -9,7 +9,7 @@ import { followHdRenders } from '../projects/results/hd-render.ts';
 import { AccountMenu } from '../service/account-menu.tsx';
 import { SignInGate } from '../service/sign-in/sign-in-gate.tsx';
 import { AppHeader } from './app-header.tsx';
-import { BackgroundRun } from './background-run.tsx';
+import { BackgroundRuns } from './background-runs.tsx';
 import { CommandPalette } from './command-palette.tsx';
 import { closePalette, followShortcuts, runCommand, usePalette } from './commands.ts';
 import { followLinks, openWaitingLink } from './links.ts';
@@ -19,6 +19,7 @@ import { areReelsEnabled, useProduct } from './product.ts';
 import { takeResumeNotice } from './resume.ts';
 import { enterSignedIn, restoreSignIn, signOut, useSignedIn } from './sign-in-state.ts';
 import { FilmStatus } from './status/film-status.tsx';
+import { ReelStatus } from './status/reel-status.tsx';
 import { StatusSidebar } from './status/status-sidebar.tsx';
 import { showView, useView } from './view.ts';
 import { Workspace } from './workspace.tsx';
@@ -36,6 +37,7 @@ const Header = () => {
       rightSlot={
         <>
           {view === 'product' && mode === 'highlights' && <FilmStatus />}
+          {view === 'product' && mode === 'reels' && <ReelStatus />}
           <AccountMenu
             onSignOut={signOut}
             onError={(message) => addToast({ message, type: 'error' })}
@@ -85,7 +87,7 @@ const Frame = () => {
         <Workspace />
         {!isProduct && <StatusSidebar />}
       </div>
-      <BackgroundRun />
+      <BackgroundRuns />
       <Palette />
       <NewProjectDialog onNew={() => showView('product')} />
     </div>

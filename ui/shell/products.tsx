@@ -18,6 +18,8 @@ interface ProductScreen {
   Screen: ComponentType<{ visible: boolean }>;
   /** Stays mounted, with its work and its state, while another screen is shown. */
   keepsAlive: boolean;
+  /** As long as it likes, under the window's own scrollbar; else it fills the window. */
+  scrolls: boolean;
 }
 
 /** Each product and the screen it shows in the middle of the window. */
@@ -25,6 +27,7 @@ export const productScreens: ProductScreen[] = [
   {
     mode: 'full-movie',
     keepsAlive: true,
+    scrolls: true,
     Screen: () => (
       <ComingScreen icon={Clapperboard} name={useOpenMovie(({ name }) => name) || 'Full movie'}>
         The whole day, chapter by chapter. This version of Tovix does not make full movies yet.
@@ -34,6 +37,7 @@ export const productScreens: ProductScreen[] = [
   {
     mode: 'highlights',
     keepsAlive: true,
+    scrolls: false,
     Screen: ({ visible }) => (
       <VeloranFlow key={useOpenFilm(({ key }) => key)} visible={visible} create={openFilm} />
     ),
@@ -41,11 +45,13 @@ export const productScreens: ProductScreen[] = [
   {
     mode: 'reels',
     keepsAlive: false,
+    scrolls: false,
     Screen: () => (areReelsEnabled() ? <ReelTemplates /> : <ReelsScreen reels={localReels} />),
   },
   {
     mode: 'media-pool',
     keepsAlive: false,
+    scrolls: true,
     Screen: () => (
       <MediaPoolScreen
         onOpenStudio={() => void openStudio()}

@@ -10,8 +10,9 @@ import { useView } from './view.ts';
 export const Workspace = () => {
   const view = useView((state) => state.view);
   const mode = useProduct((state) => state.mode);
+  const shown = productScreens.find((product) => product.mode === mode);
   return (
-    <main className="app-workspace" data-scrolls={view !== 'product' || mode !== 'highlights'}>
+    <main className="app-workspace" data-scrolls={view !== 'product' || shown?.scrolls}>
       {productScreens.map(({ mode: own, Screen, keepsAlive }) => {
         const visible = view === 'product' && mode === own;
         if (!visible && !keepsAlive) return null;

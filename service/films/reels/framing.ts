@@ -2,7 +2,7 @@ import { explicitRotationFilter } from '../../../backend/tools/filters.ts';
 import { runFFmpeg } from '../../../backend/tools/run-ffmpeg.ts';
 import { createMemory } from '../../../common/memory.ts';
 import { findFaces } from '../../footage/faces/faces.ts';
-import { findUpright, type Stretch } from '../../footage/rotations.ts';
+import { rotationOf, type Stretch } from '../../footage/rotations.ts';
 import { middleOf } from '../../work/numbers.ts';
 
 /** How a shot is turned, and which part of its width an upright film shows. */
@@ -45,8 +45,9 @@ const findCentre = async (
 /** Looks at one shot after the other; all of one clip stand the same way. */
 export const createFraming = (signal: AbortSignal) => {
   const rotations = createMemory<number>();
-  return async (shot: Stretch): Promise<Framing> => {
-    const rotation = await rotations(shot.path, async () => (await findUpright(shot, signal)) ?? 0);
+  /** `tag` is the rotation that the clip claims. */
+  return async (shot: Stretch, tag: number): Promise<Framing> => {
+    const rotation = await rotations(shot.path, () => rotationOf(shot, tag, signal));
     return { rotation, centre: await findCentre(shot, rotation, signal) };
   };
 };

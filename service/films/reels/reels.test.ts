@@ -45,10 +45,10 @@ test('what cannot become a reel is refused in words', async () => {
   expect(unknown.errorMessage).toContain('template is not known');
 });
 
-test('people stay in the picture, however the camera was held', async () => {
-  const frame = paint(FACE, 30);
+test('people stay in the picture of a clip that was filmed upright', async () => {
+  const face = paint(FACE, 30);
   const picture = join(house.dataFolder, 'face.pgm');
-  await writeFile(picture, Buffer.concat([Buffer.from(`P5 ${WIDTH} ${HEIGHT} 255\n`), frame]));
+  await writeFile(picture, Buffer.concat([Buffer.from(`P5 ${WIDTH} ${HEIGHT} 255\n`), face]));
   const shift = 60;
   const still = ['-loop', '1', '-t', '2', '-i', picture, '-pix_fmt', 'yuv420p'];
   const moved = `pad=iw+${shift}:ih:${shift}:0:gray,crop=${WIDTH}:ih:0:0`;
@@ -59,11 +59,8 @@ test('people stay in the picture, however the camera was held', async () => {
     '-vf',
     `${moved},transpose=2`,
   );
-  const framing = await createFraming(new AbortController().signal)({
-    path: turned,
-    from: 0,
-    to: 2,
-  });
+  const frame = createFraming(new AbortController().signal);
+  const framing = await frame({ path: turned, from: 0, to: 2 }, 90);
   expect(framing.rotation).toBe(90);
   expect(framing.centre).toBeCloseTo(0.5 + shift / WIDTH, 1);
 });

@@ -6,6 +6,7 @@ import { castSlots, type Shot } from '../../cutting/casting.ts';
 import { readFootage, watchFootage } from '../../footage/job-footage.ts';
 import { type Job, resultKey, uploadKey } from '../../jobs/job.ts';
 import type { MakeJob } from '../../jobs/jobs.ts';
+import { finite, recordOf } from '../../requests/fields.ts';
 import { refuse } from '../../requests/refusal.ts';
 import { FILM_FPS } from '../../songs/cut-grid.ts';
 import { hearStrength } from '../../songs/strength.ts';
@@ -93,6 +94,7 @@ const makeReel =
     const template = await readTemplate(job.settings.reelTemplateId);
     const watching = (share: number) => report(5 + share * 50, 'Watching the footage');
     const chosen = await chooseShots(job, files, template, watching, signal);
+    const tags = recordOf(job.settings.rotTags);
     const frame = createFraming(signal);
     const inTurn = createSlots(FRAMED_AT_ONCE);
     let framed = 0;
@@ -101,7 +103,8 @@ const makeReel =
         inTurn(async () => {
           const place = job.uploads.findIndex(({ filename }) => filename === source.file);
           const path = files.path(uploadKey(job.id, place));
-          const framing = await frame({ path, from: start, to: end });
+          const tag = finite(tags[source.file]) ?? 0;
+          const framing = await frame({ path, from: start, to: end }, tag);
           report(55 + (++framed / chosen.length) * 15, 'Framing the shots');
           return { ...framing, path, start, frames: frameOf(slot.end) - frameOf(slot.start) };
         }),

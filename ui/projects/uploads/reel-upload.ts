@@ -3,6 +3,7 @@ import { desktopBridge } from '../../bridge.ts';
 import { baseName } from '../../shared/base-name.ts';
 import { createWorkQueue, inParallel } from '../../shared/in-parallel.ts';
 import { createJob, handOverJob, uploadJobFile } from './job-files.ts';
+import { probeRotations } from './rotation-tags.ts';
 
 /** Turns chosen files and folders into a submitted reel of a template. */
 
@@ -110,6 +111,7 @@ export const uploadAndQueueReel = async (reel: ReelUpload): Promise<string> => {
       mode: 'reel',
       reelTemplateId: templateId,
       clientProjectId: `reel-${Date.now().toString(36)}`,
+      ...(await probeRotations(files)),
     },
   });
   await uploadFiles(bridge, jobId, files, (done) => onPhase?.('uploading', { done, total }));

@@ -5,6 +5,7 @@ import { cancelCloudJob } from '../../service/jobs.ts';
 import { inParallel } from '../../shared/in-parallel.ts';
 import { pause } from '../../shared/pause.ts';
 import { createJob, handOverJob, uploadJobFile } from './job-files.ts';
+import { probeRotations } from './rotation-tags.ts';
 import {
   describeUploadError,
   failureCode,
@@ -48,21 +49,6 @@ const FATAL_CODES: ReadonlySet<string | undefined> = new Set(['source_unreadable
 const probeDurations = async (paths: string[]): Promise<Record<string, number>> => {
   try {
     return (await desktopBridge()?.probeDurations(paths))?.durationsByPath ?? {};
-  } catch {
-    return {};
-  }
-};
-
-/** The rotations that the files claim, by their names in the job. */
-const probeRotations = async (sources: WeddingClip[]): Promise<JobSettings> => {
-  try {
-    const probed = await desktopBridge()?.probeRotations(sources.map(({ path }) => path));
-    // Only full paths: cameras repeat their file names.
-    const tags = sources.flatMap(({ name, path }) => {
-      const tag = probed?.rotTags[path];
-      return tag ? [[name, tag] as const] : [];
-    });
-    return tags.length > 0 ? { rotTags: Object.fromEntries(tags) } : {};
   } catch {
     return {};
   }

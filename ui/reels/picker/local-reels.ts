@@ -24,7 +24,9 @@ export interface ReelRun {
   progress: number;
   error: string | null;
   film: ReelFilm | null;
-  /** Its user went back from what it brought to the picks. */
+  /** What it brought was on screen. */
+  isSeen: boolean;
+  /** Its user went back from that to the picks. */
   isLeft: boolean;
 }
 
@@ -88,7 +90,7 @@ export const createLocalReels = () => {
     const { snapshot, projectId: open } = state.getState();
     const projectId = open ?? `reel_${Date.now().toString(36)}`;
     const run = { status: 'processing', progress: 0, error: null, film: null } as const;
-    state.setState({ projectId, run: { ...run, projectId, isLeft: false } });
+    state.setState({ projectId, run: { ...run, projectId, isSeen: false, isLeft: false } });
     if (snapshot)
       await save(projectId, snapshot).catch((error) => console.error('[reel] not saved:', error));
     if (!still()) return;
@@ -129,6 +131,7 @@ export const createLocalReels = () => {
     /** A saved reel, or a new one. */
     open: ({ id = null, reel = null }: { id?: string | null; reel?: ReelSnapshot | null } = {}) =>
       state.setState(({ key }) => ({ key: key + 1, projectId: id, snapshot: reel })),
+    see: () => changeRun({ isSeen: true }),
     /** Back from the film, or from what went wrong, to the picks. */
     edit: () => changeRun({ isLeft: true }),
     /** For an account that signs out. */

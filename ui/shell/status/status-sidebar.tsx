@@ -5,6 +5,7 @@ import { useProduct } from '../product.ts';
 import { describeRun, type RunReport } from './describe-run.ts';
 import { WithRunReport } from './film-status.tsx';
 import { LastFilm } from './last-film.tsx';
+import { useReelReport } from './reel-status.tsx';
 import { useRevisionActive } from './revision-activity.ts';
 import { StatusColumn } from './status-column.tsx';
 
@@ -22,13 +23,16 @@ const useMediaPoolReport = (): RunReport & { error: string } => {
 };
 
 const Column = ({ report: own }: { report: RunReport }) => {
-  const pool = useMediaPoolReport();
-  const isMovie = useProduct(({ mode }) => mode === 'full-movie');
-  const report = isMovie || own.status === 'processing' ? own : { ...own, ...pool };
+  const [pool, reel] = [useMediaPoolReport(), useReelReport()];
+  const mode = useProduct((product) => product.mode);
+  const isMovie = mode === 'full-movie';
+  const local = mode === 'reels' ? reel : pool;
+  const report = isMovie || own.status === 'processing' ? own : { ...own, ...local };
   const { status, activity } = describeRun(report, useRevisionActive());
-  const lastOutputPath = useLastFilm();
+  const poolFilm = useLastFilm();
+  const lastOutputPath = mode === 'reels' ? reel.film : poolFilm;
   return (
-    <StatusColumn status={status} activity={activity} error={isMovie ? '' : pool.error}>
+    <StatusColumn status={status} activity={activity} error={isMovie ? '' : local.error}>
       {lastOutputPath && !isMovie && (
         <LastFilm path={lastOutputPath} isDone={report.status === 'done'} />
       )}

@@ -1,0 +1,66 @@
+import './background-runs.css';
+import { useStore } from 'zustand';
+import { useMediaPool } from '../mediapool/project.ts';
+import { useMediaPoolRun } from '../mediapool/run.ts';
+import type { RunStatus } from '../projects/runs/run-status.ts';
+import { localReels } from './local-reels.ts';
+import { openProject } from './opening/open-project.ts';
+import { showProduct, useProduct } from './product.ts';
+import type { ProductMode } from './product-names.ts';
+import { useView } from './view.ts';
+
+const NOTABLE_PCT = 5;
+
+const ends: Partial<Record<RunStatus, string>> = { done: 'Ready', error: 'Failed' };
+
+interface RunProps {
+  mode: ProductMode;
+  status: RunStatus;
+  projectId: string | null;
+  /** The one that the product shows, where it is shown. */
+  openId: string | null;
+  name: string;
+  progress: number;
+}
+
+/** Stands for a film that is made, or has ended, while something else is on screen. */
+const Run = ({ mode, status, projectId, openId, name, progress }: RunProps) => {
+  const isShown = useProduct((product) => product.mode === mode);
+  const isProduct = useView(({ view }) => view === 'product');
+  const isOpen = projectId === openId;
+  if (status === 'idle' || (isOpen && isShown && isProduct)) return null;
+  const pct = Math.round(progress);
+  return (
+    <button
+      type="button"
+      className="background-run"
+      title="Background project — click to view"
+      data-status={status}
+      onClick={() => (isOpen ? showProduct(mode) : void openProject(projectId))}
+    >
+      <i />
+      <span>{name || 'Background project'}</span>
+      {pct > NOTABLE_PCT && <span className="tabular">{pct}%</span>}
+      {ends[status] && <small>{ends[status]}</small>}
+    </button>
+  );
+};
+
+const MediaPoolRun = () => {
+  const { status, projectId, projectName, progress } = useMediaPoolRun();
+  const openId = useMediaPool(({ id }) => id);
+  return <Run mode="media-pool" name={projectName} {...{ status, projectId, openId, progress }} />;
+};
+
+const ReelRun = () => {
+  const { run, projectId: openId } = useStore(localReels.state);
+  if (!run || run.isSeen) return null;
+  return <Run mode="reels" name="Reel" openId={openId} {...run} />;
+};
+
+export const BackgroundRuns = () => (
+  <div className="background-runs">
+    <MediaPoolRun />
+    <ReelRun />
+  </div>
+);
