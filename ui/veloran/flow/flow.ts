@@ -25,9 +25,9 @@ import { createFootageScan } from '../scans/footage-scan.ts';
 import type { FootageScan, SoundScan } from '../scans/scans.ts';
 import { createSoundScan } from '../scans/sound-scan.ts';
 import { type CutMap, createCutMap } from '../sections/cut-map.ts';
+import { createWayToFilm } from './continue-to-film.ts';
 import { createPreferences, type Preferences } from './preferences.ts';
 import { createSteps, type Steps } from './steps.ts';
-import { createWayToFilm } from './to-film.ts';
 
 /** A film under way: its record, and one object for each concern that changes it. */
 export interface Flow {

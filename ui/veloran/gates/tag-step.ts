@@ -2,8 +2,8 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import { desktopBridge } from '../../bridge.ts';
 import type { FootageShortage } from '../../film/model/footage-capacity.ts';
 import type { FpsGateOutcome } from '../../film/model/frame-rate-gate.ts';
+import { requiresGenerate } from '../flow/continue-to-film.ts';
 import type { Flow } from '../flow/flow.ts';
-import { requiresGenerate } from '../flow/to-film.ts';
 import { type FootageCheck, footageCheckOf } from '../scans/footage-check.ts';
 import { createMissingFootage, type MissingFootage, NO_SHORTAGES } from './missing-footage.ts';
 

@@ -1,17 +1,10 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { FlowState } from '../../../common/films/flow.ts';
-import { normalizeSectionId } from '../../../common/films/section-id.ts';
-import type { Song } from '../../../common/films/songs.ts';
 import type { FirstRound } from '../../film/first-round.ts';
 import { NOTHING_SENT, type RunProgress } from '../../film/making.ts';
 import { fileTagMap } from '../../film/model/file-tags.ts';
 import { planInputSignature } from '../../film/model/plan-signature.ts';
-import { sectionDisplayLabel } from '../../film/model/sections.ts';
-import type { FilmPlace } from '../../film/place.ts';
-import type { FilmStore, Saving } from '../../film/saving.ts';
-import { uploadClips } from '../../film/upload-clips.ts';
-import { weddingDateText } from '../../projects/library/wedding-date.ts';
-import { uploadAndQueueVeloran } from '../../projects/uploads/highlights-upload.ts';
+import type { Saving } from '../../film/saving.ts';
 import {
   describeUploadError,
   isAbort,
@@ -21,12 +14,9 @@ import type { UploadProgress } from '../../projects/uploads/upload-progress.ts';
 import { cancelCloudJob } from '../../service/jobs.ts';
 import type { AuditInfo } from '../../service/request.ts';
 import { isAuthenticated } from '../../service/session.ts';
-import type { Preferences } from '../flow/preferences.ts';
-import type { FrameRateGate } from '../gates/frame-rates.ts';
-import type { Music } from '../music/music.ts';
-import type { FootageScan, SoundScan } from '../scans/scans.ts';
+import { pause } from '../../shared/pause.ts';
 import { watchJob } from './job-watch.ts';
-import { givenUp, waitForFootageScan, waitForSoundMap } from './waits.ts';
+import { type SentParts, sendFilm } from './send-film.ts';
 
 /** One Generate: from the footage's upload to the service's review. */
 export interface Run {
@@ -48,26 +38,25 @@ const BY_CUSTOMER = {
   reasonCode: 'customer_clicked_cancel',
 };
 
-/** What another computer, which has no song of the film, tells its editor to look for. */
-const songsName = (songs: Song[]): string =>
-  `${songs.map(({ name }) => name.replace(/\.wav$/, '')).join(' + ')}.wav`;
+/** Longer than an upload takes to say itself why it ended. */
+const LAST_WORDS_MS = 3000;
 
-interface Parts {
-  film: FilmStore;
+/** Fails soon after an upload was given up, also when that still waits for an answer from outside. */
+const givenUp = async (signal: AbortSignal): Promise<void> => {
+  await new Promise((abort) => signal.addEventListener('abort', abort, { once: true }));
+  await pause(LAST_WORDS_MS);
+  throwIfAborted(signal);
+};
+
+interface Parts extends SentParts {
   saving: Saving;
-  chapter: FilmPlace['chapter'];
-  preferences: Preferences;
-  music: Music;
-  footageScan: FootageScan;
-  soundScan: SoundScan;
-  frameRates: FrameRateGate;
   firstRound: FirstRound;
   /** Shows the film's own step. */
   showFilm: () => void;
 }
 
 export const createRun = (parts: Parts): Run => {
-  const { film, saving, preferences, music, footageScan, soundScan, frameRates } = parts;
+  const { film, saving, firstRound, showFilm } = parts;
   const state = createStore<RunProgress>(() => ({
     requested: false,
     phase: film.getState().cloudJobId ? 'analysis' : 'upload',
@@ -105,57 +94,12 @@ export const createRun = (parts: Parts): Run => {
   };
 
   const upload = async (signal: AbortSignal): Promise<void> => {
-    const song = await music.buildBed();
-    if (!song?.path) throw new Error('Music is still being prepared');
-    state.setState({ stage: 'AI is analyzing your footage' });
-    void soundScan.ensureSoundScan();
-    await footageScan.ensureDupScan();
-    await waitForFootageScan(film, footageScan, signal);
-    const audioMap = await waitForSoundMap(film, soundScan, signal);
-    state.setState({ stage: 'Uploading' });
-    const current = film.getState();
-    const submitted = current.files;
-    const { fpsByPath, inCameraSlowByPath } = frameRates.state.getState();
-    const clips = uploadClips(current);
-    const jobId = await uploadAndQueueVeloran({
-      preferences: preferences.read(),
-      audioMap,
-      documentary: false,
-      initialScan: current.dupScan,
-      completedEvidence: current.completedEvidence,
-      capacityAllowance: current.capacityAllowance,
-      sourceMediaByPath: Object.fromEntries(
-        clips.map(({ path }) => [
-          path,
-          {
-            source_fps: fpsByPath[path] ?? 0,
-            in_camera_slow: inCameraSlowByPath[path] === true,
-          },
-        ]),
-      ),
-      name: weddingDateText(current.weddingDate),
-      clips,
-      song: { ...song, name: songsName(current.songs) },
-      songAnalysis: current.songAnalysis,
-      approvedSongContract: current.preflightContract,
-      sections: current.sections.map((section) => ({
-        ...section,
-        id: normalizeSectionId(section.id),
-        label: sectionDisplayLabel(section),
-      })),
-      clientProjectId: current.projectId,
-      weddingDate: current.weddingDate,
-      fullMovieChapter: parts.chapter(),
+    const jobId = await sendFilm(parts, {
       signal,
-      onSourcesResolved: (sources) => {
-        const names = new Map(sources.map(({ path, cloudName }) => [path, cloudName]));
-        film.setState(({ files }) => ({
-          files: files.map((file) => {
-            const cloudName = names.get(file.path);
-            return cloudName && cloudName !== file.cloudName ? { ...file, cloudName } : file;
-          }),
-        }));
+      onStage: (stage) => {
+        if (!signal.aborted) state.setState({ stage });
       },
+      // What breaks off the upload must find its job.
       onJobCreated: (id) => {
         if (signal.aborted) void cancelCloudJob(id, BY_CUSTOMER);
         else setJob(id);
@@ -163,12 +107,6 @@ export const createRun = (parts: Parts): Run => {
       onProgress: (progress) => {
         if (!signal.aborted) showUpload(progress);
       },
-    });
-    throwIfAborted(signal);
-    preferences.noteSubmitted(jobId);
-    film.setState({
-      submittedFiles: submitted.map((file) => ({ ...file, submittedAt: Date.now() })),
-      contractSongPath: song.path,
     });
     state.setState({ phase: 'analysis', stage: 'Analyzing' });
     setJob(jobId);
@@ -224,7 +162,7 @@ export const createRun = (parts: Parts): Run => {
             },
             onReview: (review) => {
               const { files, songs, sections } = film.getState();
-              parts.firstRound.begin();
+              firstRound.begin();
               film.setState({
                 review,
                 boardAssignmentSnapshot: fileTagMap(files),
@@ -232,7 +170,7 @@ export const createRun = (parts: Parts): Run => {
                 boardPlanInput: planInputSignature(songs, sections),
                 generateState: 'running',
               });
-              parts.showFilm();
+              showFilm();
             },
             isUploading: () => running !== null,
             onEnd: (error) => {

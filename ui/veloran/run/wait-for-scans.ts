@@ -7,17 +7,12 @@ import {
   signatureCovers,
 } from '../../film/model/scan-records.ts';
 import type { FilmStore } from '../../film/saving.ts';
+import { throwIfAborted } from '../../projects/uploads/upload-errors.ts';
 import { pause } from '../../shared/pause.ts';
 import type { FootageScan, SoundScan } from '../scans/scans.ts';
 
-/** A film goes up when its scans are done. */
-
 const LONGEST_PAUSE_MS = 3000;
 const SOUND_PAUSE_MS = 1500;
-
-const throwIfCancelled = (signal: AbortSignal): void => {
-  if (signal.aborted) throw Object.assign(new Error('Cancelled'), { name: 'AbortError' });
-};
 
 const isWaiting = ({ status }: DupScanSession): boolean =>
   status === 'preparing' || status === 'waiting';
@@ -28,7 +23,7 @@ export const waitForFootageScan = async (
   signal: AbortSignal,
 ): Promise<void> => {
   for (;;) {
-    throwIfCancelled(signal);
+    throwIfAborted(signal);
     const { dupScan, files } = film.getState();
     if (dupScan.status === 'done') {
       if (!isDupScanComplete(dupScan, files)) throw footageCheckIncomplete();
@@ -52,21 +47,11 @@ export const waitForSoundMap = async (
 ): Promise<StoredSoundMap | null> => {
   if (!scan.isInUse()) return null;
   for (;;) {
-    throwIfCancelled(signal);
+    throwIfAborted(signal);
     const { audioScan, files } = film.getState();
     const isCurrent = signatureCovers(audioScan, footageSignature(files));
     if (isCurrent && audioScan.status === 'done' && audioScan.map) return audioScan.map;
     if (isCurrent && audioScan.status === 'failed' && !scan.willRetry()) return null;
     await pause(SOUND_PAUSE_MS);
   }
-};
-
-/** Longer than an upload takes to say itself why it ended. */
-const LAST_WORDS_MS = 3000;
-
-/** Fails soon after an upload was given up, also when that still waits for an answer from outside. */
-export const givenUp = async (signal: AbortSignal): Promise<void> => {
-  await new Promise((abort) => signal.addEventListener('abort', abort, { once: true }));
-  await pause(LAST_WORDS_MS);
-  throwIfCancelled(signal);
 };

@@ -8,8 +8,8 @@ import { createMaking, NOTHING_SENT, type RunProgress } from '../../film/making.
 import { fileTagMap } from '../../film/model/file-tags.ts';
 import { restoreFilm } from '../../film/record.ts';
 import type { CutMap } from '../sections/cut-map.ts';
+import { createWayToFilm } from './continue-to-film.ts';
 import type { Steps } from './steps.ts';
-import { createWayToFilm } from './to-film.ts';
 
 const CLIPS = [{ path: '/a.mp4', name: 'a.mp4', tag: 'party' }];
 

@@ -1,0 +1,106 @@
+import { normalizeSectionId } from '../../../common/films/section-id.ts';
+import type { Song } from '../../../common/films/songs.ts';
+import { sectionDisplayLabel } from '../../film/model/sections.ts';
+import type { FilmPlace } from '../../film/place.ts';
+import type { FilmStore } from '../../film/saving.ts';
+import { uploadClips } from '../../film/upload-clips.ts';
+import { weddingDateText } from '../../projects/library/wedding-date.ts';
+import { throwIfAborted } from '../../projects/uploads/upload-errors.ts';
+import type { UploadProgress } from '../../projects/uploads/upload-progress.ts';
+import { uploadAndQueueVeloran } from '../../projects/uploads/highlights-upload.ts';
+import type { Preferences } from '../flow/preferences.ts';
+import type { FrameRateGate } from '../gates/frame-rates.ts';
+import type { Music } from '../music/music.ts';
+import type { FootageScan, SoundScan } from '../scans/scans.ts';
+import { waitForFootageScan, waitForSoundMap } from './wait-for-scans.ts';
+
+/** All that a film's making begins with. */
+export interface SentParts {
+  film: FilmStore;
+  chapter: FilmPlace['chapter'];
+  preferences: Preferences;
+  music: Pick<Music, 'buildBed'>;
+  footageScan: FootageScan;
+  soundScan: SoundScan;
+  frameRates: FrameRateGate;
+}
+
+interface Sending {
+  signal: AbortSignal;
+  onStage: (stage: string) => void;
+  onJobCreated: (jobId: string) => void;
+  onProgress: (progress: UploadProgress) => void;
+}
+
+/** What another computer, which has no song of the film, tells its editor to look for. */
+const songsName = (songs: Song[]): string =>
+  `${songs.map(({ name }) => name.replace(/\.wav$/, '')).join(' + ')}.wav`;
+
+const noteCloudNames = (film: FilmStore, sources: { path: string; cloudName: string }[]): void => {
+  const names = new Map(sources.map(({ path, cloudName }) => [path, cloudName]));
+  film.setState(({ files }) => ({
+    files: files.map((file) => {
+      const cloudName = names.get(file.path);
+      return cloudName && cloudName !== file.cloudName ? { ...file, cloudName } : file;
+    }),
+  }));
+};
+
+/** Brings a film to the service once its scans are done; answers the job that makes it. */
+export const sendFilm = async (
+  { film, chapter, preferences, music, footageScan, soundScan, frameRates }: SentParts,
+  { signal, onStage, onJobCreated, onProgress }: Sending,
+): Promise<string> => {
+  const song = await music.buildBed();
+  if (!song?.path) throw new Error('Music is still being prepared');
+  onStage('AI is analyzing your footage');
+  void soundScan.ensureSoundScan();
+  await footageScan.ensureDupScan();
+  await waitForFootageScan(film, footageScan, signal);
+  const audioMap = await waitForSoundMap(film, soundScan, signal);
+  onStage('Uploading');
+  const current = film.getState();
+  const { fpsByPath, inCameraSlowByPath } = frameRates.state.getState();
+  const clips = uploadClips(current);
+  const jobId = await uploadAndQueueVeloran({
+    preferences: preferences.read(),
+    audioMap,
+    documentary: false,
+    initialScan: current.dupScan,
+    completedEvidence: current.completedEvidence,
+    capacityAllowance: current.capacityAllowance,
+    sourceMediaByPath: Object.fromEntries(
+      clips.map(({ path }) => [
+        path,
+        {
+          source_fps: fpsByPath[path] ?? 0,
+          in_camera_slow: inCameraSlowByPath[path] === true,
+        },
+      ]),
+    ),
+    name: weddingDateText(current.weddingDate),
+    clips,
+    song: { ...song, name: songsName(current.songs) },
+    songAnalysis: current.songAnalysis,
+    approvedSongContract: current.preflightContract,
+    sections: current.sections.map((section) => ({
+      ...section,
+      id: normalizeSectionId(section.id),
+      label: sectionDisplayLabel(section),
+    })),
+    clientProjectId: current.projectId,
+    weddingDate: current.weddingDate,
+    fullMovieChapter: chapter(),
+    signal,
+    onSourcesResolved: (sources) => noteCloudNames(film, sources),
+    onJobCreated,
+    onProgress,
+  });
+  throwIfAborted(signal);
+  preferences.noteSubmitted(jobId);
+  film.setState({
+    submittedFiles: current.files.map((file) => ({ ...file, submittedAt: Date.now() })),
+    contractSongPath: song.path,
+  });
+  return jobId;
+};
