@@ -1,9 +1,12 @@
 import { basename } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { StoredFlow } from '../../common/films/flow.ts';
 import type { BoardRow } from '../../common/films/review.ts';
 import { makeColourClips } from '../../scripts/sample/colour-clips.ts';
 import { openFilm } from '../support/open-film.ts';
+import { bundleForPage } from '../support/page-bundle.ts';
+import type {} from '../support/two-films-page.tsx';
 import { type Stage, setStage, signIn } from './harness.ts';
 
 let stage: Stage;
@@ -31,7 +34,7 @@ const rowOf = (clip: number, section_id: string): BoardRow => {
 };
 
 /** Outdoor with its four shots; party with three of four, and three reserves. */
-beforeEach(async () => {
+const makeFilm = (): StoredFlow => {
   const sections = ['outdoor', 'party'].map((id, place) => ({
     ...{ id, label: id, start: place * 4, end: place * 4 + 4 },
   }));
@@ -44,7 +47,7 @@ beforeEach(async () => {
     rowOf(clip, clip < 4 ? 'outdoor' : 'party'),
   );
   const moviePath = clips[0] ?? '';
-  await openFilm(page, {
+  return {
     projectId: 'proj_edits',
     cloudJobId: `job_${Math.random()}`,
     stepIndex: 4,
@@ -63,7 +66,11 @@ beforeEach(async () => {
         party: [7, 8, 9].map((clip) => ({ row: rowOf(clip, 'party'), forPrimary: null })),
       },
     },
-  });
+  };
+};
+
+beforeEach(async () => {
+  await openFilm(page, makeFilm());
   await button('GENERATE').or(button('ADJUST SHOTS')).waitFor();
 });
 
@@ -174,4 +181,40 @@ test('a click shows the next shot; reserves are added and sent to Storage by one
   await film('party').nth(0).click();
   await film('party').nth(0).click();
   await becomes(film('party'), '5769');
+});
+
+test('two films at work beside each other share nothing, nor with the highlights behind them', async () => {
+  const lay = await bundleForPage('two-films-page.tsx');
+  await lay(page);
+  const chapterOf = (id: string) => ({ ...makeFilm(), projectId: `proj_${id}` });
+  const films = { intro: chapterOf('intro'), outro: chapterOf('outro') };
+  await page.evaluate((films) => window.twoFilms.show(films), films);
+  const [intro, outro] = (['intro', 'outro'] as const).map((id) => {
+    const card = page.locator(`#${id}`);
+    const shots = card.locator('[data-section-id=outdoor] .vel-clustergrid > .vel-boardtile');
+    return { card, shots, footage: card.getByText(/ clips$/) };
+  });
+  if (!intro || !outro) throw new Error('No films');
+  await intro.card.getByRole('button', { name: 'ALL', exact: true }).click();
+  await outro.card.getByRole('button', { name: 'ALL', exact: true }).click();
+
+  await drag(intro.shots.nth(0), [intro.shots.nth(1)]);
+  await drag(outro.shots.nth(0), [outro.shots.nth(2)]);
+  await becomes(intro.shots, '1023');
+  await becomes(outro.shots, '2103');
+  // The other film has a section of the same name.
+  await drag(intro.shots.nth(0), [outro.shots.nth(3)]);
+  expect([await shown(intro.shots), await shown(outro.shots)]).toEqual(['1023', '2103']);
+
+  // A key is for the film that was touched last.
+  await page.keyboard.press('Control+z');
+  await becomes(intro.shots, '0123');
+  expect(await shown(outro.shots)).toBe('2103');
+  await outro.card
+    .locator('.mp-card')
+    .nth(0)
+    .click({ modifiers: ['Control'] });
+  await page.keyboard.press('Delete');
+  await expect.poll(() => outro.footage.textContent()).toBe('0 selected · 9 clips');
+  expect(await intro.footage.textContent()).toBe('0 selected · 10 clips');
 });

@@ -142,8 +142,12 @@ test('pools side by side keep apart, and the first with a step to take back take
     .nth(3)
     .click({ modifiers: ['Shift'] });
   expect(await tags()).toEqual(['- - outdoor - -', '- outdoor outdoor outdoor -']);
+  // The pool where the user was last goes first.
   await page.keyboard.press('Control+z');
-  expect(await tags()).toEqual(['- - - - -', '- outdoor outdoor outdoor -']);
+  expect(await tags()).toEqual(['- - outdoor - -', '- outdoor - - -']);
+  await cards('#a')
+    .nth(0)
+    .click({ modifiers: ['Control'] });
   await page.keyboard.press('Control+z');
   expect(await tags()).toEqual(['- - - - -', '- outdoor - - -']);
 

@@ -8,6 +8,7 @@ import { watchOfflineFiles } from '../media/offline-files.ts';
 import { createFilmPlayer, type FilmPlayer } from '../media/playing/film-player.ts';
 import type { Keeper } from '../projects/storage/kept-value.ts';
 import { type BoardCamera, createCamera } from './canvas/camera.ts';
+import type { CanvasRef } from './canvas/canvas-ref.ts';
 import { type BoardChanges, createBoardChanges } from './changes.ts';
 import { type Clips, createClips } from './clips.ts';
 import { analyzeShots } from './color/analyze-shots.ts';
@@ -37,6 +38,7 @@ import { type BoardStorage, followView } from './view-storage.ts';
 export interface Board extends BoardChanges {
   shown: ShownFilmStore;
   clips: Clips;
+  canvas: CanvasRef;
   camera: BoardCamera;
   notice: Notice;
   build: Build;
@@ -78,6 +80,7 @@ export const createBoard = (parts: Parts): Board => {
   const { film, rates, bed, firstRound, storage, keeper, onAccepted, track } = parts;
   const changes = createBoardChanges(film);
   const shown = createShownFilm(film, rates);
+  const canvas: CanvasRef = { current: null };
   const camera = createCamera();
   const notice = createNotice();
   const monitor = createFilmPlayer();
@@ -101,7 +104,7 @@ export const createBoard = (parts: Parts): Board => {
   const position = createFilmPosition({ ...changes, shown, monitor, story });
   const colors: ShotColors = createShotColors({
     ...{ changes, shown, monitor, position, preview },
-    selected: selectedShots,
+    selected: () => selectedShots(canvas),
     analyze: analyzeShots,
   });
   const offline = createStore<ReadonlySet<string>>(() => new Set());
@@ -110,6 +113,7 @@ export const createBoard = (parts: Parts): Board => {
     ...changes,
     shown,
     clips,
+    canvas,
     camera,
     notice,
     build,
@@ -154,7 +158,7 @@ export const createBoard = (parts: Parts): Board => {
     show: () => {
       const paths = () => [...shown.getState().source.files.values()].map(({ path }) => path);
       const stops = [
-        followShortcuts({ ...changes, monitor, notice }),
+        followShortcuts({ ...changes, monitor, notice, canvas }),
         watchOfflineFiles(paths, (away) => offline.setState(away, true), offline.getState()),
         prefetchCutPosters(shown),
         prefetchStoragePosters(film, shown),

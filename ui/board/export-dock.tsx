@@ -9,21 +9,6 @@ import { MonitorWindow } from './rounds/monitor-window.tsx';
 import { RoundsWindow } from './rounds/rounds-window.tsx';
 import { StorageButton } from './storage/storage-button.tsx';
 
-/** Whether the monitor is there: a round that is chosen opens it, and chosen again closes it. */
-const useMonitorSwitch = () => {
-  const [isShown, show] = useState(true);
-  useEffect(() => {
-    const hear = (event: Event) => {
-      const isClosing = isShown && (event as CustomEvent<{ sameRound: boolean }>).detail.sameRound;
-      if (isClosing) event.preventDefault();
-      show(!isClosing);
-    };
-    document.addEventListener('tovix:round-monitor', hear);
-    return () => document.removeEventListener('tovix:round-monitor', hear);
-  }, [isShown]);
-  return [isShown, show] as const;
-};
-
 type Panel = 'rounds' | 'color' | 'revisions';
 
 /** One panel is open at a time. Shots and notes that could not be met open theirs, too. */
@@ -48,7 +33,9 @@ const usePanels = () => {
 /** What belongs to the film as a whole, each in a window of its own above the board. */
 export const ExportDock = () => {
   const { panel, show } = usePanels();
-  const [hasMonitor, showMonitor] = useMonitorSwitch();
+  const { isOpen } = useBoard().monitor;
+  const hasMonitor = useStore(isOpen);
+  const showMonitor = (isShown: boolean) => isOpen.setState(isShown, true);
   const close = () => show(null);
   const tidy = useEffectEvent(() => {
     close();

@@ -1,5 +1,7 @@
 import type { FilmPlayer } from '../media/playing/film-player.ts';
+import { listenToKeys } from '../shared/keyboard.ts';
 import { undoRedoShortcut } from '../shared/undo-redo-shortcut.ts';
+import type { CanvasRef } from './canvas/canvas-ref.ts';
 import type { BoardChanges } from './changes.ts';
 import type { Notice } from './notice.ts';
 
@@ -8,13 +10,14 @@ const TAKES_SPACE = 'input, textarea, video';
 interface Parts extends Pick<BoardChanges, 'undo' | 'redo' | 'arrange'> {
   monitor: Pick<FilmPlayer, 'toggle'>;
   notice: Pick<Notice, 'say'>;
+  canvas: CanvasRef;
 }
 
-/** The board's keys in the whole window, until the returned function is called. */
-export const followShortcuts = ({ undo, redo, monitor, arrange, notice }: Parts): (() => void) => {
+/** The board's keys, until the returned function is called. */
+export const followShortcuts = (parts: Parts): (() => void) => {
+  const { undo, redo, monitor, arrange, notice, canvas } = parts;
   const press = (event: KeyboardEvent): void => {
     const shortcut = undoRedoShortcut(event);
-    if (event.defaultPrevented) return;
     if (shortcut) {
       event.preventDefault();
       (shortcut === 'undo' ? undo : redo)();
@@ -28,6 +31,5 @@ export const followShortcuts = ({ undo, redo, monitor, arrange, notice }: Parts)
       notice.say('');
     }
   };
-  window.addEventListener('keydown', press);
-  return () => window.removeEventListener('keydown', press);
+  return listenToKeys(() => canvas.current, press);
 };

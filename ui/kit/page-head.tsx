@@ -1,16 +1,17 @@
 import './page-head.css';
-import type { ReactNode } from 'react';
+import type { ReactNode, Ref } from 'react';
 import { RunTitle } from './run-title.tsx';
 
 interface Props {
+  ref?: Ref<HTMLElement>;
   title: ReactNode;
   line: ReactNode;
   /** The page's one main button. */
   children?: ReactNode;
 }
 
-export const PageHead = ({ title, line, children }: Props) => (
-  <header className="vel-head">
+export const PageHead = ({ ref, title, line, children }: Props) => (
+  <header ref={ref} className="vel-head">
     <div>
       <RunTitle title={title} sub={line} />
     </div>

@@ -52,7 +52,7 @@ export const openFilm = (): Highlights => {
 /** Puts a film in the place of the open one, which is saved. False: it could not be stored. */
 export const replaceFilm = (film: WorkingFilm | null): boolean => {
   const { flow } = useOpenFilm.getState();
-  if (flow) return flow.projects.replace(film);
+  if (flow) return flow.project.replace(film);
   const keys = createFilmKeys(tovixProjectStorage, getUserId);
   putWorkingFilm(tovixProjectStorage, keys, film);
   return true;
@@ -79,12 +79,12 @@ export const beginAnew = (notice?: string): void => {
 
 export const openSavedFilm = (id: string): boolean => {
   const { flow } = useOpenFilm.getState();
-  if (flow?.film.getState().projectId === id && !flow.projects.hasBoardBehind()) {
+  if (flow?.film.getState().projectId === id && !flow.project.hasBoardBehind()) {
     // A reload would give up what is on its way for it.
     showProduct('highlights');
     return true;
   }
-  if (flow) return flow.projects.openSavedProject(id);
+  if (flow) return flow.projects.open(id);
   const project = tovixProjectStorage.loadProject(id);
   if (!project?.flow || !replaceFilm(project)) return false;
   beginAnew();
@@ -111,8 +111,8 @@ export const tellOfUnfinishedFilm = async (): Promise<void> => {
 /** For a sign-out: afterwards nothing of the film reaches its owner any more. */
 export const saveOpenFilm = (): void => {
   const { flow } = useOpenFilm.getState();
-  flow?.projects.saveCurrentProject();
-  flow?.projects.saveApart();
+  flow?.project.save();
+  flow?.project.saveApart();
   flow?.saving.flush();
   flow?.run.leave();
 };

@@ -42,10 +42,10 @@ test('a film is saved up to its last change for the account that signs out, also
 
   const flow = openFilm();
   useOpenFilm.setState({ flow });
-  const close = flow.projects.follow();
+  const close = flow.project.follow();
   const files = [{ path: '/a.mp4', name: 'a.mp4' }];
   flow.film.setState({ files, review: { tovix_edit: {} } as Review, cloudJobId: 'job_first001' });
-  flow.projects.saveCurrentProject();
+  flow.project.save();
   flow.film.setState({ weddingDate: '2026-06-20', review: null, cloudJobId: 'job_second02' });
   await signOut();
   close();

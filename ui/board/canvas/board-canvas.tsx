@@ -137,8 +137,7 @@ const GROUND_STEP = 24;
 /** The plane that holds the film's sections; the camera moves it as a whole. */
 export const BoardCanvas = () => {
   const board = useBoard();
-  const { camera, shown } = board;
-  const canvas = useRef<HTMLDivElement>(null);
+  const { camera, shown, canvas } = board;
   const [chosen, setChosen] = useState<ChosenShot | null>(null);
   const closeMenu = useCallback(() => setChosen(null), []);
   const clusters = useClusters();
@@ -149,7 +148,7 @@ export const BoardCanvas = () => {
   useLayoutEffect(() => {
     const show = () => {
       const { x, y, zoom } = camera.state.getState();
-      const ground = canvas.current as HTMLDivElement;
+      const ground = canvas.current as HTMLElement;
       ground.style.backgroundPosition = `${x}px ${y}px`;
       ground.style.backgroundSize = `${GROUND_STEP * zoom}px ${GROUND_STEP * zoom}px`;
       const plane = ground.firstElementChild as HTMLElement;
@@ -157,10 +156,10 @@ export const BoardCanvas = () => {
     };
     show();
     return camera.state.subscribe(show);
-  }, [camera]);
+  }, [camera, canvas]);
 
-  useEffect(() => followDrags(board, canvas.current as HTMLDivElement), [board]);
-  useEffect(() => followPlayhead(board, canvas.current as HTMLDivElement), [board]);
+  useEffect(() => followDrags(board, canvas.current as HTMLElement), [board, canvas]);
+  useEffect(() => followPlayhead(board, canvas.current as HTMLElement), [board, canvas]);
 
   const openMenu = (event: MouseEvent) => {
     const tile = (event.target as Element).closest<HTMLElement>('[data-film-key]');

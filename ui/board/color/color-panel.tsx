@@ -5,6 +5,8 @@ import { useStore } from 'zustand';
 import { normalizeColor } from '../../../common/picture/color-grade.ts';
 import { Button } from '../../kit/controls.tsx';
 import { DockPanel } from '../../kit/dock-panel.tsx';
+import { listenToKeys } from '../../shared/keyboard.ts';
+import type { Board } from '../board.ts';
 import { useBoard, useFilm, useShownFilm } from '../context.ts';
 import { COLOR_GROUPS } from '../model/color-controls.ts';
 import { sourceOfRow } from '../model/shot-picture.ts';
@@ -15,7 +17,8 @@ import type { ShotColors } from './shot-colors.ts';
 const TYPES_TEXT = 'textarea, [contenteditable], input:not([type="range"])';
 
 /** Copies and pastes colours by the usual keys, until the returned function is called. */
-const followKeys = ({ copy, paste, state }: ShotColors): (() => void) => {
+const followKeys = ({ colors, canvas }: Board): (() => void) => {
+  const { copy, paste, state } = colors;
   const press = (event: KeyboardEvent) => {
     const { code, key, target } = event;
     if (!(event.metaKey || event.ctrlKey) || event.altKey || event.shiftKey) return;
@@ -26,8 +29,7 @@ const followKeys = ({ copy, paste, state }: ShotColors): (() => void) => {
     event.preventDefault();
     (isCopy ? copy : paste)();
   };
-  window.addEventListener('keydown', press);
-  return () => window.removeEventListener('keydown', press);
+  return listenToKeys(() => canvas.current, press);
 };
 
 /** Shows the shot as it was filmed while it is held. */
@@ -65,14 +67,15 @@ interface Props {
 
 /** The colours of one shot, to be changed with the result in the monitor. */
 export const ShotColorPanel = ({ onClose, onRounds }: Props) => {
-  const { colors } = useBoard();
+  const board = useBoard();
+  const { colors } = board;
   const { shot: name, copied, isAnalyzing } = useStore(colors.state);
   const source = useShownFilm((film) => film.source);
   const shot = useShownFilm(({ entries }) => entries.find((entry) => entry.name === name));
   const key = shot && rowSettingsKey(source, shot.rawRow);
   const stored = useFilm(({ boardEdits }) => (key ? boardEdits.shotColors?.[key] : undefined));
   const grade = normalizeColor(stored);
-  useEffect(() => followKeys(colors), [colors]);
+  useEffect(() => followKeys(board), [board]);
   if (!shot) return null;
 
   const file = sourceOfRow(source, shot.rawRow).name;

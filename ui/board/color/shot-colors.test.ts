@@ -11,7 +11,6 @@ beforeEach(() => {
   openRenders();
   vi.stubGlobal('cancelAnimationFrame', () => {});
   selected = [];
-  vi.stubGlobal('document', { querySelectorAll: () => selected });
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -20,6 +19,7 @@ afterEach(() => {
 
 const open = () => {
   const { board, film } = openBoard();
+  board.canvas.current = { querySelectorAll: () => selected } as never;
   const shots = board.shown.getState().entries;
   const choose = (index: number) => board.colors.open(shots[index] as (typeof shots)[number]);
   choose(0);

@@ -24,6 +24,12 @@ interface Drag {
   drop(place: DropPlace | null, isOverStorage: boolean): void;
 }
 
+/** Another film may lie beside this one, with sections of the same names. */
+const elementAt = (canvas: HTMLElement, { x, y }: { x: number; y: number }): Element | null => {
+  const element = document.elementFromPoint(x, y);
+  return canvas.parentElement?.contains(element) ? element : null;
+};
+
 /** From the press on a tile, in whichever window, to its release; the answer gives the drag up. */
 export const followDrag = (
   { camera, preview, storage }: Board,
@@ -52,7 +58,7 @@ export const followDrag = (
     marks.move(inStorage ?? pointer, inStorage?.panel.ownerDocument ?? document);
     if (inStorage) place = resolveStorageDrop(inStorage, from);
     else {
-      const element = document.elementFromPoint(pointer.x, pointer.y);
+      const element = elementAt(canvas, pointer);
       place = resolveButtonDrop(element, from) ?? resolveBoardDrop(element, pointer, from);
     }
     marks.aim(place);

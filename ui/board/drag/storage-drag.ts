@@ -7,7 +7,7 @@ import { followDrag } from './follow-drag.ts';
 /** Takes a clip out of Storage, and all that are selected with it. */
 export const dragFromStorage = (board: Board, press: PointerEvent, card: HTMLElement): void => {
   const { storage } = board;
-  const canvas = document.querySelector<HTMLElement>('.vel-canvas');
+  const canvas = board.canvas.current;
   if (!canvas) return;
   const ids = storage.carried(card.dataset.storageClipId ?? '');
   const from = ids.map((id): BoardAddress => ({ kind: 'storage', id }));

@@ -2,6 +2,8 @@ import { swallowClick } from '../../kit/swallow-click.ts';
 import { followBand } from '../../media/tiles/band.ts';
 import type { Box } from '../../media/tiles/model/tile-layout.ts';
 import { itemsBetween } from '../../shared/items-between.ts';
+import { listenToKeys } from '../../shared/keyboard.ts';
+import type { CanvasRef } from '../canvas/canvas-ref.ts';
 import type { BoardAddress } from '../model/board-pieces.ts';
 import { GRIDS, tileAddress, tileAt } from './drop-places.ts';
 
@@ -16,9 +18,9 @@ export interface TileSelection {
 }
 
 /** The names of the film's shots among them. */
-export const selectedShots = (): string[] =>
+export const selectedShots = ({ current: canvas }: CanvasRef): string[] =>
   Array.from(
-    document.querySelectorAll<HTMLElement>(`.${SELECTED}[data-film-key]`),
+    canvas?.querySelectorAll<HTMLElement>(`.${SELECTED}[data-film-key]`) ?? [],
     ({ dataset }) => dataset.filmKey ?? '',
   );
 
@@ -83,14 +85,13 @@ export const followTileSelection = (root: HTMLElement): TileSelection => {
   };
 
   root.addEventListener('pointerdown', press, { capture: true, signal });
-  window.addEventListener(
-    'keydown',
+  const stopKeys = listenToKeys(
+    () => root,
     ({ key }) => {
       if (key !== 'Escape') return;
       cancelLasso();
       select([]);
     },
-    { signal },
   );
   return {
     addresses: (tile, own) =>
@@ -100,6 +101,7 @@ export const followTileSelection = (root: HTMLElement): TileSelection => {
     clear: () => select([]),
     stop: () => {
       listening.abort();
+      stopKeys();
       cancelLasso();
       select([]);
     },

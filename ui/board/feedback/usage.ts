@@ -5,7 +5,6 @@ import type { FilmStore } from '../../film/saving.ts';
 import { stepOf } from '../../film/steps.ts';
 import { isAuthenticated } from '../../service/session.ts';
 import { deepEqual } from '../../shared/deep-equal.ts';
-import { describeClickedControl } from './clicked-control.ts';
 import { createBoardUsageTracker, type UsageTracker } from './usage-tracker.ts';
 
 /** Tells the service how a film that has a proposal is worked on. */
@@ -113,14 +112,6 @@ export const createUsage = ({ film, firstRound, queue, revision }: Parts): Usage
           else track('board_visibility', { state });
         },
         { signal },
-      );
-      window.addEventListener(
-        'click',
-        ({ target }) => {
-          if (target instanceof Element && target.closest('.vel-root'))
-            track('control_click', describeClickedControl(target));
-        },
-        { capture: true, signal },
       );
       return () => {
         listening.abort();

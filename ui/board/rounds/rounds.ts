@@ -8,7 +8,7 @@ import type { Build } from './build.ts';
 
 /** The films that were made from the board, one of them in the monitor. */
 export interface Rounds {
-  /** Shows its film, and the edits that made it. */
+  /** Shows its film, and the edits that made it; chosen again, it closes the monitor. */
   select(round: DraftRound): void;
   /** Takes it off the list; its film file stays. */
   remove(round: DraftRound): void;
@@ -24,12 +24,6 @@ interface Parts {
   monitor: FilmPlayer;
   surroundings: () => BoardSurroundings;
 }
-
-/** Before the monitor shows a round; false when somebody does something else instead. */
-const announce = (sameRound: boolean): boolean =>
-  document.dispatchEvent(
-    new CustomEvent('tovix:round-monitor', { cancelable: true, detail: { sameRound } }),
-  );
 
 export const createRounds = ({ changes, build, monitor, surroundings }: Parts): Rounds => {
   const { film, view } = changes;
@@ -62,7 +56,9 @@ export const createRounds = ({ changes, build, monitor, surroundings }: Parts): 
     select: (round) => {
       const { boardEdits } = film.getState();
       if (build.state.getState().status !== null || !round.moviePath) return;
-      if (!announce(round.moviePath === view.getState().dockRound)) return monitor.pause();
+      const isClosing = monitor.isOpen.getState() && round.moviePath === view.getState().dockRound;
+      monitor.isOpen.setState(!isClosing, true);
+      if (isClosing) return monitor.pause();
       const isActive = boardEdits.activeRoundPath === round.moviePath && boardEdits.roundSlots;
       if (!isActive && !round.mediaOnly) {
         monitor.pause();

@@ -1,4 +1,5 @@
 import { undoRedoShortcut } from '../../shared/undo-redo-shortcut.ts';
+import type { CanvasRef } from '../canvas/canvas-ref.ts';
 
 const TAKES_SPACE = 'input, textarea, select, [contenteditable="true"]';
 
@@ -18,14 +19,14 @@ const boardKey = (event: KeyboardEvent): KeyboardEventInit | null => {
 };
 
 /** The board's keys are heard in another window too. */
-export const forwardKeys = (view: Window): void => {
+export const forwardKeys = (view: Window, canvas: CanvasRef): void => {
   view.addEventListener(
     'keydown',
     (event) => {
       const key = boardKey(event);
       if (!key) return;
       const press = new KeyboardEvent('keydown', { ...key, bubbles: true, cancelable: true });
-      if (document.body.dispatchEvent(press)) return;
+      if (canvas.current?.dispatchEvent(press) !== false) return;
       event.preventDefault();
       event.stopPropagation();
     },

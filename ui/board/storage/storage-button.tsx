@@ -3,15 +3,15 @@ import { createPortal } from 'react-dom';
 import { useStore } from 'zustand';
 import { DockButton } from '../../kit/dock.tsx';
 import { droppedFilePath } from '../../media/dropped-files.ts';
+import { useBoard } from '../context.ts';
 import { openStorageHost } from './storage-host.ts';
 import { StoragePanel } from './storage-panel.tsx';
-import { useStorage } from './use-storage.ts';
 
 const hasFiles = ({ dataTransfer }: DragEvent): boolean => dataTransfer.types.includes('Files');
 
 /** Opens Storage; footage from the desktop that is dropped on it is shown there. */
 export const StorageButton = () => {
-  const storage = useStorage();
+  const { storage, canvas } = useBoard();
   const isOpen = useStore(storage.state, (state) => state.isOpen);
   const host = useStore(storage.host);
   const [isReceiving, setReceiving] = useState(false);
@@ -21,8 +21,8 @@ export const StorageButton = () => {
   useEffect(() => {
     if (!isOpen) return;
     const show = (next: typeof host) => storage.host.setState(next, true);
-    return openStorageHost({ show, onClosed: storage.close });
-  }, [isOpen, storage]);
+    return openStorageHost({ canvas, show, onClosed: storage.close });
+  }, [isOpen, storage, canvas]);
 
   const take = (event: DragEvent, act: () => void) => {
     if (!hasFiles(event)) return;

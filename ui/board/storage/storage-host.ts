@@ -3,6 +3,7 @@ import type { StorageWindowGeometry } from '../../../common/bridge/shell.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { openChildWindow } from '../../kit/child-window/open-child-window.ts';
 import { pause } from '../../shared/pause.ts';
+import type { CanvasRef } from '../canvas/canvas-ref.ts';
 import { firstWindowArea } from '../model/storage/panel-rect.ts';
 import { forwardKeys } from './forward-keys.ts';
 import { reportPointer } from './report-pointer.ts';
@@ -23,13 +24,15 @@ const LOOK_MS = 50;
 const MOST_LOOKS = 40;
 
 interface Listener {
+  /** Of the board that the panel belongs to. */
+  canvas: CanvasRef;
   show(host: StorageHost | null): void;
   /** The user closed the window. */
   onClosed(): void;
 }
 
 /** The returned function takes the panel away. Whatever goes wrong with its window, it is there. */
-export const openStorageHost = ({ show, onClosed }: Listener): (() => void) => {
+export const openStorageHost = ({ canvas, show, onClosed }: Listener): (() => void) => {
   const bridge = desktopBridge();
   const closing = new AbortController();
   const { signal } = closing;
@@ -70,7 +73,7 @@ export const openStorageHost = ({ show, onClosed }: Listener): (() => void) => {
     await pause(0);
     if (signal.aborted) return;
     const { container, view } = own;
-    forwardKeys(view);
+    forwardKeys(view, canvas);
     reportPointer([window, view], listening.signal);
     show({ container, window: view, geometry });
     requestAnimationFrame(() => bridge?.storageWindowShow());

@@ -15,7 +15,7 @@ import { JobRow, SavedProjectRow } from './project-rows.tsx';
 
 const startNewFilm = (): void => {
   showProduct('highlights');
-  useOpenFilm.getState().flow?.projects.startNewProject();
+  useOpenFilm.getState().flow?.projects.startNew();
 };
 
 interface Props {

@@ -87,7 +87,7 @@ const resumeFilm = async (job: CloudJob, still: () => boolean): Promise<void> =>
     open.steps.show('grid');
     return showProduct('highlights');
   }
-  open?.projects.saveCurrentProject();
+  open?.project.save();
   const { userScopedKey } = createFilmKeys(tovixProjectStorage, getUserId);
   const keys = {
     flowKey: userScopedKey(FLOW_KEY),

@@ -11,7 +11,7 @@ export const useSavedFilms = create<{ films: ProjectIndexEntry[] }>(() => ({ fil
 
 export const refreshFilms = (): void => {
   try {
-    useOpenFilm.getState().flow?.projects.saveCurrentProject();
+    useOpenFilm.getState().flow?.project.save();
     if (tovixProjectStorage.available)
       useSavedFilms.setState({ films: tovixProjectStorage.listProjects() });
   } catch {

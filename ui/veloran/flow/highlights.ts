@@ -1,9 +1,11 @@
 import { type Account, highlightsPlace } from '../../film/place.ts';
+import { createFilmProject, type FilmProject } from './film-project.ts';
 import { createFlow, type Flow } from './flow.ts';
 import { createSavedProjects, type SavedProjects } from './saved-projects.ts';
 
 /** The film of the Highlights product: one of its owner's projects. */
 export interface Highlights extends Flow {
+  project: FilmProject;
   projects: SavedProjects;
   /** Leaves the film, saved, for the list of all projects. */
   showProjects(): void;
@@ -18,7 +20,7 @@ interface Parts extends Account {
 export const createHighlights = ({ reload, leave, ...account }: Parts): Highlights => {
   const showProjects = (): void => {
     try {
-      projects.saveCurrentProject();
+      project.save();
     } catch {
       // The storage told the user; the film stays open behind the list.
     }
@@ -27,19 +29,17 @@ export const createHighlights = ({ reload, leave, ...account }: Parts): Highligh
   const place = highlightsPlace(account);
   const flow = createFlow({ ...account, place, leave: showProjects });
   const { storage, getUserId } = account;
-  const projects = createSavedProjects({
-    ...flow,
-    ...{ storage, reload },
-    writes: storage.writesOf(getUserId()),
-    keys: place,
-  });
+  const writes = storage.writesOf(getUserId());
+  const project = createFilmProject({ ...flow, storage, writes, keys: place });
+  const projects = createSavedProjects({ ...place, project, storage, writes, reload });
   return {
     ...flow,
+    project,
     projects,
     showProjects,
     open: () => {
       const close = flow.open();
-      const stopSaving = projects.follow();
+      const stopSaving = project.follow();
       return () => {
         stopSaving();
         close();

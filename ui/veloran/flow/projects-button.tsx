@@ -1,8 +1,9 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { Button } from '../../kit/controls.tsx';
 import { type ListedProject, ProjectsPanel } from '../../kit/projects-panel.tsx';
+import { listenToKeys } from '../../shared/keyboard.ts';
 import { useHighlights } from './context.ts';
 
 /** One for all: making it anew takes longer than drawing a row. */
@@ -16,10 +17,10 @@ const listed = (project: ProjectIndexEntry): ListedProject => {
 
 /** At the end of the rail: the saved films, and a new one. */
 export const ProjectsButton = ({ projectId }: { projectId: string }) => {
-  const { projects, showProjects } = useHighlights();
+  const { project, projects, showProjects } = useHighlights();
   const [saved, setSaved] = useState<ProjectIndexEntry[]>([]);
   const [asks, setAsks] = useState(false);
-  const list = () => setSaved(projects.listSavedProjects());
+  const list = () => setSaved(projects.list());
   return (
     <>
       <ProjectsPanel
@@ -27,17 +28,17 @@ export const ProjectsButton = ({ projectId }: { projectId: string }) => {
         currentId={projectId}
         onShow={() => {
           try {
-            projects.saveCurrentProject();
+            project.save();
             list();
           } catch {
             // The storage told the user; the panel opens with what it knows.
           }
         }}
         onOpen={(id) => {
-          if (id !== projectId || projects.hasBoardBehind()) projects.openSavedProject(id);
+          if (id !== projectId || project.hasBoardBehind()) projects.open(id);
         }}
         onRemove={(id) => {
-          projects.deleteSavedProject(id);
+          projects.remove(id);
           list();
         }}
         onShowAll={showProjects}
@@ -57,7 +58,7 @@ export const ProjectsButton = ({ projectId }: { projectId: string }) => {
         message="Start a new project? The current one will be saved in Projects."
         confirmLabel="New project"
         onCancel={() => setAsks(false)}
-        onConfirm={projects.startNewProject}
+        onConfirm={projects.startNew}
       />
     </>
   );
@@ -66,17 +67,17 @@ export const ProjectsButton = ({ projectId }: { projectId: string }) => {
 const FLASH_MS = 1000;
 
 /** Saves the project on Cmd+S or Ctrl+S and says so. */
-export const SavedFlash = ({ visible }: { visible: boolean }) => {
-  const { projects } = useHighlights();
+export const SavedFlash = () => {
+  const { project } = useHighlights();
   const [shown, setShown] = useState(false);
+  const flash = useRef<HTMLSpanElement>(null);
   useEffect(() => {
-    if (!visible) return;
     let timer: ReturnType<typeof setTimeout> | undefined;
     const save = (press: KeyboardEvent) => {
       if (!(press.metaKey || press.ctrlKey) || press.key.toLowerCase() !== 's') return;
       press.preventDefault();
       try {
-        projects.saveCurrentProject();
+        project.save();
       } catch {
         // The storage told the user.
         return;
@@ -85,14 +86,14 @@ export const SavedFlash = ({ visible }: { visible: boolean }) => {
       clearTimeout(timer);
       timer = setTimeout(setShown, FLASH_MS, false);
     };
-    window.addEventListener('keydown', save);
+    const stopKeys = listenToKeys(() => flash.current?.parentElement ?? null, save);
     return () => {
-      window.removeEventListener('keydown', save);
+      stopKeys();
       clearTimeout(timer);
     };
-  }, [visible, projects]);
+  }, [project]);
   return (
-    <span className="vel-savedflash" role="status">
+    <span ref={flash} className="vel-savedflash" role="status">
       {shown && 'Saved'}
     </span>
   );

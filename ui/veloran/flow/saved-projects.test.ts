@@ -77,7 +77,7 @@ const saveProject = (id: string, flow: StoredFlow, boardLayout?: string) =>
 const open = () => {
   const reload = vi.fn();
   const flow = createHighlights({ storage, getUserId: () => 'usr_a', reload, leave: () => {} });
-  return { ...flow, reload, close: flow.projects.follow() };
+  return { ...flow, reload, close: flow.project.follow() };
 };
 
 test('a change is in its project a moment later, and the page never waited for it', async () => {
@@ -97,7 +97,7 @@ test('what the end of a page still changes reaches neither the next film nor its
   storage.setItem(FLOW, JSON.stringify({ projectId: 'proj_a', files: [clip('/a.mp4')] }));
   storage.setItem(LAYOUT, '"layout of a"');
   const flow = open();
-  flow.projects.openSavedProject('proj_b');
+  flow.projects.open('proj_b');
   expect(flow.reload).toHaveBeenCalledOnce();
   flow.film.setState({ generateState: 'error' });
   leavePage();
@@ -120,8 +120,8 @@ test.each([
   storage = loadStorage();
   storage.startFreshSession();
   const { projects } = open();
-  if (next) projects.openSavedProject(next);
-  else projects.startNewProject();
+  if (next) projects.open(next);
+  else projects.startNew();
 
   storage = loadStorage();
   expect(open().film.getState().files).toEqual(next ? [clip('/b.mp4')] : []);
@@ -133,7 +133,7 @@ test('a film that cannot make room for another one goes on', () => {
   storage.setItem(FLOW, JSON.stringify({ projectId: 'proj_a', files: [clip('/a.mp4')] }));
   const flow = open();
   isDiskFull = true;
-  flow.projects.openSavedProject('proj_b');
+  flow.projects.open('proj_b');
   expect(flow.reload).not.toHaveBeenCalled();
   isDiskFull = false;
   flow.film.setState({ weddingDate: '2026-06-20' });
@@ -159,13 +159,13 @@ test('what is done after a new film was given up is kept, and so is the board be
   const flow = { files: [clip('/a.mp4')], cloudJobId: 'job_11111111', review: board };
   saveProject('proj_a', flow);
   storage.setItem(FLOW, JSON.stringify({ ...flow, projectId: 'proj_a' }));
-  const { film, projects } = open();
-  expect(projects.hasBoardBehind()).toBe(false);
+  const { film, project, projects } = open();
+  expect(project.hasBoardBehind()).toBe(false);
   film.setState({ review: null, cloudJobId: null, generateState: 'error' });
   const files = [{ ...clip('/a.mp4'), tag: 'party' }, clip('/new.mp4')];
   film.setState({ files });
-  expect(projects.hasBoardBehind()).toBe(true);
-  projects.openSavedProject('proj_a');
+  expect(project.hasBoardBehind()).toBe(true);
+  projects.open('proj_a');
   expect(open().film.getState()).toMatchObject({ ...flow, files });
 });
 

@@ -1,248 +1,36 @@
-import type { FlowState } from '../../../common/films/flow.ts';
-import type { DupScanSession } from '../../../common/films/footage-scan.ts';
 import type {
   ProjectIndexEntry,
   ProjectRecord,
 } from '../../../common/projects/highlights-project.ts';
 import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
-import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from '../../film/keys.ts';
-import type { MakingStore } from '../../film/making.ts';
-import { normalizeDupScan } from '../../film/model/scan-records.ts';
-import type { FilmStore, Saving } from '../../film/saving.ts';
-import { putWorkingFilm, type WorkingFilm } from '../../film/working-film.ts';
-import { projectIdOfJob } from '../../projects/library/flow-copies.ts';
-import { weddingDateText } from '../../projects/library/wedding-date.ts';
+import type { FilmKeys } from '../../film/keys.ts';
 import type { ProjectStorage, StorageWrites } from '../../projects/storage/project-storage.ts';
-import { createRuns } from '../../shared/latest-run.ts';
-import { parseStored, readStored } from '../../shared/stored-json.ts';
+import type { FilmProject } from './film-project.ts';
 
-/** The owner's highlights projects, this film among them. */
+/** The owner's highlights projects, the open film among them. */
 export interface SavedProjects {
-  listSavedProjects(): ProjectIndexEntry[];
-  /** With its film, which the list leaves out. */
-  loadSavedProject(id: string): ProjectRecord | null;
+  list(): ProjectIndexEntry[];
   /** The projects that hold some of the files. */
   findSharing(paths: string[]): Promise<ProjectRecord[]>;
-  /** Nothing had been done in this film before it was opened. */
-  isNewProject: boolean;
-  saveCurrentProject(dupScan?: DupScanSession): void;
-  /**
-   * A new film of a project that has one already takes its place only with its board. Left before
-   * that, it is a project of its own: its songs and sections may be others by now.
-   */
-  saveApart(): void;
-  /** This film gave up its board for a new one that did not come: its project still has it. */
-  hasBoardBehind(): boolean;
-  /** Begins anew on that film. False: it is not there, or this one could not be stored. */
-  openSavedProject(id: string): boolean;
-  deleteSavedProject(id: string): void;
-  /**
-   * Saves this film for the last time and puts another one, or an empty one, where the flow begins
-   * from. False: that could not be stored, and this film goes on.
-   */
-  replace(project: WorkingFilm | null): boolean;
-  /** Saves this film and reloads the page on an empty one. */
-  startNewProject(): void;
-  /** Saves a moment after the last change, and when the page is left. */
-  follow(): () => void;
+  /** Begins anew on that film. False: it is not there, or the open one could not be stored. */
+  open(id: string): boolean;
+  remove(id: string): void;
+  /** Saves the open film and begins anew on an empty one. */
+  startNew(): void;
 }
 
-const PAUSE_MS = 1200;
-
-/** What a project's film leaves out: it belongs to the place where the film is worked on. */
-const ELSEWHERE: (keyof FlowState)[] = [
-  'chapterStorageId',
-  'sharedModeRevision',
-  'sharedMovieId',
-  'sharedOfferedPaths',
-];
-
-const projectFlow = (film: FlowState): Partial<FlowState> => {
-  const { map, ...audioScan } = film.audioScan;
-  const flow: Partial<FlowState> = {
-    ...film,
-    audioScan: { ...audioScan, mapPath: map?._mapPath ?? audioScan.mapPath ?? '' },
-  };
-  for (const name of ELSEWHERE) delete flow[name];
-  return flow;
-};
-
-/** What a film gives up for a new one: until that is made, its project keeps them. */
-const BOARD = [
-  'review',
-  'cloudJobId',
-  'generateState',
-  'drafts',
-  'initialRoundPreparedJobId',
-  'boardEdits',
-  'boardAssignmentSnapshot',
-  'boardPlanInput',
-  'contractSongPath',
-] as const satisfies (keyof FlowState)[];
-
-/** What a project keeps beside its film. */
-type Surroundings = Pick<ProjectRecord, 'boardLayout' | 'poolSections'>;
-
-interface Parts {
-  film: FilmStore;
-  making: MakingStore;
-  saving: Saving;
+interface Parts extends FilmKeys {
+  project: FilmProject;
   storage: ProjectStorage;
-  /** Does nothing once the film's owner has signed out. */
+  /** Does nothing once the owner has signed out. */
   writes: StorageWrites;
-  keys: FilmKeys;
   reload: () => void;
 }
 
 export const createSavedProjects = (parts: Parts): SavedProjects => {
-  const { film, making, saving, storage, writes, keys, reload } = parts;
-  const { userScopedKey } = keys;
-  const { songs, files, cloudJobId, review } = film.getState();
-  const isNewProject = songs.length + files.length === 0 && !cloudJobId && !review;
-  const saves = createRuns();
-  let savedFilm: FlowState | null = null;
-  let isLeft = false;
-
-  const loadSavedProject = (id: string): ProjectRecord | null => storage.loadProject(id);
-
-  const layoutKey = () => userScopedKey(BOARD_LAYOUT_KEY);
-  const sectionsKey = () => userScopedKey(POOL_SECTIONS_KEY);
-
-  const storedSurroundings = (): Surroundings => ({
-    boardLayout: readStored(storage, layoutKey()),
-    poolSections: readStored(storage, sectionsKey()),
-  });
-
-  const record = (
-    state: FlowState,
-    known: ProjectIndexEntry | undefined,
-    surroundings = storedSurroundings(),
-  ): ProjectRecord => ({
-    id: state.projectId,
-    name: known?.renamed ? known.name : weddingDateText(state.weddingDate),
-    renamed: known?.renamed,
-    savedAt: Date.now(),
-    createdAt: known?.createdAt ?? Date.now(),
-    filesCount: state.files.length,
-    hasBoard: Boolean(state.review),
-    flow: projectFlow(state),
-    ...surroundings,
-  });
-
-  const hasNothing = ({ songs, files }: FlowState): boolean => songs.length + files.length === 0;
-
-  /** A film that lost its board, by a fresh start for one, must not take it from the project too. */
-  const losesBoard = ({ review }: FlowState, known: ProjectIndexEntry | undefined): boolean =>
-    known?.hasBoard === true && !review;
-
-  /** What goes on without the board, beside the board that the project has. */
-  const besideBoard = (project: ProjectRecord, now: ProjectRecord): ProjectRecord => {
-    const { savedAt, flow } = now;
-    // The film that is on its way has a project of its own once it is left.
-    if (flow.cloudJobId)
-      return { ...project, savedAt, flow: { ...project.flow, dupScan: flow.dupScan } };
-    const board = Object.fromEntries(BOARD.map((name) => [name, project.flow[name]]));
-    return { ...now, hasBoard: true, flow: { ...flow, ...board } };
-  };
-
-  const saveCurrentProject = (scan?: DupScanSession): void => {
-    const state = film.getState();
-    // What the page's end still changes, as by giving up an upload, would be saved with the layout of
-    // the film that was put in this one's place.
-    if (isLeft || hasNothing(state)) return;
-    const known = storage.listProjects().find(({ id }) => id === state.projectId);
-    const dupScan = normalizeDupScan(scan ?? state.dupScan, state.files);
-    const withBoard = losesBoard(state, known) ? loadSavedProject(state.projectId) : null;
-    const now = record({ ...state, dupScan }, known);
-    writes.saveProjects([withBoard ? besideBoard(withBoard, now) : now]);
-    savedFilm = state;
-  };
-
-  /** The store has the film already, as soon as its last changes are there. */
-  const saveFilm = async (project: ProjectRecord): Promise<void> => {
-    const { flow: _flow, ...facts } = project;
-    const key = userScopedKey(FLOW_KEY);
-    saving.begin();
-    const isKnown = await writes.request({
-      op: 'save-film',
-      key,
-      project: facts,
-      without: ELSEWHERE,
-    });
-    if (!isKnown) await writes.request({ op: 'save', project });
-  };
-
-  /** The same while the user goes on working: nothing waits for the disk. */
-  const saveMeanwhile = async (): Promise<void> => {
-    const { projectId: id } = film.getState();
-    const still = saves.begin();
-    const known = (await writes.request({ op: 'list' })).find((project) => project.id === id);
-    const withBoard = losesBoard(film.getState(), known)
-      ? await writes.request({ op: 'load', id })
-      : null;
-    const surroundings = {
-      boardLayout: parseStored(await storage.readItem(layoutKey())),
-      poolSections: parseStored(await storage.readItem(sectionsKey())),
-    } as Surroundings;
-    const state = film.getState();
-    if (!still() || isLeft || hasNothing(state) || state === savedFilm) return;
-    const now = record(state, known, surroundings);
-    if (withBoard && !state.review)
-      await writes.request({ op: 'save', project: besideBoard(withBoard, now) });
-    else await saveFilm(now);
-    if (still()) savedFilm = state;
-  };
-
-  const saveApart = (): void => {
-    const state = film.getState();
-    const { cloudJobId: jobId, review } = state;
-    if (isLeft || !jobId || review) return;
-    const known = storage.listProjects().find(({ id }) => id === state.projectId);
-    if (!known?.hasBoard || known.cloudJobId === jobId) return;
-    writes.saveProjects([record({ ...state, projectId: projectIdOfJob(jobId) }, undefined)]);
-  };
-
-  const quietly = (save: () => void) => (): void => {
-    try {
-      save();
-    } catch {
-      // The storage told the user.
-    }
-  };
-
-  const saveChanges = (): void => {
-    if (film.getState() !== savedFilm) saveCurrentProject();
-  };
-
-  const saveLast = quietly(() => {
-    // Whoever signs out has it saved before: nobody is asked for afterwards.
-    if (!storage.available) return;
-    saveChanges();
-    saveApart();
-  });
-
-  const replace = (project: WorkingFilm | null): boolean => {
-    try {
-      saveChanges();
-      saveApart();
-      saving.flush();
-      isLeft = true;
-      putWorkingFilm(writes, keys, project);
-    } catch {
-      // The storage told the user.
-      isLeft = false;
-      return false;
-    }
-    saving.close();
-    return true;
-  };
-
+  const { project, storage, writes, userScopedKey, reload } = parts;
   return {
-    listSavedProjects: () => storage.listProjects(),
-    loadSavedProject,
-    isNewProject,
-    saveCurrentProject,
-    saveApart,
+    list: () => storage.listProjects(),
 
     findSharing: async (paths) => {
       const films = await storage.findFootage(paths, userScopedKey(FLOW_KEY));
@@ -253,43 +41,23 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
       });
     },
 
-    hasBoardBehind: () => {
-      const state = film.getState();
-      const known = storage.listProjects().find(({ id }) => id === state.projectId);
-      return losesBoard(state, known) && making.getState().what === null;
-    },
-
-    openSavedProject: (id) => {
-      // It may be this film's own.
-      quietly(saveChanges)();
-      const project = loadSavedProject(id);
-      if (!project?.flow || !replace(project)) return false;
+    open: (id) => {
+      try {
+        // It may be the open film's own.
+        project.saveChanges();
+      } catch {
+        // The storage told the user.
+      }
+      const wanted = storage.loadProject(id);
+      if (!wanted?.flow || !project.replace(wanted)) return false;
       reload();
       return true;
     },
 
-    deleteSavedProject: (id) => writes.deleteProject(id),
+    remove: (id) => writes.deleteProject(id),
 
-    replace,
-
-    startNewProject: () => {
-      if (replace(null)) reload();
-    },
-
-    follow: () => {
-      let timer: ReturnType<typeof setTimeout> | undefined;
-      const stop = film.subscribe(() => {
-        clearTimeout(timer);
-        // The storage tells the user of a full disk.
-        timer = setTimeout(() => void saveMeanwhile().catch(() => {}), PAUSE_MS);
-      });
-      window.addEventListener('beforeunload', saveLast);
-      return () => {
-        stop();
-        clearTimeout(timer);
-        window.removeEventListener('beforeunload', saveLast);
-        saveLast();
-      };
+    startNew: () => {
+      if (project.replace(null)) reload();
     },
   };
 };

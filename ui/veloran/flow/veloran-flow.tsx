@@ -1,6 +1,7 @@
 import './veloran-flow.css';
-import { type ComponentType, useDeferredValue, useEffect, useState } from 'react';
+import { type ComponentType, type MouseEvent, useDeferredValue, useEffect, useState } from 'react';
 import { useStore } from 'zustand';
+import { describeClickedControl } from '../../board/feedback/clicked-control.ts';
 import { isGenerating } from '../../film/making.ts';
 import { FLOW_STEPS, type FlowStepId, stepOf } from '../../film/steps.ts';
 import { useDottedBackdrop } from '../../kit/dotted-backdrop.ts';
@@ -23,7 +24,7 @@ const PAGES: Record<FlowStepId, ComponentType<{ visible: boolean }> | null> = {
   grid: null,
 };
 
-const Rail = ({ visible }: { visible: boolean }) => {
+const Rail = () => {
   const { steps, making, film } = useFlow();
   const busy = useStore(making, isGenerating);
   const current = useFilm(stepOf);
@@ -39,7 +40,7 @@ const Rail = ({ visible }: { visible: boolean }) => {
       onStep={(id) => void steps.open(id)}
       onBack={busy ? undefined : steps.back}
     >
-      <SavedFlash visible={visible} />
+      <SavedFlash />
       <ProjectsButton projectId={film.getState().projectId} />
     </StepRail>
   );
@@ -68,11 +69,16 @@ export const VeloranFlow = ({ create, visible = true }: Props) => {
   const [flow] = useState(create);
   const root = useDottedBackdrop<HTMLDivElement>();
   useEffect(() => flow.open(), [flow]);
+  const noteClick = ({ target, currentTarget }: MouseEvent) => {
+    // What is drawn elsewhere, as the board's Storage, is clicked here too.
+    if (target instanceof Element && currentTarget.contains(target))
+      flow.board.track('control_click', describeClickedControl(target));
+  };
   return (
     <HighlightsContext value={flow}>
       <FlowContext value={flow}>
-        <div ref={root} className="vel-root">
-          <Rail visible={visible} />
+        <div ref={root} className="vel-root" data-film onClickCapture={noteClick}>
+          <Rail />
           <Stage visible={visible} />
         </div>
       </FlowContext>

@@ -1,5 +1,5 @@
 import './footage-page.css';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { Button } from '../../kit/controls.tsx';
 import { PageHead } from '../../kit/page-head.tsx';
@@ -13,18 +13,19 @@ import { createFootageStep, FOOTAGE_LIMIT_TEXT } from './step/footage-step.ts';
 export const FootagePage = ({ visible }: { visible: boolean }) => {
   const flow = useHighlights();
   const [step] = useState(() => createFootageStep(flow));
+  const head = useRef<HTMLElement>(null);
   const { status, isListOpen, imported } = useStore(step.state);
   const hasFiles = useFilm(({ files }) => files.length > 0);
   const projectId = useFilm((film) => film.projectId);
 
   useEffect(() => step.open(), [step]);
   useEffect(() => {
-    if (visible) return step.listen();
+    if (visible) return step.listen(head.current);
   }, [step, visible]);
 
   return (
     <>
-      <PageHead title="Add the footage" line="Upload all the files you want to use.">
+      <PageHead ref={head} title="Add the footage" line="Upload all the files you want to use.">
         <Button
           kind="primary"
           size="large"
@@ -44,8 +45,8 @@ export const FootagePage = ({ visible }: { visible: boolean }) => {
         files={imported.paths}
         projects={imported.projects}
         currentProjectId={projectId}
-        isNewProject={flow.projects.isNewProject}
-        onOpen={({ id }) => id && flow.projects.openSavedProject(id)}
+        isNewProject={flow.project.isNewProject}
+        onOpen={({ id }) => id && flow.projects.open(id)}
       />
     </>
   );

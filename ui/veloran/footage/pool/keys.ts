@@ -1,5 +1,5 @@
 import { desktopBridge } from '../../../bridge.ts';
-import { isElementVisible } from '../../../shared/is-element-visible.ts';
+import { listenToKeys } from '../../../shared/keyboard.ts';
 import { undoRedoShortcut } from '../../../shared/undo-redo-shortcut.ts';
 
 interface Actions {
@@ -12,38 +12,31 @@ interface Actions {
 
 const TEXT = 'input, textarea, select, [contenteditable="true"]';
 
-const take = (press: KeyboardEvent): void => {
-  press.preventDefault();
-  press.stopPropagation();
-};
-
-/** The keys of a pool. Of several on screen the first that has a step to take back takes it. */
-export const listenToKeys = (container: HTMLElement, actions: Actions): (() => void) => {
-  const press = (event: KeyboardEvent) => {
-    const target = event.target instanceof Element ? event.target : null;
-    const direction = undoRedoShortcut(event);
-    if (direction) {
-      const isElsewhere = !isElementVisible(container) || target?.closest('.sections-page');
-      if (!isElsewhere && actions.step(direction)) take(event);
-      return;
-    }
-    if (event.defaultPrevented || !target || !container.contains(target)) return;
-    const { key, metaKey, ctrlKey, altKey } = event;
-    if (metaKey || ctrlKey) return;
-    if ((key === 'Delete' || key === 'Backspace') && !altKey) {
-      if (target.closest(TEXT) || !actions.hasSelection()) return;
-      take(event);
-      actions.removeSelected();
-    } else if (key === ' ' && target.closest('.mp-footage-grid')) {
-      if (target.closest('input, textarea, button')) return;
-      take(event);
-      const path = actions.shownFile();
-      if (path)
-        void desktopBridge()
-          ?.quickLook(path)
-          .catch(() => {});
-    }
-  };
-  window.addEventListener('keydown', press, { capture: true });
-  return () => window.removeEventListener('keydown', press, { capture: true });
-};
+/** The keys of a pool. Of several in one film the first that has a step to take back takes it. */
+export const followPoolKeys = (container: HTMLElement, actions: Actions): (() => void) =>
+  listenToKeys(
+    () => container,
+    (press) => {
+      const target = press.target instanceof Element ? press.target : null;
+      const direction = undoRedoShortcut(press);
+      if (direction) {
+        if (!target?.closest('.sections-page') && actions.step(direction)) press.preventDefault();
+        return;
+      }
+      const { key, metaKey, ctrlKey, altKey } = press;
+      if (!target || !container.contains(target) || metaKey || ctrlKey) return;
+      if ((key === 'Delete' || key === 'Backspace') && !altKey) {
+        if (target.closest(TEXT) || !actions.hasSelection()) return;
+        press.preventDefault();
+        actions.removeSelected();
+      } else if (key === ' ' && target.closest('.mp-footage-grid')) {
+        if (target.closest('input, textarea, button')) return;
+        press.preventDefault();
+        const path = actions.shownFile();
+        if (path)
+          void desktopBridge()
+            ?.quickLook(path)
+            .catch(() => {});
+      }
+    },
+  );

@@ -3,7 +3,7 @@ import { applyReviewTags } from '../../../film/model/quality-review.ts';
 import { clipOf, type PoolClip } from './clips.ts';
 import { createEditing, type Editing, type PoolStores } from './editing.ts';
 import { createImports, type Imports } from './imports.ts';
-import { listenToKeys } from './keys.ts';
+import { followPoolKeys } from './keys.ts';
 import { createOffline, type Offline } from './offline.ts';
 import { createPalette, type Palette } from './palette.ts';
 import type { FootagePoolProps } from './props.ts';
@@ -121,7 +121,7 @@ export const createPool = (props: FootagePoolProps, stores: PoolStores): Pool =>
       const stops = [
         imports.measure(),
         offline.follow(),
-        listenToKeys(container, {
+        followPoolKeys(container, {
           step: editing.step,
           hasSelection: () => state.getState().selected.size > 0,
           removeSelected: tagging.removeSelected,

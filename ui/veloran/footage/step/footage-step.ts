@@ -6,6 +6,7 @@ import { isAppleDoubleFile } from '../../../media/file-kinds.ts';
 import { baseName } from '../../../shared/base-name.ts';
 import { deepEqual } from '../../../shared/deep-equal.ts';
 import { mapSame, withChanges } from '../../../shared/keep-identity.ts';
+import { listenToKeys } from '../../../shared/keyboard.ts';
 import { createRuns, type StillCurrent } from '../../../shared/latest-run.ts';
 import { createUndoHistory } from '../../../shared/undo-history.ts';
 import { undoRedoShortcut } from '../../../shared/undo-redo-shortcut.ts';
@@ -46,7 +47,7 @@ export interface FootageStep {
   goOn(): Promise<void>;
   open(): () => void;
   /** Hears the window's keys and drags, while the step is on screen. */
-  listen(): () => void;
+  listen(page: HTMLElement | null): () => void;
 }
 
 /** Files can be dropped only on what takes them: that changes the cursor once more. */
@@ -177,7 +178,6 @@ export const createFootageStep = (parts: Parts): FootageStep => {
     const list = direction && history[direction](files());
     if (!list) return;
     event.preventDefault();
-    event.stopPropagation();
     footage.changeFiles(list);
   };
 
@@ -235,12 +235,12 @@ export const createFootageStep = (parts: Parts): FootageStep => {
       };
     },
 
-    listen: () => {
+    listen: (page) => {
       const listening = { capture: true };
-      window.addEventListener('keydown', press, listening);
+      const stopKeys = listenToKeys(() => page, press);
       window.addEventListener('dragover', refuseFiles, listening);
       return () => {
-        window.removeEventListener('keydown', press, listening);
+        stopKeys();
         window.removeEventListener('dragover', refuseFiles, listening);
       };
     },

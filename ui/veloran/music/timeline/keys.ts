@@ -1,4 +1,4 @@
-import { isElementVisible } from '../../../shared/is-element-visible.ts';
+import { listenToKeys } from '../../../shared/keyboard.ts';
 import { undoRedoShortcut } from '../../../shared/undo-redo-shortcut.ts';
 import type { SongDesk } from '../song-desk.ts';
 
@@ -14,17 +14,17 @@ const CONTROLS = 'input, textarea, select, button, dialog, [role="dialog"]';
 const takesKeys = (target: EventTarget | null): boolean =>
   target instanceof HTMLElement && (target.isContentEditable || target.closest(CONTROLS) !== null);
 
-/** The keys of the Song page, wherever in the window they are pressed. */
-export const listenToKeys = (
+/** The keys of the Song page. */
+export const followSongKeys = (
   desk: SongDesk,
   editor: HTMLElement,
   filmLength: () => number,
 ): (() => void) => {
   const { player, edits } = desk;
 
-  const act = (press: KeyboardEvent): void => {
-    const { key, code, defaultPrevented, metaKey, ctrlKey, altKey, target } = press;
-    if (defaultPrevented || metaKey || ctrlKey || altKey || !isElementVisible(editor)) return;
+  const play = (press: KeyboardEvent): void => {
+    const { key, code, metaKey, ctrlKey, altKey, target } = press;
+    if (metaKey || ctrlKey || altKey) return;
     const isOnKeys = takesKeys(target);
     if ((key === 'ArrowLeft' || key === 'ArrowRight') && !isOnKeys) {
       press.preventDefault();
@@ -40,19 +40,14 @@ export const listenToKeys = (
     if (!press.repeat) player.toggle();
   };
 
-  /** Also with nothing to take back: nobody else is meant by them here. */
-  const takeBack = (press: KeyboardEvent): void => {
-    const step = isElementVisible(editor) ? undoRedoShortcut(press) : null;
-    if (!step) return;
-    press.preventDefault();
-    press.stopPropagation();
-    if (!desk.view.getState().dragged) edits[step]();
-  };
-
-  window.addEventListener('keydown', act);
-  window.addEventListener('keydown', takeBack, { capture: true });
-  return () => {
-    window.removeEventListener('keydown', act);
-    window.removeEventListener('keydown', takeBack, { capture: true });
-  };
+  return listenToKeys(
+    () => editor,
+    (press) => {
+      const step = undoRedoShortcut(press);
+      if (!step) return play(press);
+      // Also with nothing to take back: nobody else is meant by them here.
+      press.preventDefault();
+      if (!desk.view.getState().dragged) edits[step]();
+    },
+  );
 };

@@ -3,9 +3,10 @@ import { useEffect, useRef } from 'react';
 import { musicLength } from '../../../media/playing/model/song-lengths.ts';
 import { useFilm, useFlow } from '../../flow/context.ts';
 import { useDesk, usePlayer, useView } from '../song-desk.ts';
+import { followSongDrops } from './drops.ts';
 import { Heads } from './heads.tsx';
 import { Join } from './join.tsx';
-import { listenToKeys } from './keys.ts';
+import { followSongKeys } from './keys.ts';
 import { Stage } from './stage.tsx';
 import { Transport } from './transport.tsx';
 
@@ -27,8 +28,13 @@ export const MusicTimeline = () => {
   const isSecondOpen = useView((view) => view.isSecondOpen) || hasSecond;
 
   useEffect(() => {
-    if (editor.current)
-      return listenToKeys(desk, editor.current, () => musicLength(film.getState().songs));
+    if (!editor.current) return;
+    const stopKeys = followSongKeys(desk, editor.current, () => musicLength(film.getState().songs));
+    const stopDrops = followSongDrops(desk, editor.current, () => film.getState().songs.length);
+    return () => {
+      stopKeys();
+      stopDrops();
+    };
   }, [desk, film]);
 
   /** So that its keys work without a click. */

@@ -2,7 +2,7 @@ import { followPointer, type PointerDrag } from '../../../kit/follow-pointer.ts'
 import { isSameFile } from '../../../media/playing/model/song-file.ts';
 import { createEdits, type Edits } from './edits.ts';
 import type { SectionsEditorProps } from './given.ts';
-import { listenToKeys } from './keys.ts';
+import { followEditorKeys } from './keys.ts';
 import { createLayout, type Layout } from './layout.ts';
 import { createPlayer, type Player } from './player.ts';
 import { createEditorView, type Drag, drawnSong, type EditorView } from './state.ts';
@@ -97,7 +97,7 @@ export const createEditor = (given: SectionsEditorProps): Editor => {
       void player.load();
       void waveform.load();
       layout.check();
-      const stopKeys = listenToKeys(editor, element);
+      const stopKeys = followEditorKeys(editor, element);
       const timer = setInterval(retry, RETRY_MS);
       // A page out of sight draws no frames: its song would neither fade nor end.
       const hide = () => document.hidden && player.pause();

@@ -1,4 +1,4 @@
-import { isElementVisible } from '../../../shared/is-element-visible.ts';
+import { listenToKeys } from '../../../shared/keyboard.ts';
 import { undoRedoShortcut } from '../../../shared/undo-redo-shortcut.ts';
 import type { Editor } from './editor.ts';
 
@@ -9,33 +9,26 @@ const OWN_SPACE =
 const isTakenElsewhere = (target: EventTarget | null): boolean =>
   target instanceof HTMLElement && (target.isContentEditable || target.closest(OWN_SPACE) !== null);
 
-/** Space plays, and the usual keys undo and redo, wherever in the window they are pressed. */
-export const listenToKeys = (editor: Editor, root: HTMLElement): (() => void) => {
+/** Space plays, and the usual keys undo and redo. */
+export const followEditorKeys = (editor: Editor, root: HTMLElement): (() => void) => {
   const { view, player, edits } = editor;
-  const isListening = (): boolean => {
-    const { disabled = false, visible = true } = view.state.getState().given;
-    return !disabled && visible && isElementVisible(root);
-  };
 
   const play = (press: KeyboardEvent): void => {
-    const { key, code, repeat, metaKey, ctrlKey, altKey, defaultPrevented, target } = press;
-    if ((key !== ' ' && code !== 'Space') || defaultPrevented || repeat) return;
-    if (metaKey || ctrlKey || altKey || isTakenElsewhere(target) || !isListening()) return;
+    const { key, code, repeat, metaKey, ctrlKey, altKey, target } = press;
+    if ((key !== ' ' && code !== 'Space') || repeat) return;
+    if (metaKey || ctrlKey || altKey || isTakenElsewhere(target)) return;
     press.preventDefault();
     player.toggle();
   };
 
-  const takeBack = (press: KeyboardEvent): void => {
-    const step = undoRedoShortcut(press);
-    if (!step || !isListening() || !edits[step]()) return;
-    press.preventDefault();
-    press.stopPropagation();
-  };
-
-  window.addEventListener('keydown', play);
-  window.addEventListener('keydown', takeBack, { capture: true });
-  return () => {
-    window.removeEventListener('keydown', play);
-    window.removeEventListener('keydown', takeBack, { capture: true });
-  };
+  return listenToKeys(
+    () => root,
+    (press) => {
+      const { disabled = false, visible = true } = view.state.getState().given;
+      if (disabled || !visible) return;
+      const step = undoRedoShortcut(press);
+      if (!step) play(press);
+      else if (edits[step]()) press.preventDefault();
+    },
+  );
 };

@@ -1,0 +1,76 @@
+import { isElementVisible } from './is-element-visible.ts';
+
+/**
+ * The one place that hears the window's keys. Each goes to what is shown and focused: to the part of
+ * the page that holds the focus, then to the others of the same film, until one of them prevents the
+ * key's default.
+ */
+
+interface Part {
+  element: () => Element | null;
+  press: (event: KeyboardEvent) => void;
+}
+
+/** Around each film that may be on screen beside others: what is meant for it stays in it. */
+const FILM = '[data-film]';
+
+const parts = new Set<Part>();
+/** The user was there last. */
+let lastFilm: Element | null = null;
+
+const filmAt = (place: EventTarget | null): Element | null =>
+  place instanceof Element ? place.closest(FILM) : null;
+
+/** Behind an open dialog nothing is meant by a key. */
+const isWithinReach = (element: Element | null): element is Element =>
+  isElementVisible(element) &&
+  [...document.querySelectorAll('dialog:modal')].every((dialog) => dialog.contains(element));
+
+/** The film that an event of the window is for, when nothing in a film was its target. */
+const filmOf = ({ target }: Event): Element | null => {
+  const shown = [...document.querySelectorAll(FILM)].filter(isElementVisible);
+  return filmAt(target) ?? shown.find((film) => film === lastFilm) ?? shown[0] ?? null;
+};
+
+/** Whether this part of the page is meant by something that happened anywhere in the window. */
+export const isMeant = (part: Element | null, event: Event): boolean => {
+  const film = filmAt(part);
+  return isWithinReach(part) && (film === null || film === filmOf(event));
+};
+
+const hear = (event: KeyboardEvent): void => {
+  const meant = [...parts].filter(({ element }) => isMeant(element(), event));
+  const holdsFocus = ({ element }: Part) => element()?.contains(event.target as Node) === true;
+  const nearest = meant
+    .filter(holdsFocus)
+    .sort((one, other) => (one.element()?.contains(other.element()) ? 1 : -1));
+  for (const { press } of new Set([...nearest, ...meant])) {
+    if (event.defaultPrevented) return;
+    press(event);
+  }
+};
+
+const noteFilm = ({ target }: Event): void => {
+  lastFilm = filmAt(target) ?? lastFilm;
+};
+
+let listening: AbortController | null = null;
+
+const listen = (): void => {
+  listening = new AbortController();
+  const { signal } = listening;
+  window.addEventListener('keydown', hear, { signal });
+  for (const type of ['pointerdown', 'focusin'])
+    window.addEventListener(type, noteFilm, { capture: true, signal });
+};
+
+/** Brings a part of the page the keys that are meant for it, until the returned function is called. */
+export const listenToKeys = (element: Part['element'], press: Part['press']): (() => void) => {
+  const part = { element, press };
+  if (parts.size === 0) listen();
+  parts.add(part);
+  return () => {
+    parts.delete(part);
+    if (parts.size === 0) listening?.abort();
+  };
+};
