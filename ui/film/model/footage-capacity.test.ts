@@ -4,12 +4,11 @@ import type { RoundEvidence } from '../../../common/films/footage-scan.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import type { SongContract } from '../../../common/films/song-contract.ts';
 import { scanOf } from '../../../tests/support/film.ts';
+import { footageCheckRecord, missingFootageSections } from './capacity-allowance.ts';
+import { firstScanGate } from './first-scan-gate.ts';
 import {
   clipMomentCount,
-  firstScanGate,
   footageCapacityBySection,
-  footageCheckRecord,
-  missingFootageSections,
   requiredClipCount,
 } from './footage-capacity.ts';
 import { collectRoundEvidence } from './round-evidence.ts';

@@ -1,31 +1,21 @@
-import { codedError } from '../../../common/coded-error.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type {
-  DupScanSession,
-  FirstScanAudit,
   FootageCheckRecord,
   GroupedMoment,
-  QualityReview,
   RoundEvidence,
 } from '../../../common/films/footage-scan.ts';
 import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import type { SongContract } from '../../../common/films/song-contract.ts';
-import { fileKey } from './file-tags.ts';
 import {
   LONG_CLIP_SECONDS,
   LONG_SOURCE_SECONDS,
   MOMENT_SECONDS,
   momentStepSeconds,
 } from './moment-policy.ts';
-import {
-  footageCheckIncomplete,
-  isQualityReviewValid,
-  remapDuplicateNameUnits,
-  sectionPotential,
-} from './quality-review.ts';
+import { isQualityReviewValid, sectionPotential } from './quality-review.ts';
 import { provenMomentsBySection } from './round-evidence.ts';
-import { buildDuplicateMap, type DuplicateMap, isDupScanComplete } from './scan-records.ts';
+import type { DuplicateMap } from './scan-records.ts';
 import { contentSectionId, slotSection } from './song-contract.ts';
 
 /** Whether the footage of each section can fill the shots that the song gives it. */
@@ -43,8 +33,6 @@ export interface SectionCapacity {
 }
 
 export type FootageShortage = Omit<SectionCapacity, 'proven'>;
-
-type MaybeReview = QualityReview | null | undefined;
 
 /** What is known of the footage besides its tags and lengths. */
 export interface FootageFacts {
@@ -68,7 +56,7 @@ const add = (counts: Map<string, number>, id: string, more: number): void => {
   counts.set(id, (counts.get(id) ?? 0) + more);
 };
 
-const slotsBySection = (contract: SongContract): Map<string, number> => {
+export const slotsBySection = (contract: SongContract): Map<string, number> => {
   const counted = new Map<string, number>();
   for (const slot of contract.slots) add(counted, slotSection(slot), 1);
   return new Map(
@@ -154,144 +142,4 @@ export const footageCapacityBySection = (
     const missing = Math.max(0, Math.min(threshold - ready, most));
     return { id, label: section.label || section.name || id, needed, ready, missing, proven };
   });
-};
-
-/** Changes whenever a section gets other bounds or another number of shots. */
-export const footageCheckKey = (contract: SongContract, sections: Section[]): string => {
-  const slots = slotsBySection(contract);
-  return JSON.stringify(
-    sections.map((section) => {
-      const id = normalizeSectionId(section.id);
-      return [id, section.start ?? null, section.end ?? null, slots.get(id) ?? 0];
-    }),
-  );
-};
-
-export const isFootageCheckCurrent = (
-  record: FootageCheckRecord | null | undefined,
-  contract: SongContract,
-  sections: Section[],
-): record is FootageCheckRecord =>
-  record?.version === 1 && record.key === footageCheckKey(contract, sections);
-
-const filesOfSection = (files: FootageFile[], id: string): Map<string, FootageFile> =>
-  new Map(
-    files
-      .filter(({ tag }) => tag && normalizeSectionId(tag) === id)
-      .map((file) => [fileKey(file), file]),
-  );
-
-export const footageCheckRecord = (
-  contract: SongContract,
-  files: FootageFile[],
-  sections: Section[],
-  shortages: FootageShortage[],
-): FootageCheckRecord => ({
-  version: 1,
-  key: footageCheckKey(contract, sections),
-  sections: Object.fromEntries(
-    shortages.map(({ id, missing }) => [
-      id,
-      { missing, paths: [...filesOfSection(files, id).keys()] },
-    ]),
-  ),
-});
-
-const isUsable = (file: FootageFile, section: string, review: MaybeReview): boolean => {
-  if (!file.duration || file.duration <= 0) return false;
-  if (!review) return true;
-  if (!isQualityReviewValid(review, [file])) return false;
-  const potential = sectionPotential([file], { ...review, groups: [] });
-  return (potential.get(section) ?? 0) > 0;
-};
-
-/** Moves the first count by the files that came and went since. */
-export const applyCapacityAllowance = <Row extends FootageShortage>(
-  rows: Row[],
-  allowance: FootageCheckRecord | null | undefined,
-  contract: SongContract,
-  files: FootageFile[],
-  sections: Section[],
-  review?: MaybeReview,
-): Row[] => {
-  if (!isFootageCheckCurrent(allowance, contract, sections)) return rows;
-  const named = remapDuplicateNameUnits(review, files);
-  return rows.map((row) => {
-    const recorded = allowance.sections?.[row.id];
-    if (!recorded || !(recorded.missing >= 0) || !Array.isArray(recorded.paths)) return row;
-    const present = filesOfSection(files, row.id);
-    const known = new Set(recorded.paths);
-    const added = [...present].filter(
-      ([key, file]) => !known.has(key) && isUsable(file, row.id, named),
-    ).length;
-    const removed = [...known].filter((key) => !present.has(key)).length;
-    const missing = Math.max(0, recorded.missing - added + removed);
-    return { ...row, missing, ready: Math.max(row.ready, row.needed - missing) };
-  });
-};
-
-const allowedCapacity = (
-  contract: SongContract,
-  files: FootageFile[],
-  sections: Section[],
-  facts?: FootageFacts,
-): SectionCapacity[] => {
-  const rows = footageCapacityBySection(contract, files, sections, facts);
-  const { found, allowance } = facts ?? {};
-  return applyCapacityAllowance(rows, allowance, contract, files, sections, found?.quality_review);
-};
-
-const shortagesOf = (rows: SectionCapacity[]): FootageShortage[] =>
-  rows.filter(({ missing }) => missing > 0).map(({ proven: _proven, ...row }) => row);
-
-export const missingFootageSections = (
-  ...known: Parameters<typeof allowedCapacity>
-): FootageShortage[] => shortagesOf(allowedCapacity(...known));
-
-/** The scan's map of duplicates; null when it found none and has no review. */
-export const requireFirstScan = (
-  session: DupScanSession | null | undefined,
-  files: FootageFile[],
-  requireQuality: boolean,
-): DuplicateMap | null => {
-  if (!isDupScanComplete(session, files, requireQuality)) throw footageCheckIncomplete();
-  return buildDuplicateMap(session, files);
-};
-
-/** The last look before a film is ordered: every section scanned, and enough in each. */
-export const firstScanGate = (
-  session: DupScanSession | null | undefined,
-  files: FootageFile[],
-  sections: Section[],
-  contract: SongContract,
-  requireQuality: boolean,
-  evidence: RoundEvidence[] = [],
-  allowance: FootageCheckRecord | null = null,
-): { map: DuplicateMap | null; audit: FirstScanAudit } => {
-  const map = requireFirstScan(session, files, requireQuality);
-  const rows = allowedCapacity(contract, files, sections, { found: map, evidence, allowance });
-  const shortages = shortagesOf(rows);
-  if (shortages.length > 0)
-    throw codedError(
-      'Not enough footage. Add clips or shorten the sections.',
-      'insufficient_footage',
-      { shortages },
-    );
-  return {
-    map,
-    audit: {
-      schema: 'tovix_first_scan_gate_v1',
-      qualityVersion: isQualityReviewValid(map?.quality_review, files) ? 1 : 0,
-      scanIds: session?.scanIds ?? [],
-      completedAt: session?.completedAt ?? null,
-      sourceCount: files.length,
-      sections: rows.map(({ id, needed, ready, proven }) => ({
-        id,
-        required: needed,
-        available: Math.max(ready, proven),
-      })),
-      duplicateFileGroups: map?.file_groups.length ?? 0,
-      duplicateMomentGroups: map?.moment_groups.length ?? 0,
-    },
-  };
 };

@@ -11,7 +11,7 @@ import type { Section } from '../../../common/films/sections.ts';
 import type { SongContract } from '../../../common/films/song-contract.ts';
 import type { SongAnalysis } from '../../../common/films/songs.ts';
 import type { SoundMap } from '../../../common/films/sound-map.ts';
-import { firstScanGate } from '../../film/model/footage-capacity.ts';
+import { firstScanGate } from '../../film/model/first-scan-gate.ts';
 import { qualityReviewEnabled } from '../../film/model/quality-review.ts';
 import { normalizeSongContract } from '../../film/model/song-contract.ts';
 import type { JobSettings } from '../../service/job-settings.ts';

@@ -1,14 +1,13 @@
 import type { Section } from '../../../common/films/sections.ts';
 import type { SongContract } from '../../../common/films/song-contract.ts';
-import { recountContractSlots } from '../../film/model/contract-fitting.ts';
-import { tagsChangedSince } from '../../film/model/file-tags.ts';
 import {
-  type FootageFacts,
-  type FootageShortage,
   footageCheckRecord,
   isFootageCheckCurrent,
   missingFootageSections,
-} from '../../film/model/footage-capacity.ts';
+} from '../../film/model/capacity-allowance.ts';
+import { recountContractSlots } from '../../film/model/contract-fitting.ts';
+import { tagsChangedSince } from '../../film/model/file-tags.ts';
+import type { FootageFacts, FootageShortage } from '../../film/model/footage-capacity.ts';
 import { buildDuplicateMap } from '../../film/model/scan-records.ts';
 import { memoLast } from '../../shared/memo-last.ts';
 import type { Flow } from '../flow/flow.ts';
