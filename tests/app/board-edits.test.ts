@@ -4,7 +4,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { StoredFlow } from '../../common/films/flow.ts';
 import type { BoardRow } from '../../common/films/review.ts';
 import { makeColourClips } from '../../scripts/sample/colour-clips.ts';
-import { openFilm } from '../support/open-film.ts';
+import { openFilm, savedFilm } from '../support/open-film.ts';
 import { bundleForPage } from '../support/page-bundle.ts';
 import type {} from '../support/two-films-page.tsx';
 import { type Stage, setStage, signIn } from './harness.ts';
@@ -192,7 +192,7 @@ test('two films at work beside each other share nothing, nor with the highlights
   const [intro, outro] = (['intro', 'outro'] as const).map((id) => {
     const card = page.locator(`#${id}`);
     const shots = card.locator('[data-section-id=outdoor] .vel-clustergrid > .vel-boardtile');
-    return { card, shots, footage: card.getByText(/ clips$/) };
+    return { card, shots };
   });
   if (!intro || !outro) throw new Error('No films');
   await intro.card.getByRole('button', { name: 'ALL', exact: true }).click();
@@ -215,6 +215,8 @@ test('two films at work beside each other share nothing, nor with the highlights
     .nth(0)
     .click({ modifiers: ['Control'] });
   await page.keyboard.press('Delete');
-  await expect.poll(() => outro.footage.textContent()).toBe('0 selected · 9 clips');
-  expect(await intro.footage.textContent()).toBe('0 selected · 10 clips');
+  const countStored = () =>
+    page.evaluate(() => ['intro', 'outro'].map((id) => window.twoFilms.stored(id).files?.length));
+  await expect.poll(countStored).toEqual([10, 9]);
+  expect((await savedFilm(page)).files).toHaveLength(10);
 });
