@@ -33,9 +33,9 @@ const usePanels = () => {
 /** What belongs to the film as a whole, each in a window of its own above the board. */
 export const ExportDock = () => {
   const { panel, show } = usePanels();
-  const { isOpen } = useBoard().monitor;
-  const hasMonitor = useStore(isOpen);
-  const showMonitor = (isShown: boolean) => isOpen.setState(isShown, true);
+  const { rounds } = useBoard();
+  const hasMonitor = useStore(rounds.hasMonitor);
+  const showMonitor = (isShown: boolean) => rounds.hasMonitor.setState(isShown, true);
   const close = () => show(null);
   const tidy = useEffectEvent(() => {
     close();

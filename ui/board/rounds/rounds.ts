@@ -1,3 +1,4 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import type { FilmPlayer } from '../../media/playing/film-player.ts';
 import type { BoardChanges, BoardView } from '../changes.ts';
@@ -8,6 +9,8 @@ import type { Build } from './build.ts';
 
 /** The films that were made from the board, one of them in the monitor. */
 export interface Rounds {
+  /** Whether there is a monitor to see them in. */
+  hasMonitor: StoreApi<boolean>;
   /** Shows its film, and the edits that made it; chosen again, it closes the monitor. */
   select(round: DraftRound): void;
   /** Takes it off the list; its film file stays. */
@@ -27,6 +30,7 @@ interface Parts {
 
 export const createRounds = ({ changes, build, monitor, surroundings }: Parts): Rounds => {
   const { film, view } = changes;
+  const hasMonitor = createStore(() => true);
 
   const editsOf = (round: DraftRound) => {
     const { boardEdits, drafts, review } = film.getState();
@@ -53,11 +57,13 @@ export const createRounds = ({ changes, build, monitor, surroundings }: Parts): 
   };
 
   return {
+    hasMonitor,
+
     select: (round) => {
       const { boardEdits } = film.getState();
       if (build.state.getState().status !== null || !round.moviePath) return;
-      const isClosing = monitor.isOpen.getState() && round.moviePath === view.getState().dockRound;
-      monitor.isOpen.setState(!isClosing, true);
+      const isClosing = hasMonitor.getState() && round.moviePath === view.getState().dockRound;
+      hasMonitor.setState(!isClosing, true);
       if (isClosing) return monitor.pause();
       const isActive = boardEdits.activeRoundPath === round.moviePath && boardEdits.roundSlots;
       if (!isActive && !round.mediaOnly) {
