@@ -47,6 +47,8 @@ export interface FlowState {
   dupScan: DupScanSession;
   audioScan: AudioScanState;
   sections: Section[];
+  /** Tovix laid out the sections, and nobody has shaped them. */
+  sectionsProposed?: boolean;
   /** The cut map that the next film is asked for with. */
   preflightContract: SongContract | null;
   capacityWarningRevealed: boolean;

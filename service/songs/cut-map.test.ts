@@ -38,6 +38,10 @@ test.each([
   ['two songs that meet between their beats', joined(50.1, 50.05, [75, 160])],
   ['two songs with a pause between them', joined(47, 55, [128, 70])],
   ['kinds kept from before', { ...plan(100, 60, [0, 30]), kinds: { s0: ['half', 'bar'] } }],
+  [
+    'kinds of a faster song',
+    { ...plan(66, 90, [0, 41]), kinds: { s0: ['2_bars'], s1: ['1.5_bars'] } },
+  ],
 ])('the cuts of %s fill the film without a gap', (_, given) => {
   const contract = buildContract(given);
   const slots = contract.slots as Slot[];

@@ -81,15 +81,20 @@ const spread = ({ times, bars, gaps }: CutGrid, from: number, to: number): numbe
   return result;
 };
 
-const repeatKinds = (beats: number, kinds: string[]): number[] => {
+/** The pattern that a section had, in shots that are no longer than footage can fill. */
+const repeatKinds = ({ times }: CutGrid, from: number, to: number, kinds: string[]): number[] => {
   const result: number[] = [];
-  for (let left = beats, turn = 0; left > 0; turn++) {
+  for (let at = from, turn = 0; at < to; turn++) {
+    const fits = (beats: number) =>
+      at + beats <= to &&
+      (beats === 1 || (times[at + beats] ?? 0) - (times[at] ?? 0) <= LONGEST_SHOT);
     const wanted = KIND_BEATS[kinds[turn % kinds.length] ?? ''] ?? 2;
-    const fitting = wanted <= left ? wanted : ([4, 2].find((size) => size <= left) ?? 1);
+    const fitting = [wanted, 4, 2].find((beats) => beats <= wanted && fits(beats)) ?? 1;
     // A last single beat is too short to be seen: the shot before it takes it in.
-    const taken = left - fitting === 1 && left in BEATS_KIND ? left : fitting;
+    const left = to - at;
+    const taken = left - fitting === 1 && left in BEATS_KIND && fits(left) ? left : fitting;
     result.push(taken);
-    left -= taken;
+    at += taken;
   }
   return result;
 };
@@ -138,7 +143,7 @@ export const buildContract = (plan: ContractPlan): Fields => {
     const marks = kinds.length > 0 ? [from, to] : [from, ...stops.sort((a, b) => a - b), to];
     for (const [place, end] of marks.slice(1).entries()) {
       let at = marks[place] ?? from;
-      const sizes = kinds.length > 0 ? repeatKinds(end - at, kinds) : spread(grid, at, end);
+      const sizes = kinds.length > 0 ? repeatKinds(grid, at, end, kinds) : spread(grid, at, end);
       for (const beats of sizes) {
         slots.push({
           index: slots.length,

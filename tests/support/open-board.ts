@@ -5,6 +5,7 @@ import type { FlowState } from '../../common/films/flow.ts';
 import type { MusicBed } from '../../common/films/songs.ts';
 import type { DraftProgress } from '../../common/progress/film-progress.ts';
 import { createBoard } from '../../ui/board/board.ts';
+import type { BuildParts } from '../../ui/board/rounds/build.ts';
 import { createFirstRound } from '../../ui/film/first-round.ts';
 import { createShotFeedbackQueue } from '../../ui/film/queues/shot-feedback-queue.ts';
 import { restoreFilm } from '../../ui/film/record.ts';
@@ -69,7 +70,10 @@ export const memoryKeeper = (): Pick<Keeper, 'keep'> => {
 };
 
 /** The board of the small review, whose first round is still to be made. */
-export const openBoard = (changes: Partial<FlowState> = {}) => {
+export const openBoard = (
+  changes: Partial<FlowState> = {},
+  fitToMusic: BuildParts['fitToMusic'] = async () => null,
+) => {
   const film = createStore<FlowState>(() => ({
     ...restoreFilm({
       review: smallReview(),
@@ -90,6 +94,7 @@ export const openBoard = (changes: Partial<FlowState> = {}) => {
     storage: { getItem: () => null, writeItem: async () => {} },
     keeper: memoryKeeper(),
     shotQueue: createShotFeedbackQueue({ read: () => [], write: () => {} }),
+    fitToMusic,
     onAccepted: () => {},
     track: () => {},
   });

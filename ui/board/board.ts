@@ -72,12 +72,13 @@ interface Parts {
   storage: BoardStorage;
   keeper: Pick<Keeper, 'keep'>;
   shotQueue: ShotFeedbackQueue;
+  fitToMusic: BuildParts['fitToMusic'];
   onAccepted: BuildParts['onAccepted'];
   track: Usage['track'];
 }
 
 export const createBoard = (parts: Parts): Board => {
-  const { film, rates, bed, firstRound, storage, keeper, onAccepted, track } = parts;
+  const { film, rates, bed, firstRound, storage, keeper, track } = parts;
   const changes = createBoardChanges(film);
   const shown = createShownFilm(film, rates);
   const canvas: CanvasRef = { current: null };
@@ -86,7 +87,7 @@ export const createBoard = (parts: Parts): Board => {
   const monitor = createFilmPlayer();
   const monitorPlace = keepMonitorPlace(storage);
   const revisions = createRevisions({ film, shown, keeper });
-  const build = createBuild({ changes, shown, bed, notice, revisions, onAccepted });
+  const build = createBuild({ ...parts, changes, shown, notice, revisions });
   const marks = createShotMarks({ film, shown, keeper, queue: parts.shotQueue });
   const surroundings = createSurroundings(shown);
   const rounds = createRounds({ changes, build, monitor, surroundings });

@@ -26,7 +26,7 @@ export const sectionsForRound = (
 ): Section[] => {
   const colors = new Map(roundContract?.content_sections?.map(({ id, color }) => [id, color]));
   const current = new Map(projectSections.map((section) => [section.id, section]));
-  return (roundSections ?? sectionsOfSlots(roundSlots))
+  const sections = (roundSections ?? sectionsOfSlots(roundSlots))
     .map((section) => {
       const own = current.get(section.id);
       return {
@@ -36,6 +36,11 @@ export const sectionsForRound = (
       };
     })
     .sort((a, b) => Number(a.start) - Number(b.start));
+  // The song rings out after the last cut, and its last section with it.
+  const songEnd = Math.max(...[...sections, ...projectSections].map(({ end }) => Number(end) || 0));
+  return sections.map((section, index) =>
+    index === sections.length - 1 ? { ...section, end: songEnd } : section,
+  );
 };
 
 interface Resize {

@@ -3,6 +3,7 @@ import type { FlowState } from '../../../common/films/flow.ts';
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import { smallReview } from '../../../tests/support/board.ts';
 import { openBoard, openRenders, settle } from '../../../tests/support/open-board.ts';
+import { planInputSignature } from '../../film/model/plan-signature.ts';
 
 let renders: ReturnType<typeof openRenders>;
 
@@ -101,6 +102,27 @@ test('a round made by hand is one step, and what was changed meanwhile stays', a
   board.undo();
   expect(paths()).toEqual(['/round1.mp4']);
   expect(film.getState().boardEdits.shotRotations).toEqual({ shot: 90 });
+});
+
+test('no round is built before the film follows its new music', async () => {
+  const sections = [{ id: 'preparation', start: 0, end: 4 }];
+  const planOf = (path: string) => planInputSignature([{ path }], sections);
+  let misfit: string | null = 'The new music could not be timed yet.';
+  const { board, film } = openBoard(
+    { initialRoundPreparedJobId: 'job_1', sections, boardPlanInput: planOf('/old.mp3') },
+    async () => {
+      if (misfit === null) film.setState({ boardPlanInput: planOf('/song.mp3') });
+      return misfit;
+    },
+  );
+  expect(await board.build.generate()).toEqual({ ok: false, error: misfit });
+  expect(board.build.state.getState()).toMatchObject({ status: null, error: { message: misfit } });
+  misfit = null;
+  void board.build.generate();
+  expect(board.build.state.getState().status).toBe('Fitting the film to its music…');
+  expect(renders.asked).toEqual([]);
+  await settle();
+  expect(renders.asked).toHaveLength(1);
 });
 
 test('a film with shots missing or left over is refused in words', async () => {

@@ -2,6 +2,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { BoardEdits } from '../../../common/films/board-edits.ts';
 import type { DraftRound, RoundPick } from '../../../common/films/rounds.ts';
 import type { SongEnding } from '../../../common/films/song-contract.ts';
+import { wantsFitting } from '../../film/model/plan-signature.ts';
 import type { Bed } from '../../film/music-bed.ts';
 import type { BoardChanges } from '../changes.ts';
 import { planRound, type RoundPlan } from '../model/round-plan.ts';
@@ -30,12 +31,15 @@ interface BuildOptions {
 /** From the board to its next round. */
 export interface Build {
   state: StoreApi<BuildState>;
+  /** The film gets the cuts of the songs and sections that it has by now. */
+  followMusic(): Promise<void>;
   generate(options?: BuildOptions): Promise<BuildOutcome>;
   /** The marked shots that could not be replaced stay in the film. */
   keepCurrentEdit(): void;
   dismissError(): void;
 }
 
+const FITTING = 'Fitting the film to its music…';
 const PREPARING = 'Preparing the film…';
 
 /** A film to be rendered: the board's own, or a round as its revision wants it. */
@@ -53,12 +57,14 @@ export interface BuildParts {
   bed: Pick<Bed, 'build'>;
   notice: Pick<Notice, 'say'>;
   revisions: Revisions;
+  /** Brings the cuts in step with songs and sections that changed; answers why they cannot be. */
+  fitToMusic: () => Promise<string | null>;
   /** A film was built of these cuts, and of these edits. */
   onAccepted: (picks: RoundPick[], edits: BoardEdits) => void;
 }
 
 export const createBuild = (parts: BuildParts): Build => {
-  const { changes, shown, bed, notice, revisions, onAccepted } = parts;
+  const { changes, shown, bed, notice, revisions, fitToMusic, onAccepted } = parts;
   const { film } = changes;
   const state = createStore<BuildState>(() => ({ status: null, error: null }));
 
@@ -152,13 +158,25 @@ export const createBuild = (parts: BuildParts): Build => {
     return built.path;
   };
 
+  const followMusic = async (): Promise<void> => {
+    if (state.getState().status !== null || !wantsFitting(film.getState())) return;
+    state.setState({ status: FITTING, error: null });
+    const message = await fitToMusic();
+    const error = message === null ? null : { message, sectionId: null, recoverable: false };
+    state.setState({ status: null, error });
+  };
+
   return {
     state,
+    followMusic,
 
     generate: async (options = {}) => {
-      if (state.getState().status !== null)
-        return { ok: false, error: 'A film is already being built' };
       const isRevision = !options.requestKey && revisions.arePending();
+      const isUnfit = () => !isRevision && wantsFitting(film.getState());
+      if (isUnfit()) await followMusic();
+      const { status, error: misfit } = state.getState();
+      if (status !== null) return { ok: false, error: 'A film is already being built' };
+      if (isUnfit()) return { ok: false, error: misfit?.message ?? '' };
       const refusal = isRevision ? null : refusalOf(shown.getState());
       if (refusal) {
         notice.say(refusal.toUpperCase());

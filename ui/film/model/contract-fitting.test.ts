@@ -92,14 +92,14 @@ test('a chapter keeps its boundaries while its cuts snap', () => {
   expect(fitted?.contract.content_sections[0]).toMatchObject({ end: 8, requested_end: 7.2 });
 });
 
-test('sections are laid over cuts that stay', () => {
+test('sections are laid over cuts that stay, and end with their song', () => {
   const ending = { schema: 1, fps: 25, video_end: 12, audio_end: 12, output_end: 12 };
   const map = { slots: film.slots, songEnding: ending };
   const { sections, contract } = fitSectionsToCutMap(map, sectionsAt(0, 3.1, 4.9, 30), film);
   expect(spans(sections)).toEqual([
     [0, 4],
     [4, 6],
-    [6, 12],
+    [6, 30],
   ]);
   expect(contract).toMatchObject({ slot_count: 6, timeline_end: 12, song_ending: ending });
   const single = { slots: film.slots.slice(0, 1), songEnding: null };

@@ -130,10 +130,12 @@ export const fitSectionsToCutMap = (
     cuts.push(cut);
   }
   cuts.push(last.end);
+  // The last picture gives way to black while the song rings out, which is its section's as well.
+  const songEnd = Math.max(last.end, Number(sections.at(-1)?.end) || 0);
   const fitted = sections.map((section, index) => ({
     ...section,
     start: cuts[index] as number,
-    end: cuts[index + 1] as number,
+    end: index === sections.length - 1 ? songEnd : (cuts[index + 1] as number),
   }));
 
   const owners = slots.map(({ start, end }) =>

@@ -59,6 +59,14 @@ test.each<[string, Song[], unknown[]]>([
       ['First.Light', 1.5, 1.5, 2],
     ],
   ],
+  ...[90, 20].map((seconds): [string, Song[], unknown[]] => [
+    `the second song follows another first one of ${seconds} s`,
+    added(both(60, 30), 0, '/new.mp3', seconds),
+    [
+      ['new', 0, 0, 2],
+      ['Last', seconds - 2, 2, 0],
+    ],
+  ]),
   ['what is left begins the film', withoutSong(both(60, 30), 0), [['Last', 0, 0, 0]]],
   ['a second song alone is the first', added([], 1, '/a.mp3', 5), [['a', 0, 0, 0]]],
   ['there is no third', withSongAt(first(9), 2, '/b.mp3'), [['First.Light', 0, 0, 0]]],

@@ -74,9 +74,9 @@ export const withDuration = (songs: Song[], path: string, duration: number): Son
     return { ...fitted, fadeIn: Math.min(fadeIn, length), fadeOut: Math.min(fadeOut, length) };
   });
   const [first, second] = known;
-  // Chosen before anybody knew how long the first one is, it would sound together with it.
-  const isWaiting = songs[0]?.duration === 0 && first?.duration && second?.startTime === 0;
-  return isWaiting ? inTurn(first, second) : known;
+  // The second one lies where no song was yet, or where the one before this one ended.
+  const isFirstNew = songs[0]?.duration === 0 && first?.duration;
+  return isFirstNew && second ? inTurn(first, second) : known;
 };
 
 /** For how long both songs sound. */

@@ -22,6 +22,7 @@ const NOT_RUNNING: RunProgress = {
 const withBoard = (changes: Partial<FlowState> = {}): Partial<FlowState> => ({
   files: CLIPS,
   review: smallReview(),
+  preflightContract: smallContract(),
   cloudJobId: 'job_1',
   generateState: 'done',
   boardAssignmentSnapshot: fileTagMap(CLIPS),
@@ -50,7 +51,7 @@ const goOn = async (
         if (leaves) film.setState({ stepIndex: 0 });
         return isInStep;
       },
-      ensureContract: async () => null,
+      ensureContract: async () => film.getState().preflightContract,
     } as unknown as CutMap,
     run: { generate },
     making: createMaking({
@@ -72,6 +73,8 @@ const goOn = async (
 };
 
 const retagged = [{ ...CLIPS[0], path: '/a.mp4', name: 'a.mp4', tag: 'outdoor' }];
+const retaggedBoard = (changes: Partial<FlowState> = {}) =>
+  withBoard({ files: retagged, ...changes });
 const ready = {
   files: CLIPS,
   sections: [{ id: 'party', start: 0, end: 4 }],
@@ -84,11 +87,12 @@ const STAYS = { shown: false, generated: false, keepsBoard: true };
 test.each<[string, Partial<FlowState>, Parameters<typeof goOn>[1], object]>([
   ['a film without a board is made', ready, {}, NEW_FILM],
   ['nothing changed: back to the board', withBoard(), {}, BACK],
-  ['a clip has another section', withBoard({ files: retagged }), {}, NEW_FILM],
+  ['a clip has another section', retaggedBoard(), {}, NEW_FILM],
   ['the editor has other wishes', withBoard(), { newWishes: true }, NEW_FILM],
-  ['its cuts cannot follow the music', withBoard(), { isInStep: false }, STAYS],
-  ['the editor went elsewhere meanwhile', withBoard({ stepIndex: 3 }), { leaves: true }, STAYS],
-  ['a round is being rendered', withBoard({ files: retagged }), { isBuilding: true }, BACK],
+  ['its cuts cannot follow the music', retaggedBoard(), { isInStep: false }, STAYS],
+  ['there are no cuts for a new one', retaggedBoard({ preflightContract: null }), {}, STAYS],
+  ['the editor went elsewhere meanwhile', retaggedBoard({ stepIndex: 3 }), { leaves: true }, STAYS],
+  ['a round is being rendered', retaggedBoard(), { isBuilding: true }, BACK],
   [
     'its first review is on its way',
     withBoard({ files: retagged, review: null, generateState: 'running' }),

@@ -2,7 +2,6 @@ import { NO_BOARD_EDITS } from '../../../common/films/board-edits.ts';
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { FirstRound } from '../../film/first-round.ts';
 import type { MakingStore } from '../../film/making.ts';
-import { contractMatchesSections } from '../../film/model/contract-fitting.ts';
 import { tagsChangedSince } from '../../film/model/file-tags.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import type { Run } from '../run/run.ts';
@@ -32,15 +31,15 @@ export const createWayToFilm = (parts: Parts) => async (): Promise<void> => {
   const isLeft = () => film.getState().stepIndex !== state.stepIndex;
   if (making.getState().what !== null) return steps.show('grid');
   if (state.review) {
+    if (!requiresGenerate(state, preferences)) return steps.show('grid');
     if ((await cutMap.syncSectionsToContract()) === false || isLeft()) return;
-    if (!requiresGenerate(film.getState(), preferences)) return steps.show('grid');
-  } else if (!contractMatchesSections(state.preflightContract, state.sections)) {
-    await cutMap.ensureContract();
-    const { preflightContract, sections } = film.getState();
-    if (!contractMatchesSections(preflightContract, sections) || isLeft()) return;
   }
+  // The board stays until there are cuts for the film that takes its place.
+  const preflightContract = await cutMap.ensureContract();
+  if (!preflightContract || isLeft()) return;
   firstRound.reset();
   film.setState({
+    preflightContract,
     drafts: [],
     boardEdits: NO_BOARD_EDITS,
     boardAssignmentSnapshot: null,

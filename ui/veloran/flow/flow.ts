@@ -26,6 +26,7 @@ import type { FootageScan, SoundScan } from '../scans/scans.ts';
 import { createSoundScan } from '../scans/sound-scan.ts';
 import { type CutMap, createCutMap } from '../sections/cut-map.ts';
 import { createWayToFilm } from './continue-to-film.ts';
+import { fitShownFilm } from './fit-shown-film.ts';
 import { createPreferences, type Preferences } from './preferences.ts';
 import { createSteps, type Steps } from './steps.ts';
 
@@ -121,6 +122,8 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
     storage: { ...writes, getItem: storage.getItem },
     keeper,
     shotQueue: queues.shots,
+    fitToMusic: async () =>
+      (await cutMap.syncSectionsToContract()) === false ? cutMap.state.getState().error : null,
     track: usage.track,
     onAccepted: (picks, edits) => {
       usage.track(
@@ -166,7 +169,10 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
     open: () => {
       const scans = [footageScan, soundScan, frameRates];
       const concerns = [music, cutMap, footage, ...scans, run, board, feedback];
-      const stops = concerns.map((concern) => concern.follow());
+      const stops = [
+        ...concerns.map((concern) => concern.follow()),
+        fitShownFilm(film, board.build),
+      ];
       let isOpen = true;
       void queues.load().then(() => {
         if (!isOpen) return;

@@ -32,7 +32,7 @@ export const isStepLocked = (film: FlowState, id: FlowStepId, busy: boolean): bo
 /** Moves between the steps, as far as the film allows it. */
 export interface Steps {
   /** As the rail's chips: a step that is locked stays where it is. */
-  open(id: FlowStepId): Promise<void>;
+  open(id: FlowStepId): void;
   /** Shows a step whatever the rail says: for the film's own ways. */
   show(id: FlowStepId): void;
   /** A page's own "Continue". */
@@ -75,17 +75,12 @@ export const createSteps = (parts: Parts): Steps => {
     });
   };
 
-  const open = async (id: FlowStepId): Promise<void> => {
+  const open = (id: FlowStepId): void => {
     const state = film.getState();
     if (id === stepOf(state) || isStepLocked(state, id, isBusy())) return;
     // Without its music a finished film can be looked at, but nothing of it can be fitted.
-    if (isBusy() || (state.review && !isMusicReady(state))) return show(id);
-    const isInStep = id !== 'grid' || (await cutMap.syncSectionsToContract()) !== false;
-    // The music took its time: the user may be elsewhere by now.
-    if (stepOf(film.getState()) !== stepOf(state)) return;
-    if (isInStep) go(id);
-    // Both say what is in the way.
-    else if (stepOf(state) !== 'assign') show('sections');
+    if (isBusy() || (state.review && !isMusicReady(state))) show(id);
+    else go(id);
   };
 
   return {

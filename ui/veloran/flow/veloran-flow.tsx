@@ -37,7 +37,7 @@ const Rail = () => {
     <StepRail
       steps={FLOW_STEPS.map((step) => ({ ...step, locked: locked.includes(step.id) }))}
       current={current}
-      onStep={(id) => void steps.open(id)}
+      onStep={steps.open}
       onBack={busy ? undefined : steps.back}
     >
       <SavedFlash />

@@ -20,11 +20,15 @@ test('a song that was heard before is ready as soon as its length is known', asy
     return method === 'GET' ? { status: 'done', result: { bpm: 120, beats } } : undefined;
   };
   const film = createStore<FlowState>(() => restoreFilm({}));
-  const stop = createAnalysis(film, createMusicState()).follow();
+  const analysis = createAnalysis(film, createMusicState());
+  const stop = analysis.follow();
   film.setState({ songs: withSongAt([], 0, '/song.mp3') });
   // The file is read meanwhile.
   await new Promise((later) => setTimeout(later, 50));
   film.setState(({ songs }) => ({ songs: withDuration(songs, '/song.mp3', 50) }));
   await vi.waitFor(() => expect(film.getState().analysisState).toBe('done'));
+  // Chosen again, the file may hold another song.
+  analysis.restart([]);
+  expect(film.getState()).toMatchObject({ analysisState: 'running', songAnalyses: {} });
   stop();
 });

@@ -1,5 +1,5 @@
 import type { StoreApi } from 'zustand/vanilla';
-import type { SongAnalysis } from '../../../common/films/songs.ts';
+import type { Song, SongAnalysis } from '../../../common/films/songs.ts';
 import { buildBeatMap, isUsableAnalysis } from '../../film/model/beat-map.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { analyzeSongCloud } from '../../projects/uploads/song-analysis.ts';
@@ -10,8 +10,8 @@ import type { MusicState } from './music.ts';
 export interface Analysis {
   analyse(): Promise<Record<string, SongAnalysis> | null>;
   cancel(): void;
-  /** Other songs are played now. */
-  restart(): void;
+  /** Other songs are played now; of all but the known ones nothing was heard yet. */
+  restart(known: Song[]): void;
   follow(): () => void;
 }
 
@@ -109,10 +109,10 @@ export const createAnalysis = (film: FilmStore, state: StoreApi<MusicState>): An
       state.setState({ analysisError: '' });
     },
 
-    restart: () => {
+    restart: (known) => {
       stop();
-      const { songs, songAnalyses } = film.getState();
-      const paths = new Set(songs.map(({ path }) => path));
+      const { songAnalyses } = film.getState();
+      const paths = new Set(known.map(({ path }) => path));
       film.setState({
         analysisState: 'idle',
         songAnalyses: Object.fromEntries(

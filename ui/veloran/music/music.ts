@@ -1,12 +1,15 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { FlowState } from '../../../common/films/flow.ts';
+import type { Section } from '../../../common/films/sections.ts';
 import type { MusicBed, Song, SongAnalysis } from '../../../common/films/songs.ts';
 import { buildBeatMap, FEWEST_BEATS } from '../../film/model/beat-map.ts';
+import { haveSameBeats } from '../../film/model/plan-signature.ts';
 import { fitSectionsToLength } from '../../film/model/sections.ts';
+import { defaultStory } from '../../film/model/story-layout.ts';
 import type { Bed, BedStatus } from '../../film/music-bed.ts';
 import type { FilmStore } from '../../film/saving.ts';
-import { musicLength, musicSignature } from '../../media/playing/model/song-lengths.ts';
-import { deepEqual } from '../../shared/deep-equal.ts';
+import { haveSameFiles, isSameFile } from '../../media/playing/model/song-file.ts';
+import { musicLength } from '../../media/playing/model/song-lengths.ts';
 import type { CutMap } from '../sections/cut-map.ts';
 import type { Analysis } from './analysis.ts';
 import { followLeadingSilence } from './leading-silence.ts';
@@ -20,7 +23,7 @@ export interface MusicState {
 export interface Music {
   state: StoreApi<MusicState>;
   /** The sections, the cut map and the analyses follow. */
-  changeSongs(songs: Song[], options?: { resetAnalysis?: boolean }): void;
+  changeSongs(songs: Song[]): void;
   /** Null when it failed or something newer began; callers at the same time share one run. */
   analyse(): Promise<Record<string, SongAnalysis> | null>;
   cancelAnalysis(): void;
@@ -40,26 +43,23 @@ export const isMusicReady = ({
   analysisState === 'done' &&
   ((songAnalysis?.beats.length ?? 0) >= FEWEST_BEATS || (songAnalysis?.bpm ?? 0) > 0);
 
-const samePaths = (one: Song[], other: Song[]): boolean =>
-  one.length === other.length && one.every(({ path }, index) => path === other[index]?.path);
-
-/** What decides on where beats fall: volumes and fades, which change many times a second, do not. */
-const placesOf = (songs: Song[]): unknown[][] =>
-  songs.map(({ path, duration, trimStart, trimEnd, startTime }) => [
-    path,
-    duration,
-    trimStart,
-    trimEnd,
-    startTime,
-  ]);
-
 /** The beats of all songs together follow the songs and what was heard in them. */
 const followBeatMap = (film: FilmStore): (() => void) =>
   film.subscribe(({ songs, songAnalyses }, before) => {
-    const hasMoved = songs !== before.songs && !deepEqual(placesOf(songs), placesOf(before.songs));
-    if (hasMoved || songAnalyses !== before.songAnalyses)
+    const isMoved = songs !== before.songs && !haveSameBeats(songs, before.songs);
+    if (isMoved || songAnalyses !== before.songAnalyses)
       film.setState({ songAnalysis: buildBeatMap(songs, songAnalyses) });
   });
+
+/** Sections that somebody shaped keep their places; others are laid out for the music that is new. */
+const sectionsFor = (songs: Song[], before: FlowState): Section[] => {
+  const length = musicLength(songs);
+  const isNew =
+    !haveSameFiles(songs, before.songs) || before.songs.some(({ duration }) => duration === 0);
+  return before.sectionsProposed && isNew && length > 0
+    ? defaultStory(length)
+    : fitSectionsToLength(before.sections, musicLength(before.songs), length);
+};
 
 export const createMusicState = (): StoreApi<MusicState> =>
   createStore<MusicState>(() => ({ bed: 'idle', analysisError: '' }));
@@ -73,19 +73,17 @@ interface Parts {
 }
 
 export const createMusic = ({ film, state, analysis, bed, cutMap }: Parts): Music => {
-  const changeSongs: Music['changeSongs'] = (songs, { resetAnalysis = false } = {}) => {
+  const changeSongs: Music['changeSongs'] = (songs) => {
     const before = film.getState();
     film.setState({ songs });
-    if (musicSignature(songs) !== musicSignature(before.songs)) {
+    if (!haveSameBeats(songs, before.songs)) {
       cutMap.reset();
-      const sections = fitSectionsToLength(
-        before.sections,
-        musicLength(before.songs),
-        musicLength(songs),
-      );
-      if (sections !== before.sections) cutMap.changeSections(sections);
+      const sections = sectionsFor(songs, before);
+      const areProposed = before.sectionsProposed;
+      if (sections !== before.sections) cutMap.changeSections(sections, { areProposed });
     }
-    if (resetAnalysis || !samePaths(songs, before.songs)) analysis.restart();
+    if (!haveSameFiles(songs, before.songs))
+      analysis.restart(songs.filter((song) => before.songs.some((old) => isSameFile(song, old))));
     bed.drop();
   };
 

@@ -50,7 +50,7 @@ export const createSongDesk = ({ film, music, cutMap }: Flow): SongDesk => {
   let isOpen = false;
 
   const put = (index: number, path: string): void =>
-    edits.change((songs) => withSongAt(songs, index, path), { resetAnalysis: true });
+    edits.change((songs) => withSongAt(songs, index, path));
 
   return {
     edits,

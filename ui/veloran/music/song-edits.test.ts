@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { Song } from '../../../common/films/songs.ts';
 import { withDuration, withoutSong, withSongAt } from '../../film/model/song-list.ts';
+import { defaultStory } from '../../film/model/story-layout.ts';
 import { restoreFilm } from '../../film/record.ts';
 import { createCutMap } from '../sections/cut-map.ts';
 import { createMusic, createMusicState } from './music.ts';
@@ -70,6 +71,24 @@ test('sections that a shorter film lost come back with its song', () => {
   expect(film.getState().sections).toMatchObject([{ id: 'ceremony', start: 0, end: 20 }]);
   edits.undo();
   expect(film.getState().sections).toEqual(sections);
+});
+
+test.each([
+  [true, [0, 17.6, 35.2, 52.8, 70.4, 88]],
+  [false, [0, 10, 30, 40, 50, 88]],
+])('a second song joins sections that Tovix proposed: %s', (areProposed, expected) => {
+  const { film, edits, music, songs } = openPage([song]);
+  const bounds = [10, 30, 40, 50, 60];
+  const sections = defaultStory(60).map((section, index) => {
+    return { ...section, start: bounds[index - 1] ?? 0, end: bounds[index] };
+  });
+  film.setState({ sections, sectionsProposed: areProposed });
+  edits.change((list) => withSongAt(list, 1, '/b.mp3'));
+  music.changeSongs(withDuration(songs(), '/b.mp3', 30));
+  const laid = film.getState().sections;
+  expect([0, ...laid.map(({ end }) => Number(end?.toFixed(3)))]).toEqual(expected);
+  edits.undo();
+  expect(film.getState()).toMatchObject({ sections, sectionsProposed: areProposed });
 });
 
 test('what became known of a song holds in every step', () => {

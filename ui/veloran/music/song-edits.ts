@@ -8,8 +8,6 @@ import type { CutMap } from '../sections/cut-map.ts';
 import type { Music } from './music.ts';
 
 interface Options {
-  /** The same file is to be read and analysed anew. */
-  resetAnalysis?: boolean;
   /** Changes with the same one are taken back together. */
   gesture?: object | null;
 }
@@ -23,7 +21,7 @@ export interface SongEdits {
 }
 
 /** A shorter film loses sections: they come back with its songs. */
-type Step = Pick<FlowState, 'songs' | 'sections'>;
+type Step = Pick<FlowState, 'songs' | 'sections' | 'sectionsProposed'>;
 
 /** What became known of a song, as its length, also holds in the steps before it was known. */
 const learnt = (song: Song, before: Song[], now: Song[]): Song => {
@@ -47,13 +45,13 @@ export const createSongEdits = (
   let isOwn = false;
 
   const current = (): Step => {
-    const { songs, sections } = film.getState();
-    return { songs, sections };
+    const { songs, sections, sectionsProposed } = film.getState();
+    return { songs, sections, sectionsProposed };
   };
 
-  const apply = (songs: Song[], options?: Pick<Options, 'resetAnalysis'>): void => {
+  const apply = (songs: Song[]): void => {
     isOwn = true;
-    music.changeSongs(songs, options);
+    music.changeSongs(songs);
     isOwn = false;
   };
 
@@ -62,17 +60,19 @@ export const createSongEdits = (
     const step = history[way](current());
     if (!step) return;
     apply(step.songs);
-    if (!deepEqual(film.getState().sections, step.sections)) cutMap.changeSections(step.sections);
+    const { sections, sectionsProposed: areProposed } = step;
+    if (!deepEqual(film.getState().sections, sections))
+      cutMap.changeSections(sections, { areProposed });
   };
 
   return {
-    change: (edit, { resetAnalysis, gesture = null } = {}) => {
+    change: (edit, { gesture = null } = {}) => {
       const before = current();
       const songs = edit(before.songs);
       if (deepEqual(songs, before.songs)) return;
       if (!gesture || gesture !== lastGesture) history.record(before);
       lastGesture = gesture;
-      apply(songs, { resetAnalysis });
+      apply(songs);
     },
     undo: () => travel('undo'),
     redo: () => travel('redo'),

@@ -3,6 +3,7 @@ import type { FlowState } from '../../../common/films/flow.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import type { SlotKind, SongContract } from '../../../common/films/song-contract.ts';
 import type { MusicBed } from '../../../common/films/songs.ts';
+import { createSingleFlight } from '../../../common/single-flight.ts';
 import { beginRoundResize } from '../../board/model/round-sections.ts';
 import { buildBeatMap } from '../../film/model/beat-map.ts';
 import {
@@ -13,29 +14,16 @@ import {
   slotKindsBySection,
 } from '../../film/model/contract-fitting.ts';
 import { contractRequestOf, transitionAnchors } from '../../film/model/contract-request.ts';
-import { planInputSignature } from '../../film/model/plan-signature.ts';
+import {
+  isPlannedMusic,
+  planInputSignature,
+  wantsFitting,
+} from '../../film/model/plan-signature.ts';
 import { withAutoSlow } from '../../film/model/slow-song.ts';
 import { contractFromAnalysis } from '../../projects/uploads/song-contracts.ts';
-import { baseName } from '../../shared/base-name.ts';
 import type { CutMapParts } from './cut-map.ts';
 
 const SAME_SPAN = 0.01;
-
-const withoutExtension = (name: string): string => baseName(name).replace(/\.[^.]+$/, '');
-
-/** The board was cut to another song than the one that plays now. */
-const isOtherSong = (
-  music: MusicBed | null,
-  contract: SongContract,
-  contractSongPath: string | null,
-): boolean => {
-  if (contractSongPath) return music !== null && music.path !== contractSongPath;
-  if (!music?.name || !contract.song || contract.song.includes('song_trimmed')) return false;
-  return (
-    !contract.song.includes(withoutExtension(music.name)) &&
-    !music.name.includes(withoutExtension(contract.song))
-  );
-};
 
 const isNear = (one: unknown, other: unknown): boolean =>
   Math.abs(Number(one) - Number(other)) <= SAME_SPAN;
@@ -80,13 +68,16 @@ export const fitBoard = (
 interface Parts extends CutMapParts {
   /** The service's cuts for the sections as they are now; null when it has none, which it tells. */
   askForCuts: () => Promise<SongContract | null>;
+  /** The cuts follow, which may take a while. */
+  begin: () => void;
   /** Why the cuts stay as they are; empty once they follow. */
   tell: (error: string) => void;
 }
 
 /** Keeps a finished board in step with songs and sections that changed since. */
 export const createBoardSync = (parts: Parts) => {
-  const { film, analysis, bed, noteStep, askForCuts, tell } = parts;
+  const { film, analysis, bed, noteStep, askForCuts, begin, tell } = parts;
+  const syncs = createSingleFlight<boolean | null>();
   const take = (contract: SongContract, sections?: Section[], songPath?: string): void => {
     const state = film.getState();
     const { review, songs } = state;
@@ -144,53 +135,74 @@ export const createBoardSync = (parts: Parts) => {
   };
 
   /** False when no cuts follow the sections. */
-  const fitCuts = async (contract: SongContract): Promise<boolean> => {
-    const { sections, boardEdits, preflightContract } = film.getState();
-    if (coversSections(contract, sections) && boardEdits.roundSlots) return true;
+  const fitCuts = async (contract: SongContract, isNewest: () => boolean): Promise<boolean> => {
+    const { sections, songs, boardEdits, preflightContract } = film.getState();
+    const keepCuts = () => film.setState({ boardPlanInput: planInputSignature(songs, sections) });
+    if (coversSections(contract, sections) && boardEdits.roundSlots) {
+      keepCuts();
+      return true;
+    }
     let fitted =
       refitContractToSections(preflightContract, sections) ?? fitToOwnCuts(contract, sections);
     if (!fitted) {
       const cuts = await askForCuts();
+      if (!isNewest()) return true;
       fitted = refitContractToSections(cuts, sections);
       if (cuts && !fitted) tell('Some sections are too short for the music. Make them longer.');
     }
-    if (fitted && !sameCuts(boardEdits.roundSlots, fitted.contract.slots))
-      take(fitted.contract, fitted.sections);
-    return fitted !== null;
+    if (!fitted) return false;
+    if (sameCuts(boardEdits.roundSlots, fitted.contract.slots)) keepCuts();
+    else take(fitted.contract, fitted.sections);
+    return true;
   };
 
-  const sync = async (): Promise<boolean | null> => {
-    const { review, sections, songs, boardPlanInput, contractSongPath } = film.getState();
-    const contract = review?.song_contract;
-    if (!contract || sections.length === 0) return null;
-    if (planInputSignature(songs, sections) === boardPlanInput) return true;
+  /** False when the music cannot be cut. */
+  const cutToMusic = async (old: SongContract, isNewest: () => boolean): Promise<boolean> => {
     const music = await bed.build().catch(() => undefined);
     if (music === undefined) {
       tell('The music could not be mixed. Check that the drives with the songs are connected.');
       return false;
     }
-    if (!isOtherSong(music, contract, contractSongPath)) return fitCuts(contract);
-    try {
-      const slotKinds = slotKindsBySection(contract, sections);
-      const next = await contractForSong(music, { slotKinds, clean: false });
-      take(next, undefined, music?.path);
-      return true;
-    } catch (error) {
-      console.error('[veloran] boundary sync failed', error);
+    const slotKinds = slotKindsBySection(old, film.getState().sections);
+    const attempts = [
+      { slotKinds, clean: false, failure: 'boundary sync failed' },
+      { slotKinds: {}, clean: true, failure: 'clean contract rebuild failed' },
+    ];
+    for (const { failure, ...pattern } of attempts) {
+      try {
+        const contract = await contractForSong(music, pattern);
+        if (isNewest()) take(contract, undefined, music?.path);
+        return true;
+      } catch (error) {
+        if (!isNewest()) return true;
+        console.error(`[veloran] ${failure}`, error);
+      }
     }
-    try {
-      take(await contractForSong(music, { slotKinds: {}, clean: true }), undefined, music?.path);
-      return true;
-    } catch (error) {
-      console.error('[veloran] clean contract rebuild failed', error);
-      tell('The new music could not be timed yet. Check the section lengths and try again.');
-      return false;
-    }
+    tell('The new music could not be timed yet. Check the section lengths and try again.');
+    return false;
+  };
+
+  const sync = async (): Promise<boolean | null> => {
+    const { review, sections, songs, boardPlanInput } = film.getState();
+    const contract = review?.song_contract;
+    if (!contract || sections.length === 0) return null;
+    if (!wantsFitting(film.getState())) return true;
+    begin();
+    const wanted = planInputSignature(songs, sections);
+    const isNewest = () => {
+      const now = film.getState();
+      return planInputSignature(now.songs, now.sections) === wanted;
+    };
+    const isCut = isPlannedMusic(boardPlanInput, songs)
+      ? await fitCuts(contract, isNewest)
+      : await cutToMusic(contract, isNewest);
+    // Songs and sections may have changed meanwhile.
+    return isCut ? sync() : false;
   };
 
   return async (): Promise<boolean | null> => {
-    const isInStep = await sync();
-    if (isInStep) tell('');
-    return isInStep;
+    const isFitted = await syncs.run('film', sync);
+    if (isFitted) tell('');
+    return isFitted;
   };
 };

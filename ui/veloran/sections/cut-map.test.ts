@@ -141,6 +141,53 @@ test('a finished board keeps its cuts while its sections move over them', async 
   expect(await cutMap.ensureContract()).toBe(review?.song_contract);
 });
 
+test('what is undone, or only louder, leaves a film its cuts', async () => {
+  const { film, cutMap, asked } = open(withBoard());
+  const { sections, review } = film.getState();
+  film.setState({ songs: [{ ...songAt('/a.mp3'), volume: 0.5, fadeOut: 3 }] });
+  cutMap.changeSections(sectionsUntil(['outdoor', 8], ['cake', 12], ['party', SECONDS]));
+  expect(film.getState().preflightContract).toBeNull();
+  cutMap.changeSections(sections);
+  expect(film.getState().preflightContract).toBe(review?.song_contract);
+
+  cutMap.changeSections(sectionsUntil(['outdoor', 8], ['cake', 12], ['party', SECONDS + 0.9]));
+  expect(await cutMap.syncSectionsToContract()).toBe(true);
+  expect(endsOf(film.getState().sections)).toEqual([8, 12, SECONDS + 0.9]);
+  expect(film.getState().boardEdits.roundSlots).toHaveLength(12);
+  expect(asked()).toEqual([]);
+});
+
+test('what is changed while a round is made stays, and its film follows', async () => {
+  const { film, cutMap } = open(withBoard());
+  const stop = cutMap.follow();
+  const round = { roundSlots: cutTo(usual, 'half').slots, roundSections: usual };
+  cutMap.changeSections(moveBoundary(film.getState().sections, 0, 12.3));
+  film.setState({ boardEdits: round });
+  expect(endsOf(film.getState().sections)).toEqual([12, 16, SECONDS]);
+  expect(await cutMap.syncSectionsToContract()).toBe(true);
+  expect(
+    film.getState().boardEdits.roundSlots?.filter(({ section }) => section === 'outdoor'),
+  ).toHaveLength(6);
+
+  film.setState({ songs: [songAt('/b.mp3')], boardEdits: { ...round, order: ['a'] } });
+  expect(await cutMap.syncSectionsToContract()).toBe(true);
+  expect(film.getState().contractSongPath).toBe('/b.mp3');
+  stop();
+});
+
+test('the last of several songs decides on the cuts', async () => {
+  const { page, film, cutMap, asked } = open(withBoard());
+  const { answers } = page;
+  page.answers = (call) => {
+    if (asked().length === 1) film.setState({ songs: [songAt('/a.mp3'), songAt('/b.mp3')] });
+    return answers(call);
+  };
+  film.setState({ songs: [songAt('/b.mp3')] });
+  const [one, other] = await Promise.all([0, 0].map(() => cutMap.syncSectionsToContract()));
+  expect([one, other, asked().length]).toEqual([true, true, 2]);
+  expect(film.getState().contractSongPath).toBe('/a.mp3');
+});
+
 test('sections too short for the board’s cuts get new ones, or the user is told', async () => {
   const { page, film, cutMap, asked } = open(withBoard());
   page.answers = () => new Response('{}', { status: 500 });

@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { FlowState } from '../../../common/films/flow.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import type { SongContract } from '../../../common/films/song-contract.ts';
 import { sectionsForRound } from '../../board/model/round-sections.ts';
@@ -9,7 +10,7 @@ import {
   refitContractToSections,
 } from '../../film/model/contract-fitting.ts';
 import { contractRequestOf, transitionAnchors } from '../../film/model/contract-request.ts';
-import { planInputSignature } from '../../film/model/plan-signature.ts';
+import { isInStep, wantsFitting, withPlannedSections } from '../../film/model/plan-signature.ts';
 import {
   normalizeSections,
   onlyBoundariesMoved,
@@ -26,6 +27,11 @@ import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
 import type { Analysis } from '../music/analysis.ts';
 import { createBoardSync, fitBoard } from './board-sync.ts';
 
+export interface SectionsOptions {
+  /** Nobody shaped them: other music gets others. */
+  areProposed?: boolean;
+}
+
 export interface CutMapState {
   status: 'idle' | 'building' | 'done' | 'error';
   error: string;
@@ -36,7 +42,7 @@ export interface CutMapState {
 /** Which shots the music gives the film, fitted to the sections. */
 export interface CutMap {
   state: StoreApi<CutMapState>;
-  changeSections(sections: Section[]): void;
+  changeSections(sections: Section[], options?: SectionsOptions): void;
   /** The film's cut map, asked of the service only when the one at hand does not fit. */
   ensureContract(): Promise<SongContract | null>;
   /** Fits a finished board's cut map to changed songs or sections; null without a board. */
@@ -64,6 +70,10 @@ const beatsOf = ({ music_analysis, allin1 }: SongContract): unknown =>
 
 const isSameMusic = (one: SongContract, other: SongContract): boolean =>
   !beatsOf(one) || !beatsOf(other) || deepEqual(beatsOf(one), beatsOf(other));
+
+/** The cuts of the board; null once songs or sections are others. */
+const boardContract = (film: FlowState): SongContract | null =>
+  isInStep(film) ? (film.review?.song_contract ?? null) : null;
 
 export const createCutMap = (parts: CutMapParts): CutMap => {
   const { film, analysis, bed } = parts;
@@ -122,10 +132,12 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
   };
 
   const ensureContract = async (): Promise<SongContract | null> => {
-    const { review, songs, sections, boardPlanInput, preflightContract } = film.getState();
-    const boardContract = review?.song_contract;
-    if (boardContract && planInputSignature(songs, sections) === boardPlanInput)
-      return boardContract;
+    const { sections, preflightContract } = film.getState();
+    const own = boardContract(film.getState());
+    if (own) {
+      film.setState({ preflightContract: own });
+      return own;
+    }
     const fitted = refitContractToSections(preflightContract, sections);
     if (fitted && contractMatchesSections(fitted.contract, sections)) return preflightContract;
     if (!building?.still()) {
@@ -138,13 +150,17 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
   return {
     state,
 
-    changeSections: (changed) => {
+    changeSections: (changed, { areProposed = false } = {}) => {
       runs.drop();
       const { sections: before, preflightContract } = film.getState();
       const sections = normalizeSections(changed);
-      const fitted = refitContractToSections(preflightContract, sections);
+      const own = boardContract({ ...film.getState(), sections });
+      const fitted = own
+        ? { sections, contract: own }
+        : refitContractToSections(preflightContract, sections);
       film.setState({
         sections: fitted?.sections ?? sections,
+        sectionsProposed: areProposed,
         preflightContract: fitted?.contract ?? null,
       });
       state.setState({
@@ -158,17 +174,22 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
     syncSectionsToContract: createBoardSync({
       ...parts,
       askForCuts: ensureContract,
+      begin: () => state.setState({ status: 'building', error: '' }),
       tell: (error) => state.setState({ status: error ? 'error' : 'done', error }),
     }),
 
     reset: () => {
       runs.drop();
-      film.setState({ capacityAllowance: null, preflightContract: null });
+      film.setState({
+        capacityAllowance: null,
+        preflightContract: boardContract(film.getState()),
+      });
       state.setState({ status: 'idle', error: '', isResize: false });
     },
 
     follow: () =>
-      film.subscribe(({ boardEdits, sections, songs, review }, before) => {
+      film.subscribe((now, before) => {
+        const { boardEdits, sections, review, boardPlanInput } = now;
         const { roundSlots, roundSections, roundContract } = boardEdits;
         const known = before.boardEdits;
         if (
@@ -182,20 +203,21 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
         // A round of an earlier song is shown, or a step from its time is taken back.
         if (current && roundContract && !isSameMusic(roundContract, current))
           return film.setState((state) => ({ boardEdits: fitBoard(state, current, sections) }));
-        const next = normalizeSections(sectionsForRound(boardEdits, sections));
-        const isSame = deepEqual(next, sections);
-        if (!isSame) {
+        const ofRound = normalizeSections(sectionsForRound(boardEdits, sections));
+        // What was changed while the round was made stays, and is still to be fitted.
+        const isChanged = wantsFitting(now);
+        const shown = isChanged || deepEqual(ofRound, sections) ? sections : ofRound;
+        if (shown !== sections) {
           runs.drop();
           state.setState({ status: 'idle', error: '' });
         }
-        const shown = isSame ? sections : next;
-        const contract = review && contractForRound(boardEdits, current, shown);
+        const contract = review && contractForRound(boardEdits, current, ofRound);
         film.setState({
           sections: shown,
           ...(contract && {
             review: { ...review, song_contract: contract },
-            preflightContract: contract,
-            boardPlanInput: planInputSignature(songs, shown),
+            ...(!isChanged && { preflightContract: contract }),
+            boardPlanInput: withPlannedSections(boardPlanInput, ofRound),
           }),
         });
       }),

@@ -9,6 +9,8 @@ export const SectionsPage = ({ visible }: { visible: boolean }) => {
   const bed = useFilm(currentBed);
   const songs = useFilm((film) => film.songs);
   const sections = useFilm((film) => film.sections);
+  // A film that was made of them stays as it is.
+  const areProposed = useFilm((film) => film.sectionsProposed === true && !film.review);
   const analysis = useFilm((film) => film.songAnalysis);
   const analysisState = useFilm((film) => film.analysisState);
   const contract = useFilm((film) => film.preflightContract);
@@ -23,6 +25,7 @@ export const SectionsPage = ({ visible }: { visible: boolean }) => {
       analysisState={analysisState}
       analysisError={analysisError}
       sections={sections}
+      areProposed={areProposed}
       onSectionsChange={cutMap.changeSections}
       fixedCutSlots={contract?.slots ?? null}
       keepBoundaryPosition={contract?.preserve_requested_boundaries}

@@ -3,7 +3,7 @@ import type { Section } from '../../../../common/films/sections.ts';
 import type { ContractSlot } from '../../../../common/films/song-contract.ts';
 import type { BeatMap, Song } from '../../../../common/films/songs.ts';
 import { isMusicReady } from '../../music/music.ts';
-import type { CutMapState } from '../cut-map.ts';
+import type { CutMapState, SectionsOptions } from '../cut-map.ts';
 
 /** What the editor's host gives it, and hears from it. */
 export interface SectionsEditorProps {
@@ -15,7 +15,9 @@ export interface SectionsEditorProps {
   analysisState: AnalysisState;
   analysisError?: string;
   sections: Section[];
-  onSectionsChange: (sections: Section[]) => void;
+  /** Nobody has shaped them: they are still fitted to the music. */
+  areProposed?: boolean;
+  onSectionsChange: (sections: Section[], options?: SectionsOptions) => void;
   /** The cuts that the film has already: dropped boundaries go to their joins. */
   fixedCutSlots?: ContractSlot[] | null;
   /** Boundaries stay where they are dropped, whatever the cuts. */

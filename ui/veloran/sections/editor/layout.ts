@@ -17,7 +17,8 @@ export const createLayout = (view: EditorView): Layout => {
   let fittedLength = 0;
 
   const wanted = (): Section[] => {
-    const { sections, analysis, embedded = false } = view.state.getState().given;
+    const { sections, analysis, areProposed, embedded = false } = view.state.getState().given;
+    isOwn ||= areProposed === true;
     const { length } = view.timeline();
     if (length !== fittedLength) isFitted = false;
     fittedLength = length;
@@ -40,7 +41,7 @@ export const createLayout = (view: EditorView): Layout => {
     check: () => {
       const { sections, onSectionsChange } = view.state.getState().given;
       const next = wanted();
-      if (next !== sections) onSectionsChange(next);
+      if (next !== sections) onSectionsChange(next, { areProposed: isOwn });
     },
     leave: () => {
       isFitted = true;
