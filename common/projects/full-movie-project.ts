@@ -26,11 +26,18 @@ export interface ChapterResult {
 
 export type ChapterEngine = null | 'uncut' | 'multicam' | 'party' | 'zaze';
 
-export interface CameraGroup {
+export type CameraRole = 'primary' | 'wide' | 'angle';
+
+/** One camera of a film that changes between several. */
+export interface MulticamCamera {
   id: string;
   name: string;
-  role: 'primary' | 'wide' | 'angle';
+  role: CameraRole;
+  /** Source paths, in the order they were added. */
   files: string[];
+  /** What is known of its files, their section tags among it. */
+  footage?: FootageFile[];
+  sections?: Section[];
 }
 
 export interface UncutPart {
@@ -44,7 +51,7 @@ export interface UncutPart {
 }
 
 export interface LivePart {
-  cameras?: CameraGroup[];
+  cameras?: MulticamCamera[];
   sharedOfferedPaths?: string[];
   result?: ChapterResult | null;
   cloudId?: string | null;
@@ -61,17 +68,23 @@ export interface FullMovieChapter {
   name?: string;
   /** Absent or null: a montage cut to music. */
   engine?: ChapterEngine;
+  /** The user chose how it is made: a new name changes nothing of it. */
+  explicitMode?: boolean;
+  /** Added, and how it is made is not chosen yet. */
+  modePending?: boolean;
   flow?: StoredFlow | null;
   /** What older projects call the flow. */
   intro?: StoredFlow | null;
   uncut?: UncutPart | null;
   live?: LivePart | null;
+  /** What older projects call the live part. */
+  party?: LivePart | null;
   sharedOfferedPaths?: string[];
 }
 
 export interface FullMovieState {
   chapters?: FullMovieChapter[];
-  cameras?: CameraGroup[];
+  cameras?: MulticamCamera[];
   sharedHighlightsId?: string | null;
   cloudJobId?: string | null;
   result?: ChapterResult | null;

@@ -25,3 +25,12 @@ export const droppedFilePath = (
     return file.path || '';
   }
 };
+
+/** Where the dropped files lie; with a pattern, only those that match it. */
+export const droppedPaths = (
+  { dataTransfer }: { dataTransfer: Pick<DataTransfer, 'files'> | null },
+  pattern?: RegExp,
+): string[] =>
+  Array.from(dataTransfer?.files ?? [], (file) => droppedFilePath(file)).filter(
+    (path) => path && (!pattern || pattern.test(path)),
+  );

@@ -13,6 +13,10 @@ export const formatBytes = (bytes: number): string => {
 export const formatMegabytes = (bytes: number | null | undefined): string =>
   bytes ? `${(bytes / MIB).toFixed(1)} MB` : '';
 
+/** As a length is told: to the nearest second. */
+export const formatClockRounded = (seconds: unknown): string =>
+  formatMinutesSeconds(Math.round(Number(seconds)));
+
 export const formatMinutesSeconds = (seconds: number | null | undefined): string => {
   const whole = seconds && seconds > 0 ? Math.trunc(seconds) : 0;
   return `${Math.trunc(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { CameraGroup } from '../../../common/projects/full-movie-project.ts';
+import type { MulticamCamera } from '../../../common/projects/full-movie-project.ts';
 import {
   addDetectedCameras,
   checkCameraFootageLimits,
@@ -58,7 +58,7 @@ test('folders are cameras when there are few of them and their footage is a came
 });
 
 test('found cameras fill the empty ones first and bring no file twice', () => {
-  const camera = (id: string, files: string[]): CameraGroup => ({
+  const camera = (id: string, files: string[]): MulticamCamera => ({
     id,
     name: id,
     role: 'wide',

@@ -1,9 +1,9 @@
 import type { FootageFile } from '../../../common/films/footage.ts';
-import type { CameraGroup } from '../../../common/projects/full-movie-project.ts';
+import type { MulticamCamera } from '../../../common/projects/full-movie-project.ts';
 
 /** Most files of one camera or recorder. */
 export const MAX_CAMERA_FILES = 5;
-export const MAX_CAMERAS = 5;
+export const MAX_CAMERAS = 4;
 const SHORTEST_FOOTAGE = 600;
 const LONGEST_FOOTAGE = 3600;
 
@@ -67,7 +67,7 @@ const folderOf = (path: string): string => path.replace(/[/\\][^/\\]*$/, '');
 export const detectCamerasFromFolders = (
   files: FootageFile[],
   { maxCameras = MAX_CAMERAS }: { maxCameras?: number } = {},
-): CameraGroup[] => {
+): MulticamCamera[] => {
   const groups = new Map<string, FootageFile[]>();
   for (const file of files) {
     if (!file?.path) continue;
@@ -90,9 +90,9 @@ export const detectCamerasFromFolders = (
 };
 
 export const addDetectedCameras = (
-  cameras: CameraGroup[],
-  detected: CameraGroup[],
-): CameraGroup[] => {
+  cameras: MulticamCamera[],
+  detected: MulticamCamera[],
+): MulticamCamera[] => {
   const result = cameras.map((camera) => ({ ...camera }));
   for (const camera of detected) {
     const used = new Set(result.flatMap(({ files }) => files ?? []));
@@ -106,7 +106,7 @@ export const addDetectedCameras = (
 };
 
 /** The first path that stands in two cameras. */
-export const findSharedCameraFile = (cameras: CameraGroup[]): string | null => {
+export const findSharedCameraFile = (cameras: MulticamCamera[]): string | null => {
   const earlier = new Set<string>();
   for (const { files } of cameras) {
     const shared = (files ?? []).find((path) => earlier.has(path));

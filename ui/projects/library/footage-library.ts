@@ -4,10 +4,10 @@ import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import type { FlowLike } from '../../../common/projects/flow-like.ts';
 import type {
-  CameraGroup,
   ChapterEngine,
   FullMovieChapter,
   LivePart,
+  MulticamCamera,
   UncutPart,
 } from '../../../common/projects/full-movie-project.ts';
 import {
@@ -115,7 +115,7 @@ const uncutFootage = (uncut: UncutPart, sectionId: string | undefined): FootageF
     tagTouched: true,
   }));
 
-const DEFAULT_CAMERAS: CameraGroup[] = [
+export const DEFAULT_CAMERAS: MulticamCamera[] = [
   { id: 'a', name: 'Camera A', role: 'primary', files: [] },
   { id: 'b', name: 'Camera B', role: 'wide', files: [] },
 ];
@@ -185,7 +185,10 @@ export const shareLibraryFootage = (
 const chapterSectionId = ({ id, flow }: FullMovieChapter): string | undefined =>
   id === 'ceremony' || id === 'party' ? id : flow?.sections?.[0]?.id;
 
-const cameraFootage = (chapter: FullMovieChapter, ceremonyCameras: CameraGroup[]): FlowLike[] => {
+const cameraFootage = (
+  chapter: FullMovieChapter,
+  ceremonyCameras: MulticamCamera[],
+): FlowLike[] => {
   const tag = chapterSectionId(chapter);
   if (!tag) return [];
   const cameras = chapter.engine === 'zaze' ? ceremonyCameras : (chapter.live?.cameras ?? []);
@@ -203,7 +206,7 @@ const cameraFootage = (chapter: FullMovieChapter, ceremonyCameras: CameraGroup[]
 
 export const libraryFromChapters = (
   chapters: FullMovieChapter[],
-  ceremonyCameras: CameraGroup[] = [],
+  ceremonyCameras: MulticamCamera[] = [],
 ): FootageLibrary =>
   mergeFootageLibrary([
     ...chapters.map(({ flow, intro }) => flow ?? intro ?? {}),

@@ -1,24 +1,10 @@
 import type { StoreApi } from 'zustand/vanilla';
 import { desktopBridge } from '../../bridge.ts';
 import type { FilmStore } from '../../film/saving.ts';
+import { allFilesOnline } from '../../media/files-online.ts';
 import { offlineOf, watchFiles } from '../../media/offline-files.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import type { FootageState } from './footage.ts';
-
-/** Whether every file can be read; any doubt counts as no. */
-export const allFilesOnline = async (
-  entries: (string | { path?: string })[],
-  check: ((paths: string[]) => Promise<boolean[]>) | undefined,
-): Promise<boolean> => {
-  const paths = entries.map((entry) => (typeof entry === 'string' ? entry : (entry.path ?? '')));
-  if (!check || paths.length === 0 || paths.some((path) => !path.trim())) return false;
-  try {
-    const found = await check(paths);
-    return found.length === paths.length && found.every((exists) => exists === true);
-  } catch {
-    return false;
-  }
-};
 
 const pathsOf = (film: FilmStore): string[] => film.getState().files.map(({ path }) => path);
 

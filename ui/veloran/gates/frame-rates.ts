@@ -11,12 +11,12 @@ import {
   videoFiles,
 } from '../../film/model/frame-rate-gate.ts';
 import type { FilmStore } from '../../film/saving.ts';
+import { allFilesOnline } from '../../media/files-online.ts';
 import { sendUsageEvent } from '../../service/usage-events.ts';
 import { inParallel } from '../../shared/in-parallel.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import { pause } from '../../shared/pause.ts';
 import type { Footage } from '../footage/footage.ts';
-import { allFilesOnline } from '../footage/reach.ts';
 import type { Music } from '../music/music.ts';
 
 export type FpsGateState =

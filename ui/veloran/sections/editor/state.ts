@@ -4,7 +4,7 @@ import type { BeatMap, Song } from '../../../../common/films/songs.ts';
 import { audibleRange, songEnergy, usedPoints } from '../../../film/model/song-energy.ts';
 import { musicTransitions, type Transition } from '../../../film/model/transitions.ts';
 import type { SongPeaks } from '../../../media/playing/song-peaks.ts';
-import { rememberLast } from '../../../shared/remember-last.ts';
+import { memoLast } from '../../../shared/memo-last.ts';
 import type { SectionsEditorProps } from './given.ts';
 import { type Timeline, timelineOf, trimmedSong } from './timeline.ts';
 
@@ -73,17 +73,15 @@ const transitionsOf = (
 
 export const createEditorView = (given: SectionsEditorProps): EditorView => {
   const state = createStore<EditorState>(() => ({ given, width: 0, waveform: null, drag: null }));
-  const asTimeline = rememberLast(
+  const asTimeline = memoLast(
     (length: number, span: number, offset: number): Timeline => ({ length, span, offset }),
   );
-  const transitions = rememberLast(transitionsOf);
-  const asCut = rememberLast(
-    (start: number, end: number, fadeIn: number, fadeOut: number): SongCut => {
-      const within = (fade: number) => Math.min(end - start, Math.max(0, fade));
-      return { start, end, fadeIn: within(fadeIn), fadeOut: within(fadeOut) };
-    },
-  );
-  const audible = rememberLast((pairs: SongPeaks | undefined, duration: number): number[] => {
+  const transitions = memoLast(transitionsOf);
+  const asCut = memoLast((start: number, end: number, fadeIn: number, fadeOut: number): SongCut => {
+    const within = (fade: number) => Math.min(end - start, Math.max(0, fade));
+    return { start, end, fadeIn: within(fadeIn), fadeOut: within(fadeOut) };
+  });
+  const audible = memoLast((pairs: SongPeaks | undefined, duration: number): number[] => {
     const range = audibleRange(pairs ?? null, duration);
     return range ? [range.start, range.end] : [];
   });

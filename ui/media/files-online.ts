@@ -1,0 +1,14 @@
+/** Whether every file can be read; any doubt counts as no. */
+export const allFilesOnline = async (
+  entries: (string | { path?: string })[],
+  check: ((paths: string[]) => Promise<boolean[]>) | undefined,
+): Promise<boolean> => {
+  const paths = entries.map((entry) => (typeof entry === 'string' ? entry : (entry.path ?? '')));
+  if (!check || paths.length === 0 || paths.some((path) => !path.trim())) return false;
+  try {
+    const found = await check(paths);
+    return found.length === paths.length && found.every((exists) => exists === true);
+  } catch {
+    return false;
+  }
+};
