@@ -50,7 +50,11 @@ const buildPrograms = async () => {
   const [{ metafile }] = await Promise.all([
     esbuild.build({
       ...forNode,
-      entryPoints: { main: 'backend/main.ts', service: 'service/main.ts' },
+      entryPoints: {
+        main: 'backend/main.ts',
+        service: 'service/main.ts',
+        'sync-worker': 'backend/tools/sync-worker.ts',
+      },
       outdir: 'out',
       // What the back-end imports later waits in files of its own, until its browser has started.
       splitting: true,

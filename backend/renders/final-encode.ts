@@ -1,9 +1,8 @@
-import { runFFmpeg } from '../tools/run-ffmpeg.ts';
+import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { IN_STEREO, LIMITER } from '../tools/sound-filters.ts';
 import { withJoinedFilms } from './joining.ts';
 import { type LivePiece, liveInput, placeLiveSound } from './live-sound.ts';
 import type { PlannedEnding } from './song-end-policy.ts';
-import { LOST_AFTER_MS } from './sources.ts';
 
 export interface FilmParts {
   /** The picture. */

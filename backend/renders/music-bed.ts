@@ -5,9 +5,9 @@ import type { Song } from '../../common/films/songs.ts';
 import type { Feature } from '../channels.ts';
 import { isServeSafePath } from '../media/serve-safe.ts';
 import { MediaToolError } from '../tools/media-tool-error.ts';
-import { runFFmpeg } from '../tools/run-ffmpeg.ts';
+import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { IN_STEREO, LIMITER } from '../tools/sound-filters.ts';
-import { LOST_AFTER_MS, readVersion, type SourceVersion } from './sources.ts';
+import { readVersion, type SourceVersion } from './sources.ts';
 import { makeOnce } from './timeline-cache.ts';
 
 const MOST_SONGS = 2;

@@ -1,7 +1,6 @@
 import { availableParallelism } from 'node:os';
 import type { MediaInput } from '../tools/media-input.ts';
-import { runFFmpeg } from '../tools/run-ffmpeg.ts';
-import { LOST_AFTER_MS } from './sources.ts';
+import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 
 /** A shot is too short for many threads to pay: they take turns at it, and each needs memory. */
 const THREADS = ['-threads', '2'];

@@ -42,9 +42,6 @@ const matrixOf = ({ color_space = '' }: PictureStream): Source['matrix'] => {
   return ['bt470bg', 'smpte170m'].includes(color_space) ? 'bt601' : 'bt709';
 };
 
-/** A drive that went away lets FFmpeg wait for ever; no work on a source is silent for so long. */
-export const LOST_AFTER_MS = 120_000;
-
 const REMEMBERED = 5000;
 const probes = createMemory<ProbedStream[]>({ most: REMEMBERED });
 const inSlot = createSlots(8);

@@ -14,10 +14,10 @@ import { withJoinedFilms } from '../renders/joining.ts';
 import { mixGraph } from '../renders/music-bed.ts';
 import { renderShot, SHOTS_AT_ONCE, X264 } from '../renders/render-shot.ts';
 import { shotFilters } from '../renders/shot-filters.ts';
-import { assertUnchanged, LOST_AFTER_MS, readSource } from '../renders/sources.ts';
+import { assertUnchanged, readSource } from '../renders/sources.ts';
 import { runJobs } from '../scans/run-jobs.ts';
 import { enterClip } from '../tools/clip-entry.ts';
-import { runFFmpeg } from '../tools/run-ffmpeg.ts';
+import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { createSlots } from '../tools/slots.ts';
 
 interface Quality {

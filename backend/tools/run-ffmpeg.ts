@@ -4,6 +4,9 @@ import { inputArguments, type MediaInput } from './media-input.ts';
 import { MediaToolError, ranOutOfSpace } from './media-tool-error.ts';
 import { type ProgramOptions, runProgram } from './run-program.ts';
 
+/** A drive that went away lets FFmpeg wait for ever; no work on a source is silent for so long. */
+export const LOST_AFTER_MS = 120_000;
+
 export interface FFmpegRun
   extends Pick<ProgramOptions, 'signal' | 'timeoutMs' | 'keptErrors' | 'onOutput' | 'onStart'> {
   inputs: MediaInput[];

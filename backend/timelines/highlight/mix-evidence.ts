@@ -5,9 +5,8 @@ import { isRecord } from '../../../common/record.ts';
 import { speechWindows } from '../../documentary/documentary-ducking.ts';
 import { hashOf } from '../../files/hash-of.ts';
 import { publishFile } from '../../files/publish.ts';
-import { LOST_AFTER_MS } from '../../renders/sources.ts';
 import { probeMedia } from '../../tools/probe-media.ts';
-import { runFFmpeg } from '../../tools/run-ffmpeg.ts';
+import { LOST_AFTER_MS, runFFmpeg } from '../../tools/run-ffmpeg.ts';
 import type { MixEvidence } from './highlight-timeline.ts';
 
 /** What is heard in a documentary and its music: how loud they are, and where somebody speaks. */

@@ -1,6 +1,5 @@
-import { LOST_AFTER_MS } from '../../renders/sources.ts';
 import { ffmpegTime } from '../../tools/ffmpeg-time.ts';
-import { runFFmpeg } from '../../tools/run-ffmpeg.ts';
+import { LOST_AFTER_MS, runFFmpeg } from '../../tools/run-ffmpeg.ts';
 import { IN_STEREO } from '../../tools/sound-filters.ts';
 import type { SoundRange } from './songs-beside.ts';
 

@@ -1,0 +1,26 @@
+import { createEnvelope, ENVELOPE_SOUND } from '../../common/sound/envelope.ts';
+import { runFFmpeg } from './run-ffmpeg.ts';
+
+/** A drive that went away is given up, however long the recording. */
+const STALLED_MS = 60_000;
+const KEPT_ERRORS = 3000;
+
+/** Listens to a recording; its samples are never all in memory. */
+export const soundEnvelope = async (
+  file: string,
+  { signal, onSeconds }: { signal?: AbortSignal; onSeconds?: (seconds: number) => void } = {},
+): Promise<Float64Array> => {
+  const envelope = createEnvelope();
+  await runFFmpeg({
+    inputs: [{ file }],
+    output: [...ENVELOPE_SOUND, '-'],
+    onOutput: (chunk) => {
+      envelope.add(chunk);
+      onSeconds?.(envelope.seconds());
+    },
+    signal,
+    stallMs: STALLED_MS,
+    keptErrors: KEPT_ERRORS,
+  });
+  return envelope.values();
+};

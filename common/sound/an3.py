@@ -1,0 +1,1 @@
+import json,numpy as np
