@@ -14,7 +14,7 @@ export interface Cancellation {
   readonly aborted: boolean;
 }
 
-/** It is cancelled when everybody who waits for it has cancelled. */
+/** The task is cancelled when everybody who waits for it has cancelled. */
 type Task<Result, Progress extends unknown[]> = (
   report: (...progress: Progress) => void,
   signal?: Cancellation | null,

@@ -45,7 +45,7 @@ export const startService = async () => {
     own = spawnService();
     address = await own.listens;
     if (!address) {
-      // It has said why.
+      // The service has said why.
       console.error('TOVIX_SERVICE_PORT may name another port, TOVIX_SERVICE_URL another service.');
       process.exit(1);
     }

@@ -23,7 +23,7 @@ const start = async () => {
     env: { ...process.env, TOVIX_SERVICE_PORT: '0', TOVIX_SERVICE_DATA: dataFolder },
   });
   programs.push(program);
-  // It may end before what it said is read.
+  // The program may end before what it said is read.
   const exit = once(program, 'exit');
   const said = await Promise.race([once(program.stdout, 'data'), once(program.stderr, 'data')]);
   return { program, exit, said: String(said) };

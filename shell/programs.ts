@@ -10,7 +10,7 @@ export interface Answer {
 interface AskOptions {
   /** What the program reads; it stays out of the system's list of running programs. */
   input?: string;
-  /** It is ended after that time, and its answer is not counted. */
+  /** The program is ended after that time, and its answer is not counted. */
   timeoutMs?: number;
 }
 
@@ -30,10 +30,10 @@ export const ask = (
     child.stdout?.on('data', (text: string) => {
       output += text;
     });
-    // One that ends without reading is judged by its code.
+    // A program that ends without reading is judged by its code.
     child.stdin?.on('error', () => {});
     child.stdin?.end(input);
-    // Its window must not stay behind when the application ends.
+    // The program's window must not stay behind when the application ends.
     const end = () => child.kill();
     process.once('exit', end);
     const limit =
@@ -74,7 +74,7 @@ const OPENED_AFTER_MS = 2000;
 interface OpenerOptions {
   /** The arguments are the end of a Windows command line, with quotes of their own. */
   verbatim?: boolean;
-  /** Its code tells nothing. */
+  /** The program's code tells nothing. */
   anyCode?: boolean;
 }
 

@@ -195,7 +195,7 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
       ]);
       windows.set(target.targetId, window);
       window.on('focus', () => displays.refresh(session));
-      // It finds its place while its page loads.
+      // The window finds its place while its page loads.
       window.setBounds(centred(fitted(asked), displays.primary())).catch(() => {});
       return window;
     },

@@ -87,7 +87,7 @@ export interface Point {
 }
 
 export interface SeenPointer extends Point {
-  /** Its page felt it; another one may lie above. */
+  /** The window whose page felt the pointer; another one may lie above. */
   by: ShellWindow;
 }
 

@@ -256,7 +256,7 @@ const createPopup = (
     () => options,
   );
   answerRequests(session, parts.server, () => false);
-  // Its page goes on at once, and what it asks of the window comes after these.
+  // The page goes on at once, and what it asks of the window comes after these.
   Promise.all([
     session.send('Fetch.enable', { patterns: INTERCEPTED }),
     session.send('Runtime.runIfWaitingForDebugger'),

@@ -62,7 +62,7 @@ export const makeReel = async (
       signal,
     });
     if (signal.aborted) {
-      // It had no time to clear up.
+      // A pipeline that was ended had no time to clear up.
       await rm(output, { recursive: true, force: true });
       return { code: null, outputPath: null, cuts: [] };
     }

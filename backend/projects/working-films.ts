@@ -1,6 +1,6 @@
 import type { FilmMembers, ListChange } from '../../common/projects/disk-store.ts';
 
-/** Its JSON, that of each item of a list, or the members of a record. */
+/** The JSON of a member as a whole, of each item of a list, or the members of a record. */
 type Member = string | string[] | Members;
 type Members = Map<string, Member>;
 

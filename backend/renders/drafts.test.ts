@@ -90,7 +90,7 @@ test('every cut lies on its frame, whatever its camera', async () => {
 
 test('a shot from a camcorder’s stream, which has no index, begins on its frame', async () => {
   const picture = await makeNumberedClip(folder, 'picture.ts', { group: 48, bFrames: 2 });
-  // Its sound begins two frames before its picture.
+  // The camcorder's sound begins two frames before its picture.
   const media = ['-itsoffset', '0.08', '-i', picture, ...tone(8), '-c:v', 'copy', '-c:a', 'ac3'];
   const file = await makeMedia(folder, '00001.MTS', ...media);
   const cuts = [0.4, 6.4].map((start) => ({ file, start, dur: 0.12 }));

@@ -28,7 +28,7 @@ export const createPasswordStore = (options: PasswordStoreOptions) => {
   const { safeStorage, file, platform, userPresence } = options;
   let queue: Promise<unknown> = Promise.resolve();
 
-  /** One after another: a prompt holds back what was asked for later. */
+  /** Calls run one after another: a prompt holds back what was asked for later. */
   const inTurn = <T>(email: unknown, work: (key: string) => T | Promise<T>): Promise<T> => {
     const result = queue.then(() => work(keyOf(email)));
     queue = result.catch(() => {});

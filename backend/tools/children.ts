@@ -17,7 +17,7 @@ export const signalChild = (child: ChildProcess, name: NodeJS.Signals): void => 
     if (!isWindows && child.pid) process.kill(-child.pid, name);
     else child.kill(name);
   } catch {
-    // It leads no group of its own, or has ended.
+    // The child leads no group of its own, or has ended.
     try {
       child.kill('SIGKILL');
     } catch {}

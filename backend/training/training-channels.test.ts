@@ -31,7 +31,7 @@ const pairOf = (changes: Partial<ShotFeedbackPairRequest> = {}): ShotFeedbackPai
   keepLocalCopy: false,
   enabled: true,
   bad: { file: clips[0] as string, start: 0.5 },
-  // It ends a second early, and holds its last picture.
+  // This clip ends a second early, and holds its last picture.
   good: { file: clips[1] as string, start: 2 },
   ...changes,
 });

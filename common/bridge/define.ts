@@ -22,7 +22,7 @@ export interface Options {
   rule?: SenderRule;
   /** The handler tests its sender itself, since a refusal is part of its own answer. */
   guardsItself?: boolean;
-  /** Its feature is still to come: calling it says so. */
+  /** The feature is still to come: calling the channel says so. */
   isComing?: boolean;
 }
 

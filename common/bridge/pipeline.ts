@@ -82,7 +82,7 @@ export type StagedFootage =
 
 export interface ReelTemplateRequest {
   templateRoot: string;
-  /** One that the user chose. */
+  /** The folder that the user chose. */
   footageDir: string;
 }
 

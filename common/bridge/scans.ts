@@ -46,7 +46,7 @@ export interface StillsProgress {
 }
 
 export interface SoundSource extends ScanSource {
-  /** Its section. */
+  /** The section of the source. */
   tag?: string | null;
 }
 

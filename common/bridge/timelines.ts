@@ -71,7 +71,7 @@ export interface CeremonyResolveRequest {
 }
 
 export interface ExportTimelineRequest {
-  /** Its clip list comes before `clips`. */
+  /** A clip list in this folder comes before `clips`. */
   outputDir: string;
   clips?: { path: string; duration?: number }[];
   outputName?: string;

@@ -71,7 +71,7 @@ export interface BoardEdits {
   roundSlots?: ContractSlot[];
   roundSections?: Section[];
   roundContract?: SongContract;
-  /** One for each rendered film, by its path; they hold no workspaces themselves. */
+  /** The edits of each rendered film, by its path; they hold no workspaces themselves. */
   roundWorkspaces?: Record<string, BoardEdits>;
   activeRoundPath?: string;
   resizeFromSlots?: ContractSlot[];

@@ -9,7 +9,7 @@ export interface SourceRate {
 export interface StartTimecode {
   /** Frames of the file since 00:00:00:00. */
   frame: number;
-  /** It skips numbers to keep up with the clock. */
+  /** The count skips numbers to keep up with the clock. */
   isDropFrame: boolean;
   /** Told by a camera's own data alone, which Final Cut Pro does not read: it counts from 0. */
   isCameraData?: true;

@@ -7,7 +7,7 @@ export interface ScanUnit {
   name: string;
   /** Older stored plans do without it. */
   path?: string;
-  /** One of several ranges of its source. */
+  /** The source is long, and has several ranges. */
   isLong: boolean;
   ts: number;
   start: number;

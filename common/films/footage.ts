@@ -18,7 +18,7 @@ export interface FootageFile {
   moments?: number[];
   /** The tag in the flow that the file was copied from, or that a retagged clip had before. */
   sourceTag?: string | null;
-  /** Its unique name in the cloud job. */
+  /** The file's unique name in the cloud job. */
   cloudName?: string;
   /** The tag was proposed by the footage scan. */
   qualityReviewKey?: boolean | string;

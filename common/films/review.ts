@@ -91,7 +91,7 @@ export interface EditWindow {
   start: number;
   end: number;
   speed?: number;
-  /** It may slide within these. */
+  /** The shot may slide within these. */
   candidate_start?: number;
   candidate_end?: number;
 }
@@ -104,7 +104,7 @@ export interface BoardRow {
   name?: string;
   path?: string;
   section_id?: string;
-  /** Its identity in the review; shots that the board made have negative ones. */
+  /** The shot's identity in the review; shots that the board made have negative ones. */
   section_rank?: number;
   /** The moment, in seconds of the source. */
   start?: number;

@@ -8,7 +8,7 @@ import type { SlotKind, SongEnding } from './song-contract.ts';
 export interface RoundPick {
   /** The source's path on this computer. */
   file: string;
-  /** Its name in the cloud job. */
+  /** The source's name in the cloud job. */
   name?: string;
   /** The shot's name on the board. */
   boardKey?: string;

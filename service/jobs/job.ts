@@ -34,7 +34,7 @@ export type Job = {
   /** In the order of the creation call; a file is stored under its place in this list. */
   uploads: Upload[];
   skipped: string[];
-  /** Its client gives signs of life while it uploads. */
+  /** The job's client gives signs of life while it uploads. */
   isLeased: boolean;
   /** Every file has arrived; a cancelled job alone does not tell by its status. */
   isSubmitted: boolean;

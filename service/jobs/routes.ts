@@ -188,7 +188,7 @@ export const jobRoutes = (jobs: Jobs, files: Files, holds: Holds): Route[] => {
         const { skippedSources = [] } = recordOf(body);
         const skipped = listField({ skippedSources }, 'skippedSources').map(String);
         if (job.status === 'awaiting_upload') await checkArrival(job, skipped);
-        // It may have been cancelled, or submitted twice, while the files were looked for.
+        // The job may have been cancelled, or submitted twice, while the files were looked for.
         const { status } = owned(params.id, account);
         if (status === 'cancelled') refuse(409, 'This job was cancelled.');
         if (status === 'awaiting_upload') {
