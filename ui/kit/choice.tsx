@@ -9,7 +9,7 @@ interface Props<Value extends string | number> {
   onChoose: (value: Value) => void;
 }
 
-/** One of a few values, side by side. */
+/** A few values side by side, one of them chosen. */
 export const Choice = <Value extends string | number>({
   label,
   options,

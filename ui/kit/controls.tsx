@@ -16,7 +16,7 @@ export const Button = ({ kind, size, className = '', ...rest }: ButtonProps) => 
 );
 
 type IconButtonProps = ButtonHTMLAttributes<HTMLButtonElement> & {
-  /** Its tooltip and its name for assistive technology. */
+  /** The button's tooltip, and its name for assistive technology. */
   label: string;
   size?: 'small' | 'medium';
 };

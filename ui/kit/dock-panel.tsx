@@ -7,7 +7,7 @@ import { FloatingWindow } from './floating-window.tsx';
 import { useMovedPanel } from './move-panel.ts';
 
 interface Props extends ComponentProps<typeof FloatingWindow> {
-  /** It holds more than its usual size shows. */
+  /** The panel holds more than its usual size shows. */
   growing?: boolean;
 }
 

@@ -8,7 +8,7 @@ interface Props {
   children?: ReactNode;
   /** One button. */
   action?: ReactNode;
-  /** It is all that its screen shows. */
+  /** The screen shows nothing else. */
   alone?: boolean;
   role?: 'alert';
 }

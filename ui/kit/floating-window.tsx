@@ -8,7 +8,7 @@ type Props = Omit<ComponentProps<'section'>, 'title'> & {
   /** Icon buttons of the title bar, before the one that closes. */
   actions?: ReactNode;
   onClose?: () => void;
-  /** Its title bar was pressed, to move it; without this it stays where it is. */
+  /** The title bar was pressed, to move the window; without this it stays where it is. */
   onGrab?: (press: PointerEvent<HTMLElement>) => void;
 };
 

@@ -10,9 +10,9 @@ export interface MenuItem {
   /** A word about it, at the other end of its line. */
   hint?: string;
   disabled?: boolean;
-  /** It begins another kind of items. */
+  /** The item begins another kind of them. */
   startsGroup?: boolean;
-  /** It destroys something. */
+  /** The item destroys something. */
   danger?: boolean;
   onSelect: () => void;
 }

@@ -10,7 +10,7 @@ export interface PopoverTrigger {
 }
 
 interface Props {
-  /** Its children are a menu. */
+  /** The children are a menu. */
   menu?: boolean;
   /** The edge of its button that it is in line with. */
   align?: 'start' | 'end';

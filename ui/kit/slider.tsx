@@ -4,7 +4,7 @@ import type { CSSProperties, InputHTMLAttributes } from 'react';
 type Given = 'type' | 'min' | 'max' | 'step' | 'value' | 'defaultValue' | 'onChange' | 'style';
 
 type Props = Omit<InputHTMLAttributes<HTMLInputElement>, Given> & {
-  /** Its name for assistive technology. */
+  /** The slider's name for assistive technology. */
   label: string;
   value: number;
   min?: number;

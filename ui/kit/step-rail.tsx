@@ -6,7 +6,7 @@ import { IconButton } from './controls.tsx';
 export interface RailStep<Id extends string> {
   id: Id;
   label: string;
-  /** It cannot be shown yet, or not now. */
+  /** The step cannot be shown yet, or not now. */
   locked?: boolean;
 }
 

@@ -4,7 +4,7 @@ import { footageCardStyles as styles } from './footage-styles.ts';
 type Given = 'type' | 'role' | 'onClick' | 'onChange' | 'children';
 
 type Props = Omit<ButtonHTMLAttributes<HTMLButtonElement>, Given> & {
-  /** Its tooltip and its name for assistive technology. */
+  /** The switch's tooltip, and its name for assistive technology. */
   label: string;
   on: boolean;
   onChange: (on: boolean) => void;

@@ -14,6 +14,6 @@ export const gradeCanvas = (
     applyColorPixels(pixels.data, grade);
     context?.putImageData(pixels, 0, 0);
   } catch {
-    // It holds a picture of another origin.
+    // The canvas holds a picture of another origin.
   }
 };

@@ -158,7 +158,7 @@ const movie = ({ frame, sizes, padding }: Track): Bytes => {
     box('stts', numbers(0, 1, sizes.length, samples)),
     box('stsc', numbers(0, 1, 1, sizes.length, 1)),
     box('stsz', numbers(0, 0, sizes.length), numberList(sizes)),
-    // Its last number is the place of the first frame.
+    // The last number is the place of the first frame.
     box('stco', numbers(0, 1, 0)),
   );
   const source = box('dinf', box('dref', numbers(0, 1), box('url ', numbers(1))));

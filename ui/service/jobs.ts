@@ -21,7 +21,7 @@ export interface CloudJob {
   /** ISO text, or milliseconds since 1970. */
   createdAt: string | number;
   settings: JobSettings;
-  /** One for each file of the creation call, in its order. */
+  /** A place for each file of the creation call, in its order. */
   uploads: { filename: string }[];
   uploadsComplete: boolean;
   /** 0 to 100. */

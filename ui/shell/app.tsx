@@ -52,7 +52,7 @@ const Palette = () => (
   <CommandPalette open={usePalette().open} onClose={closePalette} onSelect={runCommand} />
 );
 
-/** It appears while the film is still being drawn. */
+/** The notice appears while the film is still being drawn. */
 const RESUME_NOTICE_MS = 12_000;
 
 const tellResumeNotice = (): void => {

@@ -39,7 +39,7 @@ export const stayOn = (product: Product): void => {
     if (!sessionStorage.getItem(RESUME_KEY))
       sessionStorage.setItem(RESUME_KEY, storedProduct(product));
   } catch {
-    // It begins with an empty film; this one is among the projects.
+    // The next page begins with an empty film; this one is among the projects.
   }
 };
 

@@ -179,7 +179,7 @@ export const insertSection = (
   );
 };
 
-/** Its time goes to the section before it; that of the first to the one after it. */
+/** The section's time goes to the one before it; that of the first to the one after it. */
 export const removeSection = (sections: Section[], index: number): Section[] => {
   const removed = sections[index];
   const heir = sections[index === 0 ? 1 : index - 1];

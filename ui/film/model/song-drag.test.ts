@@ -45,7 +45,7 @@ test.each<[string, Partial<SongDrag>, Partial<Song>, number | null]>([
 
 test('the nearer edge catches, and the start when both are as near', () => {
   const others = [song(), song({ startTime: 60, trimEnd: 30 })];
-  // Its ends come to 9 and 39 s, between a playhead and the next song's start.
+  // The song's ends come to 9 and 39 s, between a playhead and the next song's start.
   expect(drag({ by: 9 }, [song(), song({ startTime: 40 })], 8.5).songs[0]?.startTime).toBe(8.5);
   expect(drag({ by: 9 }, [song(), song({ startTime: 40 })], 7.6).songs[0]?.startTime).toBe(10);
   expect(drag({ by: 9 }, [song(), song({ startTime: 40 })], 8).songs[0]?.startTime).toBe(8);

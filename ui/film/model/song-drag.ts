@@ -98,7 +98,7 @@ const edgeOf = (song: Song, part: 'start' | 'end' | 'fade-in' | 'fade-out', by: 
   }
 };
 
-/** Its fades fit into what is left of the song, and the song into the film. */
+/** The fades fit into what is left of the song, and the song into the film. */
 const settle = (song: Song): Song => {
   const length = songUsedLength(song);
   return {

@@ -31,7 +31,7 @@ const createQueues = (storage: ProjectStorage, owner: string | null): Queues => 
 
 const opened = new WeakMap<ProjectStorage, { owner: string | null; queues: Queues }>();
 
-/** One for all films of the signed-in account: they have the same places. */
+/** All films of the signed-in account share their queues: these have the same places. */
 export const queuesOf = (storage: ProjectStorage, owner: string | null): Queues => {
   const last = opened.get(storage);
   if (last?.owner === owner) return last.queues;

@@ -16,7 +16,7 @@ interface Props extends Omit<ChildWindowOptions, 'area'> {
   children: ReactNode;
 }
 
-/** One of that name that was just closed is still there for a moment. */
+/** A window of that name that was just closed is still there for a moment. */
 const LOOK_MS = 50;
 const MOST_LOOKS = 20;
 

@@ -56,7 +56,7 @@ const useCarrying = (monitorPlace: MonitorPlace) => {
     if (centre && viewer.current) land(viewer.current, centre);
   });
 
-  // It hangs from the right side of the window, and would go out of sight with it.
+  // The monitor hangs from the right side of the window, and would go out of sight with it.
   useEffect(() => {
     const stay = () => {
       const { docked, carried } = monitorPlace.state.getState();

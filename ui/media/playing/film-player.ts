@@ -36,7 +36,7 @@ export const createFilmPlayer = (): FilmPlayer => {
       media?.pause();
       media = next;
       if (next === null) return playback.setState({ playing: false });
-      // One that comes back is where it was.
+      // A player that comes back is where it was.
       if (next !== last) playback.setState(STOPPED, true);
       last = next;
     },

@@ -5,7 +5,7 @@ import type { FilmPlayer } from './film-player.ts';
 
 interface Props extends Omit<ComponentProps<'video'>, 'ref' | 'src'> {
   player: FilmPlayer;
-  /** One, or several that are played as one film. */
+  /** A film, or several files that are played as one. */
   files: FilmFile[];
   /** Seconds, as far as they are known before a file is open. */
   length: number;

@@ -36,7 +36,7 @@ export interface SongMix {
 
 /** A player takes a moment to start: it is set going so many seconds before its song is heard. */
 const HEAD_START = 0.5;
-/** One that has to find its place anew aims so far ahead. */
+/** A player that has to find its place anew aims so far ahead. */
 const CATCH_UP = 0.25;
 /** The film goes on so many seconds after its players have started: they are in place by then. */
 const SOON = 0.02;
@@ -49,7 +49,7 @@ interface Part {
   index: number;
 }
 
-/** It is heard at that time, or so soon afterwards that its player has to start. */
+/** The song is heard at that time, or so soon afterwards that its player has to start. */
 const isDue = ({ song, voice }: Part, time: number): boolean =>
   !voice.element.error && time > song.startTime - HEAD_START && time < songFilmEnd(song);
 

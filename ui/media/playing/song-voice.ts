@@ -14,7 +14,7 @@ export interface Voice {
   from: number | null;
   /** When the file's first moment left the player, by the context's clock; null until it sounds. */
   origin: number | null;
-  /** It is heard where the film is. */
+  /** The song is heard where the film is. */
   isInPlace: boolean;
 }
 
@@ -70,11 +70,11 @@ export const standAt = (voice: Voice, time: number): void => {
 export const setGoing = (voice: Voice, time: number): void => {
   standAt(voice, time);
   voice.from = time;
-  // It is refused when it is paused at once.
+  // Playing is refused when it is paused at once.
   voice.element.play().catch(() => {});
 };
 
-/** It cannot be heard any more: its file is no music, or at its end. */
+/** The song cannot be heard any more: its file is no music, or at its end. */
 export const isSpent = ({ element }: Voice): boolean => element.error !== null || element.ended;
 
 /** Finds out when what it plays leaves the player. */

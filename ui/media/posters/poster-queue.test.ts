@@ -42,7 +42,7 @@ const queue = (path: string, priority = false) =>
 test('two at a time, tiles in sight first', async () => {
   const [, , third] = ['/1', '/2', '/3', '/4'].map((path) => queue(path));
   queue('/5', true);
-  // It was in sight, and is only wanted ahead now.
+  // The fourth was in sight, and is only wanted ahead now.
   queue('/4', true).cancel();
   await settle();
   expect(asked).toEqual(['/5', '/1']);

@@ -37,7 +37,7 @@ const changeJob = (jobId: string, change: Partial<CloudJob>): void =>
 export const cancelJob = async (jobId: string, audit?: AuditInfo): Promise<boolean> => {
   await cancelCloudJob(jobId, audit);
   // Only the service knows whether it heard it: out of reach it would go on and deliver the film.
-  // One that somebody has deleted meanwhile is as good as cancelled.
+  // A job that somebody has deleted meanwhile is as good as cancelled.
   const job = await getJob(jobId).catch(({ status }): Partial<CloudJob> | null =>
     status === 404 ? { status: 'cancelled' } : null,
   );

@@ -268,7 +268,7 @@ export const createProjectStorage = ({
         try {
           setItem(key, value);
         } catch {
-          // It was reported; the other chapters are still to be written.
+          // The failure was reported; the other chapters are still to be written.
         }
       }
     },

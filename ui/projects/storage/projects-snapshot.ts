@@ -44,7 +44,7 @@ export const clearProjectsSnapshot = (storage: SnapshotStorage, owner: string | 
   try {
     if (owner) storage.removeItem(keyOf(owner));
   } catch {
-    // It ends with the page's session.
+    // The snapshot ends with the page's session.
   }
 };
 

@@ -31,7 +31,7 @@ interface UploadItem {
   path: string;
   size: number;
   type: string;
-  /** Its name in the job. */
+  /** The file's name in the job. */
   filename: string;
 }
 

@@ -20,7 +20,7 @@ import { createWeddingProgress, type WeddingProgress } from './wedding-progress.
 /** Turns a media pool's film, or a ceremony's cameras, into a submitted cloud job. */
 
 export interface WeddingClip {
-  /** Its name in the job. */
+  /** The clip's name in the job. */
   name: string;
   path: string;
   size: number;
@@ -59,7 +59,7 @@ const prepareClip = async (
   { path, role }: WeddingClip,
   index: number,
   progress: WeddingProgress,
-  /** Its progress counts too. */
+  /** Null for a clip whose progress does not count. */
   duration: number | null,
 ): Promise<string> => {
   const bridge = desktopBridge();

@@ -25,7 +25,7 @@ interface Props {
   onAuthed: () => void;
 }
 
-/** Its text gives way to a spinner while a call runs. */
+/** The text gives way to a spinner while a call runs. */
 const BusyButton = ({
   busy,
   submits,

@@ -29,7 +29,7 @@ export const CellField = ({ value, onEnd, ...rest }: Props) => {
     // The page's shortcuts are letters here.
     event.stopPropagation();
     if (event.nativeEvent.isComposing || !['Enter', 'Escape'].includes(event.key)) return;
-    // It would press the button that the focus returns to.
+    // The key would press the button that the focus returns to.
     event.preventDefault();
     key.current = event.key;
     event.currentTarget.blur();

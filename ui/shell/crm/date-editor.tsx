@@ -60,7 +60,7 @@ const DateField = ({ date, onChange, showsPicker, onEnd }: FieldProps) => {
     event.stopPropagation();
     isTyped.current = event.key !== 'Enter' && event.key !== 'Escape';
     if (isTyped.current) return;
-    // It would press the button that the focus returns to.
+    // The key would press the button that the focus returns to.
     event.preventDefault();
     if (event.key === 'Enter') save();
     onEnd(true);

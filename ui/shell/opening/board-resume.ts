@@ -146,7 +146,7 @@ export const prepareBoardResume = async (parts: Parts): Promise<BoardResume> => 
     else storage.removeItem(keys.boardLayoutKey);
     return { action: 'restored-from-snapshot' };
   }
-  // Its footage is here and its film is on the way: the flow fetches it.
+  // The footage is here and the job's film on the way: the flow fetches it.
   if (isOfJob && hasPath(flow.files)) return { action: 'open' };
   const restored = await restoreBoardFromCloud(parts);
   return isOfJob && restored.action === 'no-local-copy' ? { action: 'open' } : restored;

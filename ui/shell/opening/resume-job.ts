@@ -83,7 +83,7 @@ const FROM_CLOUD =
 const resumeFilm = async (job: CloudJob, still: () => boolean): Promise<void> => {
   const { flow: open } = useOpenFilm.getState();
   if (open?.film.getState().cloudJobId === job.jobId) {
-    // It is here: a reload would give up its upload.
+    // The job's film is open: a reload would give up its upload.
     open.steps.show('grid');
     return showProduct('highlights');
   }

@@ -84,7 +84,7 @@ const openMovieOf = async (film: FlowState, still: StillCurrent): Promise<void> 
   if (listed) memo.remember('full-movie', getUserId(), film, { key });
 };
 
-/** One after the other, or hundreds of films would hold up the page. */
+/** Films are read one after the other, or hundreds of them would hold up the page. */
 const loadHighlights = async (wanted: string | null | undefined, still: StillCurrent) => {
   const found: ProjectRecord[] = [];
   const entries = tovixProjectStorage

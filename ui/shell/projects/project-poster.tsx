@@ -9,7 +9,7 @@ interface Props {
   sign: 'play' | 'cloud' | 'dot';
   /** The film is finished. */
   ready?: boolean;
-  /** It is being made. */
+  /** The film is being made. */
   busy?: boolean;
   /** How far the service is with it, from 0 to 1. */
   progress?: number;

@@ -12,7 +12,7 @@ export interface ViewerBox extends Place {
   bodyHeight: number;
 }
 
-/** Its border on both sides. */
+/** The viewer's border, on both sides. */
 const BORDER = 2;
 /** From the edges of its window. */
 const MARGIN = 8;
