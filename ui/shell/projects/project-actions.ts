@@ -19,7 +19,7 @@ const findFilm = (id: string): ProjectIndexEntry | undefined =>
 
 /** False: it is open, and could not be saved for the last time. */
 const removeFilm = (id: string): boolean => {
-  // Its next save would bring it back.
+  // The next save of what is open would bring it back.
   const isOpen = useOpenFilm.getState().flow?.film.getState().projectId === id;
   if (isOpen && !replaceFilm(null)) return false;
   if (isOpen) remountFilm('new');
@@ -47,7 +47,7 @@ export const removeProject = async (id: string): Promise<void> => {
     ?.deleteProject(id)
     .catch(() => false);
   if (isRemoved) leaveRunOf(id);
-  // Its next save would bring it back.
+  // The next save of what is open would bring it back.
   if (isRemoved && useMediaPool.getState().id === id) closeMediaPool();
   await refreshProjects();
   if (isRemoved) addToast({ message: 'Project removed' });
