@@ -6,7 +6,7 @@ import { type ListedProject, ProjectsPanel } from '../../kit/projects-panel.tsx'
 import { listenToKeys } from '../../shared/keyboard.ts';
 import { useHighlights } from './context.ts';
 
-/** One for all: making it anew takes longer than drawing a row. */
+/** All rows share it: making a format anew takes longer than drawing a row. */
 const dayFormat = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'short' });
 
 const listed = (project: ProjectIndexEntry): ListedProject => {

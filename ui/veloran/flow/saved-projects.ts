@@ -43,7 +43,7 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
 
     open: (id) => {
       try {
-        // It may be the open film's own.
+        // The wanted project may be the open film's own.
         project.saveChanges();
       } catch {
         // The storage told the user.

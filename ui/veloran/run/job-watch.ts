@@ -15,7 +15,7 @@ export interface JobNews {
   /** How far the service is. */
   onProgress: (progress: { phase: 'upload' | 'analysis'; stage: string }) => void;
   onReview: (review: Review) => void;
-  /** It ended without a film; empty when somebody cancelled it. */
+  /** The job ended without a film; empty when somebody cancelled it. */
   onEnd: (error: string) => void;
 }
 

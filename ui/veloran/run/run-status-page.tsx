@@ -59,7 +59,7 @@ const Stopped = ({ phase, error, songs, files, sections, onGenerate, onRetry }: 
   );
 };
 
-/** Its percentage stands out. */
+/** The percentage stands out. */
 const ProgressText = ({ text }: { text: string }) => {
   const [share, ...rest] = text.split(/(?= · )/);
   return (

@@ -7,7 +7,7 @@ export interface ScanStart {
   retry?: boolean;
   /** Nobody asked: it goes on by itself after a failure or a new start. */
   automatic?: boolean;
-  /** It begins because the user left the footage. */
+  /** The scan begins because the user left the footage. */
   navigation?: boolean;
   /** Only what was finished before is looked for. */
   restoreOnly?: boolean;

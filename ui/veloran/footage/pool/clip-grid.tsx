@@ -57,7 +57,7 @@ export const ClipGrid = ({ qualityReview }: { qualityReview?: QualityReview | nu
       className="mp-footage-grid"
       shape={POOL_TILES}
       count={tilesOf(entries)}
-      // It takes the keys for its cards.
+      // The grid takes the keys for its cards.
       tabIndex={0}
     >
       {(from, to) =>

@@ -11,7 +11,7 @@ import { contentWidth, type TimelineView, xOf } from './view.ts';
 const INSET = 6;
 /** So much is drawn beyond both edges of what is seen: the view may scroll before it is drawn anew. */
 const MARGIN = 128;
-/** It is drawn anew whenever the view has gone on by this. */
+/** The waveform is drawn anew whenever the view has gone on by this. */
 const STRIDE = 64;
 
 const waveWidth = (view: TimelineView, song: Song): number =>

@@ -81,7 +81,7 @@ export const createPlayer = (view: EditorView): Player => {
     frame = requestAnimationFrame(follow);
   };
 
-  /** One at a time: each holds the page up for a moment. */
+  /** Seeks follow each other: each holds the page up for a moment. */
   const seekOn = (): void => {
     if (!audio || audio.seeking || nextSeek === null) return;
     const time = nextSeek;
