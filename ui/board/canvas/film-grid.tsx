@@ -32,7 +32,7 @@ export const FilmGrid = ({ sectionId, shots, place }: Props) => {
     if (colors.shot()) return colors.open(shot);
     if (storage.mark(shot)) return;
     if (!clips.replace(shot.name)) return shake(tile);
-    // Its tile is gone, and the next press goes on from the new one.
+    // The shot's tile is gone, and the next press goes on from the new one.
     queueMicrotask(() => {
       const next = grid.querySelector<HTMLElement>(`[data-film-slot="${tile.dataset.filmSlot}"]`);
       next?.focus({ preventScroll: true });

@@ -19,7 +19,7 @@ interface Props {
   places: number;
   position: Place;
   shape: ClusterShape;
-  /** It alone is open, and has its film below the row of bars. */
+  /** No other section is open: this one has its film below the row of bars. */
   isAlone: boolean;
 }
 

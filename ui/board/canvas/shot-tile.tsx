@@ -10,9 +10,9 @@ import { middleOf, type ShotPicture } from '../model/shot-picture.ts';
 import { useSteadySize } from './use-steady-size.ts';
 
 interface Props extends ShotPicture {
-  /** Its original file is away. */
+  /** The shot's original file is away. */
   offline?: boolean;
-  /** It waits for its replacement. */
+  /** The shot waits for its replacement. */
   excluded?: boolean;
   /** The next clip from Storage takes its place. */
   marked?: boolean;
@@ -24,7 +24,7 @@ interface Props extends ShotPicture {
   dragName: string;
   /** Of its clip, wherever that lies: it slides to its next place. */
   transferKey: string;
-  /** It can be sent to Storage. */
+  /** The shot can be sent to Storage. */
   storable?: boolean;
   /** The editor finds it bad. */
   disliked: boolean;

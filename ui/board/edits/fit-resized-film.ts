@@ -30,7 +30,7 @@ const storeExtraShots = (board: BoardSurroundings, edits: BoardEdits): BoardEdit
     const old = oldSlots.get(sectionId) ?? [];
     const start = slots.get(sectionId)?.[0]?.start ?? Number.NEGATIVE_INFINITY;
     const section = (pieces.get(FILM) ?? []).filter((shot) => shot.sectionId === sectionId);
-    // One whose source the project lacks cannot lie in Storage: its neighbour goes.
+    // A shot whose source the project lacks cannot lie in Storage: its neighbour goes.
     const shots = section.filter((shot) => shot.clip && !shot.excluded);
     const before = old.filter((slot) => slot.start < start - SAME_TIME).length;
     const headCount = Math.min(count, before, shots.length);

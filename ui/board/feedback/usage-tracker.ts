@@ -7,7 +7,7 @@ export interface UsageTracker {
   sessionId: string;
   track(name: string, details?: object, round?: number | null): void;
   flush(): Promise<void>;
-  /** Its last event says how long it lasted. */
+  /** The session's last event says how long it lasted. */
   dispose(): void;
 }
 

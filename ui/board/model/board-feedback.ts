@@ -26,7 +26,7 @@ export interface BoardFeedbackCandidate {
   file: string;
   sectionId: string;
   originalIndex: number;
-  /** Its places in the proposal, on the board and in the film; -1 for none. */
+  /** The shot's places in the proposal, on the board and in the film; -1 for none. */
   baseIndex: number;
   boardIndex: number;
   finalIndex: number;

@@ -69,7 +69,7 @@ export interface ClusterShape {
 interface Cluster {
   count: number;
   isOpen: boolean;
-  /** It alone is open. */
+  /** No other section is open. */
   isAlone: boolean;
   index: number;
   /** How many sections there are. */

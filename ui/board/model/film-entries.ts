@@ -20,7 +20,7 @@ export interface FilmEntry {
   sectionId: string;
   /** Where the proposal had it. */
   originSectionId: string;
-  /** Its place in its section, and in the whole film. */
+  /** The shot's place in its section, and in the whole film. */
   slotIndex: number;
   overallIndex: number;
   slot: ContractSlot | null;

@@ -101,7 +101,7 @@ const pathsByName = (files: BoardFile[]): Map<string, string> => {
   return paths;
 };
 
-/** Its place in the film, without what belongs to the old shot and to no other. */
+/** The place of a shot in the film, without what belongs to the old shot and to no other. */
 const placeOf = ({ rotationKey, color, ...place }: RoundPick): RoundPick => ({
   ...place,
   liveAudio: null,
@@ -119,7 +119,7 @@ export const applyRevisionChanges = (
     const isSound = Number.isFinite(start) && start >= 0;
     if (!file || !old || !isSound || revised.has(slot))
       throw new Error('The changes could not be restored. Your round is unchanged.');
-    // One that is only turned stays the shot that it is, with its sound and colours.
+    // A shot that is only turned stays what it is, with its sound and colours.
     const isTurned = old.file === file && old.start === start;
     revised.set(
       slot,

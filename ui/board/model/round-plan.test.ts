@@ -40,7 +40,7 @@ test('a shot whose file is not in the project stops the film', () => {
 
 test('marked shots get others, those that the user brought in or moved as well', () => {
   expect(namesAfter({ excluded: ['A1@2'] })).toEqual(['A1@6', 'A2@1', 'B1@3']);
-  // It was taken out of the film once.
+  // The reserve was taken out of the film once.
   expect(namesAfter({ excluded: ['A1@2'], removed: ['A1@6'] })).toEqual(['A1@6', 'A2@1', 'B1@3']);
   const own: BoardRow = { key: 'own', file: 'A2.mp4', section_rank: -5, section_id: 'preparation' };
   const brought = { added: ['own'], addedRows: { own }, removed: ['A2@1'], excluded: ['own'] };

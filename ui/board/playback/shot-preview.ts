@@ -50,7 +50,7 @@ const MOST_READS = 140;
 interface Parts {
   /** A round's film can be seen in the viewer; without one it keeps the last shot. */
   hasRound: () => boolean;
-  /** It plays: no shot is shown over it. */
+  /** The round plays: no shot is shown over it. */
   isRoundPlaying: () => boolean;
   gradeOf: (shot: ShotPicture) => ColorGrade | null | undefined;
 }
@@ -58,7 +58,7 @@ interface Parts {
 const isSame = (one: ShotPicture | null, other: ShotPicture): boolean =>
   one?.path === other.path && one.settingsKey === other.settingsKey;
 
-/** Its pixels are read with every frame that is graded. */
+/** The canvas's pixels are read with every frame that is graded. */
 const readable = (canvas: HTMLCanvasElement) =>
   canvas.getContext('2d', { willReadFrequently: true });
 

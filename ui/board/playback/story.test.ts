@@ -73,7 +73,7 @@ test('what plays before a film is rendered shows the same frames at the same tim
     }),
   });
   board.story.follow();
-  // Its first round is made by itself.
+  // The first round is made by itself.
   await vi.waitFor(() => {
     expect(board.story.state.getState().status).toBe('ready');
     expect(film.getState().drafts).toHaveLength(1);

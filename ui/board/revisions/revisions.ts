@@ -134,7 +134,7 @@ export const createRevisions = ({ film, shown, keeper }: Parts): Revisions => {
         edits: {
           ...revisedEdits(boardEdits, { ...base, picks }, review),
           roundSections: sections,
-          // Its cuts lie on the beats of its own song.
+          // A round's cuts lie on the beats of its own song.
           roundContract: base.boardWorkspace?.roundContract ?? review?.song_contract,
         },
         corrections: { revisionId, results, notes: notes.text },

@@ -53,7 +53,6 @@ export const MonitorWindow = () => {
       title={round && !isPreview ? 'MONITOR · ROUND' : 'MONITOR · PREVIEW'}
       played={<Played />}
       foot={<Foot round={round} />}
-      // Its ways out of Tovix, side by side.
       actions={round && <ExportRow round={round} />}
     >
       {round ? <RoundPlayer key={round.moviePath} round={round} /> : <StoryPlayer />}

@@ -85,7 +85,7 @@ export const createMoviePreparation = ({ changes, shown, bed }: Parts) => {
   }: ReturnType<typeof roundOnBoard>): Promise<BuildOutcome> => {
     if (!round) return { ok: false, error: 'No saved edit is available.' };
     const { cloudJobId } = film.getState();
-    // Its own song: the project may play another one by now.
+    // The round's own song: the project may play another one by now.
     const songPath = round.songPath ?? (await bed.build().catch(() => null))?.path ?? '';
     const sources = [...new Set([songPath, ...round.picks.map(({ file }) => file)])];
     const exist = await desktopBridge()?.checkFilesExist(sources);

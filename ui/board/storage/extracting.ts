@@ -11,7 +11,7 @@ import type { StoragePanelState } from './panel-state.ts';
 
 export const NONE_HERE = 'No clips selected here';
 
-/** One that cannot be measured gives no clips, and holds up no other. */
+/** A file that cannot be measured gives no clips, and holds up no other. */
 const measure = async (file: BoardFile): Promise<BoardFile> => {
   if (file.duration) return file;
   const duration = await desktopBridge()

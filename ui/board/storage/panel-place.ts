@@ -69,7 +69,7 @@ const pageSize = () => ({ width: innerWidth, height: innerHeight });
 
 export const usePlaceInPage = (): PanelPlace => {
   const [rect, setRect] = useState(() => firstPanelRect(pageSize()));
-  /** Its size before it was enlarged. */
+  /** The panel's size before it was enlarged. */
   const [before, setBefore] = useState<PanelRect | null>(null);
   /** Large, but taken off its place. */
   const [isReleased, setReleased] = useState(false);
@@ -118,7 +118,7 @@ export const usePlaceOfWindow = ({ geometry }: StorageHost): PanelPlace => {
   const isMaximized = useStore(geometry, ({ maximized }) => maximized);
   /** Moved while it was large, it is so still. */
   const [isReleased, setReleased] = useState(false);
-  /** Its size before it was enlarged. */
+  /** The panel's size before it was enlarged. */
   const [before, setBefore] = useState<PageSize>(FIRST_SIZE);
   const isEnlarged = isMaximized || isReleased;
   const area = (): ScreenRect => geometry.getState().storage ?? { x: 0, y: 0, ...FIRST_SIZE };

@@ -19,7 +19,7 @@ const noteOf = ({ usedIn }: StorageItem, offline: boolean): string => {
   return usedIn ? ' · Already included' : '';
 };
 
-/** Its picture plays on it as long as it is shown. */
+/** A card has a canvas as long as its clip plays on it. */
 const isPlaying = (card: HTMLElement): boolean => card.querySelector('canvas') !== null;
 
 /** Of a clip, which stands for it. */

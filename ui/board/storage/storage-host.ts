@@ -50,7 +50,7 @@ export const openStorageHost = ({ canvas, show, onClosed }: Listener): (() => vo
   };
 
   const openWindow = async (): Promise<void> => {
-    // One that was just closed would be opened again, and then close.
+    // A window that was just closed would be opened again, and then close.
     for (let looks = 0; looks < MOST_LOOKS; looks++) {
       geometry.setState((await bridge?.storageWindowState()) ?? NOWHERE);
       if (!geometry.getState().storage || signal.aborted) break;
@@ -83,7 +83,7 @@ export const openStorageHost = ({ canvas, show, onClosed }: Listener): (() => vo
     // The end of an earlier window is heard here too.
     const isGone = leaveWindow !== null && geometry.getState().storage && !now.storage;
     geometry.setState(now);
-    // One that its user closed says so itself, though perhaps later.
+    // A window that its user closed says so itself, though perhaps later.
     if (isGone) setTimeout(fallBack, FAREWELL_MS);
   });
   if (bridge) openWindow().catch(fallBack);

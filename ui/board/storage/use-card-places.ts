@@ -12,7 +12,7 @@ const useSize = (area: RefObject<HTMLElement | null>) => {
   const [size, setSize] = useState({ height: 0, inner: 0 });
   useLayoutEffect(() => {
     const element = area.current as HTMLElement;
-    // It tells the first size too, in a task after that in which the panel appeared.
+    // The observer tells the first size too, in a task after that in which the panel appeared.
     const { ResizeObserver: Observer } = element.ownerDocument.defaultView as typeof globalThis &
       Window;
     const observer = new Observer(() =>

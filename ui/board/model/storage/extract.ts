@@ -21,7 +21,7 @@ export const scoreCurveForFile = (
   return [curves[path], curves[cloudName]].find(Array.isArray) ?? null;
 };
 
-/** One of each range of a long file, one of a short file as a whole; none of what is used. */
+/** A clip of each range of a long file, one of a short file as a whole; none of what is used. */
 export const extractStorageClips = (
   file: BoardFile,
   review: Review | null,

@@ -24,7 +24,7 @@ export interface StorageItem {
   clip: StorageClip | null;
   /** The section that shows it now, in the film or beside it. */
   usedIn: string | null;
-  /** It can be taken. */
+  /** The clip can be taken. */
   isFree: boolean;
 }
 
