@@ -9,7 +9,7 @@ import { storageSessionFromReview } from '../../ui/board/model/storage/fill.ts';
 
 const SECTIONS = ['preparation', 'outdoor', 'party'];
 
-/** One after the other, each of so many cuts of a second. */
+/** Sections one after the other, each of so many cuts of a second. */
 export const slotsOf = (counts: number[]): ContractSlot[] => {
   let start = 0;
   return counts.flatMap((count, section) =>
