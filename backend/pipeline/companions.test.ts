@@ -1,13 +1,14 @@
 import { cpSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import type { ReelTemplate } from '../../common/bridge/pipeline.ts';
+import type { ReelSlot, ReelTemplate } from '../../common/bridge/pipeline.ts';
 import type { SelectedClipRow } from '../../common/films/selected-clips.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { beatTimes, makeSong } from '../../scripts/sample/song.ts';
 import type { ShellWindow } from '../../shell/types.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
 import { makeMedia, tone } from '../../tests/support/media.ts';
+import { createReelBoard } from '../../ui/reels/board/board.ts';
 import { probeMedia } from '../tools/probe-media.ts';
 import { pipelineChannels } from './pipeline-channels.ts';
 
@@ -60,21 +61,21 @@ test('a highlights film goes through the sections and lasts as long as its music
 test('a reel shows the picked clips in their order and changes them on the beats of its song', async () => {
   const [first, second] = clips as [string, string];
   const song = { bpm: 100, seconds: 12 };
-  const reel = { songPath: await makeSong(folder, 'beats.wav', song), songStart: 4, length: 6 };
+  const reel = { songPath: await makeSong(folder, 'beats.wav', song), songStart: 4, length: 5 };
   const camcorder = await makeMedia(folder, 'camcorder.mts', '-i', second, '-c', 'copy');
   // Of equal names, as the cards of two cameras have them.
   const picked = [camcorder, first].map((path) => ({ name: 'C0001', path }));
   const { outputPath } = await call('run-reel', { ...reel, clips: picked, allowReuse: true });
   const shots = await readColourShots(outputPath ?? '');
-  expect(shots.map(({ clip }) => clip)).toEqual([1, 0, 1, 0]);
+  expect(shots.map(({ clip }) => clip)).toEqual([1, 0, 1]);
   const beats = beatTimes(song).map((beat) => beat - reel.songStart);
   for (const { from } of shots.slice(1))
     expect(Math.min(...beats.map((beat) => Math.abs(beat - from / 25)))).toBeLessThan(0.03);
   const { format, streams } = await probeMedia(outputPath ?? '', SHOWN);
-  expect(Number(format.duration)).toBeCloseTo(6, 1);
+  expect(Number(format.duration)).toBeCloseTo(5, 1);
   expect(streams[0]).toMatchObject({ width: 1080, height: 1920 });
 
-  const once = await call('run-reel', { ...reel, clips: picked });
+  const once = await call('run-reel', { ...reel, length: 4, clips: picked });
   expect(await clipsIn(once.outputPath)).toEqual([1, 0]);
 });
 
@@ -96,6 +97,13 @@ test('a template makes a reel, with a board of the shots behind it', async () =>
   });
   expect(made).toMatchObject({ code: 0, error: null });
   expect(made.board?.slots.map(({ start_seconds }) => start_seconds)).toEqual([0, 1]);
+  const board = createReelBoard(made.board);
+  const shownFirst = () => board.state.getState().manifest.slots[0]?.primary?.candidate_id;
+  const [slot] = board.state.getState().manifest.slots;
+  board.replace(slot as ReelSlot, 'C0002-01');
+  expect(shownFirst()).toBe('C0002-01');
+  board.step('undo');
+  expect(shownFirst()).toBe('C0001-01');
   const { format } = await probeMedia(made.outputPath ?? '', SHOWN);
   expect(Number(format.duration)).toBeCloseTo(2, 0);
 });

@@ -6,6 +6,7 @@ import type { ReelSlot } from '../../../common/bridge/pipeline.ts';
 import { Button } from '../../kit/controls.tsx';
 import { baseName } from '../../shared/base-name.ts';
 import { formatMinutesSeconds } from '../../shared/format.ts';
+import { listenToKeys } from '../../shared/keyboard.ts';
 import { undoRedoShortcut } from '../../shared/undo-redo-shortcut.ts';
 import type { ReelManifest } from '../model/manifest.ts';
 import { ReelPoster } from '../reel-poster.tsx';
@@ -16,30 +17,29 @@ interface BoardProps {
   board: ReelBoardStore;
 }
 
+const STEPS = [
+  { way: 'undo', label: 'Undo', Icon: Undo2 },
+  { way: 'redo', label: 'Redo', Icon: Redo2 },
+] as const;
+
 const Header = ({ board }: BoardProps) => {
   const { manifest, done, undone } = useStore(board.state);
   return (
     <header>
       <h2>Reel board</h2>
       <p>{manifest.slots.length} cuts</p>
-      <Button
-        size="small"
-        aria-label="Undo reel edit"
-        disabled={done === 0}
-        onClick={() => board.step('undo')}
-      >
-        <Undo2 aria-hidden="true" />
-        Undo
-      </Button>
-      <Button
-        size="small"
-        aria-label="Redo reel edit"
-        disabled={undone === 0}
-        onClick={() => board.step('redo')}
-      >
-        <Redo2 aria-hidden="true" />
-        Redo
-      </Button>
+      {STEPS.map(({ way, label, Icon }) => (
+        <Button
+          key={way}
+          size="small"
+          aria-label={`${label} reel edit`}
+          disabled={(way === 'undo' ? done : undone) === 0}
+          onClick={() => board.step(way)}
+        >
+          <Icon aria-hidden="true" />
+          {label}
+        </Button>
+      ))}
     </header>
   );
 };
@@ -161,19 +161,6 @@ const Timeline = ({
   );
 };
 
-/** Before any element of the page, also when one of them is focused. */
-const followUndo = ({ step }: ReelBoardStore): (() => void) => {
-  const press = (event: KeyboardEvent) => {
-    const way = undoRedoShortcut(event);
-    if (!way) return;
-    event.preventDefault();
-    event.stopImmediatePropagation();
-    step(way);
-  };
-  window.addEventListener('keydown', press, { capture: true });
-  return () => window.removeEventListener('keydown', press, { capture: true });
-};
-
 interface Props {
   manifest: ReelManifest;
   resultUrl: string;
@@ -183,10 +170,20 @@ interface Props {
 export const ReelBoard = ({ manifest, resultUrl }: Props) => {
   const board = useMemo(() => createReelBoard(manifest), [manifest]);
   const monitor = useRef<HTMLVideoElement>(null);
-  useEffect(() => followUndo(board), [board]);
+  const page = useRef<HTMLElement>(null);
+  useEffect(() => {
+    const press = (event: KeyboardEvent) => {
+      const way = undoRedoShortcut(event);
+      if (!way) return;
+      event.preventDefault();
+      board.step(way);
+    };
+    return listenToKeys(() => page.current, press);
+  }, [board]);
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: a click on the board is none on its card
     <section
+      ref={page}
       className="reel-board"
       aria-label="Reels board"
       onClick={(event) => event.stopPropagation()}

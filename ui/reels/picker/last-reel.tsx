@@ -1,30 +1,29 @@
 import './last-reel.css';
 import { Play, Send } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
+import { useStore } from 'zustand';
 import { Button } from '../../kit/controls.tsx';
 import { PlayButton } from '../../kit/play-button.tsx';
+import { createFilmPlayer, type FilmPlayer } from '../../media/playing/film-player.ts';
+import { FilmVideo } from '../../media/playing/film-video.tsx';
 import { useFileUrl } from '../../projects/results/film-source.ts';
 import { sendFilm } from '../../projects/results/finished-film.ts';
 import { playFile } from '../../projects/results/reveal.ts';
 import { formatMinutesSeconds } from '../../shared/format.ts';
 import type { ReelFilm } from './local-reels.ts';
 
-/** The place in the reel, told with each of its frames. */
-const usePlace = (isPlaying: boolean) => {
-  const video = useRef<HTMLVideoElement>(null);
+const FRAME_MS = 40;
+
+/** The player tells its time less often than cuts follow each other. */
+const useTime = (player: FilmPlayer): number => {
+  const { playing, current } = useStore(player.playback);
   const [time, setTime] = useState(0);
   useEffect(() => {
-    const film = video.current;
-    if (!film || !isPlaying) return;
-    let frame = 0;
-    const tell = () => {
-      setTime(film.currentTime);
-      frame = film.requestVideoFrameCallback(tell);
-    };
-    tell();
-    return () => film.cancelVideoFrameCallback(frame);
-  }, [isPlaying]);
-  return { video, time };
+    if (!playing) return;
+    const timer = setInterval(() => setTime(player.time()), FRAME_MS);
+    return () => clearInterval(timer);
+  }, [player, playing]);
+  return playing ? time : current;
 };
 
 /** Which of the cuts a time lies in. */
@@ -53,33 +52,31 @@ const CutLine = ({ cuts, current }: { cuts: number[]; current: number }) => (
 /** Beside the picks: the reel that was made of them last. */
 export const LastReel = ({ film: { path, cuts } }: { film: ReelFilm }) => {
   const url = useFileUrl(path);
-  const [isPlaying, setPlaying] = useState(false);
-  const { video, time } = usePlace(isPlaying);
+  const [player] = useState(createFilmPlayer);
+  const { playing } = useStore(player.playback);
+  const time = useTime(player);
   const length = cuts.reduce((sum, seconds) => sum + seconds, 0);
   const current = cutAt(cuts, time);
-  const toggle = () => {
-    if (isPlaying) video.current?.pause();
-    else void video.current?.play().catch(() => {});
-  };
   return (
     <aside className="last-reel" aria-label="Your reel">
       <header>
         <h2>Your reel</h2>
         <small>{length > 0 && `${Math.round(length)}s · `}9:16</small>
       </header>
-      {/* biome-ignore lint/a11y/useMediaCaption: a wedding film has none */}
-      <video
-        ref={video}
-        src={url ?? undefined}
-        playsInline
-        preload="auto"
-        onClick={toggle}
-        onPlay={() => setPlaying(true)}
-        onPause={() => setPlaying(false)}
-      />
+      <div className="last-reel-picture">
+        {url && (
+          <FilmVideo
+            player={player}
+            files={[{ url }]}
+            length={length}
+            controls={false}
+            onClick={player.toggle}
+          />
+        )}
+      </div>
       {cuts.length > 0 && <CutLine cuts={cuts} current={current} />}
       <div className="last-reel-transport">
-        <PlayButton playing={isPlaying} disabled={!url} onClick={toggle} />
+        <PlayButton playing={playing} disabled={!url} onClick={player.toggle} />
         <output>
           <b>{formatMinutesSeconds(time)}</b>
           {length > 0 && ` / ${formatMinutesSeconds(Math.round(length))}`}

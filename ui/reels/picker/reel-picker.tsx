@@ -199,12 +199,14 @@ export const ReelPicker = (props: Props) => {
         <p>
           Pick about {clipsNeeded(length)} clips ({count} picked)
         </p>
-        <Button onClick={() => void picker.chooseClips()}>
-          <Plus aria-hidden="true" />
-          Add clips
-        </Button>
-        <SongControls picker={picker} />
-        <GenerateButton {...props} picker={picker} />
+        <div>
+          <Button onClick={() => void picker.chooseClips()}>
+            <Plus aria-hidden="true" />
+            Add clips
+          </Button>
+          <SongControls picker={picker} />
+          <GenerateButton {...props} picker={picker} />
+        </div>
         <SongEnd picker={picker} />
       </div>
       {isEmpty ? <EmptyArea picker={picker} /> : <Tiles picker={picker} />}
