@@ -164,6 +164,9 @@ test('reserves are dragged into the film where it has room, and to other section
   await page.getByTitle('Reserves for this section').click();
   await drag(reserves('party').nth(0), [film('party').nth(0), 1.02]);
   await becomes(film('party'), '7956');
+  await page.keyboard.press('Control+z');
+  await drag(reserves('party').nth(0), [section('party').locator('.vel-missingshot')]);
+  await becomes(film('party'), '7569');
 });
 
 test('a click shows the next shot; reserves are added and sent to Storage by one', async () => {

@@ -2,6 +2,7 @@ import type { StoreApi } from 'zustand/vanilla';
 import type { FlowState } from '../../common/films/flow.ts';
 import type { ContractSlot } from '../../common/films/song-contract.ts';
 import type { KnownRates } from '../film/model/frame-rate-gate.ts';
+import { slotSection } from '../film/model/song-contract.ts';
 import type { FilmStore } from '../film/saving.ts';
 import { uploadClips } from '../film/upload-clips.ts';
 import { type DerivedStore, deriveStore } from '../shared/derive-store.ts';
@@ -23,7 +24,7 @@ export interface ShownFilm {
   slots: ContractSlot[];
   missing: ShotCounts;
   extra: ShotCounts;
-  /** Those that the review gave anything. */
+  /** Those that have anything in the film or beside it, or a place for it. */
   clusters: SectionCluster[];
   rotations: SourceRotations;
 }
@@ -57,13 +58,14 @@ export const createShownFilm = (film: FilmStore, rates: StoreApi<KnownRates>): S
       const source = { review, edits, files, rates: known };
       const entries = filmEntries(source);
       const slots = filmSlots(review, edits);
+      const places = slots.map((slot) => ({ sectionId: slotSection(slot) }));
       return {
         source,
         entries,
         slots,
         missing: missingShots(entries, slots),
         extra: extraShots(entries, slots),
-        clusters: sectionClusters(sections, source, entries).filter(
+        clusters: sectionClusters(sections, source, [...entries, ...places]).filter(
           ({ emptyByAssignment }) => !emptyByAssignment,
         ),
         rotations: reviewRotations(review),

@@ -25,7 +25,7 @@ const useClusters = () => {
   const { clusters, entries, slots } = useStore(useBoard().shown);
   const positions = useBoardView((view) => view.positions);
   const collapsed = useBoardView((view) => view.collapsed);
-  const places = layoutBoardClusters(
+  const positionOf = layoutBoardClusters(
     positions,
     clusters.map(({ id }) => id),
   );
@@ -36,13 +36,15 @@ const useClusters = () => {
     const shots = entries.filter(({ sectionId }) => sectionId === id);
     const isOpen = open.includes(cluster);
     const isAlone = isOpen && open.length === 1;
+    const places = slots.length > 0 ? (slotsOf.get(id)?.length ?? 0) : shots.length;
+    const count = Math.max(shots.length, places);
     return {
       cluster,
       shots,
       isAlone,
-      places: slots.length > 0 ? (slotsOf.get(id)?.length ?? 0) : shots.length,
-      position: places[id] ?? { x: 0, y: 0 },
-      shape: clusterShape({ count: shots.length, isOpen, isAlone, index, among: clusters.length }),
+      places,
+      position: positionOf[id] ?? { x: 0, y: 0 },
+      shape: clusterShape({ count, isOpen, isAlone, index, among: clusters.length }),
     };
   });
 };

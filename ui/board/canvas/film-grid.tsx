@@ -1,5 +1,6 @@
 import type { MouseEvent } from 'react';
 import { useStore } from 'zustand';
+import { slotSection } from '../../film/model/song-contract.ts';
 import type { Place } from '../../shared/place.ts';
 import { useBoard, useBoardView, useShownFilm } from '../context.ts';
 import { isOnShotMark } from '../feedback/shot-mark.tsx';
@@ -22,7 +23,8 @@ export const FilmGrid = ({ sectionId, shots, place }: Props) => {
   const away = useStore(offline);
   const disliked = useStore(marks.marked);
   const { shotColors } = film.source.edits;
-  const missing = film.missing.sections.find((section) => section.sectionId === sectionId);
+  const places = film.slots.filter((slot) => slotSection(slot) === sectionId);
+  const free = places.slice(shots.length);
 
   const press = ({ target, currentTarget: grid }: MouseEvent) => {
     const tile = (target as Element).closest<HTMLElement>('[data-film-key]');
@@ -43,7 +45,7 @@ export const FilmGrid = ({ sectionId, shots, place }: Props) => {
     // biome-ignore lint/a11y: its tiles are buttons
     <div
       className="vel-clustergrid"
-      data-film-missing={missing?.count ?? 0}
+      data-film-missing={free.length}
       style={{ left: place.x, top: place.y }}
       onClick={press}
     >
@@ -55,7 +57,7 @@ export const FilmGrid = ({ sectionId, shots, place }: Props) => {
             {...picture}
             offline={!picture.path || away.has(picture.path)}
             excluded={shot.excluded}
-            disliked={disliked.has(shotFeedbackKey(shot.rawRow))}
+            disliked={disliked.has(shotFeedbackKey(shot.rawRow, disliked))}
             marked={shot.name === marked}
             grade={picture.settingsKey ? shotColors?.[picture.settingsKey] : null}
             filmKey={shot.name}
@@ -65,6 +67,9 @@ export const FilmGrid = ({ sectionId, shots, place }: Props) => {
           />
         );
       })}
+      {free.map(({ start }) => (
+        <span key={start} className="vel-missingshot" title="Drop a shot here" />
+      ))}
     </div>
   );
 };

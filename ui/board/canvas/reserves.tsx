@@ -86,7 +86,7 @@ export const Reserves = ({ sectionId, x, y }: { sectionId: string; x: number; y:
                   <ShotTile
                     key={rank}
                     {...picture}
-                    disliked={disliked.has(shotFeedbackKey(row))}
+                    disliked={disliked.has(shotFeedbackKey(row, disliked))}
                     offline={!picture.path || away.has(picture.path)}
                     dragName={`reserve:${rank}`}
                     transferKey={transferKeyOf(picture.path, row)}

@@ -130,6 +130,8 @@ export const resolveBoardDrop = (
     return { caret, drop: { kind: 'reorder', shot: first.id, name: address.id, side } };
   }
   if (kind === 'film' && dragged.length > Number(grid.dataset.filmMissing)) return null;
+  const free = element.closest<HTMLElement>('.vel-missingshot');
+  if (free) return { mark: free, drop: { kind: 'transfer', to: { kind, sectionId } } };
   const place = caret && { [`${caret.side}Id`]: caret.address.id };
   return { caret, drop: { kind: 'transfer', to: { kind, sectionId, ...place } } };
 };

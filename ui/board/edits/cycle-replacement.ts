@@ -1,5 +1,5 @@
 import type { BoardEdits } from '../../../common/films/board-edits.ts';
-import type { BoardRow } from '../../../common/films/review.ts';
+import type { BoardRow, StorageClip } from '../../../common/films/review.ts';
 import {
   type BoardSurroundings,
   FILM,
@@ -11,6 +11,7 @@ import {
   STORAGE,
 } from '../model/board-pieces.ts';
 import { rankOf } from '../model/board-rows.ts';
+import { filesByPath } from '../model/board-source.ts';
 import { nextReplacementCandidate } from '../model/replacement-cycle.ts';
 import { storageClipId } from '../model/storage/clip.ts';
 import { nearestStorageClips } from '../model/storage/nearest-clips.ts';
@@ -38,14 +39,18 @@ const candidateOf =
   ({ clip, id }: Piece): Candidate[] =>
     clip ? [{ id: storageClipId(clip), kind, address: id }] : [];
 
+/** A source that the project lacks has no path. */
+const spotOf = ({ clip, row }: Piece): Pick<StorageClip, 'file' | 'start_in_file'> =>
+  clip ?? { file: row?.file ?? '', start_in_file: Number(row?.start) || 0 };
+
 /** Down the service's ranking from the shot on and round again, then what was filmed nearest. */
 const candidatesFor = (
   board: BoardSurroundings,
   pieces: ReturnType<typeof readPieces>,
   shot: Piece,
 ): Candidate[] => {
-  const { sectionId, row, clip } = shot;
-  if (!row || !clip) return [];
+  const { sectionId, row } = shot;
+  if (!row) return [];
   const film = (pieces.get(FILM) ?? []).filter((other) => other === shot || !other.excluded);
   const current = rankOf(row);
   const isFree = (reserve: Piece) =>
@@ -62,15 +67,17 @@ const candidatesFor = (
     ...film.flatMap((other) => (other.clip ? storageClipId(other.clip) : [])),
     ...reserves.map(({ id }) => id),
   ]);
+  const present = filesByPath(board.files);
   const free = (list: string) =>
     (pieces.get(list) ?? []).filter(
-      (piece) => piece.sectionId === sectionId && !taken.has(piece.id),
+      ({ id, clip, ...piece }) =>
+        piece.sectionId === sectionId && !taken.has(id) && present.has(clip?.file ?? ''),
     );
   const stored = free(STORAGE).flatMap((piece) => piece.clip ?? []);
   return [
     ...reserves,
     ...free(SHELF).flatMap(candidateOf('shelf')),
-    ...nearestStorageClips(stored, clip, board.files).map((near): Candidate => {
+    ...nearestStorageClips(stored, spotOf(shot), board.files).map((near): Candidate => {
       const id = storageClipId(near);
       return { id, kind: 'storage', address: id };
     }),
@@ -84,9 +91,9 @@ export const cycleReplacement =
     const pieces = readPieces(board, edits);
     const film = pieces.get(FILM) ?? [];
     const shot = film.find(({ id }) => id === name);
-    if (!shot?.clip) return edits;
+    if (!shot?.row) return edits;
     const { candidate, cycle } = nextReplacementCandidate({
-      currentId: storageClipId(shot.clip),
+      currentId: storageClipId(spotOf(shot)),
       reserves: candidatesFor(board, pieces, shot),
       previous: edits.replacementCycles?.[name],
       direction,

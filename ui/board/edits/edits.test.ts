@@ -182,3 +182,31 @@ test('a shot whose source the project lacks does not keep others in a film that 
   const fitted = fitResizedFilm({ ...board, files })(resized);
   expect(clipsIn(fitted, 'film', 'outdoor')).toHaveLength(3);
 });
+
+test('shots whose source was removed give way to others, which are clicked through without them', () => {
+  const toOutdoor = { kind: 'storage' as const, sectionId: 'outdoor' };
+  const moved = transferClips(board, [stored('party', 2)], toOutdoor)(stocked);
+  const files = new Map([...board.files].filter(([name]) => name !== 'party.mp4'));
+  const left = { ...board, files };
+  let edits = moved;
+  const seen = new Set<string>();
+  for (let click = 0; click < 5; click++) {
+    edits = cycleReplacement(left, edits.order?.[4] ?? 'outdoor.mp4@0')(edits);
+    seen.add(clipsIn(edits, 'film', 'outdoor')[0] ?? '');
+  }
+  expect([...seen].sort()).toEqual([0, 10, 14, 2, 6].map((start) => `outdoor ${start}`));
+
+  const sources = (changed: BoardEdits) =>
+    readPieces(left, changed)
+      .get('film')
+      ?.map(({ clip }) => clip?.name ?? 'gone')
+      .slice(8);
+  const dropped = transferClips(left, [stored('outdoor', 2)], inFilm('party.mp4@0'))(stocked);
+  expect(sources(dropped)).toEqual(['outdoor.mp4', 'gone', 'gone', 'gone']);
+  const reserve = transferClips(left, [stored('outdoor', 6)], {
+    kind: 'reserves',
+    sectionId: 'party',
+  });
+  const clicked = cycleReplacement(left, 'party.mp4@4')(reserve(dropped));
+  expect(sources(clicked)).toEqual(['outdoor.mp4', 'outdoor.mp4', 'gone', 'gone']);
+});

@@ -24,8 +24,7 @@ export const replaceBoardShot =
 
     const { sectionId, primaryRank, row } = shot;
     // As one of the review's alternatives it would not be shown among the reserves.
-    const isHidden = replacementRanks(board.review).has(rankOf(row));
-    if (isHidden && !shot.clip) return edits;
+    const isHidden = shot.clip !== null && replacementRanks(board.review).has(rankOf(row));
     const shown = { ...reserve, id: key, sectionId, primaryRank };
     const kept = { ...shot, excluded: false, row: isHidden ? undefined : row };
     const next = new Map(pieces)

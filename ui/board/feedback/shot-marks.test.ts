@@ -3,6 +3,7 @@ import { createStore } from 'zustand/vanilla';
 import type { ShotFeedbackPairRequest } from '../../../common/bridge/training.ts';
 import type { BoardEdits } from '../../../common/films/board-edits.ts';
 import type { FlowState } from '../../../common/films/flow.ts';
+import type { BoardRow } from '../../../common/films/review.ts';
 import { type CloudPage, openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { memoryKeeper, settle } from '../../../tests/support/open-board.ts';
 import { stockedBoard } from '../../../tests/support/stocked-board.ts';
@@ -11,6 +12,7 @@ import {
   type ShotFeedbackJob,
 } from '../../film/queues/shot-feedback-queue.ts';
 import { restoreFilm } from '../../film/record.ts';
+import { shotFeedbackKey } from '../model/shot-feedback-pair.ts';
 import { createShownFilm } from '../shown-film.ts';
 import { createShotMarks } from './shot-marks.ts';
 
@@ -95,9 +97,9 @@ test('what a mark taught is withdrawn with it, also when no good shot is left', 
   expect(asked).toHaveLength(1);
   page.calls.length = 0;
   await press(0);
-  expect(asked[1]).toMatchObject({ enabled: false, feedbackKey: 'rank:1' });
-  expect(told()).toEqual(['DELETE rank_1']);
-  expect([...marks.marked.getState()]).toEqual(['rank:2']);
+  expect(asked[1]).toMatchObject({ enabled: false, feedbackKey: 'shot:preparation.mp4@0.000' });
+  expect(told()).toEqual(['DELETE shot_preparation.mp4%400.000']);
+  expect([...marks.marked.getState()]).toEqual(['shot:preparation.mp4@4.000']);
 });
 
 test('who marks a shot before the film’s marks are read loses none of them', async () => {
@@ -106,8 +108,23 @@ test('who marks a shot before the film’s marks are read loses none of them', a
   kept.set(['rank:3']);
   const { marks, press } = openMarks({}, 'job_1', keeper);
   await press(0);
-  expect(kept.get()).toEqual(['rank:3', 'rank:1']);
-  expect([...marks.marked.getState()]).toEqual(['rank:3', 'rank:1']);
+  const own = 'shot:preparation.mp4@0.000';
+  expect(kept.get()).toEqual(['rank:3', own]);
+  expect([...marks.marked.getState()]).toEqual(['rank:3', own]);
+  // Marked by an earlier version.
+  await press(2);
+  expect(kept.get()).toEqual([own]);
+});
+
+test('a mark stays with its moment, whatever rank that has', () => {
+  const row = { file: 'a.mp4', start: 4, section_rank: -9_600_001 };
+  const marks = new Set([shotFeedbackKey(row, new Set())]);
+  const isMarked = (other: BoardRow) => marks.has(shotFeedbackKey({ ...row, ...other }, marks));
+  expect([
+    isMarked({ section_rank: 7 }),
+    isMarked({ start: 5 }),
+    isMarked({ file: 'b.mp4' }),
+  ]).toEqual([true, false, false]);
 });
 
 test('a film without a job keeps its pairs on this computer', async () => {

@@ -94,11 +94,11 @@ export const createShotMarks = ({ film, shown, keeper, queue }: Parts): ShotMark
     marked,
 
     toggle: (shot) => {
-      const key = shotFeedbackKey(shot.row);
       const { cloudJobId: job } = film.getState();
       loads.drop();
       // Those of before may not be shown yet.
       const next = new Set(marksOf(kept(job).get()));
+      const key = shotFeedbackKey(shot.row, next);
       if (!next.delete(key)) next.add(key);
       marked.setState(next, true);
       kept(job).set([...next]);

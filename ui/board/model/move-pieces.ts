@@ -112,12 +112,14 @@ export const movePieces = (
 
   const part = list.filter(({ sectionId }) => sectionId === section);
   const targets = anchor && to.id ? neighbours(part, anchor, moved.length) : [];
-  if (!targets.every(isMovable)) return null;
-  if (targets.some((piece) => piece.excluded || moved.includes(piece))) return null;
+  // A shot whose source is gone gives way to another, and can lie nowhere else.
+  if (targetList !== FILM && !targets.every(isMovable)) return null;
+  if (targets.some((piece) => piece.excluded || moved.some((other) => other === piece)))
+    return null;
   const ids = [...pieces.values()].flat().flatMap(({ clip }) => (clip ? storageClipId(clip) : []));
   const isAlone = ({ clip }: Movable) =>
     ids.indexOf(storageClipId(clip)) === ids.lastIndexOf(storageClipId(clip));
-  if (![...moved, ...targets].every(isAlone)) return null;
+  if (![...moved, ...targets.filter(isMovable)].every(isAlone)) return null;
 
   const homes = to.restoreOrigins ? sectionsByPath(board.clusters) : null;
   const session = edits.brollSession ?? EMPTY_BROLL_SESSION;
@@ -128,15 +130,19 @@ export const movePieces = (
   });
 
   if (targets.length > 0) {
-    const traded = new Map<Piece, Piece>();
+    const traded = new Map<Piece, Piece | null>();
     targets.forEach((target, index) => {
       const [piece, source, come] = [moved[index], sources[index], arrived[index]];
       if (!piece || !source || !come) return;
       traded.set(target, come);
-      traded.set(piece, arriving(target, targetList, source.list, piece.sectionId));
+      const isKept = isMovable(target);
+      traded.set(piece, isKept ? arriving(target, targetList, source.list, piece.sectionId) : null);
     });
     return new Map(
-      [...pieces].map(([name, own]) => [name, own.map((piece) => traded.get(piece) ?? piece)]),
+      [...pieces].map(([name, own]) => [
+        name,
+        own.flatMap((piece) => (traded.has(piece) ? (traded.get(piece) ?? []) : piece)),
+      ]),
     );
   }
 

@@ -4,7 +4,7 @@ import type { BoardRow } from '../../../common/films/review.ts';
 import type { RoundPick } from '../../../common/films/rounds.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import { boardRowKey, boardRows, rankOf, rowsByRank } from './board-rows.ts';
-import type { BoardSource } from './board-source.ts';
+import { type BoardSource, fileOfRow } from './board-source.ts';
 import { assignDistinctReplacements } from './distinct-replacements.ts';
 import { type FilmEntry, filmEntries, filmSlots } from './film-entries.ts';
 import { buildGenerateClipList } from './round-picks.ts';
@@ -19,12 +19,13 @@ const momentOf = ({ file, start }: BoardRow): string => `${file}@${Number(start)
 
 /** Another shot for each marked one, by its primary rank. */
 const chooseReplacements = (
-  { review, edits }: BoardSource,
+  { review, edits, files }: BoardSource,
   entries: FilmEntry[],
   sections: Section[],
 ): Map<number, BoardRow> => {
   const marked = entries.filter(({ excluded }) => excluded);
-  const rows = rowsByRank(boardRows(review, edits));
+  const isThere = (row: BoardRow) => Boolean(fileOfRow(files, row)?.path);
+  const rows = rowsByRank(boardRows(review, edits).filter(isThere));
   // A moment that came into the film from Storage has another rank there than in the review.
   const kept = new Set(
     entries.filter(({ excluded }) => !excluded).map((shot) => momentOf(shot.rawRow)),

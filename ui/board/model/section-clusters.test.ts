@@ -33,6 +33,12 @@ test.each<[string, Partial<Review>, string[]]>([
   expect(clusters).toEqual(expected);
 });
 
+test('a section that was added to the film is shown before it has a shot', () => {
+  const places = [{ sectionId: 'party' }];
+  const [, , party] = sectionClusters(SECTIONS, boardSource(), places);
+  expect(party?.emptyByAssignment).toBe(false);
+});
+
 test('a section keeps beside it what left its film, but not what lies in Storage', () => {
   const reserves = (edits: BoardEdits) => {
     const source = boardSource(edits);

@@ -11,7 +11,7 @@ import type { FilmEntry } from './film-entries.ts';
 export interface SectionCluster extends Section {
   color: string;
   files: BoardFile[];
-  /** The review gave it nothing: it is not shown. */
+  /** The review gave it nothing, and the music no place: it is not shown. */
   emptyByAssignment: boolean;
 }
 
@@ -60,12 +60,13 @@ const createFileSharing = (
 export const sectionClusters = (
   sections: Section[],
   { review, files }: { review: Review | null; files: BoardFiles },
-  entries: FilmEntry[],
+  /** The film's shots, and the places that its music has for them. */
+  inFilm: Pick<FilmEntry, 'sectionId'>[],
 ): SectionCluster[] => {
   const shown = sections.length > 0 ? sections : DEFAULT_SECTIONS;
   const filesOf = createFileSharing(review, [...files.values()], shown.length);
   const isAssigned = assignments(review).size > 0;
-  const inFilm = new Set(entries.map(({ sectionId }) => sectionId));
+  const ofFilm = new Set(inFilm.map(({ sectionId }) => sectionId));
   return shown.map((section, index) => {
     const id = normalizeSectionId(section.id);
     const own = filesOf(id, index);
@@ -73,7 +74,7 @@ export const sectionClusters = (
       ...section,
       color: section.color || sectionColor(section.id, index),
       files: own,
-      emptyByAssignment: isAssigned && own.length === 0 && !inFilm.has(id),
+      emptyByAssignment: isAssigned && own.length === 0 && !ofFilm.has(id),
     };
   });
 };

@@ -11,9 +11,14 @@ export interface ShotFeedbackPair {
   good: TrainingShot;
 }
 
-/** A shot of the board, by which its mark is kept. */
-export const shotFeedbackKey = (row: BoardRow): string =>
-  Number.isFinite(rankOf(row)) ? `rank:${rankOf(row)}` : `shot:${boardRowKey(row)}`;
+/** The moment that a mark belongs to: what the board makes of clips gets used ranks again. */
+export const shotFeedbackKey = (row: BoardRow, marks: ReadonlySet<string>): string => {
+  const byRank = `rank:${rankOf(row)}`;
+  // Earlier versions marked the service's own shots so, and taught it under these names.
+  if (rankOf(row) > 0 && marks.has(byRank)) return byRank;
+  const { file, start } = row;
+  return `shot:${file && Number.isFinite(start) ? `${file}@${start?.toFixed(3)}` : boardRowKey(row)}`;
+};
 
 interface Parts {
   row: BoardRow;
@@ -48,7 +53,7 @@ export const buildShotFeedbackPair = (parts: Parts): ShotFeedbackPair | null => 
         !entry.excluded &&
         entry.sectionId === section &&
         entry.name !== name &&
-        !marks.has(shotFeedbackKey(entry.rawRow)),
+        !marks.has(shotFeedbackKey(entry.rawRow, marks)),
     )
     .toSorted(
       (a, b) =>

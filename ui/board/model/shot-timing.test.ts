@@ -3,7 +3,7 @@ import type { BoardEdits } from '../../../common/films/board-edits.ts';
 import type { BoardRow, EditWindow } from '../../../common/films/review.ts';
 import { boardSource, smallReview } from '../../../tests/support/board.ts';
 import { clipSpeed } from './clip-speed.ts';
-import { filmEntries } from './film-entries.ts';
+import { type FilmEntry, filmEntries } from './film-entries.ts';
 import { shotSettingsKey } from './shot-settings.ts';
 import { shotTiming } from './shot-timing.ts';
 
@@ -52,6 +52,27 @@ test('a clip from Storage plays the range that was made for such a cut', () => {
     timed({ start: 5, storageClip: { ...clip, storage_ranges } })?.start;
   expect(start({ ...range, speed: 0.5 }, range)).toBe(6);
   expect(start({ ...range, end: 8.04 })).toBe(5);
+});
+
+test.each([
+  ['its moment lies in the middle', 12, 60, {}, [2, 2]],
+  ['its file ends soon', 12, 25, { start: 9.5 }, [8, 4]],
+  ['its file is shorter than its cut', 3, 25, { start: 1 }, [0, 4]],
+  ['nobody knows where its file ends', undefined, 25, { start: 9.5 }, [9.5, 4]],
+])('a cut of four seconds moves to its end: %s', (_case, duration, fps, row, expected) => {
+  const review = smallReview();
+  Object.assign(review.selections?.[2] ?? {}, { start: 2, ...row });
+  Object.assign(review.song_contract?.slots[2] ?? {}, { end: 6 });
+  const source = boardSource({}, { ...review, song_contract: undefined }, fps);
+  const files = [...source.files].map(([name, file]) => [name, { ...file, duration }] as const);
+  const film = {
+    ...source,
+    files: new Map(files),
+    edits: { roundSlots: review.song_contract?.slots },
+  };
+  const entry = filmEntries(film).at(-1);
+  const { start, sourceDur } = shotTiming(film, entry as FilmEntry);
+  expect([start, sourceDur]).toEqual(expected);
 });
 
 test('a speed set by hand begins where the moment begins', () => {

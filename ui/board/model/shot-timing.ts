@@ -11,7 +11,7 @@ export interface ShotTiming extends SourceSpan {
   isManual: boolean;
 }
 
-/** Slow motion may take this much of the source, whatever the cut's length. */
+/** Slow motion may take this much of the source, however short the cut is. */
 const SLOW_SOURCE_SECONDS = 2;
 
 interface Options {
@@ -26,18 +26,20 @@ export const shotTiming = (
   { rawRow, duration, renderStart }: FilmEntry,
   { seconds = duration, lenient }: Options = {},
 ): ShotTiming => {
-  const path = fileOfRow(source.files, rawRow)?.path;
+  const { path, duration: fileEnd } = fileOfRow(source.files, rawRow) ?? {};
   const key = rowSettingsKey(source, rawRow);
   const requestedSpeed = speedOverride(source.edits, key);
   const speed = speedForShot(source, { duration, path, row: rawRow, requestedSpeed });
   const isManual = speed === requestedSpeed;
   const window = selectedShotTiming(rawRow, { duration, speed }, { lenient });
   if (window) return { ...window, speed, isManual };
-  if (isManual) {
-    const start = rawRow.storageClip?.start_in_file ?? rawRow.start ?? renderStart;
-    return { start: Math.max(0, start), sourceDur: seconds * speed, speed, isManual };
-  }
-  const isWhole = rawRow.broll || rawRow.is_detail || speed >= 1;
-  const sourceDur = isWhole ? seconds * speed : SLOW_SOURCE_SECONDS;
-  return { start: renderStart, sourceDur, speed, isManual };
+  const played = seconds * speed;
+  const wanted = isManual
+    ? (rawRow.storageClip?.start_in_file ?? rawRow.start ?? renderStart)
+    : renderStart;
+  // Where its file ended the picture would stand still.
+  const start = Math.max(0, fileEnd ? Math.min(wanted, fileEnd - played) : wanted);
+  const isWhole = isManual || rawRow.broll || rawRow.is_detail || speed >= 1;
+  const sourceDur = isWhole ? played : Math.max(SLOW_SOURCE_SECONDS, played);
+  return { start, sourceDur, speed, isManual };
 };
