@@ -63,6 +63,8 @@ export interface FlowState {
   contractSongPath: string | null;
   /** Rendered rounds, the newest last. */
   drafts: DraftRound[];
+  /** The round that is rendered at the moment: a page that was left goes on with it later. */
+  roundAsked?: string | null;
   /** The job whose first round has been rendered. */
   initialRoundPreparedJobId: string | null;
   boardEdits: BoardEdits;

@@ -152,6 +152,7 @@ export const createBoard = (parts: Parts): Board => {
           if (isOpen && !before.isOpen) colors.close();
         }),
       ];
+      build.resume();
       return () => {
         for (const stop of stops) stop();
       };

@@ -104,6 +104,22 @@ test('a round made by hand is one step, and what was changed meanwhile stays', a
   expect(film.getState().boardEdits.shotRotations).toEqual({ shot: 90 });
 });
 
+test('a round that was rendered when its page was left is finished by the next one', async () => {
+  const made = { initialRoundPreparedJobId: 'job_1' };
+  const { board, film, close } = openBoard(made);
+  void board.build.generate();
+  await settle();
+  const left = film.getState();
+  close();
+  const next = openBoard({ ...left });
+  await settle();
+  const [first, again] = renders.asked;
+  expect([again?.requestKey, again?.cuts]).toEqual([first?.requestKey, first?.cuts]);
+  await again?.finish('/round1.mp4');
+  expect(next.paths()).toEqual(['/round1.mp4']);
+  expect(next.film.getState().roundAsked).toBeNull();
+});
+
 test('no round is built before the film follows its new music', async () => {
   const sections = [{ id: 'preparation', start: 0, end: 4 }];
   const planOf = (path: string) => planInputSignature([{ path }], sections);

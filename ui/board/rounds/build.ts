@@ -25,6 +25,8 @@ export type BuildOutcome = { ok: true; path: string } | { ok: false; error: stri
 interface BuildOptions {
   /** Of the automatic first round. */
   requestKey?: string;
+  /** Of a round that was asked for before the page was left. */
+  roundKey?: string;
   onProgress?: (report: RenderReport) => void;
 }
 
@@ -34,6 +36,8 @@ export interface Build {
   /** The film gets the cuts of the songs and sections that it has by now. */
   followMusic(): Promise<void>;
   generate(options?: BuildOptions): Promise<BuildOutcome>;
+  /** Goes on with the round that was rendered when the page was left. */
+  resume(): void;
   /** The marked shots that could not be replaced stay in the film. */
   keepCurrentEdit(): void;
   dismissError(): void;
@@ -119,13 +123,13 @@ export const createBuild = (parts: BuildParts): Build => {
 
   const render = async (
     plan: FilmPlan,
-    { requestKey, onProgress }: BuildOptions,
+    { requestKey, roundKey, onProgress }: BuildOptions,
   ): Promise<string> => {
     const { picks, edits, started, songPath, songEnding, corrections } = plan;
     const round = 1 + Math.max(0, ...film.getState().drafts.map((draft) => draft.round));
     state.setState({ status: PREPARING });
     const built = await renderDraft(
-      { picks, round, songPath, songEnding, requestKey },
+      { picks, round, songPath, songEnding, requestKey: requestKey ?? roundKey },
       (report) => {
         state.setState({ status: `${report.stage}… ${Math.round(report.pct)}%` });
         onProgress?.(report);
@@ -166,40 +170,52 @@ export const createBuild = (parts: BuildParts): Build => {
     state.setState({ status: null, error });
   };
 
+  const generate: Build['generate'] = async (options = {}) => {
+    const { requestKey, roundKey = crypto.randomUUID() } = options;
+    const isRevision = !requestKey && !options.roundKey && revisions.arePending();
+    const isUnfit = () => !isRevision && wantsFitting(film.getState());
+    if (isUnfit()) await followMusic();
+    const { status, error: misfit } = state.getState();
+    if (status !== null) return { ok: false, error: 'A film is already being built' };
+    if (isUnfit()) return { ok: false, error: misfit?.message ?? '' };
+    const refusal = isRevision ? null : refusalOf(shown.getState());
+    if (refusal) {
+      notice.say(refusal.toUpperCase());
+      return { ok: false, error: refusal };
+    }
+    if (!film.getState().songs[0]?.path) {
+      state.setState({ error: NO_MUSIC });
+      return { ok: false, error: 'Song unavailable' };
+    }
+    state.setState({ status: PREPARING, error: null });
+    options.onProgress?.({ phase: 'processing', pct: 0, stage: 'Processing' });
+    // The first round is asked for again by itself, and a revision by the notes that are kept.
+    if (!requestKey && !isRevision) film.setState({ roundAsked: roundKey });
+    try {
+      const plan = await (isRevision ? planRevision() : planFilm());
+      if (!plan) return { ok: false, error: 'No changes could be applied.' };
+      return { ok: true, path: await render(plan, { ...options, roundKey }) };
+    } catch (error) {
+      const described = buildErrorOf(error);
+      state.setState({ error: described });
+      return { ok: false, error: described.message };
+    } finally {
+      revisions.end();
+      if (film.getState().roundAsked) film.setState({ roundAsked: null });
+      state.setState({ status: null });
+    }
+  };
+
   return {
     state,
     followMusic,
+    generate,
 
-    generate: async (options = {}) => {
-      const isRevision = !options.requestKey && revisions.arePending();
-      const isUnfit = () => !isRevision && wantsFitting(film.getState());
-      if (isUnfit()) await followMusic();
-      const { status, error: misfit } = state.getState();
-      if (status !== null) return { ok: false, error: 'A film is already being built' };
-      if (isUnfit()) return { ok: false, error: misfit?.message ?? '' };
-      const refusal = isRevision ? null : refusalOf(shown.getState());
-      if (refusal) {
-        notice.say(refusal.toUpperCase());
-        return { ok: false, error: refusal };
-      }
-      if (!film.getState().songs[0]?.path) {
-        state.setState({ error: NO_MUSIC });
-        return { ok: false, error: 'Song unavailable' };
-      }
-      state.setState({ status: PREPARING, error: null });
-      options.onProgress?.({ phase: 'processing', pct: 0, stage: 'Processing' });
-      try {
-        const plan = await (isRevision ? planRevision() : planFilm());
-        if (!plan) return { ok: false, error: 'No changes could be applied.' };
-        return { ok: true, path: await render(plan, options) };
-      } catch (error) {
-        const described = buildErrorOf(error);
-        state.setState({ error: described });
-        return { ok: false, error: described.message };
-      } finally {
-        revisions.end();
-        state.setState({ status: null });
-      }
+    resume: () => {
+      const { roundAsked: roundKey } = film.getState();
+      if (!roundKey) return;
+      film.setState({ roundAsked: null });
+      void generate({ roundKey });
     },
 
     keepCurrentEdit: () => {
