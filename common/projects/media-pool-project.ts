@@ -38,4 +38,6 @@ export interface MediaPoolProject extends ProjectFile, Partial<MediaPoolFilm> {
   type?: undefined;
   /** Of a highlights film, whose flow need not be loaded for the list. */
   filesCount?: number;
+  /** Its film is on its way from this job, also when Tovix was closed meanwhile. */
+  awaitedJobId?: string | null;
 }

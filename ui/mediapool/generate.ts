@@ -141,7 +141,7 @@ export const uploadSectionsProject = async (request: MediaPoolGenerateRequest): 
     if (signal.aborted) return void cancelJob(jobId, BY_CUSTOMER);
     useMediaPoolRun.setState({ jobId, progress: QUEUED_PCT, stage: 'Starting' });
     listQueued(jobId, name);
-    void keepFilm(id, { cloudJobId: jobId });
+    void keepFilm(id, { cloudJobId: jobId, awaitedJobId: jobId });
     void pollCloudJob(jobId, {
       clipMap: clipMapOf(clips),
       song1Path: film.songPath,

@@ -59,9 +59,20 @@ const finish = async (job: CloudJob, sources: HdSources): Promise<void> => {
   const { projectId } = useMediaPoolRun.getState();
   if (!isWatched(job.jobId) || !projectId) return;
   const outputPath = film ?? job.resultUrl ?? null;
-  const isKept = keepFilm(projectId, { cloudJobId: job.jobId, outputPath });
+  const isKept = keepFilm(projectId, { cloudJobId: job.jobId, outputPath, awaitedJobId: null });
   endRun('done');
   await Promise.all([isKept, refreshJobs()]);
+};
+
+/** No film comes of it any more. */
+const forgetJob = (): void => {
+  const { projectId } = useMediaPoolRun.getState();
+  if (projectId) void keepFilm(projectId, { awaitedJobId: null });
+};
+
+const fail = (error: string): void => {
+  forgetJob();
+  endRun('error', error);
 };
 
 const FAILURES: Partial<Record<CloudJob['status'], string>> = {
@@ -78,7 +89,7 @@ const follow = async (jobId: string, sources: HdSources): Promise<void> => {
   while (isWatched(jobId)) {
     const job = await ask(jobId);
     if (!isWatched(jobId)) return;
-    if (job === 'deleted') return endRun('error', FAILURES.cancelled);
+    if (job === 'deleted') return fail('Project was cancelled');
     if (job) {
       noteJob(job);
       progress.tell(job.progress);
@@ -87,7 +98,7 @@ const follow = async (jobId: string, sources: HdSources): Promise<void> => {
         return finish(job, sources);
       }
       const failure = FAILURES[job.status];
-      if (failure) return endRun('error', sanitizeErrorMessage(job.errorMessage || failure));
+      if (failure) return fail(sanitizeErrorMessage(job.errorMessage || failure));
     }
     await pause(POLL_MS);
   }
@@ -95,7 +106,11 @@ const follow = async (jobId: string, sources: HdSources): Promise<void> => {
 
 /** Follows the job of the run to its end, and makes its HD film. */
 export const pollCloudJob = async (jobId: string, sources: HdSources): Promise<void> => {
-  const stopHearing = onJobEnded((ended) => ended === jobId && isWatched(jobId) && clearRun());
+  const stopHearing = onJobEnded((ended) => {
+    if (ended !== jobId || !isWatched(jobId)) return;
+    forgetJob();
+    clearRun();
+  });
   await follow(jobId, sources);
   stopHearing();
 };

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { HdRenderRequest } from '../../common/bridge/renders.ts';
 import type { DesktopBridge } from '../../common/bridge/table.ts';
 import type { ProxyResult } from '../../common/bridge/uploads.ts';
+import type { MediaPoolProject } from '../../common/projects/media-pool-project.ts';
 import type { ServiceCall } from '../../tests/support/cloud-page.ts';
 import { openMediaPoolPage } from '../../tests/support/media-pool-page.ts';
 import { useToastList } from '../kit/toasts.tsx';
@@ -10,8 +11,9 @@ import { pause } from '../shared/pause.ts';
 import { removeProject } from '../shell/projects/project-actions.ts';
 import { cancelMediaPoolRun, leaveMediaPoolRun, startSectionsGenerate } from './generate.ts';
 import { openMediaPool, useMediaPool } from './project.ts';
-import { useMediaPoolRun } from './run.ts';
+import { clearRun, useMediaPoolRun } from './run.ts';
 import { nextProgress, stageAt } from './run-progress.ts';
+import { watchAgain } from './watch-again.ts';
 
 vi.mock('../projects/storage/tovix-project-storage.ts', () => ({
   tovixProjectStorage: { available: false },
@@ -87,6 +89,27 @@ test('clips of one name stay apart from the upload to the HD film', async () => 
   });
   expect(page.disk.get('proj_a')).toMatchObject({ cloudJobId: 'job_1', outputPath: '/hd.mp4' });
   expect(useMediaPoolRun.getState().status).toBe('done');
+});
+
+test('a film that is finished while Tovix is closed is there when its project is opened again', async () => {
+  const { page, service } = openProject({
+    renderFromSpec: async () => ({ ok: true, outPath: '/hd.mp4', bytes: 2000, xmlPath: null }),
+  });
+  await startSectionsGenerate();
+  clearRun();
+  await vi.advanceTimersByTimeAsync(5000);
+  service.job = film;
+  const open = () => {
+    const project = page.disk.get('proj_a') as MediaPoolProject;
+    openMediaPool('proj_a', project);
+    watchAgain('proj_a', project);
+  };
+  open();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(page.disk.get('proj_a')).toMatchObject({ outputPath: '/hd.mp4' });
+  clearRun();
+  open();
+  expect(useMediaPoolRun.getState().status).toBe('idle');
 });
 
 test('the bar falls once, to where the service begins, and the film of a failed render plays', async () => {

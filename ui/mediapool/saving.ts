@@ -1,5 +1,5 @@
 import type { LegacyProject } from '../../common/projects/legacy-project.ts';
-import type { MediaPoolFilm } from '../../common/projects/media-pool-project.ts';
+import type { MediaPoolFilm, MediaPoolProject } from '../../common/projects/media-pool-project.ts';
 import { desktopBridge } from '../bridge.ts';
 import { refreshProjects, useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { upsertSnapshotProject } from '../projects/storage/projects-snapshot.ts';
@@ -100,9 +100,10 @@ export const followMediaPool = (): (() => void) => {
 /** Notes a film, or the job that makes it, with its project, whichever is open. */
 export const keepFilm = async (
   id: string,
-  film: Pick<LegacyProject, 'cloudJobId' | 'outputPath'>,
+  film: Pick<MediaPoolProject, 'cloudJobId' | 'outputPath' | 'awaitedJobId'>,
 ): Promise<void> => {
-  if (useMediaPool.getState().id === id) useMediaPool.setState(film);
+  const { awaitedJobId: _job, ...shown } = film;
+  if (useMediaPool.getState().id === id) useMediaPool.setState(shown);
   const stored = storedProject(id);
   if (!stored) return;
   const { id: _, ...record } = stored;

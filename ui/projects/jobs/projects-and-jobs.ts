@@ -12,8 +12,6 @@ interface Lists {
   jobs: CloudJob[];
   projectsLoaded: boolean;
   jobsLoaded: boolean;
-  /** The service has told them, now or before a reload: what is not among them is not there. */
-  jobsKnown: boolean;
 }
 
 const JOBS_EVERY = 15_000;
@@ -23,7 +21,6 @@ const nothing: Lists = {
   jobs: [],
   projectsLoaded: false,
   jobsLoaded: false,
-  jobsKnown: false,
 };
 
 export const useProjectsAndJobs = create<Lists>(() => nothing);
@@ -57,7 +54,7 @@ export const refreshJobs = async (): Promise<void> => {
   const before = changes;
   await refresh(listJobs, (jobs) => ({
     jobsLoaded: true,
-    ...(jobs && before === changes && { jobs, jobsKnown: true }),
+    ...(jobs && before === changes && { jobs }),
   }));
   if (before !== changes) await refreshJobs();
 };
@@ -79,7 +76,6 @@ export const followProjectsAndJobs = (): (() => void) => {
       jobs,
       projectsLoaded: true,
       jobsLoaded: true,
-      jobsKnown: true,
     });
   }
   window.addEventListener('pagehide', rememberLists);

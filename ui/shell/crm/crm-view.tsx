@@ -38,7 +38,7 @@ const asSavedProject = (film: ProjectIndexEntry): SavedProject => {
 };
 
 const useProjects = () => {
-  const { projects: saved, jobs, jobsKnown } = useProjectsAndJobs();
+  const { projects: saved, jobs } = useProjectsAndJobs();
   const { films } = useSavedFilms();
   useLayoutEffect(refreshFilms, []);
   // Jobs are told anew every few seconds, which changes no couple.
@@ -47,8 +47,8 @@ const useProjects = () => {
     [saved, films],
   );
   const withoutJob = useMemo(
-    () => [...saved, ...filmsWithoutJob(films, saved, jobs, jobsKnown)].filter(hasId),
-    [saved, jobs, jobsKnown, films],
+    () => [...saved, ...filmsWithoutJob(films, saved, jobs)].filter(hasId),
+    [saved, jobs, films],
   );
   return { jobs, couples, withoutJob };
 };

@@ -2,6 +2,7 @@ import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
 import { openMediaPool } from '../../mediapool/project.ts';
+import { watchAgain } from '../../mediapool/watch-again.ts';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { recoverFullMovieProjects } from '../../projects/library/full-movie-recovery.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
@@ -59,6 +60,7 @@ export const openProject = async (
       showProduct('reels');
     } else {
       openMediaPool(id, project);
+      watchAgain(id, project);
       showProduct('media-pool');
     }
     return true;

@@ -18,7 +18,8 @@ test.each<[string, ProjectIndexEntry, CloudJob[], string[]]>([
   ['failed and is made again', film('job_2'), [job('error'), job('queued', 'job_2')], []],
   ['is finished', film('job_1', true), [job('done')], []],
   ['lost its job before it had a board', film('job_1'), [], ['']],
+  ['lost its job, and is made again', film('job_1', true), [job('queued', 'job_2')], ['']],
 ])('a film that %s has these rows beside those of its jobs', (_case, saved, jobs, rows) => {
-  const { localRows } = buildProjectRows(filmsWithoutJob([saved], [], jobs, true), jobs);
+  const { localRows } = buildProjectRows(filmsWithoutJob([saved], [], jobs), jobs);
   expect(localRows.map(({ status = '' }) => status)).toEqual(rows);
 });

@@ -19,24 +19,22 @@ const asProject = (film: ProjectIndexEntry): LegacyProject => {
 };
 
 /**
- * The films that have no row through a cloud job: drafts, those included whose job failed or was
- * cancelled when they were left, and all of them as long as the service has not told its jobs.
+ * The films that have no row through a cloud job: drafts, and those whose job failed, was cancelled
+ * or is gone. All of them are there as long as the service has not told its jobs.
  */
 export const filmsWithoutJob = (
   films: ProjectIndexEntry[],
   projects: LegacyProject[],
   jobs: CloudJob[],
-  areJobsKnown: boolean,
 ): LegacyProject[] => {
   const over = new Set(jobs.filter(isOver).map(({ jobId }) => jobId));
   const rows = jobs.filter((job) => !isOver(job));
-  const listed = new Set<string | null | undefined>([
-    ...projects.map(({ id }) => id),
-    ...rows.flatMap(({ jobId, settings }) => [jobId, settings?.clientProjectId]),
-  ]);
+  const known = new Set(projects.map(({ id }) => id));
+  const listed = new Set(rows.map(({ jobId }) => jobId));
+  const begun = new Set(rows.map(({ settings }) => settings?.clientProjectId));
   return films
-    .filter(({ id, hasBoard }) => !(areJobsKnown && hasBoard) && !listed.has(id))
-    .filter(({ cloudJobId }) => !cloudJobId || !listed.has(cloudJobId))
+    .filter(({ id }) => !known.has(id))
+    .filter(({ id, cloudJobId }) => (cloudJobId ? !listed.has(cloudJobId) : !begun.has(id)))
     .map((film) =>
       asProject(over.has(film.cloudJobId ?? '') ? { ...film, cloudJobId: null } : film),
     );

@@ -16,30 +16,34 @@ interface Props extends CloudFilmActions {
   /** As it is shown, which may differ from the stored name. */
   name: string;
   isHighlights: boolean;
+  /** What it was made of is on this computer. */
+  isHere: boolean;
   clip?: string;
   time: number;
   download: DownloadPhase;
 }
 
 export const CloudJobRow = (props: Props) => {
-  const { job, name, isHighlights, clip, time, download, onSave, onWatch, onDelete } = props;
+  const { job, name, isHighlights, isHere, clip, time, download, onSave, onWatch, onDelete } =
+    props;
   const { jobId, status, progress, resultUrl, uploadsComplete } = job;
   const isDone = status === 'done';
   const hasFailed = status === 'error' || status === 'cancelled';
-  const isResumable = isHighlights ? !hasFailed : isDone;
+  const isResumable = isHighlights ? !hasFailed : isDone || isHere;
   const reason = job.errorMessage ? sanitizeErrorMessage(job.errorMessage) : '';
 
   const open = () => void resumeJob(job);
   const watch = isDone && resultUrl ? () => onWatch(job) : undefined;
-  const opens = isHighlights && isResumable;
-  const openTitle = isDone ? 'Open project' : 'Return to progress';
+  const opens = isResumable && (isHighlights || !isDone);
+  const isOver = isDone || hasFailed;
+  const openTitle = isOver ? 'Open project' : 'Return to progress';
   const title = opens ? openTitle : watch && 'Click to watch';
 
   const menu: MenuItem[] = [
     { label: 'Delete permanently', danger: true, onSelect: () => onDelete(job) },
   ];
   if (isResumable)
-    menu.unshift({ label: isDone ? 'Edit project' : 'View progress', onSelect: open });
+    menu.unshift({ label: isOver ? 'Edit project' : 'View progress', onSelect: open });
 
   return (
     <ProjectRow

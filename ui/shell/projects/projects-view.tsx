@@ -18,6 +18,7 @@ import {
   localProjectKind,
   type ProductKind,
 } from '../../projects/jobs/job-kinds.ts';
+import { projectOfJob } from '../../projects/jobs/project-of-job.ts';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { filmsWithoutJob } from '../projects-list/films-without-job.ts';
 import {
@@ -65,10 +66,10 @@ const useCaptureTimes = (paths: string[]): CaptureTimes => {
 
 /** The rows of all products, the newest first. */
 const useRows = () => {
-  const { projects: saved, jobs, jobsKnown } = useProjectsAndJobs();
+  const { projects: saved, jobs } = useProjectsAndJobs();
   const { films } = useSavedFilms();
   const { rowsOf, movieJobs, projects } = useMemo(() => {
-    const projects = [...saved, ...filmsWithoutJob(films, saved, jobs, jobsKnown)];
+    const projects = [...saved, ...filmsWithoutJob(films, saved, jobs)];
     const { cloudRows, localRows, movieJobs } = buildProjectRows(projects, jobs);
     const rowsOf: Record<ProductKind, ProjectsListRow[]> = {
       highlights: [],
@@ -81,7 +82,7 @@ const useRows = () => {
       rowsOf[kind].push(row);
     }
     return { rowsOf, movieJobs, projects };
-  }, [saved, jobs, jobsKnown, films]);
+  }, [saved, jobs, films]);
   const undated = useMemo(() => chapterDateRecords(projects), [projects]);
   const times = useCaptureTimes(useMemo(() => undatedPaths(undated), [undated]));
   const dates = useMemo(() => withGuessedDates(undated, times), [undated, times]);
@@ -147,6 +148,7 @@ export const ProjectsView = () => {
                 isHighlights={
                   isVeloranJob(project) || chapterOfFullMovie(project, projects) !== null
                 }
+                isHere={projectOfJob(projects, project) !== null}
                 clip={clipOf(project)}
                 time={time}
                 download={cloudFilms.downloadOf(project)}

@@ -128,6 +128,15 @@ test.each([
   expect(storage.getItem(LAYOUT)).toBeNull();
 });
 
+test('a film whose project was removed is saved again for a new one, as its editor is told', () => {
+  storage.setItem(FLOW, JSON.stringify({ projectId: 'proj_a', files: [clip('/a.mp4')] }));
+  const { project, projects } = open();
+  project.save();
+  projects.remove('proj_a');
+  projects.startNew();
+  expect(storage.loadProject('proj_a')?.flow).toMatchObject({ files: [clip('/a.mp4')] });
+});
+
 test('a film that cannot make room for another one goes on', () => {
   saveProject('proj_b', { files: [clip('/b.mp4')] });
   storage.setItem(FLOW, JSON.stringify({ projectId: 'proj_a', files: [clip('/a.mp4')] }));

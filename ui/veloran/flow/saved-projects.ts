@@ -57,6 +57,13 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
     remove: (id) => writes.deleteProject(id),
 
     startNew: () => {
+      try {
+        // Whoever removed the open film from the list meanwhile was told that it will be there.
+        project.save();
+      } catch {
+        // The storage told the user.
+        return;
+      }
       if (project.replace(null)) reload();
     },
   };
