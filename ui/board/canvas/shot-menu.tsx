@@ -20,15 +20,22 @@ export interface ChosenShot {
   /** Where the tile was pressed, as shares of its size. */
   x: number;
   y: number;
+  /** The button is still down. */
+  isHeld: boolean;
 }
 
 const WIDTH = 130;
 const HEIGHT = 104;
 
 /** Where on its tile a shot was pressed. */
-export const pressedAt = (tile: HTMLElement, { clientX, clientY }: MouseEvent) => {
+export const pressedAt = (tile: HTMLElement, { clientX, clientY, buttons }: MouseEvent) => {
   const { left, top, width, height } = tile.getBoundingClientRect();
-  return { tile, x: (clientX - left) / width, y: (clientY - top) / height };
+  return {
+    tile,
+    x: (clientX - left) / width,
+    y: (clientY - top) / height,
+    isHeld: buttons !== 0,
+  };
 };
 
 /** Keeps the menu where its tile was pressed; both go together. */
@@ -60,7 +67,11 @@ export const ShotMenu = ({ shot, onClose }: { shot: ChosenShot; onClose: () => v
     const view = element.ownerDocument.defaultView as Window;
     view.addEventListener('blur', onClose);
     const stop = followTile(element, shot, onClose);
+    // Let go outside of the menu, the button that opened it would close it again.
+    const stay = () => element.matches(':popover-open') || element.showPopover();
+    if (shot.isHeld) view.addEventListener('pointerup', stay, { once: true, capture: true });
     return () => {
+      view.removeEventListener('pointerup', stay, { capture: true });
       view.removeEventListener('blur', onClose);
       stop();
     };
