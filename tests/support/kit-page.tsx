@@ -5,6 +5,7 @@ import { type ReactNode, useRef, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import type { DesktopBridge } from '../../common/bridge/table.ts';
 import { Badge } from '../../ui/kit/badge.tsx';
+import { ChildWindow } from '../../ui/kit/child-window/child-window.tsx';
 import { Chip } from '../../ui/kit/chip.tsx';
 import { ColorSwatches } from '../../ui/kit/color-swatches.tsx';
 import { ConfirmDialog } from '../../ui/kit/confirm-dialog.tsx';
@@ -323,6 +324,25 @@ const Sound = () => (
   </Row>
 );
 
+const area = () => ({ left: screenX + 200, top: screenY + 200, width: 360, height: 360 });
+
+const Windows = () => {
+  const [isOpen, setOpen] = useState(false);
+  const close = () => setOpen(false);
+  return (
+    <Row name="Windows">
+      <Button onClick={() => setOpen(!isOpen)}>{isOpen ? 'Close Script' : 'Open Script'}</Button>
+      {isOpen && (
+        <ChildWindow name="script" title="Script" area={area} onClosed={close} onFailed={close}>
+          <FloatingWindow title="Script" style={{ inset: 0 }} onClose={close}>
+            <p style={{ padding: '0 16px' }}>A window of its own, filled by this page.</p>
+          </FloatingWindow>
+        </ChildWindow>
+      )}
+    </Row>
+  );
+};
+
 const times = { current: 107, duration: 222 };
 const monitorPlace = createMonitorPlace();
 
@@ -447,6 +467,7 @@ const Kit = () => {
               <Footage />
               <Tiles />
               <Sound />
+              <Windows />
               <Empty />
               <RunCards />
             </div>

@@ -160,6 +160,8 @@ export const MonitorFrame = ({ place: monitorPlace, aspect = 16 / 9, children }:
           } as CSSProperties
         }
         {...handlers}
+        // A picture in it would be taken along by the browser instead.
+        onDragStart={(event) => event.preventDefault()}
       >
         {children}
         {isFloating && EDGES.map((edge) => <i key={edge} data-edge={edge} {...resize(edge)} />)}

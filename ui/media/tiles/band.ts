@@ -91,7 +91,7 @@ export const followBand = (
     cancelAnimationFrame(frame);
     frame = 0;
     if (!band) return;
-    const seen = sight?.() ?? wholeWindow(view);
+    const seen = sight?.() ?? (scroll ? sightOf(scroll.area) : wholeWindow(view));
     if (scrollOn(seen)) drawSoon();
     const { left, top } = tiles.getBoundingClientRect();
     // What comes into sight by scrolling is held then, and not before.

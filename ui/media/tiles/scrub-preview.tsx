@@ -1,3 +1,4 @@
+import './scrub-preview.css';
 import { type RefObject, useEffect, useRef, useState } from 'react';
 import {
   closeHoverScrub,
