@@ -1,15 +1,40 @@
 import type { ProjectFile } from './project-file.ts';
 
+/** One video of the pool. */
+export interface MediaPoolClip {
+  /** From 1, unique within the pool. */
+  id: number;
+  name: string;
+  path: string;
+  /** 0 while unknown. */
+  duration: number;
+  /** The section it belongs to. */
+  tag: string | null;
+  /** The section that it was moved out of. */
+  sourceTag?: string | null;
+  /** Where its marked moments start, ascending. */
+  moments?: number[];
+  /** How many shots the film may take of it; one, if it does not tell. */
+  shotCount?: number;
+  size?: number;
+  /** In its cloud job, where no two clips share one. */
+  cloudName?: string;
+}
+
+export interface PoolSection {
+  id: string;
+  name: string;
+  color: string;
+  /** Its part of the film, to be read beside those of the other sections. */
+  pct: number;
+  /** The user chose the colour. */
+  colorCustomized?: boolean;
+}
+
 /** What a media-pool film is made of; times in seconds. */
 export interface MediaPoolFilm {
-  mpClips: {
-    name: string;
-    path: string;
-    size?: number;
-    /** In its cloud job, where no two clips share one. */
-    cloudName?: string;
-  }[];
-  mpSections: Record<string, string[]>;
+  mpClips: MediaPoolClip[];
+  mpSections: PoolSection[];
   /** Paths by section, in the order of the film. */
   sections: Record<string, string[]>;
   sectionOrder: string[];
@@ -34,8 +59,15 @@ export interface MediaPoolFilm {
   crossfadeDuration: number;
 }
 
-export interface MediaPoolProject extends ProjectFile, Partial<MediaPoolFilm> {
+type StoredClip = Pick<MediaPoolClip, 'name' | 'path'> & Partial<MediaPoolClip>;
+
+/** As it is stored. One that was restored from a cloud job tells its clips' sections by their paths. */
+export interface MediaPoolProject
+  extends ProjectFile,
+    Partial<Omit<MediaPoolFilm, 'mpClips' | 'mpSections'>> {
   type?: undefined;
+  mpClips?: StoredClip[];
+  mpSections?: PoolSection[] | Record<string, string[]> | null;
   /** Of a highlights film, whose flow need not be loaded for the list. */
   filesCount?: number;
   /** Its film is on its way from this job, also when Tovix was closed meanwhile. */

@@ -8,14 +8,9 @@ export interface StudioShot extends ClipSource {
   id: string;
 }
 
-type PoolClip = NonNullable<MediaPoolProject['mpClips']>[number] & {
-  id?: string;
-  duration?: number;
-};
-
 export const projectShots = (project: MediaPoolProject | null): StudioShot[] =>
-  (project?.mpClips ?? []).map(({ id, name, path, duration }: PoolClip) => ({
-    id: id || path,
+  (project?.mpClips ?? []).map(({ id, name, path, duration }) => ({
+    id: id ? `${id}` : path,
     path,
     name: name || baseName(path),
     duration: duration || 0,

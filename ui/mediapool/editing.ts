@@ -42,25 +42,3 @@ export const chooseSong = async (track: Track, path: string | null): Promise<voi
   const isStillChosen = useMediaPool.getState().film[SONG_MEMBERS[track].path] === path;
   if (duration && duration > 0 && isStillChosen) changeSong(track, { duration, trimEnd: duration });
 };
-
-interface PoolSection {
-  id: string;
-  name?: string;
-  color?: string;
-  /** Its share of the film in per cent. */
-  pct?: number;
-}
-
-export const changeSections = (
-  sections: Record<string, string[]>,
-  sectionOrder: string[],
-  list: PoolSection[],
-): void => {
-  const sectionMeta = Object.fromEntries(
-    list.map(({ id, name, color, pct }) => {
-      const type = id.startsWith('custom_') ? 'custom' : id;
-      return [id, { type, customName: name, color, pct }];
-    }),
-  );
-  changeFilm({ sections, sectionOrder, sectionMeta });
-};

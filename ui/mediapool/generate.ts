@@ -5,12 +5,18 @@ import { addToast } from '../kit/toasts.tsx';
 import { missingFiles, offlineText } from '../media/missing-files.ts';
 import { cancelJob } from '../projects/jobs/job-actions.ts';
 import { changeJobs, refreshJobs } from '../projects/jobs/projects-and-jobs.ts';
-import { clipMapOf } from '../projects/uploads/cloud-names.ts';
+import { assignCloudNames, clipMapOf } from '../projects/uploads/cloud-names.ts';
 import { isAbort } from '../projects/uploads/upload-errors.ts';
 import type { UploadProgress } from '../projects/uploads/upload-progress.ts';
 import { uploadAndQueueWedding } from '../projects/uploads/wedding-upload.ts';
 import { type CloudJob, cancelCloudJob } from '../service/jobs.ts';
 import type { AuditInfo } from '../service/request.ts';
+import {
+  buildMediaPoolGenerateRequest,
+  hasTaggedClips,
+  type MediaPoolGenerateRequest,
+  sectionMeta,
+} from './model/generate-request.ts';
 import { pollCloudJob } from './poll-job.ts';
 import { changeFilm, type MediaPool, useMediaPool } from './project.ts';
 import {
@@ -25,38 +31,20 @@ import {
 import { QUEUED_PCT } from './run-progress.ts';
 import { idOf, keepFilm, nameOf, saveMediaPool } from './saving.ts';
 import { effectiveSong } from './songs.ts';
-import {
-  filmOrder,
-  jobSettings,
-  type MediaPoolGenerateRequest,
-  namedClips,
-  uploadList,
-} from './upload.ts';
+import { jobSettings, uploadList, wantedPaths } from './upload.ts';
 
 /** Makes a media-pool film at the service, from the tagged clips to the watched job. */
 
 const OFFLINE_MS = 8000;
 
-/** Whether a film can be made of the project. */
-export const isComplete = ({ film, footageFolder }: MediaPool): boolean => {
-  const hasFootage =
-    footageFolder !== null || film.sectionOrder.some((id) => film.sections[id]?.length);
-  return hasFootage && (effectiveSong(film, 1) !== null || effectiveSong(film, 2) !== null);
-};
-
 /** Whether the palette and the keyboard find a film to begin. */
-export const canGenerate = (project: MediaPool, { status }: MediaPoolRun): boolean =>
-  isComplete(project) && status !== 'processing' && !project.error;
-
-export const startSectionsGenerate = async (
-  request: MediaPoolGenerateRequest = {},
-): Promise<void> => {
-  const { film } = useMediaPool.getState();
-  const { paths } = filmOrder(film, request);
-  const songs = [film.songPath, film.song2Path].filter((path) => path !== null);
-  const missing = await missingFiles([...paths, ...songs]);
-  if (missing.length === 0) return uploadSectionsProject(request);
-  addToast({ message: offlineText(missing, paths), type: 'error', durationMs: OFFLINE_MS });
+export const canGenerate = (
+  { film, footageFolder, error }: MediaPool,
+  { status }: MediaPoolRun,
+): boolean => {
+  const hasFootage = footageFolder !== null || hasTaggedClips(film);
+  const hasSong = effectiveSong(film, 1) !== null || effectiveSong(film, 2) !== null;
+  return hasFootage && hasSong && status !== 'processing' && !error;
 };
 
 const showUpload = ({ phase, fileIndex, filesTotal, pct }: UploadProgress): void => {
@@ -103,18 +91,17 @@ const giveUpUpload = (): void => {
   upload = null;
 };
 
-export const uploadSectionsProject = async (request: MediaPoolGenerateRequest): Promise<void> => {
+const uploadSectionsProject = async (request: MediaPoolGenerateRequest): Promise<void> => {
   // Generate was pressed twice while its files were looked for.
   if (isRunning()) return;
   const { film } = useMediaPool.getState();
-  const wanted = filmOrder(film, request);
-  if (wanted.paths.length === 0) {
+  if (request.directOrder.length === 0) {
     addToast({ message: 'No clips tagged into sections', type: 'error' });
     return;
   }
-  const clips = namedClips(film, wanted.paths);
+  const clips = assignCloudNames(film.mpClips);
   // The film's plan names them so for ever, whatever becomes of the list.
-  changeFilm({ mpClips: clips.slice(0, film.mpClips.length) });
+  changeFilm({ mpClips: clips });
   const project = useMediaPool.getState();
   const [id, name] = [idOf(project), nameOf(project)];
   useMediaPool.setState({ id, showsResult: false, error: null });
@@ -125,11 +112,11 @@ export const uploadSectionsProject = async (request: MediaPoolGenerateRequest): 
   upload = own;
   const { signal } = own.stop;
   try {
-    const files = await uploadList(film, wanted, clips);
+    const files = await uploadList(film, request, clips);
     const jobId = await uploadAndQueueWedding({
       name,
       clips: files,
-      settings: jobSettings(film, request, wanted, files),
+      settings: jobSettings(film, request, files),
       onProgress: (progress) => signal.aborted || showUpload(progress),
       signal,
       onJobCreated: (jobId) => {
@@ -155,6 +142,24 @@ export const uploadSectionsProject = async (request: MediaPoolGenerateRequest): 
   } finally {
     if (upload === own) upload = null;
   }
+};
+
+/** Makes the film that the tags and songs of the open project tell. */
+export const startSectionsGenerate = async (): Promise<void> => {
+  const { film } = useMediaPool.getState();
+  const request = buildMediaPoolGenerateRequest(film);
+  const paths = wantedPaths(request);
+  changeFilm({
+    sections: request.directSections,
+    sectionOrder: request.directOrder,
+    sectionMeta: Object.fromEntries(
+      film.mpSections.map((section) => [section.id, sectionMeta(section)]),
+    ),
+  });
+  const songs = [film.songPath, film.song2Path].filter((path) => path !== null);
+  const missing = await missingFiles([...paths, ...songs]);
+  if (missing.length === 0) return uploadSectionsProject(request);
+  addToast({ message: offlineText(missing, paths), type: 'error', durationMs: OFFLINE_MS });
 };
 
 /** For an account that signs out. */

@@ -1,5 +1,7 @@
 import { create } from 'zustand';
 import type { MediaPoolFilm, MediaPoolProject } from '../../common/projects/media-pool-project.ts';
+import { defaultSections } from './model/sections.ts';
+import { readPool } from './model/stored-pool.ts';
 import { withFittingCrossfade } from './songs.ts';
 
 /** The media-pool project that is open; its id is its own, whatever other products open. */
@@ -24,7 +26,7 @@ const SECTIONS = ['preparation', 'outside_photoshoot', 'reception', 'ceremony', 
 
 const emptyFilm = (): MediaPoolFilm => ({
   mpClips: [],
-  mpSections: {},
+  mpSections: defaultSections(),
   sections: Object.fromEntries(SECTIONS.map((id) => [id, []])),
   sectionOrder: SECTIONS,
   sectionMeta: Object.fromEntries(SECTIONS.map((id) => [id, { type: id }])),
@@ -71,6 +73,7 @@ export const openMediaPool = (id: string, project: MediaPoolProject): void => {
   const film = emptyFilm();
   for (const member of Object.keys(film) as (keyof MediaPoolFilm)[])
     if (project[member] !== undefined) Object.assign(film, { [member]: project[member] });
+  Object.assign(film, readPool(project));
   film.song1Enabled = project.song1Enabled ?? Boolean(film.songPath);
   film.song2Enabled = project.song2Enabled ?? Boolean(film.song2Path);
   const { name = '', cloudJobId = null, outputPath = null } = project;

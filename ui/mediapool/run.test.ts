@@ -49,9 +49,10 @@ const openProject = (methods: Partial<DesktopBridge> = {}) => {
     return path === '/jobs' && method === 'GET' ? [job] : undefined;
   };
   openMediaPool('proj_a', {
-    mpClips: CARDS.map((path) => ({ path, name: 'C0001.MP4' })),
-    sections: { preparation: CARDS, party: CARDS.slice(1) },
-    sectionOrder: ['preparation', 'party'],
+    mpClips: [
+      { path: CARDS[0], name: 'C0001.MP4', tag: 'preparation', shotCount: 3 },
+      { path: CARDS[1], name: 'C0001.MP4', tag: 'party', moments: [0, 10] },
+    ],
     songPath: '/song.mp3',
     song2Path: '/other/song.mp3',
   });
@@ -66,19 +67,16 @@ test('clips of one name stay apart from the upload to the HD film', async () => 
     return { ok: true as const, outPath: '/hd.mp4', bytes: 2000, xmlPath: null };
   });
   const { page, service } = openProject({ renderFromSpec });
-  await startSectionsGenerate({
-    shotCounts: { [CARDS[0]]: 3 },
-    momentPicks: { [CARDS[1]]: [4, 17] },
-  });
+  await startSectionsGenerate();
   const { files, settings } = page.bodies('/jobs')[0];
   const names = files.map(({ filename }: { filename: string }) => filename);
   expect(new Set(names).size).toBe(4);
   expect(settings.sectionClips).toEqual({
-    preparation: names.slice(0, 2),
+    preparation: names.slice(0, 1),
     party: names.slice(1, 2),
   });
   expect(settings.shotCounts).toEqual({ [names[0]]: 3 });
-  expect(settings.momentPicks).toEqual({ [names[1]]: [4, 17] });
+  expect(settings.momentPicks).toEqual({ [names[1]]: [5, 15] });
   expect([settings.songFilename, settings.song2Filename]).toEqual(names.slice(2));
 
   service.job = film;

@@ -16,7 +16,10 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-const clips = (...names: string[]) => names.map((name) => ({ name, path: `/Noa & Dan/${name}` }));
+const clips = (...names: string[]) =>
+  names.map((name, index) => {
+    return { id: index + 1, name, path: `/Noa & Dan/${name}`, duration: 0, tag: null };
+  });
 
 test('a burst of changes is written once, two seconds after its last one', async () => {
   const saveProject = vi.fn(async () => true);
@@ -26,7 +29,8 @@ test('a burst of changes is written once, two seconds after its last one', async
     changeFilm({ mpClips: clips(name) });
     await vi.advanceTimersByTimeAsync(1900);
   }
-  changeFilm({ crossfadeDuration: 1 });
+  changeFilm({ song2StartTime: 1 });
+  await vi.advanceTimersByTimeAsync(1900);
   expect(saveProject).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(100);
   await vi.advanceTimersByTimeAsync(10_000);

@@ -1,5 +1,5 @@
 import type { LegacyProject } from '../../common/projects/legacy-project.ts';
-import type { MediaPoolFilm, MediaPoolProject } from '../../common/projects/media-pool-project.ts';
+import type { MediaPoolProject } from '../../common/projects/media-pool-project.ts';
 import { desktopBridge } from '../bridge.ts';
 import { refreshProjects, useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { upsertSnapshotProject } from '../projects/storage/projects-snapshot.ts';
@@ -9,18 +9,6 @@ import { projectIdFromClips, projectNameFromClips } from './project-names.ts';
 /** The one place that writes media-pool projects. */
 
 const PAUSE_MS = 2000;
-
-/** Other changes are written with the next of these. */
-const SAVED_AT_ONCE: (keyof MediaPoolFilm)[] = [
-  'mpClips',
-  'mpSections',
-  'songPath',
-  'songTrimStart',
-  'songTrimEnd',
-  'song2Path',
-  'song2TrimStart',
-  'song2TrimEnd',
-];
 
 const storedProject = (id: string): LegacyProject | undefined =>
   useProjectsAndJobs.getState().projects.find((project) => project.id === id);
@@ -80,10 +68,8 @@ export const followMediaPool = (): (() => void) => {
   const stop = useMediaPool.subscribe((project, before) => {
     const { film, id } = project;
     if (film === before.film) return;
-    const isOther = id !== before.id;
-    if (!isOther && SAVED_AT_ONCE.every((member) => film[member] === before.film[member])) return;
     // A project that was given up leaves nothing open.
-    if (timer && isOther && id) void save(before);
+    if (timer && id && id !== before.id) void save(before);
     clearTimeout(timer);
     timer = film.mpClips.length > 0 ? setTimeout(saveMediaPool, PAUSE_MS) : undefined;
   });

@@ -1,56 +1,19 @@
 import type { MediaPoolFilm } from '../../common/projects/media-pool-project.ts';
 import { desktopBridge } from '../bridge.ts';
-import { assignCloudNames, songCloudName } from '../projects/uploads/cloud-names.ts';
+import { type assignCloudNames, songCloudName } from '../projects/uploads/cloud-names.ts';
 import type { WeddingClip } from '../projects/uploads/wedding-upload.ts';
 import type { JobSettings } from '../service/job-settings.ts';
-import { baseName } from '../shared/base-name.ts';
+import type { MediaPoolGenerateRequest } from './model/generate-request.ts';
 
 /** What of a media-pool film goes up, and what the service is told about it. */
 
-type SectionMeta = JobSettings['sectionMeta'];
-
-/** From the editor; what it leaves out is as in the project. */
-export interface MediaPoolGenerateRequest {
-  directSections?: Record<string, (string | { path?: string })[]>;
-  directOrder?: string[];
-  directMeta?: SectionMeta;
-  /** By the clips' paths, as below. */
-  shotCounts?: Record<string, number>;
-  /** Seconds into long clips. */
-  momentPicks?: Record<string, number[]>;
-}
-
-/** A film as it is to be made: the paths of each section, in their order. */
-export interface FilmOrder {
-  order: string[];
-  sections: Record<string, string[]>;
-  /** Each clip once. */
-  paths: string[];
-}
-
-export const filmOrder = (film: MediaPoolFilm, request: MediaPoolGenerateRequest): FilmOrder => {
-  const order = request.directOrder ?? film.sectionOrder;
-  const given: NonNullable<MediaPoolGenerateRequest['directSections']> =
-    request.directSections ?? film.sections;
-  const sections = Object.fromEntries(
-    order.map((id) => {
-      const paths = (given[id] ?? []).map((clip) => (typeof clip === 'string' ? clip : clip.path));
-      return [id, paths.filter((path): path is string => Boolean(path))];
-    }),
-  );
-  return { order, sections, paths: [...new Set(Object.values(sections).flat())] };
-};
-
 /** The project's clips with the names that they keep in their cloud job. */
-export const namedClips = (film: MediaPoolFilm, paths: string[]) => {
-  const known = new Set(film.mpClips.map(({ path }) => path));
-  const others: MediaPoolFilm['mpClips'] = paths
-    .filter((path) => !known.has(path))
-    .map((path) => ({ path, name: baseName(path) }));
-  return assignCloudNames([...film.mpClips, ...others]);
-};
+type NamedClips = ReturnType<typeof assignCloudNames<MediaPoolFilm['mpClips'][number]>>;
 
-type NamedClips = ReturnType<typeof namedClips>;
+/** The clips of a film, each once. */
+export const wantedPaths = ({ directSections }: MediaPoolGenerateRequest): string[] => [
+  ...new Set(Object.values(directSections).flat()),
+];
 
 const sizeOf = async ({ path, size }: { path: string; size?: number }): Promise<number> => {
   if (size && size > 0) return size;
@@ -74,13 +37,13 @@ const songsOf = ({ songPath, song2Path }: MediaPoolFilm, clips: NamedClips) => {
   });
 };
 
-export const uploadList = async (
+export const uploadList = (
   film: MediaPoolFilm,
-  { paths }: FilmOrder,
+  request: MediaPoolGenerateRequest,
   clips: NamedClips,
 ): Promise<WeddingClip[]> => {
   const files = [
-    ...paths.flatMap((path) => {
+    ...wantedPaths(request).flatMap((path) => {
       const clip = clips.find((known) => known.path === path);
       return clip ? [{ name: clip.cloudName, path, size: clip.size }] : [];
     }),
@@ -91,7 +54,7 @@ export const uploadList = async (
 
 /** The service knows the clips by their names alone. */
 const byName = <Value>(
-  values: Record<string, Value> = {},
+  values: Record<string, Value>,
   names: ReadonlyMap<string, string>,
 ): Record<string, Value> =>
   Object.fromEntries(
@@ -104,7 +67,6 @@ const byName = <Value>(
 export const jobSettings = (
   film: MediaPoolFilm,
   request: MediaPoolGenerateRequest,
-  { order, sections }: FilmOrder,
   uploads: WeddingClip[],
 ): JobSettings => {
   const names = new Map(uploads.filter(({ role }) => !role).map(({ path, name }) => [path, name]));
@@ -113,8 +75,8 @@ export const jobSettings = (
   return {
     songFilename: songName('song1'),
     song2Filename: songName('song2'),
-    sectionOrder: order,
-    sectionMeta: request.directMeta ?? (film.sectionMeta as SectionMeta),
+    sectionOrder: request.directOrder,
+    sectionMeta: request.directMeta,
     songTrimStart: film.songTrimStart,
     songTrimEnd: film.songTrimEnd,
     song1StartTime: film.song1StartTime,
@@ -130,7 +92,10 @@ export const jobSettings = (
     momentPicks: byName(request.momentPicks, names),
     traditional: false,
     sectionClips: Object.fromEntries(
-      order.map((id) => [id, (sections[id] ?? []).map((path) => names.get(path) ?? 'unknown')]),
+      Object.entries(request.directSections).map(([id, paths]) => [
+        id,
+        paths.map((path) => names.get(path) ?? 'unknown'),
+      ]),
     ),
   };
 };
