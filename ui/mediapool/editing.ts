@@ -1,44 +1,34 @@
 import { desktopBridge } from '../bridge.ts';
 import { changeFilm, useMediaPool } from './project.ts';
-import { SONG_MEMBERS, type Track } from './songs.ts';
+import { songEnd, songMembers, songOf, type Track, withSecondSongPlaced } from './songs.ts';
 
-/** What the media pool's editor changes of the open project, beside its clips. */
-
-interface SongChange {
-  path?: string | null;
-  enabled?: boolean;
-  /** Seconds, here and below. */
-  trimStart?: number;
-  trimEnd?: number | null;
-  duration?: number | null;
-  startTime?: number;
-  fadeIn?: number;
-  fadeOut?: number;
-}
-
-export const changeSong = (track: Track, change: SongChange): void => {
-  const members = SONG_MEMBERS[track];
-  const known = Object.entries(change).filter(([, value]) => value !== undefined);
-  changeFilm(
-    Object.fromEntries(known.map(([name, value]) => [members[name as keyof SongChange], value])),
+/** Notes the length of a song's file, which is used to its end until it is trimmed. */
+export const learnSongLength = (path: string, duration: number): void => {
+  const { film } = useMediaPool.getState();
+  const isNews = (track: Track) => {
+    const song = songOf(film, track);
+    return song.path === path && !song.duration;
+  };
+  const tracks = ([1, 2] as const).filter(isNews);
+  if (!(duration > 0) || tracks.length === 0) return;
+  const known = Object.assign(
+    {},
+    ...tracks.map((track) => {
+      const { trimEnd } = songOf(film, track);
+      return songMembers(track, { duration, trimEnd: trimEnd || duration });
+    }),
   );
+  changeFilm(withSecondSongPlaced({ ...film, ...known }));
 };
 
-/** A song that takes a track is used from its beginning to its end. */
+/** A song that takes a track is used from its beginning to its end, the second after the first. */
 export const chooseSong = async (track: Track, path: string | null): Promise<void> => {
-  changeSong(track, {
-    path,
-    enabled: Boolean(path),
-    trimStart: 0,
-    trimEnd: null,
-    startTime: 0,
-    duration: null,
-  });
-  const duration =
-    path &&
-    (await desktopBridge()
-      ?.getVideoDuration(path)
-      .catch(() => null));
-  const isStillChosen = useMediaPool.getState().film[SONG_MEMBERS[track].path] === path;
-  if (duration && duration > 0 && isStillChosen) changeSong(track, { duration, trimEnd: duration });
+  const startTime = track === 2 ? songEnd(songOf(useMediaPool.getState().film, 1)) : 0;
+  const fresh = { trimStart: 0, trimEnd: null, startTime, duration: null };
+  changeFilm(songMembers(track, { path, enabled: Boolean(path), ...fresh }));
+  if (!path) return;
+  const duration = await desktopBridge()
+    ?.getVideoDuration(path)
+    .catch(() => null);
+  learnSongLength(path, duration ?? 0);
 };

@@ -1,5 +1,5 @@
 import './media-pool-screen.css';
-import { CircleAlert, Images } from 'lucide-react';
+import { CircleAlert } from 'lucide-react';
 import { useEffect } from 'react';
 import { Button } from '../kit/controls.tsx';
 import { EmptyState } from '../kit/empty-state.tsx';
@@ -7,7 +7,8 @@ import { ExportCompleteScreen } from '../projects/results/export-complete.tsx';
 import { ProcessingCard, UploadCompleteCard } from '../projects/runs/run-cards.tsx';
 import { clipMapOf } from '../projects/uploads/cloud-names.ts';
 import { sanitizeErrorMessage } from '../shared/sanitize-error-message.ts';
-import { cancelMediaPoolRun, canGenerate, isComplete, startSectionsGenerate } from './generate.ts';
+import { type EditorProps, MediaPoolEditor } from './editor.tsx';
+import { cancelMediaPoolRun } from './generate.ts';
 import { useFilmJob, useLastFilm } from './last-film.ts';
 import { requestNewProject } from './new-project.ts';
 import { editMediaPool, useMediaPool } from './project.ts';
@@ -30,17 +31,14 @@ const RunCard = () => {
   );
 };
 
-/** Ways out of the media pool, which the window's frame knows. */
-interface WaysOut {
+interface Props extends Pick<EditorProps, 'onOpenProject'> {
   onOpenStudio: () => void;
-  onOpenHighlights: () => void;
-  onShowProjects: () => void;
 }
 
 const Result = ({
   resultPath,
   onOpenStudio,
-}: { resultPath: string } & Pick<WaysOut, 'onOpenStudio'>) => {
+}: { resultPath: string } & Pick<Props, 'onOpenStudio'>) => {
   const project = useMediaPool();
   const { film } = project;
   const cloudJob = useFilmJob();
@@ -53,6 +51,7 @@ const Result = ({
         localClipMap={clipMapOf(film.mpClips)}
         song1Path={film.songPath}
         song2Path={film.song2Path}
+        onEdit={editMediaPool}
         onNewProject={requestNewProject}
         onOpenStudio={onOpenStudio}
       />
@@ -72,69 +71,17 @@ const Failure = ({ error }: { error: string }) => (
   </EmptyState>
 );
 
-const TO_BE_MADE =
-  'A project of an older version. Its film can be made anew; this version does not change its clips yet.';
-const TO_FOLLOW =
-  'A project of an older version. Its film can be made anew once the one that is being made is ready.';
-const INCOMPLETE =
-  'A project of an older version. A film needs clips in sections and a song, which this version cannot add to it yet.';
-
-/** Stands where the media pool's editor is still to come; a film can be made all the same. */
-const Project = ({ onShowProjects }: Pick<WaysOut, 'onShowProjects'>) => {
-  const project = useMediaPool();
-  const isReady = useMediaPoolRun((run) => canGenerate(project, run));
-  return (
-    <EmptyState
-      alone
-      icon={Images}
-      title={nameOf(project)}
-      action={
-        <div className="media-pool-actions">
-          {isReady && (
-            <Button kind="primary" onClick={() => void startSectionsGenerate()}>
-              Generate highlight
-            </Button>
-          )}
-          <Button onClick={onShowProjects}>Show projects</Button>
-        </div>
-      }
-    >
-      {isReady ? TO_BE_MADE : isComplete(project) ? TO_FOLLOW : INCOMPLETE}
-    </EmptyState>
-  );
-};
-
-const NoProject = ({ onOpenHighlights, onShowProjects }: WaysOut) => (
-  <EmptyState
-    alone
-    icon={Images}
-    title="Media pool"
-    action={
-      <div className="media-pool-actions">
-        <Button kind="primary" onClick={onOpenHighlights}>
-          Open Highlights
-        </Button>
-        <Button onClick={onShowProjects}>Show projects</Button>
-      </div>
-    }
-  >
-    No project of an older version is open. New films are made in Highlights.
-  </EmptyState>
-);
-
 /** The open media-pool project: its run, its film, or what it is made of. */
-export const MediaPoolScreen = (ways: WaysOut) => {
-  const { id, error, showsResult, film } = useMediaPool();
+export const MediaPoolScreen = ({ onOpenStudio, onOpenProject }: Props) => {
+  const { id, error, showsResult, opening } = useMediaPool();
   const outputPath = useLastFilm();
   const status = useMediaPoolRun((run) => (run.projectId === id ? run.status : 'idle'));
   useEffect(takeEndedRuns, []);
   if (status === 'processing') return <RunCard />;
   if (error) return <Failure error={error} />;
   if (showsResult && outputPath)
-    return <Result resultPath={outputPath} onOpenStudio={ways.onOpenStudio} />;
-  return film.mpClips.length > 0 ? (
-    <Project onShowProjects={ways.onShowProjects} />
-  ) : (
-    <NoProject {...ways} />
+    return <Result resultPath={outputPath} onOpenStudio={onOpenStudio} />;
+  return (
+    <MediaPoolEditor key={opening} onNewProject={requestNewProject} onOpenProject={onOpenProject} />
   );
 };

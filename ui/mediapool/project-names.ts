@@ -1,3 +1,5 @@
+import type { LegacyProject } from '../../common/projects/legacy-project.ts';
+
 /** The id and the name that a media-pool film gets from where its footage lies. */
 
 interface Clip {
@@ -12,8 +14,10 @@ export const projectIdFromPath = (path: string): string => {
   return `proj_${Math.abs(hash).toString(36)}`;
 };
 
+export const folderOf = (path: string): string => path.replace(/[/\\][^/\\]*$/, '');
+
 export const projectIdFromClips = ([first]: Clip[]): string =>
-  projectIdFromPath(first?.path?.replace(/[/\\][^/\\]*$/, '') || 'project');
+  projectIdFromPath(folderOf(first?.path ?? '') || 'project');
 
 /** Folders of one part of the day: the couple's folder is the one above. */
 export const standardSectionWords = new Set([
@@ -43,3 +47,10 @@ export const projectNameFromClips = ([first]: Clip[]): string => {
   const today = new Date().toLocaleDateString('he-IL', { day: 'numeric', month: 'short' });
   return `Wedding · ${today}`;
 };
+
+/** The media-pool project whose footage lies in a folder. */
+export const projectOfFolder = (projects: LegacyProject[], folder: string): string | undefined =>
+  projects.find((project) => {
+    const [first] = (project.type === undefined && project.mpClips) || [];
+    return project.id === projectIdFromPath(folder) || (first && folderOf(first.path) === folder);
+  })?.id;

@@ -2,7 +2,7 @@ import { create } from 'zustand';
 import type { MediaPoolFilm, MediaPoolProject } from '../../common/projects/media-pool-project.ts';
 import { defaultSections } from './model/sections.ts';
 import { readPool } from './model/stored-pool.ts';
-import { withFittingCrossfade } from './songs.ts';
+import { withFittingCrossfade, withSecondSongPlaced } from './songs.ts';
 
 /** The media-pool project that is open; its id is its own, whatever other products open. */
 export interface MediaPool {
@@ -20,6 +20,8 @@ export interface MediaPool {
   showsResult: boolean;
   /** Why its last film was not made. */
   error: string | null;
+  /** Another one for each project that is opened: its editor begins anew. */
+  opening: number;
 }
 
 const SECTIONS = ['preparation', 'outside_photoshoot', 'reception', 'ceremony', 'party'];
@@ -49,6 +51,8 @@ const emptyFilm = (): MediaPoolFilm => ({
   crossfadeDuration: 0,
 });
 
+let openings = 0;
+
 const emptyProject = (): MediaPool => ({
   id: null,
   name: '',
@@ -58,6 +62,7 @@ const emptyProject = (): MediaPool => ({
   outputPath: null,
   showsResult: false,
   error: null,
+  opening: ++openings,
 });
 
 /** Only here do songs count without having been switched on: a reset leaves both off. */
@@ -82,7 +87,7 @@ export const openMediaPool = (id: string, project: MediaPoolProject): void => {
     ...emptyProject(),
     id,
     name,
-    film: withFittingCrossfade(film),
+    film: withSecondSongPlaced(withFittingCrossfade(film)),
     cloudJobId,
     outputPath,
     showsResult,

@@ -1,8 +1,12 @@
 import type { MediaPoolFilm } from '../../common/projects/media-pool-project.ts';
+import { memoLast } from '../shared/memo-last.ts';
+import { normalizeTimelineClip, type SongClips } from './model/song-clip.ts';
 
 /** The two songs of a media-pool film; older versions named their members differently. */
 
 export type Track = 1 | 2;
+
+export const TRACKS: Track[] = [1, 2];
 
 export const SONG_MEMBERS = {
   1: {
@@ -27,14 +31,57 @@ export const SONG_MEMBERS = {
   },
 } as const;
 
-export const effectiveSong = (film: MediaPoolFilm, track: Track): string | null => {
-  const { path, enabled } = SONG_MEMBERS[track];
-  return film[enabled] ? film[path] : null;
+/** What the project tells of a song, under one name for both tracks. */
+export const songOf = (film: MediaPoolFilm, track: Track) => {
+  const members = SONG_MEMBERS[track];
+  return {
+    path: film[members.path],
+    enabled: film[members.enabled],
+    trimStart: film[members.trimStart],
+    trimEnd: film[members.trimEnd],
+    duration: film[members.duration],
+    startTime: film[members.startTime],
+    fadeIn: film[members.fadeIn],
+    fadeOut: film[members.fadeOut],
+  };
 };
 
-const usedLength = (film: MediaPoolFilm, track: Track): number => {
-  const { trimStart, trimEnd, duration } = SONG_MEMBERS[track];
-  return (film[trimEnd] ?? film[duration] ?? 0) - film[trimStart];
+type Song = ReturnType<typeof songOf>;
+
+/** The members of a film that hold these of a song. */
+export const songMembers = (track: Track, song: Partial<Song>): Partial<MediaPoolFilm> =>
+  Object.fromEntries(
+    Object.entries(song)
+      .filter(([, value]) => value !== undefined)
+      .map(([name, value]) => [SONG_MEMBERS[track][name as keyof Song], value]),
+  );
+
+export const effectiveSong = (film: MediaPoolFilm, track: Track): string | null => {
+  const { path, enabled } = songOf(film, track);
+  return enabled ? path : null;
+};
+
+const clipsFrom = memoLast(
+  (songs: string): SongClips =>
+    (JSON.parse(songs) as Song[]).map((song) =>
+      song.enabled ? normalizeTimelineClip(song) : null,
+    ),
+);
+
+/**
+ * The songs as they lie on the timeline, a track each; null where one is empty or off. The same list
+ * as long as nothing about them changes.
+ */
+export const timelineClips = (film: MediaPoolFilm): SongClips =>
+  clipsFrom(JSON.stringify(TRACKS.map((track) => songOf(film, track))));
+
+const usedLength = ({ trimStart, trimEnd, duration }: Song): number =>
+  (trimEnd ?? duration ?? 0) - trimStart;
+
+/** 0 while its length is unknown. */
+export const songEnd = (song: Song): number => {
+  const length = usedLength(song);
+  return song.path && length > 0 ? song.startTime + length : 0;
 };
 
 /** Of the shorter song. */
@@ -43,7 +90,35 @@ const MOST_CROSSFADE = 0.9;
 /** Cuts a crossfade down to what both songs have room for. */
 export const withFittingCrossfade = (film: MediaPoolFilm): MediaPoolFilm => {
   if (!effectiveSong(film, 2)) return film;
-  const shorter = Math.min(usedLength(film, 1), usedLength(film, 2));
-  const longest = Math.max(0, shorter * MOST_CROSSFADE);
+  const lengths = TRACKS.map((track) => usedLength(songOf(film, track)));
+  const longest = Math.max(0, Math.min(...lengths) * MOST_CROSSFADE);
   return film.crossfadeDuration > longest ? { ...film, crossfadeDuration: longest } : film;
+};
+
+/**
+ * Gives the second song a place of its own: without one the film plays it after the first, under the
+ * crossfade of both.
+ */
+export const withSecondSongPlaced = (film: MediaPoolFilm): MediaPoolFilm => {
+  const [first, second] = [songOf(film, 1), songOf(film, 2)];
+  const [firstLength, secondLength] = [usedLength(first), usedLength(second)];
+  const isPlaced = first.startTime > 0 || second.startTime > 0;
+  if (!first.path || !second.path || isPlaced || !(firstLength > 0 && secondLength > 0))
+    return film;
+  const overlap = Math.min(film.crossfadeDuration, firstLength, secondLength);
+  return {
+    ...film,
+    song1FadeOut: Math.max(first.fadeOut, overlap),
+    song2FadeIn: Math.max(second.fadeIn, overlap),
+    song2StartTime: firstLength - overlap,
+  };
+};
+
+const NO_MUSIC_SECONDS = 210;
+
+/** Seconds of music that the sections share, whether the songs are on the timeline or not. */
+export const totalMusicSeconds = (film: MediaPoolFilm): number => {
+  const songs = TRACKS.map((track) => songOf(film, track));
+  const known = songs.filter(({ duration }) => duration);
+  return Math.max(0, ...known.map(songEnd)) || known[0]?.duration || NO_MUSIC_SECONDS;
 };

@@ -8,10 +8,10 @@ import { ComingScreen } from './coming-screen.tsx';
 import { localReels } from './local-reels.ts';
 import { openFilm, useOpenFilm } from './open-film.ts';
 import { useOpenMovie } from './opening/open-movie.ts';
+import { openProject } from './opening/open-project.ts';
 import { openStudio } from './opening/studio.ts';
-import { areReelsEnabled, showProduct } from './product.ts';
+import { areReelsEnabled } from './product.ts';
 import type { ProductMode } from './product-names.ts';
-import { showView } from './view.ts';
 
 interface ProductScreen {
   mode: ProductMode;
@@ -51,12 +51,11 @@ export const productScreens: ProductScreen[] = [
   {
     mode: 'media-pool',
     keepsAlive: false,
-    scrolls: true,
+    scrolls: false,
     Screen: () => (
       <MediaPoolScreen
         onOpenStudio={() => void openStudio()}
-        onOpenHighlights={() => showProduct('highlights')}
-        onShowProjects={() => showView('projects')}
+        onOpenProject={(id) => void openProject(id)}
       />
     ),
   },

@@ -100,9 +100,9 @@ const hearSong = async (
 
 export const endOf = ({ at, from, to }: PlacedSong): number => at + to - from;
 
-/** The second song follows the first, unless it was given a time of its own. */
+/** The second song follows the first, unless one of them was given a time of its own. */
 const follow = (first: HeardSong, second: HeardSong, crossfade: number): HeardSong[] => {
-  if (second.at > 0) return [first, second];
+  if (first.at > 0 || second.at > 0) return [first, second].sort((one, other) => one.at - other.at);
   const overlap = Math.min(crossfade, first.to - first.from, second.to - second.from);
   return [
     { ...first, fadeOut: Math.max(first.fadeOut, overlap) },

@@ -5,24 +5,23 @@ import { ColorSwatches } from '../../../kit/color-swatches.tsx';
 import { Button, IconButton } from '../../../kit/controls.tsx';
 import { TextField } from '../../../kit/fields.tsx';
 import { Modal } from '../../../kit/modal.tsx';
-import { usePool } from './context.ts';
 import type { PaletteSection } from './sections.ts';
 
 interface Props {
   section: PaletteSection;
-  palette: PaletteSection[];
+  /** Colours of the others. */
+  used: string[];
+  onSave: (id: string, name: string, color: string) => void;
   onClose: () => void;
 }
 
 /** Gives a section another name or colour. */
-export const EditSection = ({ section, palette, onClose }: Props) => {
-  const pool = usePool();
+export const EditSection = ({ section, used, onSave, onClose }: Props) => {
   const [name, setName] = useState(section.name);
   const [color, setColor] = useState(section.color.toLowerCase());
-  const others = palette.filter(({ id }) => id !== section.id);
 
   const save = () => {
-    pool.editPoolSection(section.id, name, color);
+    onSave(section.id, name, color);
     onClose();
   };
   const press = (event: KeyboardEvent) => {
@@ -47,7 +46,7 @@ export const EditSection = ({ section, palette, onClose }: Props) => {
         <ColorSwatches
           label="Color"
           colors={CUSTOM_SECTION_COLORS}
-          used={others.map((other) => other.color)}
+          used={used}
           chosen={color}
           onChoose={setColor}
         />

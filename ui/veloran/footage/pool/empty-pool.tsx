@@ -5,23 +5,20 @@ import { useState } from 'react';
 import { usePool } from './context.ts';
 import type { FootagePoolProps } from './props.ts';
 
-type Props = Required<Pick<FootagePoolProps, 'allowAdd' | 'compactDropCopy' | 'compactLayout'>>;
+interface DropProps {
+  compact?: boolean;
+  onBrowse: () => void;
+  onDrop: (drop: DataTransfer) => void;
+}
 
-/** Stands where there are no clips yet, and takes them. */
-export const EmptyPool = ({ allowAdd, compactDropCopy, compactLayout }: Props) => {
-  const pool = usePool();
+/** Takes the first footage of a pool. */
+export const DropFootage = ({ compact = false, onBrowse, onDrop }: DropProps) => {
   const [over, setOver] = useState(false);
-  if (!allowAdd)
-    return (
-      <p className="mp-empty" data-compact={compactLayout}>
-        No footage, add files.
-      </p>
-    );
   return (
     <button
       type="button"
       className={`vel-dropzone mp-dropzone ${over ? 'is-over' : ''}`}
-      onClick={() => void pool.browseFootage()}
+      onClick={onBrowse}
       onDragOver={(event) => {
         event.preventDefault();
         event.dataTransfer.dropEffect = 'copy';
@@ -34,15 +31,35 @@ export const EmptyPool = ({ allowAdd, compactDropCopy, compactLayout }: Props) =
         event.preventDefault();
         event.stopPropagation();
         setOver(false);
-        void pool.dropFootage(event.dataTransfer);
+        onDrop(event.dataTransfer);
       }}
     >
-      {!compactDropCopy && <Plus aria-hidden="true" />}
+      {!compact && <Plus aria-hidden="true" />}
       <strong>Drop your footage</strong>
       <span>
-        {compactDropCopy ? 'or click to browse' : 'Drag files or folders here, or click to browse'}
+        {compact ? 'or click to browse' : 'Drag files or folders here, or click to browse'}
       </span>
-      {!compactDropCopy && <small>MP4 · MOV · AVI · MKV</small>}
+      {!compact && <small>MP4 · MOV · AVI · MKV</small>}
     </button>
+  );
+};
+
+type Props = Required<Pick<FootagePoolProps, 'allowAdd' | 'compactDropCopy' | 'compactLayout'>>;
+
+/** Stands where there are no clips yet, and takes them. */
+export const EmptyPool = ({ allowAdd, compactDropCopy, compactLayout }: Props) => {
+  const pool = usePool();
+  if (!allowAdd)
+    return (
+      <p className="mp-empty" data-compact={compactLayout}>
+        No footage, add files.
+      </p>
+    );
+  return (
+    <DropFootage
+      compact={compactDropCopy}
+      onBrowse={() => void pool.browseFootage()}
+      onDrop={(drop) => void pool.dropFootage(drop)}
+    />
   );
 };

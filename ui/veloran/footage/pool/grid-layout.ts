@@ -35,8 +35,8 @@ export const gridEntries = (
 };
 
 /** The clips whose cards a box touches. */
-export const clipsInBox = (
-  entries: TileEntry<PoolClip>[],
+export const clipsInBox = <Clip extends Pick<PoolClip, 'id'>>(
+  entries: TileEntry<Clip>[],
   layout: TileLayout,
   box: Box,
 ): Set<number> => {

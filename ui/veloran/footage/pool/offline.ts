@@ -1,4 +1,3 @@
-import type { StoreApi } from 'zustand/vanilla';
 import type { ResolvedPath } from '../../../../common/bridge/media.ts';
 import { desktopBridge } from '../../../bridge.ts';
 import { watchFiles } from '../../../media/offline-files.ts';
@@ -7,8 +6,6 @@ import { isSameList } from '../../../shared/is-same-list.ts';
 import { mapSame } from '../../../shared/keep-identity.ts';
 import { createRuns } from '../../../shared/latest-run.ts';
 import type { PoolClip } from './clips.ts';
-import type { Editing } from './editing.ts';
-import type { PoolState } from './pool.ts';
 
 /** Footage whose drive went away, and how it is found again. */
 export interface Offline {
@@ -20,8 +17,10 @@ export interface Offline {
 /** Copies of one clip may differ by a little in what their headers say. */
 const SAME_LENGTH_SECONDS = 1;
 
+type OfflineClip = Pick<PoolClip, 'id' | 'path' | 'duration'>;
+
 export interface Claim {
-  clip: PoolClip;
+  clip: OfflineClip;
   /** Where a file of that name is; the clip's own path when it is back there. */
   path: string;
 }
@@ -37,7 +36,7 @@ const fits = ({ clip }: Claim, length: number, isAlone: boolean): boolean =>
  */
 export const grantClaims = (
   claims: Claim[],
-  clips: PoolClip[],
+  clips: OfflineClip[],
   durations: Record<string, number>,
 ): Map<number, string> => {
   const holders = new Map(clips.map(({ id, path }) => [path, id]));
@@ -55,10 +54,22 @@ export const grantClaims = (
   return granted;
 };
 
-const pathsOf = (clips: PoolClip[]): string[] => clips.map(({ path }) => path);
+const pathsOf = (clips: OfflineClip[]): string[] => clips.map(({ path }) => path);
 
-export const createOffline = (editing: Editing, state: StoreApi<PoolState>) => {
-  const { clips, setClips } = editing;
+interface ClipList<Clip> {
+  clips: { read(): Clip[]; subscribe(hear: () => void): () => void };
+  setClips(change: (latest: Clip[]) => Clip[], options?: { recordHistory?: boolean }): void;
+}
+
+interface OfflineState {
+  getState(): { offline: ReadonlySet<number> };
+  setState(change: { offline: ReadonlySet<number> }): void;
+}
+
+export const createOffline = <Clip extends OfflineClip>(
+  { clips, setClips }: ClipList<Clip>,
+  state: OfflineState,
+) => {
   const runs = createRuns();
   /** Since the film was saved, other cards may have come to lie where its own were. */
   let areCompared = false;

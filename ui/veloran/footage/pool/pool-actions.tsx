@@ -62,12 +62,21 @@ export const PoolActions = ({ allowAdd, showSelectionHint }: Props) => {
 export const OfflineBanner = () => {
   const pool = usePool();
   const count = usePoolState(({ offline }) => offline.size);
+  return <OfflineNotice count={count} onRelink={() => void pool.relinkOfflineClips()} />;
+};
+
+interface OfflineProps {
+  count: number;
+  onRelink: () => void;
+}
+
+export const OfflineNotice = ({ count, onRelink }: OfflineProps) => {
   if (count === 0) return null;
   return (
     <p className="mp-offline" role="status">
       {count === 1 ? '1 clip is offline. ' : `${count} clips are offline. `}
       Connect the drive with the original files.
-      <button type="button" onClick={() => void pool.relinkOfflineClips()}>
+      <button type="button" onClick={onRelink}>
         Relink…
       </button>
     </p>

@@ -1,5 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { applyReviewTags } from '../../../film/model/quality-review.ts';
+import { createAppearing } from '../../../media/tiles/appearing.ts';
+import { toggled } from '../../../shared/toggled.ts';
 import { clipOf, type PoolClip } from './clips.ts';
 import { createEditing, type Editing, type PoolStores } from './editing.ts';
 import { createImports, type Imports } from './imports.ts';
@@ -38,15 +40,6 @@ export interface Pool extends Editing, Palette, Tagging, Imports, Offline {
   open(container: HTMLElement): () => void;
 }
 
-const TILES_APPEAR_MS = 350;
-const NEXT_TILE_MS = 14;
-
-const toggled = <Item>(items: ReadonlySet<Item>, item: Item): Set<Item> => {
-  const next = new Set(items);
-  if (!next.delete(item)) next.add(item);
-  return next;
-};
-
 const withMoment = (clip: PoolClip, second: number): PoolClip => {
   const { moments = [], ...rest } = clip;
   const marked = [...toggled(new Set(moments), second)].sort((a, b) => a - b);
@@ -70,7 +63,7 @@ export const createPool = (props: FootagePoolProps, stores: PoolStores): Pool =>
   const offline = createOffline(editing, state);
   const { clips, host, setClips } = editing;
   let hoveredTile: string | null = null;
-  let opening = { id: 0, at: 0 };
+  const appearing = createAppearing();
 
   /** Tags what nobody has decided about, as the host proposes it. */
   const recommend = () => {
@@ -100,13 +93,10 @@ export const createPool = (props: FootagePoolProps, stores: PoolStores): Pool =>
     },
 
     onToggleMomentsOpen: (id) => {
-      opening = { id, at: performance.now() };
+      appearing.begin(id);
       state.setState(({ openClips }) => ({ openClips: toggled(openClips, id) }));
     },
-    tileDelay: (id, place) => {
-      const isOpening = id === opening.id && performance.now() - opening.at < TILES_APPEAR_MS;
-      return isOpening ? Math.min(TILES_APPEAR_MS, place * NEXT_TILE_MS) : undefined;
-    },
+    tileDelay: appearing.delayOf,
     handleToggleMoment: (id, second) => {
       setClips((latest) =>
         latest.map((clip) => (clip.id === id ? withMoment(clip, second) : clip)),

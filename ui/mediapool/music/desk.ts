@@ -1,0 +1,136 @@
+import { createContext, use } from 'react';
+import { useStore } from 'zustand';
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import { createUndoHistory } from '../../shared/undo-history.ts';
+import { learnSongLength } from '../editing.ts';
+import { type SongClips, timelineSpan } from '../model/song-clip.ts';
+import { contentWidth, fittingZoom } from '../model/timeline-scale.ts';
+import { changeFilm, useMediaPool } from '../project.ts';
+import { songMembers, TRACKS, type Track, timelineClips } from '../songs.ts';
+import { createTimelinePlayer, type Playing, type TimelinePlayer } from './playing.ts';
+
+/** In pixels of the timeline's content, from its upper left corner. */
+export interface Band {
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+}
+
+export interface MusicView {
+  /** The songs as a drag under way would leave them. */
+  dragged: SongClips | null;
+  /** Null: the whole span is seen. */
+  zoom: number | null;
+  /** Of what is seen at once, in pixels. */
+  width: number;
+  scrollLeft: number;
+  /** Of each track. */
+  heights: [number, number];
+  selected: ReadonlySet<Track>;
+  band: Band | null;
+  /** The track that files are held above. */
+  dropTrack: Track | null;
+}
+
+/** One showing of the music timeline. */
+export interface MusicDesk {
+  view: StoreApi<MusicView>;
+  player: TimelinePlayer;
+  /** The songs as they are shown. */
+  clips(): SongClips;
+  /** Keeps the songs as a drag left them, as one step that can be taken back. */
+  place(clips: SongClips): void;
+  step(direction: 'undo' | 'redo'): void;
+  open(): () => void;
+}
+
+export const SONG_TRACK_HEIGHT = 72;
+const TIMELINE_UNDO_DEPTH = 50;
+
+const placed = (): SongClips => timelineClips(useMediaPool.getState().film);
+
+const keep = (clips: SongClips): void => {
+  const members = TRACKS.map((track, index) => {
+    const clip = clips[index];
+    return clip ? songMembers(track, clip) : {};
+  });
+  changeFilm(Object.assign({}, ...members));
+};
+
+const filesOf = (clips: SongClips): string => JSON.stringify(clips.map((clip) => clip?.path));
+
+export const createMusicDesk = (): MusicDesk => {
+  const view = createStore<MusicView>(() => ({
+    ...{ dragged: null, zoom: null, width: 0, scrollLeft: 0 },
+    heights: [SONG_TRACK_HEIGHT, SONG_TRACK_HEIGHT],
+    ...{ selected: new Set(), band: null, dropTrack: null },
+  }));
+  const player = createTimelinePlayer(learnSongLength);
+  const history = createUndoHistory<SongClips>(TIMELINE_UNDO_DEPTH);
+
+  return {
+    view,
+    player,
+    clips: () => view.getState().dragged ?? placed(),
+    place: (clips) => {
+      const before = placed();
+      view.setState({ dragged: null });
+      if (JSON.stringify(clips) === JSON.stringify(before)) return;
+      history.record(before);
+      keep(clips);
+    },
+    step: (direction) => {
+      const clips = history[direction](placed());
+      if (clips) keep(clips);
+    },
+    open: () => {
+      let files = filesOf(placed());
+      player.take(placed());
+      const stop = useMediaPool.subscribe(() => {
+        const clips = placed();
+        // Another song must not get the places of the one before it.
+        if (filesOf(clips) !== files) history.clear();
+        files = filesOf(clips);
+        player.take(clips);
+      });
+      const close = player.open();
+      return () => {
+        stop();
+        close();
+      };
+    },
+  };
+};
+
+export const DeskContext = createContext<MusicDesk | null>(null);
+
+export const useDesk = (): MusicDesk => {
+  const desk = use(DeskContext);
+  if (!desk) throw new Error('A part of the music timeline stands outside it.');
+  return desk;
+};
+
+export const useView = <Part>(part: (view: MusicView) => Part): Part =>
+  useStore(useDesk().view, part);
+
+export const usePlaying = <Part>(part: (playing: Playing) => Part): Part =>
+  useStore(useDesk().player.state, part);
+
+export const useSongClips = (): SongClips => {
+  const own = useMediaPool(({ film }) => timelineClips(film));
+  return useView(({ dragged }) => dragged) ?? own;
+};
+
+/** Seconds and pixels of the whole timeline. */
+export const useScale = (): { span: number; width: number } => {
+  const span = timelineSpan(useSongClips());
+  const width = useView((view) => contentWidth(span, view.zoom ?? fittingZoom(span, view.width)));
+  return { span, width };
+};
+
+export const scaleOf = ({ view, clips }: MusicDesk): { span: number; width: number } => {
+  const span = timelineSpan(clips());
+  const { zoom, width } = view.getState();
+  return { span, width: contentWidth(span, zoom ?? fittingZoom(span, width)) };
+};

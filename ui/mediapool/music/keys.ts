@@ -1,0 +1,54 @@
+import { isElementVisible } from '../../shared/is-element-visible.ts';
+import { undoRedoShortcut } from '../../shared/undo-redo-shortcut.ts';
+import { type MusicDesk, SONG_TRACK_HEIGHT, scaleOf } from './desk.ts';
+
+const STEP_SECONDS = 1;
+const TEXT = 'input, textarea, select, [contenteditable="true"]';
+/** Reached with the keyboard, they take the keys that press them. */
+const PRESSED_BY_KEY = ':is(button, a, [role="button"]):focus-visible';
+
+/** The keys of the timeline, wherever the focus is on its screen. */
+export const followMusicKeys = (desk: MusicDesk, timeline: HTMLElement): (() => void) => {
+  const { view, player } = desk;
+
+  const actionFor = ({ key, metaKey, ctrlKey }: KeyboardEvent): (() => void) | undefined => {
+    const letter = key.toLowerCase();
+    if (metaKey || ctrlKey) {
+      if (letter === 'w') return () => view.setState({ zoom: null });
+      if (letter === 'h')
+        return () => view.setState({ heights: [SONG_TRACK_HEIGHT, SONG_TRACK_HEIGHT] });
+      return undefined;
+    }
+    const { span } = scaleOf(desk);
+    const seekTo = (time: number) => () => player.seek(Math.min(span, Math.max(0, time)));
+    const actions: Record<string, () => void> = {
+      ' ': player.toggle,
+      Home: seekTo(0),
+      End: seekTo(span),
+      ArrowLeft: seekTo(player.now() - STEP_SECONDS),
+      ArrowRight: seekTo(player.now() + STEP_SECONDS),
+    };
+    return actions[key];
+  };
+
+  const press = (event: KeyboardEvent) => {
+    const { key, target, defaultPrevented } = event;
+    if (defaultPrevented || !(target instanceof Element) || target.closest(TEXT)) return;
+    if (document.querySelector('dialog[open]')) return;
+    const direction = undoRedoShortcut(event);
+    if (direction) {
+      if (!isElementVisible(timeline)) return;
+      event.preventDefault();
+      desk.step(direction);
+      return;
+    }
+    if (key === 'Escape') view.setState({ selected: new Set() });
+    if (key === ' ' && target.matches(PRESSED_BY_KEY)) return;
+    const act = actionFor(event);
+    if (!act) return;
+    event.preventDefault();
+    act();
+  };
+  window.addEventListener('keydown', press);
+  return () => window.removeEventListener('keydown', press);
+};

@@ -1,0 +1,89 @@
+import './song-card.css';
+import { Music, X } from 'lucide-react';
+import { type DragEvent, type SyntheticEvent, useState } from 'react';
+import { desktopBridge } from '../../bridge.ts';
+import { Button, IconButton } from '../../kit/controls.tsx';
+import { droppedFilePath } from '../../media/dropped-files.ts';
+import { baseName } from '../../shared/base-name.ts';
+
+interface Props {
+  title: string;
+  /** The song's file. */
+  value: string | null;
+  onChange: (path: string | null) => void;
+  /** Whether the song is on the timeline. */
+  inTimeline: boolean;
+  onToggleTimeline: (on: boolean) => void;
+}
+
+/** Takes a song, chosen or dropped. */
+export const SongPickerCard = (props: Props) => {
+  const { title, value, onChange, inTimeline, onToggleTimeline } = props;
+  const [isOver, setIsOver] = useState(false);
+
+  const choose = async () => {
+    const path = await desktopBridge()?.selectFile();
+    if (path) onChange(path);
+  };
+  const drop = (event: DragEvent) => {
+    event.preventDefault();
+    setIsOver(false);
+    const [file] = event.dataTransfer.files;
+    const path = file && droppedFilePath(file);
+    if (path) onChange(path);
+  };
+  const apart = (act: () => void) => (event: SyntheticEvent) => {
+    event.stopPropagation();
+    act();
+  };
+  const [verb, from] = inTimeline ? ['Remove', 'from'] : ['Add', 'to'];
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: it holds buttons of its own
+    <div
+      className="song-card"
+      role="button"
+      tabIndex={0}
+      aria-label={value ? `${title}: ${baseName(value)}` : title}
+      data-over={isOver}
+      onClick={() => void choose()}
+      onKeyDown={(event) => {
+        if (event.key === 'Enter' && event.target === event.currentTarget) void choose();
+      }}
+      onDragOver={(event) => {
+        event.preventDefault();
+        event.dataTransfer.dropEffect = 'copy';
+        setIsOver(true);
+      }}
+      onDragLeave={() => setIsOver(false)}
+      onDrop={drop}
+    >
+      <Music aria-hidden="true" data-set={Boolean(value)} />
+      <p>
+        <span className="caps">{title}</span>
+        {value ? baseName(value) : 'Click or drag audio'}
+      </p>
+      {value && (
+        <>
+          <Button
+            size="small"
+            title={`${verb} ${from} timeline`}
+            aria-label={`${verb} ${from} timeline: ${title}`}
+            aria-pressed={inTimeline}
+            onClick={apart(() => onToggleTimeline(!inTimeline))}
+          >
+            {inTimeline ? 'On' : 'Off'}
+          </Button>
+          <IconButton
+            label={`Remove ${title}`}
+            title="Remove song"
+            size="small"
+            onClick={apart(() => onChange(null))}
+          >
+            <X aria-hidden="true" />
+          </IconButton>
+        </>
+      )}
+    </div>
+  );
+};

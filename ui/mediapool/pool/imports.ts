@@ -1,0 +1,114 @@
+import type { MediaPoolClip } from '../../../common/projects/media-pool-project.ts';
+import { desktopBridge } from '../../bridge.ts';
+import { droppedFilePath } from '../../media/dropped-files.ts';
+import { isAppleDoubleFile, VIDEO_FILE_PATTERN } from '../../media/file-kinds.ts';
+import { baseName } from '../../shared/base-name.ts';
+import { mapSame } from '../../shared/keep-identity.ts';
+import { readDurations } from '../../veloran/footage/durations.ts';
+import { folderVideos } from '../../veloran/footage/folder-videos.ts';
+import { addPoolClips } from '../model/clips.ts';
+import { folderOf } from '../project-names.ts';
+
+export interface ImportProgress {
+  total: number;
+  loaded: number;
+}
+
+/** Brings footage into the pool. */
+export interface Imports {
+  /** Asks for files and folders. */
+  browseFootage(): Promise<void>;
+  addFootage(paths: string[]): Promise<void>;
+}
+
+interface Given {
+  /** Whether the project is still the open one; its footage is read on behind other screens. */
+  isOpen(): boolean;
+  clips(): MediaPoolClip[];
+  setClips(change: (latest: MediaPoolClip[]) => MediaPoolClip[]): void;
+  show(progress: ImportProgress | null): void;
+}
+
+/** A shorter import would only flash. */
+const PROGRESS_AFTER_MS = 400;
+const FOLDER_BOUNDS = { deepest: 4, most: 4000 };
+
+const isVideo = (path: string): boolean =>
+  VIDEO_FILE_PATTERN.test(path) && !isAppleDoubleFile(path);
+
+export const droppedPaths = ({ files }: Pick<DataTransfer, 'files'>): string[] =>
+  Array.from(files, (file) => droppedFilePath(file)).filter(Boolean);
+
+/** The folder that a drop is known by: the first one that was dropped, else that of its first file. */
+export const keyFolderOf = (paths: string[]): string | undefined =>
+  paths.find((path) => !VIDEO_FILE_PATTERN.test(path)) ?? (paths[0] && folderOf(paths[0]));
+
+export const createImports = ({ isOpen, clips, setClips, show }: Given) => {
+  /** Two may run at once: what one has read is not what the other still reads. */
+  const running = new Set<ImportProgress>();
+
+  const showAll = () => {
+    const [total, loaded] = [...running].reduce(
+      ([all, read], one) => [all + one.total, read + one.loaded],
+      [0, 0],
+    );
+    show(running.size > 0 ? { total, loaded } : null);
+  };
+
+  const addFiles = async (found: string[]) => {
+    const files = [...new Set(found)].map((path) => ({ path, name: baseName(path) }));
+    const known = new Set(clips().map(({ path }) => path));
+    const fresh = files.filter(({ path }) => !known.has(path));
+    if (fresh.length === 0) return;
+    const progress = { total: fresh.length, loaded: 0 };
+    const timer = setTimeout(() => {
+      running.add(progress);
+      showAll();
+    }, PROGRESS_AFTER_MS);
+    try {
+      const paths = fresh.map(({ path }) => path);
+      const durations = await readDurations(paths, (count) => {
+        progress.loaded = count;
+        if (running.has(progress)) showAll();
+      });
+      if (!isOpen()) return;
+      setClips((latest) => addPoolClips(latest, fresh, durations));
+      // Ready-made for a scroll through them all; those in sight ask for theirs themselves.
+      void desktopBridge()
+        ?.generatePostersBatch(paths.map((filePath) => ({ filePath, clipId: filePath })))
+        .catch(() => {});
+    } finally {
+      clearTimeout(timer);
+      if (running.delete(progress)) showAll();
+    }
+  };
+
+  const addFootage = async (paths: string[]) => {
+    const found: string[] = [];
+    // Only a folder has no ending of its own to tell it by.
+    for (const folder of paths.filter((path) => !VIDEO_FILE_PATTERN.test(path)))
+      found.push(...(await folderVideos(folder, FOLDER_BOUNDS)));
+    await addFiles([...found, ...paths].filter(isVideo));
+  };
+
+  return {
+    addFootage,
+    browseFootage: async () => {
+      const chosen = await desktopBridge()?.selectMedia();
+      if (chosen) await addFootage([...chosen.dirs, ...chosen.files]);
+    },
+
+    /** Reads the lengths that a project does not tell, as one restored from a cloud job. */
+    measure: async () => {
+      const unknown = clips().filter(({ duration }) => !(duration > 0));
+      const durations = await readDurations(unknown.map(({ path }) => path));
+      if (!isOpen()) return;
+      setClips((latest) =>
+        mapSame(latest, (clip) => {
+          const duration = clip.duration || durations[clip.path] || 0;
+          return duration === clip.duration ? clip : { ...clip, duration };
+        }),
+      );
+    },
+  };
+};
