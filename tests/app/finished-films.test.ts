@@ -75,7 +75,7 @@ test('a media-pool film is made once, whatever interrupts it, and plays on in HD
   await app.page.keyboard.type('Noa & Dan');
   await app.page.keyboard.press('Enter');
   await app.page.getByRole('button', { name: 'Open project Noa & Dan' }).click();
-  await button('Generate highlight').waitFor();
+  await button('Generate Highlight').waitFor();
   await control('hold', { work: 'jobs' });
   await app.page.keyboard.press('Control+Enter');
 
@@ -138,7 +138,7 @@ test('a media-pool film goes up on while a highlights film is opened', async () 
   await button('Show projects').click();
   await button('Open project Garden').click();
   await control('hold', { path: '/jobs/*/upload-slot' });
-  await button('Generate highlight').click();
+  await button('Generate Highlight').click();
   const stateOf = async () => (await control('jobs'))[0].status;
   await until(async () => (await stateOf()) === 'awaiting_upload', 'the upload');
   await button('Full movie').click();

@@ -1,6 +1,6 @@
 import './editor.css';
 import '../veloran/footage/pool/pool-actions.css';
-import { Plus } from 'lucide-react';
+import { FolderOpen, Plus } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
 import { Button } from '../kit/controls.tsx';
 import { ErrorBoundary } from '../kit/error-boundary.tsx';
@@ -25,7 +25,7 @@ import { projectOfFolder } from './project-names.ts';
 import { useMediaPoolRun } from './run.ts';
 import { songMembers, songOf, TRACKS, type Track } from './songs.ts';
 
-const Palette = () => {
+const Palette = ({ onShowProjects }: Pick<EditorProps, 'onShowProjects'>) => {
   const pool = usePool();
   const clips = useMediaPoolFilm(({ mpClips }) => mpClips);
   const counts = useMemo(() => countTags(clips), [clips]);
@@ -38,6 +38,10 @@ const Palette = () => {
         palette={pool}
         adding={{}}
       />
+      <Button kind="quiet" size="small" aria-label="Show projects" onClick={onShowProjects}>
+        <FolderOpen aria-hidden="true" />
+        Projects
+      </Button>
     </div>
   );
 };
@@ -127,20 +131,21 @@ const Generate = () => {
 };
 
 export interface EditorProps {
+  onShowProjects: () => void;
   onNewProject: () => void;
   /** Opens a saved project in its own product. */
   onOpenProject: (id: string) => void;
 }
 
 /** The open project's clips, sections and songs. */
-export const MediaPoolEditor = ({ onNewProject, onOpenProject }: EditorProps) => {
+export const MediaPoolEditor = ({ onNewProject, onOpenProject, onShowProjects }: EditorProps) => {
   const [pool] = useState(createPool);
   const hasClips = useMediaPoolFilm(({ mpClips }) => mpClips.length > 0);
   useEffect(() => pool.open(), [pool]);
   return (
     <PoolContext value={pool}>
       <div className="pool">
-        <Palette />
+        <Palette onShowProjects={onShowProjects} />
         {hasClips ? (
           <>
             <Actions onNewProject={onNewProject} />

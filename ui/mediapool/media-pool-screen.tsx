@@ -31,7 +31,7 @@ const RunCard = () => {
   );
 };
 
-interface Props extends Pick<EditorProps, 'onOpenProject'> {
+interface Props extends Omit<EditorProps, 'onNewProject'> {
   onOpenStudio: () => void;
 }
 
@@ -72,7 +72,7 @@ const Failure = ({ error }: { error: string }) => (
 );
 
 /** The open media-pool project: its run, its film, or what it is made of. */
-export const MediaPoolScreen = ({ onOpenStudio, onOpenProject }: Props) => {
+export const MediaPoolScreen = ({ onOpenStudio, ...ways }: Props) => {
   const { id, error, showsResult, opening } = useMediaPool();
   const outputPath = useLastFilm();
   const status = useMediaPoolRun((run) => (run.projectId === id ? run.status : 'idle'));
@@ -81,7 +81,5 @@ export const MediaPoolScreen = ({ onOpenStudio, onOpenProject }: Props) => {
   if (error) return <Failure error={error} />;
   if (showsResult && outputPath)
     return <Result resultPath={outputPath} onOpenStudio={onOpenStudio} />;
-  return (
-    <MediaPoolEditor key={opening} onNewProject={requestNewProject} onOpenProject={onOpenProject} />
-  );
+  return <MediaPoolEditor key={opening} onNewProject={requestNewProject} {...ways} />;
 };

@@ -19,6 +19,7 @@ import { areReelsEnabled, useProduct } from './product.ts';
 import { takeResumeNotice } from './resume.ts';
 import { enterSignedIn, restoreSignIn, signOut, useSignedIn } from './sign-in-state.ts';
 import { FilmStatus } from './status/film-status.tsx';
+import { MediaPoolStatus } from './status/media-pool-status.tsx';
 import { ReelStatus } from './status/reel-status.tsx';
 import { StatusSidebar } from './status/status-sidebar.tsx';
 import { showView, useView } from './view.ts';
@@ -38,6 +39,7 @@ const Header = () => {
         <>
           {view === 'product' && mode === 'highlights' && <FilmStatus />}
           {view === 'product' && mode === 'reels' && <ReelStatus />}
+          {view === 'product' && mode === 'media-pool' && <MediaPoolStatus />}
           <AccountMenu
             onSignOut={signOut}
             onError={(message) => addToast({ message, type: 'error' })}

@@ -12,6 +12,7 @@ import { openProject } from './opening/open-project.ts';
 import { openStudio } from './opening/studio.ts';
 import { areReelsEnabled } from './product.ts';
 import type { ProductMode } from './product-names.ts';
+import { showView } from './view.ts';
 
 interface ProductScreen {
   mode: ProductMode;
@@ -56,6 +57,7 @@ export const productScreens: ProductScreen[] = [
       <MediaPoolScreen
         onOpenStudio={() => void openStudio()}
         onOpenProject={(id) => void openProject(id)}
+        onShowProjects={() => showView('projects')}
       />
     ),
   },

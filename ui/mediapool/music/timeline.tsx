@@ -71,7 +71,7 @@ const SongTimelineRuler = () => {
       onPointerDown={(press) => scrub(desk, press)}
     >
       {labels.map((seconds) => (
-        <span key={seconds} style={at(seconds)}>
+        <span key={seconds} data-last={seconds === span} style={at(seconds)}>
           {formatMinutesSeconds(seconds)}
         </span>
       ))}
@@ -109,7 +109,11 @@ const SelectionBand = () => {
 const Empty = () => {
   const isEmpty = useSongClips().every((clip) => timelineClipLength(clip) === 0);
   if (!isEmpty) return null;
-  return <p className="song-empty">Drop audio files onto the tracks, or select songs above</p>;
+  return (
+    <p className="song-empty">
+      <span>Drop audio files onto the tracks, or select songs above</span>
+    </p>
+  );
 };
 
 /** The tracks under their ruler; they scroll sideways when they are zoomed in. */
