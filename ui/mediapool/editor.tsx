@@ -181,5 +181,5 @@ const Offline = () => {
 
 const Preparing = () => {
   const progress = usePoolView((view) => view.progress);
-  return progress && <PoolLoadingOverlay {...progress} />;
+  return progress && <PoolLoadingOverlay {...progress} searching={progress.total === 0} />;
 };

@@ -59,10 +59,14 @@ const SongTimelineTransport = () => {
   );
 };
 
+const ROOMY_LABEL_PX = 56;
+
 const SongTimelineRuler = () => {
   const desk = useDesk();
   const { span, width } = useScale();
   const { labels, minor } = useMemo(() => rulerOf(span, width), [span, width]);
+  // At the right edge a label stands before its time, where the one before it may be.
+  const isRoomy = ((labels[1] ?? span) / span) * width > ROOMY_LABEL_PX;
   const at = (seconds: number) => ({ left: `${(seconds / span) * 100}%` });
   return (
     <div
@@ -70,11 +74,13 @@ const SongTimelineRuler = () => {
       title="Click to seek and play"
       onPointerDown={(press) => scrub(desk, press)}
     >
-      {labels.map((seconds) => (
-        <span key={seconds} data-last={seconds === span} style={at(seconds)}>
-          {formatMinutesSeconds(seconds)}
-        </span>
-      ))}
+      {labels
+        .filter((seconds) => seconds < span || isRoomy)
+        .map((seconds) => (
+          <span key={seconds} data-last={seconds === span} style={at(seconds)}>
+            {formatMinutesSeconds(seconds)}
+          </span>
+        ))}
       {minor.map((seconds) => (
         <i key={seconds} style={at(seconds)} />
       ))}

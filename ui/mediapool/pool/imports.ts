@@ -10,6 +10,7 @@ import { addPoolClips } from '../model/clips.ts';
 import { folderOf } from '../project-names.ts';
 
 export interface ImportProgress {
+  /** 0 while the files are looked for. */
   total: number;
   loaded: number;
 }
@@ -55,40 +56,42 @@ export const createImports = ({ isOpen, clips, setClips, show }: Given) => {
     show(running.size > 0 ? { total, loaded } : null);
   };
 
-  const addFiles = async (found: string[]) => {
+  const addFiles = async (found: string[], progress: ImportProgress) => {
     const files = [...new Set(found)].map((path) => ({ path, name: baseName(path) }));
     const known = new Set(clips().map(({ path }) => path));
     const fresh = files.filter(({ path }) => !known.has(path));
     if (fresh.length === 0) return;
-    const progress = { total: fresh.length, loaded: 0 };
+    const paths = fresh.map(({ path }) => path);
+    progress.total = fresh.length;
+    const durations = await readDurations(paths, (count) => {
+      progress.loaded = count;
+      showAll();
+    });
+    if (!isOpen()) return;
+    setClips((latest) => addPoolClips(latest, fresh, durations));
+    // Ready-made for a scroll through them all; those in sight ask for theirs themselves.
+    void desktopBridge()
+      ?.generatePostersBatch(paths.map((filePath) => ({ filePath, clipId: filePath })))
+      .catch(() => {});
+  };
+
+  const addFootage = async (paths: string[]) => {
+    const progress = { total: 0, loaded: 0 };
     const timer = setTimeout(() => {
       running.add(progress);
       showAll();
     }, PROGRESS_AFTER_MS);
     try {
-      const paths = fresh.map(({ path }) => path);
-      const durations = await readDurations(paths, (count) => {
-        progress.loaded = count;
-        if (running.has(progress)) showAll();
-      });
-      if (!isOpen()) return;
-      setClips((latest) => addPoolClips(latest, fresh, durations));
-      // Ready-made for a scroll through them all; those in sight ask for theirs themselves.
-      void desktopBridge()
-        ?.generatePostersBatch(paths.map((filePath) => ({ filePath, clipId: filePath })))
-        .catch(() => {});
+      const found: string[] = [];
+      // Only a folder has no ending of its own to tell it by.
+      for (const folder of paths.filter((path) => !VIDEO_FILE_PATTERN.test(path)))
+        found.push(...(await folderVideos(folder, FOLDER_BOUNDS)));
+      await addFiles([...found, ...paths].filter(isVideo), progress);
     } finally {
       clearTimeout(timer);
-      if (running.delete(progress)) showAll();
+      running.delete(progress);
+      showAll();
     }
-  };
-
-  const addFootage = async (paths: string[]) => {
-    const found: string[] = [];
-    // Only a folder has no ending of its own to tell it by.
-    for (const folder of paths.filter((path) => !VIDEO_FILE_PATTERN.test(path)))
-      found.push(...(await folderVideos(folder, FOLDER_BOUNDS)));
-    await addFiles([...found, ...paths].filter(isVideo));
   };
 
   return {

@@ -4,11 +4,15 @@ interface Props {
   loaded: number;
   total: number;
   label?: string;
+  /** Its files are still being looked for. */
+  searching?: boolean;
 }
 
 /** Covers the window while footage is read. */
-export const PoolLoadingOverlay = ({ loaded, total, label = 'Preparing your footage' }: Props) => {
-  if (total <= 0) return null;
+export const PoolLoadingOverlay = (props: Props) => {
+  const { loaded, total, label = 'Preparing your footage', searching = false } = props;
+  if (total <= 0 && !searching) return null;
+  const found = loaded === 0 ? `Analyzing ${total} files...` : `${loaded} of ${total} ready`;
   const share = loaded === 0 ? 5 : Math.round((loaded / total) * 100);
   return (
     <div className={styles.layer} role="status">
@@ -17,9 +21,7 @@ export const PoolLoadingOverlay = ({ loaded, total, label = 'Preparing your foot
           <div className={styles.orb} />
         </div>
         <h2 className={styles.title}>{label}</h2>
-        <p className={styles.sub}>
-          {loaded === 0 ? `Analyzing ${total} files...` : `${loaded} of ${total} ready`}
-        </p>
+        <p className={styles.sub}>{searching ? 'Looking for video files' : found}</p>
         <div className={styles.bar}>
           <div className={styles.fill} style={{ width: `${share}%` }} />
         </div>
