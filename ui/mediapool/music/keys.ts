@@ -1,4 +1,4 @@
-import { isElementVisible } from '../../shared/is-element-visible.ts';
+import { listenToKeys } from '../../shared/keyboard.ts';
 import { undoRedoShortcut } from '../../shared/undo-redo-shortcut.ts';
 import { type MusicDesk, SONG_TRACK_HEIGHT, scaleOf } from './desk.ts';
 
@@ -31,24 +31,23 @@ export const followMusicKeys = (desk: MusicDesk, timeline: HTMLElement): (() => 
     return actions[key];
   };
 
-  const press = (event: KeyboardEvent) => {
-    const { key, target, defaultPrevented } = event;
-    if (defaultPrevented || !(target instanceof Element) || target.closest(TEXT)) return;
-    if (document.querySelector('dialog[open]')) return;
-    const direction = undoRedoShortcut(event);
-    if (direction) {
-      if (!isElementVisible(timeline)) return;
+  return listenToKeys(
+    () => timeline,
+    (event) => {
+      const { key, target } = event;
+      if (!(target instanceof Element) || target.closest(TEXT)) return;
+      const direction = undoRedoShortcut(event);
+      if (direction) {
+        event.preventDefault();
+        desk.step(direction);
+        return;
+      }
+      if (key === 'Escape') view.setState({ selected: new Set() });
+      if (key === ' ' && target.matches(PRESSED_BY_KEY)) return;
+      const act = actionFor(event);
+      if (!act) return;
       event.preventDefault();
-      desk.step(direction);
-      return;
-    }
-    if (key === 'Escape') view.setState({ selected: new Set() });
-    if (key === ' ' && target.matches(PRESSED_BY_KEY)) return;
-    const act = actionFor(event);
-    if (!act) return;
-    event.preventDefault();
-    act();
-  };
-  window.addEventListener('keydown', press);
-  return () => window.removeEventListener('keydown', press);
+      act();
+    },
+  );
 };
