@@ -4,10 +4,12 @@ export interface FilmClock {
   set(time: number): void;
   /** Reads it for this moment; `heard` as the music tells, `now` in milliseconds of the page. */
   read(now: number, heard: number | null): number;
+  /** Not while it waits for the music's first sound. */
+  isRunning(): boolean;
 }
 
 /** A player needs a moment until it is heard. */
-const LONGEST_START_MS = 300;
+const LONGEST_START_MS = 80;
 /** Beyond this the picture jumps after the music; below, it catches up unseen. */
 const JUMPS_AFTER = 0.12;
 const CATCH_UP_PER_SECOND = 6;
@@ -40,5 +42,6 @@ export const createFilmClock = (): FilmClock => {
       time += isFar ? apart : apart * Math.min(1, passed * CATCH_UP_PER_SECOND);
       return time;
     },
+    isRunning: () => hasStarted,
   };
 };

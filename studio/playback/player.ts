@@ -50,8 +50,8 @@ const TOLD_EVERY_MS = 33;
 const AT_END = 0.05;
 const LAST_PICTURE = 0.001;
 const PATIENCE_MS = 400;
-/** Seconds from a video's start until its pictures move. */
-const HEAD_START = 0.03;
+/** Seconds from a video's start until its pictures move, a little less where it has no sound. */
+const HEAD_START = 0.025;
 const SAME_PLACE = 0.06;
 
 /** A clip that goes on where the one before it ends, as after a split. */
@@ -159,7 +159,8 @@ export const createPlayer = ({ screen, sources, music }: Parts): Player => {
       setWaiting(true);
       return;
     }
-    if (isPlaying()) runDeck(deck, at, clip.speed);
+    const isRunning = isPlaying() && clock.isRunning();
+    if (isRunning) runDeck(deck, at, clip.speed);
     else if (deck.wanted !== at || !deck.video.paused)
       cueDeck(deck, { clipId: clip.id, footage: deck.footage as never, at });
     const isSeen = hasPicture(deck);
@@ -168,7 +169,7 @@ export const createPlayer = ({ screen, sources, music }: Parts): Player => {
     setWaiting(!isSeen && !deck.isBroken);
     if (isSeen || isPlaying()) prepare(clip, deck);
     const next = edit.clips[index + 1];
-    if (!isPlaying() || !next || clip.dur - offset > HEAD_START || goesOn(clip, next)) return;
+    if (!isRunning || !next || clip.dur - offset > HEAD_START || goesOn(clip, next)) return;
     const starting = decks.find(({ clipId }) => clipId === next.id);
     if (starting && hasPicture(starting)) runDeck(starting, next.in, next.speed);
   };

@@ -35,6 +35,13 @@ test.each<[string, string | null, LegacyProject[], CloudJob[], object]>([
     jobs,
     { projectId: 'own', selectedClipsUrl: 'clips of j1' },
   ],
+  [
+    'a cloud film of no project here without one',
+    null,
+    [own],
+    [job('j2', 'Other', 2)],
+    { projectId: null, projectName: 'Other', selectedClipsUrl: 'clips of j2' },
+  ],
   ['nothing but its name', null, [own], [], { projectId: 'own', projectName: 'Own' }],
 ])('the Studio opens %s', (_what, resultPath, projects, known, expected) => {
   const current = { id: 'own', name: '', resultPath };

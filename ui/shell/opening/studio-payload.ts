@@ -42,10 +42,10 @@ export const studioPayload = (
     done[0];
   if (!job)
     return { projectId: current?.id ?? null, projectName: projectName || 'Untitled project' };
+  // Any other project's footage and edit would be taken for the film's own.
   const local =
     candidates.find(({ cloudJobId }) => cloudJobId === job.jobId) ??
-    candidates.find((project) => project.name === job.name) ??
-    current;
+    candidates.find((project) => project.name === job.name);
   return {
     projectId: local?.id ?? null,
     projectName: job.name || local?.name || 'Untitled',
