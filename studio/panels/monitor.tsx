@@ -53,7 +53,7 @@ const Stage = ({ edit }: { edit: StudioEdit }) => {
   const isEmpty = edit.clips.length === 0 && !previewed;
   return (
     <div className="studio-stage">
-      <div ref={(stage) => stage?.append(canvas)} hidden={isEmpty} />
+      <div ref={(screen) => screen?.append(canvas)} className="studio-screen" hidden={isEmpty} />
       {isEmpty && (
         <p>
           {hasShots

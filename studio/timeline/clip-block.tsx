@@ -1,8 +1,30 @@
 import { memo, type PointerEvent as Press, useRef } from 'react';
+import { posterCache, posterCacheKey } from '../../ui/media/posters/poster-cache.ts';
 import { usePoster } from '../../ui/media/posters/use-poster.ts';
 import type { StudioClip } from '../model/edit.ts';
 import { formatSpeed } from '../model/labels.ts';
 import type { Timeline } from './timeline.ts';
+
+const TELLS_SPEED = 0.001;
+/** A narrower clip has no room for more than a stripe, and hundreds of them are seen at once. */
+const HAS_WORDS = 28;
+
+const backgroundOf = (url: string | null | undefined): string | undefined =>
+  url ? `url(${JSON.stringify(url)})` : undefined;
+
+const Face = ({ clip }: { clip: StudioClip }) => {
+  const { file, name, speed } = clip;
+  const { element, url } = usePoster({ path: file, clipId: file, at: Math.round(clip.in) });
+  const last = useRef(url);
+  // While its beginning is trimmed, the last picture stands until the next one is there.
+  if (url) last.current = url;
+  return (
+    <div ref={element} style={{ backgroundImage: backgroundOf(last.current) }}>
+      <span>{name}</span>
+      {Math.abs(speed - 1) > TELLS_SPEED && <em>{formatSpeed(speed)}×</em>}
+    </div>
+  );
+};
 
 interface Props {
   timeline: Timeline;
@@ -15,38 +37,32 @@ interface Props {
   carried: number | null;
 }
 
-const TELLS_SPEED = 0.001;
-
-export const ClipBlock = memo(
-  ({ timeline, clip, left, width, selected, offline, carried }: Props) => {
-    const { id, file, name, speed } = clip;
-    const { element, url } = usePoster({ path: file, clipId: file, at: Math.round(clip.in) });
-    const last = useRef(url);
-    // While its beginning is trimmed, the last picture stands until the next one is there.
-    if (url) last.current = url;
-    const poster = url ?? last.current;
-    return (
-      <div
-        ref={element}
-        className="studio-clip"
-        data-clip={id}
-        data-selected={selected}
-        data-offline={offline}
-        data-carried={carried !== null}
-        style={{
-          left,
-          width,
-          backgroundImage: poster ? `url(${JSON.stringify(poster)})` : undefined,
-          transform: carried === null ? undefined : `translateX(${carried}px)`,
-        }}
-        title={name}
-        onPointerDown={(press: Press) => timeline.pressClip(press, id)}
-      >
-        <span>{name}</span>
-        {Math.abs(speed - 1) > TELLS_SPEED && <em>{formatSpeed(speed)}×</em>}
-        <i onPointerDown={(press: Press) => timeline.pressEdge(press, id, 'start')} />
-        <i onPointerDown={(press: Press) => timeline.pressEdge(press, id, 'end')} />
-      </div>
-    );
-  },
-);
+export const ClipBlock = memo((props: Props) => {
+  const { timeline, clip, left, width, selected, offline, carried } = props;
+  const { id, file, name } = clip;
+  const hasWords = width >= HAS_WORDS;
+  const stripe = hasWords ? undefined : posterCache.get(posterCacheKey(file, 0, null));
+  const edge = (side: 'start' | 'end') => (
+    <i onPointerDown={(press: Press) => timeline.pressEdge(press, id, side)} />
+  );
+  return (
+    <div
+      className="studio-clip"
+      title={name}
+      data-selected={selected}
+      data-offline={offline}
+      data-carried={carried !== null}
+      style={{
+        left,
+        width,
+        backgroundImage: backgroundOf(stripe),
+        transform: carried === null ? undefined : `translateX(${carried}px)`,
+      }}
+      onPointerDown={(press: Press) => timeline.pressClip(press, id)}
+    >
+      {hasWords && <Face clip={clip} />}
+      {(hasWords || selected) && edge('start')}
+      {(hasWords || selected) && edge('end')}
+    </div>
+  );
+});

@@ -70,6 +70,9 @@ export const createTimeline = (studio: Studio): Timeline => {
   /** A time of the film that keeps its place on screen while the zoom changes. */
   let anchor: { time: number; x: number } | null = null;
 
+  /** How the wheel was turned since the last frame: each zoom draws anew all that is seen. */
+  let turned: { by: number; x: number } | null = null;
+
   const zoom = () => state.getState().zoom;
   const film = () => state.getState().edit as StudioEdit;
 
@@ -109,13 +112,21 @@ export const createTimeline = (studio: Studio): Timeline => {
       scroller.scrollLeft = Math.max(0, x - clientWidth * BEHIND.share);
   };
 
+  const zoomAsTurned = () => {
+    if (turned) zoomAround(zoom() * Math.exp(-WHEEL_ZOOM * turned.by), turned.x);
+    turned = null;
+  };
+
   const turnWheel = (event: WheelEvent) => {
     event.preventDefault();
     const { deltaX, deltaY, metaKey, ctrlKey, altKey } = event;
-    if (metaKey || ctrlKey || altKey)
-      zoomAround(zoom() * Math.exp(-WHEEL_ZOOM * deltaY), event.clientX);
-    // There is nothing to scroll to above or below.
-    else scroller?.scrollBy(deltaX || deltaY, 0);
+    if (!metaKey && !ctrlKey && !altKey) {
+      // There is nothing to scroll to above or below.
+      scroller?.scrollBy(deltaX || deltaY, 0);
+      return;
+    }
+    if (!turned) requestAnimationFrame(zoomAsTurned);
+    turned = { by: (turned?.by ?? 0) + deltaY, x: event.clientX };
   };
 
   /** The clip under the pointer may leave the page while it is dragged; the timeline stays. */
