@@ -1,0 +1,145 @@
+import { readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
+import { makeMedia, tone } from '../support/media.ts';
+import { type RunningApplication, type Stage, setStage, signIn, until } from './harness.ts';
+
+const ID = 'proj_studio';
+const SECONDS = 1.2;
+
+let stage: Stage;
+let app: RunningApplication;
+let clips: string[];
+
+/** Each from another kind of camera. */
+const makeFootage = async (folder: string): Promise<string[]> => {
+  const kinds = [
+    {},
+    { fps: 50, size: '640x360' },
+    { fps: 30, isUpright: true },
+    { hasSound: true },
+  ];
+  const made = kinds.map((kind, after) =>
+    makeColourClips(folder, 1, { seconds: 4, ...kind, after }),
+  );
+  return (await Promise.all(made)).flat();
+};
+
+beforeAll(async () => {
+  stage = await setStage();
+  const [launched, made, song] = await Promise.all([
+    stage.launch(),
+    makeFootage(stage.folder),
+    makeMedia(stage.folder, 'song.wav', ...tone(6)),
+  ]);
+  app = launched;
+  clips = made;
+  const rows = clips.map((file) => ({ file, start_in_file: 1, duration: SECONDS }));
+  writeFileSync(join(stage.folder, 'selected_clips.json'), JSON.stringify(rows));
+  await signIn(stage, app.page, 'editor@example.com');
+  await app.page.evaluate(
+    ([id, paths, songPath]) =>
+      window.desktopBridge?.saveProject(id, {
+        name: 'Noa & Daniel',
+        mpClips: paths.map((path) => ({ path, name: path.split('/').at(-1) ?? '' })),
+        songPath,
+      }),
+    [ID, clips, song] as const,
+  );
+});
+afterAll(() => stage.remove());
+
+const openStudio = async (): Promise<Page> => {
+  await app.page.evaluate(
+    ([projectId, outputDir]) =>
+      window.desktopBridge?.openStudio({ projectId, projectName: 'Noa & Daniel', outputDir }),
+    [ID, stage.folder] as const,
+  );
+  const pages = () => app.browser.contexts().flatMap((context) => context.pages());
+  const studio = await until(
+    () => pages().find((page) => page.url().includes('/studio.html')),
+    'the Studio',
+  );
+  await studio.getByText('Saved').waitFor();
+  return studio;
+};
+
+/** The clip whose colour the monitor shows. */
+const seen = async (studio: Page): Promise<number | undefined> => {
+  const path = join(stage.folder, 'seen.png');
+  await studio.locator('.studio-screen').screenshot({ path });
+  return (await readColourShots(path))[0]?.clip;
+};
+
+const storedClips = (): { file: string; dur: number }[] =>
+  JSON.parse(readFileSync(join(stage.userData, `saved_projects/${ID}.studio.json`), 'utf8')).clips;
+
+const clipsOf = (studio: Page) => studio.locator('.studio-clip');
+
+test('a film is played, changed, kept and exported', async () => {
+  let studio = await openStudio();
+
+  // Each cut shows its own clip from its first picture on.
+  for (const clip of [0, 1, 2, 3]) {
+    await until(async () => (await seen(studio)) === clip, `clip ${clip + 1}`);
+    await studio.keyboard.press('ArrowDown');
+  }
+  await studio.keyboard.press('Home');
+  await studio.keyboard.press('Space');
+  const shown: (number | undefined)[] = [];
+  await until(async () => {
+    shown.push(await seen(studio));
+    return studio.getByRole('button', { name: 'Play', exact: true }).isVisible();
+  }, 'the end of the film');
+  expect(shown).toEqual(shown.toSorted());
+  expect(shown.at(-1)).toBe(3);
+
+  // The second clip goes to the end of the film, and loses its half there.
+  const [first, last] = [clipsOf(studio).nth(1), clipsOf(studio).last()];
+  await first.dragTo(last, { targetPosition: { x: 20, y: 30 } });
+  await expect.poll(() => last.getAttribute('title')).toBe('C0002.mp4');
+  await studio.keyboard.press('End');
+  for (let second = 0; second < 12; second++) await studio.keyboard.press('ArrowLeft');
+  await studio.keyboard.press('s');
+  await studio.keyboard.press('ArrowRight');
+  await expect.poll(() => clipsOf(studio).count()).toBe(5);
+  await last.click();
+  await studio.keyboard.press('Delete');
+  await expect.poll(() => clipsOf(studio).count()).toBe(4);
+  await studio.keyboard.press('Control+z');
+  await expect.poll(() => clipsOf(studio).count()).toBe(5);
+  await studio.keyboard.press('Control+Shift+z');
+
+  // Closed at once, it keeps the last change; so does a window that is left without a word.
+  await studio.getByRole('button', { name: 'Close', exact: true }).click();
+  await until(() => studio.isClosed(), 'the end of the Studio');
+  const names = () => storedClips().map(({ file }) => clips.indexOf(file));
+  expect(names()).toEqual([0, 2, 3, 1]);
+  studio = await openStudio();
+  await clipsOf(studio).first().click();
+  await studio.getByRole('button', { name: 'Remove from film' }).click();
+  studio = await openStudio();
+  expect(names()).toEqual([2, 3, 1]);
+
+  stage.choose(join(stage.folder, 'Film.mp4'));
+  await studio.getByRole('button', { name: 'Export', exact: true }).click();
+  await studio.getByRole('menuitem', { name: 'Export film · 720p' }).click();
+  await studio.getByText('Film exported').waitFor();
+  const shots = await readColourShots(join(stage.folder, 'Film.mp4'));
+  expect(shots.map(({ clip }) => clip)).toEqual([2, 3, 1]);
+  expect(shots.map(({ from, to }) => to - from).slice(0, 2)).toEqual([30, 30]);
+});
+
+test('a drive that goes away takes no clip out of the film', async () => {
+  const [, , upright = ''] = clips;
+  renameSync(upright, `${upright}.away`);
+  const studio = await openStudio();
+  const notice = studio.getByText('Connect the drive with the original files.');
+  await notice.waitFor();
+  expect(await clipsOf(studio).count()).toBe(3);
+  renameSync(`${upright}.away`, upright);
+  await notice.waitFor({ state: 'detached' });
+  await until(async () => (await seen(studio)) === 2, 'its picture');
+});
