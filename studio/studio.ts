@@ -75,7 +75,7 @@ export const createStudio = (payload: StudioPayload): Studio => {
 
   const say: Studio['say'] = (message, type) => {
     if (lastToast !== undefined) dismissToast(lastToast);
-    lastToast = addToast({ message, type, durationMs: TOAST_MS });
+    lastToast = addToast({ message, type, durationMs: TOAST_MS, isPlain: true });
   };
 
   const selected = () => {

@@ -21,6 +21,8 @@ export interface NewToast {
   type?: ToastType;
   action?: ToastAction | null;
   durationMs?: number;
+  /** Shown as it comes: it may name files, in any script. */
+  isPlain?: boolean;
 }
 
 export interface ToastApi {
@@ -43,9 +45,15 @@ export const dismissToast = (id: number): void => {
 };
 
 /** For stores and other code outside components; screens take `useToasts`. */
-export const addToast = ({ message, type = 'info', action = null, durationMs }: NewToast) => {
+export const addToast = ({
+  message,
+  type = 'info',
+  action = null,
+  durationMs,
+  isPlain = false,
+}: NewToast) => {
   const id = Date.now() + Math.random();
-  const toast = { id, message: sanitizeErrorMessage(message), type, action };
+  const toast = { id, message: isPlain ? message : sanitizeErrorMessage(message), type, action };
   useToastList.setState((toasts) => [...toasts, toast], true);
   setTimeout(dismissToast, durationMs ?? (action ? LIFETIME_WITH_ACTION : LIFETIME), id);
   return id;
