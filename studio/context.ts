@@ -13,3 +13,7 @@ export const useStudio = (): Studio => {
 
 export const useStudioState = <Part>(select: (state: StudioState) => Part): Part =>
   useStore(useStudio().state, select);
+
+/** The path whose poster is shown; none in a development run without posters. */
+export const usePosterPath = (path: string): string =>
+  useStudio().payload.debug?.noPoster ? '' : path;

@@ -7,7 +7,7 @@ import { parseStudioPayload } from './payload.ts';
 import { createStudio } from './studio.ts';
 
 const studio = createStudio(parseStudioPayload(location.hash));
-studio.open();
+void studio.open();
 
 createRoot(document.getElementById('studio-root') as HTMLElement).render(
   <RootErrorBoundary>

@@ -6,7 +6,6 @@ import type { StudioStore } from './state.ts';
 export interface Saving {
   /** Saves what is not saved yet; false when that failed. */
   flush(): Promise<boolean>;
-  close(): void;
 }
 
 const PAUSE_MS = 1200;
@@ -36,17 +35,17 @@ export const followEdits = (state: StudioStore, projectId: string | null): Savin
     if (projectId) timer = setTimeout(save, PAUSE_MS);
   };
 
+  /** One at a time: what is older must not arrive after what is newer. */
   const save = async (): Promise<void> => {
     clearTimeout(timer);
-    // What is older must not arrive after what is newer.
-    while (running) await running;
-    running = send();
+    running ??= send().finally(() => {
+      running = null;
+      if (unsaved()) saveSoon();
+    });
     await running;
-    running = null;
-    if (unsaved()) saveSoon();
   };
 
-  const stop = state.subscribe(({ edit }, before) => {
+  state.subscribe(({ edit }, before) => {
     if (edit === before.edit || !before.edit) return;
     state.setState({ saved: 'dirty' });
     saveSoon();
@@ -61,13 +60,9 @@ export const followEdits = (state: StudioStore, projectId: string | null): Savin
 
   return {
     flush: async () => {
+      await running;
       if (unsaved()) await save();
       return !unsaved();
-    },
-    close: () => {
-      stop();
-      clearTimeout(timer);
-      window.removeEventListener('pagehide', leave);
     },
   };
 };

@@ -5,15 +5,12 @@ import { watchOfflineFiles } from '../ui/media/offline-files.ts';
 import { createEditing, type Editing } from './editing.ts';
 import { loadStudioModel, withDurations } from './load.ts';
 import { appendClip, removeClip, replaceClipSource, splitClipAt } from './model/clip-edits.ts';
-import { clipStartTime, editDuration } from './model/edit.ts';
+import { clipStartTime } from './model/edit.ts';
 import type { StudioShot } from './model/shots.ts';
 import { nextCut } from './model/timeline.ts';
-import { createMusic } from './playback/music.ts';
-import { createPlayer, type Player } from './playback/player.ts';
-import { createScreen } from './playback/screen.ts';
-import { createShotPreview } from './playback/shot-preview.ts';
-import { createSources } from './playback/sources.ts';
-import { followEdits, type Saving } from './saving.ts';
+import { createMonitor } from './playback/monitor.ts';
+import type { Player } from './playback/player.ts';
+import { followEdits } from './saving.ts';
 import { createStudioStore, type StudioStore } from './state.ts';
 
 /** One showing of the Studio: what its screen draws and calls. */
@@ -21,11 +18,10 @@ export interface Studio {
   payload: StudioPayload;
   state: StudioStore;
   editing: Editing;
-  saving: Saving;
   player: Player;
   /** Shows the film, or the shot that is previewed. */
   canvas: HTMLCanvasElement;
-  open(): void;
+  open(): Promise<void>;
   /** Leaves nothing unsaved, then closes the window. */
   close(): Promise<void>;
   say(message: string, type?: 'success' | 'error'): void;
@@ -52,21 +48,8 @@ const INTO_CLIP = 0.01;
 
 export const createStudio = (payload: StudioPayload): Studio => {
   const state = createStudioStore();
-  const canvas = document.createElement('canvas');
-  const screen = createScreen(canvas);
-  const music = createMusic();
-  const sources = createSources((file) => {
-    player.renew(file);
-    preview.renew(file);
-  });
-  const unlessPreviewing =
-    <Args extends unknown[]>(act: (...args: Args) => void) =>
-    (...args: Args) => {
-      if (!state.getState().previewed) act(...args);
-    };
-  const filmScreen = { draw: unlessPreviewing(screen.draw), clear: unlessPreviewing(screen.clear) };
-  const player = createPlayer({ screen: filmScreen, sources, music });
-  const preview = createShotPreview({ state, screen, sources });
+  const monitor = createMonitor(state, payload.debug);
+  const { player, closePreview } = monitor;
   const editing = createEditing(state);
   const saving = followEdits(state, payload.projectId || null);
 
@@ -83,11 +66,6 @@ export const createStudio = (payload: StudioPayload): Studio => {
     return edit?.clips.find(({ id }) => id === selectedId);
   };
 
-  const closePreview = () => {
-    preview.close();
-    player.show();
-  };
-
   const seek = (time: number) => {
     closePreview();
     player.seek(time);
@@ -102,12 +80,10 @@ export const createStudio = (payload: StudioPayload): Studio => {
     say('Shot swapped in', 'success');
   };
 
-  const followState = () =>
-    state.subscribe(({ edit, volume, isMuted }, before) => {
-      if (edit && edit !== before.edit) player.edited(edit);
-      if (volume !== before.volume || isMuted !== before.isMuted)
-        music.setLevel(isMuted ? 0 : volume);
-    });
+  // Its clip may be gone, as after an undo.
+  state.subscribe(({ edit, selectedId }) => {
+    if (edit && selectedId && !selected()) state.setState({ selectedId: null, isReplacing: false });
+  });
 
   const followDrives = () =>
     watchOfflineFiles(
@@ -131,11 +107,9 @@ export const createStudio = (payload: StudioPayload): Studio => {
   };
 
   return {
-    ...{ payload, state, editing, saving, player, canvas, say, seek, swapIn, closePreview },
-    open: () => {
-      followState();
-      void load();
-    },
+    ...{ payload, state, editing, say, seek, swapIn, player, closePreview },
+    canvas: monitor.canvas,
+    open: load,
     close: async () => {
       if (!(await saving.flush()) && !hasFailedToSave) {
         hasFailedToSave = true;
@@ -165,17 +139,14 @@ export const createStudio = (payload: StudioPayload): Studio => {
     split: () => editing.edit(splitClipAt(player.time())),
     removeSelected: () => {
       const clip = selected();
-      if (!clip) return;
-      editing.edit(removeClip(clip.id));
-      state.setState({ selectedId: null, isReplacing: false });
+      if (clip) editing.edit(removeClip(clip.id));
     },
     toggleMute: () => state.setState(({ isMuted }) => ({ isMuted: !isMuted })),
     setVolume: (volume) => state.setState({ volume, isMuted: false }),
 
     pickShot: (shot) => {
-      if (state.getState().isReplacing && selected()) return swapIn(shot);
-      player.pause();
-      preview.open(shot);
+      if (state.getState().isReplacing && selected()) swapIn(shot);
+      else monitor.preview(shot);
     },
     addShot: (shot) => {
       editing.edit(appendClip(shot));
@@ -183,9 +154,4 @@ export const createStudio = (payload: StudioPayload): Studio => {
       say('Added to the end of the film', 'success');
     },
   };
-};
-
-export const filmLengthOf = (studio: Studio): number => {
-  const { edit } = studio.state.getState();
-  return edit ? editDuration(edit) : 0;
 };

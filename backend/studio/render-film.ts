@@ -1,4 +1,5 @@
 import { mkdir } from 'node:fs/promises';
+import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
 import type {
   FilmQuality,
@@ -12,7 +13,7 @@ import { clearKilledWork, withWorkFiles, workPath } from '../files/publish.ts';
 import { FILM_FPS, speedOf } from '../renders/cut-plan.ts';
 import { withJoinedFilms } from '../renders/joining.ts';
 import { mixGraph } from '../renders/music-bed.ts';
-import { renderShot, SHOTS_AT_ONCE, X264 } from '../renders/render-shot.ts';
+import { renderShot, X264 } from '../renders/render-shot.ts';
 import { shotFilters } from '../renders/shot-filters.ts';
 import { assertUnchanged, readSource } from '../renders/sources.ts';
 import { runJobs } from '../scans/run-jobs.ts';
@@ -39,6 +40,15 @@ const encoderFor = ({ bitRate }: Quality): string[] =>
   process.platform === 'darwin'
     ? ['-c:v', 'h264_videotoolbox', '-b:v', bitRate, '-profile:v', 'high']
     : [...X264, '-preset', 'medium', '-crf', '18'];
+
+const FULL_HD = 1920 * 1080;
+
+/** An encoder for 4K takes more than a gigabyte. */
+const cutsAtOnce = ({ width, height }: Canvas): number => {
+  const processors = availableParallelism();
+  const share = Math.min(1, FULL_HD / (width * height));
+  return Math.max(2, Math.round(processors * share));
+};
 
 interface Cut {
   row: SelectedClipRow;
@@ -135,7 +145,7 @@ export const renderFilm = async (
       await renderCut(cut, pieces[index] as string, { ...render, onProgress: report });
       report(1);
     });
-    return runJobs(createSlots(SHOTS_AT_ONCE), jobs);
+    return runJobs(createSlots(cutsAtOnce(render.quality.canvas)), jobs);
   };
 
   const work = cuts.map(() => workPath(join(folder, 'cut.mp4')));

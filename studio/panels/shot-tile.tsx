@@ -2,6 +2,7 @@ import { Plus } from 'lucide-react';
 import { type PointerEvent as Move, memo, useState } from 'react';
 import { usePoster } from '../../ui/media/posters/use-poster.ts';
 import { clamp } from '../../ui/shared/clamp.ts';
+import { usePosterPath } from '../context.ts';
 import { formatShotDuration } from '../model/labels.ts';
 import { framesInPoster, type StudioShot } from '../model/shots.ts';
 
@@ -33,7 +34,7 @@ const useStrip = () => {
 
 export const ShotTile = memo(({ shot, inFilm, previewed, action, onPick, onAdd }: Props) => {
   const { path, name, duration } = shot;
-  const { element, url } = usePoster({ path, clipId: path, lazy: true });
+  const { element, url } = usePoster({ path: usePosterPath(path), clipId: path, lazy: true });
   const strip = useStrip();
   return (
     <div

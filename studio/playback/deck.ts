@@ -60,14 +60,19 @@ interface Cue {
   at: number;
 }
 
-/** Has a clip's picture ready. */
+/** Rests at a picture, or on its way there. */
+export const restDeck = (deck: Deck, at: number): void => {
+  deck.video.pause();
+  deck.wanted = at;
+  settle(deck);
+};
+
+/** Takes another clip. */
 export const cueDeck = (deck: Deck, { clipId, footage, at }: Cue): void => {
-  const { video } = deck;
-  video.pause();
   const isLoaded = deck.footage === footage && !deck.isBroken;
-  Object.assign(deck, { clipId, footage, wanted: at, isBroken: false });
-  if (isLoaded) settle(deck);
-  else video.src = footage.url;
+  Object.assign(deck, { clipId, footage, isBroken: false });
+  if (!isLoaded) deck.video.src = footage.url;
+  restDeck(deck, at);
 };
 
 export const emptyDeck = (deck: Deck): void => {

@@ -15,7 +15,6 @@ export interface Music {
   follow(place: { time: number; playing: boolean; filmLength: number }): void;
   /** Seconds of the film, by what is heard; null while nothing is. */
   heard(): number | null;
-  close(): void;
 }
 
 /** Music that plays is moved only when it is further away: each jump is heard. */
@@ -62,11 +61,5 @@ export const createMusic = (): Music => {
     },
     heard: () =>
       audio.paused || audio.seeking || audio.readyState < HAS_SOUND ? null : audio.currentTime,
-    close: () => {
-      runs.drop();
-      audio.pause();
-      audio.removeAttribute('src');
-      audio.load();
-    },
   };
 };

@@ -18,6 +18,13 @@ export interface Sources {
   ensure(file: string): Promise<void>;
 }
 
+/** For development without any footage. */
+export const NO_SOURCES: Sources = {
+  get: () => null,
+  prepare: () => {},
+  ensure: async () => {},
+};
+
 const AT_ONCE = 2;
 
 const turnOf = async (file: string): Promise<number> => {

@@ -1,6 +1,7 @@
 import { memo, type PointerEvent as Press, useRef } from 'react';
 import { posterCache, posterCacheKey } from '../../ui/media/posters/poster-cache.ts';
 import { usePoster } from '../../ui/media/posters/use-poster.ts';
+import { usePosterPath } from '../context.ts';
 import type { StudioClip } from '../model/edit.ts';
 import { formatSpeed } from '../model/labels.ts';
 import type { Timeline } from './timeline.ts';
@@ -14,7 +15,11 @@ const backgroundOf = (url: string | null | undefined): string | undefined =>
 
 const Face = ({ clip }: { clip: StudioClip }) => {
   const { file, name, speed } = clip;
-  const { element, url } = usePoster({ path: file, clipId: file, at: Math.round(clip.in) });
+  const { element, url } = usePoster({
+    path: usePosterPath(file),
+    clipId: file,
+    at: Math.round(clip.in),
+  });
   const last = useRef(url);
   // While its beginning is trimmed, the last picture stands until the next one is there.
   if (url) last.current = url;

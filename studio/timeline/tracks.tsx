@@ -73,6 +73,7 @@ const Clips = ({ timeline, edit }: Props) => {
 };
 
 const Song = ({ timeline, edit, song }: Props & { song: StudioSong }) => {
+  const { payload } = useStudio();
   const zoom = useStudioState((state) => state.zoom);
   const from = useStore(timeline.view, drawnFrom);
   const to = useStore(timeline.view, drawnTo);
@@ -87,7 +88,7 @@ const Song = ({ timeline, edit, song }: Props & { song: StudioSong }) => {
       style={{ left, width }}
       onPointerDown={(press) => press.stopPropagation()}
     >
-      {drawnWidth > 0 && (
+      {drawnWidth > 0 && !payload.debug?.noWave && (
         <MusicWave
           file={song.file}
           from={(song.inSec ?? 0) + drawnLeft / zoom}

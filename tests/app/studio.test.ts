@@ -1,10 +1,17 @@
 import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Page } from 'playwright-core';
+import { chromium, type Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { makeMedia, tone } from '../support/media.ts';
-import { type RunningApplication, type Stage, setStage, signIn, until } from './harness.ts';
+import {
+  devtoolsAddress,
+  type RunningApplication,
+  type Stage,
+  setStage,
+  signIn,
+  until,
+} from './harness.ts';
 
 const ID = 'proj_studio';
 const SECONDS = 1.2;
@@ -57,11 +64,14 @@ const openStudio = async (): Promise<Page> => {
       window.desktopBridge?.openStudio({ projectId, projectName: 'Noa & Daniel', outputDir }),
     [ID, stage.folder] as const,
   );
-  const pages = () => app.browser.contexts().flatMap((context) => context.pages());
-  const studio = await until(
-    () => pages().find((page) => page.url().includes('/studio.html')),
-    'the Studio',
-  );
+  // A driver that is there already may miss a window that opens; a new one finds it.
+  const studio = await until(async () => {
+    const driver = await chromium.connectOverCDP(devtoolsAddress(stage.userData) ?? '');
+    const pages = driver.contexts().flatMap((context) => context.pages());
+    const found = pages.find((page) => page.url().includes('/studio.html'));
+    if (!found) await driver.close();
+    return found;
+  }, 'the Studio');
   await studio.getByText('Saved').waitFor();
   return studio;
 };
