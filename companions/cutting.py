@@ -71,7 +71,6 @@ def seconds_of(path: str) -> float:
 
 
 class Music(NamedTuple):
-    path: str
     seconds: float
     beats: List[Beat]
 
@@ -83,7 +82,7 @@ def listen(path: str) -> Music:
     mono = f"[0:a:0]aformat=channel_layouts=mono:sample_rates={beats.RATE}"
     samples = ffmpeg(*song(path), "-filter_complex", f"{mono},{bands}", "-f", "s16le", "-")
     seconds = len(samples) / 2 / len(names) / beats.RATE
-    return Music(path, seconds, beats.find_beats(samples))
+    return Music(seconds, beats.find_beats(samples))
 
 
 def places_for(cuts: int, music: Music) -> List[Beat]:

@@ -118,24 +118,31 @@ def choose_picks(music: Music) -> List[Shot]:
     picks = json_setting("REEL_PLAN_JSON", [])
     if not picks:
         sys.exit("No clips were picked.")
-    wanted = round(music.seconds / REEL_PACE) if setting("REEL_ALLOW_REUSE") == "1" else 0
-    turns = range(max(wanted, len(picks)))
-    clips = {pick["path"]: cutting.seconds_of(pick["path"]) for pick in picks}
+    clips = {path: cutting.seconds_of(path) for path in {pick["path"] for pick in picks}}
     for path, seconds in clips.items():
         if not seconds:
             sys.exit(f"This clip cannot be read: {path}")
     starts = [pick["start"] or 0.0 for pick in picks]
     rooms = [clips[pick["path"]] - start for pick, start in zip(picks, starts)]
-    lengths = cutting.cut_to_beats(music, [rooms[turn % len(picks)] for turn in turns])
+
+    def lengths_of(turns: int) -> List[float]:
+        return cutting.cut_to_beats(music, [rooms[turn % len(picks)] for turn in range(turns)])
+
+    may_repeat = setting("REEL_ALLOW_REUSE") == "1"
+    wanted = round(music.seconds / REEL_PACE) if may_repeat else 0
+    lengths = lengths_of(max(wanted, len(picks)))
+    # Clips that are shorter than usual shots leave a rest to the last one.
+    while may_repeat and lengths[-1] > 2 * REEL_PACE:
+        lengths = lengths_of(len(lengths) + 1)
 
     shots = []
     for turn, seconds in enumerate(lengths):
-        round_, index = divmod(turn, len(picks))
+        earlier, index = divmod(turn, len(picks))
         is_whole = picks[index]["start"] is None
         room = rooms[index] if is_whole else min(rooms[index], REEL_TILE)
-        rounds = len(range(index, len(turns), len(picks)))
+        rounds = len(range(index, len(lengths), len(picks)))
         # Of a whole clip the middle is shown, of a tile what its picture promised.
-        place = (round_ + (0.5 if is_whole else 0)) / rounds
+        place = (earlier + (0.5 if is_whole else 0)) / rounds
         start = starts[index] + max(0.0, room - seconds) * place
         shots.append(Shot(picks[index]["path"], start, seconds))
     return shots

@@ -28,7 +28,7 @@ const Result = ({ reels, film }: { reels: LocalReels; film: ReelFilm }) => {
         song1Path={snapshot?.songPath ?? null}
         song2Path={null}
         onEdit={reels.edit}
-        onNewProject={reels.open}
+        onNewProject={() => reels.open()}
       />
     </div>
   );

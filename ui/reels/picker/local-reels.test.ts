@@ -38,7 +38,8 @@ const openReel = async (methods: Partial<DesktopBridge> = {}) => {
     ...methods,
   });
   const reels = createLocalReels();
-  const picker = createPicker(null, reels.keep);
+  const picker = createPicker(null);
+  picker.state.subscribe(reels.keep);
   picker.add(CARDS);
   await picker.chooseSong();
   await vi.waitUntil(() => picker.state.getState().clips.every(({ duration }) => duration));

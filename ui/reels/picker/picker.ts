@@ -21,12 +21,8 @@ const lengthOf = async (path: string): Promise<number | null> => {
 };
 
 /** One showing of the picker: the shots of a reel, its length and its song. */
-export const createPicker = (
-  initial: ReelSnapshot | null,
-  onSnapshot: (reel: ReelSnapshot) => void,
-) => {
+export const createPicker = (initial: ReelSnapshot | null) => {
   const state = createStore<ReelSnapshot>(() => initial ?? EMPTY_REEL);
-  state.subscribe(onSnapshot);
   const song = createStore<{ seconds: number | null }>(() => ({ seconds: null }));
 
   const measure = async ({ id, path }: ReelPickerClip): Promise<void> => {

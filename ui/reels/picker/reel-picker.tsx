@@ -1,6 +1,6 @@
 import './reel-picker.css';
 import { Clapperboard, Music, Plus } from 'lucide-react';
-import { type DragEvent, useMemo, useState } from 'react';
+import { type DragEvent, useEffect, useMemo, useState } from 'react';
 import { useStore } from 'zustand';
 import type { ReelSnapshot } from '../../../common/projects/reel-project.ts';
 import { Choice } from '../../kit/choice.tsx';
@@ -184,7 +184,10 @@ const SongEnd = ({ picker }: { picker: Picker }) => {
 
 /** Picks the shots of a reel in their order, its song and its length. */
 export const ReelPicker = (props: Props) => {
-  const [picker] = useState(() => createPicker(props.initial, props.onSnapshot));
+  const { initial, onSnapshot } = props;
+  const [picker] = useState(() => createPicker(initial));
+  // What its files tell later is no change of the reel that is open then.
+  useEffect(() => picker.state.subscribe(onSnapshot), [picker, onSnapshot]);
   const length = useStore(picker.state, (reel) => reel.length);
   const count = useStore(picker.state, (reel) => reel.picked.length);
   const isEmpty = useStore(picker.state, (reel) => reel.clips.length === 0);
