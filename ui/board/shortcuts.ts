@@ -1,11 +1,9 @@
 import type { FilmPlayer } from '../media/playing/film-player.ts';
-import { listenToKeys } from '../shared/keyboard.ts';
+import { listenToKeys, takesSpace } from '../shared/keyboard.ts';
 import { undoRedoShortcut } from '../shared/undo-redo-shortcut.ts';
 import type { CanvasRef } from './canvas/canvas-ref.ts';
 import type { BoardChanges } from './changes.ts';
 import type { Notice } from './notice.ts';
-
-const TAKES_SPACE = 'input, textarea, video';
 
 interface Parts extends Pick<BoardChanges, 'undo' | 'redo' | 'arrange'> {
   monitor: Pick<FilmPlayer, 'toggle'>;
@@ -21,7 +19,7 @@ export const followShortcuts = (parts: Parts): (() => void) => {
     if (shortcut) {
       event.preventDefault();
       (shortcut === 'undo' ? undo : redo)();
-    } else if (event.code === 'Space' && !(event.target as Element).matches(TAKES_SPACE)) {
+    } else if (event.code === 'Space' && !takesSpace(event.target)) {
       event.preventDefault();
       monitor.toggle();
     } else if (event.key === 'Escape') {

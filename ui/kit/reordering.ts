@@ -1,22 +1,11 @@
 import { type PointerEvent, useRef } from 'react';
 import { clamp } from '../shared/clamp.ts';
 import { movedTo } from '../shared/moved-to.ts';
+import { followPointer } from './follow-pointer.ts';
+import { swallowClick } from './swallow-click.ts';
 
 /** A shorter way is a click. */
 const DRAG_PX = 5;
-
-interface Drag {
-  key: string;
-  /** Where the pointer was pressed. */
-  start: number;
-  /** From the item's leading edge to the pointer. */
-  grab: number;
-  /** The leading edge of the list's first item. */
-  base: number;
-  /** From one item to the next. */
-  pitch: number;
-  active: boolean;
-}
 
 interface Options {
   /** Of all items, as they lie now. */
@@ -34,54 +23,64 @@ interface Options {
  * handlers; `select` is what a click does, and a drag that ends does not.
  */
 export const useReordering = ({ keys, gap, across = false, onMove }: Options) => {
-  const drag = useRef<Drag | null>(null);
-  const placeOf = ({ clientX, clientY }: PointerEvent): number => (across ? clientX : clientY);
+  const pressedAt = useRef<number | null>(null);
+  const placeOf = (event: Pick<PointerEvent, 'clientX' | 'clientY'>): number =>
+    across ? event.clientX : event.clientY;
   const edgesOf = (item: Element) => {
     const { left, top, width, height } = item.getBoundingClientRect();
     return across ? { start: left, length: width } : { start: top, length: height };
   };
 
-  const end = ({ currentTarget }: PointerEvent<HTMLElement>) => {
-    currentTarget.style.translate = '';
-    currentTarget.classList.remove('is-dragging');
+  const drag = (press: PointerEvent<HTMLElement>, key: string, pressed: number): void => {
+    const { currentTarget: item, pointerId } = press;
+    const list = item.parentElement as HTMLElement;
+    const { start, length } = edgesOf(item);
+    const pitch = length + gap;
+    const base = edgesOf(list.firstElementChild as Element).start;
+    let order = keys;
+    const move = (event: Pick<PointerEvent, 'clientX' | 'clientY'>): void => {
+      const way = placeOf(event) - (pressed - start) - base;
+      const to = clamp(Math.round(way / pitch), 0, order.length - 1);
+      const from = order.indexOf(key);
+      const begins = order === keys;
+      if (from !== to || begins) {
+        order = [...movedTo(order, from, to)];
+        onMove(order, begins);
+      }
+      const shift = `${way - to * pitch}px`;
+      item.style.translate = across ? shift : `0 ${shift}`;
+    };
+    const end = () => {
+      item.style.translate = '';
+      item.classList.remove('is-dragging');
+    };
+    item.classList.add('is-dragging');
+    move(press);
+    // An item that changes its place in the page loses its pointer; the list stays.
+    followPointer(
+      { pointerId, currentTarget: list },
+      {
+        move,
+        drop: () => {
+          end();
+          swallowClick({ released: true });
+        },
+        cancel: end,
+      },
+    );
   };
 
   return (key: string, select: () => void = () => {}) => ({
     onPointerDown: (press: PointerEvent<HTMLElement>) => {
-      const { button, target, currentTarget, pointerId } = press;
-      if (button !== 0 || (target as Element).closest('button')) return;
-      currentTarget.setPointerCapture(pointerId);
-      const { start, length } = edgesOf(currentTarget);
-      const first = currentTarget.parentElement?.firstElementChild ?? currentTarget;
-      drag.current = {
-        ...{ key, start: placeOf(press), grab: placeOf(press) - start },
-        ...{ base: edgesOf(first).start, pitch: length + gap, active: false },
-      };
+      const isOwn = press.button === 0 && !(press.target as Element).closest('button');
+      pressedAt.current = isOwn ? placeOf(press) : null;
     },
     onPointerMove: (event: PointerEvent<HTMLElement>) => {
-      const { current } = drag;
-      const { currentTarget } = event;
-      const place = placeOf(event);
-      if (!current || (!current.active && Math.abs(place - current.start) < DRAG_PX)) return;
-      const begins = !current.active;
-      current.active = true;
-      currentTarget.classList.add('is-dragging');
-      const way = place - current.grab - current.base;
-      const to = clamp(Math.round(way / current.pitch), 0, keys.length - 1);
-      const from = keys.indexOf(current.key);
-      if (from !== to || begins) onMove(movedTo(keys, from, to), begins);
-      const shift = `${way - to * current.pitch}px`;
-      currentTarget.style.translate = across ? shift : `0 ${shift}`;
+      const { current: pressed } = pressedAt;
+      if (pressed === null || Math.abs(placeOf(event) - pressed) < DRAG_PX) return;
+      pressedAt.current = null;
+      if (event.buttons > 0) drag(event, key, pressed);
     },
-    onPointerUp: end,
-    onPointerCancel: (event: PointerEvent<HTMLElement>) => {
-      drag.current = null;
-      end(event);
-    },
-    onClick: () => {
-      const wasDragged = drag.current?.active;
-      drag.current = null;
-      if (!wasDragged) select();
-    },
+    onClick: select,
   });
 };

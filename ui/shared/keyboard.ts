@@ -54,6 +54,23 @@ const noteFilm = ({ target }: Event): void => {
   lastFilm = filmAt(target) ?? lastFilm;
 };
 
+const PRESSED_BY_SPACE = 'button, [role="button"], summary';
+const TAKES_SPACE =
+  'input, textarea, select, video, dialog, [role="dialog"], [popover], [contenteditable="true"]';
+
+let wasKeyLast = false;
+let isFocusedByKey = false;
+
+const noteInput = ({ type }: Event): void => {
+  if (type === 'focusin') isFocusedByKey = wasKeyLast;
+  else wasKeyLast = type === 'keydown';
+};
+
+/** Space is for the focused control: not for a button that has the focus from a click alone. */
+export const takesSpace = (target: EventTarget | null): boolean =>
+  target instanceof Element &&
+  (target.closest(TAKES_SPACE) !== null || (isFocusedByKey && target.matches(PRESSED_BY_SPACE)));
+
 let listening: AbortController | null = null;
 
 const listen = (): void => {
@@ -62,6 +79,8 @@ const listen = (): void => {
   window.addEventListener('keydown', hear, { signal });
   for (const type of ['pointerdown', 'focusin'])
     window.addEventListener(type, noteFilm, { capture: true, signal });
+  for (const type of ['keydown', 'pointerdown', 'focusin'])
+    window.addEventListener(type, noteInput, { capture: true, signal });
 };
 
 /** Brings a part of the page the keys that are meant for it, until the returned function is called. */

@@ -135,7 +135,7 @@ test('no round is built before the film follows its new music', async () => {
   expect(board.build.state.getState()).toMatchObject({ status: null, error: { message: misfit } });
   misfit = null;
   void board.build.generate();
-  expect(board.build.state.getState().status).toBe('Fitting the film to its music…');
+  expect(board.build.state.getState().isFitting).toBe(true);
   expect(renders.asked).toEqual([]);
   await settle();
   expect(renders.asked).toHaveLength(1);

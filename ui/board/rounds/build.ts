@@ -17,6 +17,8 @@ import { type RenderReport, renderDraft } from './render-draft.ts';
 export interface BuildState {
   /** What is done for the new film at the moment; null while none is built. */
   status: string | null;
+  /** The cuts follow songs or sections that changed, and no film is built before. */
+  isFitting: boolean;
   error: BuildError | null;
 }
 
@@ -43,7 +45,6 @@ export interface Build {
   dismissError(): void;
 }
 
-const FITTING = 'Fitting the film to its music…';
 const PREPARING = 'Preparing the film…';
 
 /** A film to be rendered: the board's own, or a round as its revision wants it. */
@@ -70,7 +71,11 @@ export interface BuildParts {
 export const createBuild = (parts: BuildParts): Build => {
   const { changes, shown, bed, notice, revisions, fitToMusic, onAccepted } = parts;
   const { film } = changes;
-  const state = createStore<BuildState>(() => ({ status: null, error: null }));
+  const state = createStore<BuildState>(() => ({
+    status: null,
+    isFitting: false,
+    error: null,
+  }));
 
   const keepRound = (
     round: DraftRound,
@@ -163,11 +168,11 @@ export const createBuild = (parts: BuildParts): Build => {
   };
 
   const followMusic = async (): Promise<void> => {
-    if (state.getState().status !== null || !wantsFitting(film.getState())) return;
-    state.setState({ status: FITTING, error: null });
+    if (!wantsFitting(film.getState())) return;
+    state.setState({ isFitting: true, error: null });
     const message = await fitToMusic();
     const error = message === null ? null : { message, sectionId: null, recoverable: false };
-    state.setState({ status: null, error });
+    state.setState({ isFitting: false, error });
   };
 
   const generate: Build['generate'] = async (options = {}) => {

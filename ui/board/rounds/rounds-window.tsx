@@ -6,6 +6,7 @@ import { DockPanel } from '../../kit/dock-panel.tsx';
 import { useReordering } from '../../kit/reordering.ts';
 import { PosterTile } from '../../media/posters/poster-tile.tsx';
 import { formatMinutesSeconds } from '../../shared/format.ts';
+import { takesSpace } from '../../shared/keyboard.ts';
 import { useBoard, useBoardView, useFilm } from '../context.ts';
 import { dockRoundOrder } from '../model/round-order.ts';
 
@@ -60,7 +61,9 @@ export const RoundsWindow = ({ hasMonitor, onClose }: Props) => {
               className={`vel-dockround ${round.moviePath === shown ? 'is-active' : ''}`}
               onKeyDown={(event) => {
                 if (event.target !== event.currentTarget) return;
-                if (event.key !== 'Enter' && event.key !== ' ') return;
+                // Clicked before, it leaves Space to the monitor.
+                const isPressed = event.key === ' ' && takesSpace(event.target);
+                if (event.key !== 'Enter' && !isPressed) return;
                 event.preventDefault();
                 select();
               }}

@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { Button } from '../../kit/controls.tsx';
 import { PageHead } from '../../kit/page-head.tsx';
 import { useFilm, useHighlights } from '../flow/context.ts';
+import { prepareSongPicture } from '../music/song-picture.ts';
 import { ExistingProjectNotice } from './existing-project-notice.tsx';
 import { FootageDropZone } from './step/drop-zone.tsx';
 import { FileList } from './step/file-list.tsx';
@@ -19,6 +20,7 @@ export const FootagePage = ({ visible }: { visible: boolean }) => {
   const projectId = useFilm((film) => film.projectId);
 
   useEffect(() => step.open(), [step]);
+  useEffect(() => prepareSongPicture(flow.film), [flow]);
   useEffect(() => {
     if (visible) return step.listen(head.current);
   }, [step, visible]);

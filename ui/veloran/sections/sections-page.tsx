@@ -1,6 +1,7 @@
 import { useStore } from 'zustand';
 import { currentBed } from '../../film/music-bed.ts';
 import { useFilm, useFlow } from '../flow/context.ts';
+import { drawnSongOf } from '../music/song-picture.ts';
 import { SectionsEditor } from './editor/sections-editor.tsx';
 
 /** The step between the footage and its tags: the film's story on its music. */
@@ -20,7 +21,7 @@ export const SectionsPage = ({ visible }: { visible: boolean }) => {
     <SectionsEditor
       visible={visible}
       songs={bed ? [bed] : songs}
-      waveformSong={songs.length === 1 ? songs[0] : null}
+      waveformSong={useFilm(drawnSongOf)}
       analysis={analysis}
       analysisState={analysisState}
       analysisError={analysisError}
