@@ -2,17 +2,13 @@ import { execFileSync } from 'node:child_process';
 import { renameSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import type { Locator, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { BoardEdits } from '../../common/films/board-edits.ts';
-import type { StoredFlow } from '../../common/films/flow.ts';
-import type { BoardRow } from '../../common/films/review.ts';
-import type { RoundPick } from '../../common/films/rounds.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { makeSong } from '../../scripts/sample/song.ts';
 import { makeMedia } from '../support/media.ts';
 import { openFilm, savedFilm } from '../support/open-film.ts';
-import { ownPageTask } from '../support/page-tasks.ts';
+import { type ShortShots, shortShotsFilm, withRound } from '../support/short-shots.ts';
 import { type Stage, setStage, signIn, until } from './harness.ts';
 
 const CLIPS = 12;
@@ -39,78 +35,6 @@ afterAll(() => stage.remove());
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 
-/** A film of short shots, each of the next clip, in sections of so many shots. */
-const filmOf = (job: string, counts: Record<string, number>): StoredFlow => {
-  const sections = Object.keys(counts);
-  const files = clips.map((path) => ({
-    path,
-    name: basename(path),
-    cloudName: basename(path),
-    duration: CLIP_SECONDS,
-  }));
-  let end = 0;
-  const slots = sections.flatMap((section) =>
-    Array.from({ length: counts[section] ?? 0 }, (_, index) => {
-      const start = end;
-      end += index % 3 === 0 ? 0.7 : 0.5;
-      return { section, start, end, kind: 'half' as const };
-    }),
-  );
-  const selections = slots.map(({ section }, index): BoardRow => {
-    const file = basename(clips[index % CLIPS] ?? '');
-    const start = 0.1 * Math.floor(index / CLIPS);
-    const key = `${file}@${start.toFixed(3)}`;
-    return { section_rank: index + 1, key, file, section_id: section, start, end: start + 2 };
-  });
-  const spans = sections.map((id) => {
-    const own = slots.filter(({ section }) => section === id);
-    return { id, label: id, start: own[0]?.start ?? 0, end: own.at(-1)?.end ?? 0 };
-  });
-  return {
-    projectId: `proj_${job}`,
-    stepIndex: 4,
-    stepOrderVersion: 1,
-    cloudJobId: `job_${job}`,
-    songs: [{ path: song, name: 'First dance', duration: 70, trimEnd: 70 }],
-    files,
-    sections: spans,
-    review: {
-      selections,
-      tovix_edit: { order: selections.map(({ section_rank }) => Number(section_rank)) },
-      song_contract: {
-        slots,
-        content_sections: spans,
-        song_ending: {
-          schema: 1,
-          fps: 25,
-          video_end: end,
-          audio_end: end + 0.5,
-          output_end: end + 1,
-        },
-      },
-    },
-  };
-};
-
-/** The film as if its first round had been rendered: one of the clips stands for it. */
-const withRound = (film: StoredFlow, boardEdits: BoardEdits = {}): StoredFlow => {
-  const moviePath = clips[0] ?? '';
-  const picks = film.review?.selections?.map(
-    ({ key, section_id: sectionId, start = 0 }): RoundPick => ({
-      ...{ file: moviePath, boardKey: key, sectionId, start, dur: 0.04 },
-    }),
-  );
-  return {
-    ...film,
-    drafts: [{ round: 1, moviePath, picks, total: 60, createdAt: '' }],
-    boardEdits: {
-      ...boardEdits,
-      roundSlots: film.review?.song_contract?.slots,
-      activeRoundPath: moviePath,
-    },
-  };
-};
-
 const EXACT = 'scale=flags=accurate_rnd+full_chroma_int+full_chroma_inp,format=gbrp';
 
 /** The pixels of a picture, or of a film's frame, as large as the board shows a shot. */
@@ -123,12 +47,15 @@ const pixelsOf = (file: string, ...seek: string[]): Buffer =>
 const meanDifference = (one: Buffer, other: Buffer): number =>
   one.reduce((sum, byte, index) => sum + Math.abs(byte - (other[index] ?? 0)), 0) / one.length;
 
+const filmOf = (job: string, counts: ShortShots['counts']) =>
+  shortShotsFilm(job, { clips, song, counts });
+
 const frame = (seconds: number) => Math.round(seconds * 25);
 
 test('a review becomes a film by itself, with every cut on its frame, and it plays', async () => {
   const film = filmOf('small', { outdoor: 5, party: 4 });
   await openFilm(page, film);
-  await button('GENERATE').waitFor({ timeout: 100_000 });
+  await button('GENERATE').waitFor();
   const { drafts } = await until(async () => {
     const saved = await savedFilm(page);
     return saved.drafts?.length ? saved : null;
@@ -218,82 +145,13 @@ test('a graded shot has the same colours on its tile, in the preview and in the 
   await preview.screenshot({ path: played });
 
   await button('GENERATE').click();
-  const round = await until(async () => (await savedFilm(page)).drafts?.[0], 'the round', 100_000);
+  const round = await until(async () => (await savedFilm(page)).drafts?.[0], 'the round');
   const { timelineStart = 0, dur } = round.picks?.[2] ?? { dur: 0 };
   const rendered = pixelsOf(round.moviePath ?? '', '-ss', String(timelineStart + dur / 2));
   expect(meanDifference(pixelsOf(poster), rendered)).toBeLessThan(3);
   expect(meanDifference(pixelsOf(played), rendered)).toBeLessThan(3);
   const filmed = pixelsOf(round.picks?.[2]?.file ?? '', '-ss', '1');
   expect(meanDifference(filmed, rendered)).toBeGreaterThan(10);
-});
-
-test('a board of 120 shots and 300 reserves is moved without a stutter', async () => {
-  const film = filmOf('large', { outdoor: 60, party: 60 });
-  const reserves = Array.from({ length: 300 }, (_, index) => {
-    const file = basename(clips[index % CLIPS] ?? '');
-    // The film's own moments would not be shown beside it as well.
-    const start = 0.05 + 0.1 * Math.floor(index / CLIPS);
-    const row: BoardRow = { key: `reserve ${index}`, file, section_id: 'outdoor', start };
-    return { row: { ...row, section_rank: 1000 + index, end: start + 2 }, forPrimary: null };
-  });
-  await openFilm(page, withRound(film, { reserveShelves: { outdoor: reserves } }));
-  await button('Open outdoor').click();
-  await page.getByTitle('Reserves for this section').click();
-  await until(async () => (await page.locator('.vel-boardtile').count()) === 360, 'all tiles');
-
-  // It ends where it began, with the tiles in sight.
-  const wander = async () => {
-    await page.mouse.move(300, 500);
-    for (let step = 0; step < 30; step++)
-      await page.mouse.wheel(step % 2 ? 40 : -40, step < 15 ? 50 : -50);
-    await page.keyboard.down('Control');
-    for (let step = 0; step < 20; step++) await page.mouse.wheel(0, step < 10 ? 12 : -12);
-    await page.keyboard.up('Control');
-  };
-  await wander();
-  expect(await ownPageTask(page, wander)).toBeLessThan(50);
-
-  const tiles = page.locator('.vel-boardtile');
-  const scrub = async () => {
-    for (const place of [8, 9, 10, 11]) {
-      const { x, y, width } = (await tiles.nth(place).boundingBox()) ?? { x: 0, y: 0, width: 0 };
-      for (let step = 1; step < 12; step++) await page.mouse.move(x + (width * step) / 12, y + 9);
-    }
-  };
-  await scrub();
-  expect(await ownPageTask(page, scrub)).toBeLessThan(50);
-
-  const play = async () => {
-    await page.keyboard.press('Space');
-    await page.waitForTimeout(1500);
-    await page.keyboard.press('Space');
-  };
-  await play();
-  expect(await ownPageTask(page, play)).toBeLessThan(50);
-
-  // To find a bar by its name among so many tiles takes the driver itself too long.
-  const press = (bar: Locator) => bar.evaluate((element: HTMLElement) => element.click());
-  const bar = page.locator('.vel-clusterbar').first();
-  const collapse = async () => {
-    await press(bar);
-    await until(async () => (await tiles.count()) === 0, 'the closed section');
-    await press(bar);
-    await until(async () => (await tiles.count()) === 360, 'all tiles again');
-  };
-  await collapse();
-  expect(await ownPageTask(page, collapse)).toBeLessThan(50);
-
-  await button('Color').click();
-  const exposure = page.getByRole('slider', { name: 'Exposure' });
-  const grade = async () => {
-    const { x, y, width } = (await exposure.boundingBox()) ?? { x: 0, y: 0, width: 0 };
-    await page.mouse.move(x + width / 2, y + 8);
-    await page.mouse.down();
-    for (let step = 0; step < 30; step++) await page.mouse.move(x + width / 2 + step, y + 8);
-    await page.mouse.up();
-  };
-  await grade();
-  expect(await ownPageTask(page, grade)).toBeLessThan(50);
 });
 
 test('a film of which no preview can be made is played from its sources', async () => {

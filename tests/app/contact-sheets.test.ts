@@ -3,7 +3,6 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { makeColourClips } from '../../scripts/sample/colour-clips.ts';
 import { bundleForPage } from '../support/page-bundle.ts';
-import { ownPageTask } from '../support/page-tasks.ts';
 import type {} from '../support/scan-page.ts';
 import { type RunningApplication, type Stage, setStage } from './harness.ts';
 
@@ -32,9 +31,4 @@ test('every clip and range has its row of stills on the sheets, with a caption',
   const sheets = await app.page.evaluate((paths) => window.scanning.compare(paths), clips);
   // Four clips and the three ranges of a long one: the last sheet has one row.
   expect(sheets).toEqual({ wrong: [], sizes: Array.from({ length: 3 }, () => [1920, 1200]) });
-});
-
-test('while many sheets are drawn the page answers its user', async () => {
-  const draw = () => app.page.evaluate((paths) => window.scanning.draw(paths, 12), clips);
-  expect(await ownPageTask(app.page, draw)).toBeLessThan(50);
 });

@@ -10,7 +10,6 @@ import { askService } from '../support/ask-service.ts';
 import { ended, type RunningApplication, type Stage, setStage, signIn, until } from './harness.ts';
 
 const PLAN = '/files/*/render-plan.json';
-const LONG_MS = 300_000;
 
 let stage: Stage;
 let app: RunningApplication;
@@ -46,7 +45,7 @@ afterAll(() => stage.remove());
 const control = (path: string, body?: unknown) =>
   askService(`${stage.service.address}/control/${path}`, body);
 const button = (name: string) => app.page.getByRole('button', { name, exact: true });
-const seen = (text: string) => app.page.getByText(text).first().waitFor({ timeout: LONG_MS });
+const seen = (text: string) => app.page.getByText(text).first().waitFor();
 
 const savedProject = (): LegacyProject =>
   JSON.parse(readFileSync(join(stage.userData, 'saved_projects/proj_garden.json'), 'utf8'));
@@ -89,7 +88,7 @@ test('a media-pool film is made once, whatever interrupts it, and plays on in HD
   await control('release', { work: 'jobs' });
 
   // Killed while the HD film is rendered.
-  await until(() => deliveries().some((path) => path.endsWith('.mp4')), 'the render', LONG_MS);
+  await until(() => deliveries().some((path) => path.endsWith('.mp4')), 'the render');
   app.process.kill('SIGKILL');
   await ended(app.process);
   expect(hdFilm()).toBeUndefined();
@@ -113,7 +112,7 @@ test('a media-pool film is made once, whatever interrupts it, and plays on in HD
   const before = await film();
   expect(before.paused).toBe(true);
   await control('release', { path: PLAN });
-  await button('Export HD').waitFor({ timeout: LONG_MS });
+  await button('Export HD').waitFor();
   const after = await until(async () => {
     const now = await film();
     return now.src !== before.src && now.currentTime > 0 ? now : null;
@@ -123,7 +122,7 @@ test('a media-pool film is made once, whatever interrupts it, and plays on in HD
 
   const preview = join(stage.folder, 'service/jobs', job.id, 'film.mp4');
   expect(await readColourShots(hdFilm() ?? '')).toEqual(await readColourShots(preview));
-}, 900_000);
+});
 
 test('a media-pool film goes up on while a highlights film is opened', async () => {
   const { page } = app;
@@ -147,5 +146,5 @@ test('a media-pool film goes up on while a highlights film is opened', async () 
   await seen('Drop your song here');
   await control('release', { path: '/jobs/*/upload-slot' });
   const goesOn = ['queued', 'processing', 'done'];
-  await until(async () => goesOn.includes(await stateOf()), 'its arrival', LONG_MS);
-}, 900_000);
+  await until(async () => goesOn.includes(await stateOf()), 'its arrival');
+});

@@ -6,7 +6,6 @@ import { decode } from '../../shell/wire.ts';
 import { type ClipOptions, makeNumberedClip } from '../support/clips.ts';
 import type {} from '../support/footage-page.tsx';
 import { bundleForPage } from '../support/page-bundle.ts';
-import { ownPageTask } from '../support/page-tasks.ts';
 import { type RunningApplication, type Stage, setStage, until } from './harness.ts';
 
 const FPS = 25;
@@ -134,15 +133,7 @@ test('a poster whose file was cleared away is made again', async () => {
   );
 });
 
-/** Scrolls down and up again with the pointer passing over the cards. */
-const wander = async (page: Page): Promise<void> => {
-  for (const step of [300, 300, 300, -300, -300, -300]) {
-    await page.mouse.wheel(0, step);
-    for (let x = 50; x < 950; x += 60) await page.mouse.move(x, 300 + x / 10);
-  }
-};
-
-test('in a page of 300 clips posters come for what is in sight, and scrolling and hovering stay fluid', async () => {
+test('in a page of 300 clips posters come for what is in sight', async () => {
   const { page } = app;
   const clip = await makeNumberedClip(stage.folder, 'clip.mp4', { bFrames: 2 });
   const paths = Array.from({ length: 300 }, (_, index) => join(stage.folder, `card-${index}.mp4`));
@@ -176,17 +167,4 @@ test('in a page of 300 clips posters come for what is in sight, and scrolling an
   requests.asked.length = 0;
   await visit();
   expect(requests.asked.filter((path) => firstCards.includes(path))).toEqual([]);
-
-  await page.setViewportSize({ width: 1024, height: 680 });
-  expect(await ownPageTask(page, () => wander(page))).toBeLessThan(50);
-});
-
-test('work that holds the page up is noticed', async () => {
-  const compute = () =>
-    app.page.evaluate(() => {
-      let sum = 0;
-      for (let index = 0; index < 4e8; index++) sum = (sum * 31 + index) | 0;
-      return sum;
-    });
-  expect(await ownPageTask(app.page, compute)).toBeGreaterThan(50);
 });

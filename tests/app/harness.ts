@@ -8,6 +8,7 @@ import type { Settings } from '../../common/settings.ts';
 import { startService } from '../../service/server.ts';
 import { askService } from '../support/ask-service.ts';
 import { type FileDialogs, placeFileDialogs } from '../support/file-dialogs.ts';
+import { patienceMs } from '../support/patience.ts';
 
 declare global {
   interface Window {
@@ -46,20 +47,16 @@ export interface LaunchOptions {
   packaged?: boolean;
 }
 
-/** A busy machine may take long; what never comes fails all the same. */
-const PATIENCE_MS = 60_000;
-
 export const until = async <T>(
   find: () => T | Promise<T>,
   what: string,
-  timeoutMs = PATIENCE_MS,
 ): Promise<NonNullable<T>> => {
   const start = Date.now();
   for (;;) {
     const found = await find();
     if (found) return found;
     const waited = Date.now() - start;
-    if (waited > timeoutMs) throw new Error(`Waited in vain for ${what}`);
+    if (waited > patienceMs()) throw new Error(`Waited in vain for ${what}`);
     // What takes long is asked for less often: each question costs the application its time.
     const pause = Math.min(100, Math.max(40, waited / 20));
     await new Promise((resolve) => setTimeout(resolve, pause));
@@ -76,6 +73,20 @@ export const devtoolsAddress = (userData: string): string | null => {
   const port = existsSync(file) && readFileSync(file, 'utf8').split('\n')[0];
   return port ? `http://127.0.0.1:${port}` : null;
 };
+
+const isMainPage = ({ url }: { url: string }): boolean =>
+  /^http:\/\/(tovix\.localhost|localhost:\d+)\/(?!_shell)/.test(url);
+
+/**
+ * The main page as the browser lists it, with the address to drive it by. A driver that connects while
+ * the page is being opened may never hear of it.
+ */
+export const mainPageAt = (address: string): Promise<{ webSocketDebuggerUrl: string }> =>
+  until(async () => {
+    const reply = await fetch(`${address}/json/list`);
+    const targets = (await reply.json()) as { url: string; webSocketDebuggerUrl: string }[];
+    return targets.find(isMainPage);
+  }, 'the main page');
 
 export const setStage = async (): Promise<Stage> => {
   const folder = mkdtempSync(join(tmpdir(), 'tovix-app-'));
@@ -132,17 +143,16 @@ export const setStage = async (): Promise<Stage> => {
       if (child.exitCode !== null) throw new Error(`The application ended:\n${output()}`);
       return devtoolsAddress(userData);
     }, 'the browser');
-    const browser = await chromium.connectOverCDP(address, { timeout: PATIENCE_MS });
-    for (const context of browser.contexts()) context.setDefaultTimeout(PATIENCE_MS);
+    await mainPageAt(address);
+    const browser = await chromium.connectOverCDP(address, { timeout: patienceMs() });
+    for (const context of browser.contexts()) context.setDefaultTimeout(patienceMs());
     const page = await until(
       () =>
         browser
           .contexts()
           .flatMap((context) => context.pages())
-          .find((open) =>
-            /^http:\/\/(tovix\.localhost|localhost:\d+)\/(?!_shell)/.test(open.url()),
-          ),
-      'the main page',
+          .find((open) => isMainPage({ url: open.url() })),
+      'the driver to find the main page',
     );
     await page.waitForFunction(() => window.desktopBridge !== undefined);
     return {

@@ -21,7 +21,7 @@ const control = (path: string, body?: unknown) =>
   askService(`${stage.service.address}/control/${path}`, body);
 const jobs = (): Promise<{ id: string; status: string }[]> => control('jobs');
 const button = (name: string) => app.page.getByRole('button', { name, exact: true });
-const seen = (text: string) => app.page.getByText(text).waitFor({ timeout: 300_000 });
+const seen = (text: string) => app.page.getByText(text).waitFor();
 
 /** So many were made, and the film knows the last one. */
 const jobIsKnown = (count: number) =>
@@ -101,17 +101,13 @@ test('a film goes on wherever it was interrupted, for its owner alone', async ()
   await control('release', { work: 'jobs' });
 
   // Loaded anew while the film is rendered.
-  await until(async () => (await savedFilm(app.page)).review, 'the review', 300_000);
+  await until(async () => (await savedFilm(app.page)).review, 'the review');
   await app.page.reload();
-  const { drafts, projectId } = await until(
-    async () => {
-      const film = await savedFilm(app.page);
-      return film.drafts?.length ? film : null;
-    },
-    'Round 1',
-    300_000,
-  );
+  const { drafts, projectId } = await until(async () => {
+    const film = await savedFilm(app.page);
+    return film.drafts?.length ? film : null;
+  }, 'Round 1');
   expect([drafts?.length, projectId]).toEqual([1, 'proj_first']);
   const [last, ...earlier] = (await jobs()).map(({ status }) => status);
   expect([last, new Set(earlier)]).toEqual(['done', new Set(['cancelled'])]);
-}, 600_000);
+});

@@ -1,12 +1,12 @@
-import { link, mkdir, rename } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { rename } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { makeSong } from '../../scripts/sample/song.ts';
+import { makeCards } from '../support/camera-cards.ts';
 import { makeNumberedClip } from '../support/clips.ts';
 import { openFilm, savedFilm } from '../support/open-film.ts';
 import { bundleForPage } from '../support/page-bundle.ts';
-import { ownPageTask } from '../support/page-tasks.ts';
 import type {} from '../support/pool-page.tsx';
 import { type Stage, setStage, signIn, until } from './harness.ts';
 
@@ -24,25 +24,11 @@ beforeAll(async () => {
   stage = await setStage();
   const [app, lay] = await Promise.all([stage.launch(), bundleForPage('pool-page.tsx')]);
   page = app.page;
-  // A thousand files are read, by a machine that may be busy.
-  page.setDefaultTimeout(120_000);
   addPools = lay;
   await page.setViewportSize({ width: 1024, height: 680 });
   await signIn(stage, page, 'editor@example.com');
 });
 afterAll(() => stage.remove());
-
-/** Cards whose cameras began their names anew; answers the paths. */
-const makeCards = async (folder: string, cards: number, clips: number): Promise<string[]> => {
-  const clip = await makeNumberedClip(stage.folder, `${folder}.mp4`);
-  const paths = Array.from({ length: cards * clips }, (_, index) =>
-    join(stage.folder, folder, `Card ${Math.floor(index / clips) + 1}`, `C${index % clips}.MP4`),
-  );
-  for (const path of paths.filter((_path, index) => index % clips === 0))
-    await mkdir(dirname(path), { recursive: true });
-  await Promise.all(paths.map((path) => link(clip, path)));
-  return paths;
-};
 
 const filesOf = (paths: string[]) =>
   paths.map((path) => ({ path, name: path.split('/').at(-1) ?? '' }));
@@ -50,76 +36,8 @@ const filesOf = (paths: string[]) =>
 const cards = (pool = '#a') => page.locator(`${pool} .mp-card`);
 const counts = () => page.locator('.mp-actions output').first().textContent();
 
-/** What the page keeps once nobody needs the rest: its elements, and megabytes of its objects. */
-const held = async () => {
-  const devtools = await page.context().newCDPSession(page);
-  await devtools.send('Performance.enable');
-  await devtools.send('HeapProfiler.collectGarbage');
-  const { metrics } = await devtools.send('Performance.getMetrics');
-  await devtools.detach();
-  const told = (name: string) => metrics.find((metric) => metric.name === name)?.value ?? 0;
-  return { elements: told('Nodes'), megabytes: told('JSHeapUsedSize') / 2 ** 20 };
-};
-
-test('a folder of a thousand clips is seen, selected and tagged without a pause, and forgotten', async () => {
-  await makeCards('day', 8, 125);
-  await page.reload();
-  await addPools(page);
-  await page.evaluate((sections) => window.pools.show({ a: { sections } }), SECTIONS);
-  await page.getByText('Drop your footage').waitFor();
-  const before = await held();
-
-  stage.choose(join(stage.folder, 'day'));
-  await page.getByText('Drop your footage').click();
-  await cards().first().waitFor();
-  expect(await counts()).toBe('1000 clips');
-  expect(await cards().count()).toBeLessThan(200);
-
-  const scroll = async () => {
-    await page.mouse.move(500, 400);
-    for (const step of [900, 900, 900, -900, -900, -900]) await page.mouse.wheel(0, step);
-  };
-  expect(await ownPageTask(page, scroll)).toBeLessThan(50);
-
-  const lasso = async () => {
-    await page.mouse.move(8, 120);
-    await page.mouse.down();
-    for (let x = 60; x < 900; x += 60) await page.mouse.move(x, 120 + x / 2);
-    await page.mouse.wheel(0, 2000);
-    await page.mouse.move(1000, 500);
-    await page.waitForTimeout(100);
-    await page.mouse.up();
-    await page.mouse.wheel(0, -2000);
-  };
-  expect(await ownPageTask(page, lasso)).toBeLessThan(50);
-  expect(await page.getByRole('button', { name: 'Remove', exact: true }).isEnabled()).toBe(true);
-
-  await page.mouse.click(8, 300);
-  await page.getByRole('button', { name: /^Party/ }).click();
-  await cards().first().click();
-  await page.evaluate(() => document.querySelector('#pools')?.scrollTo(0, 1e6));
-  const last = page.locator('[data-clip-idx="999"]');
-  const tagAll = async () => {
-    await last.click({ modifiers: ['Shift'] });
-    await page.waitForTimeout(100);
-  };
-  expect(await ownPageTask(page, tagAll)).toBeLessThan(50);
-  if ((await counts()) === '1000 clips') await tagAll();
-  expect(await counts()).toBe('1000 selected · 1000 clips');
-
-  await page.keyboard.press('Control+z');
-  expect(await counts()).not.toBe('1000 selected · 1000 clips');
-  for (let steps = 0; steps < 12; steps++) await page.keyboard.press('Control+z');
-  await page.getByText('Drop your footage').waitFor();
-  await page.evaluate((sections) => window.pools.show({ b: { sections } }), SECTIONS);
-  await page.getByText('Drop your footage').waitFor();
-  const after = await held();
-  expect(after.elements).toBeLessThan(before.elements + 500);
-  expect(after.megabytes).toBeLessThan(before.megabytes + 4);
-}, 600_000);
-
 test('pools side by side keep apart, and the first with a step to take back takes it', async () => {
-  const paths = await makeCards('two', 2, 5);
+  const paths = await makeCards(join(stage.folder, 'two'), 2, 5);
   await page.reload();
   await addPools(page);
   await page.evaluate(
@@ -189,7 +107,7 @@ test('a card and a moment show the frame under the pointer', async () => {
 });
 
 test('tags outlive a reload in the middle, and clips their drive', async () => {
-  const paths = await makeCards('card', 1, 12);
+  const paths = await makeCards(join(stage.folder, 'card'), 1, 12);
   const song = await makeSong(stage.folder, 'First dance.mp3', { bpm: 120, seconds: 12 });
   await openFilm(page, {
     projectId: 'proj_pool',

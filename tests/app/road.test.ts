@@ -12,6 +12,8 @@ import { type Stage, setStage, signIn, until } from './harness.ts';
 const run = promisify(execFile);
 
 const CLIPS_EACH = 3;
+/** Two beats a second. */
+const FIRST_SONG = { bpm: 120, seconds: 16.5 };
 const FPS = 25;
 
 let stage: Stage;
@@ -25,7 +27,7 @@ beforeAll(async () => {
   const [app, footage, ...music] = await Promise.all([
     stage.launch(),
     makeColourDay(folder, CLIPS_EACH),
-    makeSong(folder, 'First dance.mp3', { bpm: 120, seconds: 16.5 }),
+    makeSong(folder, 'First dance.mp3', FIRST_SONG),
     makeSong(folder, 'Last dance.mp3', { bpm: 126, seconds: 15, key: 3 }),
   ]);
   page = app.page;
@@ -100,16 +102,12 @@ test('two songs and some footage become a film that plays, cut on the beat', asy
   await watchProgress();
   await control('hold', { work: 'jobs', progress: 50 });
   await generateFilm(page);
-  await page.getByText('Understanding every moment…').waitFor({ timeout: 300_000 });
+  await page.getByText('Understanding every moment…').waitFor();
   await control('release', { work: 'jobs' });
-  const film = await until(
-    async () => {
-      const saved = await savedFilm(page);
-      return saved.drafts?.length ? saved : null;
-    },
-    'Round 1',
-    300_000,
-  );
+  const film = await until(async () => {
+    const saved = await savedFilm(page);
+    return saved.drafts?.length ? saved : null;
+  }, 'Round 1');
   const progress = await seenProgress();
   for (const name of ['Footage upload progress', 'Round 1 render progress']) {
     const shown = progress[name] ?? [];
@@ -140,6 +138,10 @@ test('two songs and some footage become a film that plays, cut on the beat', asy
       to: Math.round(end * FPS),
     })),
   );
+  const inFirstSong = slots.filter(({ start }) => start < FIRST_SONG.seconds - 0.25);
+  expect(inFirstSong.length).toBeGreaterThan(3);
+  for (const { start } of inFirstSong)
+    expect(Math.abs(start * 2 - Math.round(start * 2))).toBeLessThan(0.1);
   // Each shot is of the part of the day that its place in the story belongs to.
   const parts = Object.keys(COLOUR_DAY);
   expect(
@@ -154,4 +156,4 @@ test('two songs and some footage become a film that plays, cut on the beat', asy
   const alike = likeness(heard as Float32Array, played as Float32Array);
   expect(alike.length).toBeGreaterThan(25);
   expect(Math.min(...alike)).toBeGreaterThan(0.95);
-}, 600_000);
+});

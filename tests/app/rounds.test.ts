@@ -10,11 +10,11 @@ import { makeSong } from '../../scripts/sample/song.ts';
 import type { BoardFeedback } from '../../ui/board/model/board-feedback.ts';
 import { askService } from '../support/ask-service.ts';
 import { openFilm, savedFilm } from '../support/open-film.ts';
+import { makeReadyFilm } from '../support/ready-film.ts';
 import { type RunningApplication, type Stage, setStage, signIn, until } from './harness.ts';
 
 const SONG_SECONDS = 16;
 const CLIP_SECONDS = 5;
-const LONG_MS = 200_000;
 
 let stage: Stage;
 let app: RunningApplication;
@@ -25,14 +25,13 @@ let songs: string[];
 const launch = async () => {
   app = await stage.launch();
   ({ page } = app);
-  page.setDefaultTimeout(LONG_MS);
 };
 
 beforeAll(async () => {
   stage = await setStage();
   [, clips, ...songs] = await Promise.all([
     launch(),
-    makeColourClips(stage.folder, 10, { seconds: CLIP_SECONDS, fps: 50, hasSound: true }),
+    makeColourClips(stage.folder, 3, { seconds: CLIP_SECONDS, fps: 50, hasSound: true }),
     makeSong(stage.folder, 'First dance.mp3', { bpm: 120, seconds: SONG_SECONDS }),
     makeSong(stage.folder, 'Last dance.mp3', { bpm: 120, seconds: SONG_SECONDS, key: 5 }),
   ]);
@@ -65,14 +64,10 @@ const restart = async () => {
 
 /** Of a film that has so many rounds. */
 const roundsOf = (count: number) =>
-  until(
-    async () => {
-      const { drafts } = await savedFilm(page);
-      return drafts?.length === count ? drafts : null;
-    },
-    `${count} rounds`,
-    LONG_MS,
-  );
+  until(async () => {
+    const { drafts } = await savedFilm(page);
+    return drafts?.length === count ? drafts : null;
+  }, `${count} rounds`);
 
 const generate = async (count: number) => {
   await button('GENERATE').click();
@@ -82,7 +77,7 @@ const generate = async (count: number) => {
 /** Three shots, of which the second is heard. */
 const heardFilm = (): StoredFlow => {
   const spans = [{ id: 'party', label: 'Party', start: 0, end: 3 }];
-  const selections = clips.slice(0, 3).map((path, index): BoardRow => {
+  const selections = clips.map((path, index): BoardRow => {
     const file = basename(path);
     const live_audio = { event_at: 1.2, event_end: 1.8, safe_start: 0, safe_end: CLIP_SECONDS };
     return {
@@ -117,7 +112,7 @@ const contentOf = (film = ''): string =>
 
 test('three rounds outlive the application, and a lost one is made again as it was', async () => {
   await openFilm(page, heardFilm());
-  await button('GENERATE').waitFor({ timeout: LONG_MS });
+  await button('GENERATE').waitFor();
   await roundsOf(1);
   await generate(2);
   const made = await generate(3);
@@ -133,14 +128,10 @@ test('three rounds outlive the application, and a lost one is made again as it w
   rmSync(first?.moviePath ?? '');
   await button('Rounds').click();
   await page.locator('.vel-dockround').filter({ hasText: 'Round 1' }).click();
-  const again = await until(
-    async () => {
-      const round = (await savedFilm(page)).drafts?.[0];
-      return round?.movieAvailable ? round : null;
-    },
-    'the lost film',
-    LONG_MS,
-  );
+  const again = await until(async () => {
+    const round = (await savedFilm(page)).drafts?.[0];
+    return round?.movieAvailable ? round : null;
+  }, 'the lost film');
   expect(contentOf(again.moviePath)).toBe(content);
 
   // Chosen again it goes, and comes back.
@@ -157,45 +148,18 @@ test('three rounds outlive the application, and a lost one is made again as it w
       (await film.count()) > 0 &&
       film.evaluate((video) => 'videoWidth' in video && video.videoWidth),
     'the film in the monitor',
-    LONG_MS,
   );
   await page.getByRole('button', { name: 'Remove this round' }).last().click();
   await roundsOf(2);
   await page.keyboard.press('Control+z');
   await roundsOf(3);
-}, 400_000);
+});
 
-/** From tagged clips to the first round, as the service proposes it. */
+/** The first round as the service proposes it; answers its clips. */
 const proposeFilm = async () => {
-  const ids = ['outdoor', 'party'];
-  await openFilm(page, {
-    ...{ projectId: 'proj_revised', stepIndex: 3, stepOrderVersion: 1 },
-    songs: [songOf(songs[0])],
-    files: clips.map((path, index) => ({
-      ...{ path, name: basename(path), duration: CLIP_SECONDS, tag: ids[index % 2] },
-    })),
-    sections: ids.map((id, index) => ({
-      ...{
-        id,
-        label: id,
-        start: (SONG_SECONDS * index) / 2,
-        end: (SONG_SECONDS * (index + 1)) / 2,
-      },
-    })),
-  });
-  const begin = button('Generate');
-  await begin.waitFor();
-  // The footage is looked through first; until then Generate stays where it is.
-  await until(
-    async () => {
-      if (await begin.isVisible()) await begin.click({ timeout: 2000 }).catch(() => {});
-      await page.waitForTimeout(1000);
-      return (await savedFilm(page)).cloudJobId;
-    },
-    'the job',
-    LONG_MS,
-  );
-  await button('GENERATE').waitFor({ timeout: LONG_MS });
+  await openFilm(page, await makeReadyFilm(stage.folder, 'proj_revised', { clips: 10 }));
+  await button('Generate').click();
+  await button('GENERATE').waitFor();
   const [round] = await roundsOf(1);
   return round?.picks?.map(({ name }) => name) ?? [];
 };
@@ -258,4 +222,4 @@ test('a round is revised in words, and the service learns of each edit once', as
   await restart();
   await page.waitForTimeout(1000);
   expect(await accepted()).toBe(3);
-}, 600_000);
+});

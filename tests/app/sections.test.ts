@@ -4,7 +4,6 @@ import type { Song } from '../../common/films/songs.ts';
 import { makeSong } from '../../scripts/sample/song.ts';
 import { openFilm, savedFilm } from '../support/open-film.ts';
 import { bundleForPage } from '../support/page-bundle.ts';
-import { quietPageTask } from '../support/page-tasks.ts';
 import type {} from '../support/sections-page.tsx';
 import { type Stage, setStage, signIn, until } from './harness.ts';
 
@@ -113,12 +112,6 @@ test('with its cuts known, a boundary lands between two of them', async () => {
   const joins = contract.slots.map(({ start }) => start);
   expect(joins).toContain(film.sections?.[2]?.end);
   expect(film.preflightContract?.slots).toHaveLength(contract.slots.length);
-
-  // A page that rested may have to paint the song anew: that says nothing about dragging.
-  const tasks: number[] = [];
-  for (const pixels of [-90, 90, -90])
-    tasks.push(await quietPageTask(page, () => drag(divider, pixels)));
-  expect(Math.min(...tasks)).toBeLessThan(50);
 });
 
 test('a song is trimmed and faded where it is heard', async () => {

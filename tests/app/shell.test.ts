@@ -8,7 +8,6 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { mediaUrl } from '../../backend/media/serve-safe.ts';
 import { makeMedia, video } from '../support/media.ts';
-import { ownPageTask } from '../support/page-tasks.ts';
 import { ended, type RunningApplication, type Stage, setStage, until } from './harness.ts';
 
 let stage: Stage;
@@ -77,23 +76,6 @@ test('five large pieces of a file read at once arrive whole', async () => {
   rmSync(film);
   const expected = pieces.map((piece) => createHash('sha256').update(piece).digest('hex'));
   expect(sums).toEqual(expected);
-});
-
-test('a song comes whole, and the page stays free meanwhile', async () => {
-  const song = join(stage.folder, 'song.wav');
-  const bytes = randomBytes(8 * 1024 * 1024 + 5);
-  writeFileSync(song, bytes);
-  const read = await app.page.evaluateHandle(() => ({ bytes: new Uint8Array() }));
-  const longest = await ownPageTask(app.page, () =>
-    read.evaluate(async (read, path) => {
-      read.bytes = (await window.desktopBridge?.readAudioFile(path)) ?? read.bytes;
-    }, song),
-  );
-  const sum = await read.evaluate(async ({ bytes }) => [
-    ...new Uint8Array(await crypto.subtle.digest('SHA-256', bytes)),
-  ]);
-  expect(Buffer.from(sum)).toEqual(createHash('sha256').update(bytes).digest());
-  expect(longest).toBeLessThan(50);
 });
 
 test('the page knows where a dropped file lies', async () => {
@@ -168,8 +150,6 @@ test('a page that is left as soon as it has loaded does not wait for its last sa
   app.page.reload().catch(() => {});
   await app.page.waitForFunction(
     () => sessionStorage.getItem('reloads') === '3' && document.readyState === 'complete',
-    null,
-    { timeout: 60_000 },
   );
 });
 

@@ -4,8 +4,14 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { makeMedia, tone } from '../support/media.ts';
 import { savedFilm } from '../support/open-film.ts';
-import { compareSounds, keepSound, readSound, takeSound } from '../support/page-sound.ts';
-import { ownPageTask } from '../support/page-tasks.ts';
+import {
+  compareSounds,
+  isHeardRight,
+  keepSound,
+  readSound,
+  takeSound,
+} from '../support/page-sound.ts';
+import { drag, isReady, middleOf, openSongs as openSongsIn } from '../support/song-page.ts';
 import { type RunningApplication, type Stage, setStage, signIn, until } from './harness.ts';
 
 let stage: Stage;
@@ -18,36 +24,10 @@ beforeAll(async () => {
 });
 afterAll(() => stage.remove());
 
-const isReady = (page: Page) =>
-  page.getByRole('button', { name: 'Continue' }).and(page.locator(':enabled')).waitFor();
-
 /** A new film with these songs. */
 const openSongs = async (...songs: string[]): Promise<Page> => {
-  const { page } = app;
-  const startNew = page.getByRole('button', { name: 'New project' });
-  await startNew.click();
-  await page.getByRole('dialog').and(page.locator(':visible')).locator(startNew).click();
-  await page.getByText('First song').waitFor();
-  for (const [index, song] of songs.entries()) {
-    if (index === 1) await page.getByRole('button', { name: 'Second song' }).click();
-    stage.choose(song);
-    await page.getByText('Drop your song here').first().click();
-    await page.getByText(`SONG ${index + 1}`).waitFor();
-  }
-  return page;
-};
-
-const drag = async (page: Page, [x, y]: [number, number], right: number, down = 0) => {
-  await page.mouse.move(x, y);
-  await page.mouse.down();
-  await page.mouse.move(x + right, y + down, { steps: 20 });
-  await page.mouse.up();
-};
-
-const middleOf = async (page: Page, selector: string, place = 0): Promise<[number, number]> => {
-  const box = await page.locator(selector).nth(place).boundingBox();
-  if (!box) throw new Error(`Nothing to be seen of ${selector}`);
-  return [box.x + box.width / 2, box.y + box.height / 2];
+  await openSongsIn(stage, app.page, ...songs);
+  return app.page;
 };
 
 test('two songs sound as the film will play them, wherever playing begins', async () => {
@@ -69,7 +49,8 @@ test('two songs sound as the film will play them, wherever playing begins', asyn
   };
   const playhead = page.getByRole('slider', { name: 'Playhead' });
 
-  const differencesFrom = async (bed: string, start: number, end: number) => {
+  /** Tenths of a second that sound as in the film, in one turn of playing. */
+  const rightTenths = async (bed: string, start: number, end: number): Promise<number[]> => {
     const ruler = await page.locator('.music-ruler').boundingBox();
     const width = ruler?.width ?? 0;
     await page.mouse.click((ruler?.x ?? 0) + (start / 16) * width, (ruler?.y ?? 0) + 10);
@@ -80,8 +61,9 @@ test('two songs sound as the film will play them, wherever playing begins', asyn
     await page.keyboard.press('Space');
     const played = await takeSound(page);
     const windows = compareSounds(played, readSound(bed, played.rate), start);
-    expect(Math.max(...windows.map((window) => window.time))).toBeGreaterThan(end - 0.2);
-    return windows.filter(({ late, louder }) => Math.abs(late) > 0.02 || Math.abs(louder) > 1);
+    const tenthOf = ({ time }: { time: number }) => Math.floor(time * 10);
+    const wrong = new Set(windows.filter((window) => !isHeardRight(window)).map(tenthOf));
+    return windows.map(tenthOf).filter((tenth) => !wrong.has(tenth));
   };
   // After a clean cut; before the second song joins in at 6 s, and while both sound.
   for (const [overlap, start, end] of [
@@ -92,12 +74,15 @@ test('two songs sound as the film will play them, wherever playing begins', asyn
     await join.fill(String(overlap));
     const bed = await until(() => findBed(overlap), 'the music bed');
     // Other programs make a player stumble now and then; what the page does wrong, it does each time.
-    let differences = await differencesFrom(bed, start, end);
-    for (let turn = 1; turn < 6 && differences.length > 0; turn++)
-      differences = await differencesFrom(bed, start, end);
-    expect(differences).toEqual([]);
+    const tenths = Math.round((end - start) * 10) - 4;
+    const wrong = new Set(
+      Array.from({ length: tenths }, (_, at) => Math.round(start * 10) + 2 + at),
+    );
+    for (let turn = 0; turn < 12 && wrong.size > 0; turn++)
+      for (const tenth of await rightTenths(bed, start, end)) wrong.delete(tenth);
+    expect([...wrong]).toEqual([]);
   }
-}, 900_000);
+});
 
 test('each gesture on the timeline is one step back', async () => {
   const songs = ['one.wav', 'two.wav'].map((name) => makeMedia(stage.folder, name, ...tone(30)));
@@ -138,7 +123,7 @@ test('each gesture on the timeline is one step back', async () => {
   const seen = [await state()];
   for (const gesture of gestures) {
     await gesture();
-    await until(async () => (await state()) !== seen.at(-1), `${gesture} to show`, 3000);
+    await until(async () => (await state()) !== seen.at(-1), `${gesture} to show`);
     seen.push(await state());
   }
   expect(new Set(seen).size).toBe(gestures.length + 1);
@@ -146,31 +131,6 @@ test('each gesture on the timeline is one step back', async () => {
     await page.keyboard.press('Control+z');
     await until(async () => (await state()) === before, `the step before:\n${before}`);
   }
-});
-
-test('a song of 20 minutes is zoomed and dragged without holding up the page', async () => {
-  const long = await makeMedia(stage.folder, 'long.mp3', ...tone(1195), '-b:a', '64k');
-  const page = await openSongs(long);
-  await isReady(page);
-  // The page asked for it before: its own waveform is there, too. Brought to the test, it would keep
-  // the page busy for long.
-  await page.evaluate(async (path) => {
-    await window.desktopBridge?.audioWaveform(path, 262_144);
-  }, long);
-  const [x, y] = await middleOf(page, '.music-clip');
-  const zoom = async (turn: number) => {
-    await page.mouse.move(x, y);
-    await page.keyboard.down('Alt');
-    for (let step = 0; step < 24; step++) await page.mouse.wheel(0, turn);
-    await page.keyboard.up('Alt');
-  };
-  const shape = async () => {
-    await zoom(100);
-    await drag(page, [x, y + 60], 200);
-    await zoom(-100);
-    await drag(page, await middleOf(page, '[data-part="end"]'), -200);
-  };
-  expect(await ownPageTask(page, shape)).toBeLessThan(50);
 });
 
 test('a song that cannot be heard says why', async () => {

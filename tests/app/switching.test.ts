@@ -7,8 +7,6 @@ import { savedFilm } from '../support/open-film.ts';
 import { makeReadyFilm } from '../support/ready-film.ts';
 import { type Stage, setStage, signIn, until } from './harness.ts';
 
-const LONG_MS = 200_000;
-
 let stage: Stage;
 let page: Page;
 let films: StoredFlow[];
@@ -36,14 +34,10 @@ const open = async (id: string) => {
 };
 
 const hasRound = (id: string) =>
-  until(
-    async () => {
-      const { projectId, drafts } = await savedFilm(page);
-      return projectId === id && drafts?.length;
-    },
-    `Round 1 of ${id}`,
-    LONG_MS,
-  );
+  until(async () => {
+    const { projectId, drafts } = await savedFilm(page);
+    return projectId === id && drafts?.length;
+  }, `Round 1 of ${id}`);
 
 /** The folders of all that belongs to a film, and the project that its job was made from. */
 const belongings = async (id: string) => {
@@ -74,21 +68,21 @@ test('two films that are made at the same time, and left for each other, keep wh
   for (const id of ['proj_ada', 'proj_lia']) {
     await open(id);
     await button('Generate').click();
-    await page.getByText('Understanding every moment…').waitFor({ timeout: LONG_MS });
+    await page.getByText('Understanding every moment…').waitFor();
   }
   await control('release', { work: 'jobs' });
   // Left while its first round is rendered.
-  await until(async () => (await savedFilm(page)).review, 'the review', LONG_MS);
+  await until(async () => (await savedFilm(page)).review, 'the review');
   for (const id of ['proj_ada', 'proj_lia']) {
     await open(id);
     await hasRound(id);
   }
   for (const id of ['proj_ada', 'proj_lia'])
     await expect
-      .poll(() => belongings(id), { timeout: LONG_MS })
+      .poll(() => belongings(id))
       .toEqual({
         folders: new Set([`${stage.folder}/${id}`]),
         rounds: 1,
         source: id,
       });
-}, 600_000);
+});

@@ -1,5 +1,5 @@
 import { WebSocket } from 'ws';
-import { devtoolsAddress, type Stage, until } from '../app/harness.ts';
+import { devtoolsAddress, mainPageAt, type Stage, until } from '../app/harness.ts';
 
 /**
  * The application's page without a driver: one that listens to the network makes the page copy all
@@ -8,13 +8,8 @@ import { devtoolsAddress, type Stage, until } from '../app/harness.ts';
 export const openBarePage = async (stage: Stage): Promise<<T>(code: string) => Promise<T>> => {
   stage.spawn();
   const address = await until(() => devtoolsAddress(stage.userData), 'the browser');
-  const target = await until(async () => {
-    const targets = await (await fetch(`${address}/json/list`)).json();
-    return (targets as { url: string; webSocketDebuggerUrl: string }[]).find(({ url }) =>
-      url.startsWith('http://tovix.localhost/'),
-    );
-  }, 'the page');
-  const socket = new WebSocket(target.webSocketDebuggerUrl, { perMessageDeflate: false });
+  const { webSocketDebuggerUrl } = await mainPageAt(address);
+  const socket = new WebSocket(webSocketDebuggerUrl, { perMessageDeflate: false });
   await new Promise((open) => socket.once('open', open));
   let lastId = 0;
   const run = <T>(code: string) =>

@@ -97,27 +97,57 @@ interface Difference {
 const WINDOW = 0.05;
 /** Softer than this nobody hears a song beside another. */
 const SILENCE = 0.002;
+/** A player that got nothing to play for longer than this, in seconds, is not found again. */
+const LONGEST_WAIT = 1;
 
 const level = (samples: Float32Array): number =>
   Math.sqrt(samples.reduce((sum, sample) => sum + sample * sample, 0) / samples.length);
 
-/** Where in the samples a part of the other sound is found best, at so many from a place at most. */
-const find = (part: Float32Array, samples: Float32Array, near: number, reach: number): number => {
-  let [best, place] = [Number.NEGATIVE_INFINITY, near];
-  const last = Math.min(near + reach, samples.length - part.length);
-  for (let start = Math.max(0, near - reach); start <= last; start++) {
-    let likeness = 0;
-    for (let at = 0; at < part.length; at++)
-      likeness += (part[at] as number) * (samples[start + at] as number);
-    if (likeness > best) [best, place] = [likeness, start];
+const likeness = (part: Float32Array, samples: Float32Array, start: number): number => {
+  let sum = 0;
+  for (let at = 0; at < part.length; at++)
+    sum += (part[at] as number) * (samples[start + at] as number);
+  return sum;
+};
+
+/** Where in the samples a part of the other sound is found best, from one place to another. */
+const find = (part: Float32Array, samples: Float32Array, first: number, last: number): number => {
+  let [best, place] = [Number.NEGATIVE_INFINITY, first];
+  const end = Math.min(last, samples.length - part.length);
+  for (let start = Math.max(0, first); start <= end; start++) {
+    const found = likeness(part, samples, start);
+    if (found > best) [best, place] = [found, start];
   }
   return place;
 };
 
-/** Lays what was played, from about a time on, over what it should be, and tells where they differ. */
+/** Samples; most parts are found so near to where they should be. */
+const NEAR = 20;
+
+/** The same around a place, as far as the part is long. */
+const findAround = (part: Float32Array, samples: Float32Array, place: number): number => {
+  const near = find(part, samples, place - NEAR, place + NEAR);
+  const own = level(part) * level(samples.subarray(near, near + part.length)) * part.length;
+  if (likeness(part, samples, near) > own / 2) return near;
+  return find(part, samples, place - part.length, place + part.length);
+};
+
+export const isHeardRight = ({ late, louder }: Difference): boolean =>
+  Math.abs(late) <= 0.02 && Math.abs(louder) <= 1;
+
+/**
+ * Lays what was played, from about a time on, over what it should be, and tells where they differ. Songs
+ * that had to wait for the machine are laid anew from there on.
+ */
 export const compareSounds = (played: Sound, wanted: Sound, from: number): Difference[] => {
   const { rate, channels } = played;
   const size = Math.round(WINDOW * rate);
+  const partAt = (side: 0 | 1, at: number) => channels[side].subarray(at, at + size);
+  /** By the song that is heard best there. */
+  const placeOf = (at: number, first: number, last: number): number => {
+    const side = level(partAt(0, at)) > level(partAt(1, at)) ? 0 : 1;
+    return find(partAt(side, at), wanted.channels[side], first, last);
+  };
   const first = Math.min(
     ...channels
       .map((samples) => samples.findIndex((sample) => Math.abs(sample) > SILENCE))
@@ -125,25 +155,28 @@ export const compareSounds = (played: Sound, wanted: Sound, from: number): Diffe
   );
   // A player may leave out its very first moment.
   const start = first + size;
-  const loudest = channels.map((samples) => level(samples.subarray(start, start + size)));
-  const side = (loudest[0] ?? 0) > (loudest[1] ?? 0) ? 0 : 1;
-  const opening = channels[side].subarray(start, start + size);
-  const shift =
-    find(opening, wanted.channels[side], Math.round(from * rate) + size, 4 * size) - start;
+  const near = Math.round(from * rate) + size;
+  let shift = placeOf(start, near - 4 * size, near + 4 * size) - start;
 
-  return channels.flatMap((samples, channel) => {
-    const other = wanted.channels[channel] as Float32Array;
-    const count = Math.floor((samples.length - start) / size) - 1;
-    return Array.from({ length: count }, (_, index) => start + index * size).flatMap((at) => {
-      const part = samples.subarray(at, at + size);
-      const own = at + shift;
+  const differences: Difference[] = [];
+  for (let at = start; at + 2 * size <= channels[0].length; at += size) {
+    const own = at + shift;
+    const found = ([0, 1] as const).flatMap((side) => {
+      const part = partAt(side, at);
+      const other = wanted.channels[side];
       const wantedLevel = level(other.subarray(own, own + size));
       if (wantedLevel < SILENCE && level(part) < SILENCE) return [];
       return {
         time: own / rate,
-        late: (own - find(part, other, own, size)) / rate,
+        late: (own - findAround(part, other, own)) / rate,
         louder: 20 * Math.log10(level(part) / wantedLevel),
       };
     });
-  });
+    differences.push(...found);
+    const next = at + size;
+    if (found.every(isHeardRight) || level(partAt(0, next)) + level(partAt(1, next)) < SILENCE)
+      continue;
+    shift = placeOf(next, next + shift - LONGEST_WAIT * rate, next + shift + size) - next;
+  }
+  return differences;
 };

@@ -8,12 +8,16 @@ import { scanOf } from './film.ts';
 const PLAN = { bpm: 120, seconds: 12 };
 const CLIP_SECONDS = 5;
 
-/** A film that lacks nothing but its making, with five clips and a song in a folder of its own. */
-export const makeReadyFilm = async (folder: string, projectId: string): Promise<StoredFlow> => {
+/** A film that lacks nothing but its making, with its clips and a song in a folder of its own. */
+export const makeReadyFilm = async (
+  folder: string,
+  projectId: string,
+  { clips: count = 5 } = {},
+): Promise<StoredFlow> => {
   const own = join(folder, projectId);
   mkdirSync(own);
   const [clips, song] = await Promise.all([
-    makeColourClips(own, 5, { seconds: CLIP_SECONDS }),
+    makeColourClips(own, count, { seconds: CLIP_SECONDS }),
     makeSong(own, 'First dance.wav', PLAN),
   ]);
   const files = clips.map((path) => ({

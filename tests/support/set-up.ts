@@ -8,7 +8,7 @@ declare global {
 
 // A file that shares its worker has modules of its own all the same.
 vi.resetModules();
-vi.setConfig({ testTimeout: 4 * patienceMs(), hookTimeout: 4 * patienceMs() });
+vi.setConfig({ testTimeout: 5 * patienceMs(), hookTimeout: 5 * patienceMs() });
 
 if (!globalThis.isPatient) {
   globalThis.isPatient = true;

@@ -1,13 +1,12 @@
 import type { Locator, Page } from 'playwright-core';
 import type { Stage } from '../app/harness.ts';
+import { patienceMs } from './patience.ts';
 
 interface Media {
   /** Two. */
   songs: string[];
   clips: string[];
 }
-
-const LONGEST_WAIT_MS = 300_000;
 
 /** By their text alone: to look for roles among many clips would be a page's longest task. */
 export const buttonsOf = (page: Page) => (text: RegExp) =>
@@ -21,7 +20,7 @@ export const walkToTags = async (
 ): Promise<number> => {
   let clicks = 0;
   const click = async (target: Locator) => {
-    await target.click({ timeout: LONGEST_WAIT_MS });
+    await target.click();
     clicks += 1;
   };
   const button = (name: RegExp) => page.getByRole('button', { name });
@@ -51,7 +50,7 @@ export const walkToTags = async (
  * Clips that have their tags say that the footage was looked at: pressed before, Generate only begins
  * that.
  */
-export const generateFilm = async (page: Page, timeout = LONGEST_WAIT_MS): Promise<void> => {
+export const generateFilm = async (page: Page, timeout = patienceMs()): Promise<void> => {
   const button = buttonsOf(page);
   await button(/^Clear all$/).waitFor({ timeout });
   await button(/^Generate$/).click({ timeout });
