@@ -1,36 +1,33 @@
+import { availableParallelism } from 'node:os';
 import react from '@vitejs/plugin-react';
-import { defineConfig } from 'vitest/config';
+import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config';
 
-const tests = (folders: string) => `${folders}/**/*.test.{ts,tsx}`;
+const PAGES = '{common,studio,ui}/**/*.test.{ts,tsx}';
+const APPLICATION = 'tests/app/**/*.test.ts';
+const SPEED = 'tests/speed/**/*.test.ts';
 
-const PAGES = tests('{common,studio,ui}');
-const APPLICATION = tests('tests/app');
-const SPEED = tests('tests/speed');
+/** Where a test lies tells of which kind it is. */
+const KINDS: TestProjectInlineConfiguration['test'][] = [
+  // The real application, driven through its window.
+  { name: 'application', include: [APPLICATION] },
+  // Rules and stores, which compute for less time than a worker takes to start: they share some.
+  { name: 'pages', include: [PAGES], isolate: false },
+  // All others start programs and servers.
+  {
+    name: 'programs',
+    include: ['**/*.test.{ts,tsx}'],
+    exclude: ['{node_modules,dist,out}/**', PAGES, APPLICATION, SPEED],
+  },
+  // How long the page is held up: measured last, when nothing else is at work.
+  { name: 'speed', include: [SPEED], sequence: { groupOrder: 1 }, maxWorkers: '50%' },
+];
 
-/** What a test is like is told by where it lies. */
 export default defineConfig({
   plugins: [react()],
   test: {
     setupFiles: 'tests/support/set-up.ts',
-    projects: [
-      // The real application in its window: these wait a lot, and share the processors with the others.
-      { extends: true, test: { name: 'application', include: [APPLICATION] } },
-      // Rules and stores: a start of a worker would take longer than what they compute.
-      { extends: true, test: { name: 'pages', include: [PAGES], isolate: false } },
-      // All others start programs and servers, each file in a worker of its own.
-      {
-        extends: true,
-        test: {
-          name: 'programs',
-          include: [tests('.')],
-          exclude: ['{node_modules,dist,out}/**', PAGES, APPLICATION, SPEED],
-        },
-      },
-      // How long the page is held up: after all others, since their work would be measured as well.
-      {
-        extends: true,
-        test: { name: 'speed', include: [SPEED], maxWorkers: 2, sequence: { groupOrder: 1 } },
-      },
-    ],
+    // Half of them wait for a window or a program.
+    maxWorkers: Math.ceil(1.5 * availableParallelism()),
+    projects: KINDS.map((test) => ({ extends: true, test })),
   },
 });

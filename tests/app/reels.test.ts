@@ -5,8 +5,6 @@ import { makeColourClips, readColourShots } from '../../scripts/sample/colour-cl
 import { makeSong } from '../../scripts/sample/song.ts';
 import { type RunningApplication, type Stage, setStage, signIn } from './harness.ts';
 
-const LONG_MS = 300_000;
-
 let stage: Stage;
 let app: RunningApplication;
 let clips: string[];
@@ -52,7 +50,7 @@ test('a reel shows the shots that were picked, and is found among the projects',
   await button('Generate Reel').click();
   await button('OK').click();
 
-  await page.getByText('Export complete').waitFor({ timeout: LONG_MS });
+  await page.getByText('Export complete').waitFor();
   await button('Back to your picks').click();
   const film = page.getByLabel('Your reel').locator('video');
   const address = await film.evaluate((video: HTMLVideoElement) => video.src);
@@ -66,4 +64,4 @@ test('a reel shows the shots that were picked, and is found among the projects',
   await page.getByRole('tab', { name: 'Reels' }).click();
   await page.getByTitle('Open project').click();
   await page.getByText('Pick about 28 clips (5 picked)').waitFor();
-}, 600_000);
+});
