@@ -100,7 +100,7 @@ test('a graded shot has the same colours on its tile, in the preview and in the 
   await openFilm(page, { ...film, files, initialRoundPreparedJobId: film.cloudJobId });
   await button('Open outdoor').click();
   const tile = page.locator('.vel-boardtile').nth(2);
-  await tile.click({ button: 'right' });
+  await tile.click({ button: 'right', delay: 200 });
   await page.getByRole('menuitem', { name: 'Color' }).click();
   const pictureOf = () =>
     tile.evaluate((shown) => (shown.firstElementChild as HTMLElement).style.backgroundImage);
