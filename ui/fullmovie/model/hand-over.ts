@@ -21,3 +21,38 @@ export const isSameProgress = (
   one?.pct === other?.pct &&
   one?.stage === other?.stage &&
   one?.uploadProgress === other?.uploadProgress;
+
+export type ChapterEditor = 'premiere' | 'resolve' | 'fcp';
+
+/** A chapter as the monitor plays it. */
+export interface ChapterMonitorEntry {
+  id: string;
+  name: string;
+  /** Absent while there is nothing to play. */
+  videoUrl?: string | null;
+  /** Whole recordings, one after another; the first is the `videoUrl`. */
+  sourceUrls?: string[];
+  sourceFiles?: string[];
+  /** Seconds. */
+  sourceDurations?: number[];
+  duration?: number;
+  /** Stands under the name until the chapter has its film. */
+  meta?: string;
+  pending?: boolean;
+  /** Makes the film of a chapter that has none. */
+  onPreparePreview?(): Promise<{ ok: boolean; path?: string; error?: string }>;
+  onOpenEditor?(editor: ChapterEditor): void;
+  onExport?(): void;
+  exportLabel?: string;
+  onCancelExport?(): void;
+}
+
+/** What a chapter's panel tells the screen; the functions stay the same for the chapter's life. */
+export interface ChapterReports<Saved> {
+  onApi(api: ChapterApi | null): void;
+  onRunning(isRunning: boolean): void;
+  onProgress(progress: ChapterProgress | null): void;
+  onMonitor(entry: ChapterMonitorEntry | null): void;
+  /** The chapter's whole record, to be saved with the movie. */
+  onChange(saved: Saved): void;
+}
