@@ -57,6 +57,15 @@ const wholeWindow = ({ innerWidth, innerHeight }: Window): Box => ({
   ...{ right: innerWidth, bottom: innerHeight },
 });
 
+/** Shows what is seen of a box in the window. */
+const paint = (band: HTMLElement, box: Box, seen: Box): void => {
+  const left = Math.max(seen.left, box.left);
+  const top = Math.max(seen.top, box.top);
+  band.style.inset = `${top}px auto auto ${left}px`;
+  band.style.width = `${Math.max(0, Math.min(seen.right, box.right) - left)}px`;
+  band.style.height = `${Math.max(0, Math.min(seen.bottom, box.bottom) - top)}px`;
+};
+
 /**
  * Draws a band from a press to the pointer, until the button is released; the answer gives it up.
  * With `tilesInBox` it holds the tiles of a grid that are not drawn too.
@@ -102,18 +111,13 @@ export const followBand = (
       ...{ top: Math.min(start.y, y), bottom: Math.max(start.y, y) },
     };
     const isSmall = box.right - box.left < least && box.bottom - box.top < least;
-    const [from, to] = [
-      Math.max(seen.left, left + box.left),
-      Math.min(seen.right, left + box.right),
-    ];
-    const [upper, lower] = [
-      Math.max(seen.top, top + box.top),
-      Math.min(seen.bottom, top + box.bottom),
-    ];
-    band.hidden = isSmall || to < from || lower < upper;
-    band.style.inset = `${upper}px auto auto ${from}px`;
-    band.style.width = `${to - from}px`;
-    band.style.height = `${lower - upper}px`;
+    band.hidden = isSmall;
+    const { right, bottom } = box;
+    paint(
+      band,
+      { left: left + box.left, top: top + box.top, right: left + right, bottom: top + bottom },
+      seen,
+    );
     hold(isSmall ? null : box);
   };
   const drawSoon = (): void => {

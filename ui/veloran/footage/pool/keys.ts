@@ -1,4 +1,4 @@
-import { desktopBridge } from '../../../bridge.ts';
+import { followTileKeys } from '../../../media/tiles/tile-keys.ts';
 import { listenToKeys } from '../../../shared/keyboard.ts';
 import { undoRedoShortcut } from '../../../shared/undo-redo-shortcut.ts';
 
@@ -13,30 +13,28 @@ interface Actions {
 const TEXT = 'input, textarea, select, [contenteditable="true"]';
 
 /** The keys of a pool. Of several in one film the first that has a step to take back takes it. */
-export const followPoolKeys = (container: HTMLElement, actions: Actions): (() => void) =>
-  listenToKeys(
-    () => container,
-    (press) => {
-      const target = press.target instanceof Element ? press.target : null;
-      const direction = undoRedoShortcut(press);
-      if (direction) {
-        if (!target?.closest('.sections-page') && actions.step(direction)) press.preventDefault();
-        return;
-      }
-      const { key, metaKey, ctrlKey, altKey } = press;
-      if (!target || !container.contains(target) || metaKey || ctrlKey) return;
-      if ((key === 'Delete' || key === 'Backspace') && !altKey) {
+export const followPoolKeys = (container: HTMLElement, actions: Actions): (() => void) => {
+  const stops = [
+    followTileKeys(() => container.querySelector('.mp-footage-grid'), actions.shownFile),
+    listenToKeys(
+      () => container,
+      (press) => {
+        const target = press.target instanceof Element ? press.target : null;
+        const direction = undoRedoShortcut(press);
+        if (direction) {
+          if (!target?.closest('.sections-page') && actions.step(direction)) press.preventDefault();
+          return;
+        }
+        const { key, metaKey, ctrlKey, altKey } = press;
+        if (!target || !container.contains(target) || metaKey || ctrlKey || altKey) return;
+        if (key !== 'Delete' && key !== 'Backspace') return;
         if (target.closest(TEXT) || !actions.hasSelection()) return;
         press.preventDefault();
         actions.removeSelected();
-      } else if (key === ' ' && target.closest('.mp-footage-grid')) {
-        if (target.closest('input, textarea, button')) return;
-        press.preventDefault();
-        const path = actions.shownFile();
-        if (path)
-          void desktopBridge()
-            ?.quickLook(path)
-            .catch(() => {});
-      }
-    },
-  );
+      },
+    ),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+};
