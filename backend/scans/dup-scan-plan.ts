@@ -1,7 +1,7 @@
 /** The stretches of a source that the duplicate scan looks at, three stills each. */
 
 export interface ScanRange {
-  /** Its source is long, and has several ranges. */
+  /** The source is long, and has several ranges. */
   isLong: boolean;
   ts: number;
   /** Seconds. */

@@ -1,20 +1,13 @@
 import { expect, test } from 'vitest';
 import type { StoredFlow } from '../../common/films/flow.ts';
+import { mapStorage } from '../../tests/support/map-storage.ts';
 import { createProjectStorage } from '../projects/storage/project-storage.ts';
 import { chapterPlace, highlightsPlace } from './place.ts';
 
 const openAccount = () => {
   const kept = new Map<string, string>();
   const storage = createProjectStorage({
-    browserStorage: {
-      get length() {
-        return kept.size;
-      },
-      key: (index) => [...kept.keys()][index] ?? null,
-      getItem: (key) => kept.get(key) ?? null,
-      setItem: (key, value) => void kept.set(key, value),
-      removeItem: (key) => void kept.delete(key),
-    },
+    browserStorage: mapStorage(kept),
     bridge: () => undefined,
     owner: () => 'usr_a',
     chapterWriter: () => undefined,

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type CloudPage, openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { mapStorage } from '../../../tests/support/map-storage.ts';
 import { createProjectStorage } from '../../projects/storage/project-storage.ts';
 import { queuesOf } from './queues.ts';
 import { resendPending } from './resend.ts';
@@ -11,15 +12,7 @@ let kept: Map<string, string>;
 const openQueues = () =>
   queuesOf(
     createProjectStorage({
-      browserStorage: {
-        get length() {
-          return kept.size;
-        },
-        key: (index) => [...kept.keys()][index] ?? null,
-        getItem: (key) => kept.get(key) ?? null,
-        setItem: (key, value) => kept.set(key, value),
-        removeItem: (key) => kept.delete(key),
-      },
+      browserStorage: mapStorage(kept),
       bridge: () => undefined,
       owner: () => 'usr_1',
       chapterWriter: () => undefined,

@@ -4,6 +4,7 @@ import type {
   ProjectDiskReply,
   ProjectDiskRequest,
 } from '../../../common/projects/disk-store.ts';
+import { mapStorage } from '../../../tests/support/map-storage.ts';
 import { createKeeper } from './kept-value.ts';
 import { createProjectStorage } from './project-storage.ts';
 
@@ -35,18 +36,12 @@ const answer = (request: ProjectDiskRequest): ProjectDiskReply => {
 /** As a page that has just been loaded. */
 const load = () => {
   const storage = createProjectStorage({
-    browserStorage: {
-      get length() {
-        return page.size;
-      },
-      key: (index) => [...page.keys()][index] ?? null,
-      getItem: (key) => page.get(key) ?? null,
-      setItem: (key, value) => {
+    browserStorage: Object.assign(mapStorage(page), {
+      setItem: (key: string, value: string) => {
         if (value.length > PAGE_LIMIT) throw new Error('QuotaExceededError');
         page.set(key, value);
       },
-      removeItem: (key) => page.delete(key),
-    },
+    }),
     bridge: () => answer,
     patientBridge: () => async (request) => answer(request),
     owner: () => owner,

@@ -4,7 +4,8 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createProjectDiskStore } from '../../../backend/projects/project-disk-store.ts';
 import type { ProjectDiskReply, ProjectDiskRequest } from '../../../common/projects/disk-store.ts';
-import { type BrowserStorage, createProjectStorage } from './project-storage.ts';
+import { mapStorage } from '../../../tests/support/map-storage.ts';
+import { createProjectStorage } from './project-storage.ts';
 
 const FLOW = 'tovix.veloran.flow.v2';
 const LIST = 'tovix.veloran.projects.v1';
@@ -39,17 +40,8 @@ afterEach(() => {
 
 /** Every call is a page that has just been loaded. */
 const load = () => {
-  const browserStorage: BrowserStorage = {
-    get length() {
-      return local.size;
-    },
-    key: (index) => [...local.keys()][index] ?? null,
-    getItem: (key) => local.get(key) ?? null,
-    setItem: (key, value) => local.set(key, value),
-    removeItem: (key) => local.delete(key),
-  };
   return createProjectStorage({
-    browserStorage,
+    browserStorage: mapStorage(local),
     bridge: () => disk,
     owner: () => owner,
     chapterWriter: () => async (entry) => {

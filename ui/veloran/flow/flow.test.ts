@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Song } from '../../../common/films/songs.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { mapStorage } from '../../../tests/support/map-storage.ts';
 import { createProjectStorage } from '../../projects/storage/project-storage.ts';
 import { createHighlights } from './highlights.ts';
 
@@ -22,15 +23,7 @@ const openComputer = () => {
   const kept = new Map<string, string>();
   const account = { owner: 'usr_a' as string | null };
   const storage = createProjectStorage({
-    browserStorage: {
-      get length() {
-        return kept.size;
-      },
-      key: (index) => [...kept.keys()][index] ?? null,
-      getItem: (key) => kept.get(key) ?? null,
-      setItem: (key, value) => void kept.set(key, value),
-      removeItem: (key) => void kept.delete(key),
-    },
+    browserStorage: mapStorage(kept),
     bridge: () => undefined,
     owner: () => account.owner,
     chapterWriter: () => undefined,
