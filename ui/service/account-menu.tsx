@@ -1,6 +1,7 @@
 import './account-menu.css';
 import { ChevronDown, LogOut } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
+import { listenToKeys } from '../shared/keyboard.ts';
 import { useSession } from './session.ts';
 import { confirmLogout, switchAccount } from './switch-account.ts';
 
@@ -31,16 +32,15 @@ export const AccountMenu = ({ onSignOut, onError }: Props) => {
       if (!place.current?.contains(event.target as Node)) setOpen(false);
     };
     const typed = (event: KeyboardEvent) => {
-      // A question over the page takes its own Escape.
-      if (event.key !== 'Escape' || document.querySelector('dialog[open]')) return;
+      if (event.key !== 'Escape') return;
       setOpen(false);
       pill.current?.focus();
     };
     document.addEventListener('mousedown', pressed);
-    document.addEventListener('keydown', typed);
+    const stopKeys = listenToKeys(() => place.current, typed);
     return () => {
       document.removeEventListener('mousedown', pressed);
-      document.removeEventListener('keydown', typed);
+      stopKeys();
     };
   }, [open]);
 

@@ -5,6 +5,7 @@ import { canGenerate, startSectionsGenerate } from '../mediapool/generate.ts';
 import { requestNewProject } from '../mediapool/new-project.ts';
 import { changeFilm, useMediaPool } from '../mediapool/project.ts';
 import { useMediaPoolRun } from '../mediapool/run.ts';
+import { listenToKeys } from '../shared/keyboard.ts';
 import { useProduct } from './product.ts';
 import { showView } from './view.ts';
 
@@ -62,7 +63,7 @@ const pressCommand = (event: KeyboardEvent): void => {
   const id = keys[key.toLowerCase()];
   if (!id || !(metaKey || ctrlKey) || repeat || !isPoolShown()) return;
   if (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) return;
-  if (document.querySelector('dialog[open]') || (id === 'generate' && !isReady())) return;
+  if (id === 'generate' && !isReady()) return;
   event.preventDefault();
   actions[id]();
 };
@@ -78,11 +79,11 @@ const press = (event: KeyboardEvent): void => {
 /** Listens before the palette, whose own keys close it: a toggle after them would open it again. */
 export const followShortcuts = (): (() => void) => {
   window.addEventListener('keydown', press, { capture: true });
-  window.addEventListener('keydown', pressCommand);
+  const stopKeys = listenToKeys(() => document.body, pressCommand);
   window.addEventListener('command-palette-open', openPalette);
   return () => {
     window.removeEventListener('keydown', press, { capture: true });
-    window.removeEventListener('keydown', pressCommand);
+    stopKeys();
     window.removeEventListener('command-palette-open', openPalette);
     closePalette();
   };
