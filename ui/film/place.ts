@@ -9,7 +9,9 @@ import { STEP_ORDER_VERSION, stepIndexOf } from './steps.ts';
 
 /** Where a film lies while it is worked on, and what it is there. */
 export interface FilmPlace extends FilmKeys {
-  /** The signed-in account's key for the film, or for something that lies beside it. */
+  /** What is kept beside the film, such as its board's arrangement, is called so here. */
+  nameOf(base: string): string;
+  /** That name for the signed-in account alone. */
   keyOf(base: string): string;
   /** The film as it was left. */
   read(): FlowState;
@@ -38,6 +40,7 @@ export const highlightsPlace = ({ storage, getUserId }: Account): FilmPlace => {
   const { userScopedKey } = createFilmKeys(storage, getUserId);
   return {
     userScopedKey,
+    nameOf: (base) => base,
     keyOf: userScopedKey,
     read: () => restoreFilm(readStoredFilm(storage, userScopedKey(FLOW_KEY)) ?? {}),
     chapter: () => null,
@@ -66,9 +69,11 @@ const copyToOpen = (stored: StoredFlow | null, { saved, isReopened }: ChapterFil
 /** The film of one chapter: a full movie has several of them open, beside the highlights. */
 export const chapterPlace = ({ storage, getUserId }: Account, film: ChapterFilm): FilmPlace => {
   const { userScopedKey } = createFilmKeys(storage, getUserId);
-  const keyOf = (base: string) => userScopedKey(chapterKey(base, film.storageId));
+  const nameOf = (base: string) => chapterKey(base, film.storageId);
+  const keyOf = (base: string) => userScopedKey(nameOf(base));
   return {
     userScopedKey,
+    nameOf,
     keyOf,
     read: () => {
       const stored = copyToOpen(readStoredFilm(storage, keyOf(FLOW_KEY)), film);

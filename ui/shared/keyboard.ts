@@ -40,10 +40,11 @@ export const isMeant = (part: Element | null, event: Event): boolean => {
 
 const hear = (event: KeyboardEvent): void => {
   const meant = [...parts].filter(({ element }) => isMeant(element(), event));
-  const holdsFocus = ({ element }: Part) => element()?.contains(event.target as Node) === true;
+  const holds = ({ element }: Part, place: EventTarget | null): number =>
+    Number(element()?.contains(place as Node));
   const nearest = meant
-    .filter(holdsFocus)
-    .sort((one, other) => (one.element()?.contains(other.element()) ? 1 : -1));
+    .filter((part) => holds(part, event.target))
+    .sort((one, other) => holds(one, other.element()) - holds(other, one.element()));
   for (const { press } of new Set([...nearest, ...meant])) {
     if (event.defaultPrevented) return;
     press(event);

@@ -119,7 +119,10 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
     rates: frameRates.state,
     bed,
     firstRound,
-    storage: { ...writes, getItem: storage.getItem },
+    storage: {
+      getItem: (base) => storage.getItem(place.nameOf(base)),
+      writeItem: (base, value) => writes.writeItem(place.nameOf(base), value),
+    },
     keeper,
     shotQueue: queues.shots,
     fitToMusic: async () =>
