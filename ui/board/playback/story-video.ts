@@ -1,4 +1,4 @@
-/** One of the two videos on which the film's shots follow each other. */
+/** The film's shots follow each other on two videos; here is what each does. */
 
 interface Cue {
   /** Of the place in the film that it is to show. */
@@ -7,7 +7,7 @@ interface Cue {
   /** Seconds of the source. */
   sourceTime: number;
   speed?: number;
-  /** Its frame is there. */
+  /** The cue's frame is there. */
   onFrame?: () => void;
   onError?: () => void;
 }
