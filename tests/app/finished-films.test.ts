@@ -126,7 +126,6 @@ test('a media-pool film is made once, whatever interrupts it, and plays on in HD
 
 test('a media-pool film goes up on while a highlights film is opened', async () => {
   const { page } = app;
-  await saveGarden(page);
   await page.evaluate(() => {
     const flow = { projectId: 'proj_day', files: [{ path: '/day/a.mp4', name: 'a.mp4' }] };
     window.tovixProjectStorage.saveProjects([
@@ -134,12 +133,26 @@ test('a media-pool film goes up on while a highlights film is opened', async () 
     ]);
   });
   await page.reload();
-  await button('Show projects').click();
-  await button('Open project Garden').click();
+  // Its clips are added and tagged, three of them at once, and it gets a song.
+  stage.choose(...clips);
+  await page.getByRole('button', { name: 'Drop your footage' }).click();
+  await seen(`${clips.length} clips`);
+  const card = (index: number) => page.locator(`[data-clip-idx="${index}"]`);
+  await page.getByRole('button', { name: /^Reception/ }).click();
+  await card(0).click();
+  await card(2).click({ modifiers: ['Shift'] });
+  await page.getByRole('button', { name: /^Party/ }).click();
+  await card(3).click();
+  await seen(`4 selected · ${clips.length} clips`);
+  stage.choose(song);
+  await button('Song 1').click();
   await control('hold', { path: '/jobs/*/upload-slot' });
   await button('Generate Highlight').click();
-  const stateOf = async () => (await control('jobs'))[0].status;
+  const newest = async () => (await control('jobs'))[0];
+  const stateOf = async () => (await newest()).status;
   await until(async () => (await stateOf()) === 'awaiting_upload', 'the upload');
+  const { sectionClips } = (await newest()).settings;
+  expect([sectionClips.reception.length, sectionClips.party.length]).toEqual([3, 1]);
   await button('Full movie').click();
   await button('Show projects').click();
   await button('Open project The day').click();

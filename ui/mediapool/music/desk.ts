@@ -82,18 +82,13 @@ export const createMusicDesk = (): MusicDesk => {
     },
     step: (direction) => {
       const clips = history[direction](placed());
-      if (clips) keep(clips);
+      // Another song must not get the places of the one before it.
+      if (clips && filesOf(clips) !== filesOf(placed())) history.clear();
+      else if (clips) keep(clips);
     },
     open: () => {
-      let files = filesOf(placed());
       player.take(placed());
-      const stop = useMediaPool.subscribe(() => {
-        const clips = placed();
-        // Another song must not get the places of the one before it.
-        if (filesOf(clips) !== files) history.clear();
-        files = filesOf(clips);
-        player.take(clips);
-      });
+      const stop = useMediaPool.subscribe(() => player.take(placed()));
       const close = player.open();
       return () => {
         stop();

@@ -40,7 +40,7 @@ export const PaletteBar = (props: Props) => {
         active={active}
         countOf={(id) => counts.get(normalizeSectionId(id)) ?? 0}
         palette={pool}
-        adding={allowSectionAdd ? props : null}
+        adding={allowSectionAdd ? { ...props, allowNewSection: !props.compactDropCopy } : null}
       />
       {onGenerate && (
         <Button

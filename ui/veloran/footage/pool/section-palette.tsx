@@ -13,7 +13,10 @@ import type { PaletteSection } from './sections.ts';
 
 const DRAGGED_SECTION = 'text/section';
 
-type AddProps = Pick<FootagePoolProps, 'projectSections' | 'compactDropCopy'>;
+interface AddProps extends Pick<FootagePoolProps, 'projectSections' | 'compactDropCopy'> {
+  /** Besides the presets one of the user's own can be made. */
+  allowNewSection?: boolean;
+}
 
 interface Props {
   sections: PaletteSection[];
@@ -40,7 +43,7 @@ const AddSection = ({ sections, palette, adding }: Props) => {
         open={anchor !== null}
         anchor={anchor}
         compact={isCompact}
-        allowNewSection={!isCompact}
+        allowNewSection={adding?.allowNewSection}
         projectSections={adding?.projectSections}
         existingTypes={sections.map(({ id }) => pickerId(id))}
         usedColors={sections.map(({ color }) => color)}

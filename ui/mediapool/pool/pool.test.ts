@@ -1,0 +1,71 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { openMediaPoolPage } from '../../../tests/support/media-pool-page.ts';
+import { closeMediaPool, openMediaPool, useMediaPool } from '../project.ts';
+import { projectIdFromPath, projectOfFolder } from '../project-names.ts';
+import { keyFolderOf } from './imports.ts';
+import { createPool } from './pool.ts';
+
+const FOLDERS: Record<string, string[]> = {
+  '/day': ['/day/Card 2', '/day/a.mp4'],
+  '/day/Card 2': ['/day/Card 2/clip10.mp4', '/day/Card 2/clip2.mp4', '/day/Card 2/._clip2.mp4'],
+};
+
+beforeEach(() => {
+  openMediaPoolPage({
+    listDirectory: async (folder) =>
+      (FOLDERS[folder] ?? []).map((path) => {
+        const name = path.split('/').at(-1) ?? '';
+        return { path, name, isDirectory: path in FOLDERS };
+      }),
+    probeDurations: async (paths) => ({
+      ok: true,
+      durationsByPath: Object.fromEntries(paths.map((path) => [path, 5])),
+    }),
+    generatePostersBatch: async () => ({ results: [] }),
+  });
+  return () => vi.unstubAllGlobals();
+});
+
+const clips = () => useMediaPool.getState().film.mpClips;
+
+test('footage that is added twice at once comes in once', async () => {
+  const pool = createPool();
+  await Promise.all([pool.addFootage(['/day']), pool.addFootage(['/day/Card 2', '/b.mp4'])]);
+  expect(
+    clips()
+      .map(({ name }) => name)
+      .sort(),
+  ).toEqual(['a.mp4', 'b.mp4', 'clip10.mp4', 'clip2.mp4']);
+  expect(new Set(clips().map(({ id }) => id)).size).toBe(4);
+  expect(pool.view.getState().progress).toBeNull();
+});
+
+test('footage does not end up in a project that was opened while it was read', async () => {
+  const adding = createPool().addFootage(['/day']);
+  openMediaPool('proj_other', {});
+  await adding;
+  expect(clips()).toEqual([]);
+});
+
+test('a removed section leaves its clips without a tag', () => {
+  openMediaPool('proj_a', { mpClips: [{ name: 'a', path: '/a', tag: 'party' }] });
+  const pool = createPool();
+  pool.toggleSection('party');
+  pool.removePoolSection('party');
+  expect(clips()[0]?.tag).toBeNull();
+  expect(pool.view.getState().active).toBeNull();
+  closeMediaPool();
+});
+
+test.each([
+  [['/other/a.mp4', '/day/Card 2'], 'proj_clips'],
+  [['/weddings/Noa/a.mp4'], projectIdFromPath('/weddings/Noa')],
+  [['/new/a.mp4'], undefined],
+])('dropped footage leads to the project that it is of: %j', (paths, id) => {
+  const projects = [
+    { id: 'proj_movie', type: 'zaze' as const, zaze: {} },
+    { id: 'proj_clips', mpClips: [{ name: 'x', path: '/day/Card 2/x.mp4' }] },
+    { id: projectIdFromPath('/weddings/Noa') },
+  ];
+  expect(projectOfFolder(projects, keyFolderOf(paths) ?? '')).toBe(id);
+});

@@ -1,0 +1,55 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { openMediaPoolPage } from '../../tests/support/media-pool-page.ts';
+import { chooseSong } from './editing.ts';
+import { createMusicDesk } from './music/desk.ts';
+import { openMediaPool, useMediaPool } from './project.ts';
+import { totalMusicSeconds } from './songs.ts';
+
+const seconds: Record<string, number> = { '/a.wav': 200, '/b.wav': 100, '/c.wav': 50 };
+
+beforeEach(() => {
+  openMediaPoolPage({ getVideoDuration: async (path) => seconds[path] ?? null });
+  return () => vi.unstubAllGlobals();
+});
+
+const film = () => useMediaPool.getState().film;
+
+const twoSongs = {
+  ...{ songPath: '/a.wav', song1Duration: 200, song2Path: '/b.wav', song2Duration: 100 },
+  crossfadeDuration: 4,
+};
+
+test('the second song of an older project lies where its film plays it, under the crossfade', () => {
+  openMediaPool('proj_a', twoSongs);
+  expect(film()).toMatchObject({ song2StartTime: 196, song1FadeOut: 4, song2FadeIn: 4 });
+  expect(totalMusicSeconds(film())).toBe(296);
+  openMediaPool('proj_b', { ...twoSongs, song1StartTime: 150 });
+  expect(film()).toMatchObject({ song1StartTime: 150, song2StartTime: 0 });
+});
+
+test.each([
+  ['one after the other', [1, 2] as const, 200],
+  ['the second before the first', [2, 1] as const, 200],
+])('songs chosen %s follow each other', async (_what, order, start) => {
+  for (const track of order) await chooseSong(track, track === 1 ? '/a.wav' : '/b.wav');
+  expect(film()).toMatchObject({ song1StartTime: 0, song2StartTime: start, song2TrimEnd: 100 });
+});
+
+test('a moved song can be put back, but not another one in its place', async () => {
+  openMediaPool('proj_a', twoSongs);
+  const desk = createMusicDesk();
+  const moveFirst = (startTime: number) =>
+    desk.place(
+      desk.clips().map((clip, index) => (clip && index === 0 ? { ...clip, startTime } : clip)),
+    );
+  moveFirst(30);
+  moveFirst(30);
+  desk.step('undo');
+  expect(film().song1StartTime).toBe(0);
+  desk.step('redo');
+  expect(film().song1StartTime).toBe(30);
+
+  await chooseSong(1, '/c.wav');
+  desk.step('undo');
+  expect(film()).toMatchObject({ songPath: '/c.wav', song1StartTime: 0, songTrimEnd: 50 });
+});
