@@ -4,15 +4,16 @@ import { basename, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
-import { makeSong } from '../../scripts/sample/song.ts';
+import { readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { makeMedia } from '../support/media.ts';
 import { openFilm, savedFilm } from '../support/open-film.ts';
-import { type ShortShots, shortShotsFilm, withRound } from '../support/short-shots.ts';
-import { type Stage, setStage, signIn, until } from './harness.ts';
-
-const CLIPS = 12;
-const CLIP_SECONDS = 5;
+import {
+  openForShortShots,
+  type ShortShots,
+  shortShotsFilm,
+  withRound,
+} from '../support/short-shots.ts';
+import { type Stage, until } from './harness.ts';
 
 let stage: Stage;
 let page: Page;
@@ -20,16 +21,7 @@ let clips: string[];
 let song: string;
 
 beforeAll(async () => {
-  stage = await setStage();
-  const [app, ...media] = await Promise.all([
-    stage.launch(),
-    makeColourClips(stage.folder, CLIPS, { seconds: CLIP_SECONDS }),
-    makeSong(stage.folder, 'First dance.mp3', { bpm: 120, seconds: 70 }),
-  ]);
-  [clips, song] = media;
-  page = app.page;
-  await page.setViewportSize({ width: 1440, height: 900 });
-  await signIn(stage, page, 'editor@example.com');
+  ({ stage, page, clips, song } = await openForShortShots());
 });
 afterAll(() => stage.remove());
 

@@ -2,14 +2,10 @@ import { basename } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { BoardRow } from '../../common/films/review.ts';
-import { makeColourClips } from '../../scripts/sample/colour-clips.ts';
-import { makeSong } from '../../scripts/sample/song.ts';
-import { type Stage, setStage, signIn, until } from '../app/harness.ts';
+import { type Stage, until } from '../app/harness.ts';
 import { openFilm } from '../support/open-film.ts';
 import { ownPageTask } from '../support/page-tasks.ts';
-import { shortShotsFilm, withRound } from '../support/short-shots.ts';
-
-const CLIPS = 12;
+import { openForShortShots, shortShotsFilm, withRound } from '../support/short-shots.ts';
 
 let stage: Stage;
 let page: Page;
@@ -17,16 +13,7 @@ let clips: string[];
 let song: string;
 
 beforeAll(async () => {
-  stage = await setStage();
-  const [app, ...media] = await Promise.all([
-    stage.launch(),
-    makeColourClips(stage.folder, CLIPS),
-    makeSong(stage.folder, 'First dance.mp3', { bpm: 120, seconds: 70 }),
-  ]);
-  [clips, song] = media;
-  page = app.page;
-  await page.setViewportSize({ width: 1440, height: 900 });
-  await signIn(stage, page, 'editor@example.com');
+  ({ stage, page, clips, song } = await openForShortShots());
 });
 afterAll(() => stage.remove());
 
@@ -35,9 +22,9 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 test('a board of 120 shots and 300 reserves is moved without a stutter', async () => {
   const film = shortShotsFilm('large', { clips, song, counts: { outdoor: 60, party: 60 } });
   const reserves = Array.from({ length: 300 }, (_, index) => {
-    const file = basename(clips[index % CLIPS] ?? '');
+    const file = basename(clips[index % clips.length] ?? '');
     // The film's own moments would not be shown beside it as well.
-    const start = 0.05 + 0.1 * Math.floor(index / CLIPS);
+    const start = 0.05 + 0.1 * Math.floor(index / clips.length);
     const row: BoardRow = { key: `reserve ${index}`, file, section_id: 'outdoor', start };
     return { row: { ...row, section_rank: 1000 + index, end: start + 2 }, forPrimary: null };
   });

@@ -3,8 +3,25 @@ import type { BoardEdits } from '../../common/films/board-edits.ts';
 import type { StoredFlow } from '../../common/films/flow.ts';
 import type { BoardRow } from '../../common/films/review.ts';
 import type { RoundPick } from '../../common/films/rounds.ts';
+import { makeColourClips } from '../../scripts/sample/colour-clips.ts';
+import { makeSong } from '../../scripts/sample/song.ts';
+import { setStage, signIn } from '../app/harness.ts';
 
+const CLIPS = 12;
 const CLIP_SECONDS = 5;
+
+/** The application with its editor signed in, and what films of short shots are made of. */
+export const openForShortShots = async () => {
+  const stage = await setStage();
+  const [{ page }, clips, song] = await Promise.all([
+    stage.launch(),
+    makeColourClips(stage.folder, CLIPS, { seconds: CLIP_SECONDS }),
+    makeSong(stage.folder, 'First dance.mp3', { bpm: 120, seconds: 70 }),
+  ]);
+  await page.setViewportSize({ width: 1440, height: 900 });
+  await signIn(stage, page, 'editor@example.com');
+  return { stage, page, clips, song };
+};
 
 export interface ShortShots {
   clips: string[];
