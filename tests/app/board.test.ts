@@ -88,7 +88,7 @@ test('a graded shot has the same colours on its tile, in the preview and in the 
   const path = await makeMedia(stage.folder, 'Couple.mp4', ...still);
   const film = filmOf('graded', { outdoor: 4 });
   const files = film.files?.map((file, index) => (index === 2 ? { ...file, path } : file));
-  // Its first round was made and removed: the monitor plays what would be rendered.
+  // The film’s first round was made and removed: the monitor plays what would be rendered.
   await openFilm(page, { ...film, files, initialRoundPreparedJobId: film.cloudJobId });
   await button('Open outdoor').click();
   const tile = page.locator('.vel-boardtile').nth(2);
@@ -151,7 +151,7 @@ test('a film of which no preview can be made is played from its sources', async 
   rmSync(previews, { recursive: true, force: true });
   writeFileSync(previews, 'no folder');
   const film = filmOf('unseen', { outdoor: 4 });
-  // Its first round was made and removed.
+  // The film’s first round was made and removed.
   await openFilm(page, { ...film, initialRoundPreparedJobId: film.cloudJobId });
   const player = page.locator('.vel-dockplayer');
   const seen = player.locator('video:not([hidden])');

@@ -136,7 +136,7 @@ test('clips go from Storage to the board and back, each way as one step', async 
   const before = await names(cards);
   await dragOut(page, cards.nth(4), button('Close outdoor'));
   await becomes(reserves, before.slice(4, 6));
-  // Its keys are heard, however far the card is scrolled away that was pressed last.
+  // The panel’s keys are heard, however far the card is scrolled away that was pressed last.
   const [pressed = ''] = await order();
   await cards.nth(0).click();
   await page.mouse.wheel(0, 5000);

@@ -33,7 +33,7 @@ test('a board of 120 shots and 300 reserves is moved without a stutter', async (
   await page.getByTitle('Reserves for this section').click();
   await until(async () => (await page.locator('.vel-boardtile').count()) === 360, 'all tiles');
 
-  // It ends where it began, with the tiles in sight.
+  // The way ends where it began, with the tiles in sight.
   const wander = async () => {
     await page.mouse.move(300, 500);
     for (let step = 0; step < 30; step++)

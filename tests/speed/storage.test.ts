@@ -54,7 +54,7 @@ test.each([
       await panel.mouse.move(x + 5, y + 45);
       await panel.mouse.down();
       await panel.mouse.move(x + 80, y + height - 5, { steps: 6 });
-      // It scrolls along.
+      // The panel scrolls along.
       await until(() => area.evaluate((inside) => inside.scrollTop > 600), 'more cards');
       await panel.mouse.up();
     });
