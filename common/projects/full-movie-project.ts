@@ -46,6 +46,8 @@ export interface UncutPart {
   submittedFiles?: FootageFile[] | null;
   sections?: Section[];
   excludedFiles?: string[];
+  /** The sound recorders' files, in their order. */
+  recorders?: string[];
   sharedOfferedPaths?: string[];
   result?: ChapterResult | null;
 }
@@ -58,8 +60,10 @@ export interface LivePart {
   cloudJobId?: string | null;
   projectId?: string;
   runState?: StoredRunState | null;
-  /** The sound recorder's file. */
+  /** The sound recorder's file, or the one that several were joined into. */
   audioFile?: string | null;
+  recorderFiles?: string[];
+  ambienceCam?: string | null;
   weddingDate?: string | null;
 }
 
@@ -82,9 +86,24 @@ export interface FullMovieChapter {
   sharedOfferedPaths?: string[];
 }
 
+/** All of a full movie that is saved; the ceremony cut from several cameras is its own. */
 export interface FullMovieState {
   chapters?: FullMovieChapter[];
+  /** The wedding's footage, as the chapters share it. */
+  projectLibrary?: { files: FootageFile[]; sections: Section[] };
   cameras?: MulticamCamera[];
+  /** What older projects call the files of the first and the second camera. */
+  mainFiles?: string[];
+  backupFiles?: string[];
+  /** The sound recorders' files, in their order. */
+  recorderFiles?: string[];
+  /** The camera whose own sound stands in for a recorder. */
+  cameraAudioCamId?: string | null;
+  /** The camera that gives the sound of the room. */
+  ambienceCam?: string | null;
+  runTarget?: 'cloud';
+  /** The ceremony's last film in full quality. */
+  hdOutPath?: string | null;
   sharedHighlightsId?: string | null;
   cloudJobId?: string | null;
   result?: ChapterResult | null;

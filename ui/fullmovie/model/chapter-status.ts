@@ -1,0 +1,103 @@
+import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
+import { chapterHasInputs, chapterMode } from './chapters.ts';
+import type { ChapterApi, ChapterMonitorEntry, ChapterProgress } from './hand-over.ts';
+import type { Ceremony } from './movie-record.ts';
+import { chapterStatusTexts } from './status-texts.ts';
+
+/** What a chapter's panel has told last. */
+export interface ChapterReport {
+  isRunning?: boolean;
+  progress?: ChapterProgress | null;
+  api?: ChapterApi | null;
+  monitor?: ChapterMonitorEntry | null;
+  /** Cuts of a montage that is finished. */
+  clipCount?: number;
+  isScanning?: boolean;
+}
+
+const NOTHING: ChapterReport = {};
+
+type Reports = Record<string, ChapterReport | undefined>;
+
+export const reportOf = (reports: Reports, { id }: FullMovieChapter): ChapterReport =>
+  reports[id] ?? NOTHING;
+
+const countFiles = (lists: { files?: string[] }[] = []): number =>
+  lists.reduce((total, { files }) => total + (files?.length ?? 0), 0);
+
+const counted = (count: number, unit = 'file'): string =>
+  `${count} ${unit}${count === 1 ? '' : 's'}`;
+
+export const chapterMetaText = (chapter: FullMovieChapter, ceremony: Ceremony): string => {
+  const { live, uncut, flow, engine, modePending } = chapter;
+  const mode = chapterMode(chapter);
+  if (modePending) return 'No files yet';
+  if (mode === 'live') {
+    const count = countFiles(live?.cameras);
+    return count > 0 || live?.audioFile
+      ? counted(count, chapterStatusTexts(chapter).unit)
+      : 'No files yet';
+  }
+  if (engine === 'zaze') {
+    const count = countFiles(ceremony.cameras);
+    return count > 0 || ceremony.recorderFiles.length > 0 ? counted(count) : 'No files yet';
+  }
+  const { length } = (mode === 'uncut' ? uncut?.files : flow?.files) ?? [];
+  return length > 0 ? counted(length) : 'No files yet';
+};
+
+export const isChapterDone = (
+  chapter: FullMovieChapter,
+  { clipCount = 0 }: ChapterReport,
+  { result, cloudJobId }: Ceremony,
+): boolean => {
+  const { engine, uncut, live } = chapter;
+  const mode = chapterMode(chapter);
+  if (mode === 'uncut') return Boolean(uncut?.result?.video?.length);
+  if (engine === 'zaze')
+    return Boolean(result?.video && (!result.cloud || cloudJobId || result.jobId));
+  if (mode === 'live') return Boolean(live?.result?.cloud && live.cloudJobId);
+  return clipCount > 0;
+};
+
+export interface StatusPill {
+  text: 'Processing' | 'Failed' | 'Done' | 'Ready' | 'Setup';
+  tone: 'busy' | 'fail' | 'done' | 'ready' | 'idle';
+}
+
+const runOf = (chapter: FullMovieChapter, ceremony: Ceremony): string | undefined => {
+  if (chapter.engine === 'zaze') return ceremony.phase;
+  return chapterMode(chapter) === 'live' ? chapter.live?.runState?.status : undefined;
+};
+
+export const chapterStatusPill = (
+  chapter: FullMovieChapter,
+  report: ChapterReport,
+  ceremony: Ceremony,
+): StatusPill => {
+  const run = runOf(chapter, ceremony);
+  if (report.isRunning || run === 'running' || run === 'processing')
+    return { text: 'Processing', tone: 'busy' };
+  if (run === 'error') return { text: 'Failed', tone: 'fail' };
+  if (isChapterDone(chapter, report, ceremony)) return { text: 'Done', tone: 'done' };
+  return report.api?.ready ? { text: 'Ready', tone: 'ready' } : { text: 'Setup', tone: 'idle' };
+};
+
+/** The chapter has a place in the film: it has been given something to work on. */
+export const isInFilm = (chapter: FullMovieChapter, { cameras }: Ceremony): boolean =>
+  chapter.engine === 'zaze' ? countFiles(cameras) > 0 : chapterHasInputs(chapter);
+
+/** Every file without which the chapter cannot be made. */
+export const sourceFilesOf = (chapter: FullMovieChapter, ceremony: Ceremony): string[] => {
+  const { engine, uncut, live, flow } = chapter;
+  const mode = chapterMode(chapter);
+  const ofCameras = (cameras: { files?: string[] }[] = []) =>
+    cameras.flatMap(({ files = [] }) => files);
+  if (engine === 'zaze') return [...ofCameras(ceremony.cameras), ...ceremony.recorderFiles];
+  if (mode === 'uncut') return [...(uncut?.files ?? []), ...(uncut?.recorders ?? [])];
+  if (mode === 'live') {
+    const sound = live?.recorderFiles ?? (live?.audioFile ? [live.audioFile] : []);
+    return [...ofCameras(live?.cameras), ...sound];
+  }
+  return [...(flow?.files ?? []), ...(flow?.songs ?? [])].flatMap(({ path }) => path ?? []);
+};

@@ -1,0 +1,103 @@
+import type {
+  ChapterResult,
+  FullMovieChapter,
+  FullMovieState,
+  MulticamCamera,
+  StoredRunState,
+} from '../../../common/projects/full-movie-project.ts';
+import { normalizeCameras } from './cameras.ts';
+import { migrateChapterList } from './chapters.ts';
+
+/** A full movie as it is worked on: what is saved of it, and where its ceremony is. */
+
+export type CeremonyPhase = 'setup' | 'running' | 'done' | 'error';
+
+/** The project's own cut from several cameras: what it is made of, and how far it is. */
+export interface Ceremony {
+  cameras: MulticamCamera[];
+  recorderFiles: string[];
+  /** The recorder's file, or the one that several were joined into; empty without one. */
+  audioFile: string;
+  cameraAudioCamId: string | null;
+  ambienceCam: string | null;
+  cloudJobId: string | null;
+  result: ChapterResult | null;
+  hdOutPath: string | null;
+  phase: CeremonyPhase;
+  pct: number;
+  stage: string;
+  error: string;
+}
+
+export interface MovieRecord {
+  chapters: FullMovieChapter[];
+  /** The chapter that was added or opened last. */
+  viewedChapterId: string | null;
+  /** The highlights film whose footage is this movie's. */
+  sharedHighlightsId: string | null;
+  library: NonNullable<FullMovieState['projectLibrary']>;
+  ceremony: Ceremony;
+}
+
+const phaseOf = ({ openInSetup, result, runState }: FullMovieState): CeremonyPhase => {
+  if (openInSetup) return 'setup';
+  if (result) return 'done';
+  if (runState?.status === 'processing') return 'running';
+  return runState?.status === 'error' ? 'error' : 'setup';
+};
+
+const restoreCeremony = (stored: FullMovieState): Ceremony => {
+  const { cameras, audioFile, recorderFiles, openInSetup, runState } = stored;
+  const { mainFiles = [], backupFiles = [] } = stored;
+  return {
+    cameras: normalizeCameras(
+      cameras ?? [
+        { id: 'a', name: 'Camera A', role: 'primary', files: mainFiles },
+        { id: 'b', name: 'Camera B', role: 'wide', files: backupFiles },
+      ],
+    ),
+    recorderFiles: recorderFiles ?? (audioFile ? [audioFile] : []),
+    audioFile: audioFile ?? '',
+    cameraAudioCamId: stored.cameraAudioCamId ?? null,
+    ambienceCam: stored.ambienceCam ?? null,
+    cloudJobId: openInSetup ? null : (stored.cloudJobId ?? null),
+    result: openInSetup ? null : (stored.result ?? null),
+    hdOutPath: stored.hdOutPath ?? null,
+    phase: phaseOf(stored),
+    pct: runState?.pct ?? 0,
+    stage: runState?.stage ?? '',
+    error: runState?.error ?? '',
+  };
+};
+
+export const restoreMovie = (
+  stored: FullMovieState & { openChapterId?: string | null } = {},
+): MovieRecord => {
+  const hasCeremony = stored.result || stored.cloudJobId || stored.openInSetup;
+  return {
+    chapters: migrateChapterList(stored.chapters),
+    viewedChapterId: stored.openChapterId ?? (hasCeremony ? 'ceremony' : null),
+    sharedHighlightsId: stored.sharedHighlightsId ?? null,
+    library: stored.projectLibrary ?? { files: [], sections: [] },
+    ceremony: restoreCeremony(stored),
+  };
+};
+
+export const ceremonyRunState = ({ phase, pct, stage, error }: Ceremony): StoredRunState => ({
+  status: phase === 'running' ? 'processing' : phase,
+  pct,
+  stage,
+  error: error || null,
+});
+
+/** As the project's record keeps it. */
+export const storeMovie = ({ ceremony, library, ...movie }: MovieRecord): FullMovieState => {
+  const { phase, pct, stage, error, ...inputs } = ceremony;
+  return {
+    ...movie,
+    projectLibrary: library,
+    ...inputs,
+    runTarget: 'cloud',
+    runState: ceremonyRunState(ceremony),
+  };
+};
