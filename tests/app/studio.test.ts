@@ -104,7 +104,7 @@ test('a film is played, changed, kept and exported', async () => {
     return studio.getByRole('button', { name: 'Play', exact: true }).isVisible();
   }, 'the end of the film');
   expect(shown).toEqual(shown.toSorted());
-  expect(shown.at(-1)).toBe(3);
+  expect(await seen(studio)).toBe(3);
 
   // The second clip goes to the end of the film, and loses its half there.
   const [first, last] = [clipsOf(studio).nth(1), clipsOf(studio).last()];

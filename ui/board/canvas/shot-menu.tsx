@@ -26,8 +26,6 @@ export interface ChosenShot {
 
 const WIDTH = 130;
 const HEIGHT = 104;
-/** The pointer is over the menu: let go beside it, the button that opened it would close it again. */
-const UNDER_POINTER = 6;
 
 /** Where on its tile a shot was pressed. */
 export const pressedAt = (tile: HTMLElement, { clientX, clientY, buttons }: MouseEvent) => {
@@ -49,8 +47,8 @@ const followTile = (menu: HTMLElement, { tile, x, y }: ChosenShot, onGone: () =>
     if (!tile.isConnected) return onGone();
     const { left, top, width, height } = tile.getBoundingClientRect();
     const within = (at: number, most: number) => Math.min(Math.max(0, at), most);
-    menu.style.left = `${within(left + width * x - UNDER_POINTER, view.innerWidth - WIDTH)}px`;
-    menu.style.top = `${within(top + height * y - UNDER_POINTER, view.innerHeight - HEIGHT)}px`;
+    menu.style.left = `${within(left + width * x, view.innerWidth - WIDTH)}px`;
+    menu.style.top = `${within(top + height * y, view.innerHeight - HEIGHT)}px`;
     request = requestAnimationFrame(place);
   };
   place();
