@@ -1,10 +1,10 @@
+import { createScreen } from '../../ui/media/playing/cuts/screen.ts';
+import { createSources, NO_SOURCES } from '../../ui/media/playing/cuts/sources.ts';
 import type { StudioShot } from '../model/shots.ts';
 import type { StudioStore } from '../state.ts';
 import { createMusic } from './music.ts';
 import { createPlayer, type Player } from './player.ts';
-import { createScreen } from './screen.ts';
 import { createShotPreview } from './shot-preview.ts';
-import { createSources, NO_SOURCES } from './sources.ts';
 
 /** Shows the film, or a shot of the project in its place. */
 export interface Monitor {

@@ -1,11 +1,11 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import { createPictures } from '../../ui/media/playing/cuts/pictures.ts';
+import type { Screen } from '../../ui/media/playing/cuts/screen.ts';
+import type { Sources } from '../../ui/media/playing/cuts/sources.ts';
 import { clamp } from '../../ui/shared/clamp.ts';
-import { editDuration, type StudioEdit } from '../model/edit.ts';
+import { editDuration, locateFilmTime, type StudioEdit } from '../model/edit.ts';
 import { createFilmClock } from './film-clock.ts';
 import type { Music } from './music.ts';
-import { createPictures } from './pictures.ts';
-import type { Screen } from './screen.ts';
-import type { Sources } from './sources.ts';
 
 export interface PlayerState {
   playing: boolean;
@@ -66,7 +66,8 @@ export const createPlayer = ({ screen, sources, music }: Parts): Player => {
 
   const show = () => {
     const isRunning = isPlaying() && clock.isRunning();
-    tellWaiting(!pictures.show(edit, Math.min(time, filmLength - LAST_PICTURE), isRunning));
+    const place = locateFilmTime(edit, Math.min(time, filmLength - LAST_PICTURE));
+    tellWaiting(!pictures.show(edit.clips, place, isRunning));
   };
 
   const follow = () => music.follow({ time, playing: isPlaying(), filmLength });

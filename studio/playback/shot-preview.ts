@@ -1,8 +1,8 @@
+import { createDeck, cueDeck, emptyDeck, hasPicture } from '../../ui/media/playing/cuts/deck.ts';
+import type { Screen } from '../../ui/media/playing/cuts/screen.ts';
+import type { Sources } from '../../ui/media/playing/cuts/sources.ts';
 import type { StudioShot } from '../model/shots.ts';
 import type { StudioStore } from '../state.ts';
-import { createDeck, cueDeck, emptyDeck, hasPicture } from './deck.ts';
-import type { Screen } from './screen.ts';
-import type { Sources } from './sources.ts';
 
 /** Shows a shot on the monitor, over and over, in place of the film. */
 export interface ShotPreview {

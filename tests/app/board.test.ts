@@ -154,7 +154,17 @@ test('a film of which no preview can be made is played from its sources', async 
   // The film’s first round was made and removed.
   await openFilm(page, { ...film, initialRoundPreparedJobId: film.cloudJobId });
   const player = page.locator('.vel-dockplayer');
-  const seen = player.locator('video:not([hidden])');
+  const drawn = await page.evaluateHandle(() => {
+    const last = { file: '', time: 0 };
+    const pen = CanvasRenderingContext2D.prototype;
+    const draw = pen.drawImage as (...args: unknown[]) => void;
+    pen.drawImage = function (this: typeof pen, image: CanvasImageSource, ...place: unknown[]) {
+      if (image instanceof HTMLVideoElement)
+        Object.assign(last, { file: image.src, time: image.currentTime });
+      draw.call(this, image, ...place);
+    } as typeof pen.drawImage;
+    return last;
+  });
   // The song itself plays until its mix for the film is there.
   await player.locator('audio[src$=".wav"]').waitFor({ state: 'attached' });
   // Second of the film, its shot, and the second of that one's source.
@@ -167,13 +177,10 @@ test('a film of which no preview can be made is played from its sources', async 
       song.currentTime = at;
     }, time);
     const name = basename(clips[shot] ?? '');
-    await until(
-      () =>
-        seen.evaluateAll(([video], end) => (video as HTMLVideoElement)?.src.endsWith(end), name),
-      `shot ${shot}`,
-    );
-    const at = await seen.evaluate((video: HTMLVideoElement) => video.currentTime);
-    expect(Math.abs(at - source)).toBeLessThan(0.05);
+    await until(async () => {
+      const seen = await drawn.jsonValue();
+      return seen.file.endsWith(name) && Math.abs(seen.time - source) < 0.05;
+    }, `second ${source} of shot ${shot}`);
   }
 });
 

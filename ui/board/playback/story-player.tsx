@@ -20,23 +20,11 @@ const AT_END = 0.04;
 /** The shots themselves, where no preview could be made of them. */
 const StoryShots = () => {
   const board = useBoard();
-  const first = useRef<HTMLVideoElement>(null);
-  const second = useRef<HTMLVideoElement>(null);
+  const canvas = useRef<HTMLCanvasElement>(null);
   useEffect(() => {
-    if (first.current && second.current)
-      return playStoryShots(board, [first.current, second.current]);
+    if (canvas.current) return playStoryShots(board, canvas.current);
   }, [board]);
-  return [first, second].map((video, index) => (
-    <video
-      key={index === 0 ? 'a' : 'b'}
-      ref={video}
-      className="film-video"
-      preload="auto"
-      muted
-      playsInline
-      hidden
-    />
-  ));
+  return <canvas ref={canvas} className="film-video" />;
 };
 
 const COLORS = 'vel-storycolors';

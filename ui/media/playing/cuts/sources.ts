@@ -1,6 +1,6 @@
-import { createSingleFlight } from '../../common/single-flight.ts';
-import { desktopBridge } from '../../ui/bridge.ts';
-import { ensureMediaProxy, hasMediaProxy, resolveMediaUrl } from '../../ui/media/media-address.ts';
+import { createSingleFlight } from '../../../../common/single-flight.ts';
+import { desktopBridge } from '../../../bridge.ts';
+import { ensureMediaProxy, hasMediaProxy, resolveMediaUrl } from '../../media-address.ts';
 
 /** Where a source's pictures come from now. */
 export interface Footage {
