@@ -4,7 +4,9 @@ import { downloadChannels } from './cloud/download-channels.ts';
 import { proxyChannels } from './cloud/proxy-channels.ts';
 import { uploadChannels } from './cloud/upload-channels.ts';
 import { deliveryChannels } from './deliveries/delivery-channels.ts';
+import { recorderBedChannels } from './documentary/recorder-beds.ts';
 import { ceremonyHdRenderChannels } from './full-movie/ceremony-hd-render.ts';
+import { ceremonyRecorderChannels } from './full-movie/ceremony-recorders.ts';
 import { ceremonyRunChannels } from './full-movie/ceremony-run.ts';
 import { liveChapterChannels } from './full-movie/live-chapters.ts';
 import { wholeFilmExportChannels } from './full-movie/whole-film-export.ts';
@@ -75,5 +77,7 @@ export const features: Feature[] = [
   ceremonyRunChannels,
   ceremonyHdRenderChannels,
   liveChapterChannels,
+  ceremonyRecorderChannels,
+  recorderBedChannels,
   wholeFilmExportChannels,
 ];

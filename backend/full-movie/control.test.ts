@@ -1,8 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { Worker } from 'node:worker_threads';
 import { afterAll, expect, test } from 'vitest';
 import type { ShellWindow } from '../../shell/types.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
@@ -11,12 +10,6 @@ import { studioExportChannels } from '../studio/studio-export.ts';
 import { slots } from '../tools/children.ts';
 import { ceremonyHdRenderChannels, hdRender } from './ceremony-hd-render.ts';
 import { ceremonyEngine, ceremonyRunChannels, publishZazeState } from './ceremony-run.ts';
-import {
-  getLiveExportCache,
-  liveChapterChannels,
-  liveChapterId,
-  liveChapterWorkers,
-} from './live-chapters.ts';
 import { wholeFilmExport, wholeFilmExportChannels } from './whole-film-export.ts';
 
 const main = testCaller();
@@ -27,7 +20,6 @@ const call = callerOf(app, (app) => ({
   ...studioExportChannels(app),
   ...ceremonyRunChannels(app),
   ...ceremonyHdRenderChannels(app),
-  ...liveChapterChannels(app),
   ...wholeFilmExportChannels(app),
 }));
 
@@ -90,43 +82,4 @@ test('a ceremony run is told to the main window and kept in its project', async 
   app.signedIn.owner = 'usr_other';
   publishZazeState(app, { status: 'error' });
   expect(JSON.parse(readFileSync(file, 'utf8')).status).toBe('done');
-});
-
-test("a page cancels its own chapter's work only", async () => {
-  const script = "require('worker_threads').parentPort.once('message', () => {})";
-  const [own, other] = [1, 2].map((page) => {
-    const worker = new Worker(script, { eval: true });
-    liveChapterWorkers.set(liveChapterId(testCaller(page).page, 'party'), worker);
-    return worker;
-  }) as [Worker, Worker];
-  const exited = once(own, 'exit');
-  await call('live-chapter-cancel', 'party');
-  await exited;
-  expect(other.threadId).toBeGreaterThan(0);
-  await other.terminate();
-});
-
-test('only registered exports are deleted, and by their own page', async () => {
-  const film = (name: string) => {
-    const movie = join(app.folders.userData, 'live-chapters', name);
-    mkdirSync(dirname(movie), { recursive: true });
-    writeFileSync(movie, 'film');
-    return movie;
-  };
-  const [chapter, own, others] = ['saved', 'own', 'others'].map((id) => film(`${id}/live.mp4`)) as [
-    string,
-    string,
-    string,
-  ];
-  const cache = getLiveExportCache(app);
-  cache.register(1, own);
-  cache.register(2, others);
-  for (const invalid of ['live.mp4', 'saved/deeper/live.mp4', 'saved/film.mp4', '../x/live.mp4'])
-    expect(() => cache.register(1, join(dirname(dirname(own)), invalid))).toThrow('Invalid');
-  const answers = [chapter, own, others, own].map((movie) =>
-    call('live-chapter-discard-export', movie),
-  );
-  expect(await Promise.all(answers)).toEqual([false, true, false, false]);
-  cache.releaseOwner(2);
-  expect([chapter, own, others].map(existsSync)).toEqual([true, false, false]);
 });

@@ -1,26 +1,106 @@
-import { join } from 'node:path';
-import type { Worker } from 'node:worker_threads';
+import { randomUUID } from 'node:crypto';
+import { existsSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { dirname, isAbsolute, join, resolve, sep } from 'node:path';
+import type { LiveChapterRequest } from '../../common/bridge/live-chapters.ts';
+import { liveSourceFiles } from '../../common/films/live-source-plan.ts';
 import type { Page } from '../../shell/types.ts';
+import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
-import type { Run } from '../run.ts';
 import { createLiveExportCache } from './live-export-cache.ts';
+import { prepareLive } from './prepare-live.ts';
+import { renderLive } from './render-live.ts';
 
-/** The chapters that are being prepared, by page and chapter. */
-export const liveChapterWorkers = new Map<string, Worker>();
+/** The chapters that are being prepared or rendered, by page and chapter. */
+const running = new Map<string, AbortController>();
 
-export const liveChapterId = (page: Page, key: string): string => `${page.id}:${key}`;
+const runId = (page: Page, key: string): string => `${page.id}:${key}`;
 
-let liveExports: ReturnType<typeof createLiveExportCache> | null = null;
+const isPath = (path: unknown): path is string => typeof path === 'string' && isAbsolute(path);
 
-export const getLiveExportCache = ({ folders }: Run) => {
-  liveExports ??= createLiveExportCache(join(folders.userData, 'live-chapters'));
-  return liveExports;
+const isInside = (folder: string, path: unknown): boolean =>
+  isPath(path) && resolve(path).startsWith(folder + sep);
+
+const refusalOf = ({ files, recorders = [] }: LiveChapterRequest): string | null => {
+  const count = Array.isArray(files) ? files.length : 0;
+  if (count < 1 || count > 100) return 'Choose between 1 and 100 video files.';
+  if (!Array.isArray(recorders) || recorders.length > 5) return 'Choose up to 5 recorder files.';
+  const isHere = [...files, ...recorders].every(isPath) && files.every((file) => existsSync(file));
+  return isHere ? null : 'Connect the drive with the original files.';
 };
 
-export const liveChapterChannels: Feature = (app) => ({
-  'live-chapter-cancel': ({ page }, key) => {
-    liveChapterWorkers.get(liveChapterId(page, key))?.postMessage('cancel');
-  },
-  'live-chapter-discard-export': ({ page }, movie) =>
-    getLiveExportCache(app).release(page.id, movie),
-});
+/** Its original files are all that is asked for: the film is needed for an export only. */
+const playsItself = ({ files, prepared }: LiveChapterRequest): boolean => {
+  const sources = liveSourceFiles(prepared);
+  return (
+    sources.length === files.length && sources.every(({ path }, index) => path === files[index])
+  );
+};
+
+/** The pages whose films for an export are removed with them. */
+const watched = new WeakSet<Page>();
+
+export const liveChapterChannels: Feature = (app) => {
+  const folder = join(app.folders.userData, 'live-chapters');
+  const exports = createLiveExportCache(folder);
+
+  const keepForExport = (page: Page, movie: string) => {
+    exports.register(page.id, movie);
+    if (watched.has(page)) return;
+    watched.add(page);
+    page.onGone(() => exports.releaseOwner(page.id));
+  };
+
+  const work = async (page: Page, request: LiveChapterRequest, signal: AbortSignal) => {
+    const { key, files, recorders = [], prepared } = request;
+    const outputDir = join(folder, randomUUID());
+    let told = 0;
+    const onProgress = (fraction: number) => {
+      const pct = 100 * fraction;
+      // More often than every thousandth nobody sees a change.
+      if (pct < 100 && pct - told < 0.1) return;
+      told = pct;
+      push(page, 'live-chapter-progress', { key, pct });
+    };
+    try {
+      if (!prepared)
+        return await prepareLive({ files, recorders, outputDir }, { signal, onProgress });
+      const isForExport = playsItself(request);
+      const chapter = isForExport ? { ...prepared, sourceLinked: true, outputDir } : prepared;
+      const rendered = await renderLive(chapter, { signal, onProgress });
+      const { moviePath } = rendered;
+      if (isForExport && moviePath && dirname(moviePath) === outputDir)
+        keepForExport(page, moviePath);
+      return rendered;
+    } catch (error) {
+      await rm(outputDir, { recursive: true, force: true });
+      throw error;
+    }
+  };
+
+  return {
+    'live-chapter-prepare': async ({ page }, request) => {
+      const id = runId(page, request.key);
+      if (running.has(id)) return { ok: false, error: 'This chapter is already processing.' };
+      const error = refusalOf(request);
+      if (error) return { ok: false, error };
+      const { prepared } = request;
+      // A render never writes outside the chapters' folder.
+      if (prepared && !playsItself(request) && !isInside(folder, prepared.outputDir))
+        return { ok: false, error: 'Add this chapter to the film first.' };
+      const cancel = new AbortController();
+      running.set(id, cancel);
+      page.onGone(() => cancel.abort());
+      try {
+        return { ok: true, ...(await work(page, request, cancel.signal)) };
+      } catch (failure) {
+        const message = (failure as Error).message || 'This chapter could not be prepared.';
+        return { ok: false, error: cancel.signal.aborted ? 'Cancelled' : message };
+      } finally {
+        running.delete(id);
+      }
+    },
+    'live-chapter-cancel': ({ page }, key) => running.get(runId(page, key))?.abort(),
+    'live-chapter-discard-export': ({ page }, movie) => exports.release(page.id, movie),
+  };
+};

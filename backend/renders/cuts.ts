@@ -19,13 +19,14 @@ const ENCODER = [...X264, '-preset', 'veryfast', '-crf', '18'];
 interface CutRun {
   canvas: Canvas;
   target: string;
+  signal?: AbortSignal;
   onProgress?: (fraction: number) => void;
 }
 
 export const renderCut = async (
   cut: DraftBuildCut,
   source: Source,
-  { canvas, target, onProgress }: CutRun,
+  { canvas, ...run }: CutRun,
 ): Promise<void> => {
   const { start, dur: duration, speed, sourceDur: sourceDuration, rotation } = cut;
   const isTurned = rotation !== null && rotation !== undefined;
@@ -44,10 +45,10 @@ export const renderCut = async (
     renderShot({
       input: { options, file: source.path },
       ...{ filters, frames: framesOf(duration), fps: FILM_FPS },
-      ...{ encoder: ENCODER, target, onProgress },
+      ...{ encoder: ENCODER, ...run },
     });
   const renderGraded = (color: ColorGrade) =>
-    withWorkFile(workPath(`${target}.cube`), async (lutFile) => {
+    withWorkFile(workPath(`${run.target}.cube`), async (lutFile) => {
       await writeFile(lutFile, colorCube(color));
       await render(shotFilters({ ...shot, grade: { color, lutFile } }));
     });

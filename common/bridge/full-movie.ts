@@ -48,20 +48,6 @@ export const fullMovieChannels = {
   'zaze-render-hd-cancel': request<() => { ok: true }>(),
   'zaze-cache-proxy': request<(input: unknown) => unknown>({ isComing: true }),
   'zaze-watch': request<(input: unknown) => unknown>({ isComing: true }),
-  'ceremony-recorders-prepare': request<(input: unknown) => unknown>({
-    rule: 'main',
-    isComing: true,
-  }),
-  'live-chapter-prepare': request<(input: unknown) => unknown>({
-    rule: 'main',
-    isComing: true,
-  }),
-  'live-chapter-cancel': request<(key: string) => void>({
-    rule: 'main',
-  }),
-  'live-chapter-discard-export': request<(path: string) => boolean>({
-    rule: 'main',
-  }),
   'full-movie-open-in-editor': request<(input: unknown) => unknown>({ isComing: true }),
   'full-movie-export': request<(input: unknown) => unknown>({ isComing: true }),
   'full-movie-export-cancel': request<() => { ok: true }>(),
@@ -71,6 +57,5 @@ export const fullMovieEvents = {
   'zaze-state': pushed<ZazeRunState>(),
   'zaze-progress': progress<{ pct: number; stage: string }>(),
   'zaze-hd-progress': pushed<ZazeHdProgress>(),
-  'live-chapter-progress': pushed<{ key: string; pct: number }>(),
   'full-movie-export-progress': pushed<{ pct: number }>(),
 };

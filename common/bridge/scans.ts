@@ -106,7 +106,6 @@ export const scanChannels = {
   'audio-scan-read-map': request<
     (files: { path: string }[], mapPath?: string) => StoredSoundMap | null
   >().packing((files, mapPath) => ({ files, mapPath })),
-  'documentary-recorders-prepare': request<(input: unknown) => unknown>({ isComing: true }),
 };
 
 export const scanEvents = { 'dup-extract-progress': progress<StillsProgress>() };

@@ -3,9 +3,11 @@ import { deliveryChannels } from './deliveries.ts';
 import { documentaryChannels } from './documentary.ts';
 import { downloadChannels, downloadEvents } from './downloads.ts';
 import { fullMovieChannels, fullMovieEvents } from './full-movie.ts';
+import { liveChapterChannels, liveChapterEvents } from './live-chapters.ts';
 import { mediaChannels, mediaEvents } from './media.ts';
 import { pipelineChannels, pipelineEvents } from './pipeline.ts';
 import { projectChannels, projectEvents } from './projects.ts';
+import { recorderChannels } from './recorders.ts';
 import { renderChannels, renderEvents } from './renders.ts';
 import { scanChannels, scanEvents } from './scans.ts';
 import { shellChannels, shellEvents } from './shell.ts';
@@ -30,6 +32,8 @@ export const channels = {
   ...pipelineChannels,
   ...trainingChannels,
   ...fullMovieChannels,
+  ...liveChapterChannels,
+  ...recorderChannels,
   ...documentaryChannels,
   ...studioChannels,
 };
@@ -45,6 +49,7 @@ export const events = {
   ...renderEvents,
   ...pipelineEvents,
   ...fullMovieEvents,
+  ...liveChapterEvents,
   ...studioEvents,
 };
 

@@ -88,6 +88,13 @@ const highest = (values: Float64Array, from: number, to: number): number => {
   return best;
 };
 
+/** How far beside the highest value the top of the curve through it and its neighbours lies. */
+export const summitOf = (values: ArrayLike<number>, peak: number): number => {
+  const [before = 0, top = 0, behind = 0] = [values[peak - 1], values[peak], values[peak + 1]];
+  const bend = before - 2 * top + behind;
+  return bend < 0 ? (before - behind) / (2 * bend) : 0;
+};
+
 export interface Place {
   /** Seconds of the reference at which the probe begins. */
   offset: number;
@@ -104,11 +111,8 @@ export const correlate = (probe: Float64Array, reference: SyncReference): Place 
   const before = highest(sums, 0, Math.max(1, peak - SAME_PLACE));
   const behind = highest(sums, Math.min(sums.length - 1, peak + SAME_PLACE + 1), sums.length);
   const likeness = sums[peak] as number;
-  const [a, c] = [sums[peak - 1] ?? 0, sums[peak + 1] ?? 0];
-  const bend = a - 2 * likeness + c;
-  const between = bend < 0 ? (a - c) / (2 * bend) : 0;
   return {
-    offset: (first + peak + between) / ENVELOPE_RATE,
+    offset: (first + peak + summitOf(sums, peak)) / ENVELOPE_RATE,
     likeness,
     rival: Math.max(sums[before] as number, sums[behind] as number),
   };

@@ -1,8 +1,14 @@
 /** Values a second. */
 export const ENVELOPE_RATE = 100;
 
-/** As FFmpeg's arguments: the sound that an envelope is measured from. */
-export const ENVELOPE_SOUND = ['-vn', '-ac', '1', '-ar', '8000', '-f', 's16le'];
+/**
+ * As FFmpeg's arguments: the sound that an envelope is measured from. Sound that begins after its
+ * picture, or has holes, keeps its place.
+ */
+export const ENVELOPE_SOUND = [
+  ...['-vn', '-af', 'aresample=async=1:first_pts=0'],
+  ...['-ac', '1', '-ar', '8000', '-f', 's16le'],
+];
 const SAMPLES_IN_VALUE = 80;
 
 /** How loud a recording is over time: the one thing by which recordings are compared. */

@@ -1,7 +1,7 @@
-import { type Consensus, chooseConsistent, median, type SyncCandidate } from './consensus.ts';
+import { type Consensus, chooseConsistent, type SyncCandidate } from './consensus.ts';
 import { alignmentScore, correlate, FEWEST_VALUES, type Place } from './correlation.ts';
-import { driftLine, type OffsetPoint, spanOf } from './drift-line.ts';
 import { ENVELOPE_RATE } from './envelope.ts';
+import { fitClock, offsetTolerance } from './fit-clock.ts';
 import { normalize } from './normalize.ts';
 import type { SyncReference } from './sync-reference.ts';
 
@@ -35,7 +35,7 @@ interface Windows {
 }
 
 /** Both ends and the middle of what the reference covers. */
-const windowsOf = (from: number, to: number): Windows => {
+const windowsOf = ({ from, to }: { from: number; to: number }): Windows => {
   const covered = to - from;
   const seconds = Math.min(45, Math.max(8, covered / ENVELOPE_RATE / 3));
   const length = Math.min(covered, Math.max(400, Math.round(ENVELOPE_RATE * seconds)));
@@ -55,22 +55,6 @@ const distinctness = ({ likeness, rival }: Place, seconds: number): number =>
 /** None of 650 clips reached it in recordings of other hours. */
 const STANDS_OUT = 0.6;
 
-const SAME_PLACE = 0.1;
-/** More than the clocks of cameras and recorders differ. */
-const USUAL_DRIFT = 0.0003;
-const MOST_DRIFT = 0.001;
-const LEAST_DRIFT = 0.00002;
-const LEAST_SPAN = 20;
-
-/** How the offset moves along the recording; null when the windows tell nothing of it. */
-const fitDrift = (points: OffsetPoint[]): { offset: number; drift: number } | null => {
-  if (points.length < 2 || spanOf(points) < LEAST_SPAN) return null;
-  const { drift: slope } = driftLine(points);
-  if (Math.abs(slope) > MOST_DRIFT) return null;
-  const drift = Math.abs(slope) > LEAST_DRIFT ? slope : 0;
-  return { drift, offset: median(points.map(({ start, offset }) => offset - drift * start)) };
-};
-
 const REASON = 'Independent audio windows did not agree.';
 
 /** Places a recording, of which the raw envelope is given, against a reference. */
@@ -86,13 +70,13 @@ export const robustSyncProfile = (
   const place = correlate(probe, reference);
   const globalOffset = place.offset;
   const lag = Math.round(globalOffset * ENVELOPE_RATE);
-  const windows = windowsOf(Math.max(0, -lag), Math.min(probe.length, values.length - lag));
+  const covered = { from: Math.max(0, -lag), to: Math.min(probe.length, values.length - lag) };
+  const windows = windowsOf(covered);
 
   const candidates: SyncCandidate[] = [
     { kind: 'global', offset: globalOffset, score: alignmentScore(probe, values, globalOffset) },
   ];
-  /** Windows that find the place of the whole by themselves. */
-  const confirming: OffsetPoint[] = [];
+  let confirming = 0;
   for (const from of windows.starts) {
     const window = probe.subarray(from, from + windows.length);
     const start = from / ENVELOPE_RATE;
@@ -106,21 +90,19 @@ export const robustSyncProfile = (
       },
       { kind: 'window', source_start: start, offset, score: scoreAt(local) },
     );
-    if (Math.abs(offset - globalOffset) <= SAME_PLACE + USUAL_DRIFT * seconds)
-      confirming.push({ start, offset });
+    // The window found the place of the whole by itself.
+    if (Math.abs(offset - globalOffset) <= offsetTolerance(seconds)) confirming++;
   }
 
   const isSingle = windows.starts.length < 2;
   const consensus = chooseConsistent(candidates, isSingle ? 1 : 2);
   const { trusted, offset, score } = consensus;
-  const isDoubtful = isSingle
-    ? score < LOWEST_SINGLE_SCORE
-    : windows.areSeparate && confirming.length < 2;
+  const isDoubtful = isSingle ? score < LOWEST_SINGLE_SCORE : windows.areSeparate && confirming < 2;
   if (!trusted || offset === null || isDoubtful)
     return { ...consensus, trusted: false, offset: null, drift: 0, reason: REASON };
   return {
     ...consensus,
-    ...(fitDrift(confirming) ?? { offset, drift: 0 }),
+    ...(fitClock(probe, values, { ...covered, offset: globalOffset }) ?? { offset, drift: 0 }),
     trusted: true,
     globalOffset,
     ambiguous: !windows.areSeparate && distinctness(place, seconds) < STANDS_OUT,

@@ -1,5 +1,8 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { ENVELOPE_RATE } from '../../common/sound/envelope.ts';
 import { createChance } from './chance.ts';
+import { makeMedia } from './media.ts';
 
 /** How loud somebody speaks, syllable for syllable with pauses between; another seed says another thing. */
 export const speechLoudness = (seconds: number, seed: number): Float64Array => {
@@ -54,4 +57,17 @@ export const speechSound = (loudness: Float64Array): Buffer => {
     for (let at = 0; at < SAMPLES_IN_VALUE; at++)
       samples[index * SAMPLES_IN_VALUE + at] = (level * (below(4001) - 2000)) / 1000;
   return Buffer.from(samples.buffer);
+};
+
+/** A file with such a sound, beside a picture if FFmpeg is told of one. */
+export const record = async (
+  folder: string,
+  name: string,
+  loudness: Float64Array,
+  ...picture: string[]
+): Promise<string> => {
+  const raw = join(folder, `${name}.raw`);
+  writeFileSync(raw, speechSound(loudness));
+  const sound = ['-f', 's16le', '-ar', '8000', '-ac', '1', '-i', raw];
+  return makeMedia(folder, name, ...picture, ...sound, '-shortest');
 };

@@ -7,7 +7,7 @@ import { buildEditorTimeline, endingFor } from '../editor-timeline.ts';
 import { findFinalCutApp, findPremiereApp, openOrReveal } from '../editors/editor-applications.ts';
 import { runResolveImport } from '../editors/resolve-import.ts';
 import { convertAudioForEditor } from '../sources/editor-audio.ts';
-import { copySongsBeside } from '../sources/songs-beside.ts';
+import { copySongsBeside, type SoundRange } from '../sources/songs-beside.ts';
 import type { Editor } from '../sources/source-formats.ts';
 import { deliverTimeline, timelineTitle } from '../timeline-file.ts';
 import { prepareHighlightExport } from './highlight-export.ts';
@@ -37,7 +37,8 @@ export const openEditableFilm = async (
   const timeline = await prepareHighlightExport(request, join(userData, 'export-audio'));
   const file = await oneByOne(async () => {
     const soundFolder = availableDelivery(exports, `${title} - Audio`, 'media');
-    const convert = convertAudioForEditor;
+    const convert = (source: string, target: string, range: SoundRange) =>
+      convertAudioForEditor(source, target, { ...range, strict: true });
     const text = await buildEditorTimeline(editor, {
       videoSlices: timeline.video.map((slice) => ({ ...slice, sourceAudioMuted: true })),
       audioLanes: await copySongsBeside(timeline.audio, soundFolder, { convert }),

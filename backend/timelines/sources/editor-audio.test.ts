@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { testApplication } from '../../../tests/support/application.ts';
@@ -24,7 +24,12 @@ test('a recorder’s single channel is heard from both sides, as loud as it was'
   expect(sidesAt(1.1)).toEqual([expect.closeTo(0.5, 3), expect.closeTo(0.5, 3)]);
 });
 
-test('a source that cannot be read is no silence', async () => {
-  const gone = convertAudioForEditor('/gone.wav', join(folder, 'c.wav'), { start: 0, length: 1 });
-  await expect(gone).rejects.toThrow('Audio export failed. Reconnect the source and export again.');
+test('a source that cannot be read is copied only where it would play from its beginning', async () => {
+  const source = join(folder, 'c.wav');
+  writeFileSync(source, 'no sound');
+  const [target, failure] = [join(folder, 'd.wav'), 'Audio export failed. Reconnect the source'];
+  await convertAudioForEditor(source, target, { length: 1 });
+  expect(readFileSync(target, 'utf8')).toBe('no sound');
+  for (const options of [{ start: 1, length: 1 }, { strict: true }])
+    await expect(convertAudioForEditor(source, target, options)).rejects.toThrow(failure);
 });

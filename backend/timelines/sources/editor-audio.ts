@@ -1,13 +1,19 @@
+import { copyFile } from 'node:fs/promises';
 import { ffmpegTime } from '../../tools/ffmpeg-time.ts';
 import { LOST_AFTER_MS, runFFmpeg } from '../../tools/run-ffmpeg.ts';
 import { IN_STEREO } from '../../tools/sound-filters.ts';
 import type { SoundRange } from './songs-beside.ts';
 
+interface Conversion extends Partial<SoundRange> {
+  /** A source that cannot be converted is never copied as it is. */
+  strict?: boolean;
+}
+
 /** Writes sound in the one form that Premiere Pro never keeps silent: 16-bit WAV of 48 kHz. */
 export const convertAudioForEditor = async (
   source: string,
   target: string,
-  { start, length }: SoundRange,
+  { start = 0, length = 0, strict = false }: Conversion = {},
 ): Promise<void> => {
   const options = [
     ...(start > 0 ? ['-ss', ffmpegTime(start)] : []),
@@ -21,6 +27,8 @@ export const convertAudioForEditor = async (
       stallMs: LOST_AFTER_MS,
     });
   } catch (cause) {
+    // A copy plays from its beginning: it may only stand for a piece that does so too.
+    if (!strict && start === 0) return copyFile(source, target);
     throw new Error('Audio export failed. Reconnect the source and export again.', { cause });
   }
 };

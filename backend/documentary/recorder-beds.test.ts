@@ -1,0 +1,63 @@
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { alignRecorders } from '../../common/sound/align-recorders.ts';
+import { createReference } from '../../common/sound/sync-reference.ts';
+import { callerOf, testApplication } from '../../tests/support/application.ts';
+import { makeMedia } from '../../tests/support/media.ts';
+import { heardFar, record, speechLoudness } from '../../tests/support/speech.ts';
+import { probe } from '../media/probe-recording.ts';
+import { soundEnvelope } from '../tools/sound-envelope.ts';
+import { recorderBedChannels } from './recorder-beds.ts';
+
+const app = testApplication();
+afterAll(app.remove);
+const call = callerOf(app, recorderBedChannels);
+const folder = app.folders.application;
+const PICTURE = ['-f', 'lavfi', '-i', 'color=teal:size=64x36:rate=25'];
+
+test('a camera is heard from each recorder while that ran, on its own clock', async () => {
+  const said = speechLoudness(140, 21);
+  const [a, b, broken] = [
+    await record(folder, 'a.wav', said.subarray(1000, 5000)),
+    await record(folder, 'b.wav', said.subarray(8500, 14000)),
+    join(folder, 'c.wav'),
+  ];
+  writeFileSync(broken, 'no sound');
+  const film = (name: string, from: number, seconds: number, words = said) =>
+    record(folder, name, heardFar(words, { from, seconds }), ...PICTURE);
+  const speech = await film('speech.mp4', 20, 90);
+  const other = await film('other.mp4', 5, 20, speechLoudness(30, 22));
+  const silent = await makeMedia(folder, 'silent.mp4', ...PICTURE, '-t', '1');
+  const files = [speech, other, silent].map((path) => ({ path, name: `${path}'s name` }));
+
+  const request = { files, recorders: [b, broken, a, b] };
+  const { prepared, report } = await call('documentary-recorders-prepare', request);
+  expect(report.map(({ path, status }) => [path, status])).toEqual([
+    [broken, 'unreadable-recorder'],
+    [speech, 'synced'],
+    [other, 'camera-audio'],
+    [silent, 'no-reference-audio'],
+  ]);
+  expect(prepared).toHaveLength(1);
+  const { path = '', duration = 0, matches = [] } = prepared[0] ?? {};
+  expect(matches.map(({ recorder }) => recorder)).toEqual([a, b]);
+  expect(matches[0]?.offset).toBeCloseTo(10, 1);
+  expect(matches[1]?.offset).toBeCloseTo(-65, 1);
+  expect((await probe(path)).duration).toBeCloseTo(duration, 1);
+  const bed = await soundEnvelope(path);
+  for (const from of [0, 35, 72]) {
+    const words = bed.slice(from * 100, (from + 15) * 100);
+    const { offset } = alignRecorders(words, [createReference(said)]);
+    expect(Math.abs(offset - from - 20)).toBeLessThan(0.04);
+  }
+  const row = JSON.parse(readFileSync(path.replace(/m4a$/, 'json'), 'utf8'));
+  expect(row).toEqual(prepared[0]);
+
+  const again = await call('documentary-recorders-prepare', request);
+  expect(again.prepared).toEqual(prepared);
+  expect(again.report[1]).toEqual({ path: speech, status: 'synced' });
+  rmSync(path);
+  await call('documentary-recorders-prepare', request);
+  expect((await probe(path)).duration).toBeCloseTo(duration, 1);
+});

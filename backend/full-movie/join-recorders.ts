@@ -1,0 +1,128 @@
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { ProbeRecord } from '../../common/films/live-chapter.ts';
+import type { SyncProfile } from '../../common/sound/sync-profile.ts';
+import { atomicWrite } from '../files/atomic-write.ts';
+import { publishFile } from '../files/publish.ts';
+import { probe } from '../media/probe-recording.ts';
+import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
+import { soundEnvelope } from '../tools/sound-envelope.ts';
+import { soundTrack } from '../tools/sound-track.ts';
+import { type SyncThread, withSyncThread } from '../tools/sync-thread.ts';
+import { audioPlan, type ClockedSource, type SyncEdge, solveClocks } from './recorder-clocks.ts';
+import { settleClocks } from './settle-clocks.ts';
+
+export interface RecorderJoin {
+  /** The cameras' files. */
+  files: string[];
+  recorders: string[];
+  /** Made when it is needed. */
+  outputDir: string;
+}
+
+/** What two recordings tell of each other's clock, if they tell it surely. */
+const edgeOf = (profile: SyncProfile): Pick<SyncEdge, 'offset' | 'rate'> | null => {
+  if (!profile.trusted || profile.ambiguous || profile.score < 0.18) return null;
+  const windows = profile.candidates.filter(({ kind }) => kind !== 'global');
+  const positions = new Set(windows.map(({ source_start }) => source_start)).size;
+  if (positions < 2 || profile.matches < 2) return null;
+  return { offset: profile.offset, rate: 1 + profile.drift };
+};
+
+interface Listened {
+  source: ProbeRecord;
+  envelope: Float64Array;
+}
+
+/** Compares every recorder with all other recordings. */
+const findEdges = async (
+  sync: SyncThread,
+  sources: Listened[],
+  recorderCount: number,
+): Promise<SyncEdge[]> => {
+  const envelopeOf = (index: number) => (sources[index] as Listened).envelope;
+  for (const { envelope } of sources) await sync('addReference', envelope);
+  const edges: SyncEdge[] = [];
+  const compare = async (a: number, b: number): Promise<boolean> => {
+    const edge = edgeOf(await sync('profile', envelopeOf(b), a));
+    if (edge) edges.push({ a, b, ...edge });
+    return edge !== null;
+  };
+  for (let other = 1; other < sources.length; other++)
+    for (let recorder = 0; recorder < Math.min(other, recorderCount); recorder++) {
+      const isPlaced = await compare(recorder, other);
+      if (!isPlaced && other >= recorderCount) await compare(other, recorder);
+    }
+  return edges;
+};
+
+const listen = async (file: string, signal?: AbortSignal): Promise<Listened | null> => {
+  const source = await probe(file, signal);
+  return source.hasAudio ? { source, envelope: await soundEnvelope(file, { signal }) } : null;
+};
+
+const listenToAll = async (
+  { recorders, files }: Pick<RecorderJoin, 'recorders' | 'files'>,
+  signal?: AbortSignal,
+): Promise<Listened[]> => {
+  const sources: Listened[] = [];
+  for (const file of recorders) {
+    const heard = await listen(file, signal);
+    if (!heard) throw new Error('A recorder has no sound');
+    sources.push(heard);
+  }
+  for (const file of new Set(files)) {
+    const heard = await listen(file, signal);
+    if (heard) sources.push(heard);
+  }
+  return sources;
+};
+
+/**
+ * Joins the files of a ceremony's recorders into one track on one clock; answers its file, or the only
+ * recorder itself.
+ */
+export const prepareRecorders = async (
+  { files, outputDir, ...given }: RecorderJoin,
+  signal?: AbortSignal,
+): Promise<string> => {
+  const recorders = [...new Set(given.recorders)];
+  const [only] = recorders;
+  if (recorders.length === 1 && only) return only;
+
+  const sources = await listenToAll({ recorders, files }, signal);
+  const edges = await withSyncThread(signal, (sync) => findEdges(sync, sources, recorders.length));
+  const owners = sources.map(({ source: { duration } }, index) => ({
+    ...{ duration, isRecorder: index < recorders.length },
+  }));
+  const clocks = settleClocks(solveClocks(sources.length, edges), owners, edges);
+  const clocked = sources.map(({ source }, index): ClockedSource | null => {
+    const clock = clocks[index];
+    return clock ? { ...clock, file: source.path, duration: source.duration } : null;
+  });
+  const placed = (some: (ClockedSource | null)[]) => some.filter((source) => source !== null);
+  const placedRecorders = placed(clocked.slice(0, recorders.length));
+  if (placedRecorders.length < recorders.length) throw new Error('A recorder has no place');
+  const { slices, duration } = audioPlan(placedRecorders, placed(clocked.slice(recorders.length)));
+
+  await mkdir(outputDir, { recursive: true });
+  const audioFile = join(outputDir, 'ceremony-recorder.wav');
+  const pieces = slices.map(({ rate, ...slice }) => ({
+    ...slice,
+    end: slice.start + slice.duration,
+    speed: rate,
+  }));
+  const { inputs, graph } = soundTrack(pieces, duration);
+  const format = ['-c:a', 'pcm_s24le', '-ar', '48000', '-ac', '2', '-rf64', 'auto'];
+  await publishFile(audioFile, (work) =>
+    runFFmpeg({
+      inputs,
+      output: ['-filter_complex', graph, '-map', '[a]', ...format, work],
+      signal,
+      stallMs: LOST_AFTER_MS,
+    }),
+  );
+  const alignment = { recorders, edges, slices, duration };
+  atomicWrite(join(outputDir, 'alignment.json'), JSON.stringify(alignment, null, 2));
+  return audioFile;
+};

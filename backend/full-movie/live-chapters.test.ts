@@ -1,0 +1,148 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { LiveChapterResult } from '../../common/films/live-chapter.ts';
+import { alignRecorders } from '../../common/sound/align-recorders.ts';
+import { createReference } from '../../common/sound/sync-reference.ts';
+import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
+import { heardFar, record, speechLoudness } from '../../tests/support/speech.ts';
+import { soundEnvelope } from '../tools/sound-envelope.ts';
+import { liveChapterChannels } from './live-chapters.ts';
+import { createLiveExportCache } from './live-export-cache.ts';
+
+const page = testCaller();
+const app = testApplication();
+afterAll(app.remove);
+const call = callerOf(app, liveChapterChannels, page);
+const folder = app.folders.application;
+const chapters = join(app.folders.userData, 'live-chapters');
+
+const SAID = speechLoudness(70, 11);
+const said = createReference(SAID);
+/** What a camera films from so many seconds into the speech on. */
+const film = (name: string, from: number, seconds: number) => {
+  const picture = ['-f', 'lavfi', '-i', `color=teal:size=144x90:rate=30:duration=${seconds}`];
+  return record(folder, name, heardFar(SAID, { from, seconds }), ...picture);
+};
+
+let clips: string[];
+let recorders: string[];
+beforeAll(async () => {
+  clips = [await film('1.mp4', 3, 10), await film('2.mp4', 25, 21), await film('3.mkv', 55, 9)];
+  recorders = [
+    await record(folder, 'a.wav', SAID.subarray(0, 3500)),
+    await record(folder, 'b.wav', SAID.subarray(3600)),
+  ];
+});
+
+const succeed = (reply: Awaited<ReturnType<typeof prepare>>): LiveChapterResult => {
+  if (!reply.ok) throw new Error(reply.error);
+  return reply;
+};
+const prepare = (request: Partial<Parameters<typeof call<'live-chapter-prepare'>>[1]> = {}) =>
+  call('live-chapter-prepare', { key: 'party', files: clips, ...request });
+
+test('a chapter with two recorders becomes one film, in sync to the end of its last clip', async () => {
+  const prepared = succeed(await prepare({ recorders: [...recorders, __filename] }));
+  const synced = prepared.sync.map(({ file, recorder }) => [file, recorder]);
+  expect(synced).toEqual([
+    [clips[0], recorders[0]],
+    [clips[1], expect.anything()],
+    [clips[1], expect.anything()],
+    [clips[2], recorders[1]],
+  ]);
+  const report = JSON.parse(readFileSync(join(prepared.outputDir, 'sync-report.json'), 'utf8'));
+  expect(report.recorderErrors).toMatchObject([{ file: __filename }]);
+
+  const { moviePath = '' } = succeed(await prepare({ prepared }));
+  expect(readdirSync(dirname(moviePath)).sort()).toEqual([
+    ...['audio-0.wav', 'audio-1.wav', 'audio-2.wav', 'live.mp4', 'sync-report.json'],
+  ]);
+  const heard = await soundEnvelope(moviePath);
+  expect(heard.length / 100).toBeCloseTo(prepared.duration, 1);
+  for (const [index, from] of [3, 25, 55].entries()) {
+    const { tlStart = 0, tlEnd = 0 } = prepared.video[index] ?? {};
+    const clip = heard.slice(Math.round(100 * tlStart), Math.floor(100 * tlEnd));
+    const place = alignRecorders(clip, [said]);
+    expect(Math.abs((place.offset ?? 0) - from)).toBeLessThan(0.04);
+  }
+  const told = page.pushed.map(([, payload]) => (payload as { pct: number }).pct);
+  expect(told.filter((pct) => pct === 100)).toHaveLength(2);
+});
+
+test('without a recorder the originals play, and a film of them is made for an export only', async () => {
+  const prepared = succeed(await prepare({ files: clips.slice(0, 1) }));
+  expect(prepared).toMatchObject({ sync: [], sourceLinked: true, hasRecorder: false });
+  expect(prepared.audio).toEqual([{ ...prepared.video[0], gainDb: 0 }]);
+  expect(existsSync(prepared.outputDir)).toBe(false);
+  const single = await prepare({ files: clips.slice(0, 1), prepared });
+  expect(single).toMatchObject({ ok: true, moviePath: clips[0] });
+
+  const files = [clips[0], clips[0]] as string[];
+  const twice = succeed(await prepare({ files }));
+  const { moviePath = '' } = succeed(await prepare({ files, prepared: twice }));
+  expect(dirname(dirname(moviePath))).toBe(chapters);
+  const other = callerOf(app, liveChapterChannels, testCaller(2));
+  expect(await other('live-chapter-discard-export', moviePath)).toBe(false);
+  expect(await call('live-chapter-discard-export', moviePath)).toBe(true);
+  expect(existsSync(dirname(moviePath))).toBe(false);
+});
+
+test('a cancelled chapter ends at once and leaves nothing', async () => {
+  const prepared = succeed(await prepare({ recorders }));
+  const before = readdirSync(prepared.outputDir);
+  for (const request of [{ recorders }, { prepared }]) {
+    page.pushed.length = 0;
+    const work = prepare(request);
+    await expect.poll(() => page.pushed.length).toBeGreaterThan(1);
+    expect(await prepare(request)).toEqual({
+      ...{ ok: false, error: 'This chapter is already processing.' },
+    });
+    const others = callerOf(app, liveChapterChannels, testCaller(3));
+    await others('live-chapter-cancel', 'party');
+    await call('live-chapter-cancel', 'party');
+    expect(await work).toEqual({ ok: false, error: 'Cancelled' });
+  }
+  expect(readdirSync(prepared.outputDir)).toEqual(before);
+});
+
+test.each([
+  ['Choose between 1 and 100 video files.', { files: [] }],
+  ['Choose up to 5 recorder files.', { recorders: Array(6).fill('/a.wav') }],
+  ['Connect the drive with the original files.', { files: ['/gone.mp4'] }],
+  ['Connect the drive with the original files.', { files: ['live-chapters.ts'] }],
+])('refuses with "%s"', async (error, request) => {
+  expect(await prepare(request)).toEqual({ ok: false, error });
+});
+
+test('a render never writes outside the folder of the chapters', async () => {
+  const prepared = succeed(await prepare());
+  for (const outputDir of [folder, join(chapters, '..'), chapters])
+    expect(await prepare({ prepared: { ...prepared, hasRecorder: true, outputDir } })).toEqual({
+      ...{ ok: false, error: 'Add this chapter to the film first.' },
+    });
+});
+
+test('only films in a folder of their own are registered, and removed with their page', () => {
+  const film = (name: string) => {
+    const movie = join(chapters, name);
+    mkdirSync(dirname(movie), { recursive: true });
+    writeFileSync(movie, 'film');
+    return movie;
+  };
+  const [saved, own, others] = ['saved', 'own', 'others'].map((id) => film(`${id}/live.mp4`)) as [
+    string,
+    string,
+    string,
+  ];
+  const cache = createLiveExportCache(chapters);
+  cache.register(1, own);
+  cache.register(2, others);
+  for (const invalid of ['live.mp4', 'saved/deeper/live.mp4', 'saved/film.mp4', '../x/live.mp4'])
+    expect(() => cache.register(1, join(chapters, invalid))).toThrow('Invalid');
+  expect([saved, own, others, own].map((movie) => cache.release(1, movie))).toEqual([
+    ...[false, true, false, false],
+  ]);
+  cache.releaseOwner(2);
+  expect([saved, own, others].map(existsSync)).toEqual([true, false, false]);
+});

@@ -1,0 +1,136 @@
+import { join } from 'node:path';
+import type {
+  LiveChapterResult,
+  PreparedFile,
+  ProbeRecord,
+} from '../../common/films/live-chapter.ts';
+import type { AudioLane } from '../../common/films/timeline-slices.ts';
+import { createWorkProgress } from '../../common/progress/work-progress.ts';
+import { atomicWrite } from '../files/atomic-write.ts';
+import { publishFile } from '../files/publish.ts';
+import { probe } from '../media/probe-recording.ts';
+import { runJobs } from '../scans/run-jobs.ts';
+import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
+import { createSlots } from '../tools/slots.ts';
+import { type SoundPiece, soundTrack } from '../tools/sound-track.ts';
+import { liveSlices } from './live-slices.ts';
+import { type PlacedClips, placeClips, type RecorderError } from './place-clips.ts';
+
+export interface LiveWork {
+  signal: AbortSignal;
+  /** Hears the rising part that is done. */
+  onProgress: (fraction: number) => void;
+}
+
+export interface LivePreparation {
+  files: string[];
+  recorders: string[];
+  /** Made when something is written. */
+  outputDir: string;
+}
+
+export const pieceOf = ({ file, tlStart, tlEnd, srcIn, speed }: AudioLane): SoundPiece => ({
+  ...{ file, start: tlStart, end: tlEnd, srcIn, speed },
+});
+
+const readClip = async (file: string, signal: AbortSignal): Promise<ProbeRecord> => {
+  const clip = await probe(file, signal);
+  if (!clip.hasVideo) throw new Error('Choose video files for this chapter.');
+  return clip;
+};
+
+const readRecorder = async (
+  file: string,
+  signal: AbortSignal,
+): Promise<ProbeRecord | RecorderError> => {
+  try {
+    const recorder = await probe(file, signal);
+    return recorder.hasAudio ? recorder : { file, reason: 'This recorder file has no audio.' };
+  } catch (error) {
+    signal.throwIfAborted();
+    return { file, reason: (error as Error).message };
+  }
+};
+
+const readAll = <T>(files: string[], read: (file: string) => Promise<T>): Promise<T[]> =>
+  runJobs(
+    createSlots(4),
+    files.map((file) => () => read(file)),
+  );
+
+/** Writing a second of sound takes so much longer than listening to one. */
+const WRITING = 8;
+const PARTIAL =
+  'Some audio could not be synced. All footage is included, using camera audio where available.';
+
+/** A clip's sound as the film plays it, as long as the clip. */
+const mixSound = async (
+  clip: PreparedFile,
+  target: string,
+  { signal, onProgress }: LiveWork,
+): Promise<void> => {
+  const { audio, duration } = liveSlices([clip]);
+  const { inputs, graph } = soundTrack(audio.map(pieceOf), duration);
+  const format = ['-c:a', 'pcm_s24le', '-ar', '48000', '-ac', '2', '-rf64', 'auto'];
+  await publishFile(target, (work) =>
+    runFFmpeg({
+      ...{ inputs, signal, onProgress, seconds: duration, stallMs: LOST_AFTER_MS },
+      output: ['-filter_complex', graph, '-map', '[a]', ...format, work],
+    }),
+  );
+};
+
+const secondsOf = (files: (ProbeRecord | RecorderError)[]): number =>
+  files.reduce((sum, file) => sum + ('duration' in file ? file.duration : 0), 0);
+
+/** Reads a chapter's recordings, finds their recorders and lays both under the pictures. */
+export const prepareLive = async (
+  { files, recorders: asked, outputDir }: LivePreparation,
+  { signal, onProgress }: LiveWork,
+): Promise<LiveChapterResult> => {
+  const read = await readAll(files, (file) => readClip(file, signal));
+  const found = await readAll(asked, (file) => readRecorder(file, signal));
+  // A clip without a length is refused before anything is written.
+  const { duration } = liveSlices(read);
+  const toHear = secondsOf([...found, ...read]);
+  const update = createWorkProgress(
+    { listening: toHear, writing: WRITING * duration },
+    ({ fraction }) => onProgress(fraction),
+  );
+
+  const heard = new Map<string, number>();
+  const onHeard = (file: string, seconds: number) => {
+    heard.set(file, seconds);
+    update('listening', [...heard.values()].reduce((sum, one) => sum + one, 0) / toHear);
+  };
+  const placed: PlacedClips =
+    asked.length > 0
+      ? await placeClips(read, found, { signal, onHeard })
+      : { clips: read, sync: [], recorders: [], errors: [] };
+  const { clips, sync, recorders, errors } = placed;
+  const syncWarning = sync.some(({ status }) => status !== 'synced') ? PARTIAL : null;
+  if (asked.length > 0) {
+    const report = { sync, syncWarning, recorderErrors: errors };
+    atomicWrite(join(outputDir, 'sync-report.json'), JSON.stringify(report, null, 2));
+  }
+
+  const timeline = liveSlices(clips);
+  if (recorders.length > 0) {
+    const written: AudioLane[] = [];
+    for (const [index, { tlStart, tlEnd }] of timeline.video.entries()) {
+      const file = join(outputDir, `audio-${index}.wav`);
+      const tell = (fraction: number) =>
+        update('writing', (tlStart + fraction * (tlEnd - tlStart)) / duration);
+      await mixSound(clips[index] as PreparedFile, file, { signal, onProgress: tell });
+      written.push({ file, tlStart, tlEnd, srcIn: 0, gainDb: 0 });
+    }
+    timeline.audio = written;
+  }
+  onProgress(1);
+  return {
+    ...timeline,
+    ...{ sync, syncWarning, preparedFiles: clips, outputDir },
+    hasRecorder: recorders.length > 0,
+    sourceLinked: asked.length === 0,
+  };
+};

@@ -1,0 +1,109 @@
+import { existsSync } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { LiveChapterResult } from '../../common/films/live-chapter.ts';
+import { liveSourceFiles } from '../../common/films/live-source-plan.ts';
+import type { VideoSlice } from '../../common/films/timeline-slices.ts';
+import { publishFile, withWorkFiles, workPath } from '../files/publish.ts';
+import { FILM_FPS } from '../renders/cut-plan.ts';
+import { renderCut } from '../renders/cuts.ts';
+import { withJoinedFilms } from '../renders/joining.ts';
+import { SHOTS_AT_ONCE } from '../renders/render-shot.ts';
+import { readSource } from '../renders/sources.ts';
+import { runJobs } from '../scans/run-jobs.ts';
+import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
+import { createSlots } from '../tools/slots.ts';
+import { soundTrack } from '../tools/sound-track.ts';
+import { type LiveWork, pieceOf } from './prepare-live.ts';
+
+const CANVAS = { width: 1920, height: 1080 };
+/** Long recordings are encoded in stretches, side by side. */
+const STRETCH_FRAMES = 60 * FILM_FPS;
+
+interface Stretch {
+  file: string;
+  /** Seconds of the file. */
+  start: number;
+  frames: number;
+}
+
+/** Every recording begins on the film's frame nearest to its time, however long the film. */
+const stretchesOf = ({ file, tlStart, tlEnd, srcIn }: VideoSlice): Stretch[] => {
+  const [first, last] = [tlStart, tlEnd].map((time) => Math.round(time * FILM_FPS)) as [
+    number,
+    number,
+  ];
+  const count = Math.ceil((last - first) / STRETCH_FRAMES);
+  return Array.from({ length: count }, (_, index) => {
+    const from = first + index * STRETCH_FRAMES;
+    return {
+      file,
+      start: Math.max(0, srcIn + from / FILM_FPS - tlStart),
+      frames: Math.min(STRETCH_FRAMES, last - from),
+    };
+  });
+};
+
+/** Of the work; the rest puts the sound to the pictures. */
+const PICTURES = 0.95;
+
+const renderPictures = async (
+  stretches: Stretch[],
+  pieces: string[],
+  { signal, onProgress }: LiveWork,
+): Promise<void> => {
+  const total = stretches.reduce((sum, { frames }) => sum + frames, 0);
+  const done = stretches.map(() => 0);
+  const jobs = stretches.map(({ file, start, frames }, index) => async () => {
+    const tell = (fraction: number) => {
+      done[index] = fraction * frames;
+      onProgress((PICTURES * done.reduce((sum, one) => sum + one, 0)) / total);
+    };
+    signal.throwIfAborted();
+    await renderCut({ file, start, dur: frames / FILM_FPS }, await readSource(file), {
+      ...{ canvas: CANVAS, target: pieces[index] as string, signal, onProgress: tell },
+    });
+    tell(1);
+  });
+  await runJobs(createSlots(SHOTS_AT_ONCE), jobs);
+};
+
+/** Makes one film of a prepared chapter; a chapter of one file that plays by itself is that file. */
+export const renderLive = async (
+  prepared: LiveChapterResult,
+  { signal, onProgress }: LiveWork,
+): Promise<LiveChapterResult> => {
+  const { preparedFiles, video, audio, outputDir, duration } = prepared;
+  if (!preparedFiles?.length) throw new Error('Add this chapter to the film first.');
+  const needed = [...preparedFiles.map(({ path }) => path), ...audio.map(({ file }) => file)];
+  if (!needed.every((file) => existsSync(file)))
+    throw new Error('Connect the drive with the original files.');
+  const [single, ...others] = liveSourceFiles(prepared);
+  if (single && others.length === 0)
+    return { ...prepared, moviePath: single.path, sourceLinked: true };
+
+  await mkdir(outputDir, { recursive: true });
+  const moviePath = join(outputDir, 'live.mp4');
+  const stretches = video.flatMap(stretchesOf);
+  const track = soundTrack(audio.map(pieceOf), duration);
+  const work = stretches.map(() => workPath(join(outputDir, 'clip.mp4')));
+  await withWorkFiles(work, async (pieces) => {
+    await renderPictures(stretches, pieces, { signal, onProgress });
+    await withJoinedFilms(pieces, moviePath, (joined) =>
+      publishFile(moviePath, (target) =>
+        runFFmpeg({
+          inputs: [...track.inputs, joined],
+          output: [
+            ...['-filter_complex', track.graph, '-map', `${track.inputs.length}:v`, '-map', '[a]'],
+            ...['-c:v', 'copy', '-c:a', 'aac', '-ar', '48000', '-ac', '2'],
+            ...['-movflags', '+faststart', target],
+          ],
+          ...{ signal, seconds: duration, stallMs: LOST_AFTER_MS },
+          onProgress: (fraction) => onProgress(PICTURES + (1 - PICTURES) * fraction),
+        }),
+      ),
+    );
+  });
+  onProgress(1);
+  return { ...prepared, moviePath };
+};

@@ -1,0 +1,80 @@
+import { ffmpegTime } from './ffmpeg-time.ts';
+import type { MediaInput } from './media-input.ts';
+import { IN_STEREO } from './sound-filters.ts';
+
+/** A piece of a recording in its place on a track; times in seconds. */
+export interface SoundPiece {
+  file: string;
+  start: number;
+  end: number;
+  /** Source time at `start`. */
+  srcIn: number;
+  /** Source seconds played in one second of the track; 1 if absent. */
+  speed?: number;
+  /** A factor; 1 if absent. */
+  gain?: number;
+}
+
+const RATE = 48_000;
+
+/** Sound that begins after its file, or has holes, keeps its place beside the picture. */
+export const IN_TIME = 'async=1:first_pts=0';
+
+/**
+ * Lets a sound play at another clock's speed. Sampled anew it stays exact, where a change of tempo
+ * would shift words by up to 20 ms.
+ */
+const atSpeed = (speed: number): string[] => {
+  // An hour of it is then wrong by less than a hundredth of a second.
+  if (Math.abs(speed - 1) < 1e-6) return [];
+  // Sample rates are whole numbers: one of these meets the speed, or nearly.
+  const rates = Array.from({ length: 10_000 }, (_, index) => RATE + index);
+  const missOf = (rate: number) => Math.abs(Math.round(rate * speed) / rate - speed);
+  const best = rates.reduce((a, b) => (missOf(b) < missOf(a) ? b : a));
+  return [`aresample=${best}`, `asetrate=${Math.round(best * speed)}`, `aresample=${RATE}`];
+};
+
+export interface SoundTrack {
+  inputs: MediaInput[];
+  /** A graph that ends in the track's label. */
+  graph: string;
+}
+
+/**
+ * Lays pieces that follow each other on a track, with silence between them and up to its end. The
+ * first of them is read from the run's input of that number.
+ */
+export const soundTrack = (
+  pieces: SoundPiece[],
+  seconds: number,
+  { label = 'a', firstInput = 0 } = {},
+): SoundTrack => {
+  const chains: string[] = [];
+  const add = (chain: string[], samples: number) => {
+    const end = `atrim=end_sample=${samples}[${label}${chains.length}]`;
+    if (samples > 0) chains.push([...chain, end].join());
+  };
+  let filled = 0;
+  const fill = (until: number) => {
+    add([`anullsrc=r=${RATE}:cl=stereo`, 'aformat=sample_fmts=fltp'], until - filled);
+    filled = Math.max(filled, until);
+  };
+  for (const [index, { start, end, speed = 1, gain = 1 }] of pieces.entries()) {
+    fill(Math.round(start * RATE));
+    const until = Math.round(end * RATE);
+    const source = `[${firstInput + index}:a:0]aresample=${RATE}:${IN_TIME}`;
+    const level = gain === 1 ? [] : [`volume=${gain}`];
+    add([source, IN_STEREO, ...atSpeed(speed), ...level, 'apad'], until - filled);
+    filled = until;
+  }
+  fill(Math.round(seconds * RATE));
+  const labels = chains.map((_, index) => `[${label}${index}]`).join('');
+  const inputs = pieces.map(({ file, start, end, srcIn, speed = 1 }) => ({
+    file,
+    options: ['-ss', ffmpegTime(srcIn), '-t', ffmpegTime((end - start) * speed)],
+  }));
+  return {
+    inputs,
+    graph: [...chains, `${labels}concat=n=${chains.length}:v=0:a=1[${label}]`].join(';'),
+  };
+};

@@ -1,0 +1,47 @@
+import type { RecorderMatch } from '../films/documentary.ts';
+import { request } from './define.ts';
+import type { Failure } from './failure.ts';
+
+/** Sound recorders that ran beside the cameras. */
+
+export interface CeremonyRecordersRequest {
+  /** The cameras' files. */
+  files: string[];
+  /** 1 to 5 files of recorders. */
+  recorders: string[];
+}
+
+/** A camera's file whose speeches are heard from a recorder. */
+export interface PreparedRecorder {
+  /** The sound bed: as long as the camera's file, and on its clock. */
+  path: string;
+  originalPath: string;
+  name: string;
+  duration: number;
+  matches: RecorderMatch[];
+}
+
+export interface RecorderReport {
+  path: string;
+  status: 'unreadable-recorder' | 'no-reference-audio' | 'synced' | 'camera-audio';
+  matches?: RecorderMatch[];
+  reason?: string;
+}
+
+export interface RecorderBedsRequest {
+  files: { path: string; name: string }[];
+  recorders: string[];
+}
+
+export interface RecorderBeds {
+  prepared: PreparedRecorder[];
+  report: RecorderReport[];
+}
+
+export const recorderChannels = {
+  /** Answers one track for all of a ceremony's recorders. */
+  'ceremony-recorders-prepare': request<
+    (input: CeremonyRecordersRequest) => { ok: true; audioFile: string } | Failure
+  >({ rule: 'main' }),
+  'documentary-recorders-prepare': request<(input: RecorderBedsRequest) => RecorderBeds>(),
+};
