@@ -1,3 +1,5 @@
+import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
+
 /** What a chapter's panel gives to the screen that holds it. */
 export interface ChapterApi {
   /** The chapter has all it needs to run. */
@@ -48,11 +50,11 @@ export interface ChapterMonitorEntry {
 }
 
 /** What a chapter's panel tells the screen; the functions stay the same for the chapter's life. */
-export interface ChapterReports<Saved> {
+export interface ChapterReports {
   onApi(api: ChapterApi | null): void;
   onRunning(isRunning: boolean): void;
   onProgress(progress: ChapterProgress | null): void;
   onMonitor(entry: ChapterMonitorEntry | null): void;
-  /** The chapter's whole record, to be saved with the movie. */
-  onChange(saved: Saved): void;
+  /** The chapter's own part, whole, to be saved with the movie. */
+  onChange(part: Partial<Pick<FullMovieChapter, 'flow' | 'live' | 'uncut'>>): void;
 }

@@ -1,0 +1,82 @@
+import type { StoreApi } from 'zustand/vanilla';
+import type { FullMovieChapter } from '../../common/projects/full-movie-project.ts';
+import { desktopBridge } from '../bridge.ts';
+import { allFilesOnline } from '../media/files-online.ts';
+import { sanitizeErrorMessage } from '../shared/sanitize-error-message.ts';
+import {
+  type ChapterReport,
+  chapterStatusPill,
+  isChapterDone,
+  reportOf,
+  sourceFilesOf,
+} from './model/chapter-status.ts';
+import type { MovieRecord } from './model/movie-record.ts';
+import type { MovieScreen } from './movie.ts';
+
+interface Parts {
+  record: StoreApi<MovieRecord>;
+  reports: StoreApi<Record<string, ChapterReport | undefined>>;
+  screen: StoreApi<MovieScreen>;
+  save: () => Promise<boolean>;
+}
+
+/** The window's frame tells it, where the user looks for what goes on. */
+export const NOT_READY = 'Chapters need to be ready or removed.';
+
+/** Some chapter, or the ceremony, is being made. */
+export const isMaking = (
+  { chapters, ceremony }: MovieRecord,
+  reports: Record<string, ChapterReport | undefined>,
+): boolean =>
+  chapters.some(
+    (chapter) => chapterStatusPill(chapter, reportOf(reports, chapter), ceremony).tone === 'busy',
+  );
+
+const textOf = (error: unknown): string =>
+  sanitizeErrorMessage(error instanceof Error ? error.message : '') || 'The film could not start.';
+
+export const createGenerate = ({ record, reports, screen, save }: Parts) => {
+  const prepare = async (chapters: FullMovieChapter[]): Promise<void> => {
+    const { ceremony } = record.getState();
+    const check = desktopBridge()?.checkFilesExist;
+    for (const chapter of chapters)
+      if (!(await allFilesOnline(sourceFilesOf(chapter, ceremony), check)))
+        throw new Error(`${chapter.name}: connect the drive with the original files.`);
+    for (const chapter of chapters) {
+      const { api } = reportOf(reports.getState(), chapter);
+      if ((await api?.preflight?.()) === false)
+        throw new Error(`${chapter.name}: finish the chapter setup first.`);
+    }
+    if (!(await save())) throw new Error('Could not save the project. Please try again.');
+  };
+
+  const start = async (chapter: FullMovieChapter): Promise<void> => {
+    try {
+      await reportOf(reports.getState(), chapter).api?.run();
+    } catch (error) {
+      screen.setState({ message: `${chapter.name}: ${textOf(error)}` });
+    }
+  };
+
+  return async (): Promise<void> => {
+    const { chapters, ceremony } = record.getState();
+    const told = reports.getState();
+    if (screen.getState().isStarting || isMaking(record.getState(), told)) return;
+    const open = chapters.filter(
+      (chapter) => !isChapterDone(chapter, reportOf(told, chapter), ceremony),
+    );
+    if (open.length === 0 || open.some((chapter) => !reportOf(told, chapter).api?.ready)) {
+      screen.setState({ message: NOT_READY });
+      return;
+    }
+    screen.setState({ isStarting: true, message: '' });
+    try {
+      await prepare(open);
+      for (const chapter of open) void start(chapter);
+    } catch (error) {
+      screen.setState({ message: textOf(error) });
+    } finally {
+      screen.setState({ isStarting: false });
+    }
+  };
+};

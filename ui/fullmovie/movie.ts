@@ -1,0 +1,111 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { FullMovieChapter, FullMovieState } from '../../common/projects/full-movie-project.ts';
+import type { LegacyProject } from '../../common/projects/legacy-project.ts';
+import type { ProjectStorage } from '../projects/storage/project-storage.ts';
+import { deepEqual } from '../shared/deep-equal.ts';
+import { createGenerate } from './generate.ts';
+import { changeChapter } from './model/chapter-list.ts';
+import type { ChapterReport } from './model/chapter-status.ts';
+import { type ChapterReports, isSameProgress } from './model/hand-over.ts';
+import { type Ceremony, type MovieRecord, restoreMovie } from './model/movie-record.ts';
+import { createMovieSaving, type SaveExtra } from './saving.ts';
+
+/** What the screen shows beside the movie itself. */
+export interface MovieScreen {
+  message: string;
+  /** Generate is starting the chapters: nothing else can be done meanwhile. */
+  isStarting: boolean;
+  /** The chapter whose name is open for editing. */
+  namingId: string | null;
+}
+
+/** A full movie under way: its record, what its chapters tell, and what changes them. */
+export interface Movie {
+  projectId: string;
+  record: StoreApi<MovieRecord>;
+  /** By chapter id. */
+  reports: StoreApi<Record<string, ChapterReport | undefined>>;
+  screen: StoreApi<MovieScreen>;
+  changeChapters(change: (chapters: FullMovieChapter[]) => FullMovieChapter[]): void;
+  changeCeremony(changes: Partial<Ceremony>): void;
+  /** Takes what a chapter's panel tells; the same functions for as long as the movie is open. */
+  reportsOf(chapterId: string): ChapterReports & { onReport(report: ChapterReport): void };
+  /** False when the project could not be saved, or something newer is being saved. */
+  save(extra?: SaveExtra): Promise<boolean>;
+  /** "Generate full movie": starts every chapter that is not made yet. */
+  generate(): Promise<void>;
+  /** Saves by itself until the returned function is called. */
+  open(): () => void;
+}
+
+export interface MovieParts {
+  /** Null for a movie that begins anew. */
+  projectId: string | null;
+  initial: (FullMovieState & { openChapterId?: string | null }) | null;
+  storage: ProjectStorage;
+  getUserId: () => string | null;
+  onSaved?: (project: LegacyProject) => void;
+}
+
+export const createMovie = (parts: MovieParts): Movie => {
+  const projectId = parts.projectId ?? `zaze_${crypto.randomUUID()}`;
+  const record = createStore<MovieRecord>(() => restoreMovie(parts.initial ?? {}));
+  const reports = createStore<Record<string, ChapterReport | undefined>>(() => ({}));
+  const screen = createStore<MovieScreen>(() => ({
+    message: '',
+    isStarting: false,
+    namingId: null,
+  }));
+  const saving = createMovieSaving({ ...parts, projectId, record });
+
+  const changeChapters: Movie['changeChapters'] = (change) => {
+    const { chapters } = record.getState();
+    const next = change(chapters);
+    if (next !== chapters) record.setState({ chapters: next });
+  };
+
+  const report = (id: string, news: ChapterReport): void => {
+    const known = reports.getState()[id];
+    const isNew = Object.entries(news).some(
+      ([name, value]) => known?.[name as keyof ChapterReport] !== value,
+    );
+    if (isNew) reports.setState({ [id]: { ...known, ...news } });
+  };
+  const told = new Map<string, ReturnType<Movie['reportsOf']>>();
+  const reportsOf: Movie['reportsOf'] = (id) => {
+    const known = told.get(id);
+    if (known) return known;
+    const own: ReturnType<Movie['reportsOf']> = {
+      onReport: (news) => report(id, news),
+      onApi: (api) => report(id, { api }),
+      onRunning: (isRunning) => report(id, { isRunning }),
+      onMonitor: (monitor) => report(id, { monitor }),
+      onProgress: (progress) => {
+        if (!isSameProgress(reports.getState()[id]?.progress, progress)) report(id, { progress });
+      },
+      onChange: (part) =>
+        changeChapters((chapters) =>
+          changeChapter(chapters, id, (chapter) => {
+            const next = { ...chapter, ...part };
+            return deepEqual(next, chapter) ? chapter : next;
+          }),
+        ),
+    };
+    told.set(id, own);
+    return own;
+  };
+
+  return {
+    projectId,
+    record,
+    reports,
+    screen,
+    changeChapters,
+    changeCeremony: (changes) =>
+      record.setState(({ ceremony }) => ({ ceremony: { ...ceremony, ...changes } })),
+    reportsOf,
+    save: saving.save,
+    generate: createGenerate({ record, reports, screen, save: saving.save }),
+    open: saving.follow,
+  };
+};

@@ -1,0 +1,119 @@
+import type { StoreApi } from 'zustand/vanilla';
+import type { FullMovieProject, FullMovieState } from '../../common/projects/full-movie-project.ts';
+import type { LegacyProject } from '../../common/projects/legacy-project.ts';
+import { desktopBridge } from '../bridge.ts';
+import { datedProjectName, guessWeddingDate } from '../projects/library/wedding-date.ts';
+import type { ProjectStorage } from '../projects/storage/project-storage.ts';
+import { createRuns } from '../shared/latest-run.ts';
+import { memoLast } from '../shared/memo-last.ts';
+import { chapterHasInputs } from './model/chapters.ts';
+import { type MovieRecord, storeMovie } from './model/movie-record.ts';
+
+const LOOK_MS = 500;
+
+/** What a save adds to the project, over what the movie itself tells. */
+export type SaveExtra = Partial<Omit<FullMovieProject, 'zaze'>> &
+  Pick<FullMovieState, 'result' | 'runState'>;
+
+interface Parts {
+  projectId: string;
+  record: StoreApi<MovieRecord>;
+  storage: ProjectStorage;
+  getUserId: () => string | null;
+  onSaved?: (project: LegacyProject) => void;
+}
+
+const captureTimes = async (paths: string[]): Promise<Record<string, number | null>> => {
+  try {
+    return (await desktopBridge()?.getCaptureTimes(paths, { fallbackToModified: false })) ?? {};
+  } catch {
+    return {};
+  }
+};
+
+/** The one place that writes a full movie: into its project, and beside it a copy that is never late. */
+export const createMovieSaving = ({ projectId, record, storage, getUserId, onSaved }: Parts) => {
+  const runs = createRuns();
+  const owner = getUserId();
+  const snapshotKey = `tovix.veloran.fullMovie.${projectId}.${owner}`;
+  const writes = storage.writesOf(owner);
+  // One look for each list of cameras' files, however often the movie is saved.
+  const timesOf = memoLast((files: string) => captureTimes(JSON.parse(files)));
+
+  const weddingDate = async (): Promise<string | null> => {
+    const { ceremony, chapters } = record.getState();
+    const files = ceremony.cameras.flatMap((camera) => camera.files);
+    const times = await timesOf(JSON.stringify(files));
+    const dated = chapters.find(({ flow }) => flow?.weddingDate);
+    return guessWeddingDate(files, times) ?? dated?.flow?.weddingDate ?? null;
+  };
+
+  const stored = (extra: SaveExtra = {}): FullMovieProject['zaze'] => {
+    const movie = storeMovie(record.getState());
+    const { cloudJobId = movie.cloudJobId, result, runState = movie.runState } = extra;
+    return { ...movie, cloudJobId, result: result ?? movie.result, runState };
+  };
+
+  const copyOf = (zaze: FullMovieState): string =>
+    JSON.stringify({ id: projectId, type: 'zaze', savedAt: Date.now(), zaze });
+
+  const save = async (extra: SaveExtra = {}): Promise<boolean> => {
+    const still = runs.begin();
+    const zaze = stored(extra);
+    // The storage tells the user when this fails; the project itself is still to be written.
+    writes.writeItem(snapshotKey, copyOf(zaze)).catch(() => {});
+    try {
+      const date = await weddingDate();
+      if (!still() || getUserId() !== owner) return false;
+      const project: FullMovieProject = {
+        type: 'zaze',
+        name: datedProjectName(date, 'Full movie'),
+        weddingDate: date,
+        savedAt: Date.now(),
+        status: zaze.runState?.status,
+        ...extra,
+        zaze,
+      };
+      const saved = await desktopBridge()?.saveProject(projectId, project, {
+        returnSnapshot: true,
+      });
+      if (saved && typeof saved === 'object') onSaved?.(saved);
+      return Boolean(saved);
+    } catch {
+      return false;
+    }
+  };
+
+  return {
+    save,
+
+    follow: (): (() => void) => {
+      const hasInputs = () => record.getState().chapters.some(chapterHasInputs);
+      let isDirty = hasInputs();
+      const stop = record.subscribe((now, before) => {
+        const hasChanged =
+          now.chapters !== before.chapters ||
+          now.viewedChapterId !== before.viewedChapterId ||
+          now.sharedHighlightsId !== before.sharedHighlightsId;
+        if (hasChanged && hasInputs()) isDirty = true;
+      });
+      const look = async (): Promise<void> => {
+        if (!isDirty) return;
+        isDirty = false;
+        if (!(await save())) isDirty = true;
+      };
+      const timer = setInterval(look, LOOK_MS);
+      const leave = () => {
+        // Nothing else arrives any more; the project is brought up to it when it is opened.
+        if (isDirty) writes.setItem(snapshotKey, copyOf(stored()));
+      };
+      window.addEventListener('beforeunload', leave);
+      return () => {
+        stop();
+        clearInterval(timer);
+        window.removeEventListener('beforeunload', leave);
+        void look();
+      };
+    },
+  };
+};
