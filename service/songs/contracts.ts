@@ -64,7 +64,7 @@ const durationOf = (value: unknown): number => {
     : refuse(422, 'The length of the song is missing.');
 };
 
-const contractFromAnalysis = (from: Fields): Fields => {
+export const contractFromAnalysis = (from: Fields): Fields => {
   const regions = rangesOf(from.musicRegions);
   return buildContract({
     song: optionalText(from, 'song'),

@@ -23,15 +23,17 @@ interface Options {
 
 export const shotTiming = (
   source: BoardSource,
-  { rawRow, duration, renderStart }: FilmEntry,
-  { seconds = duration, lenient }: Options = {},
+  { rawRow, duration: slotSeconds, renderStart }: FilmEntry,
+  { seconds = slotSeconds, lenient }: Options = {},
 ): ShotTiming => {
-  const { path, duration: fileEnd } = fileOfRow(source.files, rawRow) ?? {};
+  const { path, duration } = fileOfRow(source.files, rawRow) ?? {};
+  // Of a clip that was removed since, only the shot itself knows more.
+  const fileEnd = duration ?? rawRow.storageClip?.sourceDuration;
   const key = rowSettingsKey(source, rawRow);
   const requestedSpeed = speedOverride(source.edits, key);
-  const speed = speedForShot(source, { duration, path, row: rawRow, requestedSpeed });
+  const speed = speedForShot(source, { duration: slotSeconds, path, row: rawRow, requestedSpeed });
   const isManual = speed === requestedSpeed;
-  const window = selectedShotTiming(rawRow, { duration, speed }, { lenient });
+  const window = selectedShotTiming(rawRow, { duration: slotSeconds, speed }, { lenient });
   if (window) return { ...window, speed, isManual };
   const played = seconds * speed;
   const wanted = isManual

@@ -239,6 +239,19 @@ export const contractMatchesSections = (
   );
 };
 
+/** The sections that the cuts were laid for. */
+export const contractSections = ({ content_sections = [] }: SongContract): Section[] =>
+  content_sections.map((content) => {
+    const { label, color } = content;
+    const style = { ...(label && { label }), ...(color && { color }) };
+    return {
+      id: contentSectionId(content),
+      ...style,
+      start: startOf(content),
+      end: endOf(content),
+    };
+  });
+
 /** The cut map of the board's current round. */
 export const contractForRound = (
   { roundContract, roundSlots = [] }: BoardEdits,

@@ -7,6 +7,7 @@ import { buildBeatMap } from '../../film/model/beat-map.ts';
 import {
   contractForRound,
   contractMatchesSections,
+  contractSections,
   refitContractToSections,
 } from '../../film/model/contract-fitting.ts';
 import { contractRequestOf, transitionAnchors } from '../../film/model/contract-request.ts';
@@ -135,7 +136,7 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
     const { sections, preflightContract } = film.getState();
     const own = boardContract(film.getState());
     if (own) {
-      film.setState({ preflightContract: own });
+      if (own !== preflightContract) film.setState({ preflightContract: own });
       return own;
     }
     const fitted = refitContractToSections(preflightContract, sections);
@@ -200,12 +201,14 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
         )
           return;
         const current = review?.song_contract;
-        // A round of an earlier song is shown, or a step from its time is taken back.
-        if (current && roundContract && !isSameMusic(roundContract, current))
-          return film.setState((state) => ({ boardEdits: fitBoard(state, current, sections) }));
-        const ofRound = normalizeSections(sectionsForRound(boardEdits, sections));
-        // What was changed while the round was made stays, and is still to be fitted.
+        // What was changed while a round was made stays, and is still to be fitted.
         const isChanged = wantsFitting(now);
+        // A round of an earlier song is shown, or a step from its time is taken back.
+        if (current && roundContract && !isSameMusic(roundContract, current)) {
+          const ofMusic = isChanged ? contractSections(current) : sections;
+          return film.setState((state) => ({ boardEdits: fitBoard(state, current, ofMusic) }));
+        }
+        const ofRound = normalizeSections(sectionsForRound(boardEdits, sections));
         const shown = isChanged || deepEqual(ofRound, sections) ? sections : ofRound;
         if (shown !== sections) {
           runs.drop();

@@ -1,0 +1,185 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { DraftBuildRequest } from '../common/bridge/renders.ts';
+import type { Section } from '../common/films/sections.ts';
+import type { Song } from '../common/films/songs.ts';
+import { FLOW_KEY } from '../common/projects/storage-keys.ts';
+import { readPieces, STORAGE } from '../ui/board/model/board-pieces.ts';
+import { moveBoundary } from '../ui/film/model/cut-joins.ts';
+import { moveSection, removeSection } from '../ui/film/model/sections.ts';
+import { withoutSong } from '../ui/film/model/song-list.ts';
+import { addToStory } from '../ui/film/model/story-layout.ts';
+import { musicLength } from '../ui/media/playing/model/song-lengths.ts';
+import { createProjectStorage } from '../ui/projects/storage/project-storage.ts';
+import { createHighlights } from '../ui/veloran/flow/highlights.ts';
+import { createChance } from './support/chance.ts';
+import { openCloudPage } from './support/cloud-page.ts';
+import { settle } from './support/open-board.ts';
+import {
+  CLIP_SECONDS,
+  cutsFor,
+  heardIn,
+  proposedFilm,
+  SONG_PATHS,
+  withSong,
+} from './support/proposed-film.ts';
+
+const ROUNDS = 12;
+/** A film's last picture may give way to black so long before its music ends. */
+const LONGEST_END = 4.2;
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+const mixOf = (songs: Song[]): string =>
+  `/mix of ${songs.map(({ path, volume }) => `${path} ${volume}`)}`;
+
+/** A film at work without its screens; its rounds are there as soon as they are asked for. */
+const openFilm = () => {
+  const built: DraftBuildRequest[] = [];
+  const page = openCloudPage({
+    buildVeloranMusicBed: async (songs) => {
+      return { ok: true, path: mixOf(songs), duration: musicLength(songs) };
+    },
+    veloranBuildDraft: async (request) => {
+      const path = `/round${built.push(request)}.mp4`;
+      return { ok: true, path, documentary: null, soundUnavailable: false };
+    },
+    onVeloranDraftProgress: () => () => {},
+    // The service tells songs apart by their sizes.
+    statFile: async (path) => ({ size: path.length, mtimeMs: 1 }),
+    checkFilesExist: async (paths) => paths.map(() => true),
+    resolveMediaPaths: async () => [],
+    detectSongLeadingSilence: async () => 0,
+    detectSongEnding: async () => ({ trailingSilence: 0, silenceRanges: [] }),
+    audioWaveform: async () => null,
+    getCaptureTimes: async () => ({}),
+  });
+  page.answers = ({ method, path, body }) => {
+    if (path === '/veloran/contract-from-analysis') return cutsFor(body);
+    if (path === '/veloran/song-analysis')
+      return { analysisId: body.filename, upload: { url: 'put:song' } };
+    const [, song] = /^\/veloran\/song-analysis\/([^/]+)$/.exec(path) ?? [];
+    return song && method === 'GET' ? { status: 'done', result: heardIn(`/${song}`) } : undefined;
+  };
+  const nothing = () => {};
+  Object.assign(window, { addEventListener: nothing, removeEventListener: nothing });
+  Object.assign(window, { dispatchEvent: () => true });
+  vi.stubGlobal('document', { dispatchEvent: () => true });
+  vi.stubGlobal('localStorage', { getItem: () => null, setItem: nothing });
+  const stored = JSON.stringify(proposedFilm());
+  const getUserId = () => 'usr_1';
+  const storage = createProjectStorage({
+    browserStorage: {
+      length: 0,
+      key: () => null,
+      getItem: (key) => (key === `${FLOW_KEY}.usr_1` ? stored : null),
+      setItem: nothing,
+      removeItem: nothing,
+    },
+    bridge: () => undefined,
+    owner: getUserId,
+    chapterWriter: () => undefined,
+  });
+  const flow = createHighlights({ storage, getUserId, reload: nothing, leave: nothing });
+  return { flow, built, close: flow.open() };
+};
+
+type Flow = ReturnType<typeof openFilm>['flow'];
+
+/** What an editor may do to a finished film on any of its steps, by chance. */
+const changesOf = ({ film, music, cutMap, footage, board }: Flow, seed: number) => {
+  const { below, of } = createChance(seed);
+  const changeSongs = (change: (songs: Song[]) => Song[]) =>
+    music.changeSongs(change(film.getState().songs));
+  const shape = (change: (sections: Section[]) => Section[]) =>
+    cutMap.changeSections(change(film.getState().sections));
+  const shot = () => of(board.shown.getState().entries).name;
+  const actions: Record<string, () => unknown> = {
+    song: () => changeSongs((songs) => withSong(songs, below(2), of(SONG_PATHS))),
+    single: () => changeSongs((songs) => (songs[1] ? withoutSong(songs, below(2)) : songs)),
+    louder: () =>
+      changeSongs((songs) => songs.map((song) => ({ ...song, volume: below(10) / 10 }))),
+    trim: () =>
+      changeSongs((songs) => songs.map((song) => ({ ...song, trimEnd: song.duration - below(5) }))),
+    boundary: () => shape((all) => moveBoundary(all, below(all.length - 1), below(40))),
+    add: () => {
+      const section = { id: of(['kiseh', 'couple', 'party', 'cake']), label: 'More' };
+      shape((all) => addToStory(all, section, (time) => time));
+    },
+    remove: () => shape((all) => (all.length > 2 ? removeSection(all, below(all.length)) : all)),
+    move: () => shape((all) => moveSection(all, below(all.length), below(all.length))),
+    replace: () => board.clips.replace(shot()),
+    reorder: () => board.clips.reorder(shot(), { name: shot(), side: 'after' }),
+    round: () => board.rounds.select(of(film.getState().drafts)),
+    undo: board.undo,
+    clip: () => {
+      const { files } = film.getState();
+      footage.changeFiles(files.toSpliced(below(files.length), 1));
+    },
+  };
+  return {
+    below,
+    of,
+    act: () => {
+      const name = of(Object.keys(actions));
+      actions[name]?.();
+      return name;
+    },
+  };
+};
+
+test.each([1, 20])(
+  'whatever is changed, the film that is built is the one on its board: %i',
+  async (seed) => {
+    const { flow, built, close } = openFilm();
+    const { film, board, steps } = flow;
+    await vi.waitFor(() => expect(film.getState().drafts).toHaveLength(1));
+    const { below, of, act } = changesOf(flow, seed);
+
+    /** Places that the music has for more shots are filled from Storage first. */
+    const build = async () => {
+      const outcome = await board.build.generate();
+      const { missing, source, clusters } = board.shown.getState();
+      const [{ sectionId } = {}] = missing.sections;
+      if (outcome.ok || !sectionId) return outcome;
+      const around = { ...source, clusters };
+      const stored = readPieces(around, film.getState().boardEdits).get(STORAGE) ?? [];
+      board.clips.transfer([{ kind: 'storage', id: of(stored).id }], { kind: 'film', sectionId });
+      return build();
+    };
+
+    const done: string[] = [];
+    for (let round = 0; round < ROUNDS; round++) {
+      steps.show('sections');
+      for (let changes = below(3); changes >= 0; changes--) {
+        done.push(act());
+        if (below(2)) await settle();
+      }
+      steps.show('grid');
+      expect(await build(), `${done}`).toMatchObject({ ok: true });
+
+      const { entries, source, slots } = board.shown.getState();
+      const { cuts = [], songPath } = built.at(-1) ?? {};
+      const { songs, sections, review, songAnalysis, files } = film.getState();
+      const length = musicLength(songs);
+      const pictureEnd = slots.at(-1)?.end ?? 0;
+      expect(
+        cuts.map(({ file }) => file),
+        `${done}`,
+      ).toEqual(entries.map(({ rawRow }) => source.files.get(rawRow.file ?? '')?.path));
+      expect(cuts.reduce((sum, { dur }) => sum + dur, 0)).toBeCloseTo(pictureEnd, 2);
+      expect(length - pictureEnd).toBeLessThan(LONGEST_END);
+      expect([sections.at(-1)?.end, songPath]).toEqual([length, mixOf(songs)]);
+      expect(review?.song_contract?.music_analysis).toMatchObject({ beats: songAnalysis?.beats });
+      expect(new Set(slots.map(({ section }) => section)).size, `${done}`).toBe(sections.length);
+      const lengths = new Map(files.map(({ path }) => [path, CLIP_SECONDS]));
+      for (const { file, start, dur, speed = 1 } of cuts)
+        expect(start + dur * speed).toBeLessThan(
+          (lengths.get(file) ?? Number.POSITIVE_INFINITY) + 0.01,
+        );
+    }
+    close();
+  },
+);
