@@ -8,40 +8,44 @@ const addresses = createMemory<string | null>({ isKept: Boolean });
 export const pictureAddress = (path: string | undefined): Promise<string | null> =>
   path ? addresses(path, () => resolveMediaUrl(path)) : Promise.resolve(null);
 
+/** A slot may begin so many seconds early: less than a frame. */
+const NEAR = 0.01;
+
 /** Shows the reference pictures in time with the template's music, until it is stopped. */
 export const playTemplate = (
   { audio = '', slots = [] }: ReelTemplate,
   show: (picture: string) => void,
 ): (() => void) => {
   const music = new Audio();
+  const startedAt = performance.now();
   let shown = 0;
   let isOver = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
+
+  /** Music takes a moment to begin, and its pictures wait for it. */
+  const timeNow = (): number =>
+    music.paused ? (performance.now() - startedAt) / 1000 : music.currentTime;
 
   const showSlot = async (slot: number): Promise<void> => {
     shown = slot;
     const picture = await pictureAddress(slots[slot]?.reference_frame);
     if (picture && !isOver && shown === slot) show(picture);
   };
-  /** The music may need a moment to begin: its own clock counts. */
-  const showFrom = (slot: number, startedAt: number): void => {
-    const next = slots[slot];
-    if (!next) return;
-    const wait = startedAt + next.start_seconds * 1000 - performance.now();
-    timer = setTimeout(() => {
-      void showSlot(slot);
-      showFrom(slot + 1, startedAt);
-    }, wait);
+  const goOn = (): void => {
+    const next = slots[shown + 1];
+    if (!next || isOver) return;
+    const wait = next.start_seconds - timeNow();
+    if (wait < NEAR) void showSlot(shown + 1);
+    timer = setTimeout(goOn, Math.max(0, wait) * 1000);
   };
   const begin = async (): Promise<void> => {
     const address = audio && (await resolveMediaUrl(audio));
-    if (isOver) return;
-    if (address) {
+    if (address && !isOver) {
       music.src = address;
       await music.play().catch(() => {});
     }
     if (isOver) music.pause();
-    else showFrom(1, performance.now() - music.currentTime * 1000);
+    else goOn();
   };
 
   if (slots.length > 0) void showSlot(0);

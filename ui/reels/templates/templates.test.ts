@@ -93,14 +93,22 @@ test('who leaves the screen leaves the job to the service', async () => {
 
 test('pictures follow the clock of music that begins late, and end with the preview', async () => {
   openCloudPage({ pathToFileUrl: async (path) => `media:${path}` });
-  const pause = vi.fn();
-  const play = () => new Promise<void>((resolve) => setTimeout(resolve, 300));
+  const music = { paused: true, startsAt: 0 };
   vi.stubGlobal(
     'Audio',
     class {
-      play = play;
-      pause = pause;
-      currentTime = 0;
+      get paused() {
+        return music.paused;
+      }
+      get currentTime() {
+        return Math.max(0, performance.now() - music.startsAt) / 1000;
+      }
+      pause() {
+        music.paused = true;
+      }
+      async play() {
+        Object.assign(music, { paused: false, startsAt: performance.now() + 300 });
+      }
     },
   );
   const slots = [0, 1, 2.5, 4].map((start_seconds) => ({
@@ -110,11 +118,11 @@ test('pictures follow the clock of music that begins late, and end with the prev
   const template: ReelTemplate = { root: '/a', audio: '/music.m4a', slots };
   const shown: string[] = [];
   const stop = playTemplate(template, (picture) => shown.push(picture));
-  await vi.advanceTimersByTimeAsync(1290);
+  await vi.advanceTimersByTimeAsync(1280);
   expect(shown).toEqual(['media:0']);
-  await vi.advanceTimersByTimeAsync(1520);
+  await vi.advanceTimersByTimeAsync(1530);
   expect(shown).toEqual(['media:0', 'media:1', 'media:2.5']);
   stop();
   await vi.advanceTimersByTimeAsync(5000);
-  expect([shown.length, pause.mock.calls.length]).toEqual([3, 1]);
+  expect([shown.length, music.paused]).toEqual([3, true]);
 });
