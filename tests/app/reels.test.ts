@@ -62,6 +62,7 @@ test('a reel shows the shots that were picked, and is found among the projects',
   await button('Projects').click();
   await button('All projects').click();
   await page.getByRole('tab', { name: 'Reels' }).click();
+  await page.getByText('5 clips · ♪ First dance.mp3').waitFor();
   await page.getByTitle('Open project').click();
   await page.getByText('Pick about 28 clips (5 picked)').waitFor();
 });

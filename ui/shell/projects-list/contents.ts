@@ -3,8 +3,10 @@ import { baseName } from '../../shared/base-name.ts';
 
 /** What a project's row tells of its footage and its song. */
 export const contentsOf = (project: LegacyProject): string => {
-  if (project.type) return '0 clips';
-  const { mpClips, filesCount = 0, songPath } = project;
-  const song = songPath ? ` · ♪ ${baseName(songPath)}` : '';
-  return `${mpClips?.length ?? filesCount} clips${song}`;
+  if (project.type === 'zaze') return '0 clips';
+  const { clips, songPath } =
+    project.type === 'reel'
+      ? { clips: project.reel?.clips.length, songPath: project.reel?.songPath }
+      : { clips: project.mpClips?.length ?? project.filesCount, songPath: project.songPath };
+  return `${clips ?? 0} clips${songPath ? ` · ♪ ${baseName(songPath)}` : ''}`;
 };
