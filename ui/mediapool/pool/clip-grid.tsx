@@ -4,11 +4,11 @@ import { softenColor } from '../../kit/soften-color.ts';
 import { followBand, scrollAreaOf, sightOf } from '../../media/tiles/band.ts';
 import { layOutTiles, type TileEntry, tilesOf } from '../../media/tiles/model/tile-layout.ts';
 import { TileGrid } from '../../media/tiles/tile-grid.tsx';
+import { followTileKeys } from '../../media/tiles/tile-keys.ts';
 import { clipsInBox, POOL_TILES } from '../../veloran/footage/pool/grid-layout.ts';
 import { MediaPoolClipCard } from './clip-card.tsx';
 import { useMediaPoolFilm, usePool, usePoolView } from './context.ts';
 import { gridEntries } from './grid-layout.ts';
-import { followGridKeys } from './keys.ts';
 import { MediaPoolMomentTiles } from './moment-tiles.tsx';
 
 /** Near an edge the clips scroll, the faster the deeper the pointer is in it. */
@@ -32,7 +32,7 @@ export const MediaPoolGrid = () => {
   );
   const colors = new Map(sections.map(({ id, color }) => [id, softenColor(color)]));
 
-  useEffect(() => followGridKeys(grid.current as HTMLElement, pool.shownFile), [pool]);
+  useEffect(() => followTileKeys(() => grid.current, pool.shownFile), [pool]);
 
   const draw =
     (from: number, to: number) =>
