@@ -9,6 +9,7 @@ import type { ChapterReport } from './model/chapter-status.ts';
 import { type ChapterReports, isSameProgress } from './model/hand-over.ts';
 import { type Ceremony, type MovieRecord, restoreMovie } from './model/movie-record.ts';
 import { createMovieSaving, type SaveExtra } from './saving.ts';
+import { createSharing, type Sharing } from './sharing.ts';
 
 /** What the screen shows beside the movie itself. */
 export interface MovieScreen {
@@ -34,7 +35,9 @@ export interface Movie {
   save(extra?: SaveExtra): Promise<boolean>;
   /** "Generate full movie": starts every chapter that is not made yet. */
   generate(): Promise<void>;
-  /** Saves by itself until the returned function is called. */
+  /** Takes over the footage of the highlights film that is open beside it. */
+  adopt: Sharing['adopt'];
+  /** Shares its footage and saves by itself until the returned function is called. */
   open(): () => void;
 }
 
@@ -57,6 +60,8 @@ export const createMovie = (parts: MovieParts): Movie => {
     namingId: null,
   }));
   const saving = createMovieSaving({ ...parts, projectId, record });
+
+  const sharing = createSharing(record, parts.initial !== null);
 
   const changeChapters: Movie['changeChapters'] = (change) => {
     const { chapters } = record.getState();
@@ -106,6 +111,12 @@ export const createMovie = (parts: MovieParts): Movie => {
     reportsOf,
     save: saving.save,
     generate: createGenerate({ record, reports, screen, save: saving.save }),
-    open: saving.follow,
+    adopt: sharing.adopt,
+    open: () => {
+      const stops = [sharing.follow(), saving.follow()];
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
   };
 };

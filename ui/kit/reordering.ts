@@ -14,6 +14,8 @@ interface Options {
   gap: number;
   /** For items side by side; else they lie below each other. */
   across?: boolean;
+  /** The part by which an item is taken, and as long as which it counts. */
+  handle?: string;
   /** Puts the items in order while one of them is dragged; with `begins` it is the first time. */
   onMove(keys: string[], begins: boolean): void;
 }
@@ -22,12 +24,13 @@ interface Options {
  * Items of a list are put in order by hand, and the others make room. The answer gives each item its
  * handlers; `select` is what a click does, and a drag that ends does not.
  */
-export const useReordering = ({ keys, gap, across = false, onMove }: Options) => {
+export const useReordering = ({ keys, gap, across = false, handle, onMove }: Options) => {
   const pressedAt = useRef<number | null>(null);
   const placeOf = (event: Pick<PointerEvent, 'clientX' | 'clientY'>): number =>
     across ? event.clientX : event.clientY;
   const edgesOf = (item: Element) => {
-    const { left, top, width, height } = item.getBoundingClientRect();
+    const taken = handle ? (item.querySelector(handle) ?? item) : item;
+    const { left, top, width, height } = taken.getBoundingClientRect();
     return across ? { start: left, length: width } : { start: top, length: height };
   };
 
@@ -72,7 +75,9 @@ export const useReordering = ({ keys, gap, across = false, onMove }: Options) =>
 
   return (key: string, select: () => void = () => {}) => ({
     onPointerDown: (press: PointerEvent<HTMLElement>) => {
-      const isOwn = press.button === 0 && !(press.target as Element).closest('button');
+      const target = press.target as Element;
+      const isTaken = !target.closest('button, input') && (!handle || target.closest(handle));
+      const isOwn = press.button === 0 && isTaken;
       pressedAt.current = isOwn ? placeOf(press) : null;
     },
     onPointerMove: (event: PointerEvent<HTMLElement>) => {

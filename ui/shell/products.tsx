@@ -1,13 +1,12 @@
-import { Clapperboard } from 'lucide-react';
 import type { ComponentType } from 'react';
+import { FullMovieScreen } from '../fullmovie/screen/full-movie-screen.tsx';
 import { MediaPoolScreen } from '../mediapool/media-pool-screen.tsx';
 import { ReelsScreen } from '../reels/reels-screen.tsx';
 import { ReelTemplates } from '../reels/templates/reel-templates.tsx';
 import { VeloranFlow } from '../veloran/flow/veloran-flow.tsx';
-import { ComingScreen } from './coming-screen.tsx';
 import { localReels } from './local-reels.ts';
 import { openFilm, useOpenFilm } from './open-film.ts';
-import { useOpenMovie } from './opening/open-movie.ts';
+import { beginMovie, useOpenMovie } from './opening/open-movie.ts';
 import { openProject } from './opening/open-project.ts';
 import { openStudio } from './opening/studio.ts';
 import { areReelsEnabled } from './product.ts';
@@ -28,11 +27,9 @@ export const productScreens: ProductScreen[] = [
   {
     mode: 'full-movie',
     keepsAlive: true,
-    scrolls: true,
-    Screen: () => (
-      <ComingScreen icon={Clapperboard} name={useOpenMovie(({ name }) => name) || 'Full movie'}>
-        The whole day, chapter by chapter. This version of Tovix does not make full movies yet.
-      </ComingScreen>
+    scrolls: false,
+    Screen: ({ visible }) => (
+      <FullMovieScreen key={useOpenMovie(({ key }) => key)} visible={visible} create={beginMovie} />
     ),
   },
   {

@@ -9,6 +9,8 @@ import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import { timeOf } from '../../../common/projects/times.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { chapterKey, createFilmKeys } from '../../film/keys.ts';
+import { restoreMovie } from '../../fullmovie/model/movie-record.ts';
+import { createMovie, type Movie } from '../../fullmovie/movie.ts';
 import { refreshProjects, useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { hasPath } from '../../projects/library/flow-copies.ts';
 import { libraryFromChapters } from '../../projects/library/footage-library.ts';
@@ -23,6 +25,8 @@ import { tovixProjectStorage } from '../../projects/storage/tovix-project-storag
 import { type CloudJob, getJob } from '../../service/jobs.ts';
 import { getUserId } from '../../service/session.ts';
 import { readStored } from '../../shared/stored-json.ts';
+import { useOpenFilm } from '../open-film.ts';
+import { useProduct } from '../product.ts';
 
 /** The full movie on screen; another key begins its screen anew. */
 interface OpenMovie {
@@ -30,6 +34,8 @@ interface OpenMovie {
   projectId: string | null;
   name: string;
   initial: Partial<ReopenedMovie> | null;
+  /** While it is worked on, or kept behind another product. */
+  movie: Movie | null;
 }
 
 export const useOpenMovie = create<OpenMovie>(() => ({
@@ -37,6 +43,7 @@ export const useOpenMovie = create<OpenMovie>(() => ({
   projectId: null,
   name: '',
   initial: null,
+  movie: null,
 }));
 
 /** An empty movie, beside the highlights film it may share its footage with. */
@@ -47,11 +54,45 @@ export const startNewMovie = (key: string): void =>
 
 /** The open movie as the highlights see it: its footage and the film it shares it with. */
 export const sharedMovieFlow = (): StoredFlow | null => {
-  const { projectId, initial } = useOpenMovie.getState();
+  const { projectId, initial, movie } = useOpenMovie.getState();
   if (!projectId) return null;
-  const { chapters, cameras, sharedHighlightsId } = initial ?? {};
-  const library = libraryFromChapters(chapters ?? [], cameras);
-  return { ...library, projectId, highlightProjectId: sharedHighlightsId ?? null };
+  const { chapters, sharedHighlightsId, ceremony } =
+    movie?.record.getState() ?? restoreMovie(initial ?? {});
+  const library = libraryFromChapters(chapters, ceremony.cameras);
+  return { ...library, projectId, highlightProjectId: sharedHighlightsId };
+};
+
+/** The movie that is to be worked on, as the screen begins it. */
+export const beginMovie = (): Movie => {
+  const { projectId, initial } = useOpenMovie.getState();
+  const movie = createMovie({
+    projectId,
+    initial,
+    storage: tovixProjectStorage,
+    getUserId,
+    onSaved: ({ name = '' }) =>
+      useOpenMovie.setState(({ movie: open }) =>
+        open === movie ? { projectId: movie.projectId, name } : {},
+      ),
+  });
+  return {
+    ...movie,
+    open: () => {
+      useOpenMovie.setState({ movie });
+      const shareFootage = () => {
+        const { flow } = useOpenFilm.getState();
+        if (flow && useProduct.getState().mode === 'full-movie') movie.adopt(flow.film.getState());
+      };
+      shareFootage();
+      const stopAdopting = useProduct.subscribe(shareFootage);
+      const close = movie.open();
+      return () => {
+        stopAdopting();
+        close();
+        if (useOpenMovie.getState().movie === movie) useOpenMovie.setState({ movie: null });
+      };
+    },
+  };
 };
 
 export interface MovieOptions {

@@ -34,7 +34,7 @@ const areLinked = (film: FlowState, movie: StoredFlow | null): boolean =>
 const isUnclaimed = ({ projectId, files, submittedFiles, sharedMovieId }: FlowState): boolean => {
   const { projects, projectsLoaded } = useProjectsAndJobs.getState();
   const claims = [
-    useOpenMovie.getState().initial?.sharedHighlightsId,
+    sharedMovieFlow()?.highlightProjectId,
     ...projects.map((project) => fullMovieOf(project)?.sharedHighlightsId),
   ];
   const isEmpty = files.length === 0 && !submittedFiles?.length && !sharedMovieId;

@@ -1,0 +1,122 @@
+import { ChevronDown, RotateCcw } from 'lucide-react';
+import { useEffect } from 'react';
+import { useStore } from 'zustand';
+import { Menu } from '../../kit/menu.tsx';
+import { Monitor, MonitorFoot, PlayedShare } from '../../kit/monitor/monitor.tsx';
+import { FilmVideo } from '../../media/playing/film-video.tsx';
+import type { ChapterEditor, ChapterMonitorEntry } from '../model/hand-over.ts';
+import type { ChapterMonitor } from './chapter-monitor.ts';
+
+const EDITORS: [label: string, editor: ChapterEditor][] = [
+  ['PREMIERE PRO', 'premiere'],
+  ['DAVINCI RESOLVE', 'resolve'],
+  ['FINAL CUT PRO', 'fcp'],
+];
+
+const WaysOut = ({ entry }: { entry: ChapterMonitorEntry }) => {
+  const { onOpenEditor, onExport, exportLabel = 'EXPORT', onCancelExport } = entry;
+  return (
+    <>
+      <Menu
+        label="Editors"
+        items={EDITORS.map(([label, editor]) => ({
+          label,
+          onSelect: () => onOpenEditor?.(editor),
+        }))}
+        trigger={(props) => (
+          <button type="button" className="caps" {...props}>
+            OPEN IN
+            <ChevronDown aria-hidden="true" size={12} />
+          </button>
+        )}
+      />
+      <button type="button" className="caps" onClick={onExport}>
+        {exportLabel}
+      </button>
+      {onCancelExport && (
+        <button
+          type="button"
+          title="Cancel export"
+          aria-label="Cancel export"
+          onClick={onCancelExport}
+        >
+          <RotateCcw aria-hidden="true" size={14} />
+        </button>
+      )}
+    </>
+  );
+};
+
+interface Props {
+  monitor: ChapterMonitor;
+  entry: ChapterMonitorEntry | undefined;
+}
+
+const Foot = ({ monitor, entry }: Props) => {
+  const { current, duration, playing } = useStore(monitor.player.playback);
+  const isPreparing = useStore(monitor.state, (state) => state.isPreparing);
+  const text = entry
+    ? `${entry.name} · ${entry.pending ? (entry.meta ?? '') : 'full film'}`
+    : 'Pick a chapter';
+  return (
+    <MonitorFoot
+      playing={playing}
+      disabled={isPreparing || !entry || entry.pending}
+      onToggle={() => entry && void monitor.playOrPause(entry)}
+      current={current}
+      duration={duration || (entry?.duration ?? 0)}
+    >
+      <span className={entry ? 'caps hm-playing' : 'hm-playing'}>{text}</span>
+    </MonitorFoot>
+  );
+};
+
+const Played = ({ monitor }: { monitor: ChapterMonitor }) => (
+  <PlayedShare {...useStore(monitor.player.playback)} />
+);
+
+/** The picture of a chapter's film, or of its recordings one after another. */
+const Picture = ({ monitor, entry }: { monitor: ChapterMonitor; entry: ChapterMonitorEntry }) => {
+  const { id, videoUrl, sourceUrls = [], sourceDurations = [], duration = 0 } = entry;
+  useEffect(() => {
+    if (!videoUrl || monitor.state.getState().waitingId !== id) return;
+    monitor.state.setState({ waitingId: null });
+    monitor.player.toggle();
+  }, [monitor, id, videoUrl]);
+  if (!videoUrl) return null;
+  const files =
+    sourceUrls.length > 0
+      ? sourceUrls.map((url, place) => ({ url, duration: sourceDurations[place] }))
+      : [{ url: videoUrl }];
+  return (
+    <FilmVideo
+      key={`${id} ${videoUrl}`}
+      player={monitor.player}
+      files={files}
+      length={duration}
+      preload="metadata"
+      onError={() => monitor.fail(entry)}
+    />
+  );
+};
+
+/** Plays the chosen chapter above the movie's cards. */
+export const ChapterMonitorWindow = ({ monitor, entry }: Props) => {
+  const error = useStore(monitor.state, (state) => state.error);
+  return (
+    <Monitor
+      place={monitor.place}
+      title={entry ? `MONITOR · ${entry.name.toUpperCase()}` : 'MONITOR · PREVIEW'}
+      played={<Played monitor={monitor} />}
+      foot={<Foot monitor={monitor} entry={entry} />}
+      actions={entry && !entry.pending && <WaysOut entry={entry} />}
+    >
+      {entry && <Picture monitor={monitor} entry={entry} />}
+      {error && (
+        <p className="hm-monitor-error" role="status">
+          {error}
+        </p>
+      )}
+    </Monitor>
+  );
+};

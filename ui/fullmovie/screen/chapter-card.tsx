@@ -1,0 +1,124 @@
+import { ChevronDown, ChevronRight, GripVertical, X } from 'lucide-react';
+import { type KeyboardEvent, type MouseEvent, useState } from 'react';
+import { useStore } from 'zustand';
+import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
+import { IconButton } from '../../kit/controls.tsx';
+import type { useReordering } from '../../kit/reordering.ts';
+import { VIDEO_FILE_PATTERN } from '../../media/file-kinds.ts';
+import { PosterTile } from '../../media/posters/poster-tile.tsx';
+import { movedTo } from '../../shared/moved-to.ts';
+import { useMovie, useRecord, useReport } from '../context.ts';
+import { renameChapter } from '../model/chapter-list.ts';
+import { chapterMetaText, chapterStatusPill, sourceFilesOf } from '../model/chapter-status.ts';
+import { ChapterModeBar } from './chapter-mode.tsx';
+import { ChapterPanel } from './chapter-panel.tsx';
+import { InlineRenameField } from './inline-rename-field.tsx';
+
+const CONTROLS = 'button, input, textarea, select, [role="button"], [contenteditable="true"]';
+
+const Poster = ({ chapter }: { chapter: FullMovieChapter }) => {
+  const path = useRecord(({ ceremony }) =>
+    sourceFilesOf(chapter, ceremony).find((file) => VIDEO_FILE_PATTERN.test(file)),
+  );
+  return <div className="hm-poster">{path && <PosterTile path={path} clipId={path} lazy />}</div>;
+};
+
+interface Props {
+  chapter: FullMovieChapter;
+  place: number;
+  reordering: ReturnType<ReturnType<typeof useReordering>>;
+}
+
+/** A chapter: its name and how it stands, and below them whatever makes it. */
+export const ChapterCard = ({ chapter, place, reordering }: Props) => {
+  const { id, name = '' } = chapter;
+  const movie = useMovie();
+  const [isOpen, setOpen] = useState(false);
+  const meta = useRecord(({ ceremony }) => chapterMetaText(chapter, ceremony));
+  const report = useReport(chapter);
+  const { ceremony } = movie.record.getState();
+  useRecord((record) => record.ceremony.phase);
+  const pill = chapterStatusPill(chapter, report, ceremony);
+  const isNaming = useStore(movie.screen, ({ namingId }) => namingId === id);
+  const isMade = pill.tone === 'busy';
+
+  const toggle = ({ target }: MouseEvent): void => {
+    if (!(target as Element).closest(CONTROLS)) setOpen((open) => !open);
+  };
+  const move = (event: KeyboardEvent<HTMLElement>): void => {
+    const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];
+    if (!event.altKey || !step) return;
+    event.preventDefault();
+    const { currentTarget } = event;
+    movie.changeChapters((chapters) => {
+      const from = chapters.findIndex((own) => own.id === id);
+      const to = from + step;
+      return to < 0 || to >= chapters.length ? chapters : [...movedTo(chapters, from, to)];
+    });
+    // A card that changes its place in the page loses the focus.
+    requestAnimationFrame(() => currentTarget.focus());
+  };
+  const remove = (): void => {
+    movie.record.setState({ viewedChapterId: null });
+    movie.changeChapters((chapters) => chapters.filter((own) => own.id !== id));
+  };
+
+  return (
+    <li
+      className="hm-card"
+      id={`chapter-${id}`}
+      data-film
+      data-chapter-collapsed={!isOpen}
+      onPointerDown={reordering.onPointerDown}
+      onPointerMove={reordering.onPointerMove}
+    >
+      {/* biome-ignore lint/a11y: its arrow does the same by keys */}
+      <header className="hm-head" onClick={toggle}>
+        {/* biome-ignore lint/a11y/useSemanticElements: a button could not be dragged */}
+        <span
+          role="button"
+          tabIndex={0}
+          className="hm-grip"
+          title="Drag to reorder"
+          aria-label={`Reorder ${name}. Alt and arrow keys move it.`}
+          onKeyDown={move}
+        >
+          <GripVertical aria-hidden="true" />
+        </span>
+        <span className="hm-place">{String(place + 1).padStart(2, '0')}</span>
+        <Poster chapter={chapter} />
+        <InlineRenameField
+          key={String(isNaming)}
+          value={name}
+          className="hm-name"
+          autoEdit={isNaming}
+          onChange={(next) => movie.changeChapters((chapters) => renameChapter(chapters, id, next))}
+        />
+        <span className="hm-meta">{meta}</span>
+        <span className={`hm-pill hm-pill-${pill.tone}`}>{pill.text}</span>
+        <IconButton
+          className="hm-caret"
+          size="small"
+          label={name}
+          aria-expanded={isOpen}
+          onClick={() => setOpen(!isOpen)}
+        >
+          {isOpen ? <ChevronDown aria-hidden="true" /> : <ChevronRight aria-hidden="true" />}
+        </IconButton>
+        <IconButton
+          className="hm-delete"
+          size="small"
+          label="Delete chapter"
+          disabled={isMade}
+          onClick={remove}
+        >
+          <X aria-hidden="true" />
+        </IconButton>
+      </header>
+      <div className="hm-body" hidden={!isOpen}>
+        <ChapterModeBar chapter={chapter} disabled={isMade} />
+        <ChapterPanel chapter={chapter} visible={isOpen} />
+      </div>
+    </li>
+  );
+};

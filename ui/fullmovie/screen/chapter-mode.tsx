@@ -1,0 +1,65 @@
+import type {
+  ChapterEngine,
+  FullMovieChapter,
+} from '../../../common/projects/full-movie-project.ts';
+import { Choice } from '../../kit/choice.tsx';
+import { Toggle } from '../../kit/toggle.tsx';
+import { switchChapterEngine } from '../../projects/library/footage-library.ts';
+import { useMovie } from '../context.ts';
+import { changeChapter, chooseEngine } from '../model/chapter-list.ts';
+import { chapterMode, isReceptionOrPartyChapter } from '../model/chapters.ts';
+
+const TYPES: { label: string; value: string; engine: ChapterEngine }[] = [
+  { label: 'Montage', value: 'montage', engine: null },
+  { label: 'Multicam', value: 'multicam', engine: 'multicam' },
+  { label: 'Live', value: 'uncut', engine: 'uncut' },
+];
+
+const FOOTAGE_WORDS = { live: 'Cameras', uncut: 'Footage', montage: '' };
+
+interface Props {
+  chapter: FullMovieChapter;
+  disabled: boolean;
+}
+
+const TypePicker = ({ chapter, disabled }: Props) => {
+  const { changeChapters } = useMovie();
+  const choose = (value: string): void => {
+    const engine = TYPES.find((type) => type.value === value)?.engine ?? null;
+    changeChapters((chapters) => changeChapter(chapters, chapter.id, chooseEngine(engine)));
+  };
+  return (
+    <div className="hm-types" inert={disabled}>
+      <Choice label="Chapter type" options={TYPES} chosen={null} onChoose={choose} />
+    </div>
+  );
+};
+
+const LiveSwitch = ({ chapter, disabled }: Props) => {
+  const { changeChapters } = useMovie();
+  const isParty = chapter.id === 'party';
+  const mode = chapterMode(chapter);
+  const isLive = mode === 'uncut';
+  const turn = (on: boolean): void => {
+    const cut = isParty ? 'multicam' : null;
+    changeChapters((chapters) =>
+      changeChapter(chapters, chapter.id, (own) => switchChapterEngine(own, on ? 'uncut' : cut)),
+    );
+  };
+  return (
+    <div className="hm-modebar">
+      <h3>{mode && FOOTAGE_WORDS[mode]}</h3>
+      <fieldset className="hm-modeswitch" aria-label="Chapter mode" disabled={disabled}>
+        <span className={isLive ? '' : 'is-lit'}>{isParty ? 'Multicam' : 'Montage'}</span>
+        <Toggle label="Live" on={isLive} onChange={turn} />
+        <span className={isLive ? 'is-lit' : ''}>Live</span>
+      </fieldset>
+    </div>
+  );
+};
+
+/** How the chapter is made, where the user may choose. */
+export const ChapterModeBar = (props: Props) => {
+  if (props.chapter.modePending) return <TypePicker {...props} />;
+  return isReceptionOrPartyChapter(props.chapter) ? <LiveSwitch {...props} /> : null;
+};

@@ -1,0 +1,18 @@
+import type { ComponentType } from 'react';
+import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
+import { type ChapterMode, chapterMode } from '../model/chapters.ts';
+
+export interface PanelProps {
+  chapter: FullMovieChapter;
+  /** Its card is open; the panel works on while it is closed. */
+  visible: boolean;
+}
+
+/** What makes each kind of chapter. */
+const PANELS: Partial<Record<ChapterMode | 'ceremony', ComponentType<PanelProps>>> = {};
+
+export const ChapterPanel = (props: PanelProps) => {
+  const { chapter } = props;
+  const Panel = PANELS[chapterMode(chapter) ?? 'ceremony'];
+  return Panel && !chapter.modePending ? <Panel {...props} /> : null;
+};

@@ -1,0 +1,104 @@
+import './full-movie.css';
+import { Plus } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { useStore } from 'zustand';
+import { PageHead } from '../../kit/page-head.tsx';
+import { useReordering } from '../../kit/reordering.ts';
+import { MovieContext, useMovie, useRecord } from '../context.ts';
+import { newChapter, orderChapters } from '../model/chapter-list.ts';
+import { ChapterDock } from '../monitor/chapter-dock.tsx';
+import type { Movie } from '../movie.ts';
+import { ChapterCard } from './chapter-card.tsx';
+import { FilmBar } from './film-bar.tsx';
+
+/** Between the heads of two cards, their edges included. */
+const CARD_GAP = 10;
+
+const Chapters = () => {
+  const movie = useMovie();
+  const chapters = useRecord((record) => record.chapters);
+  const reorder = useReordering({
+    keys: chapters.map(({ id }) => id),
+    gap: CARD_GAP,
+    handle: '.hm-head',
+    onMove: (ids, begins) => {
+      if (begins) movie.record.setState({ viewedChapterId: null });
+      movie.changeChapters((list) => orderChapters(list, ids));
+    },
+  });
+  const add = (): void => {
+    const chapter = newChapter();
+    movie.screen.setState({ namingId: chapter.id });
+    movie.record.setState({ viewedChapterId: chapter.id });
+    movie.changeChapters((list) => [...list, chapter]);
+  };
+  return (
+    <>
+      <ol className="hm-chapters">
+        {chapters.map((chapter, place) => (
+          <ChapterCard
+            key={chapter.id}
+            chapter={chapter}
+            place={place}
+            reordering={reorder(chapter.id)}
+          />
+        ))}
+      </ol>
+      <button type="button" className="hm-add" onClick={add}>
+        <Plus aria-hidden="true" />
+        Add chapter
+      </button>
+    </>
+  );
+};
+
+/** Files are dropped where something takes them, and nowhere else. */
+const useRefusedDrops = (visible: boolean): void =>
+  useEffect(() => {
+    if (!visible) return;
+    const refuse = (event: DragEvent): void => {
+      if (!event.dataTransfer?.types.includes('Files')) return;
+      event.preventDefault();
+      event.dataTransfer.dropEffect = 'none';
+    };
+    window.addEventListener('dragover', refuse, true);
+    return () => window.removeEventListener('dragover', refuse, true);
+  }, [visible]);
+
+const Screen = ({ visible }: { visible: boolean }) => {
+  const movie = useMovie();
+  const isStarting = useStore(movie.screen, (screen) => screen.isStarting);
+  useRefusedDrops(visible);
+  useEffect(() => {
+    const { viewedChapterId } = movie.record.getState();
+    if (viewedChapterId)
+      document.getElementById(`chapter-${viewedChapterId}`)?.scrollIntoView({ block: 'nearest' });
+  }, [movie]);
+  return (
+    <div className="hm" data-fm inert={isStarting}>
+      <div className="hm-page">
+        <PageHead title="Full movie" line="The complete wedding film, chapter by chapter." />
+        <Chapters />
+      </div>
+      <FilmBar />
+      <ChapterDock visible={visible} />
+    </div>
+  );
+};
+
+interface Props {
+  /** Begins the movie; it ends with the component. */
+  create: () => Movie;
+  visible?: boolean;
+}
+
+/** The whole wedding day in chapters, each made in its own way. */
+export const FullMovieScreen = ({ create, visible = true }: Props) => {
+  const [movie] = useState(create);
+  useEffect(() => movie.open(), [movie]);
+  return (
+    <MovieContext value={movie}>
+      <Screen visible={visible} />
+    </MovieContext>
+  );
+};
