@@ -1,27 +1,56 @@
-import type { ChildProcess } from 'node:child_process';
-import type { ZazeHdStatus } from '../../common/bridge/full-movie.ts';
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { ZazeHdProgress, ZazeHdStatus } from '../../common/bridge/full-movie.ts';
+import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
-
-interface HdRender {
-  status: ZazeHdStatus;
-  cancelled: boolean;
-  encoders: Set<ChildProcess>;
-}
+import { availableDelivery, deliveryBase } from '../deliveries/free-names.ts';
+import { readCut } from './read-cut.ts';
+import { renderCeremony } from './render-ceremony.ts';
 
 /** The one ceremony film that may be rendered here at a time. */
-export const hdRender: HdRender = {
-  status: { active: false, pct: 0, jobId: null, outPath: null },
-  cancelled: false,
-  encoders: new Set(),
-};
+let status: ZazeHdStatus = { active: false, pct: 0, jobId: null, outPath: null };
+let cancel = new AbortController();
 
-export const ceremonyHdRenderChannels: Feature = () => ({
-  'zaze-hd-status': () => ({ ...hdRender.status }),
-  'zaze-render-hd-cancel': () => {
-    if (hdRender.status.active) {
-      hdRender.cancelled = true;
-      for (const encoder of hdRender.encoders) encoder.kill('SIGKILL');
+export const ceremonyHdRenderChannels: Feature = ({ folders }) => ({
+  'zaze-render-hd': async ({ page }, request) => {
+    if (status.active) return { ok: false, error: 'A render is already running' };
+    const { localFiles = [], aliases, title, jobId = null, kind, label } = request;
+    status = { active: true, pct: 0, jobId, outPath: null };
+    cancel = new AbortController();
+    const { signal } = cancel;
+    const tell = (news: ZazeHdProgress) =>
+      push(page, 'zaze-hd-progress', { ...(jobId && { jobId }), ...news });
+    try {
+      const cut = readCut(request);
+      const folder = join(folders.downloads, 'Tovix — ceremony');
+      await mkdir(folder, { recursive: true });
+      const base = await deliveryBase({
+        ...{ projectName: title, paths: localFiles },
+        label: label || (kind === 'party' ? 'Party' : 'Ceremony'),
+      });
+      const outPath = availableDelivery(folder, base, 'mp4');
+      await renderCeremony({
+        ...{ cut, signal, sources: { localFiles, aliases }, temp: folders.temp, target: outPath },
+        onProgress: (phase, pct) => {
+          if (pct <= status.pct) return;
+          status.pct = pct;
+          tell({ phase, pct });
+        },
+      });
+      status = { ...status, pct: 100, outPath };
+      tell({ phase: 'done', pct: 100, outPath });
+      return { ok: true, outPath };
+    } catch (error) {
+      if (!signal.aborted) return { ok: false, error: (error as Error).message.slice(-400) };
+      tell({ phase: 'cancelled' });
+      return { ok: false, code: 'cancelled' };
+    } finally {
+      status = { ...status, active: false };
     }
+  },
+  'zaze-hd-status': () => ({ ...status }),
+  'zaze-render-hd-cancel': () => {
+    if (status.active) cancel.abort();
     return { ok: true };
   },
 });

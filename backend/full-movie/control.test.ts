@@ -8,7 +8,7 @@ import { callerOf, testApplication, testCaller } from '../../tests/support/appli
 import { pipelineChannels } from '../pipeline/pipeline-channels.ts';
 import { studioExportChannels } from '../studio/studio-export.ts';
 import { slots } from '../tools/children.ts';
-import { ceremonyHdRenderChannels, hdRender } from './ceremony-hd-render.ts';
+import { ceremonyHdRenderChannels } from './ceremony-hd-render.ts';
 import { ceremonyEngine, ceremonyRunChannels, publishZazeState } from './ceremony-run.ts';
 import { wholeFilmExport, wholeFilmExportChannels } from './whole-film-export.ts';
 
@@ -37,18 +37,13 @@ test('nothing to cancel is no failure', async () => {
 });
 
 test('cancelling ends what runs', async () => {
-  const [film, hd, pipeline] = [work(), work(), work()];
+  const [film, pipeline] = [work(), work()];
   wholeFilmExport.process = film;
-  hdRender.status = { ...hdRender.status, active: true, pct: 40 };
-  hdRender.encoders.add(hd);
   slots.pipelineProcess = pipeline;
-  const signals = Promise.all([film, hd, pipeline].map(ended));
+  const signals = Promise.all([film, pipeline].map(ended));
   await call('full-movie-export-cancel');
-  await call('zaze-render-hd-cancel');
   expect(await call('cancel-pipeline')).toBe(true);
-  expect(await signals).toEqual(['SIGKILL', 'SIGKILL', 'SIGTERM']);
-  expect(hdRender.cancelled).toBe(true);
-  expect(await call('zaze-hd-status')).toMatchObject({ active: true, pct: 40 });
+  expect(await signals).toEqual(['SIGKILL', 'SIGTERM']);
 });
 
 test('a ceremony run is told to the main window and kept in its project', async () => {

@@ -58,6 +58,8 @@ const readAll = <T>(files: string[], read: (file: string) => Promise<T>): Promis
     files.map((file) => () => read(file)),
   );
 
+/** The part of the work that finds out what the files are. */
+const READING = 0.02;
 /** Writing a second of sound takes so much longer than listening to one. */
 const WRITING = 8;
 const PARTIAL =
@@ -88,14 +90,20 @@ export const prepareLive = async (
   { files, recorders: asked, outputDir }: LivePreparation,
   { signal, onProgress }: LiveWork,
 ): Promise<LiveChapterResult> => {
-  const read = await readAll(files, (file) => readClip(file, signal));
-  const found = await readAll(asked, (file) => readRecorder(file, signal));
+  let known = 0;
+  const count = async <T>(reading: Promise<T>): Promise<T> => {
+    const file = await reading;
+    onProgress((READING * ++known) / (files.length + asked.length));
+    return file;
+  };
+  const read = await readAll(files, (file) => count(readClip(file, signal)));
+  const found = await readAll(asked, (file) => count(readRecorder(file, signal)));
   // A clip without a length is refused before anything is written.
   const { duration } = liveSlices(read);
   const toHear = secondsOf([...found, ...read]);
   const update = createWorkProgress(
     { listening: toHear, writing: WRITING * duration },
-    ({ fraction }) => onProgress(fraction),
+    ({ fraction }) => onProgress(READING + (1 - READING) * fraction),
   );
 
   const heard = new Map<string, number>();

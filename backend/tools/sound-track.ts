@@ -13,6 +13,8 @@ export interface SoundPiece {
   speed?: number;
   /** A factor; 1 if absent. */
   gain?: number;
+  /** Seconds in which it rises at its beginning and falls at its end; 0 if absent. */
+  fade?: number;
 }
 
 const RATE = 48_000;
@@ -32,6 +34,15 @@ const atSpeed = (speed: number): string[] => {
   const missOf = (rate: number) => Math.abs(Math.round(rate * speed) / rate - speed);
   const best = rates.reduce((a, b) => (missOf(b) < missOf(a) ? b : a));
   return [`aresample=${best}`, `asetrate=${Math.round(best * speed)}`, `aresample=${RATE}`];
+};
+
+const fades = (length: number, seconds: number): string[] => {
+  const edge = Math.min(seconds, length / 2);
+  if (!(edge > 0)) return [];
+  return [
+    `afade=t=in:d=${edge.toFixed(3)}`,
+    `afade=t=out:st=${(length - edge).toFixed(3)}:d=${edge.toFixed(3)}`,
+  ];
 };
 
 export interface SoundTrack {
@@ -59,12 +70,14 @@ export const soundTrack = (
     add([`anullsrc=r=${RATE}:cl=stereo`, 'aformat=sample_fmts=fltp'], until - filled);
     filled = Math.max(filled, until);
   };
-  for (const [index, { start, end, speed = 1, gain = 1 }] of pieces.entries()) {
+  for (const [index, piece] of pieces.entries()) {
+    const { start, end, speed = 1, gain = 1, fade = 0 } = piece;
     fill(Math.round(start * RATE));
     const until = Math.round(end * RATE);
     const source = `[${firstInput + index}:a:0]aresample=${RATE}:${IN_TIME}`;
     const level = gain === 1 ? [] : [`volume=${gain}`];
-    add([source, IN_STEREO, ...atSpeed(speed), ...level, 'apad'], until - filled);
+    const chain = [source, IN_STEREO, ...atSpeed(speed), ...level, ...fades(end - start, fade)];
+    add([...chain, 'apad'], until - filled);
     filled = until;
   }
   fill(Math.round(seconds * RATE));

@@ -1,5 +1,6 @@
 import type { JsonRecord } from '../record.ts';
 import { progress, pushed, request } from './define.ts';
+import type { Failure } from './failure.ts';
 
 /** The run of this computer's ceremony engine. */
 export interface ZazeRunState {
@@ -33,6 +34,25 @@ export interface ZazeHdProgress {
   outPath?: string;
 }
 
+export interface CeremonyHdRequest {
+  /** The service's `MulticamCutList` and `MulticamSyncMap`, as they were downloaded. */
+  edl: unknown;
+  sync: unknown;
+  /** The cameras' and the recorder's files. */
+  localFiles: string[];
+  /** From a source's name at the service to its path. */
+  aliases?: Record<string, string>;
+  /** The project's name. */
+  title?: string;
+  jobId?: string;
+  kind?: string;
+  /** What the film is called; else after its kind. */
+  label?: string;
+}
+
+export type CeremonyHdResult =
+  { ok: true; outPath: string } | { ok: false; code: 'cancelled' } | Failure;
+
 export const fullMovieChannels = {
   'run-zaze': request<
     (opts: Record<string, unknown>, onProgress?: (progress: unknown) => void) => unknown
@@ -43,7 +63,7 @@ export const fullMovieChannels = {
   'zaze-state': request<() => ZazeRunState>(),
   'zaze-cancel': request<() => boolean>(),
   'zaze-build-xml': request<(input: unknown) => unknown>({ isComing: true }),
-  'zaze-render-hd': request<(input: unknown) => unknown>({ isComing: true }),
+  'zaze-render-hd': request<(input: CeremonyHdRequest) => CeremonyHdResult>(),
   'zaze-hd-status': request<() => ZazeHdStatus>(),
   'zaze-render-hd-cancel': request<() => { ok: true }>(),
   'zaze-cache-proxy': request<(input: unknown) => unknown>({ isComing: true }),

@@ -1,0 +1,123 @@
+import type { MulticamSegment, MulticamSyncMap } from '../../common/films/multicam-cut.ts';
+import type { MediaInput } from '../tools/media-input.ts';
+import { type SoundPiece, soundTrack } from '../tools/sound-track.ts';
+import { ambienceLanes } from './multicam-ambience.ts';
+
+/** A ceremony's sound: its recorder, or a camera in place of one, and the tone of the room. */
+
+const ROOM = 0.18;
+/** Seconds in which the sound of a round begins and ends. */
+const EDGE = 0.02;
+const SAME_TIME = 0.01;
+
+export interface CeremonySound {
+  segments: MulticamSegment[];
+  sync: MulticamSyncMap;
+  /** The local file of a source's name; null where there is none. */
+  fileOf: (name: string | undefined) => string | null;
+}
+
+/** Segments whose sound goes on without a break. */
+interface Span extends MulticamSegment {
+  /** Seconds of the cut. */
+  start: number;
+}
+
+export const recorderSpans = (segments: MulticamSegment[]): Span[] => {
+  const spans: Span[] = [];
+  let start = 0;
+  for (const segment of segments) {
+    const last = spans.at(-1);
+    const goesOn =
+      last?.round === segment.round &&
+      Boolean(last?.black) === Boolean(segment.black) &&
+      Math.abs((last?.recIn ?? 0) + (last?.dur ?? 0) - (segment.recIn ?? 0)) <= SAME_TIME;
+    if (last && goesOn) last.dur += segment.dur;
+    else spans.push({ ...segment, start });
+    start += segment.dur;
+  }
+  return spans;
+};
+
+/** Takes a source from a moment on; what would lie before its beginning stays silent. */
+const pieceFrom = (
+  file: string,
+  from: number,
+  place: { start: number; end: number },
+): SoundPiece => ({
+  ...{ file, start: place.start + Math.max(0, -from), end: place.end, srcIn: Math.max(0, from) },
+});
+
+/** The camera that stands in for a recorder, else the one that is seen. */
+const cameraPiece = ({ src, recIn = 0, dur, start, ...span }: Span, sound: CeremonySound) => {
+  const { cameraAudio = [], offsets = {}, durations = {} } = sound.sync;
+  const place = { start, end: start + dur };
+  const stand = cameraAudio.find((name) => {
+    const begin = offsets[name] ?? Number.NaN;
+    return recIn >= begin - SAME_TIME && recIn + dur <= begin + (durations[name] ?? 0) + SAME_TIME;
+  });
+  const file = sound.fileOf(stand);
+  if (stand && file) return [pieceFrom(file, recIn - (offsets[stand] ?? 0), place)];
+  const seen = sound.fileOf(src);
+  return seen ? [pieceFrom(seen, span.in, place)] : [];
+};
+
+const isInRounds = ({ segments }: CeremonySound): boolean =>
+  segments.some(({ recIn }) => recIn !== undefined);
+
+const mainSound = (sound: CeremonySound, total: number): SoundPiece[] => {
+  const { segments, sync, fileOf } = sound;
+  const recorder = fileOf(sync.recorder);
+  const later = (sync.lipAdvanceMs ?? 0) / 1000;
+  if (recorder && !isInRounds(sound))
+    return [pieceFrom(recorder, (sync.t0 ?? 0) + later, { start: 0, end: total })];
+  return recorderSpans(segments)
+    .filter(({ black }) => !black)
+    .flatMap((span) => {
+      const { start, dur, recIn = 0 } = span;
+      const place = { start, end: start + dur };
+      return recorder ? [pieceFrom(recorder, recIn + later, place)] : cameraPiece(span, sound);
+    })
+    .map((piece) => ({ ...piece, fade: EDGE }));
+};
+
+const roomSound = (sound: CeremonySound, name: string, total: number): SoundPiece[] => {
+  const { segments, sync, fileOf } = sound;
+  const file = fileOf(name);
+  const offset = sync.offsets?.[name];
+  if (!file || offset === undefined) return [];
+  const duration = sync.durations?.[name];
+  const lanes = isInRounds(sound)
+    ? ambienceLanes(segments, offset, duration)
+    : [{ tlS: 0, tlE: total, srcIn: (sync.t0 ?? 0) - offset }];
+  return lanes
+    .map(({ tlS, tlE, srcIn }) => pieceFrom(file, srcIn, { start: tlS, end: tlE }))
+    .filter(({ start, end }) => end > start)
+    .map((piece) => ({ ...piece, gain: ROOM }));
+};
+
+/** Brings speakers near and far to one loudness. */
+const POLISH = [
+  'dynaudnorm=f=1000:g=31:p=0.90:m=6:r=0.08:s=5',
+  'loudnorm=I=-16:LRA=9:TP=-1.5:linear=false',
+  'aresample=48000',
+].join();
+
+/** The whole sound as a graph that ends in [sound]. */
+export const ceremonySound = (
+  sound: CeremonySound,
+  total: number,
+): { inputs: MediaInput[]; graph: string } => {
+  const rooms = (sound.sync.ambience ?? []).map((name) => roomSound(sound, name, total));
+  const layers = [mainSound(sound, total), ...rooms.filter((pieces) => pieces.length > 0)];
+  const inputs: MediaInput[] = [];
+  const graphs = layers.map((pieces, index) => {
+    const track = soundTrack(pieces, total, { label: `t${index}x`, firstInput: inputs.length });
+    inputs.push(...track.inputs);
+    return track.graph;
+  });
+  const labels = layers.map((_, index) => `[t${index}x]`).join('');
+  const mix = `${labels}amix=inputs=${layers.length}:normalize=0:duration=first`;
+  const end = `apad,atrim=duration=${total.toFixed(6)}[sound]`;
+  return { inputs, graph: [...graphs, `${mix},${POLISH},${end}`].join(';') };
+};

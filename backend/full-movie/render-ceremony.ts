@@ -1,0 +1,127 @@
+import { existsSync } from 'node:fs';
+import { mkdir, mkdtemp, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { MulticamSegment } from '../../common/films/multicam-cut.ts';
+import { publishFile } from '../files/publish.ts';
+import { withJoinedFilms } from '../renders/joining.ts';
+import { renderShot, X264 } from '../renders/render-shot.ts';
+import { blackSource, shotFilters } from '../renders/shot-filters.ts';
+import { readSource } from '../renders/sources.ts';
+import { runJobs } from '../scans/run-jobs.ts';
+import { enterClip } from '../tools/clip-entry.ts';
+import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
+import { createSlots } from '../tools/slots.ts';
+import { ceremonySound } from './ceremony-sound.ts';
+import { localSourcePath, type MulticamSources } from './multicam-sources.ts';
+import type { MulticamCut } from './read-cut.ts';
+
+const CANVAS = { width: 1920, height: 1080 };
+const USUAL_FPS = 50;
+const ENCODERS_AT_ONCE = 6;
+const SOFTWARE = [...X264, '-preset', 'fast', '-crf', '16'];
+const HARDWARE = ['-c:v', 'h264_videotoolbox', '-b:v', '18M'];
+
+/** The graphics chip's encoder, where there is one that works. */
+const chooseEncoder = async (folder: string, fps: number): Promise<string[]> => {
+  if (process.platform !== 'darwin') return SOFTWARE;
+  const test = { input: { lavfi: blackSource(CANVAS, fps) }, filters: 'null', frames: 5, fps };
+  const target = join(folder, 'probe.mp4');
+  const works = renderShot({ ...test, encoder: HARDWARE, target });
+  return works.then(
+    () => HARDWARE,
+    () => SOFTWARE,
+  );
+};
+
+/** Where it begins and ends on the film's frames: rounded by itself, each would move all others. */
+const framesOf = (segments: MulticamSegment[], fps: number): number[] => {
+  let seconds = 0;
+  return segments.map(({ dur }) => {
+    const from = Math.round(seconds * fps);
+    seconds += dur;
+    return Math.max(1, Math.round(seconds * fps) - from);
+  });
+};
+
+export interface CeremonyRender {
+  cut: MulticamCut;
+  sources: MulticamSources;
+  /** Where the folder for the work is made. */
+  temp: string;
+  target: string;
+  signal: AbortSignal;
+  /** Whole percents. */
+  onProgress: (phase: 'video' | 'audio', pct: number) => void;
+}
+
+/** Cuts a ceremony as the service did, from the original files. */
+export const renderCeremony = async (render: CeremonyRender): Promise<void> => {
+  const { cut, sources, temp, target, signal, onProgress } = render;
+  const { edl: segments, sync } = cut;
+  const fileOf = (name: string | undefined) => {
+    const file = localSourcePath(name, sources);
+    return file && existsSync(file) ? file : null;
+  };
+  const files = segments.map(({ black, src }) => (black ? null : fileOf(src)));
+  if (!segments.some(({ black }, index) => black || files[index]))
+    throw new Error('No local source files were found for this cut');
+  if (segments.some(({ black }, index) => !black && !files[index]))
+    throw new Error('Connect the drive with the original files.');
+  const hearsCameras =
+    segments.some(({ recIn }) => recIn !== undefined) && (sync.cameraAudio ?? []).length > 0;
+  if (!fileOf(sync.recorder) && !hearsCameras)
+    throw new Error('The recorder audio file was not found on this computer');
+
+  const { fps = USUAL_FPS } = sync;
+  const frames = framesOf(segments, fps);
+  await mkdir(temp, { recursive: true });
+  const folder = await mkdtemp(join(temp, 'tovix-hd-'));
+  try {
+    const encoder = await chooseEncoder(folder, fps);
+    const pieces = segments.map((_, index) =>
+      join(folder, `${String(index).padStart(4, '0')}.mp4`),
+    );
+    let finished = 0;
+    const jobs = segments.map(({ in: start, straighten = 0 }, index) => async () => {
+      signal.throwIfAborted();
+      const file = files[index];
+      const length = frames[index] as number;
+      const run = { frames: length, fps, encoder, target: pieces[index] as string, signal };
+      if (file) {
+        const { options, lead } = enterClip(file, Math.max(0, start));
+        const { matrix } = await readSource(file);
+        const shot = { canvas: CANVAS, fps, speed: 1, lead, sourceSeconds: length / fps + 0.5 };
+        const filters = shotFilters({ ...shot, rotation: straighten, matrix });
+        await renderShot({
+          input: { options: ['-noautorotate', ...options], file },
+          filters,
+          ...run,
+        });
+      } else
+        await renderShot({ input: { lavfi: blackSource(CANVAS, fps) }, filters: 'null', ...run });
+      finished++;
+      onProgress('video', Math.round((85 * finished) / segments.length));
+    });
+    await runJobs(createSlots(ENCODERS_AT_ONCE), jobs);
+
+    onProgress('audio', 88);
+    const total = frames.reduce((sum, count) => sum + count, 0) / fps;
+    const { inputs, graph } = ceremonySound({ segments, sync, fileOf }, total);
+    await withJoinedFilms(pieces, join(folder, 'film'), (joined) =>
+      publishFile(target, (work) =>
+        runFFmpeg({
+          inputs: [...inputs, joined],
+          output: [
+            ...['-filter_complex', graph, '-map', `${inputs.length}:v`, '-map', '[sound]'],
+            ...['-c:v', 'copy', '-c:a', 'aac', '-b:a', '192k', '-ac', '2'],
+            ...['-movflags', '+faststart', work],
+          ],
+          ...{ signal, stallMs: LOST_AFTER_MS, seconds: total },
+          onProgress: (fraction) => onProgress('audio', 88 + Math.floor(11 * fraction)),
+        }),
+      ),
+    );
+  } finally {
+    await rm(folder, { recursive: true, force: true });
+  }
+};
