@@ -1,13 +1,11 @@
 import './editor.css';
-import '../veloran/footage/pool/pool-actions.css';
 import { FolderOpen, Plus } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
 import { Button } from '../kit/controls.tsx';
 import { ErrorBoundary } from '../kit/error-boundary.tsx';
-import { Toggle } from '../kit/toggle.tsx';
 import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { DropFootage } from '../veloran/footage/pool/empty-pool.tsx';
-import { OfflineNotice } from '../veloran/footage/pool/pool-actions.tsx';
+import { ClipCount, OfflineNotice } from '../veloran/footage/pool/pool-actions.tsx';
 import { PoolLoadingOverlay } from '../veloran/footage/pool/pool-loading.tsx';
 import { SectionPalette } from '../veloran/footage/pool/section-palette.tsx';
 import { chooseSong } from './editing.ts';
@@ -46,14 +44,11 @@ const Palette = ({ onShowProjects }: Pick<EditorProps, 'onShowProjects'>) => {
   );
 };
 
-/** Tagged clips are called selected. */
 const Actions = ({ onNewProject }: { onNewProject: () => void }) => {
   const pool = usePool();
   const clips = useMediaPoolFilm(({ mpClips }) => mpClips);
   const taggedOnly = usePoolView((view) => view.taggedOnly);
   const tagged = clips.filter(({ tag }) => tag).length;
-  const all = `${clips.length} clips`;
-  const counts = taggedOnly ? `${tagged} selected` : `${tagged} selected · ${all}`;
   return (
     <div className="mp-actions">
       <p>Select your best shots for faster & better results</p>
@@ -61,14 +56,12 @@ const Actions = ({ onNewProject }: { onNewProject: () => void }) => {
         <Plus aria-hidden="true" />
         Add
       </Button>
-      <output>{tagged > 0 ? counts : all}</output>
-      {tagged > 0 && (
-        <Toggle
-          label={taggedOnly ? 'Show all clips' : 'Show selected clips only'}
-          on={taggedOnly}
-          onChange={(on) => pool.view.setState({ taggedOnly: on })}
-        />
-      )}
+      <ClipCount
+        all={clips.length}
+        tagged={tagged}
+        taggedOnly={taggedOnly}
+        onChange={(on) => pool.view.setState({ taggedOnly: on })}
+      />
       <Button kind="quiet" size="small" title="New Project" onClick={onNewProject}>
         New Project
       </Button>

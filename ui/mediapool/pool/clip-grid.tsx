@@ -1,11 +1,9 @@
 import { type PointerEvent, useEffect, useMemo, useRef } from 'react';
-import type { MediaPoolClip } from '../../../common/projects/media-pool-project.ts';
 import { softenColor } from '../../kit/soften-color.ts';
 import { followBand, scrollAreaOf, sightOf } from '../../media/tiles/band.ts';
-import { layOutTiles, type TileEntry, tilesOf } from '../../media/tiles/model/tile-layout.ts';
-import { TileGrid } from '../../media/tiles/tile-grid.tsx';
+import { ClipTiles } from '../../media/tiles/clip-tiles.tsx';
+import { clipsInBox } from '../../media/tiles/model/tile-layout.ts';
 import { followTileKeys } from '../../media/tiles/tile-keys.ts';
-import { clipsInBox, POOL_TILES } from '../../veloran/footage/pool/grid-layout.ts';
 import { MediaPoolClipCard } from './clip-card.tsx';
 import { useMediaPoolFilm, usePool, usePoolView } from './context.ts';
 import { gridEntries } from './grid-layout.ts';
@@ -34,41 +32,13 @@ export const MediaPoolGrid = () => {
 
   useEffect(() => followTileKeys(() => grid.current, pool.shownFile), [pool]);
 
-  const draw =
-    (from: number, to: number) =>
-    ({ item: clip, index, at, size }: TileEntry<MediaPoolClip>) => [
-      at >= from && (
-        <MediaPoolClipCard
-          key={clip.id}
-          clip={clip}
-          index={index}
-          offline={offline.has(clip.id)}
-          tagColor={colors.get(clip.tag ?? '')}
-          selected={selected.has(clip.id)}
-          open={size > 1}
-          dragged={drag?.id === clip.id}
-          dropSide={drag?.over === clip.id && drag.id !== clip.id ? drag.side : undefined}
-          pool={pool}
-        />
-      ),
-      size > 1 && (
-        <MediaPoolMomentTiles
-          key={`${clip.id} moments`}
-          clip={clip}
-          from={Math.max(0, from - at - 1)}
-          to={Math.min(size, to - at) - 1}
-          pool={pool}
-        />
-      ),
-    ];
-
   const press = (event: PointerEvent<HTMLElement>) => {
     const tiles = grid.current;
     const target = event.target as Element;
     if (!tiles || event.button !== 0 || target.closest('.mp-card')) return;
     pool.select(NONE);
     const area = scrollAreaOf(tiles) ?? document.documentElement;
-    const layout = layOutTiles(POOL_TILES, tiles.getBoundingClientRect().width);
+    const { width } = tiles.getBoundingClientRect();
     const scroll = {
       area,
       edge: EDGE_PX,
@@ -77,24 +47,33 @@ export const MediaPoolGrid = () => {
     followBand(
       event,
       { tiles, sight: () => sightOf(area), scroll },
-      { hold: (box) => pool.select(box ? clipsInBox(entries, layout, box) : NONE) },
+      { hold: (box) => pool.select(box ? clipsInBox(entries, width, box) : NONE) },
     );
   };
 
   return (
     <div className="pool-grid" onPointerDown={press}>
-      <TileGrid
+      <ClipTiles
         ref={grid}
-        className="mp-footage-grid"
-        shape={POOL_TILES}
-        count={tilesOf(entries)}
-        // It takes the keys for its cards.
-        tabIndex={0}
-      >
-        {(from, to) =>
-          entries.filter(({ at, size }) => at < to && at + size > from).flatMap(draw(from, to))
-        }
-      </TileGrid>
+        entries={entries}
+        card={(clip, { index, open }) => (
+          <MediaPoolClipCard
+            key={clip.id}
+            clip={clip}
+            index={index}
+            offline={offline.has(clip.id)}
+            tagColor={colors.get(clip.tag ?? '')}
+            selected={selected.has(clip.id)}
+            open={open}
+            dragged={drag?.id === clip.id}
+            dropSide={drag?.over === clip.id && drag.id !== clip.id ? drag.side : undefined}
+            pool={pool}
+          />
+        )}
+        moments={(clip, near) => (
+          <MediaPoolMomentTiles key={`${clip.id} moments`} clip={clip} {...near} pool={pool} />
+        )}
+      />
     </div>
   );
 };

@@ -94,3 +94,16 @@ export const tilesOf = (entries: TileEntry<unknown>[]): number => {
   const last = entries.at(-1);
   return last ? last.at + last.size : 0;
 };
+
+/** The cards of footage pools. */
+export const CLIP_TILES: TileShape = { least: 155, gap: 6, aspect: 9 / 16 };
+
+/** The clips whose cards a box touches, in a pool so wide. */
+export const clipsInBox = (
+  entries: TileEntry<{ id: number }>[],
+  width: number,
+  box: Box,
+): Set<number> => {
+  const touched = new Set(tilesInBox(layOutTiles(CLIP_TILES, width), tilesOf(entries), box));
+  return new Set(entries.flatMap(({ at, item }) => (touched.has(at) ? item.id : [])));
+};

@@ -2,12 +2,10 @@ import { useMemo } from 'react';
 import type { QualityReview } from '../../../../common/films/footage-scan.ts';
 import { normalizeSectionId } from '../../../../common/films/section-id.ts';
 import { softenColor } from '../../../kit/soften-color.ts';
-import { type TileEntry, tilesOf } from '../../../media/tiles/model/tile-layout.ts';
-import { TileGrid } from '../../../media/tiles/tile-grid.tsx';
+import { ClipTiles } from '../../../media/tiles/clip-tiles.tsx';
 import { ClipMomentTiles } from './clip-moment-tiles.tsx';
-import type { PoolClip } from './clips.ts';
 import { useClips, usePalette, usePool, usePoolState } from './context.ts';
-import { gridEntries, POOL_TILES } from './grid-layout.ts';
+import { gridEntries } from './grid-layout.ts';
 import { PoolClipCard } from './pool-clip-card.tsx';
 import { memberOf } from './sections.ts';
 
@@ -25,10 +23,10 @@ export const ClipGrid = ({ qualityReview }: { qualityReview?: QualityReview | nu
     palette.map(({ id, color }) => [normalizeSectionId(id), softenColor(color)]),
   );
 
-  const draw =
-    (from: number, to: number) =>
-    ({ item: clip, index, at, size }: TileEntry<PoolClip>) => [
-      at >= from && (
+  return (
+    <ClipTiles
+      entries={entries}
+      card={(clip, { index, open }) => (
         <PoolClipCard
           key={clip.id}
           clip={clip}
@@ -36,33 +34,19 @@ export const ClipGrid = ({ qualityReview }: { qualityReview?: QualityReview | nu
           offline={offline.has(clip.id)}
           tagColor={clip.tag ? colors.get(normalizeSectionId(clip.tag)) : undefined}
           selected={selected.has(clip.id)}
-          open={size > 1}
+          open={open}
           pool={pool}
         />
-      ),
-      size > 1 && (
+      )}
+      moments={(clip, near) => (
         <ClipMomentTiles
           key={`${clip.id} moments`}
           clip={clip}
-          from={Math.max(0, from - at - 1)}
-          to={Math.min(size, to - at) - 1}
+          {...near}
           qualityReview={qualityReview}
           pool={pool}
         />
-      ),
-    ];
-
-  return (
-    <TileGrid
-      className="mp-footage-grid"
-      shape={POOL_TILES}
-      count={tilesOf(entries)}
-      // The grid takes the keys for its cards.
-      tabIndex={0}
-    >
-      {(from, to) =>
-        entries.filter(({ at, size }) => at < to && at + size > from).flatMap(draw(from, to))
-      }
-    </TileGrid>
+      )}
+    />
   );
 };

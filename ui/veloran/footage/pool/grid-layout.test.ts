@@ -1,7 +1,12 @@
 import { expect, test } from 'vitest';
-import { layOutTiles, tilesOf } from '../../../media/tiles/model/tile-layout.ts';
+import {
+  CLIP_TILES,
+  clipsInBox,
+  layOutTiles,
+  tilesOf,
+} from '../../../media/tiles/model/tile-layout.ts';
 import { clipOf } from './clips.ts';
-import { clipsInBox, gridEntries, momentStarts, POOL_TILES } from './grid-layout.ts';
+import { gridEntries, momentStarts } from './grid-layout.ts';
 
 const clips = [5, 31, 600, 5].map((duration, index) =>
   clipOf({ path: `/${index}`, name: '', duration, tag: index === 1 ? 'party' : null }, index),
@@ -22,12 +27,12 @@ test('a long clip that is open takes places for its moments and the tile that cl
 
 test('a box takes the cards that it touches, not the moments between them', () => {
   const entries = gridEntries(clips, new Set([1]), null);
-  const layout = layOutTiles(POOL_TILES, 4 * 155 + 3 * 6);
-  expect(layout.columns).toBe(4);
-  const { stepX, stepY } = layout;
+  const width = 4 * 155 + 3 * 6;
+  const { columns, stepX, stepY } = layOutTiles(CLIP_TILES, width);
+  expect(columns).toBe(4);
   const touched = (box: [left: number, top: number, right: number, bottom: number]) => {
     const [left, top, right, bottom] = box;
-    return [...clipsInBox(entries, layout, { left, top, right, bottom })];
+    return [...clipsInBox(entries, width, { left, top, right, bottom })];
   };
   expect(touched([stepX - 3, 5, stepX - 1, 6])).toEqual([]);
   expect(touched([stepX - 7, 5, stepX + 1, 6])).toEqual([0, 1]);

@@ -1,16 +1,6 @@
 import { LONG_CLIP_SECONDS, momentStepSeconds } from '../../../film/model/moment-policy.ts';
-import {
-  type Box,
-  type TileEntry,
-  type TileLayout,
-  type TileShape,
-  tileEntries,
-  tilesInBox,
-  tilesOf,
-} from '../../../media/tiles/model/tile-layout.ts';
+import { type TileEntry, tileEntries } from '../../../media/tiles/model/tile-layout.ts';
 import type { PoolClip } from './clips.ts';
-
-export const POOL_TILES: TileShape = { least: 155, gap: 6, aspect: 9 / 16 };
 
 export const isLongClip = ({ duration }: PoolClip): boolean => duration >= LONG_CLIP_SECONDS;
 
@@ -32,14 +22,4 @@ export const gridEntries = (
     if (!isShown(clip)) return 0;
     return openClips.has(clip.id) && isLongClip(clip) ? 2 + momentStarts(clip).length : 1;
   });
-};
-
-/** The clips whose cards a box touches. */
-export const clipsInBox = <Clip extends Pick<PoolClip, 'id'>>(
-  entries: TileEntry<Clip>[],
-  layout: TileLayout,
-  box: Box,
-): Set<number> => {
-  const touched = new Set(tilesInBox(layout, tilesOf(entries), box));
-  return new Set(entries.flatMap(({ at, item }) => (touched.has(at) ? item.id : [])));
 };

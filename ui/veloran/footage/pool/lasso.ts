@@ -1,7 +1,7 @@
 import { followBand, scrollAreaOf, sightOf } from '../../../media/tiles/band.ts';
-import { type Box, layOutTiles } from '../../../media/tiles/model/tile-layout.ts';
+import { type Box, clipsInBox } from '../../../media/tiles/model/tile-layout.ts';
 import { isElementVisible } from '../../../shared/is-element-visible.ts';
-import { clipsInBox, gridEntries, POOL_TILES } from './grid-layout.ts';
+import { gridEntries } from './grid-layout.ts';
 import type { Pool } from './pool.ts';
 import { memberOf } from './sections.ts';
 
@@ -39,7 +39,7 @@ export const followLasso = (pool: Pool, container: HTMLElement): (() => void) =>
     const { openClips, taggedOnly } = pool.state.getState();
     const wanted = taggedOnly ? memberOf(pool.palette.getState()) : null;
     const entries = gridEntries(pool.clips.read(), openClips, wanted);
-    return clipsInBox(entries, layOutTiles(POOL_TILES, grid.getBoundingClientRect().width), box);
+    return clipsInBox(entries, grid.getBoundingClientRect().width, box);
   };
 
   const press = (event: PointerEvent) => {

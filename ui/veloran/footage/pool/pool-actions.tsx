@@ -6,17 +6,38 @@ import { useClips, usePalette, usePool, usePoolState } from './context.ts';
 import type { FootagePoolProps } from './props.ts';
 import { memberOf } from './sections.ts';
 
+interface CountProps {
+  all: number;
+  tagged: number;
+  taggedOnly: boolean;
+  onChange: (taggedOnly: boolean) => void;
+}
+
+/** How many clips there are, and whether only tagged ones are shown. These are called selected. */
+export const ClipCount = ({ all, tagged, taggedOnly, onChange }: CountProps) => {
+  const clips = `${all} clips`;
+  if (tagged === 0) return <output>{clips}</output>;
+  return (
+    <>
+      <output>{taggedOnly ? `${tagged} selected` : `${tagged} selected · ${clips}`}</output>
+      <Toggle
+        label={taggedOnly ? 'Show all clips' : 'Show selected clips only'}
+        on={taggedOnly}
+        onChange={onChange}
+      />
+    </>
+  );
+};
+
 type Props = Required<Pick<FootagePoolProps, 'allowAdd' | 'showSelectionHint'>>;
 
-/** What can be done with the clips, and how many there are. Tagged clips are called selected. */
+/** What can be done with the clips, and how many there are. */
 export const PoolActions = ({ allowAdd, showSelectionHint }: Props) => {
   const pool = usePool();
   const clips = useClips();
   const hasSelection = usePoolState(({ selected }) => selected.size > 0);
   const taggedOnly = usePoolState((state) => state.taggedOnly);
   const tagged = clips.filter(memberOf(usePalette())).length;
-  const all = `${clips.length} clips`;
-  const counts = taggedOnly ? `${tagged} selected` : `${tagged} selected · ${all}`;
   return (
     <div className="mp-actions">
       <p>{showSelectionHint && 'Select your best shots for faster & better results'}</p>
@@ -47,14 +68,12 @@ export const PoolActions = ({ allowAdd, showSelectionHint }: Props) => {
           {hasSelection ? 'Clear selected' : 'Clear all'}
         </Button>
       )}
-      <output>{tagged > 0 ? counts : all}</output>
-      {tagged > 0 && (
-        <Toggle
-          label={taggedOnly ? 'Show all clips' : 'Show selected clips only'}
-          on={taggedOnly}
-          onChange={(on) => pool.state.setState({ taggedOnly: on })}
-        />
-      )}
+      <ClipCount
+        all={clips.length}
+        tagged={tagged}
+        taggedOnly={taggedOnly}
+        onChange={(on) => pool.state.setState({ taggedOnly: on })}
+      />
     </div>
   );
 };
