@@ -153,6 +153,29 @@ test('three rounds outlive the application, and a lost one is made again as it w
   await roundsOf(2);
   await page.keyboard.press('Control+z');
   await roundsOf(3);
+
+  const listed = page.locator('.vel-dockround');
+  const order = () => listed.locator('b').allTextContents();
+  const [top = '', ...others] = await order();
+  const [from, to] = [await listed.first().boundingBox(), await listed.last().boundingBox()];
+  if (!from || !to) throw new Error('No rounds');
+  await page.mouse.move(from.x + 120, from.y + 10);
+  await page.mouse.down();
+  await page.mouse.move(to.x + 120, to.y + 20, { steps: 6 });
+  await page.mouse.up();
+  await expect.poll(order).toEqual([...others, top]);
+  expect(await page.locator('.vel-dockround[style*="translate"]').count()).toBe(0);
+
+  // Space plays what was clicked, and presses what a dialog asks.
+  const isPlaying = () => film.evaluate((video) => 'paused' in video && !video.paused);
+  await listed.filter({ hasText: 'Round 2' }).click();
+  await page.keyboard.press('Space');
+  await until(isPlaying, 'the round to play');
+  await page.keyboard.press('Space');
+  await button('New project').click();
+  await page.keyboard.press('Space');
+  await page.getByRole('dialog', { name: 'New project' }).waitFor({ state: 'hidden' });
+  expect(await isPlaying()).toBe(false);
 });
 
 /** The first round as the service proposes it; answers its clips. */
