@@ -1,10 +1,10 @@
 import './app.css';
-import { useEffect } from 'react';
+import { useEffect, useRef } from 'react';
 import { Button, Spinner } from '../ui/kit/controls.tsx';
 import { Notice } from '../ui/kit/notice.tsx';
 import { ToastStack } from '../ui/kit/toast-stack.tsx';
 import { useStudio, useStudioState } from './context.ts';
-import { listenToKeys } from './keys.ts';
+import { followKeys } from './keys.ts';
 import type { StudioEdit } from './model/edit.ts';
 import { ExportOverlay } from './panels/export-overlay.tsx';
 import { Inspector } from './panels/inspector.tsx';
@@ -38,9 +38,10 @@ const letGoOfSlider = () => {
 const Editor = ({ edit }: { edit: StudioEdit }) => {
   const studio = useStudio();
   const isOffline = useStudioState(({ offline }) => offline.size > 0);
-  useEffect(() => listenToKeys(studio), [studio]);
+  const page = useRef<HTMLDivElement>(null);
+  useEffect(() => followKeys(studio, () => page.current), [studio]);
   return (
-    <div className="studio" onPointerUp={letGoOfSlider}>
+    <div ref={page} className="studio" onPointerUp={letGoOfSlider}>
       <TopBar />
       <div className="studio-main">
         <MediaPanel edit={edit} />

@@ -1,3 +1,4 @@
+import { listenToKeys, takesSpace } from '../ui/shared/keyboard.ts';
 import { undoRedoShortcut } from '../ui/shared/undo-redo-shortcut.ts';
 import { editDuration } from './model/edit.ts';
 import type { Studio } from './studio.ts';
@@ -33,16 +34,12 @@ const actionOf = (studio: Studio, press: KeyboardEvent): (() => void) | null => 
   return keys[press.key] ?? (isPlain ? (letters[press.key.toLowerCase()] ?? null) : null);
 };
 
-/** The one place that hears the window's keys. */
-export const listenToKeys = (studio: Studio): (() => void) => {
-  const hear = (press: KeyboardEvent) => {
-    const { edit, exported } = studio.state.getState();
-    if (!edit || exported !== null || press.defaultPrevented || keepsKeys(press.target)) return;
+/** The film's keys, for as long as it is open. */
+export const followKeys = (studio: Studio, element: () => Element | null): (() => void) =>
+  listenToKeys(element, (press) => {
+    if (keepsKeys(press.target) || (press.code === 'Space' && takesSpace(press.target))) return;
     const act = actionOf(studio, press);
     if (!act) return;
     press.preventDefault();
     act();
-  };
-  window.addEventListener('keydown', hear);
-  return () => window.removeEventListener('keydown', hear);
-};
+  });

@@ -126,13 +126,17 @@ export const createPlayer = ({ screen, sources, music }: Parts): Player => {
     seek,
     show,
     edited: (changed) => {
-      const { audio } = edit;
+      const known = new Set(edit.clips.map(({ file }) => file));
+      const added = changed.clips.filter(({ file }) => !known.has(file));
+      sources.prepare(added.map(({ file }) => file));
+      if (changed.audio !== edit.audio) void music.load(changed.audio).then(follow);
       edit = changed;
       filmLength = editDuration(changed);
-      if (changed.audio !== audio) void music.load(changed.audio).then(follow);
-      sources.prepare([...new Set(changed.clips.map(({ file }) => file))]);
       seek(time);
     },
-    renew: pictures.renew,
+    renew: (file) => {
+      sources.prepare([file]);
+      pictures.renew(file);
+    },
   };
 };

@@ -127,8 +127,11 @@ const Buttons = () => (
         )}
         items={[
           { label: 'Rename', icon: Pencil, onSelect: nothing },
-          { label: 'Download mp4', icon: Download, disabled: true, onSelect: nothing },
-          { label: 'Delete project', icon: Trash2, danger: true, onSelect: nothing },
+          { label: 'Download mp4', icon: Download, hint: '84 MB', onSelect: nothing },
+          {
+            ...{ label: 'Delete project', icon: Trash2, danger: true },
+            ...{ startsGroup: true, onSelect: nothing },
+          },
         ]}
       />
     </Row>

@@ -40,14 +40,15 @@ export const createSources = (onChange: (file: string) => void): Sources => {
   const waiting = new Set<string>();
   let workers = 0;
 
-  const learn = (file: string): Promise<void> =>
-    learning.run(file, async () => {
-      const isProxy = hasMediaProxy(file);
+  const learn = (file: string): Promise<void> => {
+    const isProxy = hasMediaProxy(file);
+    return learning.run(`${isProxy} ${file}`, async () => {
       const url = await resolveMediaUrl(file);
       if (!url || known.get(file)?.url === url) return;
       known.set(file, { url, turned: isProxy ? await turnOf(file) : 0 });
       onChange(file);
     });
+  };
 
   const ensure = async (file: string): Promise<void> => {
     await ensureMediaProxy(file);
