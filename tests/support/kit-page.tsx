@@ -7,6 +7,7 @@ import type { DesktopBridge } from '../../common/bridge/table.ts';
 import { Badge } from '../../ui/kit/badge.tsx';
 import { ChildWindow } from '../../ui/kit/child-window/child-window.tsx';
 import { Chip } from '../../ui/kit/chip.tsx';
+import { Choice } from '../../ui/kit/choice.tsx';
 import { ColorSwatches } from '../../ui/kit/color-swatches.tsx';
 import { ConfirmDialog } from '../../ui/kit/confirm-dialog.tsx';
 import { Button, IconButton, Progress, Spinner } from '../../ui/kit/controls.tsx';
@@ -62,6 +63,8 @@ const tabs = [
   { id: 'movie', label: 'Full movie', count: 4 },
   { id: 'reels', label: 'Reels' },
 ] as const;
+
+const speeds = [0.5, 1, 2].map((value) => ({ value, label: `${value}x` }));
 
 const sections = [
   { name: 'Preparation', color: '#48b7ea', count: 10 },
@@ -145,6 +148,7 @@ const Choices = () => {
   const [on, setOn] = useState(true);
   const [volume, setVolume] = useState(0.86);
   const [tint, setTint] = useState(-18);
+  const [speed, setSpeed] = useState(1);
   return (
     <>
       <Row name="Tabs">
@@ -193,6 +197,7 @@ const Choices = () => {
           />
         </div>
         <output className="tabular">{tint}</output>
+        <Choice label="Speed" options={speeds} chosen={speed} onChoose={setSpeed} />
       </Row>
     </>
   );
