@@ -50,9 +50,12 @@ export const createMusic = (): Music => {
     },
     follow: ({ time, playing, filmLength }) => {
       if (!audio.src) return;
-      audio.volume = level * clamp((filmLength - time) / musicFadeOut(filmLength), 0, 1);
       // Begun again at its end, it would play from its start.
-      if (time >= audio.duration) return audio.pause();
+      if (time >= filmLength || time >= audio.duration) {
+        audio.pause();
+        return;
+      }
+      audio.volume = level * clamp((filmLength - time) / musicFadeOut(filmLength), 0, 1);
       const isRunning = playing && !audio.paused;
       const apart = Math.abs(audio.currentTime - time);
       if (!audio.seeking && apart > (isRunning ? MOST_APART : SAME_PLACE)) audio.currentTime = time;
