@@ -6,6 +6,7 @@ import { makeColourClips, readColourShots } from '../../scripts/sample/colour-cl
 import { makeMedia, tone } from '../support/media.ts';
 import {
   devtoolsAddress,
+  ended,
   type RunningApplication,
   type Stage,
   setStage,
@@ -142,7 +143,7 @@ test('a film is played, changed, kept and exported', async () => {
   expect(shots.map(({ from, to }) => to - from).slice(0, 2)).toEqual([30, 30]);
 });
 
-test('a drive that goes away takes no clip out of the film', async () => {
+test('no clip is lost with a drive that goes away, and no change with the application', async () => {
   const [, , upright = ''] = clips;
   renameSync(upright, `${upright}.away`);
   const studio = await openStudio();
@@ -152,4 +153,11 @@ test('a drive that goes away takes no clip out of the film', async () => {
   renameSync(`${upright}.away`, upright);
   await notice.waitFor({ state: 'detached' });
   await until(async () => (await seen(studio)) === 2, 'its picture');
+
+  // The application ends before the change would have been saved.
+  await clipsOf(studio).last().click();
+  await studio.keyboard.press('Delete');
+  app.process.kill('SIGTERM');
+  await ended(app.process);
+  expect(storedClips()).toHaveLength(2);
 });
