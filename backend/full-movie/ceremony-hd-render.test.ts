@@ -1,4 +1,4 @@
-import { readdirSync } from 'node:fs';
+import { existsSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { MulticamSyncMap } from '../../common/films/multicam-cut.ts';
@@ -39,6 +39,11 @@ interface Refused {
   edl?: unknown;
   sync?: unknown;
 }
+
+const delivered = () => {
+  const films = join(app.folders.downloads, 'Tovix — ceremony');
+  return existsSync(films) ? readdirSync(films) : [];
+};
 
 const A = 'zaze-c1-f1-a.mp4';
 const B = 'zaze-c2-f1-b.mp4';
@@ -118,7 +123,6 @@ test.each([
   ['The recorder audio file was not found on this computer', { without: 'r.wav' }],
   ['The cut list of this ceremony cannot be read.', { sync: { ...sync, fps: '25,movie=/a.mp4' } }],
 ])('refuses with "%s", and makes nothing', async (error, { without, ...request }: Refused) => {
-  const delivered = () => readdirSync(join(app.folders.downloads, 'Tovix — ceremony'));
   const before = delivered();
   const left = localFiles.filter((file) => !without || !file.endsWith(without));
   const reply = await call('zaze-render-hd', { edl, sync, localFiles: left, ...request });
@@ -127,7 +131,6 @@ test.each([
 });
 
 test('one film is rendered at a time, and a cancelled one leaves nothing', async () => {
-  const delivered = () => readdirSync(join(app.folders.downloads, 'Tovix — ceremony'));
   const before = delivered();
   const render = call('zaze-render-hd', { edl, sync, localFiles, jobId: 'job_2' });
   expect(await call('zaze-render-hd', { edl, sync, localFiles })).toEqual({

@@ -1,4 +1,3 @@
-import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ZazeHdProgress, ZazeHdStatus } from '../../common/bridge/full-movie.ts';
 import { push } from '../application.ts';
@@ -23,7 +22,6 @@ export const ceremonyHdRenderChannels: Feature = ({ folders }) => ({
     try {
       const cut = readCut(request);
       const folder = join(folders.downloads, 'Tovix — ceremony');
-      await mkdir(folder, { recursive: true });
       const base = await deliveryBase({
         ...{ projectName: title, paths: localFiles },
         label: label || (kind === 'party' ? 'Party' : 'Ceremony'),

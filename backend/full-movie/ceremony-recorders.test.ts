@@ -2,12 +2,13 @@ import { readdirSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { alignRecorders } from '../../common/sound/align-recorders.ts';
+import { solveClocks } from '../../common/sound/source-clocks.ts';
 import { createReference } from '../../common/sound/sync-reference.ts';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
 import { heardFar, record, speechLoudness } from '../../tests/support/speech.ts';
 import { soundEnvelope } from '../tools/sound-envelope.ts';
+import { audioPlan } from './audio-plan.ts';
 import { ceremonyRecorderChannels, SYNC_ERROR } from './ceremony-recorders.ts';
-import { audioPlan, solveClocks } from './recorder-clocks.ts';
 
 const app = testApplication();
 afterAll(app.remove);

@@ -48,18 +48,23 @@ const pieceFrom = (
   ...{ file, start: place.start + Math.max(0, -from), end: place.end, srcIn: Math.max(0, from) },
 });
 
-/** The camera that stands in for a recorder, else the one that is seen. */
-const cameraPiece = ({ src, recIn = 0, dur, start, ...span }: Span, sound: CeremonySound) => {
+/** The camera that stands in for a recorder, file after file; else the one that is seen. */
+const cameraPieces = ({ src, recIn = 0, dur, start, ...span }: Span, sound: CeremonySound) => {
   const { cameraAudio = [], offsets = {}, durations = {} } = sound.sync;
-  const place = { start, end: start + dur };
-  const stand = cameraAudio.find((name) => {
-    const begin = offsets[name] ?? Number.NaN;
-    return recIn >= begin - SAME_TIME && recIn + dur <= begin + (durations[name] ?? 0) + SAME_TIME;
-  });
-  const file = sound.fileOf(stand);
-  if (stand && file) return [pieceFrom(file, recIn - (offsets[stand] ?? 0), place)];
+  const shift = start - recIn;
+  const heard = cameraAudio
+    .flatMap((name) => {
+      const file = sound.fileOf(name);
+      const begin = offsets[name] ?? Number.NaN;
+      const from = Math.max(recIn, begin);
+      const to = Math.min(recIn + dur, begin + (durations[name] ?? 0));
+      const place = { start: from + shift, end: to + shift };
+      return file && to > from ? [pieceFrom(file, from - begin, place)] : [];
+    })
+    .sort((a, b) => a.start - b.start);
+  if (heard.length > 0) return heard;
   const seen = sound.fileOf(src);
-  return seen ? [pieceFrom(seen, span.in, place)] : [];
+  return seen ? [pieceFrom(seen, span.in, { start, end: start + dur })] : [];
 };
 
 const isInRounds = ({ segments }: CeremonySound): boolean =>
@@ -76,7 +81,7 @@ const mainSound = (sound: CeremonySound, total: number): SoundPiece[] => {
     .flatMap((span) => {
       const { start, dur, recIn = 0 } = span;
       const place = { start, end: start + dur };
-      return recorder ? [pieceFrom(recorder, recIn + later, place)] : cameraPiece(span, sound);
+      return recorder ? [pieceFrom(recorder, recIn + later, place)] : cameraPieces(span, sound);
     })
     .map((piece) => ({ ...piece, fade: EDGE }));
 };

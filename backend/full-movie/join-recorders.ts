@@ -1,16 +1,14 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ProbeRecord } from '../../common/films/live-chapter.ts';
-import type { SyncProfile } from '../../common/sound/sync-profile.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { publishFile } from '../files/publish.ts';
 import { probe } from '../media/probe-recording.ts';
+import { findCommonClock } from '../tools/common-clock.ts';
 import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { soundEnvelope } from '../tools/sound-envelope.ts';
 import { soundTrack } from '../tools/sound-track.ts';
-import { type SyncThread, withSyncThread } from '../tools/sync-thread.ts';
-import { audioPlan, type ClockedSource, type SyncEdge, solveClocks } from './recorder-clocks.ts';
-import { settleClocks } from './settle-clocks.ts';
+import { audioPlan, type ClockedSource } from './audio-plan.ts';
 
 export interface RecorderJoin {
   /** The cameras' files. */
@@ -20,41 +18,10 @@ export interface RecorderJoin {
   outputDir: string;
 }
 
-/** What two recordings tell of each other's clock, if they tell it surely. */
-const edgeOf = (profile: SyncProfile): Pick<SyncEdge, 'offset' | 'rate'> | null => {
-  if (!profile.trusted || profile.ambiguous || profile.score < 0.18) return null;
-  const windows = profile.candidates.filter(({ kind }) => kind !== 'global');
-  const positions = new Set(windows.map(({ source_start }) => source_start)).size;
-  if (positions < 2 || profile.matches < 2) return null;
-  return { offset: profile.offset, rate: 1 + profile.drift };
-};
-
 interface Listened {
   source: ProbeRecord;
   envelope: Float64Array;
 }
-
-/** Compares every recorder with all other recordings. */
-const findEdges = async (
-  sync: SyncThread,
-  sources: Listened[],
-  recorderCount: number,
-): Promise<SyncEdge[]> => {
-  const envelopeOf = (index: number) => (sources[index] as Listened).envelope;
-  for (const { envelope } of sources) await sync('addReference', envelope);
-  const edges: SyncEdge[] = [];
-  const compare = async (a: number, b: number): Promise<boolean> => {
-    const edge = edgeOf(await sync('profile', envelopeOf(b), a));
-    if (edge) edges.push({ a, b, ...edge });
-    return edge !== null;
-  };
-  for (let other = 1; other < sources.length; other++)
-    for (let recorder = 0; recorder < Math.min(other, recorderCount); recorder++) {
-      const isPlaced = await compare(recorder, other);
-      if (!isPlaced && other >= recorderCount) await compare(other, recorder);
-    }
-  return edges;
-};
 
 const listen = async (file: string, signal?: AbortSignal): Promise<Listened | null> => {
   const source = await probe(file, signal);
@@ -91,11 +58,10 @@ export const prepareRecorders = async (
   if (recorders.length === 1 && only) return only;
 
   const sources = await listenToAll({ recorders, files }, signal);
-  const edges = await withSyncThread(signal, (sync) => findEdges(sync, sources, recorders.length));
-  const owners = sources.map(({ source: { duration } }, index) => ({
-    ...{ duration, isRecorder: index < recorders.length },
+  const recordings = sources.map(({ source: { duration }, envelope }, index) => ({
+    ...{ duration, envelope, isRecorder: index < recorders.length },
   }));
-  const clocks = settleClocks(solveClocks(sources.length, edges), owners, edges);
+  const { clocks, edges } = await findCommonClock(recordings, signal);
   const clocked = sources.map(({ source }, index): ClockedSource | null => {
     const clock = clocks[index];
     return clock ? { ...clock, file: source.path, duration: source.duration } : null;

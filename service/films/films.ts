@@ -1,6 +1,7 @@
 import type { MakeJob } from '../jobs/jobs.ts';
 import { refuse } from '../requests/refusal.ts';
 import type { Files } from '../storage/files.ts';
+import { ceremony } from './ceremony/ceremony.ts';
 import { documentary } from './documentary/documentary.ts';
 import type { FilmKind, House, Opened } from './film-kind.ts';
 import { highlights } from './highlights/highlights.ts';
@@ -8,7 +9,7 @@ import { mediaPool } from './mediapool/mediapool.ts';
 import { reels } from './reels/reels.ts';
 
 /** Every kind of film this service makes; a new one is a folder beside this file and a name here. */
-const FILM_KINDS: FilmKind[] = [highlights, documentary, mediaPool, reels];
+const FILM_KINDS: FilmKind[] = [highlights, documentary, mediaPool, reels, ceremony];
 
 export const createFilmMaker = (files: Files): MakeJob => {
   const makers = new Map<unknown, MakeJob>(

@@ -1,3 +1,4 @@
+import type { ReviewRange } from '../../common/films/multicam-cut.ts';
 import type { Fields } from '../requests/fields.ts';
 
 export const JOB_STATUSES = [
@@ -42,6 +43,8 @@ export type Job = {
   stage: string;
   errorMessage: string;
   results: ResultName[];
+  /** Moments of a cut that its maker was unsure of. */
+  reviewRanges: ReviewRange[];
 };
 
 export const BLANK_JOB: Omit<Job, 'id'> = {
@@ -58,6 +61,7 @@ export const BLANK_JOB: Omit<Job, 'id'> = {
   stage: '',
   errorMessage: '',
   results: [],
+  reviewRanges: [],
 };
 
 export const uploadKey = (job: string, place: number): string => `jobs/${job}/upload-${place}`;

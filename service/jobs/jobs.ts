@@ -10,7 +10,7 @@ export type MakeJob = (
   job: Job,
   report: (progress: number, stage: string) => void,
   signal: AbortSignal,
-) => Promise<ResultName[]>;
+) => Promise<ResultName[] | Pick<Job, 'results' | 'reviewRanges'>>;
 
 export type Jobs = {
   records: Collection<Job>;
@@ -48,10 +48,11 @@ export const openJobs = async (dataFolder: string, make: MakeJob, holds: Holds):
         if (!signal.aborted && records.get(id)?.progress !== progress)
           records.show(id, { progress, stage });
       };
-      const results = await make(job, report, signal);
+      const made = await make(job, report, signal);
+      const results = Array.isArray(made) ? { results: made } : made;
       await permitted(signal, 100);
       signal.throwIfAborted();
-      await records.update(id, { status: 'done', progress: 100, stage: '', results });
+      await records.update(id, { status: 'done', progress: 100, stage: '', ...results });
     },
     fail: (id, error) => {
       console.error(`Job ${id} failed:`, error);

@@ -57,6 +57,8 @@ export const jobRoutes = (jobs: Jobs, files: Files, holds: Holds): Route[] => {
     progress: progressOf(job),
     stage: job.stage,
     errorMessage: job.errorMessage || null,
+    reviewCount: job.reviewRanges.length,
+    reviewRanges: job.reviewRanges,
     ...Object.fromEntries(
       job.results.map((name) => [name, files.getUrl(resultKey(job.id, name), RESULT_FILES[name])]),
     ),

@@ -1,5 +1,5 @@
 import { Matrix, solve } from 'ml-matrix';
-import type { SourceClock, SyncEdge } from './recorder-clocks.ts';
+import type { SourceClock, SyncEdge } from './source-clocks.ts';
 
 export interface ClockOwner {
   /** Seconds of its recording. */

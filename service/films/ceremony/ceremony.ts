@@ -1,0 +1,93 @@
+import type { SoundPiece } from '../../../backend/tools/sound-track.ts';
+import type {
+  MulticamCutList,
+  MulticamSegment,
+  MulticamSyncMap,
+} from '../../../common/films/multicam-cut.ts';
+import { resultKey, uploadKey } from '../../jobs/job.ts';
+import type { MakeJob } from '../../jobs/jobs.ts';
+import { finite, recordOf } from '../../requests/fields.ts';
+import { refuse } from '../../requests/refusal.ts';
+import { FILM_FPS } from '../../songs/cut-grid.ts';
+import type { Files } from '../../storage/files.ts';
+import type { FilmKind } from '../film-kind.ts';
+import { type CeremonyWish, type PlacedCameras, placeCameras, readWish } from './place-cameras.ts';
+import { type CeremonyCut, planCut } from './plan-cut.ts';
+import { renderCut } from './render-cut.ts';
+
+/** The recorder all along, or the files of the camera that stands in for it. */
+const soundOf = (
+  { recorder, cameraAudio }: CeremonyWish,
+  { map }: PlacedCameras,
+  { t0, segments }: CeremonyCut,
+  pathOf: (file: string) => string,
+): SoundPiece[] => {
+  const seconds = segments.reduce((sum, { dur }) => sum + dur, 0);
+  return (recorder ? [recorder] : cameraAudio)
+    .flatMap((file): SoundPiece[] => {
+      const offset = map.offsets[file];
+      if (offset === undefined) return [];
+      const speed = 1 / (1 + (map.drift[file] ?? 0));
+      const start = Math.max(0, offset - t0);
+      const end = Math.min(seconds, offset - t0 + (map.durations[file] ?? 0) / speed);
+      const srcIn = Math.max(0, (t0 + start - offset) * speed);
+      return end > start ? [{ file: pathOf(file), start, end, srcIn, speed }] : [];
+    })
+    .sort((a, b) => a.start - b.start);
+};
+
+/** Cuts a ceremony from several cameras, on the sound of its recorder. */
+const makeCeremony =
+  (files: Files): MakeJob =>
+  async (job, report, signal) => {
+    const wish = readWish(job);
+    const pathOf = (file: string) =>
+      files.path(
+        uploadKey(
+          job.id,
+          job.uploads.findIndex(({ filename }) => filename === file),
+        ),
+      );
+    const listening = (share: number) => report(2 + share * 43, 'Listening to the cameras');
+    const placed = await placeCameras(wish, pathOf, listening, signal);
+    if (placed.cameras.every((camera) => camera.files.length === 0))
+      refuse(
+        422,
+        'No camera could be matched with the sound. Check that they filmed the same hour.',
+      );
+
+    report(46, 'Choosing the cameras');
+    const cut = planCut({ ...placed, fps: FILM_FPS });
+    const turns = recordOf(job.settings.rotTags);
+    let position = cut.t0;
+    const segments = cut.segments.map((segment): MulticamSegment => {
+      const recIn = position;
+      position += segment.dur;
+      const straighten = finite(turns[segment.src]) ?? 0;
+      return { ...segment, straighten, ...(!wish.recorder && { recIn }) };
+    });
+    const sound = soundOf(wish, placed, cut, pathOf);
+    const rendering = (share: number) => report(47 + share * 52, 'Rendering');
+    const film = { segments, sound, pathOf, fps: FILM_FPS };
+    await renderCut(film, files.path(resultKey(job.id, 'resultUrl')), rendering, signal);
+
+    const namesOf = (isMain: boolean) =>
+      wish.cameras.flatMap((camera) => (camera.isMain === isMain ? camera.files : []));
+    const sync: MulticamSyncMap = {
+      ...{ fps: FILM_FPS, kind: wish.isParty ? 'party' : 'ceremony', t0: cut.t0, lipAdvanceMs: 0 },
+      ...(wish.recorder && {
+        ...{ recorder: wish.recorder, recDuration: placed.map.durations[wish.recorder] ?? 0 },
+      }),
+      cameraAudio: wish.recorder ? [] : wish.cameraAudio,
+      ...(!wish.recorder && { cameraAudioStarts: placed.map.offsets }),
+      ...{ ...placed.map, mains: namesOf(true), backups: namesOf(false) },
+      ...{ ambience: wish.ambience, straighten: {}, reviewRanges: cut.reviewRanges },
+    };
+    const write = (name: 'edlUrl' | 'syncUrl', document: MulticamCutList | MulticamSyncMap) =>
+      files.write(resultKey(job.id, name), JSON.stringify(document));
+    await write('edlUrl', segments);
+    await write('syncUrl', sync);
+    return { results: ['resultUrl', 'edlUrl', 'syncUrl'], reviewRanges: cut.reviewRanges };
+  };
+
+export const ceremony: FilmKind = { jobs: { mode: 'zaze', make: makeCeremony } };
