@@ -123,6 +123,17 @@ const Generate = () => {
   );
 };
 
+const Offline = () => {
+  const pool = usePool();
+  const count = usePoolView(({ offline }) => offline.size);
+  return <OfflineNotice count={count} onRelink={() => void pool.relinkOfflineClips()} />;
+};
+
+const Preparing = () => {
+  const progress = usePoolView((view) => view.progress);
+  return progress && <PoolLoadingOverlay {...progress} searching={progress.total === 0} />;
+};
+
 export interface EditorProps {
   onShowProjects: () => void;
   onNewProject: () => void;
@@ -164,15 +175,4 @@ export const MediaPoolEditor = ({ onNewProject, onOpenProject, onShowProjects }:
       </div>
     </PoolContext>
   );
-};
-
-const Offline = () => {
-  const pool = usePool();
-  const count = usePoolView(({ offline }) => offline.size);
-  return <OfflineNotice count={count} onRelink={() => void pool.relinkOfflineClips()} />;
-};
-
-const Preparing = () => {
-  const progress = usePoolView((view) => view.progress);
-  return progress && <PoolLoadingOverlay {...progress} searching={progress.total === 0} />;
 };

@@ -1,11 +1,9 @@
-import { listenToKeys } from '../../shared/keyboard.ts';
+import { listenToKeys, takesSpace } from '../../shared/keyboard.ts';
 import { undoRedoShortcut } from '../../shared/undo-redo-shortcut.ts';
 import { type MusicDesk, SONG_TRACK_HEIGHT, scaleOf } from './desk.ts';
 
 const STEP_SECONDS = 1;
 const TEXT = 'input, textarea, select, [contenteditable="true"]';
-/** Reached with the keyboard, they take the keys that press them. */
-const PRESSED_BY_KEY = ':is(button, a, [role="button"]):focus-visible';
 
 /** The keys of the timeline, wherever the focus is on its screen. */
 export const followMusicKeys = (desk: MusicDesk, timeline: HTMLElement): (() => void) => {
@@ -43,7 +41,7 @@ export const followMusicKeys = (desk: MusicDesk, timeline: HTMLElement): (() => 
         return;
       }
       if (key === 'Escape') view.setState({ selected: new Set() });
-      if (key === ' ' && target.matches(PRESSED_BY_KEY)) return;
+      if (key === ' ' && takesSpace(target)) return;
       const act = actionFor(event);
       if (!act) return;
       event.preventDefault();

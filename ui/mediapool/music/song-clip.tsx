@@ -42,6 +42,29 @@ const Handle = ({ track, part, label, style, isUnused }: HandleProps) => {
   );
 };
 
+/** A narrower clip would be all handles, and could not be moved. */
+const ROOMY_PX = 48;
+
+interface KnobProps {
+  track: Track;
+  part: 'fade-in' | 'fade-out';
+  /** Of the clip's length. */
+  share: number;
+}
+
+const FadeKnob = ({ track, part, share }: KnobProps) => {
+  const [label, side] = part === 'fade-in' ? ['Fade in', 'left'] : ['Fade out', 'right'];
+  return (
+    <Handle
+      track={track}
+      part={part}
+      label={label}
+      isUnused={share === 0}
+      style={{ [side]: share > 0 ? percent(share) : '12px' }}
+    />
+  );
+};
+
 /** A song on its track: dragged as a whole, or by the handle of one of its parts. */
 export const SongClipBlock = ({ clip, track }: { clip: SongTimelineClip; track: Track }) => {
   const desk = useDesk();
@@ -69,20 +92,12 @@ export const SongClipBlock = ({ clip, track }: { clip: SongTimelineClip; track: 
       {share > TIMED_SHARE && <small>{formatMinutesSeconds(length)}</small>}
       <Handle track={track} part="trim-start" label="Trim start" />
       <Handle track={track} part="trim-end" label="Trim end" />
-      <Handle
-        track={track}
-        part="fade-in"
-        label="Fade in"
-        isUnused={fadeIn === 0}
-        style={{ left: fadeIn > 0 ? percent(fadeIn) : '12px' }}
-      />
-      <Handle
-        track={track}
-        part="fade-out"
-        label="Fade out"
-        isUnused={fadeOut === 0}
-        style={{ right: fadeOut > 0 ? percent(fadeOut) : '12px' }}
-      />
+      {share * width > ROOMY_PX && (
+        <>
+          <FadeKnob track={track} part="fade-in" share={fadeIn} />
+          <FadeKnob track={track} part="fade-out" share={fadeOut} />
+        </>
+      )}
     </div>
   );
 };

@@ -161,7 +161,16 @@ export const createPool = (): Pool => {
 
     open: () => {
       void imports.measure();
-      return offline.follow();
+      // Chosen with the palette or its key.
+      const stopHearing = useMediaPool.subscribe(({ footageFolder }, before) => {
+        if (footageFolder && footageFolder !== before.footageFolder)
+          void imports.addFootage([footageFolder]);
+      });
+      const stopLooking = offline.follow();
+      return () => {
+        stopHearing();
+        stopLooking();
+      };
     },
   };
 };
