@@ -10,6 +10,7 @@ import { ceremonyRecorderChannels } from './full-movie/ceremony-recorders.ts';
 import { ceremonyRunChannels } from './full-movie/ceremony-run.ts';
 import { liveChapterChannels } from './full-movie/live-chapters.ts';
 import { wholeFilmExportChannels } from './full-movie/whole-film-export.ts';
+import { wholeFilmTimelineChannels } from './full-movie/whole-film-timeline.ts';
 import { dialogChannels } from './media/dialogs.ts';
 import { fileAccessChannels } from './media/file-access.ts';
 import { filmstripChannels } from './media/filmstrips.ts';
@@ -80,4 +81,5 @@ export const features: Feature[] = [
   ceremonyRecorderChannels,
   recorderBedChannels,
   wholeFilmExportChannels,
+  wholeFilmTimelineChannels,
 ];

@@ -10,7 +10,7 @@ import { studioExportChannels } from '../studio/studio-export.ts';
 import { slots } from '../tools/children.ts';
 import { ceremonyHdRenderChannels } from './ceremony-hd-render.ts';
 import { ceremonyEngine, ceremonyRunChannels, publishZazeState } from './ceremony-run.ts';
-import { wholeFilmExport, wholeFilmExportChannels } from './whole-film-export.ts';
+import { wholeFilmExportChannels } from './whole-film-export.ts';
 
 const main = testCaller();
 const app = testApplication({ mainWindow: () => ({ page: main.page }) as ShellWindow });
@@ -37,13 +37,11 @@ test('nothing to cancel is no failure', async () => {
 });
 
 test('cancelling ends what runs', async () => {
-  const [film, pipeline] = [work(), work()];
-  wholeFilmExport.process = film;
+  const pipeline = work();
   slots.pipelineProcess = pipeline;
-  const signals = Promise.all([film, pipeline].map(ended));
-  await call('full-movie-export-cancel');
+  const signal = ended(pipeline);
   expect(await call('cancel-pipeline')).toBe(true);
-  expect(await signals).toEqual(['SIGKILL', 'SIGTERM']);
+  expect(await signal).toBe('SIGTERM');
 });
 
 test('a ceremony run is told to the main window and kept in its project', async () => {

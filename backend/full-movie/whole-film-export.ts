@@ -1,12 +1,52 @@
-import type { ChildProcess } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { errorMessage } from '../../common/coded-error.ts';
+import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
+import { joinChapters } from './join-chapters.ts';
 
-/** The one export of a whole film that may run at a time. */
-export const wholeFilmExport: { process: ChildProcess | null } = { process: null };
+/** Ends the export that was begun last. */
+let latest = new AbortController();
 
-export const wholeFilmExportChannels: Feature = () => ({
+export const wholeFilmExportChannels: Feature = ({ dialogs, desktop, folders }) => ({
+  'full-movie-export': async ({ page }, { films, suggestedName = 'Tovix Full Movie' }) => {
+    if (films.length === 0) return { ok: false, error: 'No finished chapter film to export' };
+    if (!films.every(({ path }) => path && existsSync(path)))
+      return { ok: false, error: 'Connect the drive with all selected chapter films.' };
+    const name = suggestedName.replace(/[/:*?"<>|]/g, '-');
+    const target = await dialogs.save({
+      title: 'Export full movie',
+      defaultPath: join(folders.desktop, `${name}.mp4`),
+      filters: [{ name: 'Video', extensions: ['mp4'] }],
+    });
+    if (!target) return { ok: true, canceled: true };
+
+    const cancel = new AbortController();
+    latest = cancel;
+    let told = 0;
+    const tell = (pct: number) => {
+      if (pct <= told) return;
+      told = pct;
+      push(page, 'full-movie-export-progress', { pct });
+    };
+    try {
+      await joinChapters(films, {
+        ...{ target, signal: cancel.signal },
+        onProgress: (fraction) => tell(Math.min(99, Math.round(100 * fraction))),
+      });
+      tell(100);
+      // The film is there, whether or not the system can show it.
+      await desktop.revealPath(target).catch(() => {});
+      return { ok: true, file: target };
+    } catch (error) {
+      return { ok: false, error: cancel.signal.aborted ? 'Export cancelled' : lastLine(error) };
+    }
+  },
   'full-movie-export-cancel': () => {
-    wholeFilmExport.process?.kill('SIGKILL');
+    latest.abort();
     return { ok: true };
   },
 });
+
+/** FFmpeg tells the cause last. */
+const lastLine = (error: unknown): string => errorMessage(error).trim().split('\n').at(-1) ?? '';

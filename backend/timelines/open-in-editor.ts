@@ -19,7 +19,6 @@ import { runResolveImport } from './editors/resolve-import.ts';
 import { buildFcpxmlFromFiles } from './fcpxml/clips.ts';
 import { buildFcpxmlPro } from './fcpxml/slices.ts';
 import { type EditableFilmRequest, openEditableFilm } from './highlight/editable-film.ts';
-import { cutLength } from './slices/editor-cuts.ts';
 import { montageSlices } from './slices/montage-slices.ts';
 import { prepareJoinSilenceClips } from './sources/join-silence-export.ts';
 import { deliverTimeline, timelineTitle } from './timeline-file.ts';
@@ -42,12 +41,7 @@ const openCutsInFinalCut = async (
   request: OpenInEditorRequest,
 ): Promise<EditorOpenResult> => {
   const clips = await withSilences(app, request);
-  const filmLength = clips.reduce((seconds, clip) => seconds + cutLength(clip), 0);
-  const songs = (request.songs ?? []).map((song) => {
-    const { inSec = 0, outSec = 0 } = song;
-    return outSec > inSec ? song : { ...song, outSec: inSec + filmLength };
-  });
-  const { video, audio } = montageSlices({ clips, songs });
+  const { video, audio } = montageSlices({ clips, songs: request.songs });
   const videoSlices = video.map((slice, index) => ({
     ...slice,
     sourceAudioMuted: clips[index]?.sourceAudioMuted === true,

@@ -1,6 +1,11 @@
+import type { EditorClip, EditorSongLane } from '../films/editor-clips.ts';
+import type { LiveChapterResult } from '../films/live-chapter.ts';
+import type { SongEnding } from '../films/song-contract.ts';
 import type { JsonRecord } from '../record.ts';
 import { progress, pushed, request } from './define.ts';
+import type { FilmCopyResult } from './deliveries.ts';
 import type { Failure } from './failure.ts';
+import type { EditorOpenResult } from './timelines.ts';
 
 /** The run of this computer's ceremony engine. */
 export interface ZazeRunState {
@@ -53,6 +58,45 @@ export interface CeremonyHdRequest {
 export type CeremonyHdResult =
   { ok: true; outPath: string } | { ok: false; code: 'cancelled' } | Failure;
 
+/** A finished chapter, as an editor's timeline is made of it. */
+export type TimelineChapter =
+  | ({ kind: 'uncut'; name: string } & LiveChapterResult)
+  | {
+      kind: 'montage';
+      name: string;
+      clips: EditorClip[];
+      songs?: EditorSongLane[];
+      songEnding?: SongEnding | null;
+    }
+  /** Cut by the service from several cameras. */
+  | ({ kind: 'live'; name: string } & Pick<
+      CeremonyHdRequest,
+      'edl' | 'sync' | 'localFiles' | 'aliases'
+    >);
+
+export interface FullMovieEditorRequest {
+  editor: 'premiere' | 'resolve' | 'fcp';
+  /** In the order of the film. */
+  chapters: TimelineChapter[];
+  /** The project's name. */
+  suggestedName?: string;
+}
+
+/** A piece of the whole film. */
+export interface ChapterFilm {
+  name: string;
+  path: string;
+  /** Its parts to use, in seconds; all of it without them. */
+  segments?: { sourceStart: number; duration: number }[] | null;
+}
+
+export interface FullMovieExportRequest {
+  /** In the order of the film. */
+  films: ChapterFilm[];
+  /** Without its ending. */
+  suggestedName?: string;
+}
+
 export const fullMovieChannels = {
   'run-zaze': request<
     (opts: Record<string, unknown>, onProgress?: (progress: unknown) => void) => unknown
@@ -68,8 +112,8 @@ export const fullMovieChannels = {
   'zaze-render-hd-cancel': request<() => { ok: true }>(),
   'zaze-cache-proxy': request<(input: unknown) => unknown>({ isComing: true }),
   'zaze-watch': request<(input: unknown) => unknown>({ isComing: true }),
-  'full-movie-open-in-editor': request<(input: unknown) => unknown>({ isComing: true }),
-  'full-movie-export': request<(input: unknown) => unknown>({ isComing: true }),
+  'full-movie-open-in-editor': request<(input: FullMovieEditorRequest) => EditorOpenResult>(),
+  'full-movie-export': request<(input: FullMovieExportRequest) => FilmCopyResult>(),
   'full-movie-export-cancel': request<() => { ok: true }>(),
 };
 
@@ -77,5 +121,6 @@ export const fullMovieEvents = {
   'zaze-state': pushed<ZazeRunState>(),
   'zaze-progress': progress<{ pct: number; stage: string }>(),
   'zaze-hd-progress': pushed<ZazeHdProgress>(),
+  /** 0 to 100. */
   'full-movie-export-progress': pushed<{ pct: number }>(),
 };

@@ -1,7 +1,9 @@
+import { fitFilter } from '../../tools/filters.ts';
 import { IN_STEREO } from '../../tools/sound-filters.ts';
 import { type JoinSegment, visibleRange } from './full-movie-joins.ts';
 
 const FPS = 25;
+const CANVAS = { width: 1920, height: 1080 };
 
 /** One input of the render. */
 export interface ChapterFilm {
@@ -15,7 +17,7 @@ const pictureChain = (segment: JoinSegment, index: number): string => {
   return [
     `[${chapterIndex}:v]trim=start=${sourceStart + start}:end=${sourceStart + end}`,
     'setpts=PTS-STARTPTS',
-    'scale=1920:1080:force_original_aspect_ratio=decrease',
+    fitFilter(CANVAS),
     'pad=1920:1080:(ow-iw)/2:(oh-ih)/2',
     'setsar=1',
     `fps=${FPS}`,

@@ -33,7 +33,7 @@ export const montageSlices = ({
   });
   const audio = songs.map((song): AudioLane => {
     const { path, name, kind, inSec = 0, outSec = 0, tlStartSec = 0, gainDb } = song;
-    const length = Math.max(SHORTEST, outSec - inSec);
+    const length = Math.max(SHORTEST, outSec > inSec ? outSec - inSec : end);
     return {
       file: path,
       tlStart: tlStartSec,

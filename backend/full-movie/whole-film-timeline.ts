@@ -1,0 +1,105 @@
+import { existsSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import type { FullMovieEditorRequest, TimelineChapter } from '../../common/bridge/full-movie.ts';
+import type { EditorOpenResult } from '../../common/bridge/timelines.ts';
+import { errorMessage } from '../../common/coded-error.ts';
+import type { AudioLane } from '../../common/films/timeline-slices.ts';
+import type { Application } from '../application.ts';
+import type { Feature } from '../channels.ts';
+import { availableDelivery, deliveryBase } from '../deliveries/free-names.ts';
+import { buildEditorTimeline, endingFor } from '../timelines/editor-timeline.ts';
+import {
+  findPremiereApp,
+  openInFinalCut,
+  openOrReveal,
+} from '../timelines/editors/editor-applications.ts';
+import { runResolveImport } from '../timelines/editors/resolve-import.ts';
+import { fullMovieSlices, type LiveTimeline } from '../timelines/full-movie/full-movie-timeline.ts';
+import { isAudioFile } from '../timelines/sources/audio-files.ts';
+import { convertAudioForEditor } from '../timelines/sources/editor-audio.ts';
+import { prepareJoinSilenceClips } from '../timelines/sources/join-silence-export.ts';
+import { copySongsBeside, type SoundRange } from '../timelines/sources/songs-beside.ts';
+import { deliverTimeline } from '../timelines/timeline-file.ts';
+import { createSlots } from '../tools/slots.ts';
+import { liveChapterForEditor } from './live-export.ts';
+
+/** All finished chapters on one editor timeline of their original files. */
+
+const FPS = 25;
+
+const forEditor = async (
+  chapter: TimelineChapter,
+  blackFolder: string,
+): Promise<TimelineChapter> => {
+  if (chapter.kind === 'uncut') return liveChapterForEditor(chapter);
+  if (chapter.kind === 'live') return chapter;
+  const { clips, songEnding } = chapter;
+  return { ...chapter, clips: await prepareJoinSilenceClips(clips, songEnding, blackFolder) };
+};
+
+const requireSounds = (lanes: AudioLane[]): void => {
+  const gone = lanes.find(({ file }) => isAudioFile(file) && !existsSync(file));
+  if (!gone) return;
+  const name = basename(gone.file);
+  throw new Error(`Cannot read original media: ${name}. Reconnect the source and export again.`);
+};
+
+/** The cut of several cameras has no timeline here yet. */
+const buildLive = async (): Promise<LiveTimeline> => ({
+  ok: false,
+  error: 'this chapter cannot be opened in an editor yet',
+});
+
+/** Two exports of one film would find the same names free. */
+const oneByOne = createSlots(1);
+
+const openWholeFilm = async (
+  app: Application,
+  { editor, chapters, suggestedName }: FullMovieEditorRequest,
+): Promise<EditorOpenResult> => {
+  const { userData } = app.folders;
+  const exports = join(userData, 'exports');
+  const prepared = await Promise.all(
+    chapters.map((chapter) => forEditor(chapter, join(userData, 'join-black'))),
+  );
+  const film = await fullMovieSlices(prepared, { buildLive });
+  if (film.video.length === 0) throw new Error('Finish at least one chapter first');
+  requireSounds(film.audio);
+
+  const [first, ...others] = chapters;
+  const title = await deliveryBase({
+    projectName: suggestedName,
+    paths: film.video.map(({ file }) => file),
+    label: others.length === 0 ? first?.name : 'Full movie',
+  });
+  const file = await oneByOne(async () => {
+    const music = availableDelivery(exports, `${title} - Music`, 'media');
+    const convert = (source: string, target: string, range: SoundRange) =>
+      convertAudioForEditor(source, target, range);
+    const text = await buildEditorTimeline(editor, {
+      videoSlices: film.video,
+      audioLanes: await copySongsBeside(film.audio, music, { convert }),
+      fps: FPS,
+    });
+    return deliverTimeline(exports, title, endingFor(editor), text);
+  });
+
+  if (editor === 'fcp') return openInFinalCut(app, file);
+  if (editor === 'resolve')
+    return runResolveImport(app, {
+      ...{ xmlPath: file, timelineName: title, clipColors: film.resolveColors },
+    });
+  return (await openOrReveal(app, file, findPremiereApp))
+    ? { ok: true, opened: true, file }
+    : { ok: true, opened: false, manual: true, file, reason: 'premiere-not-found' };
+};
+
+export const wholeFilmTimelineChannels: Feature = (app) => ({
+  'full-movie-open-in-editor': async (_caller, request) => {
+    try {
+      return await openWholeFilm(app, request);
+    } catch (error) {
+      return { ok: false, error: errorMessage(error) };
+    }
+  },
+});

@@ -1,0 +1,134 @@
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { ChapterFilm, TimelineChapter } from '../../common/bridge/full-movie.ts';
+import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
+import { makeMedia, tone } from '../../tests/support/media.ts';
+import { readXmeml } from '../../tests/support/read-timeline.ts';
+import { probeMedia } from '../tools/probe-media.ts';
+import { wholeFilmExportChannels } from './whole-film-export.ts';
+import { wholeFilmTimelineChannels } from './whole-film-timeline.ts';
+
+const page = testCaller();
+const app = testApplication();
+afterAll(app.remove);
+const call = callerOf(
+  app,
+  (app) => ({ ...wholeFilmExportChannels(app), ...wholeFilmTimelineChannels(app) }),
+  page,
+);
+
+const folder = app.folders.application;
+const target = join(folder, 'Whole film.mp4');
+const asked: (string | undefined)[] = [];
+app.dialogs.save = async ({ defaultPath }) => {
+  asked.push(defaultPath);
+  return target;
+};
+
+/** One colour: the encoder has little to do for a frame of full size. */
+const plain = (seconds: number): string[] => [
+  ...['-f', 'lavfi', '-i', `color=teal:size=160x90:rate=25:duration=${seconds}`],
+];
+
+let films: string[];
+let recorder: string;
+beforeAll(async () => {
+  films = await Promise.all([
+    makeMedia(folder, 'intro.mp4', ...tone(4), ...plain(4)),
+    makeMedia(folder, 'ceremony.mov', ...plain(4)),
+    makeMedia(folder, 'party.mp4', ...tone(3), ...plain(3)),
+  ]);
+  recorder = await makeMedia(folder, 'REC 1.wav', ...tone(5));
+});
+const filmsWith = (segments?: ChapterFilm['segments']): ChapterFilm[] =>
+  films.map((path, index) => ({ name: basename(path), path, segments: index ? null : segments }));
+
+test('three chapters become one film, shorter by their two joins', async () => {
+  const result = await call('full-movie-export', { films: filmsWith(), suggestedName: 'A/B: day' });
+  expect(result).toEqual({ ok: true, file: target });
+  expect(asked).toEqual([join(app.folders.desktop, 'A-B- day.mp4')]);
+  const { streams = [] } = await probeMedia(target, ['-show_streams']);
+  // Half of what stays clear of a second: 1.48 s of the first two, 1 s of the last.
+  for (const { duration } of streams) expect(Number(duration)).toBeCloseTo(4 + 4 + 3 - 1.48 - 1, 1);
+  expect(streams).toMatchObject([{ width: 1920, height: 1080 }, { codec_type: 'audio' }]);
+  const told = page.pushed.map(([, payload]) => (payload as { pct: number }).pct);
+  expect(told.at(-1)).toBe(100);
+});
+
+test.each([
+  { name: 'a part that ends 0.1 s too late', end: 4.1, error: 'A chapter changed.' },
+  { name: 'a part without a beginning', end: Number.NaN, error: 'A chapter changed.' },
+])('$name is not joined, and the film of before stays', async ({ end, error }) => {
+  writeFileSync(target, 'the film of before');
+  const reply = call('full-movie-export', {
+    films: filmsWith([{ sourceStart: 0, duration: end }]),
+  });
+  expect(await reply).toMatchObject({ ok: false, error: expect.stringContaining(error) });
+  expect(readFileSync(target, 'utf8')).toBe('the film of before');
+});
+
+test('a cancelled export leaves nothing behind', async () => {
+  rmSync(target, { force: true });
+  const before = readdirSync(folder);
+  page.pushed.length = 0;
+  const films = Array.from({ length: 6 }, () => filmsWith([{ sourceStart: 0, duration: 4.05 }]));
+  const reply = call('full-movie-export', { films: films.flat() });
+  await expect.poll(() => page.pushed.length).toBeGreaterThan(0);
+  await call('full-movie-export-cancel');
+  expect(await reply).toEqual({ ok: false, error: 'Export cancelled' });
+  expect(readdirSync(folder)).toEqual(before);
+});
+
+const live = (): TimelineChapter => {
+  const file = films[0] as string;
+  const slice = { file, tlStart: 0, tlEnd: 4, srcIn: 0 };
+  return {
+    ...{ kind: 'uncut', name: 'Party', video: [slice], duration: 4, preparedFiles: [] },
+    audio: [{ ...slice, file: join(folder, 'mixed.wav') }],
+    sync: [{ file, status: 'synced', recorder, offset: 0.5, drift: 0 }],
+    ...{ syncWarning: null, hasRecorder: true, sourceLinked: false, outputDir: folder },
+  };
+};
+
+test('a synced chapter and a montage with a pause reach the editor on one timeline', async () => {
+  const montage: TimelineChapter = {
+    ...{ kind: 'montage', name: 'Intro' },
+    clips: [{ file: films[2] as string, inSec: 0, outSec: 3, duration: 3 }],
+    songs: [{ path: recorder }],
+    songEnding: {
+      ...{ schema: 1, fps: 25, video_end: 3, audio_end: 3, output_end: 3 },
+      join_blackouts: [{ start: 1, end: 2 }],
+    },
+  };
+  const chapters = [montage, live()];
+  const result = await call('full-movie-open-in-editor', { editor: 'premiere', chapters });
+  expect(result).toMatchObject({ ok: true, manual: true, reason: 'premiere-not-found' });
+  const file = 'file' in result ? result.file : '';
+  expect(file).toBe(join(app.folders.userData, 'exports', 'Full movie.xml'));
+  const { cuts } = readXmeml(readFileSync(file, 'utf8'));
+  const pictures = cuts.filter(({ kind }) => kind === 'video').map(({ file }) => basename(file));
+  expect(pictures.toSorted()).toEqual([
+    ...['intro.mp4', 'join-black-25.mp4', 'party.mp4', 'party.mp4'],
+  ]);
+  const sounds = cuts.filter(({ kind, file }) => kind === 'audio' && file.endsWith('.wav'));
+  expect(new Set(sounds.map(({ file }) => basename(dirname(file))))).toEqual(
+    new Set(['Full movie - Music.media']),
+  );
+  expect(sounds.every(({ file }) => existsSync(file))).toBe(true);
+  expect(sounds.some(({ start, end }) => end - start === 3)).toBe(true);
+});
+
+test('one chapter gives the timeline its name; without a file its sound is missed by name', async () => {
+  const result = await call('full-movie-open-in-editor', { editor: 'fcp', chapters: [live()] });
+  expect(result).toMatchObject({ ok: true, reason: 'fcp-not-found' });
+  expect('file' in result && basename(result.file)).toBe('Party.fcpxml');
+  const silent = { ...live(), sync: [] } as TimelineChapter;
+  expect(await call('full-movie-open-in-editor', { editor: 'fcp', chapters: [silent] })).toEqual({
+    ...{ ok: false },
+    error: 'Cannot read original media: mixed.wav. Reconnect the source and export again.',
+  });
+  expect(await call('full-movie-open-in-editor', { editor: 'fcp', chapters: [] })).toEqual({
+    ...{ ok: false, error: 'Finish at least one chapter first' },
+  });
+});
