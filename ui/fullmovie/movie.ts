@@ -1,8 +1,8 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { FullMovieChapter, FullMovieState } from '../../common/projects/full-movie-project.ts';
 import type { LegacyProject } from '../../common/projects/legacy-project.ts';
-import type { ProjectStorage } from '../projects/storage/project-storage.ts';
-import { deepEqual } from '../shared/deep-equal.ts';
+import type { Account } from '../film/place.ts';
+import { withChanges } from '../shared/keep-identity.ts';
 import { createGenerate } from './generate.ts';
 import { changeChapter } from './model/chapter-list.ts';
 import type { ChapterReport } from './model/chapter-status.ts';
@@ -23,6 +23,9 @@ export interface MovieScreen {
 /** A full movie under way: its record, what its chapters tell, and what changes them. */
 export interface Movie {
   projectId: string;
+  account: Account;
+  /** Its films were looked after when it was opened. */
+  isReopened: boolean;
   record: StoreApi<MovieRecord>;
   /** By chapter id. */
   reports: StoreApi<Record<string, ChapterReport | undefined>>;
@@ -41,12 +44,10 @@ export interface Movie {
   open(): () => void;
 }
 
-export interface MovieParts {
+export interface MovieParts extends Account {
   /** Null for a movie that begins anew. */
   projectId: string | null;
   initial: (FullMovieState & { openChapterId?: string | null }) | null;
-  storage: ProjectStorage;
-  getUserId: () => string | null;
   onSaved?: (project: LegacyProject) => void;
 }
 
@@ -90,10 +91,7 @@ export const createMovie = (parts: MovieParts): Movie => {
       },
       onChange: (part) =>
         changeChapters((chapters) =>
-          changeChapter(chapters, id, (chapter) => {
-            const next = { ...chapter, ...part };
-            return deepEqual(next, chapter) ? chapter : next;
-          }),
+          changeChapter(chapters, id, (chapter) => withChanges<FullMovieChapter>(chapter, part)),
         ),
     };
     told.set(id, own);
@@ -102,6 +100,8 @@ export const createMovie = (parts: MovieParts): Movie => {
 
   return {
     projectId,
+    account: parts,
+    isReopened: parts.initial !== null,
     record,
     reports,
     screen,

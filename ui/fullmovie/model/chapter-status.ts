@@ -1,6 +1,11 @@
 import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
 import { chapterHasInputs, chapterMode } from './chapters.ts';
-import type { ChapterApi, ChapterMonitorEntry, ChapterProgress } from './hand-over.ts';
+import type {
+  ChapterApi,
+  ChapterMonitorEntry,
+  ChapterProgress,
+  MontageTimeline,
+} from './hand-over.ts';
 import type { Ceremony } from './movie-record.ts';
 import { chapterStatusTexts } from './status-texts.ts';
 
@@ -10,8 +15,8 @@ export interface ChapterReport {
   progress?: ChapterProgress | null;
   api?: ChapterApi | null;
   monitor?: ChapterMonitorEntry | null;
-  /** Cuts of a montage that is finished. */
-  clipCount?: number;
+  /** Of a montage that is finished. */
+  timeline?: MontageTimeline | null;
   isScanning?: boolean;
 }
 
@@ -48,7 +53,7 @@ export const chapterMetaText = (chapter: FullMovieChapter, ceremony: Ceremony): 
 
 export const isChapterDone = (
   chapter: FullMovieChapter,
-  { clipCount = 0 }: ChapterReport,
+  { timeline }: ChapterReport,
   { result, cloudJobId }: Ceremony,
 ): boolean => {
   const { engine, uncut, live } = chapter;
@@ -57,7 +62,7 @@ export const isChapterDone = (
   if (engine === 'zaze')
     return Boolean(result?.video && (!result.cloud || cloudJobId || result.jobId));
   if (mode === 'live') return Boolean(live?.result?.cloud && live.cloudJobId);
-  return clipCount > 0;
+  return Boolean(timeline?.clips.length);
 };
 
 export interface StatusPill {

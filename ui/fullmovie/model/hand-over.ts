@@ -1,3 +1,5 @@
+import type { EditorClip, EditorSongLane } from '../../../common/films/editor-clips.ts';
+import type { DraftRound } from '../../../common/films/rounds.ts';
 import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
 
 /** What a chapter's panel gives to the screen that holds it. */
@@ -25,6 +27,19 @@ export const isSameProgress = (
   one?.uploadProgress === other?.uploadProgress;
 
 export type ChapterEditor = 'premiere' | 'resolve' | 'fcp';
+
+/** The film of a montage chapter, as the whole movie takes it. */
+export interface MontageTimeline {
+  clips: EditorClip[];
+  songs: EditorSongLane[];
+  songEnding?: DraftRound['songEnding'];
+  /** Null while there is no film file. */
+  moviePath: string | null;
+  /** Seconds. */
+  duration: number;
+  round: number | null;
+  prepareMovie(): Promise<{ ok: true; path: string } | { ok: false; error: string }>;
+}
 
 /** A chapter as the monitor plays it. */
 export interface ChapterMonitorEntry {

@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react';
 import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
 import { type ChapterMode, chapterMode } from '../model/chapters.ts';
+import { MontageChapter } from '../montage/montage-chapter.tsx';
 
 export interface PanelProps {
   chapter: FullMovieChapter;
@@ -9,7 +10,9 @@ export interface PanelProps {
 }
 
 /** What makes each kind of chapter. */
-const PANELS: Partial<Record<ChapterMode | 'ceremony', ComponentType<PanelProps>>> = {};
+const PANELS: Partial<Record<ChapterMode | 'ceremony', ComponentType<PanelProps>>> = {
+  montage: MontageChapter,
+};
 
 export const ChapterPanel = (props: PanelProps) => {
   const { chapter } = props;

@@ -19,8 +19,13 @@ const useContents = () => {
   return { songs, sections, files, pictures };
 };
 
+interface StatusProps {
+  /** Back to where the film's footage is. */
+  onGenerate?: () => void;
+}
+
 /** How the film's first version is getting on, from its upload to its first round. */
-const FilmStatus = () => {
+export const FilmStatus = ({ onGenerate }: StatusProps) => {
   const { making, run, firstRound, steps } = useFlow();
   const { what, ...progress } = useStore(making);
   return (
@@ -28,7 +33,7 @@ const FilmStatus = () => {
       {...progress}
       {...useContents()}
       running={what !== null}
-      onGenerate={() => steps.show('assign')}
+      onGenerate={onGenerate ?? (() => steps.show('assign'))}
       onCancel={(click) => void run.cancel(click)}
       onRetry={firstRound.retry}
     />

@@ -73,7 +73,8 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
   const musicState = createMusicState();
   const analysis = createAnalysis(film, musicState);
   const bed = createMusicBed(film, musicState);
-  const cutMap = createCutMap({ film, analysis, bed, noteStep: () => board.note() });
+  const isChapter = place.chapter() !== null;
+  const cutMap = createCutMap({ film, analysis, bed, isChapter, noteStep: () => board.note() });
   const music = createMusic({ film, state: musicState, analysis, bed, cutMap });
 
   const otherFlows = (files: FootageFile[]) =>

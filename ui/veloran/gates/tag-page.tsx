@@ -74,6 +74,8 @@ type PoolOptions = Pick<
 >;
 
 interface Props extends PoolOptions, ChapterSetup {
+  /** In place of the film's own way to change them. */
+  onSectionsChange?: FootagePoolProps['onSectionsChange'];
   /** Inside a chapter's setup, which has a heading and preparations of its own. */
   embedded?: boolean;
 }
@@ -101,7 +103,7 @@ export const TagPage = ({ embedded = false, ...props }: Props) => {
         onFilesChange={footage.changeFiles}
         onFilesImported={props.onFilesImported}
         sections={useFilm((state) => state.sections)}
-        onSectionsChange={cutMap.changeSections}
+        onSectionsChange={props.onSectionsChange ?? cutMap.changeSections}
         allowSectionAdd={props.allowSectionAdd}
         removeSectionFiles={props.removeSectionFiles}
         projectSections={props.projectSections}

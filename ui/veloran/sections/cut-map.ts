@@ -60,6 +60,8 @@ export interface CutMapParts {
   bed: Pick<Bed, 'build'>;
   /** Before a board gets other cuts for its music, which can be taken back there. */
   noteStep: () => void;
+  /** The film is a chapter, whose sections stay where they were put. */
+  isChapter?: boolean;
 }
 
 /** The service cannot cut this music for these sections; of anything else asking again may help. */
@@ -77,7 +79,7 @@ const boardContract = (film: FlowState): SongContract | null =>
   isInStep(film) ? (film.review?.song_contract ?? null) : null;
 
 export const createCutMap = (parts: CutMapParts): CutMap => {
-  const { film, analysis, bed } = parts;
+  const { film, analysis, bed, isChapter = false } = parts;
   const state = createStore<CutMapState>(() => ({ status: 'idle', error: '', isResize: false }));
   const runs = createRuns();
   /** Whoever asks meanwhile waits for the same answer. */
@@ -91,13 +93,13 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
     if (!map) throw new Error('The music map is not ready');
     const music = await bed.build();
     const duration = music?.duration || map.duration || musicLength(songs);
-    const keepsSegments = !review?.song_contract && !preflightContract?.song_ending;
+    const keepsSegments = !isChapter && !review?.song_contract && !preflightContract?.song_ending;
     const contract = await contractFromAnalysis({
       song: music?.name || songs[0]?.name || '',
       songPath: music?.path || songs[0]?.path || '',
       ...contractRequestOf(map, duration),
       segments: keepsSegments ? map.segments : [],
-      transitionAnchors: transitionAnchors(map, duration),
+      transitionAnchors: isChapter ? [] : transitionAnchors(map, duration),
       slotKinds: {},
       sections: sections.map((section) => ({
         id: section.id,
@@ -107,7 +109,8 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
       })),
     });
     if (!still()) return null;
-    const preflight = withAutoSlow(contract, songs, analyses);
+    const own = isChapter ? { ...contract, preserve_requested_boundaries: true } : contract;
+    const preflight = withAutoSlow(own, songs, analyses);
     film.setState({ preflightContract: preflight });
     state.setState({ status: 'done', error: '' });
     return preflight;

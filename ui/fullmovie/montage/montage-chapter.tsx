@@ -1,0 +1,55 @@
+import './montage-chapter.css';
+import { ArrowRight } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { useStore } from 'zustand';
+import { Button } from '../../kit/controls.tsx';
+import { KeepAlivePanel } from '../../kit/keep-alive-panel.tsx';
+import { FlowContext, useFilm, useFlow } from '../../veloran/flow/context.ts';
+import { FilmStatus } from '../../veloran/flow/export-step.tsx';
+import { useMovie } from '../context.ts';
+import type { PanelProps } from '../screen/chapter-panel.tsx';
+import { ChapterDone } from './chapter-done.tsx';
+import { type ChapterFilm, createChapterFilm } from './chapter-film.ts';
+import { ChapterSetup } from './chapter-setup.tsx';
+
+const Stage = ({ film, chapter, visible }: PanelProps & { film: ChapterFilm }) => {
+  const { making } = useFlow();
+  const isMade = useStore(making, ({ what }) => what !== null);
+  const error = useStore(making, (state) => state.error);
+  const hasFilm = useFilm(({ review }) => review !== null);
+  const isRenewed = useStore(film.isRenewed);
+  const setUp = () => film.isRenewed.setState(true, true);
+  const back = () => film.isRenewed.setState(false, true);
+
+  if (isMade || (error && !isRenewed))
+    return (
+      <div className="hm-intro-run">
+        <FilmStatus onGenerate={setUp} />
+      </div>
+    );
+  if (hasFilm && !isRenewed) return <ChapterDone chapter={chapter} film={film} />;
+  return (
+    <>
+      {hasFilm && (
+        <Button size="small" kind="quiet" title="Back to the finished film" onClick={back}>
+          <ArrowRight aria-hidden="true" />
+        </Button>
+      )}
+      <ChapterSetup film={film} visible={visible} />
+    </>
+  );
+};
+
+/** A chapter cut to a song. Its film goes on while its card is closed; its page comes with the card. */
+export const MontageChapter = ({ chapter, visible }: PanelProps) => {
+  const movie = useMovie();
+  const [film] = useState(() => createChapterFilm(movie, chapter));
+  useEffect(() => film.open(), [film]);
+  return (
+    <FlowContext value={film.flow}>
+      <KeepAlivePanel visible={visible} running={false}>
+        <Stage film={film} chapter={chapter} visible={visible} />
+      </KeepAlivePanel>
+    </FlowContext>
+  );
+};
