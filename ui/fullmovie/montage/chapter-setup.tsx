@@ -11,6 +11,8 @@ import { createChapterSong } from './chapter-song.ts';
 import { SongZone } from './song-zone.tsx';
 
 const NO_SECTIONS: never[] = [];
+/** "Generate full movie" starts the chapter: the page has no button for it. */
+const startedByMovie = () => {};
 
 const Label = ({ children, busy }: { children: string; busy?: ReactNode }) => (
   <h3 className="hm-intro-label">
@@ -132,6 +134,7 @@ export const ChapterSetup = ({ film, visible }: Props) => {
         preparationFailed={hasFailed}
         onRetryPreparation={retry}
         onBusyChange={setScanning}
+        onApi={startedByMovie}
       />
     </div>
   );
