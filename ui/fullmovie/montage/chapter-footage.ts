@@ -1,0 +1,62 @@
+import { normalizeSectionId } from '../../../common/films/section-id.ts';
+import type { Section } from '../../../common/films/sections.ts';
+import {
+  type FootageLibrary,
+  filesInSections,
+  mergeFootageLibrary,
+  mergeSharedFiles,
+  reofferSharedFiles,
+} from '../../projects/library/footage-library.ts';
+import {
+  adoptNewerSectionStyles,
+  mergeSectionLists,
+} from '../../projects/library/section-styles.ts';
+import type { Flow } from '../../veloran/flow/flow.ts';
+import type { Movie } from '../movie.ts';
+
+const idsOf = (sections: Section[]): Set<string> =>
+  new Set(sections.map(({ id }) => normalizeSectionId(id)));
+
+/** A chapter's footage and sections, in step with those of the wedding. */
+export const createChapterFootage = (movie: Movie, { film, footage, cutMap }: Flow) => {
+  const library = (): FootageLibrary => mergeFootageLibrary([movie.record.getState().library]);
+
+  /** The wedding's footage of these sections comes into the chapter, once. */
+  const take = (): void => {
+    const { files, sections, review, sharedOfferedPaths } = film.getState();
+    const shared = library();
+    const styled = adoptNewerSectionStyles(sections, shared.sections);
+    if (styled !== sections) film.setState({ sections: styled });
+    if (review) return;
+    const offered = new Set(sharedOfferedPaths);
+    const merged = mergeSharedFiles(files, filesInSections(shared, sections), offered);
+    if (merged !== files || offered.size !== sharedOfferedPaths.length)
+      film.setState({ files: merged, sharedOfferedPaths: [...offered] });
+  };
+
+  return {
+    follow: (): (() => void) => {
+      take();
+      return movie.record.subscribe((now, before) => {
+        if (now.library !== before.library) take();
+      });
+    },
+
+    /** A section that goes takes its footage with it; one that comes brings the wedding's. */
+    changeSections: (next: Section[]): void => {
+      const { sections, files, sharedOfferedPaths } = film.getState();
+      const [before, after] = [idsOf(sections), idsOf(next)];
+      const added = next.filter(({ id }) => !before.has(normalizeSectionId(id)));
+      const isGone = (tag: string) => before.has(tag) && !after.has(tag);
+      const left = files.filter(({ tag }) => !isGone(normalizeSectionId(tag)));
+      if (left.length < files.length) footage.changeFiles(left);
+      const isLaid = next.every(({ start, end }) => Number.isFinite(start) && Number.isFinite(end));
+      cutMap.changeSections(isLaid ? next : mergeSectionLists(sections, added));
+      if (added.length === 0) return;
+      const offered = new Set(sharedOfferedPaths);
+      const shared = filesInSections(library(), added);
+      footage.changeFiles(reofferSharedFiles(film.getState().files, shared, offered));
+      film.setState({ sharedOfferedPaths: [...offered] });
+    },
+  };
+};

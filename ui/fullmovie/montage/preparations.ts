@@ -1,0 +1,45 @@
+import type { FlowState } from '../../../common/films/flow.ts';
+import type { Flow } from '../../veloran/flow/flow.ts';
+import { isMusicReady } from '../../veloran/music/music.ts';
+
+/** After the last change of the footage, before the service looks at it. */
+const SCAN_AFTER_MS = 700;
+const CUT_AFTER_MS = 400;
+
+/** Begins by itself what the steps of a highlights film begin when they are left. */
+export const followPreparations = (flow: Flow): (() => void) => {
+  const { film, footage, footageScan, soundScan, cutMap, making } = flow;
+  let scan: ReturnType<typeof setTimeout> | undefined;
+  let cut: ReturnType<typeof setTimeout> | undefined;
+
+  const scanFootage = async (): Promise<void> => {
+    const { files, review } = film.getState();
+    if (files.length === 0 || review || making.getState().what !== null) return;
+    if (!(await footage.confirm({ automatic: true }))) return;
+    void footageScan.ensureDupScan({ navigation: true });
+    void soundScan.ensureSoundScan();
+  };
+
+  const askForCuts = (): void => {
+    const { sections, preflightContract } = film.getState();
+    const isWanted = sections.length > 0 && isMusicReady(film.getState()) && !preflightContract;
+    const isIdle = cutMap.state.getState().status === 'idle' && making.getState().what === null;
+    if (isWanted && isIdle) void cutMap.ensureContract();
+  };
+
+  const prepare = (now: FlowState, before?: FlowState): void => {
+    if (now.files !== before?.files) {
+      clearTimeout(scan);
+      scan = setTimeout(scanFootage, SCAN_AFTER_MS);
+    }
+    clearTimeout(cut);
+    cut = setTimeout(askForCuts, CUT_AFTER_MS);
+  };
+  prepare(film.getState());
+  const stop = film.subscribe(prepare);
+  return () => {
+    stop();
+    clearTimeout(scan);
+    clearTimeout(cut);
+  };
+};

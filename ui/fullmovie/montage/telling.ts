@@ -1,0 +1,114 @@
+import { type BoardTimeline, followTimeline } from '../../board/rounds/timeline.ts';
+import { contractMatchesSections } from '../../film/model/contract-fitting.ts';
+import { resolveMediaUrl } from '../../media/media-address.ts';
+import { createRuns } from '../../shared/latest-run.ts';
+import { isMusicReady } from '../../veloran/music/music.ts';
+import type { Movie } from '../movie.ts';
+import type { ChapterFilm } from './chapter-film.ts';
+
+/** What a chapter's film tells the movie that it belongs to. */
+
+type Reports = ReturnType<Movie['reportsOf']>;
+
+/** A burst of changes is told once. */
+const TELL_AFTER_MS = 300;
+
+const isReady = ({ flow, step }: ChapterFilm): boolean => {
+  const { film, footage, making } = flow;
+  const state = film.getState();
+  const isPrepared =
+    footage.state.getState().reach === 'online' &&
+    isMusicReady(state) &&
+    step.check() === 'done' &&
+    contractMatchesSections(state.preflightContract, state.sections);
+  return (
+    isPrepared &&
+    making.getState().what === null &&
+    state.files.some(({ tag }) => tag) &&
+    !step.isBusy() &&
+    !step.isBoardCurrent() &&
+    step.missing.shortages().length === 0
+  );
+};
+
+const followReadiness = (chapter: ChapterFilm, { onApi }: Reports): (() => void) => {
+  const { flow, step } = chapter;
+  const { film, footage, cutMap, making, footageScan, frameRates } = flow;
+  let told: boolean | null = null;
+  const look = (): void => {
+    const ready = isReady(chapter);
+    if (ready === told) return;
+    told = ready;
+    onApi({
+      ready,
+      run: () => step.generate(),
+      preflight: async () => (await step.checkFrameRates()) === 'allowed',
+    });
+  };
+  look();
+  const states = [footage.state, cutMap.state, frameRates.state, step.state, footageScan.progress];
+  const stops = [film, making, ...states].map((source) => source.subscribe(look));
+  return () => {
+    for (const stop of stops) stop();
+    onApi(null);
+  };
+};
+
+const followMaking = ({ flow, isRenewed }: ChapterFilm, reports: Reports): (() => void) => {
+  const tell = (): void => {
+    const { what, pct, stage, uploadProgress } = flow.making.getState();
+    reports.onRunning(what !== null);
+    reports.onProgress(what === null ? null : { pct, stage, uploadProgress });
+    if (what !== null) isRenewed.setState(false, true);
+  };
+  tell();
+  return flow.making.subscribe(tell);
+};
+
+const followRecord = ({ flow }: ChapterFilm, { onChange }: Reports): (() => void) => {
+  const { film } = flow;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const tell = () => onChange({ flow: film.getState() });
+  const stop = film.subscribe(() => {
+    clearTimeout(timer);
+    timer = setTimeout(tell, TELL_AFTER_MS);
+  });
+  return () => {
+    stop();
+    clearTimeout(timer);
+    tell();
+  };
+};
+
+const followFilm = (chapter: ChapterFilm, reports: Reports): (() => void) => {
+  const runs = createRuns();
+  const tell = async (timeline: BoardTimeline | null): Promise<void> => {
+    const still = runs.begin();
+    const videoUrl = timeline?.moviePath ? await resolveMediaUrl(timeline.moviePath) : null;
+    if (!still()) return;
+    reports.onReport({ timeline });
+    if (!timeline?.clips.length) return reports.onMonitor(null);
+    const { duration, prepareMovie } = timeline;
+    reports.onMonitor({
+      ...{ id: chapter.id, name: chapter.preset.label, videoUrl, duration },
+      exportLabel: 'EXPORT VIDEO',
+      onOpenEditor: chapter.openEditor,
+      onExport: chapter.exportFilm,
+      onPreparePreview: prepareMovie,
+    });
+  };
+  const stop = followTimeline(chapter.flow.board, (timeline) => void tell(timeline));
+  return () => {
+    runs.drop();
+    stop();
+  };
+};
+
+export const tellMovie = (chapter: ChapterFilm, reports: Reports): (() => void) => {
+  const stops = [followReadiness, followMaking, followRecord, followFilm].map((follow) =>
+    follow(chapter, reports),
+  );
+  return () => {
+    for (const stop of stops) stop();
+  };
+};
