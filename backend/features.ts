@@ -8,6 +8,7 @@ import { recorderBedChannels } from './documentary/recorder-beds.ts';
 import { ceremonyHdRenderChannels } from './full-movie/ceremony-hd-render.ts';
 import { ceremonyRecorderChannels } from './full-movie/ceremony-recorders.ts';
 import { ceremonyRunChannels } from './full-movie/ceremony-run.ts';
+import { ceremonyTimelineBuildChannels } from './full-movie/ceremony-timeline.ts';
 import { liveChapterChannels } from './full-movie/live-chapters.ts';
 import { wholeFilmExportChannels } from './full-movie/whole-film-export.ts';
 import { wholeFilmTimelineChannels } from './full-movie/whole-film-timeline.ts';
@@ -77,6 +78,7 @@ export const features: Feature[] = [
   trainingChannels,
   ceremonyRunChannels,
   ceremonyHdRenderChannels,
+  ceremonyTimelineBuildChannels,
   liveChapterChannels,
   ceremonyRecorderChannels,
   recorderBedChannels,

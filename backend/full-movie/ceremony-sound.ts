@@ -67,10 +67,10 @@ const cameraPieces = ({ src, recIn = 0, dur, start, ...span }: Span, sound: Cere
   return seen ? [pieceFrom(seen, span.in, { start, end: start + dur })] : [];
 };
 
-const isInRounds = ({ segments }: CeremonySound): boolean =>
+export const isInRounds = ({ segments }: Pick<CeremonySound, 'segments'>): boolean =>
   segments.some(({ recIn }) => recIn !== undefined);
 
-const mainSound = (sound: CeremonySound, total: number): SoundPiece[] => {
+export const mainSound = (sound: CeremonySound, total: number): SoundPiece[] => {
   const { segments, sync, fileOf } = sound;
   const recorder = fileOf(sync.recorder);
   const later = (sync.lipAdvanceMs ?? 0) / 1000;
@@ -86,7 +86,7 @@ const mainSound = (sound: CeremonySound, total: number): SoundPiece[] => {
     .map((piece) => ({ ...piece, fade: EDGE }));
 };
 
-const roomSound = (sound: CeremonySound, name: string, total: number): SoundPiece[] => {
+export const roomSound = (sound: CeremonySound, name: string, total: number): SoundPiece[] => {
   const { segments, sync, fileOf } = sound;
   const file = fileOf(name);
   const offset = sync.offsets?.[name];

@@ -1,11 +1,12 @@
 import type { EditorClip, EditorSongLane } from '../films/editor-clips.ts';
 import type { LiveChapterResult } from '../films/live-chapter.ts';
 import type { SongEnding } from '../films/song-contract.ts';
+import type { AudioLane, VideoSlice } from '../films/timeline-slices.ts';
 import type { JsonRecord } from '../record.ts';
 import { progress, pushed, request } from './define.ts';
 import type { FilmCopyResult } from './deliveries.ts';
 import type { Failure } from './failure.ts';
-import type { EditorOpenResult } from './timelines.ts';
+import type { EditorOpenResult, ReviewMarker } from './timelines.ts';
 
 /** The run of this computer's ceremony engine. */
 export interface ZazeRunState {
@@ -39,7 +40,7 @@ export interface ZazeHdProgress {
   outPath?: string;
 }
 
-export interface CeremonyHdRequest {
+export interface CeremonyCutRequest {
   /** The service's `MulticamCutList` and `MulticamSyncMap`, as they were downloaded. */
   edl: unknown;
   sync: unknown;
@@ -49,10 +50,31 @@ export interface CeremonyHdRequest {
   aliases?: Record<string, string>;
   /** The project's name. */
   title?: string;
-  jobId?: string;
-  kind?: string;
   /** What the film is called; else after its kind. */
   label?: string;
+}
+
+export interface CeremonyHdRequest extends CeremonyCutRequest {
+  jobId?: string;
+  kind?: string;
+}
+
+export interface CeremonyTimelineRequest extends CeremonyCutRequest {
+  outputDir?: string;
+}
+
+export interface CeremonyTimeline {
+  ok: true;
+  /** For Premiere Pro and DaVinci Resolve. */
+  xmlPath: string;
+  /** For Final Cut Pro; null when it could not be made. */
+  fcpXmlPath: string | null;
+  /** Places of the clips to look at again. */
+  reviewedIndexes: number[];
+  reviewMarkers: ReviewMarker[];
+  videoSlices: VideoSlice[];
+  audioLanes: AudioLane[];
+  fps: number;
 }
 
 export type CeremonyHdResult =
@@ -106,7 +128,7 @@ export const fullMovieChannels = {
   })),
   'zaze-state': request<() => ZazeRunState>(),
   'zaze-cancel': request<() => boolean>(),
-  'zaze-build-xml': request<(input: unknown) => unknown>({ isComing: true }),
+  'zaze-build-xml': request<(input: CeremonyTimelineRequest) => CeremonyTimeline | Failure>(),
   'zaze-render-hd': request<(input: CeremonyHdRequest) => CeremonyHdResult>(),
   'zaze-hd-status': request<() => ZazeHdStatus>(),
   'zaze-render-hd-cancel': request<() => { ok: true }>(),

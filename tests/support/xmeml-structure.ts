@@ -7,7 +7,7 @@ const PICTURE = ['rate', 'width', 'height', 'anamorphic', 'pixelaspectratio', 'f
 
 const CHILDREN: Record<string, string[]> = {
   xmeml: ['sequence'],
-  sequence: ['name', 'duration', 'rate', 'media', 'timecode'],
+  sequence: ['name', 'duration', 'rate', 'marker', 'media', 'timecode'],
   rate: RATE,
   timecode: ['rate', 'string', 'frame', 'displayformat'],
   media: ['video', 'audio'],
@@ -18,8 +18,10 @@ const CHILDREN: Record<string, string[]> = {
   track: ['clipitem', 'enabled', 'name', 'outputchannelindex'],
   clipitem: [
     ...['name', 'duration', 'rate', 'start', 'end', 'in', 'out', 'enabled', 'labels', 'file'],
-    ...['sourcetrack', 'filter', 'link'],
+    ...['sourcetrack', 'marker', 'filter', 'link'],
   ],
+  marker: ['name', 'in', 'out', 'color'],
+  color: ['alpha', 'red', 'green', 'blue'],
   labels: ['label2'],
   file: ['name', 'pathurl', 'rate', 'duration', 'timecode', 'media'],
   sourcetrack: ['mediatype', 'trackindex'],

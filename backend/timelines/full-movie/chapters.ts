@@ -6,7 +6,7 @@ import type { JoinBlock } from './full-movie-joins.ts';
 /** The chapters of a whole film, and the blocks in which each goes on its timeline. */
 
 /** The colours by which chapters are told apart; both editors' names for each, in one order. */
-const PREMIERE_LABELS = [
+export const PREMIERE_LABELS = [
   ...['Iris', 'Caribbean', 'Lavender', 'Cerulean', 'Forest', 'Mango'],
   ...['Purple', 'Teal', 'Magenta', 'Tan', 'Green', 'Yellow'],
 ];

@@ -15,6 +15,7 @@ import { framesAt, type ToFrames } from '../timeline-frames.ts';
 import { escXml } from '../timeline-text.ts';
 import { effectXml, LEVELS, parameterXml, rangeXml, speedFilter, turnFilter } from './effects.ts';
 import { createFiles } from './files.ts';
+import { createMarkers, type TimelineMarker } from './markers.ts';
 import {
   linkXml,
   placeXml,
@@ -64,6 +65,7 @@ export interface SlicesTimeline {
   audioLanes?: AudioLane[];
   fps?: number;
   name?: string;
+  markers?: TimelineMarker[];
 }
 
 export const buildXmemlFromSlices = ({
@@ -71,6 +73,7 @@ export const buildXmemlFromSlices = ({
   audioLanes = [],
   fps = 25,
   name = 'Tovix Full Movie',
+  markers = [],
 }: SlicesTimeline): string => {
   const frames = framesAt(fps);
   const pieces = [...videoSlices, ...audioLanes];
@@ -82,6 +85,7 @@ export const buildXmemlFromSlices = ({
 
   const rate = sequenceRateXml(fps);
   const fileXml = createFiles(rate);
+  const marked = createMarkers(markers, fps);
   const clipXml = (clip: AnyClip): string => {
     const { kind, piece, start, end } = clip;
     const { file, srcIn, speed, label } = piece;
@@ -95,6 +99,7 @@ export const buildXmemlFromSlices = ({
       label ? tag('labels', tag('label2', escXml(label))) : '',
       fileXml(file, media.get(file)),
       sourceTrackXml(kind, clip.kind === 'audio' ? clip.channel : 1),
+      clip.kind === 'video' ? marked.onClip(clip.piece, timing.input) : '',
       clip.kind === 'audio'
         ? levelFilter(clip.piece, timing.input, frames)
         : turnFilter(pictureTurn(clip.piece.rotation, media.get(file))),
@@ -124,6 +129,7 @@ export const buildXmemlFromSlices = ({
     tag('name', escXml(name)),
     tag('duration', Math.max(0, ...pieces.map(({ tlEnd }) => frames(tlEnd)))),
     rate,
+    marked.onSequence(videoSlices),
     tag(
       'media',
       tag(

@@ -1,0 +1,84 @@
+import type { MulticamSegment, ReviewRange } from '../../common/films/multicam-cut.ts';
+import type { AudioLane, VideoSlice } from '../../common/films/timeline-slices.ts';
+import { PREMIERE_LABELS } from '../timelines/full-movie/chapters.ts';
+import type { SoundPiece } from '../tools/sound-track.ts';
+import { type CeremonySound, isInRounds, mainSound, roomSound } from './ceremony-sound.ts';
+
+/** A ceremony's cut as an editor has it: its cameras' files, and its sound below them. */
+
+/** Seconds between the rounds of a party. */
+const ROUND_GAP_S = 1;
+const ROOM_DB = -12;
+const REVIEW_LABEL = 'Rose';
+
+/** Rounds stand apart, so that each can be moved as a whole. */
+const withGaps = (segments: MulticamSegment[]): MulticamSegment[] => {
+  if (!isInRounds({ segments })) return segments;
+  let last: number | undefined;
+  return segments.flatMap((segment) => {
+    const { round } = segment;
+    const isNew = round !== undefined && last !== undefined && round !== last;
+    last = round ?? last;
+    return isNew ? [{ src: '', in: 0, dur: ROUND_GAP_S, black: true }, segment] : [segment];
+  });
+};
+
+/** A cut is split where a moment to look at begins or ends. */
+const partsOf = (start: number, end: number, reviews: ReviewRange[]): [number, number][] => {
+  const edges = reviews
+    .flatMap((review) => [review.start, review.end])
+    .filter((time) => time > start && time < end);
+  const times = [...new Set([start, ...edges, end])].sort((a, b) => a - b);
+  return times.slice(1).map((until, index) => [times[index] as number, until]);
+};
+
+const labelOf = (round: number | undefined, isReviewed: boolean): string | undefined =>
+  round === undefined
+    ? isReviewed
+      ? REVIEW_LABEL
+      : undefined
+    : PREMIERE_LABELS[round % PREMIERE_LABELS.length];
+
+const laneOf = (piece: SoundPiece, lane: Partial<AudioLane>): AudioLane => ({
+  ...{ file: piece.file, tlStart: piece.start, tlEnd: piece.end, srcIn: piece.srcIn },
+  ...lane,
+});
+
+export const ceremonySlices = (
+  sound: CeremonySound,
+  reviews: ReviewRange[],
+  fps: number,
+): { videoSlices: VideoSlice[]; audioLanes: AudioLane[] } => {
+  const segments = withGaps(sound.segments);
+  const videoSlices: VideoSlice[] = [];
+  let total = 0;
+  for (const { src, in: start, dur, black, straighten, round } of segments) {
+    const at = total;
+    total += dur;
+    const file = black ? null : sound.fileOf(src);
+    if (!file) continue;
+    for (const [from, to] of partsOf(at, total, reviews)) {
+      if (Math.round(from * fps) === Math.round(to * fps)) continue;
+      const reviewed = reviews.some((review) => review.start < to && review.end > from);
+      const label = labelOf(round, reviewed);
+      videoSlices.push({
+        ...{ file, tlStart: from, tlEnd: to, srcIn: start + from - at, reviewed },
+        // Without a turn of its own a picture stands as its file says.
+        rotation: straighten || null,
+        ...(label && { label }),
+        includeSourceAudio: false,
+      });
+    }
+  }
+  const heard = { ...sound, segments };
+  const rooms = (sound.sync.ambience ?? []).flatMap((name) => roomSound(heard, name, total));
+  return {
+    videoSlices,
+    audioLanes: [
+      ...mainSound(heard, total).map((piece) =>
+        laneOf(piece, { gainDb: 0, trackRole: 'recorder' }),
+      ),
+      ...rooms.map((piece) => laneOf(piece, { gainDb: ROOM_DB, trackRole: 'source' })),
+    ],
+  };
+};

@@ -1,0 +1,101 @@
+import { readFileSync } from 'node:fs';
+import { basename } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { MulticamSyncMap } from '../../common/films/multicam-cut.ts';
+import { callerOf, testApplication } from '../../tests/support/application.ts';
+import { fcpxmlFaults } from '../../tests/support/fcpxml-structure.ts';
+import { makeMedia } from '../../tests/support/media.ts';
+import { differenceOf, framesOfFilm, framesOfTimeline } from '../../tests/support/play-timeline.ts';
+import { readFcpxml, readXmeml } from '../../tests/support/read-timeline.ts';
+import { xmemlFaults } from '../../tests/support/xmeml-structure.ts';
+import { ceremonyHdRenderChannels } from './ceremony-hd-render.ts';
+import { ceremonyTimelineBuildChannels } from './ceremony-timeline.ts';
+
+const app = testApplication();
+afterAll(app.remove);
+const call = callerOf(app, (app) => ({
+  ...ceremonyHdRenderChannels(app),
+  ...ceremonyTimelineBuildChannels(app),
+}));
+
+const A = 'zaze-c1-f1-a & b #1.mp4';
+const B = 'zaze-c2-f1-upright.mp4';
+const sync: MulticamSyncMap = {
+  ...{ fps: 25, recorder: 'zaze-recorder-r.wav', t0: 1, offsets: { [A]: 0, [B]: 0 } },
+  ...{ durations: { [A]: 8, [B]: 8 }, ambience: [A] },
+  reviewRanges: [{ start: 2.4, end: 3, reason: 'Nobody knows' }],
+};
+const edl = [
+  { src: A, in: 1, dur: 2 },
+  { src: B, in: 3, dur: 2, straighten: 90 },
+  { src: A, in: 5, dur: 1.2 },
+];
+
+let localFiles: string[];
+beforeAll(async () => {
+  const folder = app.folders.application;
+  const sound = ['-f', 'lavfi', '-i', 'anoisesrc=duration=8:amplitude=0.1'];
+  const film = (name: string, size: string) =>
+    makeMedia(
+      ...([folder, name, '-f', 'lavfi', '-i', `testsrc=size=${size}:rate=25:duration=8`] as const),
+      ...[...sound, '-shortest'],
+    );
+  localFiles = [
+    await film('a & b #1.mp4', '320x180'),
+    await film('upright.mp4', '320x180'),
+    await makeMedia(folder, 'r.wav', ...sound),
+  ];
+});
+
+test('each editor gets the cut that the HD film shows, on the sound of the recorder', async () => {
+  const request = { edl, sync, localFiles };
+  const [built, rendered] = [
+    await call('zaze-build-xml', request),
+    await call('zaze-render-hd', request),
+  ];
+  if (!built.ok || !('outPath' in rendered)) throw new Error(JSON.stringify([built, rendered]));
+  const film = await framesOfFilm(rendered.outPath);
+  const xmeml = readFileSync(built.xmlPath, 'utf8');
+  const fcpxml = readFileSync(built.fcpXmlPath ?? '', 'utf8');
+  expect([xmemlFaults(xmeml), fcpxmlFaults(fcpxml)]).toEqual([[], []]);
+  for (const timeline of [readXmeml(xmeml), readFcpxml(fcpxml)]) {
+    const frames = await framesOfTimeline(timeline);
+    expect(frames).toHaveLength(film.length);
+    const different = frames.filter((frame, at) => differenceOf(frame, film[at] as Buffer) > 0.05);
+    expect(different).toHaveLength(0);
+    const heard = timeline.cuts.filter(({ kind, isMuted }) => kind === 'audio' && !isMuted);
+    expect(new Set(heard.map(({ file }) => basename(file)))).toEqual(
+      new Set(['r.wav', 'a & b #1.mp4']),
+    );
+    const [recorder] = heard.filter(({ file }) => file.endsWith('r.wav'));
+    expect(recorder).toMatchObject({ start: 0, end: 5.2, sourceIn: 1 });
+  }
+  expect(built.reviewedIndexes).toEqual([2]);
+  const markers = xmeml.match(/<marker>.*?<\/marker>/g);
+  expect(markers).toHaveLength(1);
+  expect(markers?.[0]).toContain('<in>85</in><out>100</out>');
+});
+
+test('rounds of a party stand apart, each in its colour', async () => {
+  const party = [0, 0, 1].map((round, index) => ({
+    ...{ src: A, in: index, dur: 1, recIn: 1 + index, round },
+  }));
+  const built = await call('zaze-build-xml', {
+    ...{ edl: party, sync: { ...sync, kind: 'party' }, localFiles },
+  });
+  if (!built.ok) throw new Error(built.error);
+  expect(built.videoSlices.map(({ tlStart, label }) => [tlStart, label])).toEqual([
+    ...[
+      [0, 'Iris'],
+      [1, 'Iris'],
+      [3, 'Caribbean'],
+    ],
+  ]);
+  const recorder = built.audioLanes.filter(({ trackRole }) => trackRole === 'recorder');
+  expect(recorder.map(({ tlStart, tlEnd, srcIn }) => [tlStart, tlEnd, srcIn])).toEqual([
+    ...[
+      [0, 2, 1],
+      [3, 4, 3],
+    ],
+  ]);
+});

@@ -1,0 +1,82 @@
+import { existsSync } from 'node:fs';
+import { mkdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Failure } from '../../common/bridge/failure.ts';
+import type { CeremonyTimeline, CeremonyTimelineRequest } from '../../common/bridge/full-movie.ts';
+import type { ReviewRange } from '../../common/films/multicam-cut.ts';
+import type { Feature } from '../channels.ts';
+import { availableDelivery, deliveryBase } from '../deliveries/free-names.ts';
+import { publishFile } from '../files/publish.ts';
+import { buildEditorTimeline } from '../timelines/editor-timeline.ts';
+import { ceremonySlices } from './ceremony-slices.ts';
+import { localSourcePath } from './multicam-sources.ts';
+import { readCut } from './read-cut.ts';
+
+const USUAL_FPS = 50;
+const MARKER = 'Tovix found possible issue - review';
+const NOTE = 'Tovix detected a moment to review';
+const REASON = 'No clean camera angle was found';
+
+const reviewsOf = (ranges: unknown): ReviewRange[] =>
+  (Array.isArray(ranges) ? ranges : []).flatMap((range) => {
+    const start = Math.max(0, Number(range?.start) || 0);
+    const end = Math.max(0, Number(range?.end ?? start) || 0);
+    return end > start ? [{ start, end, reason: String(range.reason || REASON) }] : [];
+  });
+
+/** Writes a ceremony's cut as timelines of the original files, for all editors. */
+export const buildZazeTimeline = async (
+  request: CeremonyTimelineRequest,
+  usualFolder: string,
+): Promise<CeremonyTimeline | Failure> => {
+  try {
+    const { localFiles, aliases, outputDir, title, label } = request;
+    const { edl: segments, sync } = readCut(request);
+    const { fps = USUAL_FPS, kind } = sync;
+    const fileOf = (name: string | undefined) => {
+      const file = localSourcePath(name, { localFiles, aliases });
+      return file && existsSync(file) ? file : null;
+    };
+    const reviews = reviewsOf(sync.reviewRanges);
+    const film = ceremonySlices({ segments, sync, fileOf }, reviews, fps);
+    const { videoSlices, audioLanes } = film;
+
+    const folder = outputDir || usualFolder;
+    const isParty = kind === 'party';
+    const base = await deliveryBase({
+      ...{ projectName: title, paths: localFiles },
+      label: label || (isParty ? 'Party' : 'Ceremony'),
+    });
+    const write = async (extension: string, text: string): Promise<string> => {
+      await mkdir(folder, { recursive: true });
+      const path = availableDelivery(folder, base, extension);
+      await publishFile(path, (work) => writeFile(work, text));
+      return path;
+    };
+    const markers = reviews.map((range) => ({ ...range, name: MARKER }));
+    const timeline = {
+      ...{ ...film, fps, markers, reviewNote: NOTE },
+      name: isParty ? 'Party Multicam' : 'Ceremony',
+    };
+    const xmlPath = await write('xml', await buildEditorTimeline('premiere', timeline));
+    const fcpXmlPath = await buildEditorTimeline('fcp', timeline)
+      .then((text) => write('fcpxml', text))
+      .catch(() => null);
+    return {
+      ...{ ok: true, xmlPath, fcpXmlPath, videoSlices, audioLanes, fps },
+      reviewedIndexes: videoSlices.flatMap(({ reviewed }, index) => (reviewed ? index : [])),
+      reviewMarkers: reviews.map(({ start, reason }) => ({
+        sec: start,
+        name: MARKER,
+        note: reason,
+      })),
+    };
+  } catch (error) {
+    return { ok: false, error: (error as Error).message };
+  }
+};
+
+export const ceremonyTimelineBuildChannels: Feature = ({ folders }) => ({
+  'zaze-build-xml': (_caller, request) =>
+    buildZazeTimeline(request, join(folders.userData, 'projects/ceremony')),
+});
