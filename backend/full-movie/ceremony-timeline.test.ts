@@ -10,12 +10,14 @@ import { readFcpxml, readXmeml } from '../../tests/support/read-timeline.ts';
 import { xmemlFaults } from '../../tests/support/xmeml-structure.ts';
 import { ceremonyHdRenderChannels } from './ceremony-hd-render.ts';
 import { ceremonyTimelineBuildChannels } from './ceremony-timeline.ts';
+import { wholeFilmTimelineChannels } from './whole-film-timeline.ts';
 
 const app = testApplication();
 afterAll(app.remove);
 const call = callerOf(app, (app) => ({
   ...ceremonyHdRenderChannels(app),
   ...ceremonyTimelineBuildChannels(app),
+  ...wholeFilmTimelineChannels(app),
 }));
 
 const A = 'zaze-c1-f1-a & b #1.mp4';
@@ -98,4 +100,14 @@ test('rounds of a party stand apart, each in its colour', async () => {
       [3, 4, 3],
     ],
   ]);
+});
+
+test('a ceremony is a chapter of the whole film', async () => {
+  const chapters = [{ kind: 'live' as const, name: 'Ceremony', edl, sync, localFiles }];
+  const opened = await call('full-movie-open-in-editor', { editor: 'premiere', chapters });
+  if (!opened.ok || !('file' in opened)) throw new Error(JSON.stringify(opened));
+  const { cuts } = readXmeml(readFileSync(opened.file ?? '', 'utf8'));
+  const pictures = cuts.filter(({ kind }) => kind === 'video');
+  expect(pictures.map(({ start }) => start)).toEqual([0, 2, 2.4, 3, 4]);
+  expect(cuts.some(({ kind, end }) => kind === 'audio' && end === 5.2)).toBe(true);
 });

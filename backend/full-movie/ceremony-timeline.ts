@@ -2,12 +2,17 @@ import { existsSync } from 'node:fs';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Failure } from '../../common/bridge/failure.ts';
-import type { CeremonyTimeline, CeremonyTimelineRequest } from '../../common/bridge/full-movie.ts';
+import type {
+  CeremonyCutRequest,
+  CeremonyTimeline,
+  CeremonyTimelineRequest,
+} from '../../common/bridge/full-movie.ts';
 import type { ReviewRange } from '../../common/films/multicam-cut.ts';
 import type { Feature } from '../channels.ts';
 import { availableDelivery, deliveryBase } from '../deliveries/free-names.ts';
 import { publishFile } from '../files/publish.ts';
 import { buildEditorTimeline } from '../timelines/editor-timeline.ts';
+import type { LiveTimeline } from '../timelines/full-movie/full-movie-timeline.ts';
 import { ceremonySlices } from './ceremony-slices.ts';
 import { localSourcePath } from './multicam-sources.ts';
 import { readCut } from './read-cut.ts';
@@ -24,25 +29,38 @@ const reviewsOf = (ranges: unknown): ReviewRange[] =>
     return end > start ? [{ start, end, reason: String(range.reason || REASON) }] : [];
   });
 
+/** A ceremony's cut on the original files; throws when it cannot be read. */
+const openCut = (request: CeremonyCutRequest) => {
+  const { edl: segments, sync } = readCut(request);
+  const { fps = USUAL_FPS } = sync;
+  const fileOf = (name: string | undefined) => {
+    const file = localSourcePath(name, request);
+    return file && existsSync(file) ? file : null;
+  };
+  const reviews = reviewsOf(sync.reviewRanges);
+  const film = ceremonySlices({ segments, sync, fileOf }, reviews, fps);
+  return { film, fps, reviews, isParty: sync.kind === 'party' };
+};
+
+/** The ceremony as a chapter of a whole film. */
+export const ceremonyChapter = async (request: CeremonyCutRequest): Promise<LiveTimeline> => {
+  const { videoSlices, audioLanes } = openCut(request).film;
+  // In a whole film tracks go by chapters, not by what is heard on them.
+  const lanes = audioLanes.map(({ trackRole: _trackRole, ...lane }) => lane);
+  return { ok: true, videoSlices, audioLanes: lanes };
+};
+
 /** Writes a ceremony's cut as timelines of the original files, for all editors. */
 export const buildZazeTimeline = async (
   request: CeremonyTimelineRequest,
   usualFolder: string,
 ): Promise<CeremonyTimeline | Failure> => {
   try {
-    const { localFiles, aliases, outputDir, title, label } = request;
-    const { edl: segments, sync } = readCut(request);
-    const { fps = USUAL_FPS, kind } = sync;
-    const fileOf = (name: string | undefined) => {
-      const file = localSourcePath(name, { localFiles, aliases });
-      return file && existsSync(file) ? file : null;
-    };
-    const reviews = reviewsOf(sync.reviewRanges);
-    const film = ceremonySlices({ segments, sync, fileOf }, reviews, fps);
+    const { localFiles, outputDir, title, label } = request;
+    const { film, fps, reviews, isParty } = openCut(request);
     const { videoSlices, audioLanes } = film;
 
     const folder = outputDir || usualFolder;
-    const isParty = kind === 'party';
     const base = await deliveryBase({
       ...{ projectName: title, paths: localFiles },
       label: label || (isParty ? 'Party' : 'Ceremony'),

@@ -14,13 +14,14 @@ import {
   openOrReveal,
 } from '../timelines/editors/editor-applications.ts';
 import { runResolveImport } from '../timelines/editors/resolve-import.ts';
-import { fullMovieSlices, type LiveTimeline } from '../timelines/full-movie/full-movie-timeline.ts';
+import { fullMovieSlices } from '../timelines/full-movie/full-movie-timeline.ts';
 import { isAudioFile } from '../timelines/sources/audio-files.ts';
 import { convertAudioForEditor } from '../timelines/sources/editor-audio.ts';
 import { prepareJoinSilenceClips } from '../timelines/sources/join-silence-export.ts';
 import { copySongsBeside, type SoundRange } from '../timelines/sources/songs-beside.ts';
 import { deliverTimeline } from '../timelines/timeline-file.ts';
 import { createSlots } from '../tools/slots.ts';
+import { ceremonyChapter } from './ceremony-timeline.ts';
 import { liveChapterForEditor } from './live-export.ts';
 
 /** All finished chapters on one editor timeline of their original files. */
@@ -44,11 +45,7 @@ const requireSounds = (lanes: AudioLane[]): void => {
   throw new Error(`Cannot read original media: ${name}. Reconnect the source and export again.`);
 };
 
-/** The cut of several cameras has no timeline here yet. */
-const buildLive = async (): Promise<LiveTimeline> => ({
-  ok: false,
-  error: 'this chapter cannot be opened in an editor yet',
-});
+type CeremonyChapter = Extract<TimelineChapter, { kind: 'live' }>;
 
 /** Two exports of one film would find the same names free. */
 const oneByOne = createSlots(1);
@@ -62,7 +59,7 @@ const openWholeFilm = async (
   const prepared = await Promise.all(
     chapters.map((chapter) => forEditor(chapter, join(userData, 'join-black'))),
   );
-  const film = await fullMovieSlices(prepared, { buildLive });
+  const film = await fullMovieSlices<CeremonyChapter>(prepared, { buildLive: ceremonyChapter });
   if (film.video.length === 0) throw new Error('Finish at least one chapter first');
   requireSounds(film.audio);
 
