@@ -3,8 +3,8 @@ import { formatMinutesSeconds } from '../../shared/format.ts';
 import { useDesk, usePlaying, useScale } from './desk.ts';
 import { scrub } from './drags.ts';
 
-/** The playhead is brought into sight so far from the left edge. */
-const AHEAD_PX = 48;
+/** The playhead is brought into sight so far from the edge that it left by. */
+const INSIDE_PX = 48;
 
 /** A line through what plays; it moves with each frame, and the timeline follows it out of sight. */
 export const SongTimelinePlayhead = () => {
@@ -24,7 +24,7 @@ export const SongTimelinePlayhead = () => {
       const { scrollLeft, width: seen } = view.getState();
       if (x >= scrollLeft && x <= scrollLeft + seen) return;
       const area = head.current?.closest('.song-scroll');
-      if (area) area.scrollLeft = x - AHEAD_PX;
+      if (area) area.scrollLeft = x < scrollLeft ? x - INSIDE_PX : x - seen + INSIDE_PX;
     });
   }, [player, view, span, width]);
 

@@ -1,10 +1,11 @@
 import './song-card.css';
 import { Music, X } from 'lucide-react';
-import { type DragEvent, type SyntheticEvent, useState } from 'react';
+import { type DragEvent, type KeyboardEvent, type SyntheticEvent, useState } from 'react';
 import { desktopBridge } from '../../bridge.ts';
 import { Button, IconButton } from '../../kit/controls.tsx';
 import { droppedFilePath } from '../../media/dropped-files.ts';
 import { baseName } from '../../shared/base-name.ts';
+import { takesSpace } from '../../shared/keyboard.ts';
 
 interface Props {
   title: string;
@@ -24,6 +25,14 @@ export const SongPickerCard = (props: Props) => {
   const choose = async () => {
     const path = await desktopBridge()?.selectFile();
     if (path) onChange(path);
+  };
+  const press = (event: KeyboardEvent) => {
+    const { key, target, currentTarget } = event;
+    // Space plays the songs after a click on the card.
+    if (target !== currentTarget || (key !== 'Enter' && !(key === ' ' && takesSpace(target))))
+      return;
+    event.preventDefault();
+    void choose();
   };
   const drop = (event: DragEvent) => {
     event.preventDefault();
@@ -47,9 +56,7 @@ export const SongPickerCard = (props: Props) => {
       aria-label={value ? `${title}: ${baseName(value)}` : title}
       data-over={isOver}
       onClick={() => void choose()}
-      onKeyDown={(event) => {
-        if (event.key === 'Enter' && event.target === event.currentTarget) void choose();
-      }}
+      onKeyDown={press}
       onDragOver={(event) => {
         event.preventDefault();
         event.dataTransfer.dropEffect = 'copy';
