@@ -40,6 +40,10 @@ export interface Movie {
   generate(): Promise<void>;
   /** Takes over the footage of the highlights film that is open beside it. */
   adopt: Sharing['adopt'];
+  /** For a sign-out: afterwards nothing of the movie reaches its owner any more. */
+  leave(): void;
+  /** Calls back when the movie is left, until the returned function is called. */
+  onLeave(save: () => void): () => void;
   /** Shares its footage and saves by itself until the returned function is called. */
   open(): () => void;
 }
@@ -62,6 +66,7 @@ export const createMovie = (parts: MovieParts): Movie => {
   }));
   const saving = createMovieSaving({ ...parts, projectId, record });
 
+  const leaving = new Set<() => void>();
   const sharing = createSharing(record, parts.initial !== null);
 
   const changeChapters: Movie['changeChapters'] = (change) => {
@@ -112,6 +117,14 @@ export const createMovie = (parts: MovieParts): Movie => {
     save: saving.save,
     generate: createGenerate({ record, reports, screen, save: saving.save }),
     adopt: sharing.adopt,
+    leave: () => {
+      for (const leave of leaving) leave();
+      saving.keepCopy();
+    },
+    onLeave: (leave) => {
+      leaving.add(leave);
+      return () => leaving.delete(leave);
+    },
     open: () => {
       const stops = [sharing.follow(), saving.follow()];
       return () => {

@@ -84,8 +84,11 @@ export const createMovieSaving = ({ projectId, record, storage, getUserId, onSav
     }
   };
 
+  const keepCopy = (): void => writes.setItem(snapshotKey, copyOf(stored()));
+
   return {
     save,
+    keepCopy,
 
     follow: (): (() => void) => {
       const hasInputs = () => record.getState().chapters.some(chapterHasInputs);
@@ -105,7 +108,7 @@ export const createMovieSaving = ({ projectId, record, storage, getUserId, onSav
       const timer = setInterval(look, LOOK_MS);
       const leave = () => {
         // Nothing else arrives any more; the project is brought up to it when it is opened.
-        if (isDirty) writes.setItem(snapshotKey, copyOf(stored()));
+        if (isDirty) keepCopy();
       };
       window.addEventListener('beforeunload', leave);
       return () => {

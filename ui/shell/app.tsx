@@ -37,7 +37,7 @@ const Header = () => {
       reelsEnabled={areReelsEnabled()}
       rightSlot={
         <>
-          {view === 'product' && mode === 'highlights' && <FilmStatus />}
+          {view === 'product' && (mode === 'highlights' || mode === 'full-movie') && <FilmStatus />}
           {view === 'product' && mode === 'reels' && <ReelStatus />}
           {view === 'product' && mode === 'media-pool' && <MediaPoolStatus />}
           <AccountMenu

@@ -6,6 +6,7 @@ import { clearProjectsSnapshot } from '../projects/storage/projects-snapshot.ts'
 import { tovixProjectStorage } from '../projects/storage/tovix-project-storage.ts';
 import { getUserId, hydrateAuth, logout } from '../service/session.ts';
 import { saveOpenFilm, tellOfUnfinishedFilm } from './open-film.ts';
+import { useOpenMovie } from './opening/open-movie.ts';
 import { readResumeProduct } from './resume.ts';
 
 /** Whether the window shows the sign-in screen or the application; null while that is unknown. */
@@ -46,6 +47,7 @@ export const signOut = async (): Promise<void> => {
   const owner = getUserId();
   try {
     saveOpenFilm();
+    useOpenMovie.getState().movie?.leave();
     saveWaitingChanges();
     leaveMediaPoolRun();
     const leaving = logout();

@@ -94,6 +94,11 @@ export const createChapterFilm = (movie: Movie, chapter: FullMovieChapter): Chap
         footage.follow(),
         followPreparations(flow),
         tellMovie(film, movie.reportsOf(chapter.id)),
+        movie.onLeave(() => {
+          movie.reportsOf(chapter.id).onChange({ flow: flow.film.getState() });
+          flow.saving.flush();
+          flow.run.leave();
+        }),
         // What is said of an export stands where the movie's own is told.
         board.notice.text.subscribe((message) => movie.screen.setState({ message })),
       ];

@@ -1,8 +1,12 @@
 import type { ComponentType } from 'react';
 import { useStore } from 'zustand';
+import { NOT_READY } from '../../fullmovie/generate.ts';
+import { movieRun } from '../../fullmovie/model/run-report.ts';
+import type { Movie } from '../../fullmovie/movie.ts';
 import type { Flow } from '../../veloran/flow/flow.ts';
 import { footageCheckOf } from '../../veloran/scans/footage-check.ts';
 import { useOpenFilm } from '../open-film.ts';
+import { useOpenMovie } from '../opening/open-movie.ts';
 import { useProduct } from '../product.ts';
 import { describeRun, type RunReport } from './describe-run.ts';
 import { useRevisionActive } from './revision-activity.ts';
@@ -31,17 +35,29 @@ const FilmReport = ({ flow, View }: { flow: Flow; View: ComponentType<ReportProp
   <View report={useFilmReport(flow)} />
 );
 
+const useMovieReport = ({ record, reports, screen }: Movie): RunReport => {
+  const run = movieRun(useStore(record), useStore(reports));
+  const isRefused = useStore(screen, ({ message }) => message === NOT_READY);
+  return { ...run, uploadOnlyActivity: true, activityMessage: isRefused ? NOT_READY : null };
+};
+
+const MovieReport = ({ movie, View }: { movie: Movie; View: ComponentType<ReportProps> }) => (
+  <View report={useMovieReport(movie)} />
+);
+
 /** Draws how the run of the product on screen is getting on. */
 export const WithRunReport = ({ View }: { View: ComponentType<ReportProps> }) => {
   const flow = useOpenFilm((state) => state.flow);
   const isMovie = useProduct(({ mode }) => mode === 'full-movie');
-  if (isMovie) return <View report={{ status: 'idle', uploadOnlyActivity: true }} />;
+  const movie = useOpenMovie((state) => state.movie);
+  if (isMovie && movie) return <MovieReport movie={movie} View={View} />;
   return flow ? <FilmReport flow={flow} View={View} /> : <View report={{ status: 'idle' }} />;
 };
 
 const Line = ({ report }: ReportProps) => {
   const { status, activity } = describeRun(report, useRevisionActive());
-  return <StatusLine status={status} activity={status === 'processing' ? activity : null} />;
+  const isTold = status === 'processing' || Boolean(report.activityMessage);
+  return <StatusLine status={status} activity={isTold ? activity : null} />;
 };
 
 /** In the header, where the screen needs the window's width. */
