@@ -2,7 +2,7 @@ import type { FilmQuality } from '../common/bridge/studio.ts';
 import { deliveryName } from '../common/delivery-name.ts';
 import { desktopBridge } from '../ui/bridge.ts';
 import { exportRows } from './model/film-rows.ts';
-import { exportSong } from './model/songs.ts';
+import { exportSongs } from './model/songs.ts';
 import type { Studio } from './studio.ts';
 
 export type ExportKind = FilmQuality | 'premiere' | 'davinci' | 'xmeml' | 'fcpxml';
@@ -17,7 +17,7 @@ export const exportStudioEdit = async (studio: Studio, kind: ExportKind): Promis
   const bridge = desktopBridge();
   if (!edit?.clips.length || !bridge) return;
   const clips = exportRows(edit);
-  const songs = edit.audio.map(exportSong);
+  const songs = exportSongs(edit);
   const { projectName } = payload;
 
   const render = async (quality: FilmQuality) => {

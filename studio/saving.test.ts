@@ -47,19 +47,17 @@ const reply = async (ok: boolean) => {
   await vi.advanceTimersByTimeAsync(0);
 };
 
-test('a change is saved a moment later, one made meanwhile after it, and a failed save again', async () => {
+test('a lone change is saved at once, a burst after its last change, and a failed save again', async () => {
   const { state, remove } = open();
   await vi.advanceTimersByTimeAsync(5000);
   expect(saved).toEqual([]);
   remove('sc_1');
-  await vi.advanceTimersByTimeAsync(1100);
-  expect(saved).toEqual([]);
-  await vi.advanceTimersByTimeAsync(100);
   expect(saved).toEqual([2]);
   remove('sc_2');
-  await vi.advanceTimersByTimeAsync(2000);
+  await vi.advanceTimersByTimeAsync(1100);
   await reply(true);
-  expect(state.getState().saved).not.toBe('saved');
+  expect(saved).toEqual([2]);
+  expect(state.getState().saved).toBe('dirty');
   await vi.advanceTimersByTimeAsync(1200);
   expect(saved).toEqual([2, 1]);
   await reply(false);
@@ -78,8 +76,9 @@ test('nothing waits once the window is closed or left', async () => {
   await reply(true);
   expect(await flushed).toBe(true);
   remove('sc_2');
+  remove('sc_3');
   leave.at(-1)?.();
-  expect(saved).toEqual([2, 1]);
+  expect(saved).toEqual([2, 1, 0]);
 });
 
 test('a film without a project is not saved anywhere', async () => {

@@ -2,7 +2,7 @@ import { desktopBridge } from '../ui/bridge.ts';
 import { serializeStudioEdit } from './model/stored-edit.ts';
 import type { StudioStore } from './state.ts';
 
-/** Keeps the project's edit on the disk, a moment after its last change. */
+/** Keeps the project's edit on the disk: a lone change at once, a burst a moment after its last one. */
 export interface Saving {
   /** Saves what is not saved yet; false when that failed. */
   flush(): Promise<boolean>;
@@ -32,12 +32,13 @@ export const followEdits = (state: StudioStore, projectId: string | null): Savin
 
   const saveSoon = () => {
     clearTimeout(timer);
-    if (projectId) timer = setTimeout(save, PAUSE_MS);
+    timer = setTimeout(save, PAUSE_MS);
   };
 
   /** One at a time: what is older must not arrive after what is newer. */
   const save = async (): Promise<void> => {
     clearTimeout(timer);
+    timer = undefined;
     running ??= send().finally(() => {
       running = null;
       if (unsaved()) saveSoon();
@@ -48,7 +49,9 @@ export const followEdits = (state: StudioStore, projectId: string | null): Savin
   state.subscribe(({ edit }, before) => {
     if (edit === before.edit || !before.edit) return;
     state.setState({ saved: 'dirty' });
-    saveSoon();
+    if (!projectId) return;
+    if (timer || running) saveSoon();
+    else void save();
   });
 
   /** Nobody waits for an answer any more. */

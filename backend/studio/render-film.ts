@@ -96,7 +96,7 @@ const renderCut = async (
 
 const placeSong = (song: StudioExportSong, filmLength: number) => {
   const { inSec = 0, tlStartSec = 0, durSec = 0, gain = 1, fadeInSec = 0, fadeOutSec = 0 } = song;
-  const heard = durSec > 0 ? Math.min(durSec, filmLength) : filmLength;
+  const heard = durSec > 0 ? durSec : filmLength;
   return {
     ...{ trimStart: inSec, trimEnd: inSec + heard, startTime: Math.max(0, tlStartSec) },
     ...{ fadeIn: fadeInSec, fadeOut: fadeOutSec, volume: gain > 0 ? gain : 1 },

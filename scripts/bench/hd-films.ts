@@ -1,11 +1,9 @@
-import { spawn } from 'node:child_process';
-import { once } from 'node:events';
 import { join } from 'node:path';
 import { hdFilmChannels } from '../../backend/renders/hd-films.ts';
 import type { RenderPlan } from '../../common/films/render-plan.ts';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
 import { makeMedia, tone, video } from '../../tests/support/media.ts';
-import { median, type Row, timedInTurns } from './rows.ts';
+import { median, type Row, runBareFFmpeg, timedInTurns } from './rows.ts';
 
 const CLIPS = 4;
 const SECONDS = 2;
@@ -41,9 +39,7 @@ const renderByHand = async (
     ...['-map', '[final]', '-map', '0:a', '-c:v', 'libx264', '-preset', 'medium', '-crf', '19'],
     ...['-c:a', 'aac', '-b:a', '192k', '-shortest', '-movflags', '+faststart', target],
   ];
-  const ffmpeg = spawn('ffmpeg', args, { stdio: ['ignore', 'ignore', 'inherit'] });
-  const [code] = await once(ffmpeg, 'close');
-  if (code !== 0) throw new Error(`FFmpeg ended with ${code}`);
+  await runBareFFmpeg(args);
 };
 
 export const rows = async (): Promise<Row[]> => {

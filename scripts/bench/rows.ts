@@ -1,3 +1,6 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+
 /** A measured ratio and the goal it must keep. */
 export interface Row {
   name: string;
@@ -30,4 +33,11 @@ export const timedInTurns = async (
     times.bare.push(await timed(() => bare(turn)));
   }
   return times;
+};
+
+/** Runs FFmpeg as a person would. */
+export const runBareFFmpeg = async (args: string[]): Promise<void> => {
+  const ffmpeg = spawn('ffmpeg', args, { stdio: ['ignore', 'ignore', 'inherit'] });
+  const [code] = await once(ffmpeg, 'close');
+  if (code !== 0) throw new Error(`FFmpeg ended with ${code}`);
 };

@@ -1,11 +1,9 @@
-import { spawn } from 'node:child_process';
-import { once } from 'node:events';
 import { join } from 'node:path';
 import { studioExportChannels } from '../../backend/studio/studio-export.ts';
 import type { SelectedClipRow } from '../../common/films/selected-clips.ts';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
 import { makeMedia, tone, video } from '../../tests/support/media.ts';
-import { median, type Row, timedInTurns } from './rows.ts';
+import { median, type Row, runBareFFmpeg, timedInTurns } from './rows.ts';
 
 const CUTS = 60;
 const SECONDS = 0.6;
@@ -26,9 +24,7 @@ const renderByHand = async (clips: SelectedClipRow[], song: string, target: stri
     ...['-map', '[film]', '-map', `${CUTS}:a`, '-c:v', 'libx264', '-preset', 'medium'],
     ...['-crf', '18', '-c:a', 'aac', '-b:a', '192k', '-movflags', '+faststart', target],
   ];
-  const ffmpeg = spawn('ffmpeg', args, { stdio: ['ignore', 'ignore', 'inherit'] });
-  const [code] = await once(ffmpeg, 'close');
-  if (code !== 0) throw new Error(`FFmpeg ended with ${code}`);
+  await runBareFFmpeg(args);
 };
 
 export const rows = async (): Promise<Row[]> => {

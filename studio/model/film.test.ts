@@ -3,7 +3,7 @@ import type { MediaPoolProject } from '../../common/projects/media-pool-project.
 import { editFromSelectedClips, exportRows } from './film-rows.ts';
 import { formatStudioSeconds, formatTimecode } from './labels.ts';
 import { relinkRows } from './shots.ts';
-import { bedSong, projectSongs } from './songs.ts';
+import { bedSong, exportSongs, projectSongs } from './songs.ts';
 import { parseStudioEdit, serializeStudioEdit } from './stored-edit.ts';
 import { dropGap, nextCut, placeInGap, rulerStep, snapEnd } from './timeline.ts';
 
@@ -62,6 +62,14 @@ test('a project’s songs play where it has them, and one that is off does not',
   expect(second).toMatchObject({ tlStartSec: 58, inSec: 0, durSec: 40, fadeInSec: 2 });
   expect(projectSongs({ ...songs, song1Enabled: false })).toHaveLength(1);
   expect(second && bedSong(second, 30)).toMatchObject({ startTime: 58, trimStart: 0, trimEnd: 30 });
+
+  const film = (duration: number) =>
+    exportSongs(editFromSelectedClips([{ file: '/a.mp4', duration }], projectSongs(songs)));
+  expect(film(70).map(({ tlStartSec, inSec, outSec }) => [tlStartSec, inSec, outSec])).toEqual([
+    [0, 5, 65],
+    [58, 0, 12],
+  ]);
+  expect(film(50).map(({ path, durSec }) => [path, durSec])).toEqual([['/1.mp3', 50]]);
 });
 
 test('a moved clip lands where its line stood', () => {

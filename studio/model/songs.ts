@@ -2,7 +2,7 @@ import type { StudioExportSong } from '../../common/bridge/studio.ts';
 import type { Song as MixedSong } from '../../common/films/songs.ts';
 import type { MediaPoolProject } from '../../common/projects/media-pool-project.ts';
 import { baseName } from '../../ui/shared/base-name.ts';
-import type { StudioSong } from './edit.ts';
+import { editDuration, type StudioEdit, type StudioSong } from './edit.ts';
 
 /** A song that is not yet in an edit. */
 export type NewSong = Omit<StudioSong, 'id'>;
@@ -85,9 +85,17 @@ export const bedSong = ({ file, name, ...song }: NewSong, duration: number): Mix
   };
 };
 
-/** For editors and renders. Where a song ends no later than it begins, it plays on under the film. */
-export const exportSong = ({ file: path, name, ...song }: NewSong): StudioExportSong => {
-  const { inSec = 0, tlStartSec = 0, durSec, fadeInSec, fadeOutSec } = song;
-  const outSec = durSec === undefined ? 0 : inSec + durSec;
-  return { path, name, inSec, outSec, tlStartSec, durSec, fadeInSec, fadeOutSec };
+/** For editors and renders: as far as the film goes. */
+export const exportSongs = (edit: StudioEdit): StudioExportSong[] => {
+  const filmLength = editDuration(edit);
+  return edit.audio.flatMap((song) => {
+    const { file: path, name, inSec = 0, tlStartSec = 0, fadeInSec, fadeOutSec } = song;
+    const { start, end } = songSpan(song, filmLength);
+    const durSec = end - start;
+    if (durSec <= 0) return [];
+    // The film's end comes before the song's own.
+    const isCut = song.durSec === undefined || durSec < song.durSec;
+    const times = { inSec, outSec: inSec + durSec, tlStartSec, durSec };
+    return { path, name, ...times, fadeInSec, fadeOutSec: isCut ? 0 : fadeOutSec };
+  });
 };

@@ -5,7 +5,8 @@ import { clamp } from '../../ui/shared/clamp.ts';
 import { useStudioState } from '../context.ts';
 import { clipSpans, type StudioEdit } from '../model/edit.ts';
 import { LABEL_WIDTH } from '../model/timeline.ts';
-import { laidLength, type Timeline } from './timeline.ts';
+import { laidLength } from './sight.ts';
+import type { Timeline } from './timeline.ts';
 
 interface Props {
   timeline: Timeline;
@@ -16,7 +17,7 @@ const percent = (share: number): string => `${clamp(share, 0, 1) * 100}%`;
 
 const Frame = ({ timeline, edit }: Props) => {
   const zoom = useStudioState((state) => state.zoom);
-  const { scrollLeft, width } = useStore(timeline.view);
+  const { scrollLeft, width } = useStore(timeline.sight.seen);
   const pixels = laidLength(edit) * zoom;
   const from = scrollLeft / pixels;
   const to = (scrollLeft + width - LABEL_WIDTH) / pixels;
@@ -33,7 +34,7 @@ export const Overview = ({ timeline, edit }: Props) => {
   const drag = (press: Press<HTMLElement>) => {
     const { left, width } = press.currentTarget.getBoundingClientRect();
     let { clientX } = press;
-    const look = () => timeline.look(clamp((clientX - left) / width, 0, 1) * length);
+    const look = () => timeline.sight.look(clamp((clientX - left) / width, 0, 1) * length);
     look();
     const move = (event: PointerEvent) => {
       clientX = event.clientX;

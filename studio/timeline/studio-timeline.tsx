@@ -12,7 +12,7 @@ export const StudioTimeline = ({ edit }: { edit: StudioEdit }) => {
   const [timeline] = useState(() => createTimeline(studio));
   return (
     <section className="studio-timeline" aria-label="Timeline">
-      <Tools timeline={timeline} edit={edit} />
+      <Tools sight={timeline.sight} edit={edit} />
       <Tracks timeline={timeline} edit={edit} />
       <Overview timeline={timeline} edit={edit} />
     </section>

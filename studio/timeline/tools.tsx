@@ -5,16 +5,16 @@ import { useStudio, useStudioState } from '../context.ts';
 import type { StudioEdit } from '../model/edit.ts';
 import { LEAST_ZOOM, MOST_ZOOM } from '../model/timeline.ts';
 import { FilmTime } from '../panels/film-time.tsx';
-import { laidLength, type Timeline } from './timeline.ts';
+import { laidLength, type Sight } from './sight.ts';
 
 interface Props {
-  timeline: Timeline;
+  sight: Sight;
   edit: StudioEdit;
 }
 
 const ZOOM_STEP = 1.35;
 
-export const Tools = ({ timeline, edit }: Props) => {
+export const Tools = ({ sight, edit }: Props) => {
   const studio = useStudio();
   const zoom = useStudioState((state) => state.zoom);
   const isSnapping = useStudioState((state) => state.isSnapping);
@@ -41,7 +41,7 @@ export const Tools = ({ timeline, edit }: Props) => {
         <Magnet aria-hidden="true" />
       </IconButton>
       <FilmTime length={laidLength(edit)} />
-      <IconButton label="Zoom out" size="small" onClick={() => timeline.zoomTo(zoom / ZOOM_STEP)}>
+      <IconButton label="Zoom out" size="small" onClick={() => sight.zoomTo(zoom / ZOOM_STEP)}>
         <ZoomOut aria-hidden="true" />
       </IconButton>
       <Slider
@@ -50,13 +50,13 @@ export const Tools = ({ timeline, edit }: Props) => {
         max={MOST_ZOOM}
         step={1}
         value={zoom}
-        onChange={timeline.zoomTo}
+        onChange={sight.zoomTo}
       />
-      <IconButton label="Zoom in" size="small" onClick={() => timeline.zoomTo(zoom * ZOOM_STEP)}>
+      <IconButton label="Zoom in" size="small" onClick={() => sight.zoomTo(zoom * ZOOM_STEP)}>
         <ZoomIn aria-hidden="true" />
       </IconButton>
       <hr />
-      <IconButton label="Fit timeline" size="small" onClick={timeline.fit}>
+      <IconButton label="Fit timeline" size="small" onClick={sight.fit}>
         <MoveHorizontal aria-hidden="true" />
       </IconButton>
     </div>

@@ -8,7 +8,8 @@ import { songSpan } from '../model/songs.ts';
 import { LABEL_WIDTH, rulerStep } from '../model/timeline.ts';
 import { ClipBlock } from './clip-block.tsx';
 import { MusicWave } from './music-wave.tsx';
-import { contentWidth, drawnFrom, drawnTo, laidLength, type Timeline } from './timeline.ts';
+import { contentWidth, drawnFrom, drawnTo, laidLength } from './sight.ts';
+import type { Timeline } from './timeline.ts';
 
 interface Props {
   timeline: Timeline;
@@ -21,8 +22,8 @@ const GAP = 2;
 
 const Ruler = ({ timeline, edit }: Props) => {
   const zoom = useStudioState((state) => state.zoom);
-  const from = useStore(timeline.view, drawnFrom);
-  const to = useStore(timeline.view, drawnTo);
+  const from = useStore(timeline.sight.seen, drawnFrom);
+  const to = useStore(timeline.sight.seen, drawnTo);
   const step = rulerStep(zoom);
   const first = Math.max(0, Math.floor(from / zoom / step));
   const last = Math.floor(Math.min(to / zoom, laidLength(edit) + step) / step);
@@ -42,9 +43,9 @@ const Clips = ({ timeline, edit }: Props) => {
   const zoom = useStudioState((state) => state.zoom);
   const selectedId = useStudioState((state) => state.selectedId);
   const offline = useStudioState((state) => state.offline);
-  const from = useStore(timeline.view, drawnFrom);
-  const to = useStore(timeline.view, drawnTo);
-  const moved = useStore(timeline.view, (view) => view.moved);
+  const from = useStore(timeline.sight.seen, drawnFrom);
+  const to = useStore(timeline.sight.seen, drawnTo);
+  const moved = useStore(timeline.moved, ({ clip }) => clip);
   const spans = clipSpans(edit);
   const dropX = moved && (spans[moved.gap]?.start ?? spans.at(-1)?.end ?? 0) * zoom;
   return (
@@ -75,8 +76,8 @@ const Clips = ({ timeline, edit }: Props) => {
 const Song = ({ timeline, edit, song }: Props & { song: StudioSong }) => {
   const { payload } = useStudio();
   const zoom = useStudioState((state) => state.zoom);
-  const from = useStore(timeline.view, drawnFrom);
-  const to = useStore(timeline.view, drawnTo);
+  const from = useStore(timeline.sight.seen, drawnFrom);
+  const to = useStore(timeline.sight.seen, drawnTo);
   const { start, end } = songSpan(song, laidLength(edit));
   const [left, width] = [start * zoom, (end - start) * zoom];
   const drawnLeft = Math.max(0, from - left);
@@ -124,10 +125,11 @@ const Playhead = () => {
 
 export const Tracks = ({ timeline, edit }: Props) => {
   const scroller = useRef<HTMLDivElement>(null);
+  const { sight } = timeline;
   const zoom = useStudioState((state) => state.zoom);
-  useEffect(() => (scroller.current ? timeline.attach(scroller.current) : undefined), [timeline]);
+  useEffect(() => (scroller.current ? sight.attach(scroller.current) : undefined), [sight]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: once each new zoom is laid out
-  useLayoutEffect(timeline.settle, [timeline, zoom]);
+  useLayoutEffect(sight.settle, [sight, zoom]);
   return (
     <div className="studio-lanes">
       <div ref={scroller} className="studio-scroll" onPointerDown={timeline.pressGround}>
