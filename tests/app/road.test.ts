@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { StoredFlow } from '../../common/films/flow.ts';
 import { COLOUR_DAY, makeColourDay, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { makeSong } from '../../scripts/sample/song.ts';
 import { askService } from '../support/ask-service.ts';
@@ -94,6 +95,24 @@ const likeness = (one: Float32Array, other: Float32Array): number[] =>
     return product(a, b) / Math.sqrt(product(a, a) * product(b, b));
   });
 
+/** The last round shows what its cuts say, each of the part of the day that its place belongs to. */
+const expectStory = async ({ drafts, review }: StoredFlow): Promise<void> => {
+  const round = drafts?.at(-1);
+  const slots = review?.song_contract?.slots ?? [];
+  const shots = (await readColourShots(round?.moviePath ?? '')).slice(0, slots.length);
+  expect(shots).toEqual(
+    slots.map(({ start, end }, index) => ({
+      clip: clips.indexOf(round?.picks?.[index]?.file ?? ''),
+      from: Math.round(start * FPS),
+      to: Math.round(end * FPS),
+    })),
+  );
+  const parts = Object.keys(COLOUR_DAY);
+  expect(shots.map(({ clip }) => parts[Math.floor(clip / CLIPS_EACH)])).toEqual(
+    slots.map(({ section }) => section),
+  );
+};
+
 test('two songs and some footage become a film that plays, cut on the beat', async () => {
   const control = (path: string, body: unknown) =>
     askService(`${stage.service.address}/control/${path}`, body);
@@ -127,26 +146,13 @@ test('two songs and some footage become a film that plays, cut on the beat', asy
   );
   expect(clicks + 1).toBeLessThan(10);
 
-  const [round] = film.drafts ?? [];
-  const movie = round?.moviePath ?? '';
+  const movie = film.drafts?.[0]?.moviePath ?? '';
   const { slots = [], song_ending: ending } = film.review?.song_contract ?? {};
-  const shots = await readColourShots(movie);
-  expect(shots.slice(0, slots.length)).toEqual(
-    slots.map(({ start, end }, index) => ({
-      clip: clips.indexOf(round?.picks?.[index]?.file ?? ''),
-      from: Math.round(start * FPS),
-      to: Math.round(end * FPS),
-    })),
-  );
+  await expectStory(film);
   const inFirstSong = slots.filter(({ start }) => start < FIRST_SONG.seconds - 0.25);
   expect(inFirstSong.length).toBeGreaterThan(3);
   for (const { start } of inFirstSong)
     expect(Math.abs(start * 2 - Math.round(start * 2))).toBeLessThan(0.1);
-  // Each shot is of the part of the day that its place in the story belongs to.
-  const parts = Object.keys(COLOUR_DAY);
-  expect(
-    shots.slice(0, slots.length).map(({ clip }) => parts[Math.floor(clip / CLIPS_EACH)]),
-  ).toEqual(slots.map(({ section }) => section));
 
   const { stdout } = await run('ffprobe', [
     ...['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', movie],
@@ -156,4 +162,18 @@ test('two songs and some footage become a film that plays, cut on the beat', asy
   const alike = likeness(heard as Float32Array, played as Float32Array);
   expect(alike.length).toBeGreaterThan(25);
   expect(Math.min(...alike)).toBeGreaterThan(0.95);
+
+  // The film follows its music, however soon its next round is asked for.
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  await button('1 Song').click();
+  await button('Remove song 2').click();
+  await button('5 Export').click();
+  await button('GENERATE').click();
+  const shorter = await until(async () => {
+    const saved = await savedFilm(page);
+    return saved.drafts?.[1] ? saved : null;
+  }, 'Round 2');
+  await expectStory(shorter);
+  const { song_ending: sooner } = shorter.review?.song_contract ?? {};
+  expect(Math.abs((sooner?.audio_end ?? 0) - FIRST_SONG.seconds)).toBeLessThan(0.5);
 });
