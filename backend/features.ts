@@ -10,6 +10,7 @@ import { ceremonyRecorderChannels } from './full-movie/ceremony-recorders.ts';
 import { ceremonyRunChannels } from './full-movie/ceremony-run.ts';
 import { ceremonyTimelineBuildChannels } from './full-movie/ceremony-timeline.ts';
 import { liveChapterChannels } from './full-movie/live-chapters.ts';
+import { watchCutChannels } from './full-movie/watch-cut.ts';
 import { wholeFilmExportChannels } from './full-movie/whole-film-export.ts';
 import { wholeFilmTimelineChannels } from './full-movie/whole-film-timeline.ts';
 import { dialogChannels } from './media/dialogs.ts';
@@ -77,6 +78,7 @@ export const features: Feature[] = [
   pipelineChannels,
   trainingChannels,
   ceremonyRunChannels,
+  watchCutChannels,
   ceremonyHdRenderChannels,
   ceremonyTimelineBuildChannels,
   liveChapterChannels,

@@ -23,6 +23,40 @@ export interface ZazeRunState {
   finishedAt: number | null;
 }
 
+export interface CeremonyCamera {
+  id?: string;
+  name?: string;
+  /** "primary", "angle" or "wide". */
+  role?: string;
+  files?: string[];
+}
+
+export interface ZazeRunRequest {
+  projectId?: string | null;
+  cameras?: CeremonyCamera[];
+  /** Of two cameras, where `cameras` names none. */
+  mainFiles?: string[];
+  backupFiles?: string[];
+  /** The recorder's file. */
+  audioFile?: string;
+  /** Cameras whose own sound is heard in its place. */
+  cameraAudioFiles?: string[];
+  ambienceFiles?: string[];
+}
+
+export interface ZazeProgress {
+  pct: number;
+  stage: string;
+}
+
+export interface ZazeRunResult {
+  /** Null when the engine did not end by itself. */
+  code: number | null;
+  outputDir: string;
+  result: JsonRecord | null;
+  error: string | null;
+}
+
 /** The ceremony film that this computer renders from the original files. */
 export interface ZazeHdStatus {
   active: boolean;
@@ -121,10 +155,10 @@ export interface FullMovieExportRequest {
 
 export const fullMovieChannels = {
   'run-zaze': request<
-    (opts: Record<string, unknown>, onProgress?: (progress: unknown) => void) => unknown
-  >({ isComing: true }).reporting('zaze-progress', (_newId, opts, onProgress) => ({
+    (opts: ZazeRunRequest, onProgress?: (progress: ZazeProgress) => void) => ZazeRunResult
+  >().reporting('zaze-progress', (_newId, opts, onProgress) => ({
     send: opts,
-    hear: (event: unknown) => onProgress?.(event),
+    hear: (event: ZazeProgress) => onProgress?.(event),
   })),
   'zaze-state': request<() => ZazeRunState>(),
   'zaze-cancel': request<() => boolean>(),
@@ -132,8 +166,16 @@ export const fullMovieChannels = {
   'zaze-render-hd': request<(input: CeremonyHdRequest) => CeremonyHdResult>(),
   'zaze-hd-status': request<() => ZazeHdStatus>(),
   'zaze-render-hd-cancel': request<() => { ok: true }>(),
-  'zaze-cache-proxy': request<(input: unknown) => unknown>({ isComing: true }),
-  'zaze-watch': request<(input: unknown) => unknown>({ isComing: true }),
+  /** Keeps a finished cut on this computer, where it plays without a stop. */
+  'zaze-cache-proxy':
+    request<
+      (input: {
+        url?: string;
+        jobId?: string;
+      }) => { ok: true; path: string } | { ok: false; error?: string }
+    >(),
+  /** Plays a film in a window of its own. */
+  'zaze-watch': request<(input: { url: string; title?: string }) => { ok: true }>(),
   'full-movie-open-in-editor': request<(input: FullMovieEditorRequest) => EditorOpenResult>(),
   'full-movie-export': request<(input: FullMovieExportRequest) => FilmCopyResult>(),
   'full-movie-export-cancel': request<() => { ok: true }>(),
@@ -141,7 +183,7 @@ export const fullMovieChannels = {
 
 export const fullMovieEvents = {
   'zaze-state': pushed<ZazeRunState>(),
-  'zaze-progress': progress<{ pct: number; stage: string }>(),
+  'zaze-progress': progress<ZazeProgress>(),
   'zaze-hd-progress': pushed<ZazeHdProgress>(),
   /** 0 to 100. */
   'full-movie-export-progress': pushed<{ pct: number }>(),
