@@ -22,7 +22,24 @@ export interface ChapterResult {
   jobId?: string;
   video?: string | null;
   xml?: string | null;
+  /** Seconds; 0 where only the film itself tells. */
+  duration?: number;
+  segments?: number;
+  reviewCount?: number;
+  reviewRanges?: ReviewRange[];
+  /** How much longer the cameras ran than the recorder. */
+  audioTailSeconds?: number;
 }
+
+/** A stretch of a cut to look at again, in its seconds. */
+export interface ReviewRange {
+  start: number;
+  end: number;
+  reason?: string;
+}
+
+/** The sources' files by their names in the cloud, for each cloud job that was cut from them. */
+export type UploadedFiles = Record<string, Record<string, string>>;
 
 export type ChapterEngine = null | 'uncut' | 'multicam' | 'party' | 'zaze';
 
@@ -64,6 +81,7 @@ export interface LivePart {
   audioFile?: string | null;
   recorderFiles?: string[];
   ambienceCam?: string | null;
+  uploadedFiles?: UploadedFiles;
   weddingDate?: string | null;
 }
 
@@ -101,6 +119,7 @@ export interface FullMovieState {
   cameraAudioCamId?: string | null;
   /** The camera that gives the sound of the room. */
   ambienceCam?: string | null;
+  uploadedFiles?: UploadedFiles;
   runTarget?: 'cloud';
   /** The ceremony's last film in full quality. */
   hdOutPath?: string | null;

@@ -26,6 +26,8 @@ export interface Movie {
   account: Account;
   /** Its films were looked after when it was opened. */
   isReopened: boolean;
+  /** Saves this movie and opens another project in its place. */
+  openProject?(id: string): Promise<void>;
   record: StoreApi<MovieRecord>;
   /** By chapter id. */
   reports: StoreApi<Record<string, ChapterReport | undefined>>;
@@ -53,6 +55,7 @@ export interface MovieParts extends Account {
   projectId: string | null;
   initial: (FullMovieState & { openChapterId?: string | null }) | null;
   onSaved?: (project: LegacyProject) => void;
+  onOpenProject?: (id: string) => void;
 }
 
 export const createMovie = (parts: MovieParts): Movie => {
@@ -103,10 +106,17 @@ export const createMovie = (parts: MovieParts): Movie => {
     return own;
   };
 
+  const { onOpenProject } = parts;
   return {
     projectId,
     account: parts,
     isReopened: parts.initial !== null,
+    ...(onOpenProject && {
+      openProject: async (id) => {
+        await saving.save();
+        onOpenProject(id);
+      },
+    }),
     record,
     reports,
     screen,

@@ -1,3 +1,4 @@
+import type { ReviewRange } from '../../common/projects/full-movie-project.ts';
 import type { JobSettings } from './job-settings.ts';
 import { type AuditInfo, request } from './request.ts';
 import { SILENCE_LIMIT_MS, whileHeard } from './time-limit.ts';
@@ -34,6 +35,9 @@ export interface CloudJob {
   edlUrl?: string;
   syncUrl?: string;
   timelineUrl?: string;
+  /** Moments of a cut from several cameras that the service is unsure of. */
+  reviewCount?: number;
+  reviewRanges?: ReviewRange[];
 }
 
 export const listJobs = (): Promise<CloudJob[]> =>

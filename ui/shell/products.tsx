@@ -22,6 +22,8 @@ interface ProductScreen {
   scrolls: boolean;
 }
 
+const createMovie = () => beginMovie((id) => void openProject(id));
+
 /** Each product and the screen it shows in the middle of the window. */
 export const productScreens: ProductScreen[] = [
   {
@@ -29,7 +31,11 @@ export const productScreens: ProductScreen[] = [
     keepsAlive: true,
     scrolls: false,
     Screen: ({ visible }) => (
-      <FullMovieScreen key={useOpenMovie(({ key }) => key)} visible={visible} create={beginMovie} />
+      <FullMovieScreen
+        key={useOpenMovie(({ key }) => key)}
+        visible={visible}
+        create={createMovie}
+      />
     ),
   },
   {

@@ -1,4 +1,5 @@
 import type { CameraRole, MulticamCamera } from '../../../common/projects/full-movie-project.ts';
+import { mapSame, withChanges } from '../../shared/keep-identity.ts';
 
 export const CAMERA_ROLE_LABELS: Record<CameraRole, string> = {
   primary: 'Main',
@@ -20,16 +21,23 @@ const roleAt = (index: number, role: CameraRole | undefined): CameraRole => {
   return index === 1 ? 'wide' : 'angle';
 };
 
+/** The same list back when every camera has the role of its place. */
+export const withRoles = (cameras: MulticamCamera[]): MulticamCamera[] =>
+  mapSame(cameras, (camera) =>
+    withChanges(camera, { role: roleAt(cameras.indexOf(camera), camera.role) }),
+  );
+
 /** The first camera is the main one, and a cut has two at least. */
 export const normalizeCameras = (cameras?: MulticamCamera[] | null): MulticamCamera[] => {
   const list = [...(cameras ?? [])];
   if (list.length === 1 && list.every(isShared))
     list.push({ id: 'b', name: 'Camera B', role: 'wide', files: [] });
-  return list.map((camera, index) => ({
-    ...camera,
-    name: isShared(camera) ? `Camera ${LETTERS[index]}` : camera.name,
-    role: roleAt(index, camera.role),
-  }));
+  return withRoles(
+    list.map((camera, index) => ({
+      ...camera,
+      name: isShared(camera) ? `Camera ${LETTERS[index]}` : camera.name,
+    })),
+  );
 };
 
 export const nextCameraName = (cameras: MulticamCamera[]): string => {

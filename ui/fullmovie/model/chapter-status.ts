@@ -53,9 +53,10 @@ export const chapterMetaText = (chapter: FullMovieChapter, ceremony: Ceremony): 
 
 export const isChapterDone = (
   chapter: FullMovieChapter,
-  { timeline }: ChapterReport,
+  { timeline, api }: ChapterReport,
   { result, cloudJobId }: Ceremony,
 ): boolean => {
+  if (api?.isOutdated) return false;
   const { engine, uncut, live } = chapter;
   const mode = chapterMode(chapter);
   if (mode === 'uncut') return Boolean(uncut?.result?.video?.length);

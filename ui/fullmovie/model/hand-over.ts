@@ -7,6 +7,8 @@ export interface ChapterApi {
   /** The chapter has all it needs to run. */
   ready: boolean;
   run(): void | Promise<void>;
+  /** What its film was made of has changed since: it can be made again. */
+  isOutdated?: boolean;
   /** Resolves false when the chapter cannot run yet. */
   preflight?(): Promise<boolean>;
 }

@@ -4,6 +4,7 @@ import type {
   FullMovieState,
   MulticamCamera,
   StoredRunState,
+  UploadedFiles,
 } from '../../../common/projects/full-movie-project.ts';
 import { normalizeCameras } from './cameras.ts';
 import { migrateChapterList } from './chapters.ts';
@@ -20,6 +21,7 @@ export interface Ceremony {
   audioFile: string;
   cameraAudioCamId: string | null;
   ambienceCam: string | null;
+  uploadedFiles: UploadedFiles;
   cloudJobId: string | null;
   result: ChapterResult | null;
   hdOutPath: string | null;
@@ -47,7 +49,7 @@ const phaseOf = ({ openInSetup, result, runState }: FullMovieState): CeremonyPha
 };
 
 const restoreCeremony = (stored: FullMovieState): Ceremony => {
-  const { cameras, audioFile, recorderFiles, openInSetup, runState } = stored;
+  const { cameras, audioFile, recorderFiles, runState } = stored;
   const { mainFiles = [], backupFiles = [] } = stored;
   return {
     cameras: normalizeCameras(
@@ -60,8 +62,9 @@ const restoreCeremony = (stored: FullMovieState): Ceremony => {
     audioFile: audioFile ?? '',
     cameraAudioCamId: stored.cameraAudioCamId ?? null,
     ambienceCam: stored.ambienceCam ?? null,
-    cloudJobId: openInSetup ? null : (stored.cloudJobId ?? null),
-    result: openInSetup ? null : (stored.result ?? null),
+    uploadedFiles: stored.uploadedFiles ?? {},
+    cloudJobId: stored.cloudJobId ?? null,
+    result: stored.result ?? null,
     hdOutPath: stored.hdOutPath ?? null,
     phase: phaseOf(stored),
     pct: runState?.pct ?? 0,

@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
 import { type ChapterMode, chapterMode } from '../model/chapters.ts';
 import { MontageChapter } from '../montage/montage-chapter.tsx';
+import { CeremonyChapter, MulticamChapter } from '../multicam/multicam-chapter.tsx';
 
 export interface PanelProps {
   chapter: FullMovieChapter;
@@ -12,6 +13,8 @@ export interface PanelProps {
 /** What makes each kind of chapter. */
 const PANELS: Partial<Record<ChapterMode | 'ceremony', ComponentType<PanelProps>>> = {
   montage: MontageChapter,
+  live: MulticamChapter,
+  ceremony: CeremonyChapter,
 };
 
 export const ChapterPanel = (props: PanelProps) => {

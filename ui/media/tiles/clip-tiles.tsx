@@ -1,10 +1,11 @@
 import type { ReactNode, RefObject } from 'react';
-import { CLIP_TILES, type TileEntry, tilesOf } from './model/tile-layout.ts';
+import { CLIP_TILES, type TileEntry, type TileShape, tilesOf } from './model/tile-layout.ts';
 import { TileGrid } from './tile-grid.tsx';
 
 interface Props<Clip> {
   ref?: RefObject<HTMLDivElement | null>;
   entries: TileEntry<Clip>[];
+  shape?: TileShape;
   /** Draws a clip's card; `open`: its moments follow. */
   card(clip: Clip, entry: { index: number; open: boolean }): ReactNode;
   /** Draws the tiles of an open clip that are near: the first one closes the others. */
@@ -12,7 +13,13 @@ interface Props<Clip> {
 }
 
 /** The cards of footage, each followed by its open moments; only those in sight or near it are drawn. */
-export const ClipTiles = <Clip,>({ ref, entries, card, moments }: Props<Clip>) => {
+export const ClipTiles = <Clip,>({
+  ref,
+  entries,
+  shape = CLIP_TILES,
+  card,
+  moments,
+}: Props<Clip>) => {
   const draw =
     (from: number, to: number) =>
     ({ item, index, at, size }: TileEntry<Clip>) => [
@@ -24,7 +31,7 @@ export const ClipTiles = <Clip,>({ ref, entries, card, moments }: Props<Clip>) =
     <TileGrid
       ref={ref}
       className="mp-footage-grid"
-      shape={CLIP_TILES}
+      shape={shape}
       count={tilesOf(entries)}
       // The grid takes the keys for its cards.
       tabIndex={0}

@@ -128,7 +128,7 @@ const shareIntoLivePart = (
   const detected = detectCamerasFromFolders(footage)
     .map((camera) => ({ ...camera, files: camera.files.filter((path) => !offered.has(path)) }))
     .filter(({ files }) => files.length > 0);
-  if (detected.length === 0 || live?.result || live?.cloudId) return live;
+  if (detected.length === 0 || live?.result || live?.cloudId || live?.cloudJobId) return live;
   const known = live?.cameras?.length ? live.cameras : DEFAULT_CAMERAS;
   const cameras = addDetectedCameras(known, detected);
   if (cameras.length > MAX_CAMERAS) return live;

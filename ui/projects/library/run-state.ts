@@ -19,9 +19,17 @@ const processing = (progress?: number): StoredRunState => ({
   error: null,
 });
 
-const withoutJob = ({ result, cloudJobId }: RunRecord): StoredRunState => {
+/** A film without a job was still on its way there when its page was left. */
+const INTERRUPTED: StoredRunState = {
+  ...SETUP,
+  status: 'error',
+  error: 'The upload was interrupted. Try again to go on.',
+};
+
+const withoutJob = ({ result, cloudJobId, runState }: RunRecord): StoredRunState => {
   if (result) return READY;
-  return cloudJobId ? processing() : SETUP;
+  if (cloudJobId) return processing();
+  return runState?.status === 'processing' ? INTERRUPTED : SETUP;
 };
 
 /** Brings a stored film up to what became of it meanwhile, here or at the service. */

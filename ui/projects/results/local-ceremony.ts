@@ -5,9 +5,10 @@ import { multicamAliasMap } from '../jobs/clip-aliases.ts';
 import type { SavedFile } from '../jobs/job-actions.ts';
 import { isFullMovieJob } from '../jobs/job-kinds.ts';
 import { useProjectsAndJobs } from '../jobs/projects-and-jobs.ts';
+import { pruneUntaggedFootage } from '../library/footage-library.ts';
 
 /** A ceremony's title without its date; "Ceremony" alone is none. */
-const titleOf = (name = ''): string => {
+export const ceremonyTitle = (name = ''): string => {
   const title = name.split('·')[0]?.trim() ?? '';
   return /^(?:\d{2}\.\d{2}\.\d{4}\s*[-—]\s*)?ceremony(?:\s|$)/i.test(title) ? '' : title;
 };
@@ -18,13 +19,13 @@ const originalsOf = async ({ jobId }: CloudJob) => {
     .getState()
     .projects.filter(isFullMovie)
     .find(({ cloudJobId, zaze }) => [cloudJobId, zaze?.cloudJobId].includes(jobId));
-  const { cameras = [], audioFile } = project?.zaze ?? {};
-  const files = [...cameras.flatMap(({ files }) => files), audioFile].filter(
-    (path): path is string => Boolean(path),
-  );
+  const { cameras = [], audioFile, uploadedFiles = {} } = project?.zaze ?? {};
+  const aliases =
+    uploadedFiles[jobId] ?? multicamAliasMap(pruneUntaggedFootage(cameras), audioFile);
+  const files = Object.values(aliases);
   const [first] = files;
   const stats = first ? await desktopBridge()?.getFileStats(first) : null;
-  return stats?.size ? { files, aliases: multicamAliasMap(cameras, audioFile) } : null;
+  return stats?.size ? { files, aliases } : null;
 };
 
 /**
@@ -52,7 +53,7 @@ export const downloadWithLocalHd = async (
       sync: sync.data,
       localFiles: originals.files,
       aliases: originals.aliases,
-      title: titleOf(name),
+      title: ceremonyTitle(name),
       jobId,
     })) as { ok: boolean; outPath?: string; code?: string; error?: string };
     if (made.ok && made.outPath) {

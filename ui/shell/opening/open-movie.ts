@@ -63,13 +63,14 @@ export const sharedMovieFlow = (): StoredFlow | null => {
 };
 
 /** The movie that is to be worked on, as the screen begins it. */
-export const beginMovie = (): Movie => {
+export const beginMovie = (onOpenProject: (id: string) => void): Movie => {
   const { projectId, initial } = useOpenMovie.getState();
   const movie = createMovie({
     projectId,
     initial,
     storage: tovixProjectStorage,
     getUserId,
+    onOpenProject,
     onSaved: ({ name = '' }) =>
       useOpenMovie.setState(({ movie: open }) =>
         open === movie ? { projectId: movie.projectId, name } : {},

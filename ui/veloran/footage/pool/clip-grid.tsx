@@ -5,12 +5,18 @@ import { softenColor } from '../../../kit/soften-color.ts';
 import { ClipTiles } from '../../../media/tiles/clip-tiles.tsx';
 import { ClipMomentTiles } from './clip-moment-tiles.tsx';
 import { useClips, usePalette, usePool, usePoolState } from './context.ts';
-import { gridEntries } from './grid-layout.ts';
+import { CAMERA_TILES, gridEntries } from './grid-layout.ts';
 import { PoolClipCard } from './pool-clip-card.tsx';
 import { memberOf } from './sections.ts';
 
+interface Props {
+  qualityReview?: QualityReview | null;
+  /** Of one camera's files. */
+  compact?: boolean;
+}
+
 /** The cards of all clips, of which only those in sight or near it are drawn. */
-export const ClipGrid = ({ qualityReview }: { qualityReview?: QualityReview | null }) => {
+export const ClipGrid = ({ qualityReview, compact = false }: Props) => {
   const pool = usePool();
   const clips = useClips();
   const palette = usePalette();
@@ -26,6 +32,7 @@ export const ClipGrid = ({ qualityReview }: { qualityReview?: QualityReview | nu
   return (
     <ClipTiles
       entries={entries}
+      shape={compact ? CAMERA_TILES : undefined}
       card={(clip, { index, open }) => (
         <PoolClipCard
           key={clip.id}

@@ -92,7 +92,10 @@ const PoolScreen = (props: FootagePoolProps) => {
         >
           <PoolActions allowAdd={allowAdd} showSelectionHint={showSelectionHint} />
           <OfflineBanner />
-          <ClipGrid qualityReview={recommendationsEnabled ? props.qualityReview : null} />
+          <ClipGrid
+            compact={compactLayout}
+            qualityReview={recommendationsEnabled ? props.qualityReview : null}
+          />
         </div>
       )}
     </>

@@ -1,6 +1,18 @@
 import { LONG_CLIP_SECONDS, momentStepSeconds } from '../../../film/model/moment-policy.ts';
-import { type TileEntry, tileEntries } from '../../../media/tiles/model/tile-layout.ts';
+import {
+  CLIP_TILES,
+  type TileEntry,
+  type TileShape,
+  tileEntries,
+} from '../../../media/tiles/model/tile-layout.ts';
 import type { PoolClip } from './clips.ts';
+
+/** For the few files of a camera, which one row holds. */
+export const CAMERA_TILES: TileShape = {
+  ...CLIP_TILES,
+  columns: (width) =>
+    Math.min(5, Math.floor((width + CLIP_TILES.gap) / (CLIP_TILES.least + CLIP_TILES.gap))),
+};
 
 export const isLongClip = ({ duration }: PoolClip): boolean => duration >= LONG_CLIP_SECONDS;
 

@@ -1,0 +1,68 @@
+import type {
+  FullMovieChapter,
+  LivePart,
+  MulticamCamera,
+} from '../../../common/projects/full-movie-project.ts';
+import { normalizeCameras, withRoles } from './cameras.ts';
+import { type Ceremony, type CeremonyPhase, ceremonyRunState } from './movie-record.ts';
+
+/** The cut of a Multicam chapter, told like that of the movie's own ceremony. */
+
+export const EMPTY_CAMERAS: MulticamCamera[] = normalizeCameras([
+  { id: 'a', name: 'Camera A', role: 'primary', files: [] },
+  { id: 'b', name: 'Camera B', role: 'wide', files: [] },
+]);
+
+const PHASES: Record<string, CeremonyPhase> = {
+  processing: 'running',
+  done: 'done',
+  error: 'error',
+};
+
+export const cutOfChapter = ({ live }: Pick<FullMovieChapter, 'live'>): Ceremony => {
+  const { cameras, audioFile, recorderFiles, runState, result = null } = live ?? {};
+  return {
+    cameras: cameras?.length ? withRoles(cameras) : EMPTY_CAMERAS,
+    recorderFiles: recorderFiles ?? (audioFile ? [audioFile] : []),
+    audioFile: audioFile ?? '',
+    cameraAudioCamId: null,
+    ambienceCam: live?.ambienceCam ?? null,
+    uploadedFiles: live?.uploadedFiles ?? {},
+    cloudJobId: live?.cloudJobId ?? null,
+    result,
+    hdOutPath: null,
+    phase: PHASES[runState?.status ?? ''] ?? (result && !runState ? 'done' : 'setup'),
+    pct: runState?.pct ?? 0,
+    stage: runState?.stage ?? '',
+    error: runState?.error ?? '',
+  };
+};
+
+const filesOf = (cameras: MulticamCamera[]): string[] => cameras.flatMap(({ files }) => files);
+
+/** What the chapter has had once is not offered to it again. */
+const offeredBy = (live: LivePart, cameras: MulticamCamera[]): string[] => [
+  ...new Set([
+    ...(live.sharedOfferedPaths ?? []),
+    ...filesOf(live.cameras ?? []),
+    ...filesOf(cameras),
+  ]),
+];
+
+export const withCut = (
+  chapter: FullMovieChapter,
+  changes: Partial<Ceremony>,
+): FullMovieChapter => {
+  const live = chapter.live ?? {};
+  const cut = { ...cutOfChapter(chapter), ...changes };
+  const { cameras, recorderFiles, audioFile, ambienceCam, uploadedFiles, cloudJobId, result } = cut;
+  return {
+    ...chapter,
+    live: {
+      ...live,
+      ...{ cameras, recorderFiles, audioFile, ambienceCam, uploadedFiles, cloudJobId, result },
+      sharedOfferedPaths: changes.cameras ? offeredBy(live, cameras) : live.sharedOfferedPaths,
+      runState: ceremonyRunState(cut),
+    },
+  };
+};

@@ -1,0 +1,67 @@
+import type { FootageFile } from '../../../common/films/footage.ts';
+import type { Section } from '../../../common/films/sections.ts';
+import type { MulticamCamera } from '../../../common/projects/full-movie-project.ts';
+import {
+  type FootageLibrary,
+  libraryFromChapters,
+  mergeFootageLibrary,
+} from '../../projects/library/footage-library.ts';
+import { baseName } from '../../shared/base-name.ts';
+import { memoLast } from '../../shared/memo-last.ts';
+import type { MovieRecord } from '../model/movie-record.ts';
+
+/** A camera's files as its pool shows them. */
+
+const merged = memoLast(
+  (
+    library: MovieRecord['library'],
+    chapters: MovieRecord['chapters'],
+    cameras: MulticamCamera[],
+  ): FootageLibrary => mergeFootageLibrary([library, libraryFromChapters(chapters, cameras)]),
+);
+
+/** All footage of the wedding, whichever chapter has it. */
+export const weddingFootage = ({ library, chapters, ceremony }: MovieRecord): FootageLibrary =>
+  merged(library, chapters, ceremony.cameras);
+
+export type CutSection = 'ceremony' | 'party';
+
+const OWN_SECTIONS: Record<CutSection, Section> = {
+  ceremony: { id: 'ceremony', label: 'Ceremony', color: '#f87171' },
+  party: { id: 'party', label: 'Party', color: '#c084fc' },
+};
+
+export const cameraSections = (
+  { sections }: MulticamCamera,
+  library: FootageLibrary,
+  section: CutSection,
+): Section[] => {
+  if (sections?.length) return sections;
+  // A chapter without a section of its own stands in the library by its bare name.
+  const shared = library.sections.find(({ id, color }) => id === section && color);
+  return [shared ?? OWN_SECTIONS[section]];
+};
+
+const byName = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
+
+export const cameraFootage = (
+  { files, footage = [] }: MulticamCamera,
+  library: FootageLibrary,
+  section: CutSection,
+): FootageFile[] =>
+  files
+    .map((path): FootageFile => {
+      const shared = library.files.find((file) => file.path === path);
+      const own = footage.find((file) => file.path === path);
+      const tag = own ? (own.tag ?? null) : shared?.tag || section;
+      return { ...shared, ...own, path, name: own?.name ?? baseName(path), tag };
+    })
+    .sort((one, other) => byName.compare(baseName(one.path), baseName(other.path)));
+
+/** Seconds; null while some file's length is unknown. */
+export const lengthOf = (footage: FootageFile[]): number | null => {
+  const lengths = footage.map(({ duration = 0 }) => duration);
+  return lengths.length > 0 && lengths.every((length) => length > 0)
+    ? lengths.reduce((total, length) => total + length, 0)
+    : null;
+};

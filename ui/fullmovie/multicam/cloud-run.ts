@@ -1,0 +1,142 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import { desktopBridge } from '../../bridge.ts';
+import { changeJobs, refreshJobs } from '../../projects/jobs/projects-and-jobs.ts';
+import { datedProjectName, guessWeddingDate } from '../../projects/library/wedding-date.ts';
+import { throwIfAborted } from '../../projects/uploads/upload-errors.ts';
+import type { UploadProgress } from '../../projects/uploads/upload-progress.ts';
+import { uploadAndQueueWedding } from '../../projects/uploads/wedding-upload.ts';
+import type { ChapterOfMovie } from '../../service/job-settings.ts';
+import { cancelCloudJob } from '../../service/jobs.ts';
+import type { AuditInfo } from '../../service/request.ts';
+import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
+import { type CutRequest, type MulticamJob, multicamJob } from './cloud-job.ts';
+
+/** Footage on its way to the service. It goes on while another movie is open. */
+export interface CloudRun {
+  progress: StoreApi<UploadProgress | null>;
+  /** Once the service has it all; null when the cameras and the sound make no cut. */
+  jobId: Promise<string | null>;
+  files: MulticamJob['files'];
+  /** The job that the footage goes up to, as soon as there is one. */
+  createdJob(): string | null;
+  /** Whoever shows the chapter now hears how the run ends; earlier ones do no more. */
+  take(): StillCurrent;
+  /** Ends it here and at the service. */
+  cancel(audit: AuditInfo): void;
+}
+
+/** Runs of this page, by their chapters. */
+const running = new Map<string, CloudRun>();
+
+const keyOf = ({ id, parentProjectId }: ChapterOfMovie): string =>
+  JSON.stringify([parentProjectId, id]);
+
+/** The run of a chapter that was left while its footage went up. */
+export const runOf = (chapter: ChapterOfMovie): CloudRun | undefined => running.get(keyOf(chapter));
+
+const sizeOf = async (path: string): Promise<number> => {
+  const stats = await desktopBridge()
+    ?.getFileStats(path)
+    .catch(() => null);
+  return stats?.size ?? 0;
+};
+
+const weddingDateOf = async ({ clips }: MulticamJob): Promise<string | null> => {
+  const paths = clips.filter(({ role }) => !role).map(({ path }) => path);
+  const times = await desktopBridge()
+    ?.getCaptureTimes(paths, { fallbackToModified: false })
+    .catch(() => null);
+  return guessWeddingDate(paths, times ?? {});
+};
+
+interface Sending {
+  signal: AbortSignal;
+  onJobCreated: (jobId: string) => void;
+  onProgress: (progress: UploadProgress) => void;
+}
+
+const send = async (
+  { label, kind }: CutRequest,
+  job: MulticamJob,
+  sending: Sending,
+): Promise<string> => {
+  const clips = [];
+  for (const clip of job.clips) clips.push({ ...clip, size: await sizeOf(clip.path) });
+  const weddingDate = await weddingDateOf(job);
+  throwIfAborted(sending.signal);
+  const name = datedProjectName(weddingDate, label || (kind === 'party' ? 'Party' : 'Ceremony'));
+  const settings = { ...job.settings, weddingDate };
+  const jobId = await uploadAndQueueWedding({ name, clips, settings, ...sending });
+  throwIfAborted(sending.signal);
+  changeJobs((jobs) =>
+    jobs.some((known) => known.jobId === jobId)
+      ? jobs
+      : [
+          {
+            jobId,
+            name,
+            status: 'queued',
+            createdAt: new Date().toISOString(),
+            settings,
+            uploads: [],
+            uploadsComplete: true,
+          },
+          ...jobs,
+        ],
+  );
+  void refreshJobs();
+  return jobId;
+};
+
+export const startCloudRun = (request: CutRequest): CloudRun => {
+  const job = multicamJob(request);
+  const key = keyOf(request.fullMovieChapter);
+  const progress = createStore<UploadProgress | null>(() => null);
+  const owners = createRuns();
+  const controller = new AbortController();
+  const { signal } = controller;
+  let created: string | null = null;
+  let cancelledBy: AuditInfo = {};
+
+  const forget = () => {
+    if (running.get(key) === run) running.delete(key);
+  };
+  const cancel = (audit: AuditInfo) => {
+    if (signal.aborted) return;
+    forget();
+    cancelledBy = audit;
+    owners.drop();
+    controller.abort();
+    if (created) void cancelCloudJob(created, audit);
+  };
+  const leave = () => cancel({ origin: 'window_unload', reasonCode: 'renderer_pagehide' });
+
+  const upload = async (): Promise<string | null> => {
+    window.addEventListener('pagehide', leave);
+    try {
+      if (!job) return null;
+      return await send(request, job, {
+        signal,
+        onJobCreated: (jobId) => {
+          created = jobId;
+          if (signal.aborted) void cancelCloudJob(jobId, cancelledBy);
+        },
+        onProgress: (news) => progress.setState(news, true),
+      });
+    } finally {
+      window.removeEventListener('pagehide', leave);
+      forget();
+    }
+  };
+
+  const run: CloudRun = {
+    progress,
+    files: job?.files ?? {},
+    createdJob: () => created,
+    take: owners.begin,
+    cancel,
+    jobId: Promise.resolve().then(upload),
+  };
+  running.set(key, run);
+  return run;
+};

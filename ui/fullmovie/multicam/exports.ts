@@ -1,0 +1,190 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { CeremonyTimeline, ZazeHdProgress } from '../../../common/bridge/full-movie.ts';
+import type { EditorOpenResult } from '../../../common/bridge/timelines.ts';
+import { errorMessage } from '../../../common/coded-error.ts';
+import { desktopBridge } from '../../bridge.ts';
+import { ceremonyTitle } from '../../projects/results/local-ceremony.ts';
+import { revealInFolder } from '../../projects/results/reveal.ts';
+import type { ChapterEditor } from '../model/hand-over.ts';
+import { cutJob, cutJobId, loadCutPlan } from './cut-plan.ts';
+import type { CutHost } from './host.ts';
+
+export interface HdFilm {
+  phase: 'idle' | 'run' | 'done';
+  /** 0 to 100. */
+  pct: number;
+  outPath: string | null;
+}
+
+export interface ExportState {
+  hd: HdFilm;
+  /** The service's film, kept on this computer. */
+  cachedPath: string | null;
+  isBuildingTimeline: boolean;
+}
+
+/** What becomes of a finished cut: a timeline in an editor, or a film in full quality. */
+export interface CutExports {
+  state: StoreApi<ExportState>;
+  /** Where the service has the film now. */
+  freshUrl(): string | null;
+  openEditor(editor: ChapterEditor): Promise<void>;
+  /** Shows the film in full quality, and makes it first where there is none. */
+  exportFilm(): Promise<void>;
+  cancelFilm(): void;
+  follow(): () => void;
+}
+
+const NO_HD: HdFilm = { phase: 'idle', pct: 0, outPath: null };
+
+const openTimeline = async (
+  editor: ChapterEditor,
+  { xmlPath, fcpXmlPath, reviewedIndexes, reviewMarkers }: CeremonyTimeline,
+): Promise<EditorOpenResult | boolean | undefined> => {
+  const bridge = desktopBridge();
+  if (editor === 'resolve')
+    return bridge?.zazeOpenResolve({ xmlPath, reviewedIndexes, reviewMarkers });
+  if (editor === 'premiere') return bridge?.zazeOpenPremiere(xmlPath);
+  if (!fcpXmlPath) throw new Error('Final Cut timeline build failed');
+  return bridge?.zazeOpenFcp(fcpXmlPath);
+};
+
+export const createCutExports = (host: CutHost): CutExports => {
+  const { cut, change, isCeremony } = host;
+  const state = createStore<ExportState>(() => ({
+    hd: NO_HD,
+    cachedPath: null,
+    isBuildingTimeline: false,
+  }));
+
+  const cutId = (): string | null => cutJobId(cut.getState());
+  const setHd = (hd: Partial<HdFilm>): void =>
+    state.setState((known) => ({ hd: { ...known.hd, ...hd } }));
+  const fail = (error: unknown): void => change({ error: errorMessage(error) });
+
+  const render = async (): Promise<void> => {
+    const bridge = desktopBridge();
+    setHd({ ...NO_HD, phase: 'run' });
+    const running = await bridge?.zazeHdStatus().catch(() => null);
+    if (running?.active && running.jobId === cutId()) return setHd({ pct: running.pct || 0 });
+    try {
+      if (running?.active) throw new Error('Another export is already in progress');
+      const plan = await loadCutPlan(cut.getState());
+      const names = isCeremony
+        ? { title: ceremonyTitle(cutJob(cut.getState())?.name) }
+        : { title: '', kind: host.kind, label: host.title() };
+      const film = await bridge?.zazeRenderHd({ ...plan, ...names, jobId: cutId() ?? undefined });
+      if (film?.ok) {
+        setHd({ phase: 'done', pct: 100, outPath: film.outPath });
+        if (isCeremony) {
+          change({ hdOutPath: film.outPath });
+          void host.save();
+        }
+        revealInFolder(film.outPath);
+        return;
+      }
+      if (!film || 'error' in film) throw new Error(film?.error || 'Render failed');
+      setHd(NO_HD);
+    } catch (error) {
+      setHd(NO_HD);
+      fail(error);
+    }
+  };
+
+  const hear = ({ jobId, phase, pct = 0, outPath }: ZazeHdProgress): void => {
+    if (!jobId || jobId !== cutId()) return;
+    if (phase === 'cancelled') setHd(NO_HD);
+    else if (phase === 'done')
+      setHd({ phase, pct: 100, outPath: outPath ?? state.getState().hd.outPath });
+    else setHd({ phase: 'run', pct });
+  };
+
+  /** What this computer has of the finished cut already. */
+  const findFilms = async (still: () => boolean): Promise<void> => {
+    const bridge = desktopBridge();
+    const { hdOutPath, result } = cut.getState();
+    const jobId = cutId();
+    if (hdOutPath) {
+      const stats = await bridge?.getFileStats(hdOutPath).catch(() => null);
+      if (still() && stats?.size) setHd({ phase: 'done', pct: 100, outPath: hdOutPath });
+    }
+    const running = await bridge?.zazeHdStatus().catch(() => null);
+    if (still() && running?.active && running.jobId === jobId)
+      setHd({ phase: 'run', pct: running.pct || 0 });
+    const url = freshUrl();
+    if (!result?.cloud || !jobId || !url) return;
+    const cached = (await bridge?.zazeCacheProxy({ url, jobId }).catch(() => null)) as {
+      ok: boolean;
+      path?: string;
+    } | null;
+    if (still() && cached?.ok && cached.path) state.setState({ cachedPath: cached.path });
+  };
+
+  const freshUrl = () => cutJob(cut.getState())?.resultUrl ?? cut.getState().result?.video ?? null;
+
+  return {
+    state,
+    freshUrl,
+
+    openEditor: async (editor) => {
+      const { result } = cut.getState();
+      state.setState({ isBuildingTimeline: true });
+      change({ error: '' });
+      try {
+        if (result?.xml && !result.cloud) {
+          await desktopBridge()?.zazeOpenPremiere(result.xml);
+          return;
+        }
+        const plan = await loadCutPlan(cut.getState());
+        const built = await desktopBridge()?.zazeBuildXml(plan);
+        if (!built?.ok) throw new Error(built?.error || 'Timeline build failed');
+        const opened = await openTimeline(editor, built);
+        if (typeof opened === 'object' && !opened.ok) throw new Error(opened.error);
+      } catch (error) {
+        fail(error);
+      } finally {
+        state.setState({ isBuildingTimeline: false });
+      }
+    },
+
+    exportFilm: async () => {
+      const { hd } = state.getState();
+      const { result } = cut.getState();
+      if (hd.phase === 'run') return;
+      if (result && !result.cloud) return revealInFolder(result.video);
+      if (hd.outPath) return revealInFolder(hd.outPath);
+      change({ error: '' });
+      await render();
+    },
+
+    cancelFilm: () => {
+      desktopBridge()
+        ?.zazeRenderHdCancel()
+        .catch(() => {});
+    },
+
+    follow: () => {
+      let isOpen = true;
+      let shown: string | null = null;
+      const look = () => {
+        const { phase, result } = cut.getState();
+        const now = phase === 'done' && result ? cutId() : shown;
+        if (now === shown) return;
+        const isAnother = shown !== null;
+        shown = now;
+        // The films of an earlier cut are not this one's.
+        if (isAnother) {
+          state.setState({ hd: NO_HD, cachedPath: null });
+          change({ hdOutPath: null });
+        }
+        void findFilms(() => isOpen && cutId() === now);
+      };
+      look();
+      const stops = [cut.subscribe(look), desktopBridge()?.onZazeHdProgress(hear)];
+      return () => {
+        isOpen = false;
+        for (const stop of stops) stop?.();
+      };
+    },
+  };
+};

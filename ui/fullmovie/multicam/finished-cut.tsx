@@ -1,0 +1,156 @@
+import './finished-cut.css';
+import { ArrowLeft, ChevronDown } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { useStore } from 'zustand';
+import type { ChapterResult } from '../../../common/projects/full-movie-project.ts';
+import { Button, IconButton } from '../../kit/controls.tsx';
+import { Menu } from '../../kit/menu.tsx';
+import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
+import { formatClockRounded } from '../../shared/format.ts';
+import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
+import type { ChapterEditor } from '../model/hand-over.ts';
+import type { MulticamTexts } from '../model/status-texts.ts';
+import { AUDIO_TAIL_NOTICE_SECONDS, audioTailOf } from './audio-tail.ts';
+import { useCut, useMulticam } from './context.ts';
+
+const EDITORS: { label: string; editor: ChapterEditor }[] = [
+  { label: 'Premiere Pro', editor: 'premiere' },
+  { label: 'DaVinci Resolve', editor: 'resolve' },
+  { label: 'Final Cut Pro', editor: 'fcp' },
+];
+
+const exportText = ({ phase, pct }: { phase: string; pct: number }): string => {
+  if (phase === 'run') return `Export ${Math.round(pct)}%`;
+  return phase === 'done' ? 'Show export' : 'Export';
+};
+
+const CloudActions = () => {
+  const { exports } = useMulticam();
+  const { hd, isBuildingTimeline } = useStore(exports.state);
+  return (
+    <>
+      <Menu
+        label="Editors"
+        align="end"
+        items={EDITORS.map(({ label, editor }) => ({
+          label,
+          onSelect: () => void exports.openEditor(editor),
+        }))}
+        trigger={(props) => (
+          <Button disabled={isBuildingTimeline} {...props}>
+            {isBuildingTimeline ? 'Building timeline…' : 'Open in'}
+            {!isBuildingTimeline && <ChevronDown aria-hidden="true" />}
+          </Button>
+        )}
+      />
+      <Button
+        kind="primary"
+        disabled={hd.phase === 'run'}
+        onClick={() => void exports.exportFilm()}
+      >
+        {exportText(hd)}
+      </Button>
+      {hd.phase === 'run' && (
+        <Button kind="quiet" onClick={exports.cancelFilm}>
+          Cancel
+        </Button>
+      )}
+    </>
+  );
+};
+
+const LocalActions = () => {
+  const { exports } = useMulticam();
+  return (
+    <>
+      <Button onClick={() => void exports.openEditor('premiere')}>Open in Premiere</Button>
+      <Button onClick={() => void exports.exportFilm()}>Export video</Button>
+    </>
+  );
+};
+
+/** Seconds that the cameras went on after the recorder. */
+const useAudioTail = ({ cloud, jobId, audioTailSeconds }: ChapterResult): number => {
+  const syncUrl = useProjectsAndJobs(
+    ({ jobs }) => jobs.find((job) => job.jobId === jobId)?.syncUrl,
+  );
+  const [found, setFound] = useState<{ jobId: string; seconds: number } | null>(null);
+  useEffect(() => {
+    if (!cloud || !jobId || !syncUrl) return;
+    let isShown = true;
+    audioTailOf(jobId, syncUrl).then(
+      (seconds) => isShown && setFound({ jobId, seconds }),
+      () => {},
+    );
+    return () => {
+      isShown = false;
+    };
+  }, [cloud, jobId, syncUrl]);
+  return audioTailSeconds ?? (found?.jobId === jobId ? (found?.seconds ?? 0) : 0);
+};
+
+const AudioTailNotice = ({ result }: { result: ChapterResult }) =>
+  useAudioTail(result) >= AUDIO_TAIL_NOTICE_SECONDS && (
+    <p className="hm-tail" role="status">
+      Film shortened to match the audio recording.
+    </p>
+  );
+
+const reasonText = (reason?: string): string =>
+  sanitizeErrorMessage(reason ?? '', 'Check this moment') || 'No clean camera angle was found';
+
+const Moments = ({ result }: { result: ChapterResult }) => {
+  const ranges = Array.isArray(result.reviewRanges) ? result.reviewRanges : [];
+  const count = result.reviewCount ?? ranges.length;
+  if (count === 0) return null;
+  return (
+    <details className="hm-moments">
+      <summary>
+        Review suggested · {count} moment{count === 1 ? '' : 's'}
+      </summary>
+      <ul>
+        {ranges.map(({ start, end, reason }) => (
+          <li key={`${start}-${end}`}>
+            <span>{[start, end].map(formatClockRounded).join('–')}</span>
+            {reasonText(reason)}
+          </li>
+        ))}
+      </ul>
+    </details>
+  );
+};
+
+const lineOf = ({ duration, segments = 0 }: ChapterResult): string =>
+  duration
+    ? `${formatClockRounded(duration)} · ${segments} shots`
+    : 'Saved under Projects › Full movie';
+
+/** The cut is there: what can be done with it, and what to look at again. */
+export const FinishedCut = ({ result, copy }: { result: ChapterResult; copy: MulticamTexts }) => {
+  const { making, isCeremony } = useMulticam();
+  const error = sanitizeErrorMessage(useCut((cut) => cut.error));
+  return (
+    <div className="hm-finished">
+      <header className="hm-done">
+        <IconButton label="View files and camera angles" size="small" onClick={making.showFiles}>
+          <ArrowLeft aria-hidden="true" />
+        </IconButton>
+        <div>
+          <h3>{copy.ready}</h3>
+          <p>{lineOf(result)}</p>
+        </div>
+        {result.cloud ? <CloudActions /> : <LocalActions />}
+      </header>
+      {error && (
+        <p className="hm-file-error" role="alert">
+          {error}
+        </p>
+      )}
+      {isCeremony && <AudioTailNotice result={result} />}
+      <Moments result={result} />
+      <Button kind="quiet" size="small" onClick={making.reset}>
+        {copy.reset}
+      </Button>
+    </div>
+  );
+};

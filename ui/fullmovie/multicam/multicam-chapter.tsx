@@ -1,0 +1,69 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import { useStore } from 'zustand';
+import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
+import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
+import { ExistingProjectNotice } from '../../veloran/footage/existing-project-notice.tsx';
+import { useMovie } from '../context.ts';
+import { CEREMONY_TEXTS, chapterStatusTexts } from '../model/status-texts.ts';
+import { MulticamContext, useMulticam } from './context.ts';
+import { ceremonyHost, chapterHost } from './host.ts';
+import { createMulticam, type Multicam } from './multicam.ts';
+import { MulticamPanel } from './multicam-panel.tsx';
+
+interface Props {
+  chapter: FullMovieChapter;
+}
+
+/** Footage that another saved project has already. */
+const KnownFootage = () => {
+  const { projectId, isReopened, openProject } = useMovie();
+  const { setup } = useMulticam();
+  const files = useStore(setup.state, ({ importedPaths }) => importedPaths);
+  const projects = useProjectsAndJobs((lists) => lists.projects);
+  return (
+    <ExistingProjectNotice
+      files={files}
+      projects={projects}
+      currentProjectId={projectId}
+      isNewProject={!isReopened}
+      onOpen={openProject && (({ id }) => id && void openProject(id))}
+    />
+  );
+};
+
+/** Works for as long as the component is there, seen or not. */
+const Working = ({ create, children }: { create: () => Multicam; children: ReactNode }) => {
+  const [multicam] = useState(create);
+  useEffect(() => multicam.open(), [multicam]);
+  return <MulticamContext value={multicam}>{children}</MulticamContext>;
+};
+
+/** A chapter that is cut from its own cameras. */
+export const MulticamChapter = ({ chapter }: Props) => {
+  const movie = useMovie();
+  const { id, engine, name } = chapter;
+  const copy =
+    engine === 'multicam'
+      ? { ...CEREMONY_TEXTS, ready: `${name} is ready` }
+      : chapterStatusTexts(chapter);
+  const isParty = id === 'party' || engine !== 'multicam';
+  return (
+    <Working create={() => createMulticam(chapterHost(movie, id))}>
+      <MulticamPanel
+        copy={copy}
+        showCamerasLabel={false}
+        defaultSection={isParty ? 'party' : 'ceremony'}
+      />
+    </Working>
+  );
+};
+
+/** The movie's own ceremony. */
+export const CeremonyChapter = ({ chapter }: Props) => {
+  const movie = useMovie();
+  return (
+    <Working create={() => createMulticam(ceremonyHost(movie, chapter.id))}>
+      <MulticamPanel copy={CEREMONY_TEXTS} projectNotice={<KnownFootage />} />
+    </Working>
+  );
+};

@@ -1,0 +1,138 @@
+import './multicam-panel.css';
+import { ArrowRight, Plus } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { useStore } from 'zustand';
+import { Button, IconButton, Spinner } from '../../kit/controls.tsx';
+import { findSharedCameraFile, MAX_CAMERAS } from '../../projects/library/cameras.ts';
+import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
+import { dayInPictures } from '../../veloran/run/day-in-pictures.ts';
+import { RunStatusPage } from '../../veloran/run/run-status-page.tsx';
+import type { MulticamTexts } from '../model/status-texts.ts';
+import type { CutSection } from './camera-footage.ts';
+import { MulticamCameraRow } from './camera-row.tsx';
+import { SHARED_FILE } from './checks.ts';
+import { useCut, useMulticam } from './context.ts';
+import { FinishedCut } from './finished-cut.tsx';
+import { RecorderBox, RoomToneBox } from './sound.tsx';
+
+interface Props {
+  copy: MulticamTexts;
+  /** What files without a tag are. */
+  defaultSection?: CutSection;
+  showCamerasLabel?: boolean;
+  /** Above the cameras. */
+  projectNotice?: ReactNode;
+}
+
+const UNREADABLE = 'Unable to read the source files';
+
+const CameraMessage = () => {
+  const { setup } = useMulticam();
+  const { cameraMessage, isChecking } = useStore(setup.state);
+  const isShared = useCut(({ cameras }) => findSharedCameraFile(cameras) !== null);
+  const message = isShared ? SHARED_FILE : cameraMessage;
+  return (
+    <>
+      {message && (
+        <p className="hm-file-error" role="alert">
+          {message}
+        </p>
+      )}
+      {isChecking && (
+        <p className="hm-checking" role="status">
+          <Spinner label="Checking your files" /> Checking your files
+        </p>
+      )}
+    </>
+  );
+};
+
+const SetupView = (props: Omit<Props, 'copy'>) => {
+  const { defaultSection = 'ceremony', showCamerasLabel = true, projectNotice } = props;
+  const { setup, making } = useMulticam();
+  const cameras = useCut((cut) => cut.cameras);
+  const isParked = useStore(making.state, ({ parked }) => parked !== null);
+  const isFull = cameras.length >= MAX_CAMERAS;
+  return (
+    <div className="hm-setup">
+      <div>
+        {isParked && (
+          <IconButton
+            className="hm-backtodone"
+            label="Back to the finished cut"
+            size="small"
+            onClick={making.backToDone}
+          >
+            <ArrowRight aria-hidden="true" />
+          </IconButton>
+        )}
+        {showCamerasLabel && <h3>Cameras</h3>}
+        {projectNotice}
+        <CameraMessage />
+        {cameras.map((camera, index) => (
+          <MulticamCameraRow
+            key={camera.id}
+            camera={camera}
+            index={index}
+            section={defaultSection}
+          />
+        ))}
+        <button type="button" className="hm-textbutton" disabled={isFull} onClick={setup.addCamera}>
+          {!isFull && <Plus aria-hidden="true" />}
+          {isFull ? `Maximum ${MAX_CAMERAS} cameras` : 'Add camera'}
+        </button>
+      </div>
+      <div className="hm-side">
+        <RecorderBox />
+        <RoomToneBox />
+      </div>
+    </div>
+  );
+};
+
+const RunningView = () => {
+  const { making } = useMulticam();
+  const cameras = useCut((cut) => cut.cameras);
+  const pct = useCut((cut) => cut.pct);
+  const stage = useCut((cut) => cut.stage);
+  const upload = useStore(making.state, (state) => state.upload);
+  const isUploading = /^(Preparing|Uploading)/.test(stage);
+  const files = cameras.flatMap((camera) => camera.files.map((path) => ({ path })));
+  return (
+    <RunStatusPage
+      running
+      phase={isUploading ? 'upload' : 'analyze'}
+      pct={upload?.pct ?? pct}
+      stage={isUploading ? undefined : stage}
+      fileIndex={upload?.fileIndex}
+      filesTotal={upload?.filesTotal}
+      songs={[]}
+      files={files}
+      sections={[]}
+      pictures={dayInPictures(files)}
+      onCancel={(click) => void making.cancel(click)}
+    />
+  );
+};
+
+const FailedView = () => {
+  const { making } = useMulticam();
+  const error = useCut((cut) => cut.error);
+  return (
+    <div className="hm-failed" role="alert">
+      <h3>{error === UNREADABLE ? 'Upload failed' : 'Something went wrong'}</h3>
+      <p>{sanitizeErrorMessage(error)}</p>
+      <Button onClick={making.retry}>Try again</Button>
+    </div>
+  );
+};
+
+/** A cut from several cameras: what it is made of, how its making goes on, and what came of it. */
+export const MulticamPanel = ({ copy, ...setup }: Props) => {
+  const phase = useCut((cut) => cut.phase);
+  const result = useCut((cut) => cut.result);
+  if (phase === 'running') return <RunningView />;
+  if (phase === 'error') return <FailedView />;
+  if (phase === 'done' && result) return <FinishedCut result={result} copy={copy} />;
+  return <SetupView {...setup} />;
+};

@@ -1,0 +1,262 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { DesktopBridge } from '../../../common/bridge/table.ts';
+import type { FullMovieState } from '../../../common/projects/full-movie-project.ts';
+import { type CloudPage, openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
+import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
+import type { CloudJob } from '../../service/jobs.ts';
+import { createMovie } from '../movie.ts';
+import { ceremonyHost, chapterHost } from './host.ts';
+import { createMulticam } from './multicam.ts';
+
+afterEach(() => {
+  useProjectsAndJobs.setState({ jobs: [] });
+  vi.unstubAllGlobals();
+});
+
+const MINUTE = 60;
+
+/** Minutes of the files that are there, by their paths. */
+const openMulticam = (
+  minutes: Record<string, number>,
+  initial: FullMovieState = {},
+  bridge: Partial<DesktopBridge> = {},
+) => {
+  const hear = () => () => {};
+  const page = openCloudPage({
+    inspectCeremonyFiles: async (paths) => ({
+      ok: true,
+      files: Object.fromEntries(
+        paths.map((path) => [
+          path,
+          { duration: (minutes[path] ?? 0) * MINUTE || null, captureTime: null },
+        ]),
+      ),
+    }),
+    validateVideoFiles: async (paths) => ({
+      validPaths: paths.filter((path) => path.endsWith('.MP4')),
+      invalidPaths: paths.filter((path) => !path.endsWith('.MP4')),
+    }),
+    probeDurations: async () => ({ ok: true, durationsByPath: {} }),
+    getCaptureTimes: async () => ({}),
+    saveProject: async () => true,
+    onZazeState: hear,
+    onZazeHdProgress: hear,
+    getZazeState: async () => ({ status: 'idle' }) as never,
+    zazeHdStatus: async () => ({ active: false, pct: 0, jobId: null, outPath: null }),
+    zazeCacheProxy: async () => ({ ok: false }),
+    revealFile: async () => {},
+    checkFilesExist: async (paths) => paths.map(() => true),
+    ...bridge,
+  });
+  Object.assign(window, { addEventListener: () => {}, removeEventListener: () => {} });
+  const movie = createMovie({
+    projectId: 'zaze_1',
+    initial,
+    getUserId: () => 'usr_1',
+    storage: { writesOf: () => ({ writeItem: async () => {} }) } as unknown as ProjectStorage,
+  });
+  const host = initial.chapters ? chapterHost(movie, 'party') : ceremonyHost(movie, 'ceremony');
+  const multicam = createMulticam(host);
+  const close = multicam.open();
+  return { page, movie, multicam, close, cut: multicam.cut.getState };
+};
+
+const LONG = { '/1/A.MP4': 20, '/1/B.MP4': 20, '/2/A.MP4': 20, '/REC.WAV': 30 };
+
+const camera = (id: string, ...files: string[]) => ({ id, name: id, role: 'wide' as const, files });
+
+const READY: FullMovieState = {
+  cameras: [
+    {
+      ...camera('a', '/1/A.MP4', '/1/B.MP4'),
+      footage: [{ path: '/1/A.MP4', name: 'A.MP4', tag: null }],
+    },
+    camera('b', '/2/A.MP4'),
+  ],
+  recorderFiles: ['/REC.WAV'],
+  audioFile: '/REC.WAV',
+};
+
+const list = (job: Partial<CloudJob>) =>
+  useProjectsAndJobs.setState({ jobs: [{ jobId: 'job_1', ...job } as CloudJob] });
+
+const cancels = ({ calls }: CloudPage) => calls.filter(({ path }) => path.endsWith('/cancel'));
+
+test.each<[string, Record<string, number>, string[], string, string[]]>([
+  ['too short', { '/S.MP4': 8 }, ['/S.MP4'], 'Your files are too short for multicam.', []],
+  [
+    'short ones that are enough together',
+    { '/S.MP4': 8, '/T.MP4': 5 },
+    ['/S.MP4', '/T.MP4'],
+    '',
+    ['/S.MP4', '/T.MP4'],
+  ],
+  ['just an hour', { '/S.MP4': 60 }, ['/S.MP4'], '', ['/S.MP4']],
+  ['more than an hour', { '/S.MP4': 60.1 }, ['/S.MP4'], 'Multicam supports up to 60 minutes.', []],
+  ['of unknown length', {}, ['/S.MP4'], '', ['/S.MP4']],
+  [
+    'six',
+    {},
+    [1, 2, 3, 4, 5, 6].map((name) => `/${name}.MP4`),
+    'You can select up to 5 files per camera.',
+    [],
+  ],
+  [
+    'another camera’s, and a new one',
+    { '/S.MP4': 20 },
+    ['/2/A.MP4', '/S.MP4'],
+    'This file is already used by another camera.',
+    [],
+  ],
+  [
+    'a video and a picture',
+    { '/S.MP4': 20 },
+    ['/S.MP4', '/P.JPG'],
+    'This file isn’t a video. Please choose a video file.',
+    ['/S.MP4'],
+  ],
+])('files that are %s', async (_case, minutes, offered, message, kept) => {
+  const { multicam, cut } = openMulticam(minutes, {
+    cameras: [camera('a'), camera('b', '/2/A.MP4')],
+  });
+  await multicam.setup.addCameraFiles(0, offered);
+  expect(multicam.setup.state.getState().cameraMessage).toBe(message);
+  expect(cut().cameras[0]?.files).toEqual(kept);
+});
+
+test('two additions at once lose none of each other’s files', async () => {
+  const { multicam, cut } = openMulticam(LONG);
+  const { addCameraFiles } = multicam.setup;
+  await Promise.all([addCameraFiles(0, ['/1/A.MP4']), addCameraFiles(0, ['/1/B.MP4'])]);
+  expect(cut().cameras[0]?.files).toEqual(['/1/A.MP4', '/1/B.MP4']);
+});
+
+test('recorders too short together are taken, and refused at the start; several become one track', async () => {
+  const minutes: Record<string, number> = { ...LONG, '/R1.WAV': 4, '/R2.WAV': 5 };
+  const prepareCeremonyRecorders = vi.fn(
+    async () => ({ ok: true, audioFile: '/JOINED.WAV' }) as const,
+  );
+  const { multicam, cut, page } = openMulticam(
+    minutes,
+    { cameras: READY.cameras },
+    { prepareCeremonyRecorders },
+  );
+  const { setup } = multicam;
+  await setup.addRecorderFiles(['/R1.WAV', '/R2.WAV']);
+  expect(cut().recorderFiles).toHaveLength(2);
+  await setup.generate();
+  expect(setup.state.getState().recorderMessage).toBe(
+    'Sound recorder must be at least 10 minutes.',
+  );
+  expect(prepareCeremonyRecorders).not.toHaveBeenCalled();
+
+  minutes['/R2.WAV'] = 6;
+  await setup.generate();
+  expect(cut()).toMatchObject({
+    recorderFiles: ['/R1.WAV', '/R2.WAV'],
+    audioFile: '/JOINED.WAV',
+    cloudJobId: 'job_1',
+  });
+  expect(page.puts).toContain('/JOINED.WAV');
+});
+
+test('a film in full quality is made of the files that went up, whatever the setup says since', async () => {
+  const zazeRenderHd = vi.fn(async () => ({ ok: true, outPath: '/HD #1.mp4' }) as const);
+  const { multicam, movie, cut } = openMulticam(LONG, READY, {
+    zazeRenderHd,
+    fetchJson: async (data) => ({ ok: true, data }),
+    pathToFileUrl: async (path) => `media://${encodeURIComponent(path)}`,
+  });
+  expect(movie.reports.getState().ceremony?.api?.ready).toBe(true);
+  await multicam.setup.generate();
+  list({
+    status: 'done',
+    name: '14.06.2024 — Ceremony · 2 cameras',
+    ...{ resultUrl: 'film', edlUrl: 'edl', syncUrl: 'sync' },
+  });
+  expect(cut()).toMatchObject({ phase: 'done', result: { video: 'film' } });
+
+  multicam.making.showFiles();
+  multicam.setup.removeRecorder('/REC.WAV');
+  // The list comes anew every few seconds: it must not take the setup away.
+  list({ status: 'done', resultUrl: 'film', edlUrl: 'edl', syncUrl: 'sync' });
+  expect(cut().phase).toBe('setup');
+  expect(movie.reports.getState().ceremony?.api?.isOutdated).toBe(true);
+  multicam.making.backToDone();
+  await multicam.exports.exportFilm();
+  const aliases = {
+    'zaze-c1-f1-B.MP4': '/1/B.MP4',
+    'zaze-c2-f1-A.MP4': '/2/A.MP4',
+    'zaze-recorder-REC.WAV': '/REC.WAV',
+  };
+  expect(zazeRenderHd).toHaveBeenCalledWith({
+    ...{ edl: 'edl', sync: 'sync', title: '', jobId: 'job_1' },
+    aliases,
+    localFiles: Object.values(aliases),
+  });
+  await vi.waitFor(() =>
+    expect(movie.reports.getState().ceremony?.monitor).toMatchObject({
+      videoUrl: 'media://%2FHD%20%231.mp4',
+      exportLabel: 'SHOW',
+    }),
+  );
+});
+
+test('a failed export is told beside the finished cut', async () => {
+  const { multicam, cut } = openMulticam(LONG, {
+    ...READY,
+    cloudJobId: 'job_1',
+    result: { cloud: true, jobId: 'job_1', video: 'film' },
+  });
+  await multicam.exports.openEditor('fcp');
+  expect(cut()).toMatchObject({
+    phase: 'done',
+    error: 'This cut has no timeline data on the server',
+  });
+  expect(multicam.exports.state.getState().isBuildingTimeline).toBe(false);
+});
+
+test('a run that is cancelled while its footage goes up ends at the service, and is not taken up again', async () => {
+  const waiting: (() => void)[] = [];
+  const { multicam, cut, page } = openMulticam(LONG, READY, {
+    uploadToPresignedUrl: () =>
+      new Promise((resolve) => {
+        waiting.push(() => resolve({ ok: true }));
+      }),
+  });
+  const run = multicam.setup.generate();
+  await vi.waitFor(() => expect(waiting).toHaveLength(3));
+  await multicam.making.cancel({ isTrusted: true });
+  for (const send of waiting) send();
+  await run;
+  expect(cut()).toMatchObject({ phase: 'setup', cloudJobId: null, error: '' });
+  expect(cancels(page)).toHaveLength(1);
+});
+
+test('footage goes on while another movie is open, and its chapter finds it again', async () => {
+  const waiting: (() => void)[] = [];
+  const party = {
+    ...{ id: 'party', name: 'Party', engine: 'multicam' as const },
+    live: { ...READY, runState: null },
+  };
+  const bridge: Partial<DesktopBridge> = {
+    uploadToPresignedUrl: () =>
+      new Promise((resolve) => {
+        waiting.push(() => resolve({ ok: true }));
+      }),
+  };
+  const first = openMulticam(LONG, { chapters: [party] } as FullMovieState, bridge);
+  const run = first.multicam.setup.generate();
+  await vi.waitFor(() => expect(waiting).toHaveLength(3));
+  first.close();
+
+  const { cut } = openMulticam(LONG, { chapters: [party] } as FullMovieState, bridge);
+  expect(cut().phase).toBe('running');
+  for (const send of waiting) send();
+  await run;
+  await vi.waitFor(() => expect(cut().cloudJobId).toBe('job_1'));
+  expect(first.cut().cloudJobId).toBeNull();
+  list({ status: 'cancelled' });
+  expect(cut()).toMatchObject({ phase: 'setup', cloudJobId: null });
+});

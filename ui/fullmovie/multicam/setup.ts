@@ -1,0 +1,290 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { FootageFile } from '../../../common/films/footage.ts';
+import type { Section } from '../../../common/films/sections.ts';
+import type { CameraRole, MulticamCamera } from '../../../common/projects/full-movie-project.ts';
+import { desktopBridge } from '../../bridge.ts';
+import { findSharedCameraFile, MAX_CAMERAS } from '../../projects/library/cameras.ts';
+import {
+  type FootageLibrary,
+  filesInSections,
+  pruneUntaggedFootage,
+} from '../../projects/library/footage-library.ts';
+import { isSameList } from '../../shared/is-same-list.ts';
+import { MAX_RECORDER_FILES, nextCameraName } from '../model/cameras.ts';
+import type { Ceremony } from '../model/movie-record.ts';
+import {
+  checkRecorders,
+  NOT_A_VIDEO,
+  refuseCamera,
+  SHARED_FILE,
+  SHORT_SOUND,
+  TOO_MANY_CAMERAS,
+  UNREADABLE_SOUND,
+} from './checks.ts';
+import type { Cut } from './cut.ts';
+import type { CutHost } from './host.ts';
+
+export interface SetupState {
+  cameraMessage: string;
+  recorderMessage: string;
+  /** Files are looked at, or recorders joined: nothing starts meanwhile. */
+  isChecking: boolean;
+  /** What was offered to the cameras last. */
+  importedPaths: string[];
+}
+
+/** What a cut is to be made of: its cameras, its sound and the tone of its room. */
+export interface Setup {
+  state: StoreApi<SetupState>;
+  isReady(): boolean;
+  /** Checks everything once more and begins the cut. */
+  generate(): Promise<void>;
+
+  addCamera(): void;
+  removeCamera(index: number): void;
+  renameCamera(index: number, name: string): void;
+  setRole(index: number, role: CameraRole): void;
+  addCameraFiles(index: number, paths: string[]): Promise<void>;
+  chooseCameraFiles(index: number): Promise<void>;
+  /** The camera's pool was edited; files that were found elsewhere come by their old paths. */
+  setFootage(index: number, footage: FootageFile[], moved: Map<string, string>): void;
+  /** A new section brings the library's files that have its tag. */
+  setSections(
+    index: number,
+    sections: Section[],
+    from: { library: FootageLibrary; known: Section[] },
+  ): void;
+
+  addRecorderFiles(paths: string[]): Promise<void>;
+  chooseRecorderFiles(): Promise<void>;
+  removeRecorder(path: string): void;
+  /** The sound of a camera in place of a recorder; by default the first that has files. */
+  chooseCameraAudio(cameraId?: string): void;
+  setAmbience(cameraId: string | null): void;
+}
+
+const distinct = (paths: string[]): string[] => [...new Set(paths)].filter(Boolean);
+
+/** The camera whose own sound is the cut's. */
+export const soundCamera = ({
+  cameras,
+  cameraAudioCamId,
+}: Pick<Ceremony, 'cameras' | 'cameraAudioCamId'>): MulticamCamera | undefined =>
+  cameras.find(({ id, files }) => id === cameraAudioCamId && files.length > 0);
+
+const hasAllInputs = (cut: Ceremony): boolean => {
+  const [main, ...others] = pruneUntaggedFootage(cut.cameras);
+  return (
+    Boolean(main?.files.length) &&
+    others.some(({ files }) => files.length > 0) &&
+    !findSharedCameraFile(cut.cameras) &&
+    Boolean(cut.audioFile || soundCamera(cut))
+  );
+};
+
+export const createSetup = ({ cut, change }: CutHost, { run }: Pick<Cut, 'run'>): Setup => {
+  const state = createStore<SetupState>(() => ({
+    cameraMessage: '',
+    recorderMessage: '',
+    isChecking: false,
+    importedPaths: [],
+  }));
+  const refuse = (cameraMessage: string): void => state.setState({ cameraMessage });
+  const refuseSound = (recorderMessage: string): void => state.setState({ recorderMessage });
+
+  let checks = 0;
+  const whileChecking = async <Result>(check: () => Promise<Result>): Promise<Result> => {
+    checks += 1;
+    state.setState({ isChecking: true });
+    try {
+      return await check();
+    } finally {
+      checks -= 1;
+      state.setState({ isChecking: checks > 0 });
+    }
+  };
+
+  /** A sound whose camera lost its files is no choice any more. */
+  const setCameras = (cameras: MulticamCamera[]): void => {
+    const { cameraAudioCamId } = cut.getState();
+    const isKept = soundCamera({ cameras, cameraAudioCamId });
+    change({ cameras, ...(!isKept && cameraAudioCamId && { cameraAudioCamId: null }) });
+  };
+  const changeCamera = (index: number, alter: (camera: MulticamCamera) => MulticamCamera): void => {
+    const { cameras } = cut.getState();
+    setCameras(cameras.map((camera, place) => (place === index ? alter(camera) : camera)));
+  };
+
+  const addCameraFiles = async (index: number, offered: string[]): Promise<void> => {
+    const paths = distinct(offered);
+    if (paths.length === 0) return;
+    state.setState({ importedPaths: paths, cameraMessage: '' });
+    const camera = cut.getState().cameras[index];
+    if (!camera) return;
+    const find = () => cut.getState().cameras.findIndex(({ id }) => id === camera.id);
+    const isTaken = () =>
+      cut
+        .getState()
+        .cameras.some(({ id, files }) => id !== camera.id && files.some((p) => paths.includes(p)));
+    if (isTaken()) return refuse(SHARED_FILE);
+
+    await whileChecking(async () => {
+      const sorted = await desktopBridge()
+        ?.validateVideoFiles(paths)
+        .catch(() => null);
+      const { validPaths = [], invalidPaths = paths } = sorted ?? {};
+      if (validPaths.length > 0) {
+        const merged = () =>
+          distinct([...(cut.getState().cameras[find()]?.files ?? []), ...validPaths]);
+        const refusal = await refuseCamera(merged()).catch(() => null);
+        if (refusal) return refuse(refusal);
+        if (isTaken()) return refuse(SHARED_FILE);
+        changeCamera(find(), (latest) => ({ ...latest, files: merged() }));
+      }
+      if (invalidPaths.length > 0) refuse(NOT_A_VIDEO);
+    });
+  };
+
+  const addRecorderFiles = async (offered: string[]): Promise<void> => {
+    if (offered.length === 0) return;
+    const merged = () => distinct([...cut.getState().recorderFiles, ...offered]);
+    const tooMany = `Choose up to ${MAX_RECORDER_FILES} recorder files.`;
+    if (merged().length > MAX_RECORDER_FILES) return refuseSound(tooMany);
+    refuseSound('');
+    await whileChecking(async () => {
+      const fault = await checkRecorders(merged()).catch(() => 'unreadable');
+      if (fault === 'unreadable') return refuseSound(UNREADABLE_SOUND);
+      const recorderFiles = merged();
+      if (recorderFiles.length > MAX_RECORDER_FILES) return refuseSound(tooMany);
+      change({ recorderFiles, audioFile: recorderFiles[0], cameraAudioCamId: null });
+    });
+  };
+
+  /** Whether the cut can be made of what is there; what stands in its way is told. */
+  const passes = async (): Promise<boolean> => {
+    const { cameras, recorderFiles, audioFile } = cut.getState();
+    const filled = pruneUntaggedFootage(cameras).filter(({ files }) => files.length > 0);
+    for (const { files } of filled) {
+      const refusal = await refuseCamera(files);
+      if (refusal) {
+        refuse(refusal);
+        return false;
+      }
+    }
+    if (!audioFile || soundCamera(cut.getState())) return true;
+    const fault = await checkRecorders(recorderFiles);
+    if (fault) refuseSound(fault === 'too short' ? SHORT_SOUND : UNREADABLE_SOUND);
+    return fault === null;
+  };
+
+  /** Several recorders become one track; null: they could not, and the user reads why. */
+  const joinRecorders = async (recorders: string[]): Promise<string | null> => {
+    const files = cut.getState().cameras.flatMap((camera) => camera.files);
+    try {
+      const joined = await desktopBridge()?.prepareCeremonyRecorders({ recorders, files });
+      if (joined?.ok) return joined.audioFile;
+      refuseSound(joined?.error || 'The recorder files could not be synced.');
+    } catch {
+      refuseSound('The recorder files could not be prepared. Please try again.');
+    }
+    return null;
+  };
+
+  return {
+    state,
+    isReady: () =>
+      cut.getState().phase === 'setup' &&
+      !state.getState().isChecking &&
+      hasAllInputs(cut.getState()),
+
+    generate: async () => {
+      if (state.getState().isChecking) return;
+      const { cameras } = cut.getState();
+      if (findSharedCameraFile(cameras)) return refuse(SHARED_FILE);
+      const filled = pruneUntaggedFootage(cameras).filter(({ files }) => files.length > 0);
+      if (filled.length > MAX_CAMERAS) return refuse(TOO_MANY_CAMERAS);
+      state.setState({ cameraMessage: '', recorderMessage: '' });
+      const track = await whileChecking(async () => {
+        // What cannot be looked at is left to the service.
+        if (!(await passes().catch(() => true))) return null;
+        const { recorderFiles, audioFile } = cut.getState();
+        if (recorderFiles.length > 1 && !soundCamera(cut.getState()))
+          return joinRecorders(recorderFiles);
+        return recorderFiles[0] ?? audioFile;
+      });
+      if (track !== null) await run(track);
+    },
+
+    addCamera: () => {
+      const { cameras } = cut.getState();
+      if (cameras.length >= MAX_CAMERAS) return;
+      const id = `cam_${Date.now().toString(36)}`;
+      setCameras([...cameras, { id, name: nextCameraName(cameras), role: 'angle', files: [] }]);
+    },
+    removeCamera: (index) => {
+      const { cameras, ambienceCam } = cut.getState();
+      if (index < 2) return;
+      setCameras(cameras.toSpliced(index, 1));
+      if (cameras[index]?.id === ambienceCam) change({ ambienceCam: null });
+    },
+    renameCamera: (index, name) => changeCamera(index, (camera) => ({ ...camera, name })),
+    setRole: (index, role) => changeCamera(index, (camera) => ({ ...camera, role })),
+    addCameraFiles,
+    chooseCameraFiles: async (index) =>
+      addCameraFiles(index, (await desktopBridge()?.selectVideoFiles()) ?? []),
+
+    setFootage: (index, footage, moved) => {
+      changeCamera(index, (camera) => {
+        const files = footage.map(({ path }) => path);
+        return {
+          ...camera,
+          footage,
+          files: isSameList(files, camera.files) ? camera.files : files,
+        };
+      });
+      if (moved.size === 0) return;
+      const { uploadedFiles } = cut.getState();
+      const move = (files: Record<string, string>) =>
+        Object.fromEntries(
+          Object.entries(files).map(([alias, path]) => [alias, moved.get(path) ?? path]),
+        );
+      change({
+        uploadedFiles: Object.fromEntries(
+          Object.entries(uploadedFiles).map(([jobId, files]) => [jobId, move(files)]),
+        ),
+      });
+    },
+    setSections: (index, sections, { library, known }) => {
+      changeCamera(index, (camera) => ({ ...camera, sections }));
+      const added = sections.filter(({ id }) => !known.some((section) => section.id === id));
+      const files = added.length > 0 ? filesInSections(library, added) : [];
+      void addCameraFiles(
+        index,
+        files.map(({ path }) => path),
+      );
+    },
+
+    addRecorderFiles,
+    chooseRecorderFiles: async () =>
+      addRecorderFiles((await desktopBridge()?.selectAudioFiles()) ?? []),
+    removeRecorder: (path) => {
+      const recorderFiles = cut.getState().recorderFiles.filter((file) => file !== path);
+      change({ recorderFiles, audioFile: recorderFiles[0] ?? '' });
+      refuseSound('');
+    },
+    chooseCameraAudio: (cameraId) => {
+      const { cameras, ambienceCam } = cut.getState();
+      const chosen =
+        cameraId ??
+        soundCamera(cut.getState())?.id ??
+        cameras.find(({ files }) => files.length > 0)?.id ??
+        null;
+      change({
+        cameraAudioCamId: chosen,
+        ambienceCam: ambienceCam === chosen ? null : ambienceCam,
+      });
+      refuseSound('');
+    },
+    setAmbience: (ambienceCam) => change({ ambienceCam }),
+  };
+};

@@ -1,0 +1,153 @@
+import './sound.css';
+import { type DragEvent, useState } from 'react';
+import { useStore } from 'zustand';
+import { Button } from '../../kit/controls.tsx';
+import { droppedPaths, isAudioDrop } from '../../media/dropped-files.ts';
+import { SoundFile } from '../../media/playing/sound-file.tsx';
+import { CAMERA_AUDIO_PATTERN } from '../model/cameras.ts';
+import { useCut, useMulticam } from './context.ts';
+import { soundCamera } from './setup.ts';
+
+interface Pick {
+  id: string | null;
+  name: string;
+  disabled?: boolean;
+}
+
+interface PicksProps {
+  label: string;
+  picks: Pick[];
+  chosen: string | null;
+  onPick: (id: string | null) => void;
+}
+
+/** One of several, side by side. */
+const Picks = ({ label, picks, chosen, onPick }: PicksProps) => (
+  <fieldset className="hm-picks" aria-label={label}>
+    {picks.map(({ id, name, disabled }) => (
+      <button
+        key={id}
+        type="button"
+        className={id === chosen ? 'hm-pick-on' : ''}
+        aria-pressed={id === chosen}
+        title={name}
+        disabled={disabled}
+        onClick={() => onPick(id)}
+      >
+        {name}
+      </button>
+    ))}
+  </fieldset>
+);
+
+const RecorderFiles = ({ isOver }: { isOver: boolean }) => {
+  const { setup } = useMulticam();
+  const camera = useCut(soundCamera);
+  const files = useCut(({ recorderFiles }) => recorderFiles);
+  if (camera) return <p className="hm-hint">{camera.name} will be used for sync and sound</p>;
+  if (files.length === 0)
+    return (
+      <p className="hm-dropsound">
+        {isOver ? 'Drop the audio file' : 'Drag the file here or choose'}
+      </p>
+    );
+  return (
+    <ul className="hm-recorders">
+      {files.map((path) => (
+        <SoundFile key={path} path={path} onRemove={() => setup.removeRecorder(path)} />
+      ))}
+    </ul>
+  );
+};
+
+/** The sound of the cut: from recorders, or from one of the cameras. */
+export const RecorderBox = () => {
+  const { setup, isCeremony } = useMulticam();
+  const [isOver, setOver] = useState(false);
+  const cameras = useCut((cut) => cut.cameras);
+  const chosen = useCut(soundCamera);
+  const message = useStore(setup.state, (state) => state.recorderMessage);
+  const isChecking = useStore(setup.state, (state) => state.isChecking);
+
+  const dragOver = (event: DragEvent) => {
+    const isWanted = isAudioDrop(event.dataTransfer);
+    event.preventDefault();
+    event.stopPropagation();
+    event.dataTransfer.dropEffect = isWanted ? 'copy' : 'none';
+    setOver(isWanted);
+  };
+  const drop = (event: DragEvent) => {
+    event.preventDefault();
+    event.stopPropagation();
+    setOver(false);
+    void setup.addRecorderFiles(droppedPaths(event, CAMERA_AUDIO_PATTERN));
+  };
+
+  return (
+    <section
+      aria-label="Sound recorder"
+      className={isOver ? 'hm-row-drop' : ''}
+      onDragOver={dragOver}
+      onDragLeave={({ currentTarget, relatedTarget }) => {
+        if (!currentTarget.contains(relatedTarget as Node | null)) setOver(false);
+      }}
+      onDrop={drop}
+    >
+      <h3>Sound recorder</h3>
+      {message && (
+        <p className="hm-file-error" role="alert">
+          {message}
+        </p>
+      )}
+      <RecorderFiles isOver={isOver} />
+      <div className="hm-buttons">
+        {isCeremony && (
+          <Button
+            size="small"
+            className={chosen ? 'hm-btn-on' : ''}
+            aria-pressed={chosen !== undefined}
+            disabled={cameras.every(({ files }) => files.length === 0)}
+            onClick={() => setup.chooseCameraAudio()}
+          >
+            Camera audio
+          </Button>
+        )}
+        <Button size="small" disabled={isChecking} onClick={() => void setup.chooseRecorderFiles()}>
+          Choose files
+        </Button>
+      </div>
+      {chosen && (
+        <Picks
+          label="Camera whose sound is used"
+          picks={cameras.map(({ id, name, files }) => ({ id, name, disabled: !files.length }))}
+          chosen={chosen.id}
+          onPick={(id) => id && setup.chooseCameraAudio(id)}
+        />
+      )}
+    </section>
+  );
+};
+
+export const RoomToneBox = () => {
+  const { setup } = useMulticam();
+  const cameras = useCut((cut) => cut.cameras);
+  const sound = useCut(soundCamera);
+  const chosen = useCut(({ ambienceCam }) => ambienceCam);
+  return (
+    <section aria-label="Room tone">
+      <h3>Room tone</h3>
+      <p className="hm-hint">Optional background sound under the main audio.</p>
+      <Picks
+        label="Room tone"
+        picks={[
+          { id: null, name: 'None' },
+          ...cameras
+            .filter((camera) => camera !== sound)
+            .map(({ id, name, files }) => ({ id, name, disabled: files.length === 0 })),
+        ]}
+        chosen={chosen}
+        onPick={setup.setAmbience}
+      />
+    </section>
+  );
+};
