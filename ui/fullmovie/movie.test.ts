@@ -1,0 +1,123 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { FullMovieProject } from '../../common/projects/full-movie-project.ts';
+import type { ProjectStorage } from '../projects/storage/project-storage.ts';
+import type { ChapterApi } from './model/hand-over.ts';
+import { createMovie, type MovieParts } from './movie.ts';
+
+const saved: FullMovieProject[] = [];
+const missing = new Set<string>();
+let isDiskFull = false;
+
+const storage = {
+  writesOf: () => ({ writeItem: async () => {}, setItem: () => {} }),
+} as unknown as ProjectStorage;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal('window', {
+    addEventListener: () => {},
+    removeEventListener: () => {},
+    desktopBridge: {
+      checkFilesExist: async (paths: string[]) => paths.map((path) => !missing.has(path)),
+      getCaptureTimes: async () => ({}),
+      saveProject: async (_id: string, project: FullMovieProject) => {
+        if (isDiskFull) return false;
+        saved.push(project);
+        return project;
+      },
+    },
+  });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  saved.length = 0;
+  missing.clear();
+  isDiskFull = false;
+});
+
+const openMovie = (initial: MovieParts['initial'] = null) =>
+  createMovie({ projectId: null, initial, storage, getUserId: () => 'usr_1' });
+
+const footage = (path: string) => ({ flow: { files: [{ path, name: path }] } });
+
+test('a movie is saved once something was put into it, and again until it is', async () => {
+  const movie = openMovie();
+  const close = movie.open();
+  movie.changeChapters((chapters) => chapters.slice(1));
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(saved).toEqual([]);
+
+  isDiskFull = true;
+  movie.reportsOf('closing').onChange(footage('/outro.mp4'));
+  await vi.advanceTimersByTimeAsync(1000);
+  isDiskFull = false;
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(saved).toHaveLength(1);
+  expect(saved[0]).toMatchObject({ type: 'zaze', name: 'Full movie' });
+  close();
+
+  const again = openMovie(saved[0]?.zaze);
+  expect(again.record.getState().chapters).toEqual(movie.record.getState().chapters);
+});
+
+test('Generate starts every open chapter, or none and says why', async () => {
+  const movie = openMovie();
+  const started: string[] = [];
+  const say = (id: string, api: Partial<ChapterApi> = {}) =>
+    movie.reportsOf(id).onApi({ ready: true, run: () => void started.push(id), ...api });
+  const message = async () => {
+    await movie.generate();
+    return movie.screen.getState().message;
+  };
+  for (const id of ['opening', 'closing']) movie.reportsOf(id).onChange(footage(`/${id}.mp4`));
+  say('opening');
+  say('closing');
+  expect(await message()).toBe('Chapters need to be ready or removed.');
+
+  movie.changeChapters((chapters) => chapters.filter(({ flow }) => flow));
+  missing.add('/closing.mp4');
+  expect(await message()).toBe('Outro: connect the drive with the original files.');
+  missing.clear();
+  say('closing', { preflight: async () => false });
+  expect(await message()).toBe('Outro: finish the chapter setup first.');
+  say('closing', { preflight: undefined });
+  isDiskFull = true;
+  expect(await message()).toBe('Could not save the project. Please try again.');
+  expect(started).toEqual([]);
+
+  isDiskFull = false;
+  const fails = async () => Promise.reject(new Error('The service is busy.'));
+  say('opening', { run: fails });
+  await movie.generate();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(started).toEqual(['closing']);
+  expect(movie.screen.getState().message).toBe('Intro: The service is busy.');
+
+  movie.reportsOf('closing').onRunning(true);
+  await movie.generate();
+  expect(started).toEqual(['closing']);
+});
+
+test('the footage of the highlights film comes into the chapters of its sections, once', () => {
+  const movie = openMovie();
+  const close = movie.open();
+  const files = [
+    { path: '/dress.mp4', name: 'dress.mp4', tag: 'preparation', taggedAt: 1 },
+    { path: '/dance.mp4', name: 'dance.mp4', tag: 'party', taggedAt: 1 },
+  ];
+  const sections = ['preparation', 'party'].map((id) => ({ id, label: id, start: 0, end: 1 }));
+  const filesOf = (id: string) =>
+    movie.record
+      .getState()
+      .chapters.find((chapter) => chapter.id === id)
+      ?.flow?.files?.map(({ path }) => path);
+  movie.adopt({ projectId: 'proj_1', files, sections });
+  expect(filesOf('opening')).toEqual(['/dress.mp4']);
+  movie.reportsOf('opening').onChange({ flow: { files: [] } });
+  movie.adopt({ projectId: 'proj_1', files: [...files], sections });
+  expect(filesOf('opening')).toEqual([]);
+  movie.adopt({ projectId: 'proj_2', files: [{ path: '/other.mp4', name: '' }], sections });
+  expect(movie.record.getState().sharedHighlightsId).toBe('proj_1');
+  close();
+});
