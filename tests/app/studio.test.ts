@@ -1,18 +1,11 @@
 import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { chromium, type Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { makeMedia, tone } from '../support/media.ts';
-import {
-  devtoolsAddress,
-  ended,
-  type RunningApplication,
-  type Stage,
-  setStage,
-  signIn,
-  until,
-} from './harness.ts';
+import { openStudio } from '../support/open-studio.ts';
+import { ended, type RunningApplication, type Stage, setStage, signIn, until } from './harness.ts';
 
 const ID = 'proj_studio';
 const SECONDS = 1.2;
@@ -59,23 +52,12 @@ beforeAll(async () => {
 });
 afterAll(() => stage.remove());
 
-const openStudio = async (): Promise<Page> => {
-  await app.page.evaluate(
-    ([projectId, outputDir]) =>
-      window.desktopBridge?.openStudio({ projectId, projectName: 'Noa & Daniel', outputDir }),
-    [ID, stage.folder] as const,
-  );
-  // A driver that is there already may miss a window that opens; a new one finds it.
-  const studio = await until(async () => {
-    const driver = await chromium.connectOverCDP(devtoolsAddress(stage.userData) ?? '');
-    const pages = driver.contexts().flatMap((context) => context.pages());
-    const found = pages.find((page) => page.url().includes('/studio.html'));
-    if (!found) await driver.close();
-    return found;
-  }, 'the Studio');
-  await studio.getByText('Saved').waitFor();
-  return studio;
-};
+const open = (): Promise<Page> =>
+  openStudio(stage, app.page, {
+    projectId: ID,
+    projectName: 'Noa & Daniel',
+    outputDir: stage.folder,
+  });
 
 /** The clip whose colour the monitor shows. */
 const seen = async (studio: Page): Promise<number | undefined> => {
@@ -90,7 +72,7 @@ const storedClips = (): { file: string; dur: number }[] =>
 const clipsOf = (studio: Page) => studio.locator('.studio-clip');
 
 test('a film is played, changed, kept and exported', async () => {
-  let studio = await openStudio();
+  let studio = await open();
 
   // Each cut shows its own clip from its first picture on.
   for (const clip of [0, 1, 2, 3]) {
@@ -128,10 +110,10 @@ test('a film is played, changed, kept and exported', async () => {
   await until(() => studio.isClosed(), 'the end of the Studio');
   const names = () => storedClips().map(({ file }) => clips.indexOf(file));
   expect(names()).toEqual([0, 2, 3, 1]);
-  studio = await openStudio();
+  studio = await open();
   await clipsOf(studio).first().click();
   await studio.getByRole('button', { name: 'Remove from film' }).click();
-  studio = await openStudio();
+  studio = await open();
   expect(names()).toEqual([2, 3, 1]);
 
   stage.choose(join(stage.folder, 'Film.mp4'));
@@ -146,7 +128,7 @@ test('a film is played, changed, kept and exported', async () => {
 test('no clip is lost with a drive that goes away, and no change with the application', async () => {
   const [, , upright = ''] = clips;
   renameSync(upright, `${upright}.away`);
-  const studio = await openStudio();
+  const studio = await open();
   const notice = studio.getByText('Connect the drive with the original files.');
   await notice.waitFor();
   expect(await clipsOf(studio).count()).toBe(3);
