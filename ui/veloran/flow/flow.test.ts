@@ -83,3 +83,12 @@ test('films that are begun in the same moment are different projects', () => {
   expect(ids[0]).toMatch(/^proj_[a-z0-9]+$/);
   expect(ids[0]).not.toBe(ids[1]);
 });
+
+test('pressed once more before the next page is drawn, "Continue" skips no step', () => {
+  vi.stubGlobal('requestAnimationFrame', () => 0);
+  const { film, steps } = openComputer().open();
+  film.setState({ stepIndex: 1 });
+  steps.next('footage');
+  steps.next('footage');
+  expect(film.getState().stepIndex).toBe(2);
+});

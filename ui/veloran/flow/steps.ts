@@ -35,8 +35,8 @@ export interface Steps {
   open(id: FlowStepId): void;
   /** Shows a step whatever the rail says: for the film's own ways. */
   show(id: FlowStepId): void;
-  /** A page's own "Continue". */
-  next(): void;
+  /** A page's own "Continue"; it may be pressed again before the next page is drawn. */
+  next(from: FlowStepId): void;
   back(): void;
 }
 
@@ -86,8 +86,9 @@ export const createSteps = (parts: Parts): Steps => {
   return {
     open,
     show,
-    next: () => {
+    next: (from) => {
       const { stepIndex, analysisState } = film.getState();
+      if (from !== stepOf(film.getState())) return;
       const next = FLOW_STEPS[Math.min(LAST, stepIndex + 1)];
       if (stepIndex === 0 && analysisState === 'error') void music.analyse();
       if (next) go(next.id);

@@ -1,5 +1,12 @@
 import './veloran-flow.css';
-import { type ComponentType, type MouseEvent, useDeferredValue, useEffect, useState } from 'react';
+import {
+  type ComponentType,
+  type MouseEvent,
+  useDeferredValue,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
 import { useStore } from 'zustand';
 import { describeClickedControl } from '../../board/feedback/clicked-control.ts';
 import { isGenerating } from '../../film/making.ts';
@@ -50,8 +57,14 @@ const Stage = ({ visible }: { visible: boolean }) => {
   // The rail answers a click at once; a page with all its parts is drawn without holding up the next.
   const step = useDeferredValue(useFilm(stepOf));
   const Page = PAGES[step];
+  const pressedOn = useRef(step);
+  /** The second click of a double one is not meant for the page that the first has opened. */
+  const stayOnPage = (event: MouseEvent) => {
+    if (event.detail > 1 && pressedOn.current !== step) event.stopPropagation();
+    else pressedOn.current = step;
+  };
   return (
-    <section className="vel-stage" data-step={step}>
+    <section className="vel-stage" data-step={step} onClickCapture={stayOnPage}>
       {Page && <Page visible={visible} />}
       <ExportStep visible={visible && step === 'grid'} />
     </section>

@@ -16,8 +16,8 @@ import { TagPrompt } from './tag-prompt.tsx';
 import { createTagStep, type TagStep } from './tag-step.ts';
 import { useTagStep } from './use-tag-step.ts';
 
-const scanKey = ({ dupScan, files }: FlowState): string =>
-  isDupScanComplete(dupScan, files) ? (dupScan.signature ?? '') : '';
+const scanKey = ({ dupScan, files, sections }: FlowState): string =>
+  sections.length > 0 && isDupScanComplete(dupScan, files) ? (dupScan.signature ?? '') : '';
 
 /** Once a film was made of the footage, its tags are the user's own. */
 const wantsProposals = ({ review, submittedFiles }: FlowState): boolean =>

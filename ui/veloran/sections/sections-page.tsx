@@ -33,7 +33,7 @@ export const SectionsPage = ({ visible }: { visible: boolean }) => {
       contractState={status}
       contractError={error}
       onRetryAnalysis={() => void music.analyse()}
-      onContinue={steps.next}
+      onContinue={() => steps.next('sections')}
     />
   );
 };

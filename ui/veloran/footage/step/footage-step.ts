@@ -219,7 +219,7 @@ export const createFootageStep = (parts: Parts): FootageStep => {
       const list = await check(runs.begin());
       if (!list || isLeft) return;
       footage.changeFiles(list);
-      steps.next();
+      steps.next('footage');
     },
 
     // New files are read to their end, wherever the user goes meanwhile.

@@ -70,7 +70,7 @@ const Continue = () => {
   const { steps } = useFlow();
   const isReady = useFilm(({ songs }) => songs.length > 0 && songs.every((song) => song.duration));
   return (
-    <Button kind="primary" size="large" disabled={!isReady} onClick={steps.next}>
+    <Button kind="primary" size="large" disabled={!isReady} onClick={() => steps.next('song')}>
       Continue
     </Button>
   );
