@@ -12,6 +12,8 @@ export interface FootageFile {
   tag?: string | null;
   /** The user, or a submission, decided on the tag, perhaps to have none. */
   tagTouched?: boolean;
+  /** The tag that another film gave the file; while it stays, nobody has decided on it here. */
+  rememberedTag?: string;
   taggedAt?: number;
   submittedAt?: number;
   /** Where the marked moments of a long clip start. */

@@ -22,7 +22,7 @@ export interface FilmMembers {
 export type StorageEntry = [key: string, value: string];
 
 /** What is taken over from another film of the same footage: tags, scans, or the film as a whole. */
-export type FoundFilm = FlowLike & Pick<StoredFlow, 'projectId'>;
+export type FoundFilm = FlowLike;
 
 /** What pages ask of the owner's store on disk, and what each question is answered. */
 export interface DiskOperations {

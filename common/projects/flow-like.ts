@@ -4,6 +4,7 @@ import type { Section } from '../films/sections.ts';
 
 /** Whatever holds footage: a flow, a chapter's part, a library. */
 export interface FlowLike {
+  projectId?: string | null;
   files?: FootageFile[] | null;
   /** The list as a cloud job got it; it counts before `files`. */
   submittedFiles?: FootageFile[] | null;

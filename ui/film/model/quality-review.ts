@@ -266,6 +266,11 @@ export const autoTagFromReview = (
   });
 };
 
+const isTaggedByHand = (file: FootageFile): boolean => {
+  if (file.tag && file.tag === file.rememberedTag) return false;
+  return Boolean(file.tagTouched || (file.tag && !file.qualityReviewKey));
+};
+
 /** Takes the proposed tags once, and only while nobody has tagged anything by hand. */
 export const applyReviewTags = (
   files: FootageFile[],
@@ -274,15 +279,11 @@ export const applyReviewTags = (
   enabled: boolean,
 ): FootageFile[] => {
   if (!enabled || !key || !recommendFiles) return files;
-  if (
-    files.some(({ tagTouched, tag, qualityReviewKey }) => tagTouched || (tag && !qualityReviewKey))
-  )
-    return files;
-  if (files.every(({ qualityReviewKey }) => qualityReviewKey)) return files;
+  if (files.some(isTaggedByHand) || files.every(({ tag }) => tag)) return files;
   const proposals = recommendFiles(files);
   return files.map((file, index) => {
     const proposal = proposals[index];
-    if (!proposal || file.qualityReviewKey || file.tag || file.tagTouched) return file;
+    if (!proposal || file.tag || file.tagTouched) return file;
     return { ...proposal, qualityReviewKey: true };
   });
 };

@@ -173,6 +173,11 @@ test('proposed tags never replace a decision of the user', () => {
     ['party', true],
   ]);
   expect(applyReviewTags(tagged, 'key', recommend, true)).toBe(tagged);
+
+  const remembered = { ...file('/a.mp4', 5), rememberedTag: 'party', tagTouched: true };
+  const second = [remembered, file('/b.mp4', 5, null)];
+  const proposed = applyReviewTags(second, 'key', recommend, true);
+  expect(proposed).toEqual([remembered, expect.objectContaining({ tag: 'party' })]);
 });
 
 test('a scan covers the footage it has seen, however the session was stored', () => {

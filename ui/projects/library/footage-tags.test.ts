@@ -37,7 +37,7 @@ test.each<[string, Partial<FootageFile>[], Partial<FootageFile>]>([
       { tag: 'ceremony', submittedAt: 3 },
       { tag: 'x', taggedAt: 8 },
     ],
-    { tag: 'ceremony', taggedAt: 3, tagTouched: true },
+    { tag: 'ceremony', rememberedTag: 'ceremony', taggedAt: 3, tagTouched: true },
   ],
   [
     'the later of two tags wins, the first of two at one time',
@@ -46,14 +46,14 @@ test.each<[string, Partial<FootageFile>[], Partial<FootageFile>]>([
       { tag: 'couple', taggedAt: 4, moments: [5] },
       { tag: 'x', taggedAt: 4 },
     ],
-    { tag: 'couple', taggedAt: 4, moments: [5] },
+    { tag: 'couple', rememberedTag: 'couple', taggedAt: 4, moments: [5] },
   ],
+  ['what one film left out is open in another', [{ tag: null, submittedAt: 3 }], {}],
   [
-    'submitted without a tag is a decision too',
-    [{ tag: null, submittedAt: 3 }],
-    { tag: null, taggedAt: 3, tagTouched: true },
+    'a tag without a time gets the present one',
+    [{ tag: 'party' }],
+    { tag: 'party', rememberedTag: 'party', taggedAt: 77 },
   ],
-  ['a tag without a time gets the present one', [{ tag: 'party' }], { tag: 'party', taggedAt: 77 }],
 ])('remembered tags: %s', (_case, entries, expected) => {
   const remembered = latestTagsByPath(entries.map((entry) => ({ files: [file('a', entry)] })));
   expect(applyRememberedTags([file('a')], remembered, 77)).toEqual([file('a', expected)]);

@@ -70,9 +70,11 @@ export const applyRememberedTags = (
 ): FootageFile[] =>
   mapSame(files, (file) => {
     const known = remembered.get(file?.path);
-    if (!known || file.tag || file.tagTouched) return file;
+    // What one film left out may have its place in another.
+    if (!known?.tag || file.tag || file.tagTouched) return file;
     return withChanges(file, {
       tag: known.tag,
+      rememberedTag: known.tag,
       taggedAt: known.taggedAt || now,
       ...(known.submitted && { tagTouched: true }),
       ...(known.moments && { moments: known.moments }),

@@ -24,3 +24,15 @@ test('clips come with the section that they have in another film, unless the use
   expect(findFilms).toHaveBeenCalledTimes(1);
   stop();
 });
+
+test('tags that were taken off do not come back from the saved copy of the same film', async () => {
+  const saved = { projectId: 'proj_1', files: [clip('/a', { tag: 'party' })] };
+  const other = { projectId: 'proj_2', files: [clip('/b', { tag: 'ceremony' })] };
+  const film = createStore(
+    () => ({ projectId: 'proj_1', files: [clip('/a'), clip('/b')] }) as unknown as FlowState,
+  );
+  const stop = followRememberedTags(film, async () => [saved, other]);
+  await vi.waitFor(() => expect(film.getState().files[1]?.tag).toBe('ceremony'));
+  expect(film.getState().files[0]?.tag).toBeUndefined();
+  stop();
+});

@@ -26,9 +26,12 @@ export const followRememberedTags = (film: FilmStore, findFilms: FindFilms): (()
     asked = paths;
     const still = runs.begin();
     if (!paths) return;
-    const films = await findFilms(undecided(files)).catch(() => []);
-    if (!still() || films.length === 0) return;
-    const current = film.getState().files;
+    const found = await findFilms(undecided(files)).catch(() => []);
+    if (!still()) return;
+    const { files: current, projectId } = film.getState();
+    // The saved copy of this very film would bring back the tags that were just taken off here.
+    const films = found.filter((other) => other.submittedFiles || other.projectId !== projectId);
+    if (films.length === 0) return;
     const tagged = applyRememberedTags(current, latestTagsByPath(films));
     if (tagged !== current) film.setState({ files: tagged });
   };
