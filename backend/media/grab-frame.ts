@@ -1,7 +1,7 @@
 import { rename } from 'node:fs/promises';
 import { withWorkFile, workPath } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
-import { MediaToolError } from '../tools/media-tool-error.ts';
+import { MediaToolError, ranOutOfSpace } from '../tools/media-tool-error.ts';
 import { runFFmpeg } from '../tools/run-ffmpeg.ts';
 
 const FRAME_MS = 90_000;
@@ -17,7 +17,7 @@ export interface Frame {
 /**
  * Draws one frame of a film and tells whether there was one: then the picture is whole, else it
  * stays as it was. Where no frame comes FFmpeg may fail or not, by its version. Rejects when the
- * film takes too long to read, as on a drive that went away.
+ * film takes too long to read, as on a drive that went away, and on a full disk.
  */
 export const grabFrame = ({ film, entry, output }: Frame, picture: string): Promise<boolean> =>
   withWorkFile(workPath(picture), async (work) => {
@@ -25,7 +25,8 @@ export const grabFrame = ({ film, entry, output }: Frame, picture: string): Prom
     try {
       await runFFmpeg({ inputs, output: [...output, work], timeoutMs: FRAME_MS });
     } catch (error) {
-      if (error instanceof MediaToolError && !error.isLate) return false;
+      if (error instanceof MediaToolError && !error.isLate && !ranOutOfSpace(error.errors))
+        return false;
       throw error;
     }
     if (!(await sizeOf(work))) return false;

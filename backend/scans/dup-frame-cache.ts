@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { readFile, realpath, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { DupScanResult, DupScanUnit, ScanSource } from '../../common/bridge/scans.ts';
+import type { DupScanResult, DupScanUnit, StillsSource } from '../../common/bridge/scans.ts';
 import { createSingleFlight } from '../../common/single-flight.ts';
 import { publishFile } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
@@ -17,8 +17,13 @@ import { runJobs } from './run-jobs.ts';
 const VERSION = 'three_spread_640x400_v1';
 const INCOMPLETE = 'Incomplete footage previews';
 const SOURCES_AT_ONCE = 8;
+/** Seconds: the shortest source gives three stills as well. */
+const LEAST_WORK = 10;
 /** Leaves the processor time for playback and editing, however many requests come. */
 const inFrameSlot = createSlots(8);
+
+/** It is the source's own fault: the others can do without it. */
+export class UnreadableSource extends Error {}
 
 export interface SourceLength {
   /** Seconds. */
@@ -33,6 +38,9 @@ interface FrameTools {
   /** Writes the still at a second of the source. */
   extract: (path: string, time: number, output: string) => Promise<void>;
 }
+
+/** Hears how much of a source has its stills, from 0 to 1. */
+type OnStills = (share: number) => void;
 
 interface PreparedRange extends ScanRange {
   stills: string[];
@@ -59,12 +67,12 @@ const prepareSource = async (
   path: string,
   fingerprint: string,
   folder: string,
-  { probe, extract }: FrameTools,
+  { probe, extract, onStills }: FrameTools & { onStills: OnStills },
 ): Promise<PreparedRange[]> => {
   const manifest = join(folder, 'manifest.json');
   const known = await readManifest(manifest);
   const { duration, frameStep } = known ?? (await probe(path));
-  if (!isComplete({ duration, frameStep })) throw new Error(INCOMPLETE);
+  if (!isComplete({ duration, frameStep })) throw new UnreadableSource(INCOMPLETE);
 
   const lastFrame = Math.max(0, duration - frameStep);
   const ranges = scanRanges(duration).map((range, index) => ({
@@ -77,11 +85,14 @@ const prepareSource = async (
   );
   const sizes = await Promise.all(frames.map(({ still }) => sizeOf(still)));
   const missing = frames.filter((_, index) => !sizes[index]);
+  let open = missing.length;
   const extractMissing = missing.map(({ still, time }) => async () => {
     await publishFile(still, async (work) => {
       await extract(path, time, work);
       if (!(await sizeOf(work))) throw new Error(INCOMPLETE);
     });
+    open -= 1;
+    onStills(1 - open / frames.length);
   });
   await runJobs(inFrameSlot, extractMissing);
 
@@ -93,37 +104,73 @@ const prepareSource = async (
   return ranges;
 };
 
-const preparations = createSingleFlight<PreparedRange[]>();
+const preparations = createSingleFlight<PreparedRange[], [number]>();
 
-const rangesOf = async (source: string, tools: FrameTools): Promise<PreparedRange[]> => {
+const rangesOf = async (
+  source: string,
+  tools: FrameTools,
+  onStills: OnStills,
+): Promise<PreparedRange[]> => {
   const path = await realpath(source);
   const fingerprint = await fingerprintOf(path);
   const key = createHash('sha256').update(`${VERSION}:${path}:${fingerprint}`).digest('hex');
   const folder = join(tools.cacheDir, key);
-  return preparations.run(folder, () => prepareSource(path, fingerprint, folder, tools));
+  const prepare = (report: OnStills) =>
+    prepareSource(path, fingerprint, folder, { ...tools, onStills: report });
+  try {
+    return await preparations.run(folder, prepare, onStills);
+  } catch (error) {
+    // On a drive that went away every source is unreadable.
+    if (error instanceof UnreadableSource && (await fingerprintOf(path)) !== fingerprint)
+      throw new Error('Footage changed during scan');
+    throw error;
+  }
+};
+
+/** Adds up what is done of sources that are as much work as they are long. */
+const createShares = (files: StillsSource[], onProgress: OnStills) => {
+  const weights = files.map(({ duration = 0 }) => Math.max(LEAST_WORK, duration));
+  const all = weights.reduce((sum, weight) => sum + weight, 0);
+  const shares = files.map(() => 0);
+  let done = 0;
+  return (index: number, share: number): void => {
+    const risen = share - (shares[index] ?? 0);
+    if (risen <= 0) return;
+    shares[index] = share;
+    done += risen * (weights[index] ?? 0);
+    onProgress(Math.min(1, done / all));
+  };
 };
 
 interface StillsRequest extends FrameTools {
-  files: ScanSource[];
-  /** Hears how many sources are done. */
-  onSource?: (done: number) => void;
+  files: StillsSource[];
+  onProgress?: OnStills;
 }
 
 export const extractFrames = async ({
   files,
-  onSource,
+  onProgress = () => {},
   ...tools
 }: StillsRequest): Promise<DupScanResult> => {
   if (files.length === 0) return { ok: false, error: 'no files' };
-  let done = 0;
+  const tell = createShares(files, onProgress);
+  const failures = new Map<string, UnreadableSource>();
   const prepared = await runJobs(
     createSlots(SOURCES_AT_ONCE),
-    files.map(({ path }) => async () => {
-      const ranges = await rangesOf(path, tools);
-      onSource?.(++done);
-      return ranges;
+    files.map(({ path }, index) => async () => {
+      try {
+        return await rangesOf(path, tools, (share) => tell(index, share));
+      } catch (error) {
+        if (!(error instanceof UnreadableSource)) throw error;
+        failures.set(path, error);
+        return [];
+      } finally {
+        tell(index, 1);
+      }
     }),
   );
+  const [failure] = failures.values();
+  if (failure && files.every(({ path }) => failures.has(path))) throw failure;
   const plan: DupScanUnit[] = [];
   const thumbs: Record<number, string[]> = {};
   for (const [index, { name, path }] of files.entries()) {
@@ -133,5 +180,5 @@ export const extractFrames = async ({
       thumbs[id] = stills;
     }
   }
-  return { ok: true, layout: 'triplet_9_v1', plan, thumbs };
+  return { ok: true, layout: 'triplet_9_v1', plan, thumbs, unreadable: [...failures.keys()] };
 };

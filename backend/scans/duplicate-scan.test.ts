@@ -72,9 +72,7 @@ test('stills show their moments, and a second scan starts no program', async () 
   const caller = testCaller();
   const files = [long, short].map(source);
   await callerOf(app, duplicateScanChannels, caller)('dup-extract-frames', { files, scanId: 's' });
-  expect(caller.pushed).toEqual(
-    [1, 2].map((done) => ['dup-extract-progress', { scanId: 's', done }]),
-  );
+  expect(caller.pushed.at(-1)).toEqual(['dup-extract-progress', { scanId: 's', share: 1 }]);
 
   vi.stubEnv('PATH', '');
   const second = await scan(short, long);
@@ -105,6 +103,17 @@ test('footage that is not there or no picture says so', async () => {
   await expect(scan(join(folder, 'gone.mp4'))).rejects.toThrow('ENOENT');
 });
 
+test('the others are read where one source is empty and one cut off', async () => {
+  const whole = await brightening('whole.mp4', 1);
+  const cut = join(folder, 'cut.mp4');
+  writeFileSync(cut, readFileSync(whole).subarray(0, 600));
+  const empty = join(folder, 'empty.mp4');
+  writeFileSync(empty, '');
+  const { plan, unreadable } = await scan(empty, whole, cut);
+  expect(plan.map(({ id, path }) => [id, path])).toEqual([[1, whole]]);
+  expect(unreadable.toSorted()).toEqual([cut, empty]);
+});
+
 const made = (name: string, duration: number) => {
   const path = join(folder, name);
   writeFileSync(path, name);
@@ -115,8 +124,10 @@ const made = (name: string, duration: number) => {
   });
   const probe = vi.fn(async () => ({ duration, frameStep: 0.04 }));
   const cacheDir = join(folder, 'cache');
-  const scan = () => extractFrames({ files: [source(path)], cacheDir, probe, extract });
-  return { path, times, extract, probe, scan };
+  const shares: number[] = [];
+  const onProgress = (share: number) => shares.push(share);
+  const scan = () => extractFrames({ files: [source(path)], cacheDir, probe, extract, onProgress });
+  return { path, times, extract, probe, scan, shares };
 };
 
 test('no still is asked for behind the last frame, and requests share their sources', async () => {
@@ -125,6 +136,13 @@ test('no still is asked for behind the last frame, and requests share their sour
   expect(one).toEqual(other);
   expect(probe).toHaveBeenCalledOnce();
   expect(times.sort((a, b) => a - b).slice(6)).toEqual([20.008, 20.01, 20.01]);
+});
+
+test('every still of a long source counts', async () => {
+  const { scan, shares } = made('long', 600);
+  await scan();
+  expect(shares).toHaveLength(180);
+  expect(shares[89]).toBeCloseTo(0.5);
 });
 
 test('an interrupted scan goes on where it stopped', async () => {

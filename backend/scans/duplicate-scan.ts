@@ -5,9 +5,9 @@ import type { Feature } from '../channels.ts';
 import { publishFile } from '../files/publish.ts';
 import { grabFrame } from '../media/grab-frame.ts';
 import { playbackRate } from '../tools/frame-rate.ts';
-import { MediaToolError } from '../tools/media-tool-error.ts';
+import { MediaToolError, ranOutOfSpace } from '../tools/media-tool-error.ts';
 import { PICTURE, probeMedia } from '../tools/probe-media.ts';
-import { extractFrames, type SourceLength } from './dup-frame-cache.ts';
+import { extractFrames, type SourceLength, UnreadableSource } from './dup-frame-cache.ts';
 
 const DEFAULT_FRAME_STEP = 0.04;
 /** Seconds. */
@@ -17,7 +17,7 @@ const FIT = 'scale=640:400:force_original_aspect_ratio=decrease,pad=640:400:(ow-
 /** Many threads for one frame cost more than twice the work, and several films are read at once. */
 const ONE_THREAD = ['-threads', '1'];
 
-const unreadable = () => new Error('Unable to read footage');
+const unreadable = () => new UnreadableSource('Unable to read footage');
 
 /** Says in the user's words why footage could not be read. */
 const readable = async <T>(reading: Promise<T>): Promise<T> => {
@@ -25,7 +25,8 @@ const readable = async <T>(reading: Promise<T>): Promise<T> => {
     return await reading;
   } catch (error) {
     if (!(error instanceof MediaToolError)) throw error;
-    throw error.isLate ? new Error('Footage preview timed out') : unreadable();
+    if (error.isLate) throw new Error('Footage preview timed out');
+    throw ranOutOfSpace(error.errors) ? new Error('The disk is full.') : unreadable();
   }
 };
 
@@ -74,7 +75,7 @@ export const duplicateScanChannels: Feature = ({ folders }) => {
           cacheDir: join(folders.userData, 'dup-frame-cache-v1'),
           probe,
           extract,
-          onSource: (done) => scanId && push(page, 'dup-extract-progress', { scanId, done }),
+          onProgress: (share) => scanId && push(page, 'dup-extract-progress', { scanId, share }),
         });
       } catch (error) {
         return { ok: false, error: (error as Error).message || 'Incomplete footage previews' };

@@ -15,6 +15,11 @@ export interface ScanSource {
   path: string;
 }
 
+export interface StillsSource extends ScanSource {
+  /** Seconds, where they are known: a long source is more of the work. */
+  duration?: number;
+}
+
 /** What the duplicate scan looks at as one: a short source, or ten seconds of a long one. */
 export interface DupScanUnit extends ScanSource {
   /** From 1 over the whole request. */
@@ -35,14 +40,16 @@ export type DupScanResult =
       plan: DupScanUnit[];
       /** Each unit's stills in the order of time. */
       thumbs: Record<number, string[]>;
+      /** Paths of sources that show no picture; the plan does without them. */
+      unreadable: string[];
     }
   | Failure;
 
 export interface StillsProgress {
   /** The request's own. */
   scanId: string;
-  /** Sources whose stills are there. */
-  done: number;
+  /** How much of the footage has its stills, from 0 to 1. */
+  share: number;
 }
 
 export interface SoundSource extends ScanSource {
@@ -82,13 +89,13 @@ export type SoundReelSet =
 
 export const scanChannels = {
   'dup-extract-frames': request<
-    (files: ScanSource[], onProgress?: (done: number) => void) => DupScanResult
+    (files: StillsSource[], onProgress?: (share: number) => void) => DupScanResult
   >().reporting('dup-extract-progress', (newId, files, onProgress) => {
     const scanId = newId('scan_');
     return {
-      send: { files, scanId } as { files: ScanSource[]; scanId?: string },
+      send: { files, scanId } as { files: StillsSource[]; scanId?: string },
       hear: (event: StillsProgress) => {
-        if (event.scanId === scanId) onProgress?.(event.done);
+        if (event.scanId === scanId) onProgress?.(event.share);
       },
     };
   }),

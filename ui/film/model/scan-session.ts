@@ -11,13 +11,14 @@ export const scanTimeLeft = ({ startedAt = 0 }: DupScanSession, now: number): nu
 
 const RETRIES_AFTER_MS = [3000, 10_000];
 
-/** When a failed scan is tried again by itself; null when it is not. */
-export const dupScanRetryDelay = ({
-  status,
-  reason,
-  autoRetries = 0,
-}: DupScanSession): number | null =>
-  status === 'failed' && reason !== 'disabled' ? (RETRIES_AFTER_MS[autoRetries] ?? null) : null;
+/** When the failed scan of this footage is tried again by itself; null when it is not. */
+export const dupScanRetryDelay = (session: DupScanSession, signature: string): number | null => {
+  const { status, reason, autoRetries = 0 } = session;
+  if (status !== 'failed' || reason === 'disabled' || !signatureCovers(session, signature))
+    return null;
+  // Without a file that was removed it may succeed.
+  return session.signature === signature ? (RETRIES_AFTER_MS[autoRetries] ?? null) : 0;
+};
 
 export const addScanId = (session: DupScanSession, id: string): DupScanSession => {
   const normalized = normalizeDupScan(session);
@@ -72,9 +73,10 @@ export const claimDupScan = (
   { signature, now, retry = false, automatic = false }: Claim,
 ): { claimed: boolean; session: DupScanSession } => {
   const covers = signatureCovers(session, signature);
-  if (automatic && !(covers && dupScanRetryDelay(session) !== null))
+  if (automatic && dupScanRetryDelay(session, signature) === null)
     return { claimed: false, session };
-  const autoRetries = automatic ? (session.autoRetries ?? 0) + 1 : 0;
+  const isSameFootage = session.signature === signature;
+  const autoRetries = automatic && isSameFootage ? (session.autoRetries ?? 0) + 1 : 0;
   const isFailedHere = retry && session.status === 'failed' && covers;
   if (
     isFailedHere &&
@@ -83,7 +85,7 @@ export const claimDupScan = (
     session.plan?.length
   ) {
     // The service may have answered meanwhile.
-    const resumed = { ...session, startedAt: now, autoRetries, reason: null };
+    const resumed = { ...session, signature, startedAt: now, autoRetries, reason: null };
     return { claimed: false, session: { ...resumed, status: 'waiting' } };
   }
   const isEmptyDone =

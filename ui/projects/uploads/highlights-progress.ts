@@ -2,6 +2,8 @@ import type { UploadProgress } from './upload-progress.ts';
 
 /** How much of a film's footage is uploaded, how fast, and for how long still. */
 export interface HighlightsProgress {
+  /** How much of a file, from 0 to 1, is ready to be sent. */
+  prepared(id: string, share: number): void;
   /** A file is on its way; its real size takes the place of what was expected. */
   started(id: string, size: number): void;
   sent(id: string, progress: { sent: number; total: number }): void;
@@ -17,6 +19,8 @@ const LEAST_BYTES = 1_048_576;
 const UNKNOWN_BYTES = 10_485_760;
 const SAMPLE_MS = 250;
 const NEW_SAMPLE_WEIGHT = 0.18;
+/** Of all that is done with a file, its preparation: a long clip takes minutes before it is sent. */
+const PREPARING = 0.5;
 
 export const expectedProxyBytes = (duration = 0): number =>
   duration > 0 ? Math.max(LEAST_BYTES, Math.round(duration * BYTES_PER_SECOND)) : UNKNOWN_BYTES;
@@ -27,6 +31,7 @@ export const createHighlightsProgress = (
   now: () => number = () => performance.now(),
 ): HighlightsProgress => {
   const totals = new Map(expected);
+  const ready = new Map<string, number>();
   const sent = new Map<string, number>();
   const completed = new Set<string>();
   let mostSent = 0;
@@ -37,6 +42,12 @@ export const createHighlightsProgress = (
   const sum = (amounts: Map<string, number>): number =>
     [...amounts.values()].reduce((total, amount) => total + amount, 0);
   const shownBytes = (): number => Math.min(mostSent, Math.floor(sum(totals) * 0.99));
+
+  const prepare = (id: string, share: number) => {
+    ready.set(id, Math.min(1, Math.max(share, ready.get(id) ?? 0)));
+  };
+  const preparedBytes = (): number =>
+    [...ready].reduce((all, [id, share]) => all + share * (totals.get(id) ?? 0), 0);
 
   const count = (id: string, bytes: number) => {
     sent.set(id, Math.min(bytes, totals.get(id) ?? bytes));
@@ -50,8 +61,10 @@ export const createHighlightsProgress = (
   };
 
   return {
+    prepared: prepare,
     started: (id, size) => {
       totals.set(id, Math.max(1, size));
+      prepare(id, 1);
     },
     sent: (id, progress) => {
       if (progress.total > 0) totals.set(id, progress.total);
@@ -66,7 +79,8 @@ export const createHighlightsProgress = (
     record: () => {
       const totalBytes = sum(totals);
       const uploadedBytes = shownBytes();
-      pct = Math.max(pct, Math.min(99, (mostSent / totalBytes) * 100));
+      const done = PREPARING * preparedBytes() + (1 - PREPARING) * mostSent;
+      pct = Math.max(pct, Math.min(99, (done / totalBytes) * 100));
       return {
         phase: 'upload',
         fileIndex: completed.size,

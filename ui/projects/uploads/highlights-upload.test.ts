@@ -95,6 +95,19 @@ test('a film goes up whole: its maps, its clips and its song', async () => {
   expect(Math.max(...uploads)).toBe(99);
 });
 
+test('what is done of a long clip counts before any of it is sent', () => {
+  const expected = new Map([
+    ['short', expectedProxyBytes(10)],
+    ['long', expectedProxyBytes(600)],
+  ]);
+  const progress = createHighlightsProgress(expected, 2);
+  const shown = [0.25, 0.5, 1].map((share) => {
+    progress.prepared('long', share);
+    return Math.round(progress.record().pct);
+  });
+  expect(shown).toEqual([12, 25, 49]);
+});
+
 test('three unreadable clips of sixty are left out, of fifty-nine they are not', async () => {
   open(3);
   expect((await run(filmOf(clipsOf(60), song))).id).toBe('job_1');

@@ -84,9 +84,10 @@ const tryEach = async <Item>(
 const prepareSource = async (
   { bridge, signal }: Run,
   source: NamedSource,
+  onProgress: (share: number) => void,
 ): Promise<{ path: string; size: number }> => {
   const name = source.name || 'footage';
-  const proxy = await bridge.makeProxy(source.path);
+  const proxy = await bridge.makeProxy(source.path, ({ pct }) => onProgress(pct / 100));
   throwIfAborted(signal);
   if (!proxy.ok || !proxy.proxyPath) {
     const { error, code } = proxy as { error?: string; code?: string };
@@ -103,7 +104,7 @@ const prepareSources = async (
   run: Run,
   add: (item: UploadItem) => void,
 ): Promise<Failed<number>[]> => {
-  const { sources, sourceNames, signal, telemetry, report } = run;
+  const { sources, sourceNames, signal, telemetry, progress, report } = run;
   let done = 0;
   const prepare = async (index: number) => {
     const source = sources[index] as NamedSource;
@@ -114,7 +115,10 @@ const prepareSources = async (
       current_item: source.cloudName || id,
     });
     try {
-      const proxy = await prepareSource(run, source);
+      const proxy = await prepareSource(run, source, (share) => {
+        progress.prepared(id, share);
+        report(progress.record());
+      });
       add({ id, ...proxy, type: 'video/mp4', filename: sourceNames[index] ?? source.cloudName });
     } catch (error) {
       if (isAbort(error)) throw error;

@@ -21,6 +21,8 @@ export interface Footage {
    * them by their paths follows.
    */
   changeFiles(files: FootageFile[], moved?: Map<string, string>): void;
+  /** Takes out files that nobody can read; the film names them. */
+  leaveOut(paths: string[]): void;
   /** Whether the files are there now; asked before work on them begins. */
   confirm(options?: { automatic?: boolean }): Promise<boolean>;
   /** Follows the drives, the capture dates and the tags that other films remember. */
@@ -30,6 +32,16 @@ export interface Footage {
 /** A section that the scan proposed: clips that come later may still get theirs. */
 const isProposal = ({ qualityReviewKey, tagTouched }: FootageFile): boolean =>
   Boolean(qualityReviewKey) && !tagTouched;
+
+const pathOf = ({ path }: FootageFile): string => path;
+
+/** The same list where none of the files is in it. */
+const withoutPaths = (files: FootageFile[], paths: string[]): FootageFile[] => {
+  const taken = new Set(paths);
+  return files.some(({ path }) => taken.has(path))
+    ? files.filter(({ path }) => !taken.has(path))
+    : files;
+};
 
 /** `onMoved` is for what the film may still be taken back to. */
 export const createFootage = (
@@ -53,9 +65,18 @@ export const createFootage = (
         files: files.map((file, index) =>
           isProposal(file) ? file : (stamped[index] as FootageFile),
         ),
+        // What was left out and is added again is looked at anew.
+        fpsSkippedFiles: withoutPaths(known.fpsSkippedFiles, files.map(pathOf)),
       });
       if (follow) onMoved(follow);
       state.setState({ confirmed: true });
+    },
+    leaveOut: (paths) => {
+      const { files, fpsSkippedFiles } = film.getState();
+      const rest = withoutPaths(files, paths);
+      if (rest === files) return;
+      const skipped = files.filter((file) => !rest.includes(file));
+      film.setState({ files: rest, fpsSkippedFiles: [...fpsSkippedFiles, ...skipped] });
     },
     confirm,
     follow: () => {

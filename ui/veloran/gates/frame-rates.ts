@@ -107,12 +107,12 @@ export const createFrameRateGate = ({ film, footage, music }: Parts): FrameRateG
     if (review || cloudJobId) return;
     const { fpsByPath } = state.getState();
     const skipped = tolerableUnknownRateFiles(files, fpsByPath, fpsSkippedFiles.length);
-    if (skipped.length === 0) return;
-    film.setState({
-      files: files.filter((file) => !skipped.includes(file)),
-      fpsSkippedFiles: [...fpsSkippedFiles, ...skipped],
-    });
+    footage.leaveOut(skipped.map(({ path }) => path));
   };
+
+  /** The file that Generate stopped at is gone. */
+  const forgetUnreadable = (): void =>
+    state.setState((known) => (known.gate === 'probe-error' ? { gate: 'idle' } : known));
 
   const probe = async (): Promise<void> => {
     const still = runs.begin();
@@ -121,6 +121,7 @@ export const createFrameRateGate = ({ film, footage, music }: Parts): FrameRateG
     const unknown = paths.filter((path) => !((fpsByPath[path] ?? 0) > 0));
     if (unknown.length === 0) {
       state.setState({ probe: paths.length === 0 ? 'idle' : 'ready' });
+      forgetUnreadable();
       return;
     }
     const read = desktopBridge()?.probeFramerates;
@@ -140,6 +141,7 @@ export const createFrameRateGate = ({ film, footage, music }: Parts): FrameRateG
     const { unknownCount } = frameRateSummary(film.getState().files, state.getState());
     const outcome = unknownCount > 0 ? 'error' : 'ready';
     state.setState({ probe: outcome });
+    if (outcome === 'ready') forgetUnreadable();
     tell(`probe_${outcome}`);
   };
 

@@ -156,6 +156,16 @@ test('more unreadable clips hold up the film until they can be read', async () =
   expect([gate(), isOrdered()]).toEqual(['idle', true]);
 });
 
+test('nothing is said of an unreadable clip once it is removed', async () => {
+  const { flow, step, gate } = openStep({}, { unreadable: ['/0.mp4'] });
+  const stop = flow.frameRates.follow();
+  await step.generate();
+  expect(gate()).toBe('probe-error');
+  flow.footage.changeFiles(clips(2).slice(1));
+  await vi.waitFor(() => expect(gate()).toBe('idle'));
+  stop();
+});
+
 test('clips that come while the song is heard are waited for', async () => {
   const { flow, step, gate } = openStep({});
   const { songAnalyses } = flow.film.getState();

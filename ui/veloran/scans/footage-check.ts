@@ -18,10 +18,14 @@ type ScannedFilm = Pick<FlowState, 'files' | 'dupScan' | 'audioScan'>;
 
 const pictureCheck = ({ dupScan, files }: ScannedFilm, mayGoOn: boolean): FootageCheck => {
   if (isDupScanComplete(dupScan, files, true)) return 'done';
-  if (signatureCovers(dupScan, footageSignature(files))) {
+  const signature = footageSignature(files);
+  if (signatureCovers(dupScan, signature)) {
     // The service has all it needs, wherever the footage is now.
     if (dupScan.status === 'waiting') return 'running';
-    if (mayGoOn && (dupScan.status === 'preparing' || dupScanRetryDelay(dupScan) !== null))
+    if (
+      mayGoOn &&
+      (dupScan.status === 'preparing' || dupScanRetryDelay(dupScan, signature) !== null)
+    )
       return 'running';
   }
   return dupScan.status === 'failed' || dupScan.status === 'disabled' ? 'failed' : 'idle';

@@ -10,7 +10,7 @@ import { scanOf } from '../../../tests/support/film.ts';
 import { isDupScanComplete } from '../../film/model/scan-records.ts';
 import { restoreFilm } from '../../film/record.ts';
 import { useSession } from '../../service/session.ts';
-import type { Footage, FootageState } from '../footage/footage.ts';
+import { createFootage, type Footage, type FootageState } from '../footage/footage.ts';
 import { createFootageScan } from './footage-scan.ts';
 
 // Drawn and looked at on the real application.
@@ -39,7 +39,7 @@ beforeEach(() => {
         return { ...file, ...unit, timestamps: [1, 2, 3] };
       });
       const thumbs = Object.fromEntries(plan.map(({ id }) => [id, ['a', 'b', 'c']]));
-      return { ok: true, layout: 'triplet_9_v1', plan, thumbs };
+      return { ok: true, layout: 'triplet_9_v1', plan, thumbs, unreadable: [] };
     },
     dupWriteSheet: async (_picture, index) => {
       sheets.push(index);
@@ -87,10 +87,11 @@ interface Opened {
 
 const openFilm = ({ files, dupScan, state, reusable = null }: Opened) => {
   const film = createStore<FlowState>(() => restoreFilm({ projectId: 'proj_1', files, dupScan }));
-  const footage = {
+  const footage: Footage = {
+    ...createFootage(film, async () => []),
     state: createStore<FootageState>(() => ({ reach: 'online', confirmed: true, ...state })),
     confirm: async () => footage.state.getState().reach === 'online',
-  } as Footage;
+  };
   const scan = createFootageScan({ film, footage, findReusable: async () => reusable });
   const close = scan.follow();
   const session = () => film.getState().dupScan;
@@ -121,7 +122,7 @@ test('thirty clips go up in five batches and come back with their moments', asyn
 test('a scan tells how far it is, from the first clip to the last answer', async () => {
   const extract = page.bridge.dupExtractFrames;
   page.bridge.dupExtractFrames = async (files, onProgress) => {
-    for (const [index] of files.entries()) onProgress?.(index + 1);
+    for (const [index] of files.entries()) onProgress?.((index + 1) / files.length);
     return extract(files);
   };
   const answer = results;
@@ -137,6 +138,38 @@ test('a scan tells how far it is, from the first clip to the last answer', async
   const waiting = shown.at(-1);
   expect(waiting).toBeGreaterThan(0.8);
   expect(waiting).toBeLessThan(1);
+});
+
+test('an unreadable clip is left out by name, and the others are checked', async () => {
+  const extract = page.bridge.dupExtractFrames;
+  page.bridge.dupExtractFrames = async (files) => {
+    const found = await extract(files.filter(({ path }) => path !== '/card/1.mp4'));
+    return { ...found, unreadable: ['/card/1.mp4'] } as typeof found;
+  };
+  const { film, footage, scan, session } = openFilm({ files: clips(3) });
+  await scan.ensureDupScan();
+  await pass(100);
+  expect(isDupScanComplete(session(), film.getState().files, true)).toBe(true);
+  const names = () => film.getState().fpsSkippedFiles.map(({ name }) => name);
+  expect([film.getState().files.length, names()]).toEqual([2, ['1.mp4']]);
+  // Its folder is added once more.
+  footage.changeFiles(clips(3));
+  await scan.ensureDupScan();
+  await pass(100);
+  expect([film.getState().files.length, names()]).toEqual([2, ['1.mp4']]);
+});
+
+test('a check that failed begins by itself once a clip is removed', async () => {
+  const answer = results;
+  results = () => ({ status: 'failed' });
+  const { film, scan, session } = openFilm({ files: clips(3) });
+  await scan.ensureDupScan();
+  await pass(60_000);
+  expect(session()).toMatchObject({ status: 'failed', autoRetries: 2 });
+  results = answer;
+  film.setState({ files: clips(2) });
+  await pass(100);
+  expect(session().status).toBe('done');
 });
 
 test('a clip whose sound outlasts its picture is scanned whole', async () => {

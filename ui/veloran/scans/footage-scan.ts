@@ -5,11 +5,7 @@ import type { DupScanSession } from '../../../common/films/footage-scan.ts';
 import type { Review } from '../../../common/films/review.ts';
 import { groupsFromScanShots } from '../../film/model/duplicate-groups.ts';
 import { buildQualityReview, upToFileEnds } from '../../film/model/quality-review.ts';
-import {
-  footageSignature,
-  isDupScanComplete,
-  signatureCovers,
-} from '../../film/model/scan-records.ts';
+import { footageSignature, isDupScanComplete } from '../../film/model/scan-records.ts';
 import {
   addScanId,
   claimDupScan,
@@ -94,6 +90,11 @@ export const createFootageScan = (parts: Parts): FootageScan => {
     });
     if (!isCurrent()) return;
     if ('scanIds' in started && started.scanIds.length > 0) {
+      const { submittedFiles } = film.getState();
+      // A film that is made of them is not to lose them.
+      if (submittedFiles?.some(({ path }) => started.unreadable.includes(path)))
+        return void fail({ reason: 'start_failed', detail: 'Unable to read footage' });
+      footage.leaveOut(started.unreadable);
       keep({
         ...film.getState().dupScan,
         status: 'waiting',
@@ -199,8 +200,8 @@ export const createFootageScan = (parts: Parts): FootageScan => {
 
   const dueAt = (): number | null => {
     const { dupScan, files } = film.getState();
-    const delay = dupScanRetryDelay(dupScan);
-    if (delay === null || !signatureCovers(dupScan, footageSignature(files))) return null;
+    const delay = dupScanRetryDelay(dupScan, footageSignature(files));
+    if (delay === null || files.length === 0) return null;
     return (dupScan.completedAt ?? 0) + delay;
   };
 

@@ -21,7 +21,8 @@ const LAYOUT = 'triplet_9_v1';
 const QUALITY_VERSION = 1;
 
 export type ScanStarted =
-  | { scanIds: string[]; plan: DupScanUnit[] }
+  /** `unreadable`: paths of files that the scan does without. */
+  | { scanIds: string[]; plan: DupScanUnit[]; unreadable: string[] }
   | { disabled: true }
   | { failed: true; error?: string };
 
@@ -123,17 +124,17 @@ const extractAndScanFootage = async (
   run: ScanRun,
 ): Promise<ScanStarted> => {
   const frames = await desktopBridge()?.dupExtractFrames(
-    files.map(({ name, path }) => ({ name, path })),
-    (read) => onProgress(read / files.length / 2),
+    files.map(({ name, path, duration }) => ({ name, path, duration })),
+    (share) => onProgress(share / 2),
   );
   if (!frames?.ok) return { failed: true, error: frames?.error || 'Unable to read footage' };
-  const { plan, thumbs, layout } = frames;
+  const { plan, thumbs, layout, unreadable } = frames;
   if (layout !== LAYOUT || plan.length === 0)
     return { failed: true, error: 'Unable to read footage' };
   // Cameras repeat their file names.
-  const planned = new Set(plan.map(({ path }) => path));
+  const known = new Set([...unreadable, ...plan.map(({ path }) => path)]);
   const hasStills = ({ id }: DupScanUnit) => thumbs[id]?.filter(Boolean).length === 3;
-  if (!files.every(({ path }) => planned.has(path)) || !plan.every(hasStills))
+  if (!files.every(({ path }) => known.has(path)) || !plan.every(hasStills))
     return { failed: true, error: 'Incomplete footage previews' };
 
   const candidates = new Map(scanCandidates(plan).map((candidate) => [candidate.id, candidate]));
@@ -149,7 +150,7 @@ const extractAndScanFootage = async (
     }),
   );
   const scanIds = started.filter((id) => id !== null);
-  return scanIds.length < started.length ? { disabled: true } : { scanIds, plan };
+  return scanIds.length < started.length ? { disabled: true } : { scanIds, plan, unreadable };
 };
 
 export interface ScanOrder {

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { FlowState } from '../../../../common/films/flow.ts';
+import type { FootageFile } from '../../../../common/films/footage.ts';
 import type { ProjectRecord } from '../../../../common/projects/highlights-project.ts';
 import { openCloudPage } from '../../../../tests/support/cloud-page.ts';
 import { restoreFilm } from '../../../film/record.ts';
@@ -113,10 +114,23 @@ test('files that are still read when the step is left come in; only "Continue" i
   expect(next).not.toHaveBeenCalled();
 });
 
-test('footage of a saved project is recognized', async () => {
-  const { step, told } = openStep([
+test('a file that was left out as unreadable stays out until it can be read', async () => {
+  const { film, step, paths } = openStep();
+  const [broken, mended] = ['/broken.mp4', '/5s.mp4'].map((path) => ({ path, name: path }));
+  film.setState({ fpsSkippedFiles: [broken, mended] as FootageFile[] });
+  await step.add(['/broken.mp4', '/5s.mp4', '/3s.mp4']);
+  expect(paths()).toEqual(['/5s.mp4', '/3s.mp4']);
+  expect(film.getState().fpsSkippedFiles).toEqual([broken]);
+});
+
+test('footage of another saved project is recognized, that of its own is not', async () => {
+  const { film, step, told } = openStep([
     { id: 'proj_1', flow: { files: [{ path: '/1s.mp4', name: '' }] } },
   ]);
+  film.setState({ projectId: 'proj_1' });
+  await step.add(['/2s.mp4']);
+  expect(told()).toEqual(['idle', undefined]);
+  film.setState({ projectId: 'proj_2' });
   await step.add(['/1s.mp4']);
   expect(told()).toEqual(['idle', 'recognized']);
   expect(step.state.getState().imported).toMatchObject({ paths: ['/1s.mp4'], projects: [{}] });

@@ -146,7 +146,8 @@ export const createFootageStep = (parts: Parts): FootageStep => {
   const recognize = async (paths: string[]): Promise<boolean> => {
     const sharing = await projects.findSharing(paths).catch(() => []);
     state.setState({ imported: { paths, projects: sharing } });
-    return sharing.length > 0;
+    const { projectId } = film.getState();
+    return sharing.some(({ id }) => id !== projectId);
   };
 
   const add = async (paths: string[]) => {
@@ -164,7 +165,8 @@ export const createFootageStep = (parts: Parts): FootageStep => {
       const list = await check(still, fresh);
       if (!list) return;
       state.setState({ isListOpen: false });
-      change(list);
+      const leftOut = new Set(film.getState().fpsSkippedFiles.map(({ path }) => path));
+      change(list.filter(({ path, duration }) => duration || !leftOut.has(path)));
     } else {
       state.setState({ status: 'idle' });
       if (videos.length > 0) flash('duplicate');
