@@ -32,6 +32,6 @@ export const openRound = async (
     sources: sources.map((source) => ({ ...source, slows: false })),
     fast: new Set(sources.filter(({ slows }) => slows).map(({ file }) => file)),
     files: footage.map(({ file }) => file),
-    ...{ unwanted: new Set(), kept: new Set(), upright: new Map() },
+    ...{ unwanted: new Set(), sentAway: [], kept: new Set(), upright: new Map() },
   };
 };

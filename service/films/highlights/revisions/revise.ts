@@ -59,6 +59,10 @@ export const revise = async (
     if (wish.kind === 'keep') for (const place of wish.places) round.kept.add(place);
     if (wish.kind === 'without') for (const file of wish.files) round.unwanted.add(file);
   }
+  for (const wish of wishes)
+    if (wish.kind === 'another')
+      for (const place of wish.places)
+        if (!round.kept.has(place)) round.sentAway.push(round.before[place] as Cut);
   const granted = wishes.map((wish): [Wish, Grant] => [wish, grant(round, wish)]);
   const changes = changesOf(round);
   const results = granted.flatMap(([wish, outcome]) =>

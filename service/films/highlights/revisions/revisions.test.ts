@@ -21,6 +21,9 @@ const SCENES: Record<string, string> = {
   'P4.mp4': 'testsrc=s=320x180:r=25,hflip,negate',
 };
 const NAMES = Object.keys(SCENES);
+const SOURCE_TAGS = Object.fromEntries(
+  NAMES.map((name) => [name, name.startsWith('O') ? 'outdoor' : 'party']),
+);
 const ROUND = ['O1.mp4', 'O2.mp4', 'O3.mp4', 'P1.mp4', 'P2.mp4', 'P3.mp4'];
 
 let house: TestHouse;
@@ -33,9 +36,6 @@ beforeAll(async () => {
   house = await openTestHouse();
   folder = await mkdtemp(join(tmpdir(), 'tovix-revisions-'));
   ada = await house.signIn('ada@example.com');
-  const sourceTags = Object.fromEntries(
-    NAMES.map((name) => [name, name.startsWith('O') ? 'outdoor' : 'party']),
-  );
   const veloranSections = [
     { id: 'outdoor', label: 'By the lake' },
     { id: 'party', label: 'Party' },
@@ -46,7 +46,7 @@ beforeAll(async () => {
       return makeMedia(folder, name, ...args, '-preset', 'ultrafast');
     }),
   );
-  jobId = await finishJob(NAMES, { sourceTags, veloranSections });
+  jobId = await finishJob(NAMES, { sourceTags: SOURCE_TAGS, veloranSections });
 });
 afterAll(async () => {
   await house.end();
@@ -128,6 +128,20 @@ test.each<[string, (string | undefined)[], string[]]>([
   }
   for (const { reason, status } of revised.results)
     expect(reason !== '', reason).toBe(status === 'not_applied');
+});
+
+test('what one revision sent away comes back in none that follows', async () => {
+  const own = await finishJob(NAMES, { sourceTags: SOURCE_TAGS });
+  const ask = async (notes: string, cuts: object[]) =>
+    resultOf((await call('POST', '/veloran/revisions', { jobId: own, baseline: cuts, notes })).id);
+  const party = baseline.slice(3);
+  const notes = 'Remove the bars at 0:01 and use another party shot';
+  const first = await ask(notes, party);
+  expect(first.changes).toMatchObject([{ slot: 0, file: 'P4.mp4' }]);
+  const revised = party.map((cut, slot) => (slot === 0 ? { ...cut, file: 'P4.mp4' } : cut));
+  const second = await ask('Another shot for shot 2', revised);
+  expect(second.changes).toEqual([]);
+  expect(second.results).toMatchObject([{ status: 'not_applied' }]);
 });
 
 test('a shot that goes on through a cut is shortened, one that speaks is left alone', async () => {

@@ -22,6 +22,8 @@ type RevisionRecord = {
   notes: string;
   pictures: number;
   result?: Revision;
+  /** What it sent away, for good: no later revision of the film brings it back. */
+  away?: { shots: Cut[]; files: string[] };
   message?: string;
 };
 
@@ -42,6 +44,12 @@ export const openRevisions = async ({ dataFolder, files, jobs, holds }: House): 
       const { jobId, baseline, notes, pictures } = revision;
       const job = jobs.records.get(jobId) ?? refuse(404, 'This film does not exist any more.');
       const round = await openRound(job, baseline, files, signal);
+      const earlier = revisions
+        .all()
+        .flatMap((other) => (other.jobId === jobId && other.away) || []);
+      round.sentAway.push(...earlier.flatMap(({ shots }) => shots));
+      for (const file of earlier.flatMap((away) => away.files)) round.unwanted.add(file);
+      const known = round.sentAway.length;
       const paths = Array.from({ length: pictures }, (_, at) => files.path(pictureKey(id, at)));
       const pictured = await findPictured(paths, round, signal);
       const meaning = { round, pictured, hasPictures: pictures > 0 };
@@ -52,7 +60,8 @@ export const openRevisions = async ({ dataFolder, files, jobs, holds }: House): 
         return findUpright({ path, from: cut.start, to: cut.start + footageOf(cut) }, signal);
       });
       signal.throwIfAborted();
-      await revisions.update(id, { status: 'done', result });
+      const away = { shots: round.sentAway.slice(known), files: [...round.unwanted] };
+      await revisions.update(id, { status: 'done', result, away });
       await files.remove(`revisions/${id}`);
     },
     fail: (id, error) => {

@@ -1,4 +1,4 @@
-import { chooseMoment, type Moment, type Source } from '../../../footage/moments.ts';
+import { chooseMoment, isShort, type Moment, type Source } from '../../../footage/moments.ts';
 import { rate } from '../../../footage/watching.ts';
 import { rounded } from '../../../work/numbers.ts';
 
@@ -33,6 +33,8 @@ export type Round = {
   files: string[];
   /** Not to be seen any more. */
   unwanted: Set<string>;
+  /** Shots that were to go, now or in an earlier revision of the film. */
+  sentAway: Cut[];
   /** Shots that stay as they are. */
   kept: Set<number>;
   /** Clockwise degrees that make people stand, for shots that were looked at for it. */
@@ -63,14 +65,19 @@ const momentOf = (round: Round, cut: Cut): Moment[] => {
 /** The best moment for a place that neither the old nor the new round shows. */
 const findOther = (round: Round, cut: Cut, section: string): Moment | undefined => {
   const isSlow = cut.speed < 1 && round.fast.has(cut.file);
+  // A short clip is one moment: any other part of it would bring the same shot back.
+  const wasSentAway = (source: Source) =>
+    isShort(source) && round.sentAway.some(({ file }) => file === source.file);
   const fitting = round.sources.filter(
     (source) =>
       source.section === section &&
       !round.unwanted.has(source.file) &&
+      !wasSentAway(source) &&
       // At half speed a source of few frames stutters.
       (!isSlow || round.fast.has(source.file)),
   );
-  const shown = [...round.before, ...round.cuts].flatMap((seen) => momentOf(round, seen));
+  const known = [...round.before, ...round.cuts, ...round.sentAway];
+  const shown = known.flatMap((seen) => momentOf(round, seen));
   const choice = chooseMoment(fitting, footageOf(cut), shown);
   return choice?.uses === 0 ? choice.moment : undefined;
 };

@@ -55,6 +55,11 @@ export const askedIn = (text: string, namesSection: boolean): Asked | undefined 
   return ANOTHER.test(text) ? 'another' : undefined;
 };
 
+const ONE_SHOT = /\b(?:another|an?|one)\s+(?:[\p{L}-]+\s+){0,3}(?:shot|clip|take|scene|one)\b/iu;
+
+/** "Another party shot" is one, whichever. */
+export const isAboutOne = (text: string): boolean => ONE_SHOT.test(text);
+
 /** "Swap shot 2 with shot 5" keeps both; "swap shot 2" does not. */
 export const isAboutOrder = (text: string): boolean => ORDER.test(text);
 export const isAgainst = (text: string): boolean => AGAINST_IT.test(text);

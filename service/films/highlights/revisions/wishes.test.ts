@@ -13,6 +13,7 @@ const round: Round = {
   ...{ before, cuts: [...before], sources: [], fast: new Set() },
   ...{
     unwanted: new Set(),
+    sentAway: [],
     kept: new Set(),
     upright: new Map(),
     files: before.map(({ file }) => file),
@@ -25,6 +26,11 @@ const round: Round = {
 
 test.each<[string, object[]]>([
   ['The shot at 0:05 is blurry, use something else', [{ kind: 'another', places: [2] }]],
+  [
+    'Remove the disco ball shot at 0:07 and use another party shot',
+    [{ kind: 'another', places: [3] }],
+  ],
+  ['Use another party shot', [{ kind: 'refused' }]],
   ['From 0:04 to 0:08 other shots', [{ kind: 'another', places: [2, 3] }]],
   ['The first two shots and shot 4 are too short', [{ kind: 'longer', places: [0, 1, 3] }]],
   ['Replace the last shot of the getting ready', [{ kind: 'another', places: [2] }]],

@@ -6,6 +6,7 @@ import {
   countIn,
   degreesIn,
   isAboutAll,
+  isAboutOne,
   isAboutOrder,
   isAgainst,
   isFor,
@@ -58,7 +59,8 @@ const readWish = (request: string, meaning: Meaning): Wish => {
   const meant = shotsMeant(rest, meaning);
   if (meant && 'problem' in meant) return refused(meant.problem);
   const isForAll = kind === 'longer' || kind === 'shorter' || isAboutAll(rest);
-  if (!meant && !isForAll)
+  const isOneOfMany = kind === 'another' && meant?.isNamed === false && isAboutOne(rest);
+  if ((!meant || isOneOfMany) && !isForAll)
     return refused('Say which shot: by its number, its time in the film, or a picture of it.');
   const places = meant?.places ?? [...round.before.keys()];
   if (kind === 'another' && places.length === 2 && isAboutOrder(rest) && isFor(rest))
@@ -84,7 +86,11 @@ const isWishOfItsOwn = (part: string, before: string, meaning: Meaning): boolean
   const earlier = outlineOf(before, meaning);
   // In "shot 2 and shot 4 are bad" the first part says nothing by itself.
   if (!earlier.asked && !earlier.names) return false;
-  return names || asked !== earlier.asked || shotsMeant(part, meaning) !== undefined;
+  if (names || asked !== earlier.asked) return true;
+  const meant = shotsMeant(part, meaning);
+  // "Remove shot 2 and use another party shot": the second part tells what comes in its place.
+  const isReplacement = asked === 'another' && isFor(part) && isAboutOne(part);
+  return meant !== undefined && ('problem' in meant || meant.isNamed || !isReplacement);
 };
 
 /** "Another shot at 0:12 and a longer party" is two wishes, "shots 3 and 5" belongs to one. */
