@@ -1,11 +1,17 @@
 import { mean } from '../work/numbers.ts';
 import type { Still } from './contact-sheets.ts';
+import type { Glimpse, Mood } from './parts-of-day.ts';
 import { isUsable } from './stills.ts';
 
 export type Candidate = { id: number; max_moments: number };
-export type Section = { id: string; label: string };
 export type Quality = { shot: number; potential: number; section: string; recommend: boolean };
 export type FootageReview = { groups: number[][]; quality: Quality[] };
+/** Which sections the ranges belong to shows only among all of the day. */
+export type SeenFootage = {
+  groups: number[][];
+  quality: Omit<Quality, 'section'>[];
+  glimpses: Glimpse[];
+};
 
 /** A range of footage with its stills, in the order of the scan. */
 export type Range = { candidate: Candidate; stills: Still[] };
@@ -48,18 +54,6 @@ const findGroups = (ranges: Range[]): number[][] => {
     .map((group) => group.map(({ candidate }) => candidate.id));
 };
 
-type Mood = { light: number; green: number; warmth: number };
-
-/** What the parts of a wedding day usually look like: a first guess that people correct. */
-const MOODS: Record<string, Mood> = {
-  preparation: { light: 0.75, green: 0, warmth: 0.07 },
-  outdoor: { light: 0.65, green: 0.07, warmth: 0.2 },
-  couple: { light: 0.5, green: 0.05, warmth: 0.25 },
-  ceremony: { light: 0.55, green: 0, warmth: 0.15 },
-  reception: { light: 0.4, green: -0.02, warmth: 0.18 },
-  party: { light: 0.25, green: -0.08, warmth: 0 },
-};
-
 const moodOf = (stills: Still[]): Mood => {
   const channel = (offset: number) =>
     mean(stills.map(({ tiles }) => mean(tiles.filter((_, index) => index % 3 === offset))));
@@ -71,25 +65,16 @@ const moodOf = (stills: Still[]): Mood => {
   };
 };
 
-const guessSection = (stills: Still[], sections: Section[]): string => {
-  const mood = moodOf(stills);
-  const known = sections.filter(({ id }) => Object.hasOwn(MOODS, id.toLowerCase()));
-  const farness = ({ id }: Section) => {
-    const usual = MOODS[id.toLowerCase()] ?? mood;
-    // Colour casts are small numbers that say as much as large changes of light.
-    return Math.hypot(
-      usual.light - mood.light,
-      3 * (usual.green - mood.green),
-      2 * (usual.warmth - mood.warmth),
-    );
-  };
-  const [nearest] = (known.length > 0 ? known : sections).toSorted(
-    (a, b) => farness(a) - farness(b),
-  );
-  return nearest?.id ?? '';
+/** Mean difference of the tiles between two stills that one recording may have ten seconds apart. */
+const SAME_RECORDING = 0.05;
+
+const glimpseOf = (range: Range, before: Range | undefined): Glimpse => {
+  const [first, last] = [range.stills[0], before?.stills.at(-1)];
+  const goesOn = first && last && distance(first, last) < SAME_RECORDING;
+  return { id: range.candidate.id, mood: moodOf(range.stills), goesOn: goesOn === true };
 };
 
-export const reviewFootage = (ranges: Range[], sections: Section[]): FootageReview => {
+export const reviewFootage = (ranges: Range[]): SeenFootage => {
   const sharpnessOf = ({ stills }: Range) => mean(stills.map(({ sharpness }) => sharpness));
   const usual = mean(ranges.map(sharpnessOf));
   return {
@@ -99,13 +84,12 @@ export const reviewFootage = (ranges: Range[], sections: Section[]): FootageRevi
       const usable = range.stills.filter(isUsable).length;
       // One good still in three is a moment; a range is only as full as it stays good.
       const potential = usable >= 2 ? max_moments : Math.min(usable, max_moments);
-      const section = guessSection(range.stills, sections);
       return {
         shot: id,
         potential,
-        section,
         recommend: potential > 0 && sharpnessOf(range) >= usual,
       };
     }),
+    glimpses: ranges.map((range, at) => glimpseOf(range, ranges[at - 1])),
   };
 };

@@ -1,4 +1,8 @@
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { makeMedia } from '../../tests/support/media.ts';
 import { openTestHouse, type TestHouse } from '../test-client.ts';
 
 let house: TestHouse;
@@ -24,3 +28,34 @@ test('a scan that is gone can be cancelled, one of another account goes on', asy
   await cancel(address, ada);
   expect(await status()).toBe('failed');
 });
+
+test('a day that comes in two scans is one day: the second begins where the first ends', async () => {
+  const ada = await house.signIn('ada@example.com');
+  const call = async (method: string, path: string, body?: unknown) =>
+    (await house.call(method, path, body, ada)).data;
+  const folder = await mkdtemp(join(tmpdir(), 'tovix-sheets-'));
+  const picture = ['-f', 'lavfi', '-i', 'testsrc2=s=1920x1200', '-frames:v', '1'];
+  const sheet = await readFile(await makeMedia(folder, 'sheet.jpg', ...picture));
+  await rm(folder, { recursive: true });
+
+  const sections = ['Preparation', 'Party'].map((label) => ({ id: label.toLowerCase(), label }));
+  const asked = { layout: 'triplet_9_v1', sheet_count: 1, project_id: 'proj_1', sections };
+  const scans = await Promise.all(
+    [1, 4].map((first) => {
+      const candidates = [0, 1, 2].map((place) => ({ id: first + place, max_moments: 1 }));
+      return call('POST', '/veloran/dup-scan', { ...asked, candidates });
+    }),
+  );
+  const found = [];
+  for (const { scanId, uploads } of scans) {
+    await call('PUT', uploads[0].url, sheet);
+    expect((await call('GET', `/veloran/dup-scan/${scans[0].scanId}`)).status).toBe('pending');
+    await call('POST', `/veloran/dup-scan/${scanId}/submit`);
+  }
+  for (const { scanId } of scans) {
+    const ask = () => call('GET', `/veloran/dup-scan/${scanId}`);
+    await expect.poll(async () => (await ask()).status, { timeout: 30_000 }).toBe('done');
+    found.push(...(await ask()).quality.map(({ section }: { section: string }) => section));
+  }
+  expect(found).toEqual([...Array(3).fill('preparation'), ...Array(3).fill('party')]);
+}, 60_000);

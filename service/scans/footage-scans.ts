@@ -12,16 +12,22 @@ import {
   type FootageReview,
   type Range,
   reviewFootage,
-  type Section,
+  type SeenFootage,
 } from './footage-review.ts';
+import { findPartsOfDay, type Section } from './parts-of-day.ts';
 
 type FootageScan = {
   id: string;
   owner: string;
+  /** The footage of a project comes in several scans at once. */
+  project: string;
+  begun: number;
   sheets: number;
   sections: Section[];
   candidates: Candidate[];
-  status: 'created' | 'pending' | 'done' | 'failed' | 'cancelled';
+  /** Seen: the sections are open until all scans of the footage are. */
+  status: 'created' | 'pending' | 'seen' | 'done' | 'failed' | 'cancelled';
+  seen?: SeenFootage;
   /** Kept for good: the application asks again for scans of earlier days. */
   result?: FootageReview;
 };
@@ -29,6 +35,7 @@ type FootageScan = {
 const LAYOUT = 'triplet_9_v1';
 const QUALITY_VERSION = 1;
 const RANGES_ON_SHEET = 3;
+const SENT_TOGETHER_MS = 60_000;
 
 const candidateOf = (entry: unknown): Candidate => {
   const { id, max_moments } = fieldsOf(entry);
@@ -58,7 +65,7 @@ export const openFootageScans = async (dataFolder: string, files: Files, holds: 
           if (candidate) ranges.push({ candidate, stills });
         }
       }
-      await scans.update(id, { status: 'done', result: reviewFootage(ranges, scan.sections) });
+      await scans.update(id, { status: 'seen', seen: reviewFootage(ranges) });
       await files.remove(`footage-scans/${id}`);
     },
     fail: (id, error) => {
@@ -69,6 +76,35 @@ export const openFootageScans = async (dataFolder: string, files: Files, holds: 
   });
 
   const owned = ownedIn(scans, 'This footage scan does not exist.');
+
+  /** Finds the sections of all footage that was sent together, once the last of it was seen. */
+  const settle = async ({ id, owner, project, begun, sections }: FootageScan): Promise<void> => {
+    const together = scans
+      .all()
+      .filter(
+        (scan) =>
+          scan.id === id ||
+          (project !== '' &&
+            scan.project === project &&
+            scan.owner === owner &&
+            Math.abs(scan.begun - begun) < SENT_TOGETHER_MS &&
+            ['created', 'pending', 'seen'].includes(scan.status)),
+      );
+    if (together.some(({ status }) => status !== 'seen')) return;
+    const parts = findPartsOfDay(
+      together.flatMap(({ seen }) => seen?.glimpses ?? []),
+      sections,
+    );
+    const results = together.map(({ id, seen }) => {
+      const { groups = [], quality = [] } = seen ?? {};
+      const placed = quality.map((range) => ({ ...range, section: parts.get(range.shot) ?? '' }));
+      return scans.update(id, {
+        ...{ status: 'done', seen: undefined },
+        result: { groups, quality: placed },
+      });
+    });
+    await Promise.all(results);
+  };
 
   const routes: Route[] = [
     {
@@ -86,7 +122,9 @@ export const openFootageScans = async (dataFolder: string, files: Files, holds: 
           return { id: textField(section, 'id', 200), label: optionalText(section, 'label', 200) };
         });
         const id = newId('scan');
-        const scan = { id, owner: account, sheets, sections, candidates };
+        const project = optionalText(from, 'project_id', 200);
+        const sent = { owner: account, project, begun: Date.now() };
+        const scan = { id, ...sent, sheets, sections, candidates };
         await scans.save(id, { ...scan, status: 'created' });
         return {
           scanId: id,
@@ -115,7 +153,9 @@ export const openFootageScans = async (dataFolder: string, files: Files, holds: 
     {
       method: 'GET',
       path: '/veloran/dup-scan/:id',
-      answer: ({ account, params }) => {
+      answer: async ({ account, params }) => {
+        const scan = owned(params.id, account);
+        if (scan.status === 'seen') await settle(scan);
         const { status, result } = owned(params.id, account);
         if (status === 'done') return { status, ...result, qualityVersion: QUALITY_VERSION };
         return { status: status === 'failed' || status === 'cancelled' ? 'failed' : 'pending' };

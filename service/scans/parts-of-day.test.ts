@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest';
+import { findPartsOfDay, type Mood } from './parts-of-day.ts';
+
+const PARTS = ['preparation', 'outdoor', 'reception', 'ceremony', 'party'];
+const SECTIONS = PARTS.map((id) => ({ id, label: id.toUpperCase() }));
+
+/** Light, green and warmth of each part. */
+type Day = [number, number, number][];
+
+const DAYS: Record<string, Day> = {
+  'plain daylight': [
+    [0.6, 0, 0.03],
+    [0.55, 0.03, 0],
+    [0.5, 0, 0.04],
+    [0.5, 0.01, 0.02],
+    [0.2, -0.05, 0.02],
+  ],
+  rain: [
+    [0.5, 0, 0.08],
+    [0.42, 0.02, -0.04],
+    [0.4, 0, 0.1],
+    [0.4, 0, 0.08],
+    [0.2, -0.06, 0],
+  ],
+  'an evening wedding': [
+    [0.45, 0, 0.1],
+    [0.25, 0, 0.02],
+    [0.25, -0.01, 0.15],
+    [0.28, -0.01, 0.14],
+    [0.15, -0.07, 0],
+  ],
+  'one look from morning to night': PARTS.map(() => [0.5, 0, 0]),
+};
+
+/** How many clips of each part were filmed, for a day that is not even. */
+const CLIPS = [20, 16, 14, 24, 36];
+
+const filmed = (day: Day) =>
+  day.flatMap(([light, green, warmth], part) =>
+    Array.from({ length: CLIPS[part] ?? 0 }, (_, clip) => {
+      const waver = Math.sin(clip * 2.4 + part);
+      const mood: Mood = { light: light + 0.12 * waver, green: green + 0.02 * waver, warmth };
+      return { part: PARTS[part], mood };
+    }),
+  );
+
+const clipsOf = (name: string) => filmed(DAYS[name] ?? []);
+
+const judge = (clips: ReturnType<typeof filmed>) => {
+  const glimpses = clips.map(({ mood }, at) => ({ id: at + 1, mood, goesOn: false }));
+  const found = findPartsOfDay(glimpses, SECTIONS);
+  const right = clips.filter(({ part }, at) => found.get(at + 1) === part).length / clips.length;
+  const each = PARTS.map((id) => [...found.values()].filter((part) => part === id).length);
+  return { right, least: Math.min(...each) };
+};
+
+test.each(Object.keys(DAYS))('%s: every section gets clips, and most are its own', (name) => {
+  const { right, least } = judge(clipsOf(name));
+  expect(right).toBeGreaterThan(0.6);
+  expect(least).toBeGreaterThanOrEqual(13);
+});
+
+test.each(Object.keys(DAYS).slice(0, 3))(
+  '%s, and one camera of three has a wrong clock: all its clips come first',
+  (name) => {
+    const isWrong = (_clip: unknown, at: number) => at % 3 === 0;
+    const clips = clipsOf(name);
+    const inOrder = clips.filter((clip, at) => !isWrong(clip, at));
+    const { right, least } = judge([...clips.filter(isWrong), ...inOrder]);
+    expect(right).toBeGreaterThan(0.6);
+    expect(least).toBeGreaterThanOrEqual(13);
+  },
+);
+
+test('a long recording is one clip, and a few clips are enough for as many sections', () => {
+  const mood = { light: 0.5, green: 0, warmth: 0 };
+  const ranges = [1, 1, 1, 60, 1].flatMap((length) =>
+    Array.from({ length }, (_, range) => ({ mood, goesOn: range > 0 })),
+  );
+  const found = findPartsOfDay(
+    ranges.map((range, at) => ({ id: at + 1, ...range })),
+    SECTIONS,
+  );
+  expect([1, 2, 3, 4, 63, 64].map((id) => found.get(id))).toEqual([
+    ...PARTS.slice(0, 4),
+    ...PARTS.slice(3),
+  ]);
+});

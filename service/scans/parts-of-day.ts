@@ -1,0 +1,146 @@
+import { mean } from '../work/numbers.ts';
+
+export type Section = { id: string; label: string };
+
+export type Mood = { light: number; green: number; warmth: number };
+
+/** What a range of the day's footage looks like. */
+export type Glimpse = {
+  /** From the first filmed to the last. */
+  id: number;
+  mood: Mood;
+  /** The same recording as the range before it. */
+  goesOn: boolean;
+};
+
+/** The parts of a wedding day as they follow each other, and what they usually look like. */
+const MOODS = new Map<string, Mood>([
+  ['preparation', { light: 0.75, green: 0, warmth: 0.07 }],
+  ['outdoor', { light: 0.65, green: 0.07, warmth: 0.2 }],
+  ['couple', { light: 0.5, green: 0.05, warmth: 0.25 }],
+  ['reception', { light: 0.4, green: -0.02, warmth: 0.18 }],
+  ['ceremony', { light: 0.55, green: 0, warmth: 0.15 }],
+  ['party', { light: 0.25, green: -0.08, warmth: 0 }],
+]);
+const DAY = [...MOODS.keys()];
+
+/** Colour casts are small numbers that say as much as large changes of light. */
+const WEIGHTS: Mood = { light: 1, green: 3, warmth: 2 };
+const FEATURES = ['light', 'green', 'warmth'] as const;
+
+/** The least that each part has of the footage, for an even share of 1. */
+const LEAST_SHARE = 0.6;
+/** The most that the look of one recording says against its time of the day. */
+const MOST_LOOK = 0.03;
+/** So much the look must speak for another part before a recording leaves its time of the day. */
+const CLOCK_IS_WRONG = 0.08;
+/** What a recording costs that lies a whole day away from its usual time. */
+const FAR_AWAY = 0.12;
+
+const meanMood = (moods: Mood[]): Mood => ({
+  light: mean(moods.map(({ light }) => light)),
+  green: mean(moods.map(({ green }) => green)),
+  warmth: mean(moods.map(({ warmth }) => warmth)),
+});
+
+/** A section of the editor's own stays behind the one that it follows in the film. */
+const inOrderOfDay = (sections: Section[]): string[] => {
+  // Without labels of their own they are no film's yet, and a film begins without the couple's.
+  const isFilm = sections.some(({ id, label }) => label !== id);
+  let place = 0;
+  return sections
+    .filter(({ id }) => isFilm || id !== 'couple')
+    .map(({ id }) => {
+      const known = DAY.indexOf(id.toLowerCase());
+      if (known >= 0) place = known;
+      return { id, place };
+    })
+    .sort((a, b) => a.place - b.place)
+    .map(({ id }) => id);
+};
+
+/** How much more the look of each recording speaks for each part than for the others. */
+const looksOf = (recordings: Mood[], parts: string[]): number[][] => {
+  const usual = parts.map((id) => MOODS.get(id.toLowerCase()));
+  const [day, all] = [meanMood(recordings), meanMood(usual.filter((mood) => mood !== undefined))];
+  return usual.map((part) =>
+    recordings.map((mood) =>
+      FEATURES.reduce((sum, name) => {
+        const differs = (part?.[name] ?? all[name]) - all[name];
+        return sum + WEIGHTS[name] ** 2 * differs * (mood[name] - day[name]);
+      }, 0),
+    ),
+  );
+};
+
+/**
+ * Where each part of the day ends among the recordings: parts follow each other, none is shorter than
+ * `least`, and all together cost as little as possible.
+ */
+const divide = (costs: number[][], count: number, least: number): number[] => {
+  let best = Array.from({ length: count + 1 }, (_, end) => (end === 0 ? 0 : Infinity));
+  const begins = costs.map((cost) => {
+    const sums = [0];
+    for (const value of cost) sums.push((sums.at(-1) ?? 0) + value);
+    const before = best;
+    let from = 0;
+    let lowest = Infinity;
+    const begin: number[] = [];
+    best = sums.map((sum, end) => {
+      const start = end - least;
+      const open = start < 0 ? Infinity : (before[start] ?? Infinity) - (sums[start] ?? 0);
+      if (open < lowest) [lowest, from] = [open, start];
+      begin.push(from);
+      return lowest + sum;
+    });
+    return begin;
+  });
+  const ends: number[] = [];
+  let end = count;
+  for (const begin of begins.toReversed()) {
+    ends.unshift(end);
+    end = begin[end] ?? 0;
+  }
+  return ends;
+};
+
+/**
+ * Guesses the section of every range: a wedding day runs from preparation to party, and light and
+ * colour say where one part ends. People correct it.
+ */
+export const findPartsOfDay = (glimpses: Glimpse[], sections: Section[]): Map<number, string> => {
+  const parts = inOrderOfDay(sections);
+  const recordings: Glimpse[][] = [];
+  for (const glimpse of glimpses.toSorted((a, b) => a.id - b.id)) {
+    if (glimpse.goesOn) recordings.at(-1)?.push(glimpse);
+    if (!glimpse.goesOn || recordings.length === 0) recordings.push([glimpse]);
+  }
+  const count = recordings.length;
+  const looks = looksOf(
+    recordings.map((ranges) => meanMood(ranges.map(({ mood }) => mood))),
+    parts,
+  );
+  const costs = looks.map((look, part) =>
+    look.map((speaksFor, at) => {
+      const time = ((at + 0.5) / count) * parts.length - part;
+      const away = Math.max(0, -time, time - 1) / parts.length;
+      return FAR_AWAY * away - Math.max(-MOST_LOOK, Math.min(MOST_LOOK, speaksFor));
+    }),
+  );
+  const least = Math.floor((LEAST_SHARE * count) / parts.length) || (count < parts.length ? 0 : 1);
+  const ends = divide(costs, count, least);
+  const left = ends.map((end, part) => end - (ends[part - 1] ?? 0));
+  return new Map(
+    recordings.flatMap((ranges, at) => {
+      let part = ends.findIndex((end) => at < end);
+      const like = looks.map((look) => look[at] ?? 0);
+      const nearest = like.indexOf(Math.max(...like));
+      const isElsewhere = (like[nearest] ?? 0) - (like[part] ?? 0) > CLOCK_IS_WRONG;
+      if (isElsewhere && (left[part] ?? 0) > Math.max(1, least)) {
+        left[part] = (left[part] ?? 0) - 1;
+        part = nearest;
+      }
+      return ranges.map(({ id }): [number, string] => [id, parts[part] ?? '']);
+    }),
+  );
+};
