@@ -48,7 +48,7 @@ export const exportStudioEdit = async (studio: Studio, kind: ExportKind): Promis
     const name = deliveryName({ projectName, paths, label: 'Highlights' });
     const suggestedName = `${name}.${format === 'xmeml' ? 'xml' : 'fcpxml'}`;
     const reply = await bridge
-      .exportXmlFromClips({ clips, format, suggestedName })
+      .exportXmlFromClips({ clips, songs, format, suggestedName })
       .catch(() => null);
     if (reply?.ok) say('Timeline XML saved', 'success');
   };

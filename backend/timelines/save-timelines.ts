@@ -1,7 +1,7 @@
 import { basename, join } from 'node:path';
 import type { ExportTimelineRequest } from '../../common/bridge/timelines.ts';
 import { errorMessage } from '../../common/coded-error.ts';
-import type { EditorClip } from '../../common/films/editor-clips.ts';
+import type { EditorClip, EditorSongLane } from '../../common/films/editor-clips.ts';
 import type { Feature } from '../channels.ts';
 import { buildFcpxmlFromFiles } from './fcpxml/clips.ts';
 import { readSelectedClips } from './selected-clips.ts';
@@ -15,8 +15,14 @@ const FPS = 25;
 const endingOf = (format = 'fcpxml'): TimelineEnding =>
   ['xmeml', 'premiere'].includes(format.toLowerCase()) ? 'xml' : 'fcpxml';
 
-const build = (clips: EditorClip[], ending: TimelineEnding): Promise<string> =>
-  ending === 'xml' ? buildPremiereXmeml(clips, FPS) : buildFcpxmlFromFiles(clips, FPS, 'fcp');
+const build = (
+  clips: EditorClip[],
+  ending: TimelineEnding,
+  songs?: EditorSongLane[],
+): Promise<string> =>
+  ending === 'xml'
+    ? buildPremiereXmeml(clips, FPS, songs)
+    : buildFcpxmlFromFiles(clips, FPS, 'fcp');
 
 const clipsOf = async ({ outputDir, clips = [] }: ExportTimelineRequest): Promise<EditorClip[]> =>
   (await readSelectedClips(outputDir)) ??
@@ -32,7 +38,7 @@ export const saveTimelineChannels: Feature = (app) => ({
     app.desktop.openPath(path).catch(() => {});
     return path;
   },
-  'export-xml-from-clips': async (_caller, { clips, format, suggestedName }) => {
+  'export-xml-from-clips': async (_caller, { clips, songs, format, suggestedName }) => {
     try {
       const ending = endingOf(format);
       const path = await app.dialogs.save({
@@ -41,7 +47,7 @@ export const saveTimelineChannels: Feature = (app) => ({
         filters: [{ name: 'XML', extensions: [ending] }],
       });
       if (!path) return { ok: false, cancelled: true };
-      await saveTimeline(path, await build(clips, ending));
+      await saveTimeline(path, await build(clips, ending, songs));
       await app.desktop.revealPath(path);
       return { ok: true, path };
     } catch (error) {
