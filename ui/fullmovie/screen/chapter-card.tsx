@@ -14,7 +14,7 @@ import { ChapterModeBar } from './chapter-mode.tsx';
 import { ChapterPanel } from './chapter-panel.tsx';
 import { InlineRenameField } from './inline-rename-field.tsx';
 
-const CONTROLS = 'button, input, textarea, select, [role="button"], [contenteditable="true"]';
+const CONTROLS = 'button, input, .hm-grip';
 
 const Poster = ({ chapter }: { chapter: FullMovieChapter }) => {
   const path = useRecord(({ ceremony }) =>

@@ -1,0 +1,65 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { makeColourClips } from '../../scripts/sample/colour-clips.ts';
+import { makeSong } from '../../scripts/sample/song.ts';
+import { patienceMs } from '../support/patience.ts';
+import { type Stage, setStage, signIn } from './harness.ts';
+
+const CLIPS = 10;
+
+let stage: Stage;
+let page: Page;
+let song: string;
+let clips: string[];
+
+beforeAll(async () => {
+  stage = await setStage();
+  const [app, footage, music] = await Promise.all([
+    stage.launch(),
+    makeColourClips(stage.folder, CLIPS),
+    makeSong(stage.folder, 'Last dance.mp3', { bpm: 120, seconds: 12 }),
+  ]);
+  page = app.page;
+  clips = footage;
+  song = music;
+  await signIn(stage, page, 'editor@example.com');
+});
+afterAll(() => stage.remove());
+
+const chapter = () => page.locator('.hm-card');
+const status = (text: string) =>
+  chapter().locator('.hm-pill', { hasText: text }).waitFor({ timeout: patienceMs() });
+
+test('an outro is made on its page, plays in the monitor, and is there when its movie opens again', async () => {
+  await page.getByRole('button', { name: 'Full movie' }).click();
+  for (let others = 4; others > 0; others -= 1) {
+    await chapter().first().hover();
+    await chapter().first().getByRole('button', { name: 'Delete chapter' }).click();
+  }
+  await chapter().getByText('Outro').click();
+  stage.choose(song);
+  await page.getByRole('button', { name: 'Choose song' }).click();
+  await page.getByRole('button', { name: 'Change song' }).waitFor({ timeout: patienceMs() });
+  stage.choose(...clips);
+  await page.getByText('Drop your footage').click();
+  await status('Ready');
+  await page.getByRole('button', { name: 'Generate full movie' }).click();
+  await status('Done');
+
+  await page.getByRole('button', { name: 'Monitor', exact: true }).click();
+  await page.getByRole('button', { name: 'Play', exact: true }).click();
+  await expect
+    .poll(() =>
+      page.locator('video.film-video').evaluate((film: HTMLVideoElement) => film.currentTime),
+    )
+    .toBeGreaterThan(0.5);
+
+  await page.reload();
+  await page.getByRole('button', { name: 'Highlights' }).click();
+  await page.getByRole('button', { name: 'Projects' }).click();
+  await page.getByRole('button', { name: 'All projects' }).click();
+  await page.getByRole('tab', { name: /Full movie/ }).click();
+  await page.getByRole('button', { name: /^Open project/ }).click();
+  await status('Done');
+  expect(await chapter().count()).toBe(1);
+});
