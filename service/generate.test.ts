@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { makeMedia } from '../tests/support/media.ts';
+import { crowding } from '../tests/support/patience.ts';
 import { openTestHouse, type Reply, type TestHouse } from './test-client.ts';
 
 const TEMPO = 126;
@@ -153,7 +154,7 @@ test('a whole film is proposed from three clips and a song, with a restart on th
     return call('GET', `/jobs/${job.jobId}`);
   }, 'done');
   // The middle one: the machine itself may pause any single answer.
-  expect(waits.sort((a, b) => a - b)[Math.floor(waits.length / 2)]).toBeLessThan(100);
+  expect(waits.sort((a, b) => a - b)[Math.floor(waits.length / 2)]).toBeLessThan(100 * crowding());
 
   const review = (await call('GET', done.selectedClipsUrl)).data;
   // biome-ignore lint/suspicious/noExplicitAny: a document of the service

@@ -39,6 +39,8 @@ export type Service = { address: string; close(): Promise<void> };
 
 // A whole wedding may come over a slow line.
 const NO_LIMIT = 0;
+/** A line that is closed just when its client calls again, held up by a busy machine, loses the call. */
+const LINE_RESTS_MS = 10 * 60_000;
 
 const health: Route = { method: 'GET', path: '/health', open: true, answer: () => ({ ok: true }) };
 
@@ -93,7 +95,7 @@ const openHouse = async (options: ServiceOptions, address: string) => {
 };
 
 export const startService = async (options: ServiceOptions): Promise<Service> => {
-  const server = createServer({ requestTimeout: NO_LIMIT, keepAliveTimeout: 30_000 });
+  const server = createServer({ requestTimeout: NO_LIMIT, keepAliveTimeout: LINE_RESTS_MS });
   // A taken port must not disturb the data of the service that has it: listening comes first.
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);

@@ -65,7 +65,6 @@ test.each(['linux', 'darwin', 'win32'] as const)(
     expect(next.decrypt(stored)).toBe('signed in');
     expect(existsSync(file)).toBe(false);
   },
-  120_000,
 );
 
 test('a locked keyring is not asked to take the key', async () => {

@@ -73,4 +73,4 @@ test('a process killed while it saves leaves every project whole, with its last 
   } finally {
     rmSync(folder, { recursive: true, force: true });
   }
-}, 600_000);
+});

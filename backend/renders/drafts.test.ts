@@ -255,10 +255,6 @@ test.each<[string, () => Partial<DraftBuildRequest>]>([
     'The rendered film did not match its planned duration.',
     () => ({ cuts: Array(11).fill({ file: clips[25][0], start: 0, dur: 3 }) }),
   ],
-])(
-  '%s',
-  async (message, request) => {
-    await expect(build(request())).rejects.toThrow(message);
-  },
-  60_000,
-);
+])('%s', async (message, request) => {
+  await expect(build(request())).rejects.toThrow(message);
+});

@@ -74,7 +74,7 @@ test('only encoded time counts as progress, rising and below 1', async () => {
 });
 
 const started = at('started');
-const hasStarted = () => expect.poll(() => existsSync(started), { timeout: 30_000 }).toBe(true);
+const hasStarted = () => expect.poll(() => existsSync(started)).toBe(true);
 const stop = new AbortController();
 
 test.each<[string, Partial<FFmpegRun>, () => void, object]>([
@@ -92,7 +92,7 @@ test.each<[string, Partial<FFmpegRun>, () => void, object]>([
   end();
   expect(await ended).toMatchObject(how);
   const real = existsSync(started) ? Number(readFileSync(started, 'utf8')) : 0;
-  await expect.poll(() => real > 0 && lives(real), { timeout: 30_000 }).toBe(false);
+  await expect.poll(() => real > 0 && lives(real)).toBe(false);
 });
 
 test.each(['KILL', 'TERM'])('an encode ended by SIG%s is no finished film', async (signal) => {

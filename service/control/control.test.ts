@@ -26,8 +26,6 @@ const ask = (path: string, body?: unknown) => house.call(body ? 'POST' : 'GET', 
 const uploadClip = async (job: string) =>
   house.call('PUT', (await ask(`/jobs/${job}/upload-slot`, { filename: 'a.mp4' })).data.url, clip);
 
-const PATIENTLY = { timeout: 15_000 };
-
 /** The smallest film there is: one clip, one cut. */
 const createFilm = async (): Promise<string> => {
   const slots = [{ section: 'party', start: 0, end: 2, kind: 'half' }];
@@ -45,14 +43,13 @@ test('a job stays in a phase until a test lets it go on, or fail', async () => {
   expect(await state()).toMatchObject({ status: 'queued' });
   for (const progress of [40, 60]) {
     await control('hold', { work: 'jobs', progress });
-    await vi.waitFor(
-      async () => expect(await state()).toMatchObject({ status: 'processing', progress }),
-      PATIENTLY,
+    await vi.waitFor(async () =>
+      expect(await state()).toMatchObject({ status: 'processing', progress }),
     );
   }
   expect((await control('jobs', undefined, 'GET')).data[0].id).toBe(job);
   await control('release', { work: 'jobs' });
-  await vi.waitFor(async () => expect((await state()).selectedClipsUrl).toBeTruthy(), PATIENTLY);
+  await vi.waitFor(async () => expect((await state()).selectedClipsUrl).toBeTruthy());
 
   await control('hold', { work: 'jobs', progress: 40 });
   const failing = await createFilm();

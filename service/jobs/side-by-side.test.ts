@@ -15,7 +15,7 @@ test("a film that takes hours holds up nobody else's", async () => {
       ? Promise.resolve([])
       : new Promise<never>((_, reject) => signal.addEventListener('abort', () => reject()));
   const jobs = await openJobs(folder, make, createHolds());
-  await expect.poll(() => jobs.records.get('job_short')?.status, { timeout: 10_000 }).toBe('done');
+  await expect.poll(() => jobs.records.get('job_short')?.status).toBe('done');
   expect(jobs.records.get('job_long')?.status).toBe('processing');
   await jobs.close();
   await rm(folder, { recursive: true, force: true });

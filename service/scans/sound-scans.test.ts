@@ -26,14 +26,11 @@ test.skipIf(!filters.includes(' flite ') || !hasRecogniser)(
       await house.call('PUT', uploadUrl, await readFile(reel));
       await house.call('POST', '/veloran/audio-scan/start', { scanId }, token);
       const result = `/veloran/audio-scan/result/${scanId}`;
-      const reply = await vi.waitFor(
-        async () => {
-          const { data } = await house.call('GET', result, undefined, token);
-          expect(data.status).toBe('done');
-          return data;
-        },
-        { timeout: 20_000, interval: 100 },
-      );
+      const reply = await vi.waitFor(async () => {
+        const { data } = await house.call('GET', result, undefined, token);
+        expect(data.status).toBe('done');
+        return data;
+      });
       const wedding = reply.result.words.find((word: { text: string }) => word.text === 'wedding');
       expect(wedding.start).toBeGreaterThan(3.5);
       expect(wedding.end).toBeLessThan(5.5);
@@ -42,7 +39,6 @@ test.skipIf(!filters.includes(' flite ') || !hasRecogniser)(
       await rm(folder, { recursive: true, force: true });
     }
   },
-  30_000,
 );
 
 test('without words, the spans between the pauses are told, long ones in pieces', () => {

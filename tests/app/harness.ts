@@ -77,16 +77,25 @@ export const devtoolsAddress = (userData: string): string | null => {
 const isMainPage = ({ url }: { url: string }): boolean =>
   /^http:\/\/(tovix\.localhost|localhost:\d+)\/(?!_shell)/.test(url);
 
-/**
- * The main page as the browser lists it, with the address to drive it by. A driver that connects while
- * the page is being opened may never hear of it.
- */
+/** The main page as the browser lists it, with the address to drive it by. */
 export const mainPageAt = (address: string): Promise<{ webSocketDebuggerUrl: string }> =>
   until(async () => {
     const reply = await fetch(`${address}/json/list`);
     const targets = (await reply.json()) as { url: string; webSocketDebuggerUrl: string }[];
     return targets.find(isMainPage);
   }, 'the main page');
+
+/** Connects to an open page. A driver that is there while a page opens may miss it; a new one finds it. */
+export const drivePage = (address: string, isWanted: (page: { url: string }) => boolean) =>
+  until(async () => {
+    const browser = await chromium.connectOverCDP(address, { timeout: patienceMs() });
+    const contexts = browser.contexts();
+    for (const context of contexts) context.setDefaultTimeout(patienceMs());
+    const pages = contexts.flatMap((context) => context.pages());
+    const page = pages.find((open) => isWanted({ url: open.url() }));
+    if (!page) await browser.close();
+    return page && { browser, page };
+  }, 'a driver that finds the page');
 
 export const setStage = async (): Promise<Stage> => {
   const folder = mkdtempSync(join(tmpdir(), 'tovix-app-'));
@@ -144,16 +153,7 @@ export const setStage = async (): Promise<Stage> => {
       return devtoolsAddress(userData);
     }, 'the browser');
     await mainPageAt(address);
-    const browser = await chromium.connectOverCDP(address, { timeout: patienceMs() });
-    for (const context of browser.contexts()) context.setDefaultTimeout(patienceMs());
-    const page = await until(
-      () =>
-        browser
-          .contexts()
-          .flatMap((context) => context.pages())
-          .find((open) => isMainPage({ url: open.url() })),
-      'the driver to find the main page',
-    );
+    const { browser, page } = await drivePage(address, isMainPage);
     await page.waitForFunction(() => window.desktopBridge !== undefined);
     return {
       process: child,
@@ -188,10 +188,15 @@ export const setStage = async (): Promise<Stage> => {
 /** From the sign-in screen into the application, by the code that the service mails. */
 export const signIn = async (stage: Stage, page: Page, email: string): Promise<void> => {
   const goOn = page.getByRole('button', { name: 'Continue', exact: true });
-  await page.getByPlaceholder('Email address').fill(email);
-  await goOn.click();
   const code = page.getByRole('textbox', { name: 'Code' });
-  await code.waitFor();
+  // Until the page has heard that there are codes it asks for a password.
+  await page.getByText('By continuing, you agree').waitFor();
+  await page.getByPlaceholder('Email address').fill(email);
+  while (!(await code.isVisible())) {
+    await goOn.click();
+    // A busy service may answer too late: then it is asked again.
+    await until(async () => (await code.isVisible()) || (await goOn.isEnabled()), 'its answer');
+  }
   const [mail] = await askService(`${stage.service.address}/control/mails?to=${email}`);
   await code.fill(mail.code);
   await goOn.click();

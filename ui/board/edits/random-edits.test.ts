@@ -16,9 +16,7 @@ import { transferClips } from './transfer-clips.ts';
 
 const STEPS = 10_000;
 
-test('whatever is done by hand, each clip is there once, and all of it can be taken back', {
-  timeout: 300_000,
-}, () => {
+test('whatever is done by hand, each clip is there once, and all of it can be taken back', () => {
   const { board, edits: stocked } = stockedBoard();
   const { below, of } = createChance(7);
   const history = createUndoHistory<BoardEdits>(STEPS);

@@ -77,7 +77,7 @@ test('what plays before a film is rendered shows the same frames at the same tim
   await vi.waitFor(() => {
     expect(board.story.state.getState().status).toBe('ready');
     expect(film.getState().drafts).toHaveLength(1);
-  }, 60_000);
+  });
   const [preview, round] = await Promise.all(
     [board.story.state.getState().url, film.getState().drafts[0]?.moviePath ?? ''].map((path) =>
       readNumbers(path),

@@ -197,7 +197,7 @@ test('moments get the picture of their key frame, one file after another, until 
   decode('/a.mp4', [1, 5, 2]);
   const cancelMidway = decode('/b.mp4', [0, 9, 20], () => cancelMidway());
   decode('/b.mp4', [3])();
-  await expect.poll(() => shown.length, { timeout: 10_000 }).toBe(4);
+  await expect.poll(() => shown.length).toBe(4);
   await pause(60);
   expect(shown).toEqual(['/a.mp4 1: 0', '/a.mp4 2: 0', '/a.mp4 5: 120', '/b.mp4 0: 0']);
   expect(decodes).toHaveLength(3);

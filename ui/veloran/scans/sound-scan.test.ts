@@ -177,5 +177,4 @@ test.skipIf(!filters.includes(' flite '))(
       await page.end();
     }
   },
-  60_000,
 );
