@@ -54,11 +54,11 @@ const restart = async () => {
   await launch();
   // A start puts an empty film in the place of the last one before it shows anything.
   await button('Account').waitFor();
-  const project = await page.evaluate(
-    (id) => window.tovixProjectStorage.loadProject(id),
-    projectId ?? '',
-  );
-  await openFilm(page, project?.flow ?? {});
+  const film = await until(async () => {
+    const load = (id: string) => window.tovixProjectStorage.loadProject(id);
+    return (await page.evaluate(load, projectId ?? ''))?.flow;
+  }, 'the film’s project');
+  await openFilm(page, film);
   await button('GENERATE').waitFor();
 };
 
@@ -120,6 +120,7 @@ test('three rounds outlive the application, and a lost one is made again as it w
   const content = contentOf(first?.moviePath);
   // By now the film has another song.
   await openFilm(page, { ...(await savedFilm(page)), songs: [songOf(songs[1])], musicBed: null });
+  await button('GENERATE').waitFor();
   await restart();
   expect((await savedFilm(page)).drafts?.map(({ moviePath }) => moviePath)).toEqual(
     made.map(({ moviePath }) => moviePath),
