@@ -59,7 +59,7 @@ interface Cut {
  * Each cut begins on the film's frame nearest to its time: a cut rounded by itself would move all
  * that follow off their beat.
  */
-export const planCuts = (rows: SelectedClipRow[]): Cut[] => {
+const planCuts = (rows: SelectedClipRow[]): Cut[] => {
   let seconds = 0;
   return rows.map((row) => {
     const from = Math.round(seconds * FILM_FPS);

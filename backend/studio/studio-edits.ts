@@ -8,7 +8,7 @@ import { readJson } from '../files/read-json.ts';
 
 /** What the Studio keeps of each project: its film as it was left there. */
 
-export const studioEditPath = ({ folders }: Application, projectId: unknown): string => {
+const studioEditPath = ({ folders }: Application, projectId: unknown): string => {
   if (typeof projectId !== 'string' || !/^[A-Za-z0-9_\-.]+$/.test(projectId))
     throw new Error('invalid projectId');
   const folder = join(folders.userData, 'saved_projects');
