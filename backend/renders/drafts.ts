@@ -4,7 +4,7 @@ import type { Page } from '../../shell/types.ts';
 import type { Feature } from '../channels.ts';
 import { filmProgressReporter } from '../progress/film-progress-reporter.ts';
 import { runJobs } from '../scans/run-jobs.ts';
-import { MediaToolError } from '../tools/media-tool-error.ts';
+import { MediaToolError, ranOutOfSpace } from '../tools/media-tool-error.ts';
 import { probeMedia } from '../tools/probe-media.ts';
 import { createSlots } from '../tools/slots.ts';
 import { lengthOf } from './cut-plan.ts';
@@ -131,7 +131,11 @@ export const draftChannels: Feature = ({ folders }) => ({
     } catch (error) {
       if (!(error instanceof MediaToolError)) throw error;
       console.error('[renders] a draft failed:', error.message);
-      throw new Error('ffmpeg failed');
+      throw new Error(
+        ranOutOfSpace(error.errors)
+          ? 'The disk is full. Free some space and try again.'
+          : 'ffmpeg failed',
+      );
     }
   },
 });

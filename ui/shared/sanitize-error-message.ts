@@ -1,6 +1,15 @@
 const NOT_FOR_USERS =
   /traceback|api[_ -]?key|contact[_ -]?sheets?|model[_ -]?id|provider|internal error|stack trace|uncaught exception|[\u0590-\u05ff]/i;
 
+/** What a browser and FFmpeg say of themselves, in the words of somebody who can do something about it. */
+const PLAIN: [raw: RegExp, plain: string][] = [
+  [
+    /^(failed to fetch|load failed)$/i,
+    'No connection to Tovix. Check your internet and try again.',
+  ],
+  [/^ffmpeg failed$/i, 'The film could not be rendered. Please try again.'],
+];
+
 /** What every message of the service or the back-end passes before a user sees it. */
 export const sanitizeErrorMessage = <T>(
   text: T,
@@ -8,5 +17,6 @@ export const sanitizeErrorMessage = <T>(
 ): T | string => {
   if (typeof text !== 'string') return text;
   if (text.includes('חופה מחייבת קובץ מקליט')) return '';
-  return NOT_FOR_USERS.test(text) ? fallback : text;
+  const plain = PLAIN.find(([raw]) => raw.test(text))?.[1];
+  return plain ?? (NOT_FOR_USERS.test(text) ? fallback : text);
 };

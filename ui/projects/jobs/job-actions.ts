@@ -9,6 +9,7 @@ import {
   renameCloudJob,
 } from '../../service/jobs.ts';
 import type { AuditInfo } from '../../service/request.ts';
+import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import { changeJobs, useProjectsAndJobs } from './projects-and-jobs.ts';
 
 /** What the lists do with the account's cloud jobs. */
@@ -59,7 +60,9 @@ export const deleteJob = async (jobId: string, audit?: AuditInfo): Promise<void>
     tellEnded(jobId);
     changeJobs((jobs) => jobs.filter((job) => job.jobId !== jobId));
   } catch (error) {
-    tellError(error, 'Delete failed');
+    const { name } = useProjectsAndJobs.getState().jobs.find((job) => job.jobId === jobId) ?? {};
+    const reason = error instanceof Error ? ` ${sanitizeErrorMessage(error.message)}` : '';
+    tellError(null, `${name ? `“${name}”` : 'The film'} could not be deleted.${reason}`);
   }
 };
 

@@ -26,7 +26,7 @@ interface StatusProps {
 
 /** How the film's first version is getting on, from its upload to its first round. */
 export const FilmStatus = ({ onGenerate }: StatusProps) => {
-  const { making, run, firstRound, steps } = useFlow();
+  const { making, run, firstRound, steps, continueToFilm } = useFlow();
   const { what, ...progress } = useStore(making);
   return (
     <RunStatusPage
@@ -34,6 +34,7 @@ export const FilmStatus = ({ onGenerate }: StatusProps) => {
       {...useContents()}
       running={what !== null}
       onGenerate={onGenerate ?? (() => steps.show('assign'))}
+      onStartAgain={() => void continueToFilm()}
       onCancel={(click) => void run.cancel(click)}
       onRetry={firstRound.retry}
     />

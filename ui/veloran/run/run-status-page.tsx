@@ -17,7 +17,10 @@ interface Props extends RunReport {
   sections: unknown[];
   /** Posters of the footage. */
   pictures?: string[];
+  /** Back to where a film is asked for. */
   onGenerate?: () => void;
+  /** Asks for the film once more, as it was. */
+  onStartAgain?: () => void;
   onCancel?: (click: { isTrusted: boolean }) => void;
   onRetry?: () => void;
 }
@@ -26,7 +29,8 @@ const UNREADABLE = 'Unable to read the source files';
 
 const count = (things: unknown[], name: string): string => `${things.length} ${name}`;
 
-const Stopped = ({ phase, error, songs, files, sections, onGenerate, onRetry }: Props) => {
+const Stopped = (props: Props) => {
+  const { phase, error, songs, files, sections, onGenerate, onStartAgain, onRetry } = props;
   if (phase === 'processing' || phase === 'render')
     return (
       <>
@@ -48,10 +52,19 @@ const Stopped = ({ phase, error, songs, files, sections, onGenerate, onRetry }: 
         </Button>
       </>
     );
+  if (error)
+    return (
+      <>
+        <RunTitle title="The film couldn’t be started" sub={<span role="alert">{error}</span>} />
+        <Button kind="primary" size="large" onClick={onStartAgain ?? onGenerate}>
+          Try again
+        </Button>
+      </>
+    );
   const summary = [songs[0]?.name || 'Song', count(files, 'files'), count(sections, 'sections')];
   return (
     <>
-      <RunTitle title="Ready to build your board" sub={error || summary.join(' · ')} />
+      <RunTitle title="Ready to build your board" sub={summary.join(' · ')} />
       <Button kind="primary" size="large" onClick={onGenerate}>
         Generate
       </Button>
