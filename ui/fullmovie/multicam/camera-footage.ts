@@ -1,6 +1,7 @@
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import type { MulticamCamera } from '../../../common/projects/full-movie-project.ts';
+import type { DurationByPath } from '../../projects/library/cameras.ts';
 import {
   type FootageLibrary,
   libraryFromChapters,
@@ -47,14 +48,15 @@ const byName = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base'
 export const cameraFootage = (
   { files, footage = [] }: MulticamCamera,
   library: FootageLibrary,
-  section: CutSection,
+  { section, lengths }: { section: CutSection; lengths: DurationByPath },
 ): FootageFile[] =>
   files
     .map((path): FootageFile => {
       const shared = library.files.find((file) => file.path === path);
       const own = footage.find((file) => file.path === path);
       const tag = own ? (own.tag ?? null) : shared?.tag || section;
-      return { ...shared, ...own, path, name: own?.name ?? baseName(path), tag };
+      const duration = own?.duration || shared?.duration || lengths[path]?.duration || 0;
+      return { ...shared, ...own, path, name: own?.name ?? baseName(path), tag, duration };
     })
     .sort((one, other) => byName.compare(baseName(one.path), baseName(other.path)));
 

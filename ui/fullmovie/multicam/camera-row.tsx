@@ -62,9 +62,10 @@ export const MulticamCameraRow = ({ camera, index, section }: Props) => {
   const [isOpen, setOpen] = useState(index === 0);
   const [isOver, setOver] = useState(false);
   const library = useRecord(weddingFootage);
+  const lengths = useStore(setup.state, (state) => state.lengths);
   const footage = useMemo(
-    () => cameraFootage(camera, library, section),
-    [camera, library, section],
+    () => cameraFootage(camera, library, { section, lengths }),
+    [camera, library, section, lengths],
   );
   const sections = cameraSections(camera, library, section);
   const isChecking = useStore(setup.state, (state) => state.isChecking);

@@ -26,10 +26,17 @@ const TOO_SHORT = 'Your files are too short for multicam.';
 const inspect = async (paths: string[]): Promise<DurationByPath | null> =>
   (await desktopBridge()?.inspectCeremonyFiles(paths))?.files ?? null;
 
-/** Why a camera cannot have just these files; null when it can. */
-export const refuseCamera = async (paths: string[]): Promise<string | null> => {
+/** Why a camera cannot have just these files; null when it can. Their lengths are told by the way. */
+export const refuseCamera = async (
+  paths: string[],
+  learn: (lengths: DurationByPath) => void = () => {},
+): Promise<string | null> => {
   let check = checkCameraFootageLimits(paths);
-  if (!check.blocked) check = checkCameraFootageLimits(paths, (await inspect(paths)) ?? {});
+  if (!check.blocked) {
+    const lengths = (await inspect(paths)) ?? {};
+    learn(lengths);
+    check = checkCameraFootageLimits(paths, lengths);
+  }
   return check.blocked ? (REFUSALS[check.reason ?? ''] ?? TOO_SHORT) : null;
 };
 

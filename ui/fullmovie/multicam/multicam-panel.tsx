@@ -99,19 +99,25 @@ const RunningView = () => {
   const isUploading = /^(Preparing|Uploading)/.test(stage);
   const files = cameras.flatMap((camera) => camera.files.map((path) => ({ path })));
   return (
-    <RunStatusPage
-      running
-      phase={isUploading ? 'upload' : 'analyze'}
-      pct={upload?.pct ?? pct}
-      stage={isUploading ? undefined : stage}
-      fileIndex={upload?.fileIndex}
-      filesTotal={upload?.filesTotal}
-      songs={[]}
-      files={files}
-      sections={[]}
-      pictures={dayInPictures(files)}
-      onCancel={(click) => void making.cancel(click)}
-    />
+    <>
+      <RunStatusPage
+        running
+        phase={isUploading ? 'upload' : 'analyze'}
+        pct={upload?.pct ?? pct}
+        stage={isUploading ? undefined : stage}
+        fileIndex={upload?.fileIndex}
+        filesTotal={upload?.filesTotal}
+        songs={[]}
+        files={files}
+        sections={[]}
+        pictures={dayInPictures(files)}
+        onCancel={(click) => void making.cancel(click)}
+      />
+      {/* What is sent waits for it, and its own number stands still meanwhile. */}
+      {upload && isUploading && pct < 100 && (
+        <p className="hm-hint">{`Preparing the next files · ${pct}%`}</p>
+      )}
+    </>
   );
 };
 

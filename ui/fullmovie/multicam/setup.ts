@@ -3,7 +3,11 @@ import type { FootageFile } from '../../../common/films/footage.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import type { CameraRole, MulticamCamera } from '../../../common/projects/full-movie-project.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { findSharedCameraFile, MAX_CAMERAS } from '../../projects/library/cameras.ts';
+import {
+  type DurationByPath,
+  findSharedCameraFile,
+  MAX_CAMERAS,
+} from '../../projects/library/cameras.ts';
 import {
   type FootageLibrary,
   filesInSections,
@@ -31,6 +35,8 @@ export interface SetupState {
   isChecking: boolean;
   /** What was offered to the cameras last. */
   importedPaths: string[];
+  /** Of the files that were looked at. */
+  lengths: DurationByPath;
 }
 
 /** What a cut is to be made of: its cameras, its sound and the tone of its room. */
@@ -88,9 +94,13 @@ export const createSetup = ({ cut, change }: CutHost, { run }: Pick<Cut, 'run'>)
     recorderMessage: '',
     isChecking: false,
     importedPaths: [],
+    lengths: {},
   }));
   const refuse = (cameraMessage: string): void => state.setState({ cameraMessage });
   const refuseSound = (recorderMessage: string): void => state.setState({ recorderMessage });
+
+  const learn = (found: DurationByPath): void =>
+    state.setState(({ lengths }) => ({ lengths: { ...lengths, ...found } }));
 
   let checks = 0;
   const whileChecking = async <Result>(check: () => Promise<Result>): Promise<Result> => {
@@ -136,7 +146,7 @@ export const createSetup = ({ cut, change }: CutHost, { run }: Pick<Cut, 'run'>)
       if (validPaths.length > 0) {
         const merged = () =>
           distinct([...(cut.getState().cameras[find()]?.files ?? []), ...validPaths]);
-        const refusal = await refuseCamera(merged()).catch(() => null);
+        const refusal = await refuseCamera(merged(), learn).catch(() => null);
         if (refusal) return refuse(refusal);
         if (isTaken()) return refuse(SHARED_FILE);
         changeCamera(find(), (latest) => ({ ...latest, files: merged() }));
