@@ -62,6 +62,14 @@ export const createCutExports = (host: CutHost): CutExports => {
     state.setState((known) => ({ hd: { ...known.hd, ...hd } }));
   const fail = (error: unknown): void => change({ error: errorMessage(error) });
 
+  /** The film is there, whoever waited for it. */
+  const keepFilm = (outPath: string): void => {
+    setHd({ phase: 'done', pct: 100, outPath });
+    if (!isCeremony || cut.getState().hdOutPath === outPath) return;
+    change({ hdOutPath: outPath });
+    void host.save();
+  };
+
   const render = async (): Promise<void> => {
     const bridge = desktopBridge();
     setHd({ ...NO_HD, phase: 'run' });
@@ -75,11 +83,7 @@ export const createCutExports = (host: CutHost): CutExports => {
         : { title: '', kind: host.kind, label: host.title() };
       const film = await bridge?.zazeRenderHd({ ...plan, ...names, jobId: cutId() ?? undefined });
       if (film?.ok) {
-        setHd({ phase: 'done', pct: 100, outPath: film.outPath });
-        if (isCeremony) {
-          change({ hdOutPath: film.outPath });
-          void host.save();
-        }
+        keepFilm(film.outPath);
         revealInFolder(film.outPath);
         return;
       }
@@ -94,8 +98,7 @@ export const createCutExports = (host: CutHost): CutExports => {
   const hear = ({ jobId, phase, pct = 0, outPath }: ZazeHdProgress): void => {
     if (!jobId || jobId !== cutId()) return;
     if (phase === 'cancelled') setHd(NO_HD);
-    else if (phase === 'done')
-      setHd({ phase, pct: 100, outPath: outPath ?? state.getState().hd.outPath });
+    else if (phase === 'done' && outPath) keepFilm(outPath);
     else setHd({ phase: 'run', pct });
   };
 
@@ -104,13 +107,13 @@ export const createCutExports = (host: CutHost): CutExports => {
     const bridge = desktopBridge();
     const { hdOutPath, result } = cut.getState();
     const jobId = cutId();
-    if (hdOutPath) {
-      const stats = await bridge?.getFileStats(hdOutPath).catch(() => null);
-      if (still() && stats?.size) setHd({ phase: 'done', pct: 100, outPath: hdOutPath });
-    }
-    const running = await bridge?.zazeHdStatus().catch(() => null);
-    if (still() && running?.active && running.jobId === jobId)
-      setHd({ phase: 'run', pct: running.pct || 0 });
+    const rendered = await bridge?.zazeHdStatus().catch(() => null);
+    const own = rendered?.jobId === jobId ? rendered : null;
+    if (still() && own?.active) setHd({ phase: 'run', pct: own.pct });
+    // It may have been finished while no page was there to hear of it.
+    const film = own?.active ? null : (own?.outPath ?? hdOutPath);
+    const stats = film ? await bridge?.getFileStats(film).catch(() => null) : null;
+    if (still() && film && stats?.size) keepFilm(film);
     const url = freshUrl();
     if (!result?.cloud || !jobId || !url) return;
     const cached = (await bridge?.zazeCacheProxy({ url, jobId }).catch(() => null)) as {
