@@ -1,5 +1,6 @@
 import type { GenerateState, StoredFlow } from '../films/flow.ts';
 import type { FootageFile } from '../films/footage.ts';
+import type { LiveChapterResult } from '../films/live-chapter.ts';
 import type { Review } from '../films/review.ts';
 import type { Section } from '../films/sections.ts';
 import type { Song } from '../films/songs.ts';
@@ -65,8 +66,10 @@ export interface UncutPart {
   excludedFiles?: string[];
   /** The sound recorders' files, in their order. */
   recorders?: string[];
+  /** What older projects know of them. */
+  recorder?: string | null;
   sharedOfferedPaths?: string[];
-  result?: ChapterResult | null;
+  result?: LiveChapterResult | null;
 }
 
 export interface LivePart {

@@ -18,13 +18,15 @@ interface Options {
   handle?: string;
   /** Puts the items in order while one of them is dragged; with `begins` it is the first time. */
   onMove(keys: string[], begins: boolean): void;
+  /** The item was let go, or taken back: its drag was called off. */
+  onEnd?(isDropped: boolean): void;
 }
 
 /**
  * Items of a list are put in order by hand, and the others make room. The answer gives each item its
  * handlers; `select` is what a click does, and a drag that ends does not.
  */
-export const useReordering = ({ keys, gap, across = false, handle, onMove }: Options) => {
+export const useReordering = ({ keys, gap, across = false, handle, onMove, onEnd }: Options) => {
   const pressedAt = useRef<number | null>(null);
   const placeOf = (event: Pick<PointerEvent, 'clientX' | 'clientY'>): number =>
     across ? event.clientX : event.clientY;
@@ -53,9 +55,10 @@ export const useReordering = ({ keys, gap, across = false, handle, onMove }: Opt
       const shift = `${way - to * pitch}px`;
       item.style.translate = across ? shift : `0 ${shift}`;
     };
-    const end = () => {
+    const end = (isDropped: boolean) => {
       item.style.translate = '';
       item.classList.remove('is-dragging');
+      onEnd?.(isDropped);
     };
     item.classList.add('is-dragging');
     move(press);
@@ -65,10 +68,10 @@ export const useReordering = ({ keys, gap, across = false, handle, onMove }: Opt
       {
         move,
         drop: () => {
-          end();
+          end(true);
           swallowClick({ released: true });
         },
-        cancel: end,
+        cancel: () => end(false),
       },
     );
   };

@@ -70,6 +70,10 @@ const migrateChapter = ({ intro, ...stored }: FullMovieChapter): FullMovieChapte
     chapter.live = chapter.party;
     delete chapter.party;
   }
+  if (chapter.uncut?.recorder) {
+    const { recorder, ...uncut } = chapter.uncut;
+    chapter.uncut = { ...uncut, recorders: uncut.recorders ?? [recorder] };
+  }
   const isKnown = ['uncut', 'multicam', 'party', 'zaze'].includes(chapter.engine ?? '');
   if (chapter.id === 'party' && !isKnown) chapter.engine = 'multicam';
   if (chapter.id === 'ceremony' && chapter.name === 'Ceremony') chapter.name = 'Ceremony Multicam';

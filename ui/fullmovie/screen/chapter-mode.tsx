@@ -38,8 +38,7 @@ const TypePicker = ({ chapter, disabled }: Props) => {
 const LiveSwitch = ({ chapter, disabled }: Props) => {
   const { changeChapters } = useMovie();
   const isParty = chapter.id === 'party';
-  const mode = chapterMode(chapter);
-  const isLive = mode === 'uncut';
+  const isLive = chapterMode(chapter) === 'uncut';
   const turn = (on: boolean): void => {
     const cut = isParty ? 'multicam' : null;
     changeChapters((chapters) =>
@@ -47,19 +46,28 @@ const LiveSwitch = ({ chapter, disabled }: Props) => {
     );
   };
   return (
-    <div className="hm-modebar">
-      <h3>{mode && FOOTAGE_WORDS[mode]}</h3>
-      <fieldset className="hm-modeswitch" aria-label="Chapter mode" disabled={disabled}>
-        <span className={isLive ? '' : 'is-lit'}>{isParty ? 'Multicam' : 'Montage'}</span>
-        <Toggle label="Live" on={isLive} onChange={turn} />
-        <span className={isLive ? 'is-lit' : ''}>Live</span>
-      </fieldset>
-    </div>
+    <fieldset className="hm-modeswitch" aria-label="Chapter mode" disabled={disabled}>
+      <span className={isLive ? '' : 'is-lit'}>{isParty ? 'Multicam' : 'Montage'}</span>
+      <Toggle label="Live" on={isLive} onChange={turn} />
+      <span className={isLive ? 'is-lit' : ''}>Live</span>
+    </fieldset>
   );
 };
 
 /** How the chapter is made, where the user may choose. */
 export const ChapterModeBar = (props: Props) => {
-  if (props.chapter.modePending) return <TypePicker {...props} />;
-  return isReceptionOrPartyChapter(props.chapter) ? <LiveSwitch {...props} /> : null;
+  const { chapter } = props;
+  if (chapter.modePending) return <TypePicker {...props} />;
+  const mode = chapterMode(chapter);
+  const canSwitch = isReceptionOrPartyChapter(chapter);
+  if (!canSwitch && mode !== 'uncut') return null;
+  return (
+    <div className="hm-modebar">
+      <h3>{mode && FOOTAGE_WORDS[mode]}</h3>
+      <p className="hm-hint">
+        {mode === 'uncut' && 'Live will appear as is, with optional audio sync.'}
+      </p>
+      {canSwitch && <LiveSwitch {...props} />}
+    </div>
+  );
 };

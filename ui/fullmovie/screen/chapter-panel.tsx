@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
+import { LiveChapter } from '../live/live-chapter.tsx';
 import { type ChapterMode, chapterMode } from '../model/chapters.ts';
 import { MontageChapter } from '../montage/montage-chapter.tsx';
 import { CeremonyChapter, MulticamChapter } from '../multicam/multicam-chapter.tsx';
@@ -15,6 +16,7 @@ const PANELS: Partial<Record<ChapterMode | 'ceremony', ComponentType<PanelProps>
   montage: MontageChapter,
   live: MulticamChapter,
   ceremony: CeremonyChapter,
+  uncut: LiveChapter,
 };
 
 export const ChapterPanel = (props: PanelProps) => {

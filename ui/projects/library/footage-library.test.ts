@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { FootageFile } from '../../../common/films/footage.ts';
+import type { LiveChapterResult } from '../../../common/films/live-chapter.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
 import {
@@ -102,7 +103,8 @@ test('a chapter gets the wedding’s footage of its sections in each of its form
   expect(shareLibraryFootage(shared, parts, library)).toBe(shared);
   expect(shareLibraryFootage(chapter, [section('reception')], library)).toBe(chapter);
 
-  const finished = { id: 'party', uncut: { files: ['/x'], result: {} }, live: { cloudId: 'c' } };
+  const result = {} as LiveChapterResult;
+  const finished = { id: 'party', uncut: { files: ['/x'], result }, live: { cloudId: 'c' } };
   const kept = shareLibraryFootage(finished, parts, library);
   expect(kept.uncut?.footage).toMatchObject([{ path: '/x', tag: 'party', tagTouched: true }]);
   expect(kept.live).toBe(finished.live);

@@ -1,0 +1,33 @@
+import type { FootageFile } from '../../../common/films/footage.ts';
+import type { FlowLike } from '../../../common/projects/flow-like.ts';
+import type { UncutPart } from '../../../common/projects/full-movie-project.ts';
+import { filesInSections, mergeFootageLibrary } from '../../projects/library/footage-library.ts';
+import { baseName } from '../../shared/base-name.ts';
+
+export const pathsOf = (footage: FootageFile[]): string[] => footage.map(({ path }) => path);
+
+/** The footage of a chapter that is shown for the first time. */
+export const seedLiveChapterFootage = (
+  { footage, files, excludedFiles }: UncutPart,
+  flows: FlowLike[],
+  chapterId: string,
+): FootageFile[] => {
+  if (footage) return footage;
+  if (files)
+    return files.map((path) => ({
+      path,
+      name: baseName(path),
+      tag: excludedFiles?.includes(path) ? null : chapterId,
+    }));
+  return filesInSections(mergeFootageLibrary(flows), [{ id: chapterId }]);
+};
+
+export const withFootage = (footage: FootageFile[]): Partial<UncutPart> => ({
+  footage,
+  files: pathsOf(footage),
+  excludedFiles: pathsOf(footage.filter(({ tag }) => !tag)),
+});
+
+/** What the film is made of. A length that was read meanwhile changes nothing of it. */
+export const filmedIn = ({ footage = [] }: UncutPart): string =>
+  JSON.stringify(footage.map(({ path, tag }) => [path, tag || null]));

@@ -1,0 +1,27 @@
+import type { FullMovieChapter, UncutPart } from '../../../common/projects/full-movie-project.ts';
+import { type DerivedStore, deriveStore } from '../../shared/derive-store.ts';
+import type { Movie } from '../movie.ts';
+
+/** Where a Live chapter is kept. */
+export interface LiveHost {
+  movie: Movie;
+  id: string;
+  part: DerivedStore<UncutPart>;
+  change(changes: Partial<UncutPart>): void;
+  name(): string;
+}
+
+const EMPTY: UncutPart = {};
+
+export const createLiveHost = (movie: Movie, id: string): LiveHost => {
+  const find = (): FullMovieChapter | undefined =>
+    movie.record.getState().chapters.find((chapter) => chapter.id === id);
+  const read = () => find()?.uncut ?? EMPTY;
+  return {
+    movie,
+    id,
+    part: deriveStore([movie.record], read),
+    change: (changes) => movie.reportsOf(id).onChange({ uncut: { ...read(), ...changes } }),
+    name: () => find()?.name ?? '',
+  };
+};

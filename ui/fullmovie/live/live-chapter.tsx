@@ -1,0 +1,210 @@
+import '../multicam/camera-row.css';
+import '../multicam/multicam-panel.css';
+import '../multicam/sound.css';
+import './live-chapter.css';
+import { ArrowLeft, ArrowRight, ChevronDown } from 'lucide-react';
+import { type DragEvent, useEffect, useState } from 'react';
+import { useStore } from 'zustand';
+import { Button, Progress } from '../../kit/controls.tsx';
+import { KeepAlivePanel } from '../../kit/keep-alive-panel.tsx';
+import { Menu } from '../../kit/menu.tsx';
+import { Notice } from '../../kit/notice.tsx';
+import { droppedPaths } from '../../media/dropped-files.ts';
+import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
+import { FootagePoolView } from '../../veloran/footage/footage-pool-view.ts';
+import { useMovie, useRecord } from '../context.ts';
+import { EDITORS } from '../montage/chapter-done.tsx';
+import { weddingFootage } from '../multicam/camera-footage.ts';
+import type { PanelProps } from '../screen/chapter-panel.tsx';
+import { ChapterInTime } from './chapter-in-time.tsx';
+import { createLive, type Live } from './live.ts';
+import { MOST_FILES, TOO_MANY_FILES } from './preparing.ts';
+import { RecorderOrderList } from './recorder-order.tsx';
+
+const RecorderBox = ({ live }: { live: Live }) => {
+  const { recorders } = live;
+  const files = useStore(live.part, (part) => part.recorders) ?? [];
+  const message = useStore(live.page, ({ recorderMessage }) => recorderMessage);
+  const [isOver, setOver] = useState(false);
+  const dragOver = (event: DragEvent): void => {
+    if (!event.dataTransfer.types.includes('Files')) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = 'copy';
+    setOver(true);
+  };
+  const drop = (event: DragEvent): void => {
+    event.preventDefault();
+    event.stopPropagation();
+    setOver(false);
+    recorders.add(droppedPaths(event));
+  };
+  return (
+    <section
+      aria-label="Sound recorder"
+      className={isOver ? 'hm-row-drop' : ''}
+      onDragOver={dragOver}
+      onDragLeave={({ currentTarget, relatedTarget }) => {
+        if (!currentTarget.contains(relatedTarget as Node | null)) setOver(false);
+      }}
+      onDrop={drop}
+    >
+      <h3>
+        Sound recorder <small>(optional)</small>
+      </h3>
+      <RecorderOrderList files={files} onChange={recorders.change} label="Recorder order" />
+      {message && (
+        <p className="hm-file-error" role="alert">
+          {message}
+        </p>
+      )}
+      <div className="hm-buttons">
+        <Button size="small" onClick={() => void recorders.choose()}>
+          Choose files
+        </Button>
+      </div>
+    </section>
+  );
+};
+
+const FootageView = ({ live }: { live: Live }) => {
+  const { footage } = live;
+  const files = useStore(live.part, (part) => part.footage) ?? [];
+  const sections = useStore(live.part, (part) => part.sections) ?? [];
+  const hasResult = useStore(live.part, ({ result }) => Boolean(result));
+  const projectSections = useRecord((record) => weddingFootage(record).sections);
+  return (
+    <>
+      {hasResult && (
+        <Button
+          className="hm-backtodone"
+          kind="quiet"
+          size="small"
+          title="Back to the finished film"
+          aria-label="Back to the finished film"
+          onClick={() => live.page.setState({ showsFiles: false })}
+        >
+          <ArrowRight aria-hidden="true" />
+        </Button>
+      )}
+      <div className="hm-setup">
+        <div className="hm-pool hm-livepool" data-empty={files.length === 0}>
+          <FootagePoolView
+            files={files}
+            onFilesChange={footage.changeFiles}
+            sections={sections}
+            onSectionsChange={footage.changeSections}
+            projectSections={projectSections}
+            removeSectionFiles
+            compactDropCopy
+            inlineLoading
+          />
+        </div>
+        <div className="hm-side">
+          <RecorderBox live={live} />
+        </div>
+      </div>
+    </>
+  );
+};
+
+const ProgressView = ({ live: { preparing } }: { live: Live }) => {
+  const pct = Math.round(useStore(preparing.state, (state) => state.pct));
+  return (
+    <div className="hm-preparing">
+      <h3>Processing</h3>
+      <Progress label="Preparing Live chapter" value={pct / 100} />
+      <p>{pct}%</p>
+      <Button size="small" onClick={preparing.cancel}>
+        Cancel
+      </Button>
+    </div>
+  );
+};
+
+const FinishedView = ({ live, name }: { live: Live; name: string }) => {
+  const result = useStore(live.part, (part) => part.result);
+  const count = useStore(live.part, ({ files = [] }) => files.length);
+  return (
+    <div className="hm-livedone">
+      {result && <ChapterInTime result={result} />}
+      <div className="hm-done">
+        <Button
+          size="small"
+          kind="quiet"
+          title="View files"
+          onClick={() => live.page.setState({ showsFiles: true })}
+        >
+          <ArrowLeft aria-hidden="true" />
+          Back
+        </Button>
+        <div>
+          <h3>{name} is ready</h3>
+          <p>
+            {count} file{count === 1 ? '' : 's'}
+          </p>
+        </div>
+        <Menu
+          label="Editors"
+          align="end"
+          items={EDITORS.map(({ label, editor }) => ({
+            label,
+            onSelect: () => live.openEditor(editor),
+          }))}
+          trigger={(props) => (
+            <Button {...props}>
+              Open in
+              <ChevronDown aria-hidden="true" />
+            </Button>
+          )}
+        />
+        <Button onClick={live.exportFilm}>Export video</Button>
+      </div>
+    </div>
+  );
+};
+
+const Page = ({ live, name }: { live: Live; name: string }) => {
+  const { isPreparing, error } = useStore(live.preparing.state);
+  const hasResult = useStore(live.part, ({ result }) => Boolean(result));
+  const warning = useStore(live.part, ({ result }) => result?.syncWarning);
+  const isTooMuch = useStore(
+    live.part,
+    ({ footage = [] }) => footage.filter(({ tag }) => tag).length > MOST_FILES,
+  );
+  const showsFiles = useStore(live.page, (page) => page.showsFiles);
+  const shown = hasResult && !showsFiles ? FinishedView : FootageView;
+  const View = isPreparing ? ProgressView : shown;
+  return (
+    <>
+      <View live={live} name={name} />
+      {warning && !isPreparing && <Notice>{warning}</Notice>}
+      {[isTooMuch && !hasResult && TOO_MANY_FILES, sanitizeErrorMessage(error)].map(
+        (text) =>
+          text && (
+            <p key={text} className="hm-file-error" role="alert">
+              {text}
+            </p>
+          ),
+      )}
+    </>
+  );
+};
+
+/** A chapter of whole recordings, one after another, with sound recorders synced under them. */
+export const LiveChapter = ({ chapter, visible }: PanelProps) => {
+  const movie = useMovie();
+  const { id, name = '' } = chapter;
+  const [live] = useState(() => createLive(movie, id));
+  useEffect(() => live.open(), [live]);
+  const error = useStore(live.preparing.state, (state) => state.error);
+  useEffect(() => {
+    // The monitor asks for films of closed chapters as well.
+    if (error && !visible)
+      movie.screen.setState({ message: `${name}: ${sanitizeErrorMessage(error)}` });
+  }, [movie, error, visible, name]);
+  return (
+    <KeepAlivePanel visible={visible} running={false}>
+      <Page live={live} name={name} />
+    </KeepAlivePanel>
+  );
+};

@@ -1,0 +1,139 @@
+import type { FootageFile } from '../../../common/films/footage.ts';
+import { normalizeSectionId } from '../../../common/films/section-id.ts';
+import type { Section } from '../../../common/films/sections.ts';
+import type { FlowLike } from '../../../common/projects/flow-like.ts';
+import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
+import { chapterKey, createFilmKeys } from '../../film/keys.ts';
+import { sectionColor } from '../../film/model/sections.ts';
+import {
+  filesInSections,
+  mergeSharedFiles,
+  reofferSharedFiles,
+} from '../../projects/library/footage-library.ts';
+import {
+  applyRememberedTags,
+  latestTagsByPath,
+  preserveTagStamps,
+} from '../../projects/library/footage-tags.ts';
+import { adoptNewerSectionStyles } from '../../projects/library/section-styles.ts';
+import { readStored } from '../../shared/stored-json.ts';
+import { weddingFootage } from '../multicam/camera-footage.ts';
+import { filmedIn, pathsOf, seedLiveChapterFootage, withFootage } from './footage-rules.ts';
+import type { LiveHost } from './host.ts';
+
+/** A burst of changes is one copy. */
+const COPY_AFTER_MS = 300;
+
+/** The footage of a Live chapter, in step with that of the wedding. */
+export interface LiveFootage {
+  changeFiles(files: FootageFile[]): void;
+  changeSections(sections: Section[]): void;
+  /** Takes what the wedding has for it, and what its owner's other films remember. */
+  follow(): () => void;
+}
+
+/** `isBusy`: while the chapter is being made it takes nothing by itself. */
+export const createLiveFootage = (host: LiveHost, isBusy: () => boolean): LiveFootage => {
+  const { movie, id, part, change } = host;
+  const { storage, getUserId } = movie.account;
+  const { userScopedKey } = createFilmKeys(storage, getUserId);
+  const ownKey = userScopedKey(chapterKey(FLOW_KEY, `${movie.projectId}.live.${id}`));
+  const library = () => weddingFootage(movie.record.getState());
+
+  const seed = (): void => {
+    const now = part.getState();
+    if (now.footage && now.sections?.length && now.sharedOfferedPaths) return;
+    const isKnown = now.footage || now.files;
+    const highlights = isKnown ? null : readStored<FlowLike>(storage, userScopedKey(FLOW_KEY));
+    const footage = seedLiveChapterFootage(now, [library(), highlights ?? {}], id);
+    const own: Section = { id, label: host.name(), color: sectionColor(id, 0) };
+    change({
+      ...withFootage(footage),
+      sections: now.sections?.length ? now.sections : [own],
+      sharedOfferedPaths: now.sharedOfferedPaths ?? pathsOf(footage),
+    });
+  };
+
+  const take = (): void => {
+    const { footage = [], sections = [], sharedOfferedPaths = [], result } = part.getState();
+    if (result || isBusy()) return;
+    const shared = library();
+    const styled = adoptNewerSectionStyles(sections, shared.sections);
+    const offered = new Set(sharedOfferedPaths);
+    const merged = mergeSharedFiles(footage, filesInSections(shared, styled), offered);
+    const isSame = merged === footage && offered.size === sharedOfferedPaths.length;
+    if (isSame && styled === sections) return;
+    change({ ...withFootage(merged), sections: styled, sharedOfferedPaths: [...offered] });
+  };
+
+  /** New clips come with the section that another film gave them, where this chapter has it. */
+  const remember = async (fresh: FootageFile[]): Promise<void> => {
+    const untagged = fresh.filter(({ tag, tagTouched }) => !tag && !tagTouched);
+    if (untagged.length === 0 || !storage.available) return;
+    const films = await storage.findFootage(pathsOf(untagged), ownKey).catch(() => []);
+    const { footage = [], sections = [] } = part.getState();
+    const ids = new Set(sections.map((section) => normalizeSectionId(section.id)));
+    const known = [...latestTagsByPath(films)].filter(
+      ([, { tag }]) => tag && ids.has(normalizeSectionId(tag)),
+    );
+    const tagged = applyRememberedTags(footage, new Map(known));
+    if (tagged !== footage) change({ ...withFootage(tagged), result: null });
+  };
+
+  const changeFiles = (files: FootageFile[]): void => {
+    const now = part.getState();
+    const before = new Set(now.files);
+    const next = withFootage(preserveTagStamps(now.footage, files));
+    const isOther = filmedIn(next) !== filmedIn(now);
+    change({ ...next, ...(isOther && { result: null }) });
+    void remember(files.filter(({ path }) => !before.has(path)));
+  };
+
+  /** The owner's other films find the chapter's tags there. */
+  const keepCopy = (): void => {
+    const { footage: files, submittedFiles, sections } = part.getState();
+    const copy = { files, submittedFiles, sections, parentProjectId: movie.projectId };
+    void storage.writesOf(getUserId()).setChapterFlow(ownKey, JSON.stringify(copy));
+  };
+
+  return {
+    changeFiles,
+    changeSections: (sections) => {
+      const { sections: before = [], footage = [], sharedOfferedPaths } = part.getState();
+      const known = new Set(before.map((section) => normalizeSectionId(section.id)));
+      const added = sections.filter((section) => !known.has(normalizeSectionId(section.id)));
+      change({ sections });
+      if (added.length === 0) return;
+      const offered = new Set(sharedOfferedPaths);
+      const files = reofferSharedFiles(footage, filesInSections(library(), added), offered);
+      change({ sharedOfferedPaths: [...offered] });
+      if (files !== footage) changeFiles(files);
+    },
+    follow: () => {
+      seed();
+      take();
+      keepCopy();
+      let known = library();
+      const stopTaking = movie.record.subscribe(() => {
+        const next = library();
+        if (next === known) return;
+        known = next;
+        take();
+      });
+      let timer: ReturnType<typeof setTimeout> | undefined;
+      let copied = part.getState();
+      const stopCopying = part.subscribe((now) => {
+        if (now === copied) return;
+        copied = now;
+        clearTimeout(timer);
+        timer = setTimeout(keepCopy, COPY_AFTER_MS);
+      });
+      return () => {
+        stopTaking();
+        stopCopying();
+        clearTimeout(timer);
+        keepCopy();
+      };
+    },
+  };
+};

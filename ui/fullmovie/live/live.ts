@@ -1,0 +1,72 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { UncutPart } from '../../../common/projects/full-movie-project.ts';
+import type { DerivedStore } from '../../shared/derive-store.ts';
+import type { ChapterEditor } from '../model/hand-over.ts';
+import type { Movie } from '../movie.ts';
+import { createLiveHost } from './host.ts';
+import { createLiveFootage, type LiveFootage } from './live-footage.ts';
+import { createPreparing, type Preparing } from './preparing.ts';
+import { createRecorders, type Recorders } from './recorders.ts';
+import { tellMovie } from './telling.ts';
+import { createWaysOut } from './ways-out.ts';
+
+interface LivePage {
+  recorderMessage: string;
+  /** The files are shown although the chapter is finished. */
+  showsFiles: boolean;
+}
+
+/** A chapter that goes into the film as it was filmed. */
+export interface Live {
+  part: DerivedStore<UncutPart>;
+  page: StoreApi<LivePage>;
+  footage: LiveFootage;
+  recorders: Recorders;
+  preparing: Preparing;
+  openEditor(editor: ChapterEditor): void;
+  exportFilm(): void;
+  open(): () => void;
+}
+
+export const createLive = (movie: Movie, chapterId: string): Live => {
+  const host = createLiveHost(movie, chapterId);
+  const { part } = host;
+  const page = createStore<LivePage>(() => ({ recorderMessage: '', showsFiles: false }));
+  const preparing = createPreparing(host);
+  const { state } = preparing;
+  const footage = createLiveFootage(host, () => state.getState().isPreparing);
+  const clearError = () => state.setState({ error: '' });
+  const recorders = createRecorders(host, (recorderMessage) => {
+    page.setState({ recorderMessage });
+    if (!recorderMessage) clearError();
+  });
+  const waysOut = createWaysOut(host, preparing);
+  return {
+    part,
+    page,
+    footage: {
+      ...footage,
+      changeFiles: (files) => {
+        footage.changeFiles(files);
+        clearError();
+      },
+    },
+    recorders,
+    preparing,
+    ...waysOut,
+    open: () => {
+      const stops = [
+        footage.follow(),
+        preparing.follow(),
+        tellMovie({ host, preparing, waysOut }),
+        part.subscribe(({ result }) => {
+          // A new film shows itself.
+          if (!result && page.getState().showsFiles) page.setState({ showsFiles: false });
+        }),
+      ];
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
+  };
+};
