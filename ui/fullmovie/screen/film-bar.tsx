@@ -1,25 +1,101 @@
+import { ChevronDown, X } from 'lucide-react';
+import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
-import { Button } from '../../kit/controls.tsx';
+import { Button, IconButton } from '../../kit/controls.tsx';
+import { Menu } from '../../kit/menu.tsx';
 import { useMovie, useRecord } from '../context.ts';
 import { isMaking, NOT_READY } from '../generate.ts';
+import { isChapterDone, isInFilm, reportOf } from '../model/chapter-status.ts';
+import { EDITORS } from '../montage/chapter-done.tsx';
+import { createWholeFilm, type WholeFilm } from '../whole-film.ts';
+
+const EXPORT_TEXTS = { idle: 'Export', run: 'Exporting', done: 'Show export' };
+
+interface Props {
+  film: WholeFilm;
+  /** Chapters in it. */
+  count: number;
+  message: string;
+}
+
+const FinishedFilm = ({ film, count, message }: Props) => {
+  const { phase, pct, isBuildingTimeline } = useStore(film.state);
+  return (
+    <>
+      <div>
+        <h2>Full movie is ready</h2>
+        <p role="status">
+          {message || `${count} chapter${count === 1 ? '' : 's'}, in the order above`}
+        </p>
+      </div>
+      <Menu
+        label="Editors"
+        align="end"
+        items={EDITORS.map(({ label, editor }) => ({
+          label,
+          onSelect: () => void film.openEditor(editor),
+        }))}
+        trigger={(props) => (
+          <Button size="large" disabled={isBuildingTimeline} {...props}>
+            {isBuildingTimeline ? 'Building timeline…' : 'Open in'}
+            {!isBuildingTimeline && <ChevronDown aria-hidden="true" />}
+          </Button>
+        )}
+      />
+      {phase === 'run' && (
+        <IconButton label="Cancel export" onClick={film.cancel}>
+          <X aria-hidden="true" />
+        </IconButton>
+      )}
+      <Button
+        kind="primary"
+        size="large"
+        disabled={phase === 'run'}
+        onClick={() => void film.exportFilm()}
+      >
+        {EXPORT_TEXTS[phase]}
+        {phase === 'run' && ` ${pct}%`}
+      </Button>
+    </>
+  );
+};
 
 /** What is done with all chapters together. */
 export const FilmBar = () => {
   const movie = useMovie();
+  const [film] = useState(() => createWholeFilm(movie));
+  useEffect(() => film.follow(), [film]);
   const { message, isStarting } = useStore(movie.screen);
   const reports = useStore(movie.reports);
   const isBusy = useRecord((record) => isMaking(record, reports));
+  const count = useRecord(
+    ({ chapters, ceremony }) => chapters.filter((chapter) => isInFilm(chapter, ceremony)).length,
+  );
+  const isFinished = useRecord(({ chapters, ceremony }) =>
+    chapters
+      .filter((chapter) => isInFilm(chapter, ceremony))
+      .every((chapter) => isChapterDone(chapter, reportOf(reports, chapter), ceremony)),
+  );
+  // The export has films made that are missing.
+  const isExporting = useStore(film.state, ({ phase }) => phase === 'run');
+  const shown = message === NOT_READY ? '' : message;
   return (
     <section className="hm-film" aria-label="Full movie">
-      <p role="status">{message === NOT_READY ? '' : message}</p>
-      <Button
-        kind="primary"
-        size="large"
-        disabled={isStarting || isBusy}
-        onClick={() => void movie.generate()}
-      >
-        Generate full movie
-      </Button>
+      {count > 0 && isFinished && (isExporting || !(isBusy || isStarting)) ? (
+        <FinishedFilm film={film} count={count} message={shown} />
+      ) : (
+        <>
+          <p role="status">{shown}</p>
+          <Button
+            kind="primary"
+            size="large"
+            disabled={isStarting || isBusy}
+            onClick={() => void movie.generate()}
+          >
+            Generate full movie
+          </Button>
+        </>
+      )}
     </section>
   );
 };
