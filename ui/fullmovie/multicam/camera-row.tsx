@@ -7,7 +7,7 @@ import { Button, IconButton } from '../../kit/controls.tsx';
 import { Menu } from '../../kit/menu.tsx';
 import { droppedPaths } from '../../media/dropped-files.ts';
 import { PosterTile } from '../../media/posters/poster-tile.tsx';
-import { formatClockRounded } from '../../shared/format.ts';
+import { formatMinutesSeconds } from '../../shared/format.ts';
 import { FootagePoolView } from '../../veloran/footage/footage-pool-view.ts';
 import { useRecord } from '../context.ts';
 import { CAMERA_ROLE_LABELS } from '../model/cameras.ts';
@@ -113,7 +113,7 @@ export const MulticamCameraRow = ({ camera, index, section }: Props) => {
         <Role camera={camera} index={index} />
         <span className="hm-meta">
           {footage.length > 0 ? count : 'No files yet'}
-          {length !== null && ` · ${formatClockRounded(length)}`}
+          {length !== null && ` · ${formatMinutesSeconds(length)}`}
         </span>
         {!isOpen && (
           <span className="hm-thumbs" aria-hidden="true">

@@ -79,6 +79,29 @@ test.each([
   expect(restored.cloudJobId).toBe(status === 'cancelled' ? null : 'j1');
 });
 
+const LEFT: RunRecord = { runState: { status: 'processing' } };
+const INTERRUPTED = {
+  runState: { status: 'error', error: expect.stringContaining('interrupted') },
+};
+
+test.each<[string, RunRecord, CloudJob | null, object]>([
+  ['before its job was known', LEFT, null, INTERRUPTED],
+  [
+    'while its footage went up',
+    { ...LEFT, cloudJobId: 'j1' },
+    job('j1', { status: 'cancelled', uploadsComplete: false }),
+    INTERRUPTED,
+  ],
+  [
+    'while it was cut anew, which came to nothing',
+    { ...LEFT, cloudJobId: 'j2', result: { jobId: 'j1', video: 'old.mp4' } },
+    job('j2', { status: 'cancelled', uploadsComplete: false }),
+    { cloudJobId: 'j1', result: { video: 'old.mp4' }, runState: { status: 'done' } },
+  ],
+])('a ceremony that was left %s', (_case, film, found, restored) => {
+  expect(runStateFromJob(film, found)).toMatchObject(restored);
+});
+
 test('the chapter that was asked for opens, else the last one seen, else the one with most', () => {
   const chapters: FullMovieChapter[] = [
     { id: 'empty' },

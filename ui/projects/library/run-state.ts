@@ -52,8 +52,15 @@ export const runStateFromJob = <Film extends RunRecord>(
       const error = job.errorMessage || 'The cut did not finish';
       return { ...film, result: null, runState: { ...SETUP, status: 'error', error } };
     }
-    case 'cancelled':
-      return { ...film, cloudJobId: null, result: null, runState: SETUP };
+    case 'cancelled': {
+      const { result, runState } = film;
+      // A cut that was there before this job is still the film.
+      if (result?.jobId && result.jobId !== job.jobId)
+        return { ...film, cloudJobId: result.jobId, runState: READY };
+      const wasLeft = runState?.status === 'processing' && job.uploadsComplete === false;
+      const stopped = wasLeft ? INTERRUPTED : SETUP;
+      return { ...film, cloudJobId: null, result: null, runState: stopped };
+    }
     case 'queued':
     case 'processing':
     case 'uploading':
