@@ -1,4 +1,5 @@
 import { execFile } from 'node:child_process';
+import { utimes } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { createSlots } from '../../backend/tools/slots.ts';
@@ -112,7 +113,7 @@ export const COLOUR_DAY: Record<string, ColourClipOptions> = {
   party: { tone: [80, 50, 85], isUpright: true, hasSound: true },
 };
 
-/** So many clips of each part, in that order. */
+/** So many clips of each part, in that order, filmed one a minute. */
 export const makeColourDay = async (
   folder: string,
   each: number,
@@ -121,7 +122,13 @@ export const makeColourDay = async (
   const parts = Object.values(COLOUR_DAY).map((kind, index) =>
     makeColourClips(folder, each, { ...kind, ...options, after: index * each }),
   );
-  return (await Promise.all(parts)).flat();
+  const clips = (await Promise.all(parts)).flat();
+  const end = Date.now() / 1000;
+  const filmed = clips.map((_clip, index) => end - 60 * (clips.length - index));
+  await Promise.all(
+    clips.map((clip, index) => utimes(clip, filmed[index] ?? end, filmed[index] ?? end)),
+  );
+  return clips;
 };
 
 export interface ColourShot {

@@ -3,7 +3,8 @@ import type { Still } from './contact-sheets.ts';
 import type { Glimpse, Mood } from './parts-of-day.ts';
 import { isUsable } from './stills.ts';
 
-export type Candidate = { id: number; max_moments: number };
+/** `source` tells the ranges of one file from those of the next, where the client knows them. */
+export type Candidate = { id: number; max_moments: number; source?: number };
 export type Quality = { shot: number; potential: number; section: string; recommend: boolean };
 export type FootageReview = { groups: number[][]; quality: Quality[] };
 /** Which sections the ranges belong to shows only among all of the day. */
@@ -68,10 +69,11 @@ const moodOf = (stills: Still[]): Mood => {
 /** Mean difference of the tiles between two stills that one recording may have ten seconds apart. */
 const SAME_RECORDING = 0.05;
 
-const glimpseOf = (range: Range, before: Range | undefined): Glimpse => {
+const goesOn = (range: Range, before: Range | undefined): boolean => {
+  const { source } = range.candidate;
+  if (source !== undefined) return source === before?.candidate.source;
   const [first, last] = [range.stills[0], before?.stills.at(-1)];
-  const goesOn = first && last && distance(first, last) < SAME_RECORDING;
-  return { id: range.candidate.id, mood: moodOf(range.stills), goesOn: goesOn === true };
+  return first !== undefined && last !== undefined && distance(first, last) < SAME_RECORDING;
 };
 
 export const reviewFootage = (ranges: Range[]): SeenFootage => {
@@ -90,6 +92,10 @@ export const reviewFootage = (ranges: Range[]): SeenFootage => {
         recommend: potential > 0 && sharpnessOf(range) >= usual,
       };
     }),
-    glimpses: ranges.map((range, at) => glimpseOf(range, ranges[at - 1])),
+    glimpses: ranges.map((range, at) => ({
+      id: range.candidate.id,
+      mood: moodOf(range.stills),
+      goesOn: goesOn(range, ranges[at - 1]),
+    })),
   };
 };

@@ -72,6 +72,22 @@ test.each(Object.keys(DAYS).slice(0, 3))(
   },
 );
 
+test('a ceremony before the pictures outdoors is found where it was', () => {
+  const looks: Day = [
+    [0.75, 0, 0.07],
+    [0.5, -0.01, 0.13],
+    [0.65, 0.08, 0.2],
+    [0.35, -0.03, 0.2],
+    [0.25, -0.08, 0],
+  ];
+  const order = ['preparation', 'ceremony', 'outdoor', 'reception', 'party'];
+  const clips = filmed(looks).map(({ part = '', mood }) => ({
+    part: order[PARTS.indexOf(part)],
+    mood,
+  }));
+  expect(judge(clips).right).toBeGreaterThan(0.7);
+});
+
 test('a long recording is one clip, and a few clips are enough for as many sections', () => {
   const mood = { light: 0.5, green: 0, warmth: 0 };
   const ranges = [1, 1, 1, 60, 1].flatMap((length) =>

@@ -37,6 +37,11 @@ const CLOCK_IS_WRONG = 0.08;
 /** What a recording costs that lies a whole day away from its usual time. */
 const FAR_AWAY = 0.12;
 
+/** What it costs each recording when a part lies elsewhere in the day than in the film. */
+const UNUSUAL_ORDER = 0.006;
+/** More parts have too many orders to try them all. */
+const MOST_ORDERED = 6;
+
 const meanMood = (moods: Mood[]): Mood => ({
   light: mean(moods.map(({ light }) => light)),
   green: mean(moods.map(({ green }) => green)),
@@ -77,7 +82,7 @@ const looksOf = (recordings: Mood[], parts: string[]): number[][] => {
  * Where each part of the day ends among the recordings: parts follow each other, none is shorter than
  * `least`, and all together cost as little as possible.
  */
-const divide = (costs: number[][], count: number, least: number): number[] => {
+const divide = (costs: number[][], count: number, least: number) => {
   let best = Array.from({ length: count + 1 }, (_, end) => (end === 0 ? 0 : Infinity));
   const begins = costs.map((cost) => {
     const sums = [0];
@@ -101,7 +106,24 @@ const divide = (costs: number[][], count: number, least: number): number[] => {
     ends.unshift(end);
     end = begin[end] ?? 0;
   }
-  return ends;
+  return { ends, cost: best[count] ?? Infinity };
+};
+
+/** Preparation and party stay at their ends of the day; what lies between comes in any order. */
+const ordersOf = (parts: string[]): string[][] => {
+  if (parts.length > MOST_ORDERED) return [parts];
+  const orders = (open: string[]): string[][] =>
+    open.length < 2
+      ? [open]
+      : open.flatMap((first) =>
+          orders(open.filter((part) => part !== first)).map((rest) => [first, ...rest]),
+        );
+  const isEnd = (part: string) => part === 'preparation' || part === 'party';
+  const middle = parts.filter((part) => !isEnd(part));
+  return orders(middle).map((order) => {
+    const next = [...order];
+    return parts.map((part) => (isEnd(part) ? part : (next.shift() ?? part)));
+  });
 };
 
 /**
@@ -109,26 +131,30 @@ const divide = (costs: number[][], count: number, least: number): number[] => {
  * colour say where one part ends. People correct it.
  */
 export const findPartsOfDay = (glimpses: Glimpse[], sections: Section[]): Map<number, string> => {
-  const parts = inOrderOfDay(sections);
+  const usual = inOrderOfDay(sections);
+  if (usual.length === 0) return new Map();
   const recordings: Glimpse[][] = [];
   for (const glimpse of glimpses.toSorted((a, b) => a.id - b.id)) {
     if (glimpse.goesOn) recordings.at(-1)?.push(glimpse);
     if (!glimpse.goesOn || recordings.length === 0) recordings.push([glimpse]);
   }
   const count = recordings.length;
-  const looks = looksOf(
-    recordings.map((ranges) => meanMood(ranges.map(({ mood }) => mood))),
-    parts,
-  );
-  const costs = looks.map((look, part) =>
-    look.map((speaksFor, at) => {
-      const time = ((at + 0.5) / count) * parts.length - part;
-      const away = Math.max(0, -time, time - 1) / parts.length;
-      return FAR_AWAY * away - Math.max(-MOST_LOOK, Math.min(MOST_LOOK, speaksFor));
-    }),
-  );
-  const least = Math.floor((LEAST_SHARE * count) / parts.length) || (count < parts.length ? 0 : 1);
-  const ends = divide(costs, count, least);
+  const moods = recordings.map((ranges) => meanMood(ranges.map(({ mood }) => mood)));
+  const least = Math.floor((LEAST_SHARE * count) / usual.length) || (count < usual.length ? 0 : 1);
+  const tried = ordersOf(usual).map((parts) => {
+    const looks = looksOf(moods, parts);
+    const costs = looks.map((look, part) =>
+      look.map((speaksFor, at) => {
+        const time = ((at + 0.5) / count) * parts.length - part;
+        const away = Math.max(0, -time, time - 1) / parts.length;
+        return FAR_AWAY * away - Math.max(-MOST_LOOK, Math.min(MOST_LOOK, speaksFor));
+      }),
+    );
+    const { ends, cost } = divide(costs, count, least);
+    const moved = parts.filter((part, at) => part !== usual[at]).length;
+    return { parts, looks, ends, cost: cost / count + UNUSUAL_ORDER * moved };
+  });
+  const { parts, looks, ends } = tried.reduce((best, one) => (one.cost < best.cost ? one : best));
   const left = ends.map((end, part) => end - (ends[part - 1] ?? 0));
   return new Map(
     recordings.flatMap((ranges, at) => {

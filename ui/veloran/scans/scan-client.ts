@@ -72,7 +72,8 @@ interface Batch {
   stills: Record<number, string[]>;
   /** From 0. */
   index: number;
-  candidates: { id: number; max_moments: number }[];
+  /** `source`: ranges of one file have the same number. */
+  candidates: { id: number; max_moments: number; source: number }[];
   onSheetSent: () => void;
 }
 
@@ -137,7 +138,13 @@ const extractAndScanFootage = async (
   if (!files.every(({ path }) => known.has(path)) || !plan.every(hasStills))
     return { failed: true, error: 'Incomplete footage previews' };
 
-  const candidates = new Map(scanCandidates(plan).map((candidate) => [candidate.id, candidate]));
+  const sources = [...known];
+  const candidates = new Map(
+    scanCandidates(plan).map((candidate, index) => {
+      const source = sources.indexOf(plan[index]?.path ?? '');
+      return [candidate.id, { ...candidate, source }];
+    }),
+  );
   const batches = splitScanBatches(plan);
   const sheets = batches.reduce((sum, units) => sum + sheetCount(units), 0);
   let sent = 0;
