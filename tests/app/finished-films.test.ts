@@ -131,6 +131,8 @@ test('a media-pool film goes up on while a highlights film is opened', async () 
     window.tovixProjectStorage.saveProjects([
       { id: 'proj_day', name: 'The day', renamed: true, flow },
     ]);
+    // The media pool was shown last.
+    localStorage.setItem('tovix.productMode.v1', 'highlights');
   });
   await page.reload();
   // Its clips are added and tagged, three of them at once, and it gets a song.
@@ -149,12 +151,13 @@ test('a media-pool film goes up on while a highlights film is opened', async () 
   await control('hold', { path: '/jobs/*/upload-slot' });
   await button('Generate Highlight').click();
   const newest = async () => (await control('jobs'))[0];
-  const stateOf = async () => (await newest()).status;
+  const stateOf = async () => (await newest())?.status;
   await until(async () => (await stateOf()) === 'awaiting_upload', 'the upload');
   const { sectionClips } = (await newest()).settings;
   expect([sectionClips.reception.length, sectionClips.party.length]).toEqual([3, 1]);
-  await button('Full movie').click();
-  await button('Show projects').click();
+  await button('Highlights').click();
+  await button('Projects').click();
+  await button('All projects').click();
   await button('Open project The day').click();
   await seen('Drop your song here');
   await control('release', { path: '/jobs/*/upload-slot' });
