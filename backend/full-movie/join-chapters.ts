@@ -1,6 +1,6 @@
 import type { ChapterFilm } from '../../common/bridge/full-movie.ts';
 import { publishFile } from '../files/publish.ts';
-import { buildMovieFilter } from '../timelines/full-movie/full-movie-filter.ts';
+import { buildMovieFilter, movieInputs } from '../timelines/full-movie/full-movie-filter.ts';
 import { type JoinBlock, planJoins } from '../timelines/full-movie/full-movie-joins.ts';
 import { preparePremiereTiming } from '../timelines/sources/premiere-timing.ts';
 import { anyRate, probeMedia } from '../timelines/sources/source-media.ts';
@@ -63,7 +63,7 @@ export const joinChapters = async (
   }));
   await publishFile(target, (work) =>
     runFFmpeg({
-      inputs: sources.map(({ path }) => ({ file: path })),
+      inputs: movieInputs(sources),
       output: [
         ...['-filter_complex', buildMovieFilter(plan, sources), '-map', '[v]', '-map', '[a]'],
         ...[...ENCODER, '-c:a', 'aac', '-b:a', '192k', '-movflags', '+faststart', work],

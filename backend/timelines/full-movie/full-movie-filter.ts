@@ -1,11 +1,12 @@
 import { fitFilter } from '../../tools/filters.ts';
+import type { MediaInput } from '../../tools/media-input.ts';
 import { IN_STEREO } from '../../tools/sound-filters.ts';
 import { type JoinSegment, visibleRange } from './full-movie-joins.ts';
 
 const FPS = 25;
 const CANVAS = { width: 1920, height: 1080 };
 
-/** One input of the render. */
+/** A film is an input of the render twice: for its picture, and behind all pictures for its sound. */
 export interface ChapterFilm {
   path: string;
   hasAudio: boolean;
@@ -36,7 +37,7 @@ const soundChain = (
   const length = `atrim=duration=${duration}[a${index}]`;
   if (!films[chapterIndex]?.hasAudio) return `anullsrc=r=48000:cl=stereo,${length}`;
   return [
-    `[${chapterIndex}:a]atrim=start=${sourceStart}:end=${sourceStart + duration}`,
+    `[${films.length + chapterIndex}:a]atrim=start=${sourceStart}:end=${sourceStart + duration}`,
     'asetpts=PTS-STARTPTS',
     'aresample=48000',
     IN_STEREO,
@@ -45,7 +46,22 @@ const soundChain = (
   ].join(',');
 };
 
-/** Renders the chapters' films, the inputs in their order, as one film: [v] and [a]. */
+/** All decoders together: each thread holds frames of its own, from the beginning to the end. */
+const THREADS = 32;
+
+/**
+ * The inputs in the order that the filter has them. The sound of a join is read ahead of its picture;
+ * from a common input the pictures of those seconds would wait in memory, gigabytes of them.
+ */
+export const movieInputs = (films: ChapterFilm[]): MediaInput[] => {
+  const threads = String(Math.max(1, Math.floor(THREADS / films.length)));
+  return [
+    ...films.map(({ path }) => ({ file: path, options: ['-an', '-threads', threads] })),
+    ...films.map(({ path }) => ({ file: path, options: ['-vn'] })),
+  ];
+};
+
+/** Renders the chapters' films as one: [v] and [a]. */
 export const buildMovieFilter = (segments: JoinSegment[], films: ChapterFilm[]): string => {
   const pictures = segments.map((_, index) => `[v${index}]`).join('');
   const soundJoins = segments.slice(1).map(({ fadeIn }, index) => {

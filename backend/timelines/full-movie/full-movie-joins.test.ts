@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { makeMedia } from '../../../tests/support/media.ts';
 import { runFFmpeg } from '../../tools/run-ffmpeg.ts';
-import { buildMovieFilter } from './full-movie-filter.ts';
+import { buildMovieFilter, movieInputs } from './full-movie-filter.ts';
 import { audioEnvelope, planJoins, visibleRange } from './full-movie-joins.ts';
 
 let folder: string;
@@ -71,11 +71,9 @@ test('the rendered film is as long as its plan, and each chapter is seen and hea
     await makeMedia(folder, 'd.mov', ...RED, ...steady(0.5), ...SOUND, '-t', '3'),
   ];
   const plan = planJoins(blocks(4, 4, 4, 3));
-  const graph = buildMovieFilter(
-    plan,
-    films.map((path, index) => ({ path, hasAudio: index !== 2 })),
-  );
-  const inputs = films.map((file) => ({ file }));
+  const sources = films.map((path, index) => ({ path, hasAudio: index !== 2 }));
+  const graph = buildMovieFilter(plan, sources);
+  const inputs = movieInputs(sources);
   const [picture, sound] = await Promise.all([
     runFFmpeg({
       inputs,

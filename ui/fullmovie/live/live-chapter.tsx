@@ -73,7 +73,7 @@ const FootageView = ({ live }: { live: Live }) => {
   const hasResult = useStore(live.part, ({ result }) => Boolean(result));
   const projectSections = useRecord((record) => weddingFootage(record).sections);
   return (
-    <>
+    <div className="hm-livefiles">
       {hasResult && (
         <Button
           className="hm-backtodone"
@@ -103,7 +103,7 @@ const FootageView = ({ live }: { live: Live }) => {
           <RecorderBox live={live} />
         </div>
       </div>
-    </>
+    </div>
   );
 };
 

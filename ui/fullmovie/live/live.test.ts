@@ -1,0 +1,165 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { LiveChapterRequest } from '../../../common/bridge/live-chapters.ts';
+import type { DesktopBridge } from '../../../common/bridge/table.ts';
+import type { LiveChapterResult } from '../../../common/films/live-chapter.ts';
+import { openCloudPage } from '../../../tests/support/cloud-page.ts';
+import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
+import { createMovie } from '../movie.ts';
+import { createWholeFilm } from '../whole-film.ts';
+import { chapterLanes } from './lanes.ts';
+import { createLive } from './live.ts';
+
+afterEach(() => vi.unstubAllGlobals());
+
+/** A chapter of whole files of 10 s each, which plays by itself unless it has a recorder. */
+const prepared = ({ files, recorders = [] }: LiveChapterRequest): LiveChapterResult => {
+  const video = files.map((file, index) => ({
+    ...{ file, tlStart: 10 * index, tlEnd: 10 * index + 10, srcIn: 0 },
+  }));
+  const preparedFiles = files.map((path) => ({
+    ...{ path, duration: 10, hasVideo: true, hasAudio: true, sourcePlayable: true },
+  }));
+  return {
+    ...{ video, audio: video, duration: 10 * files.length, sync: [], syncWarning: null },
+    ...{ preparedFiles, hasRecorder: recorders.length > 0, sourceLinked: true, outputDir: '/out' },
+  };
+};
+
+const openLive = (count: number, bridge: Partial<DesktopBridge> = {}) => {
+  const asked: LiveChapterRequest[] = [];
+  openCloudPage({
+    checkFilesExist: async (paths) => paths.map((path) => !path.startsWith('/away')),
+    pathToFileUrl: async (path) => `media://file${path}`,
+    prepareLiveChapter: async (request) => {
+      asked.push(request);
+      const moviePath = request.prepared ? '/out/live.mp4' : undefined;
+      return { ok: true, ...prepared(request), ...(moviePath && { moviePath }) };
+    },
+    cancelLiveChapter: async () => {},
+    onLiveChapterProgress: () => () => {},
+    onFullMovieExportProgress: () => () => {},
+    ...bridge,
+  });
+  const storage = {
+    available: false,
+    getItem: () => null,
+    setItem: () => {},
+    removeItem: () => {},
+    writesOf: () => ({ setChapterFlow: async () => {} }),
+  } as unknown as ProjectStorage;
+  const footage = Array.from({ length: count }, (_, index) => ({
+    ...{ path: `/${index}.mp4`, name: `${index}.mp4`, tag: 'party' },
+  }));
+  const files = footage.map(({ path }) => path);
+  const chapters = [
+    { id: 'party', name: 'Party', engine: 'uncut' as const, uncut: { footage, files } },
+  ];
+  const getUserId = () => 'usr_1';
+  const movie = createMovie({ projectId: 'zaze_1', initial: { chapters }, storage, getUserId });
+  const live = createLive(movie, 'party');
+  const close = live.open();
+  const report = () => movie.reports.getState().party;
+  return { asked, movie, live, close, report, part: live.part.getState };
+};
+
+test('only a change of what is filmed or heard has the chapter prepared again', async () => {
+  const { live, close, report, part } = openLive(3);
+  expect(report()?.api?.ready).toBe(true);
+  await live.preparing.run();
+  expect(part().result?.duration).toBe(30);
+  expect(part().submittedFiles?.[0]?.submittedAt).toBeGreaterThan(0);
+  await vi.waitFor(() => expect(report()?.monitor?.sourceUrls).toHaveLength(3));
+
+  const { footage = [] } = part();
+  live.footage.changeFiles(footage.map((file) => ({ ...file, duration: 10 })));
+  expect(part().result).toBeTruthy();
+  live.footage.changeFiles(footage.map((file, index) => (index ? file : { ...file, tag: null })));
+  expect(part()).toMatchObject({ result: null, excludedFiles: ['/0.mp4'] });
+  await live.preparing.run();
+  live.recorders.add(['/a.wav', '/b.ogg', '/a.wav']);
+  expect(part()).toMatchObject({ result: null, recorders: ['/a.wav'] });
+  live.recorders.add(['/1.wav', '/2.wav', '/3.wav', '/4.wav', '/5.wav']);
+  expect(live.page.getState().recorderMessage).toBe('You can select up to 5 recorder files.');
+  expect(part().recorders).toEqual(['/a.wav']);
+  close();
+  expect(report()).toMatchObject({ api: null, monitor: null, isRunning: false });
+});
+
+test('a cancelled preparation leaves neither a film nor an error; too many files are refused', async () => {
+  let answer = (_reply: { ok: false; error: string }) => {};
+  const slow = openLive(2, {
+    prepareLiveChapter: () =>
+      new Promise((resolve) => {
+        answer = resolve;
+      }),
+  });
+  const run = slow.live.preparing.run();
+  await vi.waitFor(() => expect(slow.report()?.isRunning).toBe(true));
+  await Promise.resolve();
+  slow.live.preparing.cancel();
+  answer({ ok: false, error: 'ffmpeg was killed' });
+  await run;
+  expect(slow.live.preparing.state.getState()).toMatchObject({ isPreparing: false, error: '' });
+  expect(slow.part().result ?? null).toBeNull();
+
+  const many = openLive(101);
+  expect(many.report()?.api?.ready).toBe(false);
+  await many.live.preparing.run();
+  expect(many.asked).toEqual([]);
+  expect(many.live.preparing.state.getState().error).toMatch('up to 100 files');
+});
+
+test('a film that was joined for an export is released, also when the export fails', async () => {
+  const released: string[] = [];
+  const { live } = openLive(2, {
+    exportDraftMovie: async () => ({ ok: false, error: 'The disk is full' }),
+    discardLiveExport: async (path) => released.push(path) > 0,
+  });
+  await live.preparing.run();
+  live.exportFilm();
+  await vi.waitFor(() => expect(released).toEqual(['/out/live.mp4']));
+  expect(live.preparing.state.getState().error).toBe('The disk is full');
+  expect(live.part.getState().result?.moviePath).toBeUndefined();
+});
+
+test('the whole film has every recording of the chapter, and names what is away', async () => {
+  const films: unknown[] = [];
+  const { live, movie } = openLive(2, {
+    fullMovieExport: async (request) => {
+      films.push(...request.films);
+      return { ok: true, file: '/whole.mp4' };
+    },
+  });
+  await live.preparing.run();
+  const whole = createWholeFilm(movie);
+  await whole.exportFilm();
+  const segments = [{ sourceStart: 0, duration: 10 }];
+  expect(films).toEqual([
+    { name: 'Party 1', path: '/0.mp4', segments },
+    { name: 'Party 2', path: '/1.mp4', segments },
+  ]);
+  expect(whole.state.getState()).toMatchObject({ phase: 'done', outPath: '/whole.mp4' });
+
+  movie.changeChapters(() => []);
+  whole.state.setState({ phase: 'idle' });
+  await whole.exportFilm();
+  expect(movie.screen.getState().message).toBe('Finish at least one chapter first.');
+});
+
+test('a recorder lies where it is heard, and the next one goes on from there', () => {
+  const result = prepared({ key: '', files: ['/a.mp4', '/b.mp4'], recorders: ['/1.wav'] });
+  const recorder = (path: string, duration: number) => ({
+    ...{ path, duration, hasVideo: false, hasAudio: true, sourcePlayable: false },
+  });
+  const [first, second] = result.preparedFiles;
+  const recorderMatches = [
+    { recorder: recorder('/2.wav', 50), offset: -4, drift: 0 },
+    { recorder: recorder('/1.wav', 25), offset: 20, drift: 0 },
+  ];
+  const preparedFiles = [first, { ...second, recorderMatches }] as typeof result.preparedFiles;
+  const { recorder: lane } = chapterLanes({ ...result, preparedFiles });
+  expect(lane.map(({ file, start, end, from }) => [file, start, end, from])).toEqual([
+    ['/1.wav', 10, 15, 20],
+    ['/2.wav', 15, 20, 1],
+  ]);
+});
