@@ -61,6 +61,18 @@ test('a movie is saved once something was put into it, and again until it is', a
   expect(again.record.getState().chapters).toEqual(movie.record.getState().chapters);
 });
 
+test('the cameras of a ceremony are saved before it is cut', async () => {
+  const movie = openMovie();
+  const close = movie.open();
+  movie.changeCeremony({ cameras: [...movie.record.getState().ceremony.cameras] });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(saved).toEqual([]);
+  movie.changeCeremony({ recorderFiles: ['/rec.wav'] });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(saved[0]?.zaze.recorderFiles).toEqual(['/rec.wav']);
+  close();
+});
+
 test('Generate starts every open chapter, or none and says why', async () => {
   const movie = openMovie();
   const started: string[] = [];

@@ -7,7 +7,7 @@ import type { ProjectStorage } from '../projects/storage/project-storage.ts';
 import { createRuns } from '../shared/latest-run.ts';
 import { memoLast } from '../shared/memo-last.ts';
 import { chapterHasInputs } from './model/chapters.ts';
-import { type MovieRecord, storeMovie } from './model/movie-record.ts';
+import { type Ceremony, type MovieRecord, storeMovie } from './model/movie-record.ts';
 
 const LOOK_MS = 500;
 
@@ -29,6 +29,18 @@ const captureTimes = async (paths: string[]): Promise<Record<string, number | nu
   } catch {
     return {};
   }
+};
+
+/** What its user put together is lost otherwise until the ceremony is cut. */
+const isSetUpAnew = (now: Ceremony, before: Ceremony): boolean => {
+  const hasFiles = ({ cameras, recorderFiles }: Ceremony) =>
+    recorderFiles.length > 0 || cameras.some(({ files }) => files.length > 0);
+  const hasChanged =
+    now.cameras !== before.cameras ||
+    now.recorderFiles !== before.recorderFiles ||
+    now.cameraAudioCamId !== before.cameraAudioCamId ||
+    now.ambienceCam !== before.ambienceCam;
+  return hasChanged && (hasFiles(now) || hasFiles(before));
 };
 
 /** The one place that writes a full movie: into its project, and beside it a copy that is never late. */
@@ -98,7 +110,8 @@ export const createMovieSaving = ({ projectId, record, storage, getUserId, onSav
           now.chapters !== before.chapters ||
           now.viewedChapterId !== before.viewedChapterId ||
           now.sharedHighlightsId !== before.sharedHighlightsId;
-        if (hasChanged && hasInputs()) isDirty = true;
+        if ((hasChanged && hasInputs()) || isSetUpAnew(now.ceremony, before.ceremony))
+          isDirty = true;
       });
       const look = async (): Promise<void> => {
         if (!isDirty) return;
