@@ -2,6 +2,7 @@ import type { StoreApi } from 'zustand/vanilla';
 import type { FullMovieProject, FullMovieState } from '../../common/projects/full-movie-project.ts';
 import type { LegacyProject } from '../../common/projects/legacy-project.ts';
 import { desktopBridge } from '../bridge.ts';
+import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { datedProjectName, guessWeddingDate } from '../projects/library/wedding-date.ts';
 import type { ProjectStorage } from '../projects/storage/project-storage.ts';
 import { createRuns } from '../shared/latest-run.ts';
@@ -22,6 +23,12 @@ interface Parts {
   getUserId: () => string | null;
   onSaved?: (project: LegacyProject) => void;
 }
+
+/** The name that the user gave the project in the list; null while it has the movie's own. */
+const givenName = (projectId: string): string | null => {
+  const { name } = useProjectsAndJobs.getState().projects.find(({ id }) => id === projectId) ?? {};
+  return name && !/^([\d.]+ — )?Full movie$/.test(name) ? name : null;
+};
 
 const captureTimes = async (paths: string[]): Promise<Record<string, number | null>> => {
   try {
@@ -79,7 +86,7 @@ export const createMovieSaving = ({ projectId, record, storage, getUserId, onSav
       if (!still() || getUserId() !== owner) return false;
       const project: FullMovieProject = {
         type: 'zaze',
-        name: datedProjectName(date, 'Full movie'),
+        name: givenName(projectId) ?? datedProjectName(date, 'Full movie'),
         weddingDate: date,
         savedAt: Date.now(),
         status: zaze.runState?.status,

@@ -1,8 +1,11 @@
 import type { LegacyProject } from '../../common/projects/legacy-project.ts';
 import type { MediaPoolProject } from '../../common/projects/media-pool-project.ts';
 import { desktopBridge } from '../bridge.ts';
-import { refreshProjects, useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
-import { upsertSnapshotProject } from '../projects/storage/projects-snapshot.ts';
+import {
+  listProject,
+  refreshProjects,
+  useProjectsAndJobs,
+} from '../projects/jobs/projects-and-jobs.ts';
 import { type MediaPool, useMediaPool } from './project.ts';
 import { projectIdFromClips, projectNameFromClips } from './project-names.ts';
 
@@ -16,9 +19,7 @@ const storedProject = (id: string): LegacyProject | undefined =>
 /** False when it could not be written. */
 const write = async (id: string, record: LegacyProject): Promise<boolean> => {
   // Whoever writes next must know what this one wrote.
-  useProjectsAndJobs.setState(({ projects }) => ({
-    projects: upsertSnapshotProject(projects, { ...record, id }),
-  }));
+  listProject({ ...record, id });
   const isSaved = await desktopBridge()
     ?.saveProject(id, record)
     .catch(() => false);

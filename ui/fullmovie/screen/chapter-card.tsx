@@ -26,11 +26,13 @@ const Poster = ({ chapter }: { chapter: FullMovieChapter }) => {
 interface Props {
   chapter: FullMovieChapter;
   place: number;
+  /** What makes it is at work, seen or not. */
+  hasBegun: boolean;
   reordering: ReturnType<ReturnType<typeof useReordering>>;
 }
 
 /** A chapter: its name and how it stands, and below them whatever makes it. */
-export const ChapterCard = ({ chapter, place, reordering }: Props) => {
+export const ChapterCard = ({ chapter, place, hasBegun, reordering }: Props) => {
   const { id, name = '' } = chapter;
   const movie = useMovie();
   const [isOpen, setOpen] = useState(false);
@@ -117,7 +119,7 @@ export const ChapterCard = ({ chapter, place, reordering }: Props) => {
       </header>
       <div className="hm-body" hidden={!isOpen}>
         <ChapterModeBar chapter={chapter} disabled={isMade} />
-        <ChapterPanel chapter={chapter} visible={isOpen} />
+        {(hasBegun || isOpen) && <ChapterPanel chapter={chapter} visible={isOpen} />}
       </div>
     </li>
   );

@@ -10,6 +10,7 @@ import { ChapterDock } from '../monitor/chapter-dock.tsx';
 import type { Movie } from '../movie.ts';
 import { ChapterCard } from './chapter-card.tsx';
 import { FilmBar } from './film-bar.tsx';
+import { useOneByOne } from './one-by-one.ts';
 
 /** Between the heads of two cards, their edges included. */
 const CARD_GAP = 10;
@@ -26,6 +27,7 @@ const Chapters = () => {
       movie.changeChapters((list) => orderChapters(list, ids));
     },
   });
+  const begun = useOneByOne(chapters.map(({ id }) => id));
   const add = (): void => {
     const chapter = newChapter();
     movie.screen.setState({ namingId: chapter.id });
@@ -40,6 +42,7 @@ const Chapters = () => {
             key={chapter.id}
             chapter={chapter}
             place={place}
+            hasBegun={begun.has(chapter.id)}
             reordering={reorder(chapter.id)}
           />
         ))}

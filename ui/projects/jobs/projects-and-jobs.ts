@@ -3,7 +3,11 @@ import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { type CloudJob, listJobs } from '../../service/jobs.ts';
 import { getUserId } from '../../service/session.ts';
-import { readProjectsSnapshot, writeProjectsSnapshot } from '../storage/projects-snapshot.ts';
+import {
+  readProjectsSnapshot,
+  upsertSnapshotProject,
+  writeProjectsSnapshot,
+} from '../storage/projects-snapshot.ts';
 
 /** The projects of this computer and the cloud jobs of the account, kept current for all screens. */
 
@@ -41,6 +45,12 @@ export const refreshProjects = (): Promise<void> =>
     () => desktopBridge()?.listProjects(),
     (projects) => ({ projectsLoaded: true, ...(projects && { projects }) }),
   );
+
+/** A project that was just saved is listed as it is now. */
+export const listProject = (saved: LegacyProject): void =>
+  useProjectsAndJobs.setState(({ projects }) => ({
+    projects: upsertSnapshotProject(projects, saved),
+  }));
 
 let changes = 0;
 

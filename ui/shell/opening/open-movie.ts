@@ -11,7 +11,11 @@ import { desktopBridge } from '../../bridge.ts';
 import { chapterKey, createFilmKeys } from '../../film/keys.ts';
 import { restoreMovie } from '../../fullmovie/model/movie-record.ts';
 import { createMovie, type Movie } from '../../fullmovie/movie.ts';
-import { refreshProjects, useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
+import {
+  listProject,
+  refreshProjects,
+  useProjectsAndJobs,
+} from '../../projects/jobs/projects-and-jobs.ts';
 import { hasPath } from '../../projects/library/flow-copies.ts';
 import { libraryFromChapters } from '../../projects/library/footage-library.ts';
 import {
@@ -71,10 +75,13 @@ export const beginMovie = (onOpenProject: (id: string) => void): Movie => {
     storage: tovixProjectStorage,
     getUserId,
     onOpenProject,
-    onSaved: ({ name = '' }) =>
+    onSaved: (project) => {
+      const { name = '' } = project;
+      listProject({ ...project, id: movie.projectId });
       useOpenMovie.setState(({ movie: open }) =>
         open === movie ? { projectId: movie.projectId, name } : {},
-      ),
+      );
+    },
   });
   return {
     ...movie,
