@@ -11,7 +11,8 @@ const clips = (...names: string[]) => names.map((name) => ({ path: `/${name}`, n
 
 test.each([
   ['put in their order', true, clips('a', 'b')],
-  ['joined by another', false, clips('b', 'a', 'c')],
+  ['left without a damaged one', true, clips('a')],
+  ['joined by another that is not there', false, clips('b', 'a', 'gone')],
 ])(
   'clips that are %s while they are looked for: ready for work is %s',
   async (_case, ready, now) => {
@@ -19,7 +20,7 @@ test.each([
     openCloudPage({
       checkFilesExist: async (paths) => {
         film.setState({ files: now });
-        return paths.map(() => true);
+        return paths.map((path) => path !== '/gone');
       },
     });
     expect(await createFootage(film, async () => []).confirm()).toBe(ready);

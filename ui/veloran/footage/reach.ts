@@ -36,7 +36,9 @@ export const createReach = (film: FilmStore, state: StoreApi<FootageState>) => {
   return {
     confirm: async ({ automatic = false } = {}): Promise<boolean> => {
       if (automatic && !state.getState().confirmed) return false;
-      const isOnline = (await look()) ?? false;
+      let isOnline = await look();
+      // An unreadable clip may just have been left out: the others are still to be confirmed.
+      while (isOnline === null) isOnline = await look();
       if (isOnline && !automatic) state.setState({ confirmed: true });
       return isOnline;
     },
