@@ -59,7 +59,7 @@ const restart = async () => {
     return (await page.evaluate(load, projectId ?? ''))?.flow;
   }, 'the film’s project');
   await openFilm(page, film);
-  await button('GENERATE').waitFor();
+  await button('Rounds').waitFor();
 };
 
 /** Of a film that has so many rounds. */
@@ -120,7 +120,7 @@ test('three rounds outlive the application, and a lost one is made again as it w
   const content = contentOf(first?.moviePath);
   // By now the film has another song.
   await openFilm(page, { ...(await savedFilm(page)), songs: [songOf(songs[1])], musicBed: null });
-  await button('GENERATE').waitFor();
+  await button('Rounds').waitFor();
   await restart();
   expect((await savedFilm(page)).drafts?.map(({ moviePath }) => moviePath)).toEqual(
     made.map(({ moviePath }) => moviePath),

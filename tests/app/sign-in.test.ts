@@ -48,7 +48,7 @@ beforeAll(async () => {
   stage = await setStage();
   browser = browserStandIn(stage.folder);
   // Without its options the service offers passwords only.
-  await control('answers', { path: '/auth/options', times: 1 });
+  await control('answers', { path: '/auth/options', times: 1000 });
   page = (await stage.launch({ env: { PATH: browser.PATH } })).page;
 });
 afterAll(() => stage.remove());
@@ -61,6 +61,7 @@ test('a newcomer signs up with the keyboard alone and comes in once the link is 
   await step('create-password');
   await type(PASSWORD, 'Tab', 'Tab', PASSWORD, 'Enter');
   await step('verify');
+  await control('release', { path: '/auth/options' });
   await fetch((await newestMail(ANA)).link ?? '');
   await entered();
 });
