@@ -55,9 +55,7 @@ test('an outro is made on its page, plays in the monitor, and is there when its 
     .toBeGreaterThan(0.5);
 
   await page.reload();
-  await page.getByRole('button', { name: 'Highlights' }).click();
-  await page.getByRole('button', { name: 'Projects' }).click();
-  await page.getByRole('button', { name: 'All projects' }).click();
+  await page.getByRole('button', { name: 'Show projects' }).click();
   await page.getByRole('tab', { name: /Full movie/ }).click();
   await page.getByRole('button', { name: /^Open project/ }).click();
   await status('Done');

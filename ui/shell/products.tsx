@@ -35,6 +35,7 @@ export const productScreens: ProductScreen[] = [
         key={useOpenMovie(({ key }) => key)}
         visible={visible}
         create={createMovie}
+        onShowProjects={() => showView('projects')}
       />
     ),
   },

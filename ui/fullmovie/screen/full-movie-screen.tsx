@@ -1,7 +1,8 @@
 import './full-movie.css';
-import { Plus } from 'lucide-react';
+import { FolderOpen, Plus } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
+import { Button } from '../../kit/controls.tsx';
 import { PageHead } from '../../kit/page-head.tsx';
 import { useReordering } from '../../kit/reordering.ts';
 import { MovieContext, useMovie, useRecord } from '../context.ts';
@@ -68,7 +69,14 @@ const useRefusedDrops = (visible: boolean): void =>
     return () => window.removeEventListener('dragover', refuse, true);
   }, [visible]);
 
-const Screen = ({ visible }: { visible: boolean }) => {
+interface Props {
+  /** Begins the movie; it ends with the component. */
+  create: () => Movie;
+  visible: boolean;
+  onShowProjects: () => void;
+}
+
+const Screen = ({ visible, onShowProjects }: Omit<Props, 'create'>) => {
   const movie = useMovie();
   const isStarting = useStore(movie.screen, (screen) => screen.isStarting);
   useRefusedDrops(visible);
@@ -80,7 +88,12 @@ const Screen = ({ visible }: { visible: boolean }) => {
   return (
     <div className="hm" data-fm inert={isStarting}>
       <div className="hm-page">
-        <PageHead title="Full movie" line="The complete wedding film, chapter by chapter." />
+        <PageHead title="Full movie" line="The complete wedding film, chapter by chapter.">
+          <Button kind="quiet" size="small" aria-label="Show projects" onClick={onShowProjects}>
+            <FolderOpen aria-hidden="true" />
+            Projects
+          </Button>
+        </PageHead>
         <Chapters />
       </div>
       <FilmBar />
@@ -89,19 +102,13 @@ const Screen = ({ visible }: { visible: boolean }) => {
   );
 };
 
-interface Props {
-  /** Begins the movie; it ends with the component. */
-  create: () => Movie;
-  visible?: boolean;
-}
-
 /** The whole wedding day in chapters, each made in its own way. */
-export const FullMovieScreen = ({ create, visible = true }: Props) => {
+export const FullMovieScreen = ({ create, ...props }: Props) => {
   const [movie] = useState(create);
   useEffect(() => movie.open(), [movie]);
   return (
     <MovieContext value={movie}>
-      <Screen visible={visible} />
+      <Screen {...props} />
     </MovieContext>
   );
 };
