@@ -1,5 +1,5 @@
 import './run-status-page.css';
-import { Button, Progress, Spinner } from '../../kit/controls.tsx';
+import { Button, Progress } from '../../kit/controls.tsx';
 import { FootageStrip } from '../../kit/footage-strip.tsx';
 import { RunTitle } from '../../kit/run-title.tsx';
 import {
@@ -83,38 +83,31 @@ const ProgressText = ({ text }: { text: string }) => {
   );
 };
 
+const BAR_LABELS: Record<string, string> = {
+  upload: 'Footage upload progress',
+  render: 'Round 1 render progress',
+};
+
+/** Every phase has its title, the strip and the bar in the same places. */
 const Running = ({ documentary, pictures = [], onCancel, ...report }: Props) => {
   const { phase, pct, stage } = report;
   const isRender = phase === 'render';
-  const hasBar = isRender || phase === 'upload';
-  const isAtService = !hasBar && phase !== 'processing';
-  const share = (isRender ? renderPercent(report) : pct) / 100;
+  const isMeasured = isRender || phase === 'upload';
+  const share = isMeasured ? (isRender ? renderPercent(report) : pct) / 100 : null;
   return (
     <>
       <RunTitle title={runningTitle(phase)} sub={runningLine(report, documentary)} />
-      {hasBar && (
-        <>
-          <FootageStrip pictures={pictures} lit={share} />
-          <Progress
-            label={isRender ? 'Round 1 render progress' : 'Footage upload progress'}
-            value={share}
-          />
-          <footer>
-            <ProgressText text={progressText(report)} />
-            {phase === 'upload' && onCancel && (
-              <Button size="small" onClick={({ nativeEvent }) => onCancel(nativeEvent)}>
-                Cancel
-              </Button>
-            )}
-          </footer>
-        </>
-      )}
-      {isAtService && stage && (
-        <footer>
-          <Spinner />
-          <span role="status">{stage}</span>
-        </footer>
-      )}
+      <FootageStrip pictures={pictures} lit={share ?? 1} />
+      <Progress label={BAR_LABELS[phase] ?? 'Film progress'} value={share} />
+      <footer>
+        {isMeasured && <ProgressText text={progressText(report)} />}
+        {!isMeasured && phase !== 'processing' && <span role="status">{stage}</span>}
+        {phase === 'upload' && onCancel && (
+          <Button size="small" onClick={({ nativeEvent }) => onCancel(nativeEvent)}>
+            Cancel
+          </Button>
+        )}
+      </footer>
     </>
   );
 };
