@@ -52,7 +52,7 @@ test('each film finds its board as it was left', () => {
   expect(changes.view.getState()).toMatchObject({ ...view, dockRound: '/1.mp4' });
   // A camera that cannot be used is fitted as soon as the board is seen.
   const bounds = { left: 0, top: 0, right: 300, bottom: 32 };
-  camera.settle(() => ({ bounds, width: 332, height: 500, open: 'none' }));
+  camera.settle(() => ({ bounds, width: 332, height: 500, isAllOpen: false }));
   expect(camera.state.getState()).toEqual({ x: 16, y: 26, zoom: 1 });
 
   changes.arrange((arranged) => ({ ...arranged, collapsed: ['party'] }));
@@ -70,6 +70,10 @@ test('each film finds its board as it was left', () => {
     // No shot is in the party, and no place is left free for it.
     positions: { outdoor: { x: 0, y: 0 } },
   });
+  // Left before it was seen, it is fitted next time.
+  changes.arrange((arranged) => ({ ...arranged, collapsed: [] }));
+  vi.runAllTimers();
+  expect(read(`${VIEW_KEY}3`).camera).toBeNull();
   camera.look({ x: 7, y: 8, zoom: 1 });
   stop();
   expect(read(`${VIEW_KEY}3`).camera).toEqual({ x: 7, y: 8, zoom: 1 });

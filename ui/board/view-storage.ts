@@ -17,7 +17,8 @@ export interface BoardStorage {
 interface StoredView {
   positions: Places;
   collapsed: string[];
-  camera: Camera;
+  /** Null if the film was left before its board was seen. */
+  camera: Camera | null;
   reservesOpen: string | null;
 }
 
@@ -73,7 +74,7 @@ export const followView = ({ changes, camera, storage, shown }: Parts): (() => v
     const stored: StoredView = {
       positions,
       collapsed,
-      camera: camera.state.getState(),
+      camera: camera.seen(),
       reservesOpen,
     };
     write(viewKey(board), stored);

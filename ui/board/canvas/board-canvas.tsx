@@ -42,6 +42,7 @@ const useClusters = () => {
       cluster,
       shots,
       isAlone,
+      isOverview: open.length === 0,
       places,
       position: positionOf[id] ?? { x: 0, y: 0 },
       shape: clusterShape({ count, isOpen, isAlone, index, among: clusters.length }),
@@ -54,11 +55,10 @@ type PlacedCluster = ReturnType<typeof useClusters>[number];
 const fitTask = (canvas: HTMLElement | null, clusters: PlacedCluster[]): FitTask | null => {
   const { clientWidth: width = 0, clientHeight: height = 0 } = canvas ?? {};
   if (width === 0 || height === 0 || clusters.length === 0) return null;
-  const open = clusters.filter(({ shape }) => shape.grid).length;
   return {
     width,
     height,
-    open: open === 0 ? 'none' : open === clusters.length ? 'all' : 'some',
+    isAllOpen: clusters.every(({ shape }) => shape.grid),
     bounds: {
       left: Math.min(...clusters.map(({ position }) => position.x)),
       top: Math.min(...clusters.map(({ position }) => position.y)),

@@ -5,6 +5,8 @@ import { type Camera, FIRST_CAMERA, type FitTask, fittedCamera } from '../model/
 export interface BoardCamera {
   state: StoreApi<Camera>;
   look(camera: Camera): void;
+  /** Where the board was really seen; null until it is fitted. */
+  seen(): Camera | null;
   /** Shows the whole board as soon as it can be measured. */
   fit(): void;
   /**
@@ -17,7 +19,7 @@ export interface BoardCamera {
 export const createCamera = (): BoardCamera => {
   const state = createStore<Camera>(() => FIRST_CAMERA);
   let isFitWanted = false;
-  let fitted: { camera: Camera; open: FitTask['open'] } | null = null;
+  let fitted: Camera | null = null;
   const look = (camera: Camera) => {
     isFitWanted = false;
     state.setState(camera, true);
@@ -25,18 +27,17 @@ export const createCamera = (): BoardCamera => {
   return {
     state,
     look,
+    seen: () => (isFitWanted ? null : state.getState()),
     fit: () => {
       isFitWanted = true;
     },
     settle: (measure, { resized = false } = {}) => {
-      const isKept = !isFitWanted && resized && fitted?.camera === state.getState();
+      const isKept = !isFitWanted && resized && fitted === state.getState();
       if (!isFitWanted && !isKept) return;
       const task = measure();
       if (!task) return;
-      // Opening a section moved nothing: with it open, a new size moves the row of sections neither.
-      const open = isKept && fitted && task.open === 'some' ? fitted.open : task.open;
-      fitted = { camera: fittedCamera({ ...task, open }), open };
-      look(fitted.camera);
+      fitted = fittedCamera(task);
+      look(fitted);
     },
   };
 };

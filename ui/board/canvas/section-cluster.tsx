@@ -8,6 +8,7 @@ import type { FilmEntry } from '../model/film-entries.ts';
 import type { SectionCluster as Cluster } from '../model/section-clusters.ts';
 import { placeSection, toggleSection } from './arrange.ts';
 import { FilmGrid } from './film-grid.tsx';
+import { FirstPosters } from './first-posters.tsx';
 import { Link } from './link.tsx';
 import { Reserves } from './reserves.tsx';
 import { useSteadySize } from './use-steady-size.ts';
@@ -21,6 +22,8 @@ interface Props {
   shape: ClusterShape;
   /** No other section is open: this one has its film below the row of bars. */
   isAlone: boolean;
+  /** No section is open. */
+  isOverview: boolean;
 }
 
 /** A shorter way is a click. */
@@ -70,7 +73,7 @@ const countState = (shots: number, places: number): string => {
 };
 
 export const SectionCluster = (props: Props) => {
-  const { cluster, shots, places, position, shape, isAlone } = props;
+  const { cluster, shots, places, position, shape, isAlone, isOverview } = props;
   const { grid } = shape;
   const label = sectionDisplayLabel(cluster);
   const Caret = grid ? ChevronDown : ChevronRight;
@@ -106,6 +109,7 @@ export const SectionCluster = (props: Props) => {
           {included} / {places} cuts
         </small>
       </button>
+      {isOverview && <FirstPosters shots={shots} />}
       {grid && <FilmGrid sectionId={cluster.id} shots={shots} place={grid} />}
       {isAlone && <Reserves sectionId={cluster.id} x={centre} y={shape.height} />}
     </section>

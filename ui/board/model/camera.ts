@@ -38,30 +38,27 @@ export interface FitTask {
   /** Of the board on the screen. */
   width: number;
   height: number;
-  open: 'none' | 'some' | 'all';
-  hasDocumentary?: boolean;
+  isAllOpen: boolean;
 }
 
 const SIDE = 16;
 const TOP = 26;
+const BOTTOM = 22;
 
-export const fittedCamera = ({ bounds, hasDocumentary, open, ...board }: FitTask): Camera => {
+/** The row of sections fills the width, and one that is open hangs below it; all of them open fit as a whole. */
+export const fittedCamera = ({ bounds, isAllOpen, ...board }: FitTask): Camera => {
   const { left, top } = bounds;
   const width = Math.max(1, bounds.right - left);
-  const height = Math.max(1, bounds.bottom - top);
-  if (open === 'none') {
+  if (!isAllOpen) {
     const zoom = clamp((board.width - 2 * SIDE) / width, 0.3, 1);
     return { x: (board.width - width * zoom) / 2 - left * zoom, y: TOP - top * zoom, zoom };
   }
-  const isAll = open === 'all';
-  const margin = isAll ? TOP : hasDocumentary ? 84 : 52;
   const roomWide = Math.max(360, board.width) - 2 * SIDE;
-  const roomHigh = Math.max(220, board.height) - margin - (isAll ? 22 : 48);
-  const fitting = Math.min(roomWide / width, roomHigh / height);
-  const zoom = isAll ? Math.min(1, fitting) : clamp(fitting, LEAST_ZOOM, 0.9);
+  const roomHigh = Math.max(220, board.height) - TOP - BOTTOM;
+  const zoom = Math.min(1, roomWide / width, roomHigh / Math.max(1, bounds.bottom - top));
   return {
     x: SIDE + Math.max(0, (roomWide - width * zoom) / 2) - left * zoom,
-    y: margin + (isAll ? 0 : Math.max(0, (roomHigh - height * zoom) / 2)) - top * zoom,
+    y: TOP - top * zoom,
     zoom,
   };
 };

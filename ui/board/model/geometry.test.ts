@@ -36,10 +36,9 @@ test.each([
   ['none', 1596, { x: 16, y: 26, zoom: 0.882 }],
   ['none', 9000, { x: -630, y: 26, zoom: 0.3 }],
   ['all', 1822, { x: 16, y: 26, zoom: 0.773 }],
-  ['some', 700, { x: 405, y: 213, zoom: 0.9 }],
 ] as const)('%s open and %i wide, the board fits its window', (open, right, camera) => {
   const bounds = { left: 0, top: 0, right, bottom: 380 };
-  const fitted = fittedCamera({ bounds, width: 1440, height: 764, open });
+  const fitted = fittedCamera({ bounds, width: 1440, height: 764, isAllOpen: open === 'all' });
   for (const key of ['x', 'y', 'zoom'] as const)
     expect(Math.abs(fitted[key] - camera[key])).toBeLessThan(key === 'zoom' ? 0.001 : 0.6);
 });
