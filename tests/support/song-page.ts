@@ -13,7 +13,7 @@ export const openSongs = async (
   const startNew = page.getByRole('button', { name: 'New project' });
   await startNew.click();
   await page.getByRole('dialog').and(page.locator(':visible')).locator(startNew).click();
-  await page.getByText('First song').waitFor();
+  await page.getByText('Add the music').waitFor();
   for (const [index, song] of songs.entries()) {
     if (index === 1) await page.getByRole('button', { name: 'Second song' }).click();
     choose(song);

@@ -6,8 +6,6 @@ import { songUsedLength } from '../../../media/playing/model/song-lengths.ts';
 import { formatMinutesSeconds } from '../../../shared/format.ts';
 import { useDesk, useShownSongs, useView } from '../song-desk.ts';
 
-const FORMATS = 'MP3 · WAV · M4A';
-
 const SongHead = ({ song, index }: { song: Song; index: number }) => {
   const { view, edits, browse } = useDesk();
   const isSelected = useView((state) => state.selected === index);
@@ -44,13 +42,6 @@ const SongHead = ({ song, index }: { song: Song; index: number }) => {
   );
 };
 
-const EmptyHead = ({ title }: { title: string }) => (
-  <>
-    <h2>{title}</h2>
-    <p>{FORMATS}</p>
-  </>
-);
-
 /** The place of a second song: a row with a "+" until it is wanted. */
 const SecondHead = () => {
   const { view } = useDesk();
@@ -65,7 +56,14 @@ const SecondHead = () => {
       title={isOpen ? undefined : 'Second song'}
       onClick={() => view.setState({ isSecondOpen: !isOpen })}
     >
-      {isOpen ? <EmptyHead title="Second song" /> : <Plus aria-hidden="true" />}
+      {isOpen ? (
+        <>
+          <h2>Second song</h2>
+          <p>MP3 · WAV · M4A</p>
+        </>
+      ) : (
+        <Plus aria-hidden="true" />
+      )}
     </button>
   );
 };
@@ -75,11 +73,6 @@ export const Heads = () => {
   const songs = useShownSongs();
   return (
     <div className="music-heads">
-      {songs.length === 0 && (
-        <section className="music-head">
-          <EmptyHead title="First song" />
-        </section>
-      )}
       {songs.map((song, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a head belongs to its lane
         <SongHead key={index} song={song} index={index} />

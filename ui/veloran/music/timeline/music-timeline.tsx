@@ -2,6 +2,7 @@ import './music-timeline.css';
 import { useEffect, useRef } from 'react';
 import { musicLength } from '../../../media/playing/model/song-lengths.ts';
 import { useFilm, useFlow } from '../../flow/context.ts';
+import { FirstSong } from '../first-song.tsx';
 import { useDesk, usePlayer, useView } from '../song-desk.ts';
 import { followSongDrops } from './drops.ts';
 import { Heads } from './heads.tsx';
@@ -24,8 +25,8 @@ export const MusicTimeline = () => {
   const desk = useDesk();
   const { film } = useFlow();
   const editor = useRef<HTMLDivElement>(null);
-  const hasSecond = useFilm(({ songs }) => songs.length > 1);
-  const isSecondOpen = useView((view) => view.isSecondOpen) || hasSecond;
+  const count = useFilm(({ songs }) => songs.length);
+  const isSecondOpen = useView((view) => view.isSecondOpen) || count > 1;
 
   useEffect(() => {
     if (!editor.current) return;
@@ -47,16 +48,23 @@ export const MusicTimeline = () => {
     <div
       ref={editor}
       className="music-timeline"
+      data-empty={count === 0}
       data-second={isSecondOpen}
       tabIndex={-1}
       onPointerEnter={enter}
       onPointerUp={() => requestAnimationFrame(focus)}
     >
       <Trouble />
-      <Transport />
-      <Heads />
-      <Stage />
-      <Join />
+      {count === 0 ? (
+        <FirstSong />
+      ) : (
+        <>
+          <Transport />
+          <Heads />
+          <Stage />
+          <Join />
+        </>
+      )}
     </div>
   );
 };

@@ -51,20 +51,17 @@ const SongLane = ({ song, index }: { song: Song; index: number }) => {
   );
 };
 
-const EmptyLane = ({ index }: { index: number }) => {
-  const { browse } = useDesk();
-  return (
-    <button type="button" className="music-lane music-empty" onClick={() => void browse(index)}>
-      <b>Drop your song here</b>
-      <span>or click to browse</span>
-    </button>
-  );
-};
-
-const SecondLane = ({ index }: { index: number }) => {
-  const { view } = useDesk();
+/** The place of a second song: closed until it is wanted. */
+const SecondLane = () => {
+  const { view, browse } = useDesk();
   const isOpen = useView((state) => state.isSecondOpen);
-  if (isOpen) return <EmptyLane index={index} />;
+  if (isOpen)
+    return (
+      <button type="button" className="music-lane music-empty" onClick={() => void browse(1)}>
+        <b>Drop your song here</b>
+        <span>or click to browse</span>
+      </button>
+    );
   return (
     <button
       type="button"
@@ -180,12 +177,11 @@ export const Stage = () => {
     >
       <div className="music-content" style={{ width } as CSSProperties}>
         <Ruler />
-        {songs.length === 0 && <EmptyLane index={0} />}
         {songs.map((song, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a lane keeps its place
           <SongLane key={index} song={song} index={index} />
         ))}
-        {songs.length < 2 && <SecondLane index={songs.length === 0 ? 0 : 1} />}
+        {songs.length < 2 && <SecondLane />}
         <Overlap />
         <Guide />
         <RubberBand />
