@@ -1,9 +1,9 @@
 import { ThumbsDown } from 'lucide-react';
 import { useStore } from 'zustand';
-import type { FlowState } from '../../common/films/flow.ts';
 import { Button } from '../kit/controls.tsx';
 import { openAll, showOverview } from './canvas/arrange.ts';
 import { useBoard, useBoardView, useFilm, useShownFilm } from './context.ts';
+import { isChanged } from './edits/reset-board.ts';
 import { arePending } from './model/revisions.ts';
 import { refusalOf } from './rounds/build-error.ts';
 
@@ -14,15 +14,15 @@ const Zoom = () => {
   return <span>{zoom}%</span>;
 };
 
-const isChanged = ({ boardEdits }: FlowState): boolean => {
-  const { excluded, added, removed, rejected, order, moved, substitutions } = boardEdits;
-  const lists = [excluded, added, removed, rejected, order, moved, substitutions];
-  return lists.some((list) => Object.keys(list ?? {}).length > 0);
-};
-
 const ViewTools = () => {
   const { arrange, camera, rounds } = useBoard();
-  const canReset = useFilm(isChanged);
+  const shownRound = useBoardView(({ dockRound }) => dockRound);
+  const canReset = useFilm((film) =>
+    isChanged(
+      film,
+      film.drafts.find(({ moviePath }) => moviePath === shownRound),
+    ),
+  );
   const clusters = useShownFilm((film) => film.clusters);
   const entries = useShownFilm((film) => film.entries);
   const isAllOpen = useBoardView((view) =>

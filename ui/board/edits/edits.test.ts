@@ -10,7 +10,7 @@ import { storageClipId } from '../model/storage/clip.ts';
 import { addToFilm } from './add-to-film.ts';
 import { cycleReplacement } from './cycle-replacement.ts';
 import { fitResizedFilm } from './fit-resized-film.ts';
-import { resetBoard } from './reset-board.ts';
+import { isChanged, resetBoard } from './reset-board.ts';
 import { sendToStorage } from './send-to-storage.ts';
 import { dedupeBrollClips } from './tidy-clips.ts';
 import { transferClips } from './transfer-clips.ts';
@@ -128,6 +128,9 @@ test('RESET loses no clip, also where only the cuts of the round are known', () 
   const round = { ...{ round: 1, createdAt: '', total: 12 }, moviePath: '/1.mp4', picks };
   const traded = transferClips(board, [stored('party', 2)], inFilm('party.mp4@4'))(stocked);
   const back = resetBoard(extracted, round)(traded);
+  const { review } = extracted;
+  expect(isChanged({ boardEdits: traded, review }, round)).toBe(true);
+  expect(isChanged({ boardEdits: back, review }, round)).toBe(false);
   expect(clipsIn(back, 'film')).toEqual(clipsIn(stocked, 'film'));
   expect(clipsOnBoard(board, dedupeBrollClips(board)(back)).sort()).toEqual(
     clipsOnBoard(board, stocked).sort(),

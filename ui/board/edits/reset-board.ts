@@ -1,7 +1,9 @@
 import { type BoardEdits, NO_BOARD_EDITS } from '../../../common/films/board-edits.ts';
+import type { FlowState } from '../../../common/films/flow.ts';
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import { type BoardSurroundings, readPieces } from '../model/board-pieces.ts';
 import { restoreRoundWorkspace, workspaceSnapshot } from '../model/round-workspaces.ts';
+import { haveSameFilm } from '../model/storage/chosen.ts';
 import { storageClipId } from '../model/storage/clip.ts';
 import { brollReturnSection, EMPTY_BROLL_SESSION } from '../model/storage/session.ts';
 import { bySource, sectionsByPath } from '../model/storage/source-order.ts';
@@ -51,3 +53,17 @@ export const resetBoard =
       roundWorkspaces: { ...kept.roundWorkspaces, [round.moviePath]: workspaceSnapshot(kept) },
     };
   };
+
+/** Whether the film is another one than its round, or than the proposal. */
+export const isChanged = (
+  { boardEdits, review }: Pick<FlowState, 'boardEdits' | 'review'>,
+  round: DraftRound | undefined,
+): boolean => {
+  if (round) {
+    const made = restoreRoundWorkspace(boardEdits, round, review);
+    return !haveSameFilm(workspaceSnapshot(boardEdits), workspaceSnapshot(made));
+  }
+  const { excluded, added, removed, rejected, order, moved, substitutions } = boardEdits;
+  const lists = [excluded, added, removed, rejected, order, moved, substitutions];
+  return lists.some((list) => Object.keys(list ?? {}).length > 0);
+};
