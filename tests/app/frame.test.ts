@@ -152,13 +152,13 @@ test('the palette opens and closes with its keys and runs what is highlighted', 
   await search.waitFor({ state: 'detached' });
   await page.keyboard.press('Control+k');
   await page.keyboard.press('ArrowDown');
-  await search.fill('song');
+  await search.fill('project');
   await page.keyboard.press('Enter');
-  expect(await page.getByRole('listitem').allTextContents()).toEqual(['Select song⌘2']);
+  expect(await page.getByRole('listitem').allTextContents()).toEqual(['New project⌘N']);
   await page.keyboard.press('ArrowUp');
   await page.keyboard.press('Enter');
   await search.waitFor({ state: 'detached' });
-  await page.getByRole('status').getByText('Select song').waitFor();
+  await page.getByRole('dialog', { name: 'New project' }).getByText('Cancel').click();
 });
 
 test('a link to the projects waits for the sign-in', async () => {

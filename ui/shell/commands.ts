@@ -6,6 +6,8 @@ import { requestNewProject } from '../mediapool/new-project.ts';
 import { changeFilm, useMediaPool } from '../mediapool/project.ts';
 import { useMediaPoolRun } from '../mediapool/run.ts';
 import { listenToKeys } from '../shared/keyboard.ts';
+import type { Highlights } from '../veloran/flow/highlights.ts';
+import { useOpenFilm } from './open-film.ts';
 import { useProduct } from './product.ts';
 import { showView } from './view.ts';
 
@@ -42,13 +44,26 @@ const actions: Record<CommandId, () => unknown> = {
   'new-project': () => requestNewProject() && showView('product'),
 };
 
-/** The commands change a media-pool project: where none is shown, nobody would see what they do. */
 const isPoolShown = (): boolean => useProduct.getState().mode === 'media-pool';
 
+/** In a highlights film they lead to where the same is done by hand. */
+const highlightsActions: Record<CommandId, (flow: Highlights) => void> = {
+  'select-footage': ({ steps }) => steps.lead('footage'),
+  'select-song': ({ steps }) => steps.lead('song'),
+  generate: ({ steps, film }) => steps.lead(film.getState().review ? 'grid' : 'assign'),
+  'new-project': ({ newProjectQuestion }) => newProjectQuestion.setState({ open: true }),
+};
+
 export const runCommand = (id: CommandId): void => {
-  if (isPoolShown()) return void actions[id]();
-  const { label } = PALETTE_COMMANDS.find((command) => command.id === id) ?? PALETTE_COMMANDS[0];
-  addToast({ message: `${label}: Open a media-pool project first.` });
+  const { flow } = useOpenFilm.getState();
+  if (isPoolShown()) actions[id]();
+  else if (flow && useProduct.getState().mode === 'highlights') {
+    showView('product');
+    highlightsActions[id](flow);
+  } else {
+    const { label } = PALETTE_COMMANDS.find((command) => command.id === id) ?? PALETTE_COMMANDS[0];
+    addToast({ message: `${label}: Open a highlights film or a media-pool project first.` });
+  }
 };
 
 const keys: Record<string, CommandId> = {

@@ -1,3 +1,4 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
 import { type Account, highlightsPlace } from '../../film/place.ts';
 import { createFilmProject, type FilmProject } from './film-project.ts';
 import { createFlow, type Flow } from './flow.ts';
@@ -7,6 +8,8 @@ import { createSavedProjects, type SavedProjects } from './saved-projects.ts';
 export interface Highlights extends Flow {
   project: FilmProject;
   projects: SavedProjects;
+  /** Whether the user is asked to begin a new project. */
+  newProjectQuestion: StoreApi<{ open: boolean }>;
   /** Leaves the film, saved, for the list of all projects. */
   showProjects(): void;
 }
@@ -36,6 +39,7 @@ export const createHighlights = ({ reload, leave, ...account }: Parts): Highligh
     ...flow,
     project,
     projects,
+    newProjectQuestion: createStore(() => ({ open: false })),
     showProjects,
     open: () => {
       const close = flow.open();

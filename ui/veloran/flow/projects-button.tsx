@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { useStore } from 'zustand';
 import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { Button } from '../../kit/controls.tsx';
@@ -17,9 +18,10 @@ const listed = (project: ProjectIndexEntry): ListedProject => {
 
 /** At the end of the rail: the saved films, and a new one. */
 export const ProjectsButton = ({ projectId }: { projectId: string }) => {
-  const { project, projects, showProjects } = useHighlights();
+  const { project, projects, newProjectQuestion, showProjects } = useHighlights();
   const [saved, setSaved] = useState<ProjectIndexEntry[]>([]);
-  const [asks, setAsks] = useState(false);
+  const asks = useStore(newProjectQuestion, ({ open }) => open);
+  const ask = (open: boolean) => newProjectQuestion.setState({ open });
   const list = () => setSaved(projects.list());
   return (
     <>
@@ -48,7 +50,7 @@ export const ProjectsButton = ({ projectId }: { projectId: string }) => {
         kind="quiet"
         size="small"
         title="Start a new project"
-        onClick={() => setAsks(true)}
+        onClick={() => ask(true)}
       >
         New project
       </Button>
@@ -57,7 +59,7 @@ export const ProjectsButton = ({ projectId }: { projectId: string }) => {
         title="New project"
         message="Start a new project? The current one will be saved in Projects."
         confirmLabel="New project"
-        onCancel={() => setAsks(false)}
+        onCancel={() => ask(false)}
         onConfirm={projects.startNew}
       />
     </>

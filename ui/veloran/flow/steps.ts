@@ -33,6 +33,8 @@ export const isStepLocked = (film: FlowState, id: FlowStepId, busy: boolean): bo
 export interface Steps {
   /** As the rail's chips: a step that is locked stays where it is. */
   open(id: FlowStepId): void;
+  /** Opens a step, or the last one before it that is not locked. */
+  lead(id: FlowStepId): void;
   /** Shows a step whatever the rail says: for the film's own ways. */
   show(id: FlowStepId): void;
   /** A page's own "Continue"; it may be pressed again before the next page is drawn. */
@@ -85,6 +87,12 @@ export const createSteps = (parts: Parts): Steps => {
 
   return {
     open,
+    lead: (id) => {
+      const way = FLOW_STEPS.slice(0, stepIndexOf(id) + 1);
+      const nearest = way.findLast((step) => !isStepLocked(film.getState(), step.id, isBusy()));
+      // While a film is being made, only its own step is open.
+      open(nearest?.id ?? 'grid');
+    },
     show,
     next: (from) => {
       const { stepIndex, analysisState } = film.getState();
