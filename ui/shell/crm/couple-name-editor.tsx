@@ -5,10 +5,12 @@ import { hasLetter } from './model/records.ts';
 interface Props {
   /** Empty while the couple has none. */
   name: string;
+  /** Tells couples without a name apart. */
+  projectName?: string;
   onChange: (name: string) => void;
 }
 
-export const CoupleNameEditor = ({ name, onChange }: Props) => {
+export const CoupleNameEditor = ({ name, projectName, onChange }: Props) => {
   const { isOpen, open, close, triggerRef } = useCellEditing();
   if (isOpen)
     return (
@@ -24,16 +26,19 @@ export const CoupleNameEditor = ({ name, onChange }: Props) => {
     );
   if (!name)
     return (
-      <button
-        ref={triggerRef}
-        type="button"
-        className="crm-cell crm-missing"
-        title="Name this couple"
-        onClick={open}
-      >
-        Add couple name
-        <Pencil aria-hidden="true" />
-      </button>
+      <span className="crm-name">
+        <button
+          ref={triggerRef}
+          type="button"
+          className="crm-cell crm-missing"
+          title="Name this couple"
+          onClick={open}
+        >
+          Add couple name
+          <Pencil aria-hidden="true" />
+        </button>
+        <small>{projectName}</small>
+      </span>
     );
   return (
     <span className="crm-name">

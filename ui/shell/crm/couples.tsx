@@ -58,7 +58,11 @@ const CoupleRow = memo(({ project, book }: RowProps) => {
     <li className="crm-couple" title={project.name}>
       <Avatar name={name} />
       <div className="crm-who">
-        <CoupleNameEditor name={name} onChange={(coupleName) => change({ coupleName })} />
+        <CoupleNameEditor
+          name={name}
+          projectName={project.name}
+          onChange={(coupleName) => change({ coupleName })}
+        />
         <DateEditor date={weddingDate} onChange={(date) => change({ weddingDate: date })}>
           {weddingDate ? `Married ${formatLongDate(weddingDate)}` : 'Set wedding date'}
         </DateEditor>

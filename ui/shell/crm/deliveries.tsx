@@ -26,7 +26,11 @@ const DeliveryRow = memo(({ project, book }: RowProps) => {
   return (
     <tr title={project.name}>
       <td>
-        <CoupleNameEditor name={name} onChange={(coupleName) => change({ coupleName })} />
+        <CoupleNameEditor
+          name={name}
+          projectName={project.name}
+          onChange={(coupleName) => change({ coupleName })}
+        />
       </td>
       <td>
         <DateEditor date={weddingDate} onChange={(date) => change({ weddingDate: date })}>
