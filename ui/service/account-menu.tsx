@@ -88,7 +88,8 @@ export const AccountMenu = ({ onSignOut, onError }: Props) => {
             aria-label="Switch account"
             onClick={change}
           >
-            <span>{email || 'Signed in'}</span> ▾
+            <span>{email || 'Signed in'}</span>
+            <ChevronDown aria-hidden="true" />
           </button>
           <p>Account</p>
           <button type="button" onClick={leave}>
