@@ -40,20 +40,26 @@ test('a reload for a project keeps its flow, any other start begins anew', async
     sessionStorage.setItem('tovix.resume.product.v1', 'zaze');
   }, key);
   const state = () =>
-    page.evaluate(
-      (key) => [
-        window.tovixProjectStorage.getItem(key),
+    page.evaluate((key) => {
+      const storage = window.tovixProjectStorage;
+      // Whoever is signed in takes the film over.
+      const isFilm = (name: string) => name.startsWith(key) && !name.includes('.chapter.');
+      return [
+        storage
+          .keys()
+          .filter(isFilm)
+          .map((name) => storage.getItem(name))
+          .join(),
         document.documentElement.getAttribute('data-project-resume'),
-      ],
-      key,
-    );
+      ];
+    }, key);
   await page.reload();
   await heading('Full movie').waitFor();
   expect(await state()).toEqual(['{"projectId":"proj_1"}', null]);
 
   await page.reload();
   await heading('Full movie').waitFor();
-  expect(await state()).toEqual([null, null]);
+  expect(await state()).toEqual(['', null]);
 });
 
 test('projects and cloud jobs are kept current', async () => {
