@@ -169,7 +169,10 @@ test('three rounds outlive the application, and a lost one is made again as it w
 
   // Space plays what was clicked, and presses what a dialog asks.
   const isPlaying = () => film.evaluate((video) => 'paused' in video && !video.paused);
+  const address = () => film.evaluate((video) => 'src' in video && video.src);
+  const last = await address();
   await listed.filter({ hasText: 'Round 2' }).click();
+  await until(async () => (await address()) !== last, 'the next round');
   await page.keyboard.press('Space');
   await until(isPlaying, 'the round to play');
   await page.keyboard.press('Space');
