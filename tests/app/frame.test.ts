@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type {} from '../../ui/projects/storage/tovix-project-storage.ts';
 import { askService } from '../support/ask-service.ts';
 import type {} from '../support/frame-page.tsx';
+import { filmKey } from '../support/open-film.ts';
 import { bundleForPage } from '../support/page-bundle.ts';
 import { ended, type Stage, setStage, signIn, until } from './harness.ts';
 
@@ -34,7 +35,7 @@ test('from the sign-in screen into the frame', async () => {
 });
 
 test('a reload for a project keeps its flow, any other start begins anew', async () => {
-  const key = 'tovix.veloran.flow.v2';
+  const key = await filmKey(page);
   await page.evaluate((key) => {
     window.tovixProjectStorage.setItem(key, '{"projectId":"proj_1"}');
     sessionStorage.setItem('tovix.resume.product.v1', 'zaze');

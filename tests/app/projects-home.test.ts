@@ -163,6 +163,8 @@ test('what was opened last stays open, however slow the service was before it', 
   expect(await page.getByText('No local copy of this board on this computer.').count()).toBe(0);
 });
 
+const movie = () => page.getByText('The complete wedding film, chapter by chapter.');
+
 test('highlights and full movie of one wedding are one switch apart', async () => {
   const files = clips('d.mp4', 'e.mp4');
   const flow = { projectId: 'proj_day', files };
@@ -174,13 +176,12 @@ test('highlights and full movie of one wedding are one switch apart', async () =
   });
   await showProjects('Full movie');
   await open('The whole day');
-  const movie = page.getByRole('heading', { name: 'The whole day' });
-  await movie.waitFor();
+  await movie().waitFor();
   await button('Highlights').dblclick();
   await until(async () => (await savedFilm(page)).projectId === 'proj_day', 'the highlights');
   await button('Projects').waitFor();
   await button('Full movie').click();
-  await movie.waitFor();
+  await movie().waitFor();
   await button('Highlights').click();
   await button('Projects').waitFor();
   expect(await savedFilm(page)).toMatchObject({ projectId: 'proj_day', files });
@@ -195,7 +196,7 @@ test('a full movie whose file is lost is built anew from its jobs', async () => 
   await saveFilms({ id: 'proj_chapter', name: 'Chapter', savedAt: 1, flow });
   await showProjects('Full movie');
   await open('Full movie');
-  await page.getByRole('heading', { name: 'Full movie' }).waitFor();
+  await movie().waitFor();
   const saved = await until(
     () => page.evaluate(() => window.desktopBridge?.loadProject('proj_lost')),
     'the saved movie',
@@ -248,12 +249,12 @@ test('the next account finds nothing of a full movie that was open', async () =>
   await saveProject('proj_own', { name: 'Our own', type: 'zaze', zaze });
   await showProjects('Full movie');
   await open('Our own');
-  await page.getByRole('heading', { name: 'Our own' }).waitFor();
+  await movie().waitFor();
   await button('Account').click();
   await button('Log out').click();
   await page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click();
   await signIn(stage, page, 'other@example.com');
-  await page.getByRole('heading', { name: 'Full movie' }).waitFor();
+  await movie().waitFor();
   await button('Highlights').click();
   await page.getByText('Drop your song here').waitFor();
   expect((await savedFilm(page)).files ?? []).toEqual([]);

@@ -10,7 +10,7 @@ declare global {
 }
 
 /** The signed-in account's own key for its highlights film. */
-const filmKey = async (page: Page): Promise<string> => {
+export const filmKey = async (page: Page): Promise<string> => {
   const saved = await page.evaluate(() => window.desktopBridge?.authSecureLoad());
   const claims = saved?.tokens?.access_token.split('.')[1] ?? '';
   const { sub } = JSON.parse(Buffer.from(claims, 'base64url').toString());
