@@ -5,7 +5,15 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { StorageWindowGeometry } from '../../common/bridge/shell.ts';
 import type {} from '../support/child-window-page.tsx';
 import { bundleForPage } from '../support/page-bundle.ts';
-import { ended, type RunningApplication, type Stage, setStage, until } from './harness.ts';
+import {
+  devtoolsAddress,
+  drivePage,
+  ended,
+  type RunningApplication,
+  type Stage,
+  setStage,
+  until,
+} from './harness.ts';
 
 let stage: Stage;
 let app: RunningApplication;
@@ -172,12 +180,17 @@ test('the Studio is one window of its own, with fewer rights than the main one',
       projectName,
     );
   await open('Anna & Ben');
-  const studios = () => pages().filter((page) => page.url().includes('/studio.html'));
-  const studio = await until(() => studios()[0], 'the Studio');
+  const address = devtoolsAddress(stage.userData) ?? '';
+  const isStudio = ({ url }: { url: string }) => url.includes('/studio.html');
+  const studios = async () => {
+    const targets: { url: string }[] = await (await fetch(`${address}/json/list`)).json();
+    return targets.filter(isStudio).length;
+  };
+  const { page: studio } = await drivePage(address, isStudio);
   await studio.getByTitle('Anna & Ben').waitFor();
   await open('Clara & Dov');
   await studio.getByTitle('Clara & Dov').waitFor();
-  expect(studios()).toHaveLength(1);
+  expect(await studios()).toBe(1);
   const refusals = await studio.evaluate(async () => {
     const bridge = window.desktopBridge;
     const texts = await Promise.all(
@@ -208,12 +221,12 @@ test('the Studio is one window of its own, with fewer rights than the main one',
   expect(await load()).toEqual({ clips: [1] });
   expect(await save('../zaze_1', [])).toEqual({ ok: false, error: 'invalid projectId' });
   await app.page.evaluate(() => window.desktopBridge?.closeStudio());
-  await until(() => studios().length === 0, 'the end of the Studio');
+  await until(async () => (await studios()) === 0, 'the end of the Studio');
 
   // Closed while it is still opening.
   await app.page.evaluate(() =>
     Promise.all([window.desktopBridge?.openStudio(), window.desktopBridge?.closeStudio()]),
   );
-  await until(() => studios().length === 0, 'its end once more');
+  await until(async () => (await studios()) === 0, 'its end once more');
   expect(await app.page.title()).toBe('Tovix');
 });
