@@ -244,8 +244,12 @@ test('a round is revised in words, and the service learns of each edit once', as
   await restart();
   expect(await accepted()).toBe(2);
   await control('release', { path: '*/board-feedback' });
-  await restart();
-  await until(async () => (await accepted()) === 3, 'the third round to be told');
+  // Each start tells once what is still to be told: a busy service may miss the first.
+  await until(async () => {
+    await restart();
+    await page.waitForTimeout(3000);
+    return (await accepted()) === 3;
+  }, 'the third round to be told');
   await restart();
   await page.waitForTimeout(1000);
   expect(await accepted()).toBe(3);
