@@ -2,12 +2,11 @@ import { existsSync } from 'node:fs';
 import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type {
-  PreparedRecorder,
   RecorderBeds,
   RecorderBedsRequest,
   RecorderReport,
 } from '../../common/bridge/recorders.ts';
-import type { RecorderMatch } from '../../common/films/documentary.ts';
+import type { PreparedRecorder, RecorderMatch } from '../../common/films/documentary.ts';
 import type { Feature } from '../channels.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { hashOf } from '../files/hash-of.ts';

@@ -1,4 +1,4 @@
-import type { RecorderMatch } from '../films/documentary.ts';
+import type { PreparedRecorder, RecorderMatch } from '../films/documentary.ts';
 import { request } from './define.ts';
 import type { Failure } from './failure.ts';
 
@@ -9,16 +9,6 @@ export interface CeremonyRecordersRequest {
   files: string[];
   /** 1 to 5 files of recorders. */
   recorders: string[];
-}
-
-/** A camera's file whose speeches are heard from a recorder. */
-export interface PreparedRecorder {
-  /** The sound bed: as long as the camera's file, and on its clock. */
-  path: string;
-  originalPath: string;
-  name: string;
-  duration: number;
-  matches: RecorderMatch[];
 }
 
 export interface RecorderReport {

@@ -1,4 +1,4 @@
-import type { BuiltDocumentary, DocumentaryEdit, DocumentaryPlan } from '../films/documentary.ts';
+import type { BuiltDocumentary, DocumentaryBuildRequest } from '../films/documentary.ts';
 import type { RoundPick } from '../films/rounds.ts';
 import type { SelectedClipRow } from '../films/selected-clips.ts';
 import type { SongEnding } from '../films/song-contract.ts';
@@ -46,11 +46,7 @@ export interface DraftBuildRequest {
   /** Without one no progress is told. */
   progressId?: string;
   /** What goes before the highlights. */
-  documentary?: {
-    plan?: DocumentaryPlan;
-    edit?: DocumentaryEdit | null;
-    soundUnavailable?: boolean;
-  } | null;
+  documentary?: DocumentaryBuildRequest | null;
 }
 
 /** How a film ends on its song, in seconds of the film. */

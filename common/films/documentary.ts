@@ -25,6 +25,16 @@ export interface RecorderMatch extends TimeSpan {
   recorder: string;
 }
 
+/** A camera's file whose speeches are heard from a recorder. */
+export interface PreparedRecorder {
+  /** The sound bed: as long as the camera's file, and on its clock. */
+  path: string;
+  originalPath: string;
+  name: string;
+  duration: number;
+  matches: RecorderMatch[];
+}
+
 export interface RecorderSync {
   /** The camera's file. */
   originalPath: string;
@@ -46,6 +56,8 @@ export interface SpeechClip {
   ranges: TimeSpan[];
   words?: TranscriptWord[];
   wordIndices?: number[];
+  /** Of scripts made by earlier versions. */
+  textUnits?: unknown;
 }
 
 export interface DocumentaryPlan {
@@ -89,12 +101,64 @@ export interface DocumentaryEdit {
   overlays: SpeechOverlay[];
 }
 
+/** Shots under music; after clip -1 they come before all speech. */
+export interface Breath {
+  afterClip: number;
+  shots: CoverShot[];
+}
+
 /** As it was rendered with a round. */
 export interface BuiltDocumentary {
   path?: string;
   duration: number;
   plan?: DocumentaryPlan;
   edit?: DocumentaryEdit | null;
-  breaths?: { afterClip: number; shots: CoverShot[] }[];
+  breaths?: Breath[];
   overlays?: SpeechOverlay[];
+}
+
+/** A cut of the film that may be shown between and over the speeches; named by its place in the list. */
+export interface BrollCandidate extends CoverShot {
+  speed: number;
+}
+
+/** What the service chooses the pictures from. */
+export interface BrollPreparation {
+  types: SoundType[];
+  clips: {
+    /** Of the plan's files, in the order they first come. */
+    source: number;
+    sourceRanges: TimeSpan[];
+    text: string;
+    duration: number;
+  }[];
+  candidates: { duration: number; section: string }[];
+  /** Ten candidates to a sheet, as JPEG in base64. */
+  images: string[];
+}
+
+/** What became of one wish of the user. */
+export interface PreferenceReport {
+  request: string;
+  kind: string;
+  status: 'applied' | 'unavailable' | 'not_applicable';
+}
+
+/** The service's choice; candidates by their place in the list. */
+export interface BrollSelection {
+  breaths: { afterClip: number; shots: { candidate: number; duration: number }[] }[];
+  overlays: { clip: number; candidate: number; offset: number; duration: number }[];
+  preference_results?: PreferenceReport[];
+}
+
+/** What a round's documentary is built from. */
+export interface DocumentaryBuildRequest {
+  plan?: DocumentaryPlan;
+  candidates?: BrollCandidate[];
+  /** Absent where the user placed the pictures. */
+  selection?: BrollSelection;
+  manualSelection?: { breaths: Breath[]; overlays: SpeechOverlay[] };
+  edit?: DocumentaryEdit | null;
+  /** The round is made without it. */
+  soundUnavailable?: boolean;
 }

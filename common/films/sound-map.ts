@@ -1,3 +1,5 @@
+import type { PreparedRecorder, RecorderSync, TranscriptWord } from './documentary.ts';
+
 /** What is heard in the footage: who spoke when, and where the guests clapped, cheered or laughed. */
 
 export interface Utterance {
@@ -29,6 +31,13 @@ export interface HeardFile extends SourceStamp {
   utterances?: Utterance[];
 }
 
+/** With every word, and with the recorder that is heard in place of the camera. */
+export interface SpokenFile extends HeardFile {
+  words?: TranscriptWord[];
+  audioPath?: string;
+  recorderSync?: RecorderSync;
+}
+
 export interface SoundMap {
   schema: 'tovix_audio_map_v1';
   /** Of the set of sources. */
@@ -42,6 +51,24 @@ export interface SoundMap {
 }
 
 export type StoredSoundMap = SoundMap & { _mapPath: string };
+
+/** The sources whose speech is heard from a recorder. */
+export interface RecorderTranscripts {
+  /** Of the recorders' sound beds. */
+  _transcript?: StoredSoundMap;
+  _origins?: PreparedRecorder[];
+  files: SpokenFile[];
+}
+
+/** What a script is written from. */
+export interface SpokenMap extends Omit<SoundMap, 'files'> {
+  files: SpokenFile[];
+  _mapPath?: string;
+  /** How the words were timed, where they were timed anew. */
+  _documentaryTiming?: string;
+  _documentaryWords?: number;
+  _documentaryReplacement?: RecorderTranscripts;
+}
 
 export interface AudioScanState {
   status: 'idle' | 'preparing' | 'done' | 'failed';

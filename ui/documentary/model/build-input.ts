@@ -1,5 +1,5 @@
 import type {
-  CoverShot,
+  Breath,
   DocumentaryEdit,
   DocumentaryItem,
   DocumentaryPlan,
@@ -9,12 +9,6 @@ import { deepEqual } from '../../shared/deep-equal.ts';
 import { clipRanges, clipSpeechDuration, documentaryClipKey } from './clips.ts';
 
 type SpeechItem = Extract<DocumentaryItem, { kind: 'speech' }>;
-
-/** Shots under music; after clip -1 they come before all speech. */
-export interface Breath {
-  afterClip: number;
-  shots: CoverShot[];
-}
 
 /** What the next film's documentary is built from. */
 export interface DocumentaryBuildInput {

@@ -1,5 +1,5 @@
 import type { TranscriptWord } from '../../../common/films/documentary.ts';
-import type { HeardFile, SoundMap } from '../../../common/films/sound-map.ts';
+import type { SpokenMap } from '../../../common/films/sound-map.ts';
 import type { HeardWord, Transcript } from '../../film/model/audio-map.ts';
 
 /** Where an excerpt of a file lies in a reel; seconds. */
@@ -60,12 +60,10 @@ export const sourceWordsFromReels = (
   return files;
 };
 
-export type SpokenMap = Omit<SoundMap, 'files'> & {
-  files: (HeardFile & { words?: TranscriptWord[] })[];
-};
-
 /** Words without a speaker take the one who speaks there, where that is one person. */
-export const fillWordSpeakers = <Map extends SpokenMap | null | undefined>(map: Map): Map =>
+export const fillWordSpeakers = <Map extends Pick<SpokenMap, 'files'> | null | undefined>(
+  map: Map,
+): Map =>
   map && {
     ...map,
     files: map.files.map((file) => ({

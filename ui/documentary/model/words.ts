@@ -1,10 +1,5 @@
 import type { SpeechClip, TimeSpan, TranscriptWord } from '../../../common/films/documentary.ts';
-
-/** A file with all words that are spoken in it. */
-export interface SpokenFile {
-  path: string;
-  words?: TranscriptWord[];
-}
+import type { SpokenFile } from '../../../common/films/sound-map.ts';
 
 export const wordsText = (words: Pick<TranscriptWord, 'text'>[]): string =>
   words.map(({ text }) => text).join(' ');
@@ -12,7 +7,10 @@ export const wordsText = (words: Pick<TranscriptWord, 'text'>[]): string =>
 const SLACK = 0.05;
 
 /** The words that lie in a clip as it was first cut. */
-export const clipSourceWords = (clip: SpeechClip, files: SpokenFile[]): TranscriptWord[] => {
+export const clipSourceWords = (
+  clip: SpeechClip,
+  files: Pick<SpokenFile, 'path' | 'words'>[],
+): TranscriptWord[] => {
   const { path, start = 0, end = Number.POSITIVE_INFINITY } = clip;
   const words = files.find((file) => file.path === path)?.words ?? [];
   return words.filter((word) => word.start >= start - SLACK && word.end <= end + SLACK);
