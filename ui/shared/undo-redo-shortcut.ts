@@ -10,10 +10,14 @@ type KeyPress = Pick<
   'key' | 'code' | 'altKey' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'defaultPrevented' | 'target'
 >;
 
-export const undoRedoShortcut = (press: KeyPress): 'undo' | 'redo' | null => {
+export const undoRedoShortcut = (
+  press: KeyPress,
+  /** For a text that has its own steps. */
+  { inText = false } = {},
+): 'undo' | 'redo' | null => {
   const { altKey, ctrlKey, metaKey, shiftKey, code } = press;
   if (press.defaultPrevented || altKey || !(metaKey || ctrlKey)) return null;
-  if (takesText(press.target)) return null;
+  if (!inText && takesText(press.target)) return null;
   const key = press.key.toLowerCase();
   if (key === 'z' || code === 'KeyZ') return shiftKey ? 'redo' : 'undo';
   if (ctrlKey && !metaKey && (key === 'y' || code === 'KeyY')) return 'redo';

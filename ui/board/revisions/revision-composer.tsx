@@ -50,10 +50,8 @@ const useWriting = (value: RevisionNotes, onChange: Props['onChange']) => {
       put({ ...now(), ...change });
     },
     press: (event: KeyboardEvent) => {
-      const { key, code, altKey, ctrlKey, metaKey, shiftKey, defaultPrevented } = event;
-      const keys = { key, code, altKey, ctrlKey, metaKey, shiftKey, defaultPrevented };
-      // Also while typing: the text box knows nothing of the pictures.
-      const shortcut = undoRedoShortcut({ ...keys, target: null });
+      // The text box knows nothing of the pictures.
+      const shortcut = undoRedoShortcut(event, { inText: true });
       const step = shortcut && history[shortcut](now());
       if (!step) return;
       event.preventDefault();
