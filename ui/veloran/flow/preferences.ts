@@ -1,12 +1,7 @@
+import type { FilmWishes } from '../../../common/films/wishes.ts';
 import type { FilmPlace } from '../../film/place.ts';
 import type { ProjectStorage, StorageWrites } from '../../projects/storage/project-storage.ts';
 import { readStored } from '../../shared/stored-json.ts';
-
-/** What the user wrote and attached for the service's editors. */
-export interface FilmWishes {
-  text: string;
-  images: { data: string; name?: string }[];
-}
 
 export interface Preferences {
   read(): FilmWishes;

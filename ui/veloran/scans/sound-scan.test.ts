@@ -7,9 +7,9 @@ import type { StoredSoundMap } from '../../../common/films/sound-map.ts';
 import { openCloudPage, type ServiceCall } from '../../../tests/support/cloud-page.ts';
 import { makeMedia, video } from '../../../tests/support/media.ts';
 import { openSignedInPage } from '../../../tests/support/signed-in-page.ts';
+import { scanWeddingSound } from '../../documentary/requests/wedding-sound.ts';
 import { restoreFilm } from '../../film/record.ts';
 import type { Footage, FootageState } from '../footage/footage.ts';
-import { scanWeddingSound } from './sound-client.ts';
 import { createSoundScan } from './sound-scan.ts';
 
 afterEach(() => {

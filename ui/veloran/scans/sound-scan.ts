@@ -1,6 +1,7 @@
 import { errorMessage } from '../../../common/coded-error.ts';
 import type { AudioScanState, StoredSoundMap } from '../../../common/films/sound-map.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { isFinalFailure, scanWeddingSound } from '../../documentary/requests/wedding-sound.ts';
 import { footageSignature } from '../../film/model/scan-records.ts';
 import { normalizeAudioMapEvents } from '../../film/model/sound-events.ts';
 import type { FilmStore } from '../../film/saving.ts';
@@ -8,7 +9,6 @@ import { createRuns } from '../../shared/latest-run.ts';
 import type { Footage } from '../footage/footage.ts';
 import { followRetries, mayStartByItself } from './retries.ts';
 import type { ScanStart, SoundScan } from './scans.ts';
-import { isFinalFailure, scanWeddingSound } from './sound-client.ts';
 
 const MOST_RETRIES = 2;
 /** Doubles with every retry. */

@@ -1,0 +1,128 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { RecorderBedsRequest } from '../../../common/bridge/recorders.ts';
+import type { RecorderTranscripts } from '../../../common/films/sound-map.ts';
+import { createRuns } from '../../shared/latest-run.ts';
+import type { RecorderStatus } from '../model/sound-gate.ts';
+import { inThreeTries } from '../requests/three-tries.ts';
+import { readList } from '../saved-script.ts';
+import { documentaryStateStore } from '../state-store.ts';
+import { isAudioFile, recorderList } from './audio-files.ts';
+import { prepareRecorderTranscripts } from './transcripts.ts';
+
+/** For what the recorders are heard. */
+export interface RecorderInputs {
+  enabled: boolean;
+  files: RecorderBedsRequest['files'];
+  /** Of the project's list of recorders. */
+  storageKey: string;
+}
+
+export interface RecorderState {
+  result: RecorderTranscripts | null;
+  status: RecorderStatus;
+}
+
+export interface DocumentaryRecorders {
+  state: StoreApi<RecorderState>;
+  /** To be told of every change; a run for other inputs is dropped. */
+  give(inputs: RecorderInputs): void;
+  addRecorders(paths: string[]): void;
+  replaceRecorders(paths: string[]): void;
+  /** Once for each set of footage and recorders. */
+  start(): void;
+  /** Also after a failure. */
+  retry(): void;
+  close(): void;
+}
+
+const IDLE: RecorderState = { result: null, status: 'idle' };
+/** Recorders are added one after the other. */
+const START_AFTER_MS = 500;
+
+/** Films of the same footage and recorders share a run, and how it ended. */
+const recorderPrepareRuns = new Map<string, Promise<RecorderTranscripts>>();
+
+const readRecorders = (key: string): string[] =>
+  recorderList(readList<string>(documentaryStateStore, key));
+
+export const createDocumentaryRecorders = (): DocumentaryRecorders => {
+  const state = createStore<RecorderState>(() => IDLE);
+  const runs = createRuns();
+  let inputs: RecorderInputs = { enabled: false, files: [], storageKey: '' };
+  let recorders: string[] = [];
+  let started: string | null = null;
+  let running: string | null = null;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  const runKey = (): string => {
+    const paths = inputs.files.map(({ path }) => path).sort();
+    return JSON.stringify([inputs.storageKey, JSON.stringify(paths), JSON.stringify(recorders)]);
+  };
+
+  const run = async (key: string): Promise<void> => {
+    const still = runs.begin();
+    const files = inputs.files.map(({ path, name }) => ({ path, name }));
+    const shared =
+      recorderPrepareRuns.get(key) ??
+      inThreeTries(() => prepareRecorderTranscripts(files, recorders));
+    recorderPrepareRuns.set(key, shared);
+    const ended = await shared.then(
+      (result): RecorderState => ({ result, status: 'done' }),
+      (): RecorderState => ({ result: null, status: 'failed' }),
+    );
+    if (still()) state.setState(ended);
+  };
+
+  const look = (): void => {
+    const { enabled, files } = inputs;
+    const isWanted = enabled && started !== null && files.length > 0 && recorders.length > 0;
+    const key = isWanted && started === runKey() ? started : null;
+    if (key === running) return;
+    running = key;
+    runs.drop();
+    clearTimeout(timer);
+    state.setState(key ? { result: null, status: 'preparing' } : IDLE);
+    if (key) timer = setTimeout(() => void run(key), START_AFTER_MS);
+  };
+
+  const use = (paths: string[]): void => {
+    recorders = paths.sort();
+    documentaryStateStore.setItem(inputs.storageKey, JSON.stringify(recorders));
+    look();
+  };
+
+  const start = (): void => {
+    started = runKey();
+    look();
+  };
+
+  return {
+    state,
+
+    give: (next) => {
+      if (next.storageKey !== inputs.storageKey) {
+        recorders = readRecorders(next.storageKey);
+        started = null;
+      }
+      inputs = next;
+      look();
+    },
+
+    addRecorders: (paths) => {
+      if (inputs.enabled && paths.some(isAudioFile)) use(recorderList([...recorders, ...paths]));
+    },
+    replaceRecorders: (paths) => use(recorderList(paths)),
+    start,
+
+    retry: () => {
+      recorderPrepareRuns.delete(runKey());
+      running = null;
+      start();
+    },
+
+    close: () => {
+      runs.drop();
+      clearTimeout(timer);
+    },
+  };
+};

@@ -1,0 +1,38 @@
+import type { RecorderBedsRequest } from '../../../common/bridge/recorders.ts';
+import type { RecorderTranscripts, SoundMap, SpokenMap } from '../../../common/films/sound-map.ts';
+import { desktopBridge } from '../../bridge.ts';
+import { scanWeddingSound } from '../requests/wedding-sound.ts';
+
+/** Speeches as the sound recorders heard them. */
+
+export const prepareRecorderTranscripts = async (
+  files: RecorderBedsRequest['files'],
+  recorders: string[],
+): Promise<RecorderTranscripts> => {
+  const beds = await desktopBridge()?.documentaryRecordersPrepare({ files, recorders });
+  const origins = beds?.prepared ?? [];
+  if (origins.length === 0) return { files: [] };
+  const transcript = await scanWeddingSound(origins.map(({ path, name }) => ({ path, name })));
+  const byBed = new Map(origins.map((origin) => [origin.path, origin]));
+  return {
+    _transcript: transcript,
+    _origins: origins,
+    files: transcript.files.flatMap((file) => {
+      const origin = byBed.get(file.path);
+      if (!origin) return [];
+      const { originalPath, matches } = origin;
+      const recorderSync = { originalPath, matches };
+      return { ...file, path: originalPath, audioPath: file.path, recorderSync };
+    }),
+  };
+};
+
+/** What the recorders heard takes the place of what the cameras heard at the same time. */
+export const mergeRecorderTranscripts = <Map extends SoundMap | null>(
+  map: Map,
+  replacement: RecorderTranscripts | null,
+): Map | SpokenMap => {
+  if (!map || !replacement?.files.length) return map;
+  const files = new Map([...map.files, ...replacement.files].map((file) => [file.path, file]));
+  return { ...map, files: [...files.values()], _documentaryReplacement: replacement };
+};

@@ -1,0 +1,51 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { SoundType } from '../../../common/films/documentary.ts';
+import { request } from '../../service/request.ts';
+import { chosenSoundTypes } from '../model/sound-types.ts';
+
+export interface Availability {
+  /** The service has answered, or could not be reached. */
+  ready: boolean;
+  enabled: boolean;
+  types: SoundType[];
+}
+
+const ASK_EVERY_MS = 30_000;
+const OFF: Availability = { ready: false, enabled: false, types: ['Interviews'] };
+
+const ask = async (): Promise<Availability> => {
+  try {
+    const { enabled, types } = await request<{ enabled: unknown; types: unknown }>(
+      '/documentary/availability',
+    );
+    return { ready: true, enabled: enabled === true, types: chosenSoundTypes(types) };
+  } catch {
+    return { ...OFF, ready: true };
+  }
+};
+
+export interface DocumentaryAvailability {
+  state: StoreApi<Availability>;
+  follow(): () => void;
+}
+
+/** Whether the service makes documentaries, and of what. */
+export const createDocumentaryAvailability = (): DocumentaryAvailability => {
+  const state = createStore<Availability>(() => OFF);
+  return {
+    state,
+    follow: () => {
+      let isFollowing = true;
+      const look = async () => {
+        const answer = await ask();
+        if (isFollowing) state.setState(answer);
+      };
+      void look();
+      const timer = setInterval(() => void look(), ASK_EVERY_MS);
+      return () => {
+        isFollowing = false;
+        clearInterval(timer);
+      };
+    },
+  };
+};

@@ -1,0 +1,70 @@
+import type { BrollRequest } from '../../../common/bridge/documentary.ts';
+import type {
+  BrollCandidate,
+  BrollPreparation,
+  BrollSelection,
+  DocumentaryBuildRequest,
+  DocumentaryEdit,
+  DocumentaryPlan,
+} from '../../../common/films/documentary.ts';
+import { documentaryBuildInput } from '../model/build-input.ts';
+import { speedOf } from '../model/edit.ts';
+import { mergeDocumentaryPlan } from '../model/merge-plan.ts';
+import { inThreeTries } from './three-tries.ts';
+
+const SHORTEST_CUT = 0.7;
+const FPS = 25;
+const NO_BROLL: BrollSelection = { breaths: [], overlays: [] };
+
+export interface FilmCut {
+  file: string;
+  start: number;
+  dur: number;
+  speed?: number;
+  sectionId?: string;
+}
+
+interface Generation {
+  /** What the film was asked for with. */
+  snapshot: DocumentaryPlan | null;
+  latestPlan?: DocumentaryPlan | null;
+  /** As the board shows it. */
+  editedDocumentary?: DocumentaryEdit | null;
+  filmCuts: FilmCut[];
+}
+
+interface Broll {
+  prepareBroll: (input: BrollRequest) => Promise<BrollPreparation>;
+  selectBroll: (preparation: BrollPreparation) => Promise<BrollSelection>;
+}
+
+/** What a round's documentary is built from; null for a round without one. */
+export const prepareDocumentaryGeneration = async (
+  { snapshot, latestPlan, editedDocumentary, filmCuts }: Generation,
+  { prepareBroll, selectBroll }: Broll,
+): Promise<DocumentaryBuildRequest | null> => {
+  if (!snapshot?.clips.length) return null;
+  const edit = editedDocumentary ? mergeDocumentaryPlan(editedDocumentary, latestPlan) : null;
+  const manual = edit && documentaryBuildInput(edit);
+  const plan = structuredClone(manual?.plan ?? latestPlan ?? snapshot);
+  if (plan.clips.length === 0) throw new Error('Choose interview clips before generating.');
+  const candidates = filmCuts
+    .filter(({ dur }) => dur >= SHORTEST_CUT)
+    .map(
+      ({ file, start, dur, speed, sectionId }): BrollCandidate => ({
+        ...{ file, start, dur, sectionId },
+        speed: speedOf({ speed }),
+      }),
+    );
+  if (manual) return { plan, candidates, manualSelection: manual.manualSelection, edit };
+  try {
+    const selection = await inThreeTries(async () => {
+      const preparation = await prepareBroll({ plan, candidates, fps: FPS });
+      return candidates.length > 0 ? selectBroll(preparation) : NO_BROLL;
+    });
+    return { plan, candidates, selection, edit };
+  } catch (error) {
+    console.warn('[documentary] no pictures were chosen', error);
+    return { soundUnavailable: true };
+  }
+};

@@ -1,0 +1,113 @@
+import { codedError } from '../../../common/coded-error.ts';
+import type {
+  BrollPreparation,
+  BrollSelection,
+  SoundType,
+} from '../../../common/films/documentary.ts';
+import type { Utterance } from '../../../common/films/sound-map.ts';
+import type { FilmWishes } from '../../../common/films/wishes.ts';
+import { request } from '../../service/request.ts';
+import { SILENCE_LIMIT_MS, whileHeard } from '../../service/time-limit.ts';
+import { pause } from '../../shared/pause.ts';
+import { safeLocalStorage } from '../../shared/safe-local-storage.ts';
+import { parseStored } from '../../shared/stored-json.ts';
+import { SOUND_UNAVAILABLE } from '../model/sound-gate.ts';
+
+/** Has the service choose a documentary's speeches or pictures. */
+
+/** Utterances of one source, both ends included. */
+export interface SpeechRun {
+  source: number;
+  first: number;
+  last: number;
+}
+
+interface Requests {
+  speech: {
+    /** One source for each file of the sound map, in its order. */
+    body: { types: SoundType[]; sources: { utterances: Utterance[] }[] };
+    /** What is proposed, and all that may be used. */
+    result: { excerpts: SpeechRun[]; eligible: SpeechRun[] };
+  };
+  broll: {
+    body: BrollPreparation & { preferences: FilmWishes };
+    result: BrollSelection;
+  };
+}
+
+/** How far a request came; kept under the id that its first call was answered with. */
+interface Attempt {
+  attempt: number;
+  /** Null until the service knows of the retry. */
+  id: string | null;
+  retryToken?: string;
+  /** The service failed for good. */
+  failed?: boolean;
+}
+
+const PREFIX = 'tovix.documentary.request.';
+const ATTEMPTS = 3;
+const LOOK_EVERY_MS = 4000;
+const TIME_LIMIT_MS = 60 * 60_000;
+const REFUSALS = [401, 403, 404, 409, 422];
+
+const soundUnavailable = () =>
+  codedError(SOUND_UNAVAILABLE, 'SOUND_UNAVAILABLE', { retryable: false });
+
+const isFinal = (error: unknown): boolean => {
+  const { status = 0, retryable } = error as { status?: number; retryable?: boolean };
+  return retryable === false || REFUSALS.includes(status);
+};
+
+const keep = (key: string, attempt: Attempt): Attempt => {
+  try {
+    safeLocalStorage?.setItem(key, JSON.stringify(attempt));
+  } catch {
+    // A full storage costs the request its place after a reload, not its answer.
+  }
+  return attempt;
+};
+
+const nextAttempt = ({ attempt }: Attempt): Attempt => ({
+  attempt: attempt + 1,
+  id: null,
+  retryToken: crypto.randomUUID(),
+});
+
+export const requestDocumentary = async <Kind extends keyof Requests>(
+  kind: Kind,
+  body: Requests[Kind]['body'],
+): Promise<Requests[Kind]['result']> => {
+  const post = (query = '') =>
+    request<{ id: string }>(`/documentary/${kind}${query}`, { method: 'POST', body });
+  const { id } = await post();
+  const key = PREFIX + id;
+  let state = parseStored<Attempt>(safeLocalStorage?.getItem(key) ?? null) ?? { attempt: 1, id };
+  if (state.failed) throw soundUnavailable();
+  const deadline = Date.now() + TIME_LIMIT_MS;
+  while (Date.now() < deadline) {
+    try {
+      if (!state.id) {
+        const retried = await post(`?retry=${encodeURIComponent(state.retryToken ?? '')}`);
+        state = keep(key, { attempt: state.attempt, id: retried.id });
+      }
+      const path = `/documentary/result/${encodeURIComponent(state.id ?? '')}`;
+      const reply = await whileHeard(SILENCE_LIMIT_MS, (line) =>
+        request<{ status: string; result: Requests[Kind]['result'] }>(path, line),
+      );
+      if (reply.status === 'done') return reply.result;
+      if (reply.status === 'failed') {
+        if (state.attempt >= ATTEMPTS) {
+          keep(key, { ...state, failed: true });
+          throw soundUnavailable();
+        }
+        state = keep(key, nextAttempt(state));
+        continue;
+      }
+    } catch (error) {
+      if (isFinal(error)) throw error;
+    }
+    await pause(LOOK_EVERY_MS);
+  }
+  throw soundUnavailable();
+};

@@ -1,0 +1,166 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { BrollSelection, DocumentaryPlan } from '../../../common/films/documentary.ts';
+import { type CloudPage, openCloudPage, silence } from '../../../tests/support/cloud-page.ts';
+
+const { stored } = vi.hoisted(() => {
+  const stored = new Map<string, string>();
+  const localStorage = {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, text: string) => void stored.set(key, text),
+    removeItem: (key: string) => void stored.delete(key),
+  };
+  Object.defineProperty(globalThis, 'localStorage', { value: localStorage, configurable: true });
+  return { stored };
+});
+
+import { documentaryEditFromDraft } from '../model/edit.ts';
+import { createDocumentaryAvailability } from './availability.ts';
+import { prepareDocumentaryGeneration } from './prepare-generation.ts';
+import { requestDocumentary } from './request-documentary.ts';
+import { uploadDocumentaryFilm } from './upload-film.ts';
+
+const UNAVAILABLE = { message: 'Sound unavailable', code: 'SOUND_UNAVAILABLE', retryable: false };
+
+let page: CloudPage;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  stored.clear();
+  page = openCloudPage();
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+/** A service that answers each poll as told; every retry gets an id of its own. */
+const serve = (results: unknown[]) => {
+  page.answers = ({ method, path }) => {
+    if (method === 'POST') return { id: path.includes('?retry=') ? path.slice(-8) : 'first' };
+    return results.shift() ?? { status: 'working' };
+  };
+};
+const ask = () => {
+  const answer = requestDocumentary('speech', { types: ['Vows'], sources: [] });
+  answer.catch(() => {});
+  return answer;
+};
+const posts = () => page.calls.filter(({ method }) => method === 'POST').map(({ path }) => path);
+const FAILED = { status: 'failed' };
+const DONE = { status: 'done', result: { excerpts: [], eligible: [] } };
+const refusal = (status: number) => new Response('{}', { status });
+
+test('a choice that failed twice is asked for a third time, each time as a new one', async () => {
+  serve([FAILED, refusal(500), FAILED, refusal(503), DONE]);
+  const answer = ask();
+  await vi.advanceTimersByTimeAsync(8000);
+  await expect(answer).resolves.toEqual(DONE.result);
+  expect(new Set(posts()).size).toBe(3);
+});
+
+test('what failed three times fails at once when it is asked for again', async () => {
+  serve([FAILED, FAILED, FAILED]);
+  await expect(ask()).rejects.toMatchObject(UNAVAILABLE);
+  page.calls.length = 0;
+  await expect(ask()).rejects.toMatchObject(UNAVAILABLE);
+  expect(page.calls).toHaveLength(1);
+});
+
+test('after a reload a retry goes on under the token that it was noted with', async () => {
+  serve([FAILED]);
+  const answerWithoutRetry = page.answers;
+  page.answers = (call) =>
+    call.path.includes('?retry=') ? refusal(502) : answerWithoutRetry(call);
+  void ask();
+  await vi.advanceTimersByTimeAsync(100);
+  const [, lost] = posts();
+  vi.clearAllTimers();
+  page.calls.length = 0;
+  serve([DONE]);
+  await expect(ask()).resolves.toEqual(DONE.result);
+  expect(posts()).toEqual(['/documentary/speech', lost]);
+});
+
+test.each([404, 401])('a refusal with %i is told at once', async (status) => {
+  serve([refusal(status), refusal(status)]);
+  await expect(ask()).rejects.toMatchObject({ status });
+});
+
+test('a service that falls silent or never ends is given up after an hour', async () => {
+  serve([]);
+  const fetched = vi.fn(fetch);
+  let isSilent = true;
+  vi.stubGlobal('fetch', (url: string, options: RequestInit) => {
+    if (!isSilent || options.method === 'POST') return fetched(url, options);
+    isSilent = false;
+    return silence(options);
+  });
+  const answer = ask();
+  await vi.advanceTimersByTimeAsync(59 * 60_000);
+  expect(fetched.mock.calls.length).toBeGreaterThan(800);
+  await vi.advanceTimersByTimeAsync(2 * 60_000);
+  await expect(answer).rejects.toMatchObject(UNAVAILABLE);
+  expect([...stored]).toEqual([]);
+});
+
+test.each([
+  [{ enabled: true, types: ['Speeches', 'Toasts'] }, true, ['Speeches']],
+  [{ enabled: 'true', types: null }, false, []],
+  [refusal(500), false, ['Interviews']],
+])('a service that says %j', async (answer, enabled, types) => {
+  page.answers = () => answer;
+  const availability = createDocumentaryAvailability();
+  const stop = availability.follow();
+  await vi.advanceTimersByTimeAsync(1);
+  expect(availability.state.getState()).toEqual({ ready: true, enabled, types });
+  stop();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(page.calls).toHaveLength(1);
+});
+
+test('a film goes up once', async () => {
+  page.answers = ({ path }) => (path.includes('/upload') ? { url: 'put:film' } : {});
+  await uploadDocumentaryFilm('job 1', '/films/é.mp4');
+  expect(page.puts).toEqual(['/films/é.mp4']);
+  expect(posts()).toEqual([
+    expect.stringMatching(/^\/documentary\/films\/job%201\/upload\?revision=[0-9a-f]{64}$/),
+    expect.stringMatching(/^\/documentary\/films\/job%201\/complete\?revision=[0-9a-f]{64}$/),
+  ]);
+  page.answers = () => ({ complete: true });
+  await uploadDocumentaryFilm('job 1', '/films/é.mp4');
+  expect([page.puts.length, posts().length]).toEqual([1, 3]);
+});
+
+const clip = { path: '/a.mp4', text: 'I do', start: 0, end: 4, ranges: [{ start: 0, end: 4 }] };
+const plan: DocumentaryPlan = { types: ['Vows'], clips: [{ ...clip, id: 'a' }] };
+const cut = (dur: number, speed?: number) => ({ file: `/${dur}.mp4`, start: 0, dur, speed });
+
+test('pictures are chosen among the cuts that last long enough, and not where the board has them', async () => {
+  const selection: BrollSelection = { breaths: [], overlays: [] };
+  const prepared = { types: [], clips: [], candidates: [], images: [] };
+  const broll = {
+    prepareBroll: vi.fn(async () => prepared),
+    selectBroll: vi.fn(async () => selection),
+  };
+  const filmCuts = [cut(0.69), cut(0.7, 0), cut(2, 0.5)];
+  const film = { snapshot: plan, filmCuts };
+  const made = await prepareDocumentaryGeneration(film, broll);
+  expect(made?.candidates?.map(({ file, speed }) => [file, speed])).toEqual([
+    ['/0.7.mp4', 1],
+    ['/2.mp4', 0.5],
+  ]);
+  expect(made?.selection).toBe(selection);
+  const editedDocumentary = documentaryEditFromDraft({ duration: 4, plan });
+  const edited = await prepareDocumentaryGeneration({ ...film, editedDocumentary }, broll);
+  expect(edited).toMatchObject({ manualSelection: selection, edit: { version: 1 } });
+  expect(broll.selectBroll).toHaveBeenCalledOnce();
+
+  broll.selectBroll.mockRejectedValue(new Error('down'));
+  const without = { soundUnavailable: true };
+  await expect(prepareDocumentaryGeneration(film, broll)).resolves.toEqual(without);
+  expect(broll.selectBroll).toHaveBeenCalledTimes(4);
+  broll.selectBroll.mockRejectedValue(Object.assign(new Error(), { retryable: false }));
+  await expect(prepareDocumentaryGeneration(film, broll)).resolves.toEqual(without);
+  expect(broll.selectBroll).toHaveBeenCalledTimes(5);
+});

@@ -1,0 +1,24 @@
+import { uploadFileToPresignedUrl } from '../../projects/uploads/presigned-upload.ts';
+import { request } from '../../service/request.ts';
+
+/** Every render has a path of its own. */
+const revisionOf = async (filmPath: string): Promise<string> => {
+  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(filmPath));
+  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('');
+};
+
+/** Gives the service a film with a documentary, unless it has that very film. */
+export const uploadDocumentaryFilm = async (
+  jobId: string,
+  filmPath: string,
+  onProgress?: (pct: number) => void,
+): Promise<void> => {
+  const film = `/documentary/films/${encodeURIComponent(jobId)}`;
+  const query = `?revision=${await revisionOf(filmPath)}`;
+  const place = await request<{ complete?: boolean; url: string }>(`${film}/upload${query}`, {
+    method: 'POST',
+  });
+  if (place.complete) return;
+  await uploadFileToPresignedUrl(place.url, filmPath, 'video/mp4', onProgress);
+  await request(`${film}/complete${query}`, { method: 'POST' });
+};
