@@ -36,7 +36,7 @@ export interface RoundPick {
 }
 
 export interface RevisionResult {
-  id: string;
+  id: string | number;
   request: string;
   status: string;
   reason?: string;

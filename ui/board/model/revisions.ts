@@ -1,27 +1,11 @@
 import type { BoardEdits } from '../../../common/films/board-edits.ts';
 import type { BoardRow, Review } from '../../../common/films/review.ts';
 import type { DraftRound, RevisionResult, RoundPick } from '../../../common/films/rounds.ts';
+import type { NotePicture, RevisionNotes } from '../../kit/notes/model/notes.ts';
 import type { BoardFile } from './board-source.ts';
 import { roundWorkspaceFromDraft } from './round-workspaces.ts';
 
 /** A round is changed by words and pictures: the service says which shots take which places. */
-
-export interface NotePicture {
-  name: string;
-  /** As a data URL. */
-  data: string;
-}
-
-export interface RevisionNotes {
-  text: string;
-  images: NotePicture[];
-  /** By `sentNotes`, what was sent when nothing of it could be done: it is not sent again. */
-  applied?: string;
-  /** What became of the wishes that were sent last. */
-  results?: RevisionResult[];
-}
-
-export const NO_NOTES: RevisionNotes = { text: '', images: [] };
 
 /** One shot of the round as the service gets it. */
 interface BaselineCut {
@@ -78,8 +62,6 @@ export const arePending = (notes: RevisionNotes): boolean => {
   const hasSameWords = applied?.startsWith(`[${JSON.stringify(text)},`);
   return !hasSameWords || applied !== sentNotes(notes);
 };
-
-export const isApplied = ({ status }: RevisionResult): boolean => status === 'applied';
 
 export const revisionBaseline = (picks: RoundPick[], files: BoardFile[]): BaselineCut[] => {
   const names = new Map(files.map(({ path, cloudName }) => [path, cloudName]));
@@ -139,19 +121,6 @@ export const applyRevisionChanges = (
   }
   return picks.map((pick, slot) => revised.get(slot) ?? pick);
 };
-
-export const reportHeading = ({ applied }: RevisionNotes): string =>
-  applied === undefined ? 'Changes applied, except:' : 'No changes applied:';
-
-export const revisionResultReason = ({ reason, request }: RevisionResult): string =>
-  reason || request || '';
-
-/** What was not done, and why, to be passed on as text. */
-export const unappliedRevisionSummary = (results: RevisionResult[]): string =>
-  results
-    .filter((result) => !isApplied(result))
-    .map((result) => `${result.request}\n${revisionResultReason(result)}`)
-    .join('\n\n');
 
 /** Each revision gives the shots in its places the same ranks: those of an earlier one must go. */
 const withoutOldShots = (

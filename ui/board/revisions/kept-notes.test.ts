@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { memoryKeeper } from '../../../tests/support/open-board.ts';
-import { arePending, type NotePicture, sentNotes } from '../model/revisions.ts';
+import type { NotePicture } from '../../kit/notes/model/notes.ts';
+import { arePending, sentNotes } from '../model/revisions.ts';
 import { keepNotes } from './kept-notes.ts';
 
 const KEY = 'tovix.corrections.v1:job_1';

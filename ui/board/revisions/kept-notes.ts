@@ -1,6 +1,7 @@
+import { NO_NOTES, type NotePicture, type RevisionNotes } from '../../kit/notes/model/notes.ts';
 import type { Keeper } from '../../projects/storage/kept-value.ts';
 import { parseStored } from '../../shared/stored-json.ts';
-import { NO_NOTES, type NotePicture, type RevisionNotes, sentNotes } from '../model/revisions.ts';
+import { sentNotes } from '../model/revisions.ts';
 
 /** The notes of one film, also after a restart. */
 export interface KeptNotes {

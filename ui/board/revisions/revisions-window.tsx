@@ -1,7 +1,7 @@
 import { useStore } from 'zustand';
 import { DockPanel } from '../../kit/dock-panel.tsx';
+import { RevisionComposer } from '../../kit/notes/revision-composer.tsx';
 import { useBoard } from '../context.ts';
-import { RevisionComposer } from './revision-composer.tsx';
 
 /** Wishes for the round that is shown; the next film is made of them. */
 export const RevisionsWindow = ({ onClose }: { onClose: () => void }) => {

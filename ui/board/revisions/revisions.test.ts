@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openBoard, openRenders, settle } from '../../../tests/support/open-board.ts';
+import { reportHeading } from '../../kit/notes/model/notes.ts';
 import {
   arePending,
   type RevisionChange,
   type RevisionRequest,
-  reportHeading,
   sentNotes,
 } from '../model/revisions.ts';
 import { submitRoundRevision } from './submit-revision.ts';

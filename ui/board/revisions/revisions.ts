@@ -1,14 +1,12 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import type { FilmStore } from '../../film/saving.ts';
+import { isApplied, NO_NOTES, type RevisionNotes } from '../../kit/notes/model/notes.ts';
 import type { Keeper } from '../../projects/storage/kept-value.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import {
   applyRevisionChanges,
   arePending,
-  isApplied,
-  NO_NOTES,
-  type RevisionNotes,
   revisedEdits,
   revisionBaseline,
   sentNotes,

@@ -11,7 +11,7 @@ import {
 import { desktopBridge } from '../../bridge.ts';
 import { createUndoHistory } from '../../shared/undo-history.ts';
 import { undoRedoShortcut } from '../../shared/undo-redo-shortcut.ts';
-import { type NotePicture, type RevisionNotes, reportHeading } from '../model/revisions.ts';
+import { type NotePicture, type RevisionNotes, reportHeading } from './model/notes.ts';
 import { KNOWN_PICTURES, readPictures } from './read-pictures.ts';
 import { RevisionReport } from './revision-report.tsx';
 

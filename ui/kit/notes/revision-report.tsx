@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { RevisionResult } from '../../../common/films/rounds.ts';
-import { Button } from '../../kit/controls.tsx';
-import { isApplied, revisionResultReason, unappliedRevisionSummary } from '../model/revisions.ts';
+import { Button } from '../controls.tsx';
+import { isApplied, revisionResultReason, unappliedRevisionSummary } from './model/notes.ts';
 
 const SAID_MS = 2000;
 

@@ -1,4 +1,4 @@
-import type { NotePicture } from '../model/revisions.ts';
+import type { NotePicture } from './model/notes.ts';
 
 export const MOST_PICTURES = 6;
 const MOST_BYTES = 8 * 1024 * 1024;

@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest';
+import { createDocumentaryStateStore } from '../state-store.ts';
+import { createSoundFiles } from './sound-files.ts';
+
+const memory = () => {
+  const texts = new Map<string, string>();
+  return {
+    getItem: (key: string) => texts.get(key) ?? null,
+    setItem: (key: string, value: string) => void texts.set(key, value),
+    removeItem: (key: string) => void texts.delete(key),
+  };
+};
+
+/** Each choice of files is what the dialog answers next. */
+const open = (...choices: string[][]) => {
+  const store = createDocumentaryStateStore(null, memory());
+  const choose = async () => choices.shift() ?? [];
+  return { store, files: createSoundFiles('film', { store, choose }) };
+};
+
+test('five recordings are kept, each once, in the order they came', async () => {
+  const { store, files } = open(['1', '2', '3', '4'], ['3', '5', '6'], []);
+  await files.addRecorders();
+  await files.addRecorders();
+  const five = ['1', '2', '3', '4', '5'];
+  expect(files.state.getState().recorders).toEqual(five);
+  await files.addRecorders();
+  files.removeRecorder('2');
+  const reopened = createSoundFiles('film', { store });
+  expect(reopened.state.getState().recorders).toEqual(['1', '3', '4', '5']);
+});
+
+test('the first of several songs is taken, until it is removed', async () => {
+  const { store, files } = open(['/a.mp3', '/b.mp3'], []);
+  await files.chooseMusic();
+  await files.chooseMusic();
+  expect(store.getItem('film:music')).toBe('/a.mp3');
+  files.removeMusic();
+  expect(store.getItem('film:music')).toBeNull();
+  expect(files.state.getState().music).toBe('');
+});
