@@ -1,19 +1,14 @@
-import { expect, test } from 'vitest';
-import { createDocumentaryStateStore } from '../state-store.ts';
-import { createSoundFiles } from './sound-files.ts';
+import { expect, test, vi } from 'vitest';
+import { mapStorage } from '../../../tests/support/map-storage.ts';
 
-const memory = () => {
-  const texts = new Map<string, string>();
-  return {
-    getItem: (key: string) => texts.get(key) ?? null,
-    setItem: (key: string, value: string) => void texts.set(key, value),
-    removeItem: (key: string) => void texts.delete(key),
-  };
-};
+vi.mock('../../projects/storage/tovix-project-storage.ts', () => ({ tovixProjectStorage: {} }));
+
+const { createDocumentaryStateStore } = await import('../state-store.ts');
+const { createSoundFiles } = await import('./sound-files.ts');
 
 /** Each choice of files is what the dialog answers next. */
 const open = (...choices: string[][]) => {
-  const store = createDocumentaryStateStore(null, memory());
+  const store = createDocumentaryStateStore(null, mapStorage(new Map()));
   const choose = async () => choices.shift() ?? [];
   return { store, files: createSoundFiles('film', { store, choose }) };
 };
