@@ -19,11 +19,13 @@ const commandsWith = (env: Record<string, string>): (string | null)[] => {
 test('one command for each system brings what is missing there, and nothing else', () => {
   const browser = { TOVIX_BROWSER: '/browser' };
   expect(commandsWith({ PATH: folder, ...browser })).toEqual([
-    expect.stringMatching(/^apt-get install .* ffmpeg zenity python3$/),
+    expect.stringMatching(
+      /^apt-get install .* ffmpeg zenity pocketsphinx pocketsphinx-en-us python3$/,
+    ),
     'brew install ffmpeg python',
     'winget install Gyan.FFmpeg Python.Python.3.13',
   ]);
-  for (const name of ['ffmpeg.exe', 'zenity', 'python3', 'python.exe'])
+  for (const name of ['ffmpeg.exe', 'zenity', 'pocketsphinx_continuous', 'python3', 'python.exe'])
     writeFileSync(join(folder, name), '');
   expect(commandsWith({ PATH: folder, ...browser })).toEqual([null, null, null]);
 });

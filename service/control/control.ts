@@ -116,6 +116,17 @@ export const controlRoutes = (options: ControlOptions): Route[] => {
       },
     },
     {
+      // {work, times?}: the next of this kind fail when their turn comes.
+      method: 'POST',
+      path: '/control/fail',
+      open: true,
+      answer: ({ body }) => {
+        const from = fieldsOf(body);
+        holds.fail(kindOf(from), finite(from.times) ?? 1);
+        return { ok: true };
+      },
+    },
+    {
       method: 'GET',
       path: '/control/mails',
       open: true,

@@ -8,6 +8,8 @@ export type Holds = {
   kinds(): string[];
   hold(kind: string, progress: number): void;
   release(kind: string): void;
+  /** So many pieces of work of this kind fail when their turn comes. */
+  fail(kind: string, times: number): void;
   /** Resolves when work that is this far, not begun unless given, may go on. */
   permitted(kind: string): (signal: AbortSignal, progress?: number) => Promise<void>;
   /** The furthest progress that work of this kind may show. */
@@ -20,6 +22,7 @@ const aborted = (signal: AbortSignal): Promise<void> =>
 export const createHolds = (): Holds => {
   const held = new Map<string, Gate & { progress: number }>();
   const kinds = new Set<string>();
+  const failures = new Map<string, number>();
   const release = (kind: string): void => {
     held.get(kind)?.open();
     held.delete(kind);
@@ -32,6 +35,9 @@ export const createHolds = (): Holds => {
       held.set(kind, { ...createGate(), progress });
     },
     release,
+    fail: (kind, times) => {
+      failures.set(kind, times);
+    },
     permitted: (kind) => {
       kinds.add(kind);
       return async (signal, progress = 0) => {
@@ -40,6 +46,10 @@ export const createHolds = (): Holds => {
           if (progress < gate.progress) return;
           await Promise.race([gate.opened, aborted(signal)]);
         }
+        const failing = failures.get(kind) ?? 0;
+        if (failing === 0 || signal.aborted) return;
+        failures.set(kind, failing - 1);
+        throw new Error('This failure was asked for.');
       };
     },
     furthest: (kind) => held.get(kind)?.progress ?? FINISHED,

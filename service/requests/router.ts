@@ -43,8 +43,8 @@ export type RouterOptions = {
   interrupt(method: string, path: string): Promise<Interruption | undefined>;
 };
 
-/** Six pictures of 8 MiB, written as text. */
-const MOST_BODY_BYTES = 65 * 1024 * 1024;
+/** A hundred contact sheets, written as text. */
+const MOST_BODY_BYTES = 128 * 1024 * 1024;
 // A web site may point a name of its own at this machine, and would then read what is here.
 const OWN_NAME = /^(localhost|127\.0\.0\.1)(:\d+)?$/i;
 const PAGE_ORIGINS = new Set(['http://tovix.localhost', 'http://localhost:5173']);

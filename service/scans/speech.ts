@@ -1,5 +1,5 @@
 import { access, mkdir, readdir, rm, stat } from 'node:fs/promises';
-import { join } from 'node:path';
+import { delimiter, join } from 'node:path';
 import { probeMedia } from '../../backend/tools/probe-media.ts';
 import { runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
 import { runProgram } from '../../backend/tools/run-program.ts';
@@ -109,20 +109,22 @@ const findSpans = async (path: string, signal: AbortSignal): Promise<Word[]> => 
   return readSpans(output.toString('utf8'), Number(format.duration));
 };
 
-const isInstalled = (model: string): Promise<boolean> =>
-  access(model).then(
+const isThere = (path: string): Promise<boolean> =>
+  access(path).then(
     () => true,
     () => false,
   );
 
+/** Whether spoken words can be written down here. */
+export const hasRecogniser = async (): Promise<boolean> => {
+  const folders = (process.env.PATH ?? '').split(delimiter);
+  const programs = await Promise.all(folders.map((folder) => isThere(join(folder, RECOGNISER))));
+  return programs.includes(true) && isThere(MODEL);
+};
+
 /** Real words at their times where the recogniser is installed, else only when someone speaks. */
 export const transcribe = async (path: string, signal: AbortSignal): Promise<Transcript> => {
-  if (await isInstalled(MODEL)) {
-    try {
-      return { words: await recognise(path, signal), language_code: 'en', partial: false };
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
-    }
-  }
+  if (await hasRecogniser())
+    return { words: await recognise(path, signal), language_code: 'en', partial: false };
   return { words: await findSpans(path, signal), language_code: '', partial: true };
 };

@@ -1,14 +1,22 @@
 import { fieldsOf } from '../../requests/fields.ts';
 import type { Route } from '../../requests/router.ts';
+import { hasRecogniser } from '../../scans/speech.ts';
 import type { Files } from '../../storage/files.ts';
 import { newId } from '../../storage/records.ts';
 import type { FilmKind } from '../film-kind.ts';
+import { openChoices } from './choices.ts';
+import { finishedFilmRoutes } from './finished-films.ts';
+import { SOUND_TYPES } from './sound-types.ts';
 
 const routesOf = (files: Files): Route[] => [
   {
+    // Without words there is nothing to make such a film of.
     method: 'GET',
     path: '/documentary/availability',
-    answer: () => ({ enabled: false, types: [] }),
+    answer: async () => {
+      const enabled = await hasRecogniser();
+      return { enabled, types: enabled ? SOUND_TYPES : [] };
+    },
   },
   {
     method: 'POST',
@@ -21,4 +29,12 @@ const routesOf = (files: Files): Route[] => [
   },
 ];
 
-export const documentary: FilmKind = { open: ({ files }) => ({ routes: routesOf(files) }) };
+export const documentary: FilmKind = {
+  open: async (house) => {
+    const choices = await openChoices(house);
+    return {
+      routes: [...routesOf(house.files), ...choices.routes, ...finishedFilmRoutes(house)],
+      close: choices.close,
+    };
+  },
+};

@@ -106,12 +106,15 @@ const clausesOf = (sentence: string, meaning: Meaning): string[] => {
   return clauses;
 };
 
-/** What an editor wrote, wish by wish, in the words it was written in. */
-export const readWishes = (notes: string, meaning: Meaning): Wish[] =>
+export const sentencesIn = (notes: string): string[] =>
   notes
     .replace(LIST_MARKS, '')
     .split(SENTENCE_ENDS)
     .map((sentence) => sentence.trim())
-    .filter((sentence) => /[\p{L}\d]/u.test(sentence))
+    .filter((sentence) => /[\p{L}\d]/u.test(sentence));
+
+/** What an editor wrote, wish by wish, in the words it was written in. */
+export const readWishes = (notes: string, meaning: Meaning): Wish[] =>
+  sentencesIn(notes)
     .flatMap((sentence) => clausesOf(sentence, meaning))
     .map((clause) => readWish(clause, meaning));

@@ -1,0 +1,114 @@
+import type { SoundType } from '../../../common/films/documentary.ts';
+import { type Fields, finite, listField, listOf, recordOf } from '../../requests/fields.ts';
+import { refuse } from '../../requests/refusal.ts';
+import { type Run, type Sentence, sentencesOf, type Utterance } from './sentences.ts';
+import { SOUND_TYPES, soundsLike } from './sound-types.ts';
+
+export type SpeechRequest = { type: SoundType; sources: Utterance[][] };
+
+/** `excerpts` are proposed; nothing but what is `eligible` can be chosen in their place. */
+export type SpeechChoice = { excerpts: Run[]; eligible: Run[] };
+
+export const readSpeechRequest = (body: Fields): SpeechRequest => ({
+  type:
+    SOUND_TYPES.find((type) => listOf(body.types).includes(type)) ??
+    refuse(400, `"types" must name one of: ${SOUND_TYPES.join(', ')}.`),
+  sources: listField(body, 'sources').map((source) =>
+    listOf(recordOf(source).utterances).map((spoken) => {
+      const { start, end, text } = recordOf(spoken);
+      return {
+        start: finite(start) ?? 0,
+        end: finite(end) ?? 0,
+        text: typeof text === 'string' ? text : '',
+      };
+    }),
+  ),
+});
+
+/** Together they open a film: long enough to tell something, and over before anyone waits for it. */
+const MOST_SECONDS = 50;
+const MOST_EXCERPTS = 6;
+const LEAST_WORDS = 5;
+/** What follows so soon belongs to the excerpt before. */
+const SAME_BREATH = 2.5;
+
+/** Words of this length carry what a sentence is about. */
+const TELLING = /^[\p{L}\d']{4,}$/u;
+const tellingWords = ({ words }: Sentence): Set<string> =>
+  new Set(words.filter((word) => TELLING.test(word)));
+
+/** Of noise and music a recogniser makes single short words. */
+const saysSomething = (sentence: Sentence): boolean =>
+  sentence.words.length >= 3 && tellingWords(sentence).size >= 1;
+
+type Rated = Sentence & { value: number; telling: Set<string> };
+
+const rate = (sentence: Sentence, type: SoundType): Rated => {
+  const telling = tellingWords(sentence);
+  const likeness = soundsLike(sentence.words.join(' '))[type];
+  return { ...sentence, telling, value: likeness + 0.15 * Math.min(12, telling.size) };
+};
+
+/** Several cameras hear the same speech, each a little differently. */
+const isSameMoment = (one: Rated, other: Rated): boolean => {
+  if (one.source === other.source) return false;
+  const least = Math.min(one.telling.size, other.telling.size);
+  const shared = [...one.telling].filter((word) => other.telling.has(word)).length;
+  return least >= 2 && shared / least > 0.5;
+};
+
+const lengthOf = ({ start, end }: Sentence): number => end - start;
+
+const propose = (sentences: Rated[]): Rated[] => {
+  const chosen: Rated[] = [];
+  let left = MOST_SECONDS;
+  const best = sentences
+    .filter(({ words }) => words.length >= LEAST_WORDS)
+    .toSorted((a, b) => b.value - a.value);
+  for (const sentence of best) {
+    if (chosen.length === MOST_EXCERPTS) break;
+    if (lengthOf(sentence) > left) continue;
+    if (chosen.some((other) => isSameMoment(sentence, other))) continue;
+    chosen.push(sentence);
+    left -= lengthOf(sentence);
+  }
+  return chosen.toSorted((a, b) => a.source - b.source || a.first - b.first);
+};
+
+/** One run in place of those that follow each other. */
+const join = (sentences: Sentence[], longestGap: number): Run[] => {
+  const runs: Run[] = [];
+  let end = 0;
+  for (const { source, first, last, ...time } of sentences) {
+    const open = runs.at(-1);
+    const follows = open?.source === source && open.last === first - 1;
+    if (follows && time.start - end <= longestGap) open.last = last;
+    else runs.push({ source, first, last });
+    end = time.end;
+  }
+  return runs;
+};
+
+/** The sources that sound most like the type; those that sound like none of them tell nothing against it. */
+const fitting = (sources: Sentence[][], type: SoundType): Sentence[][] => {
+  const likeness = sources.map((sentences) =>
+    soundsLike(sentences.flatMap(({ words }) => words).join(' ')),
+  );
+  return sources.filter((_, at) => {
+    const here = likeness[at] as Record<SoundType, number>;
+    const most = Math.max(...SOUND_TYPES.map((other) => here[other]));
+    return here[type] >= most / 2;
+  });
+};
+
+export const chooseExcerpts = ({ type, sources }: SpeechRequest): SpeechChoice => {
+  const spoken = sources
+    .map((utterances, source) => sentencesOf(utterances, source).filter(saysSomething))
+    .filter((sentences) => sentences.length > 0);
+  const eligible = fitting(spoken, type).flat();
+  const rated = eligible.map((sentence) => rate(sentence, type));
+  return {
+    excerpts: join(propose(rated), SAME_BREATH),
+    eligible: join(eligible, Number.POSITIVE_INFINITY),
+  };
+};

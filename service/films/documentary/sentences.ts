@@ -1,0 +1,47 @@
+import type { TimeSpan } from '../../../common/films/documentary.ts';
+
+export type Utterance = TimeSpan & { text: string };
+
+/** One utterance or several in a row, by their places in their source. */
+export type Run = { source: number; first: number; last: number };
+
+export type Sentence = TimeSpan & Run & { words: string[] };
+
+const ENDS_SENTENCE = /[.!?…]["'”’)]*$/;
+/** Nobody stops after one of these. */
+const LEADS_ON =
+  /(?:^|\s)(?:a|an|the|and|or|but|of|to|in|on|at|by|for|with|from|my|your|our|his|her|their|is|are|was|were|be|as|if|that|who|when|because|so)$/i;
+/** Shorter than any pause between two sentences. */
+const NO_PAUSE = 0.25;
+const LONGEST = 40;
+
+/** Transcripts are parted after so many seconds, whoever speaks: such a part goes on in the next. */
+const goesOn = (utterance: Utterance, next: Utterance): boolean => {
+  const text = utterance.text.trim();
+  if (ENDS_SENTENCE.test(text)) return false;
+  return LEADS_ON.test(text) || next.start - utterance.end < NO_PAUSE;
+};
+
+export const wordsOf = (text: string): string[] =>
+  text
+    .toLowerCase()
+    .replaceAll('’', "'")
+    .match(/[\p{L}\d][\p{L}\p{M}\d']*/gu) ?? [];
+
+/** Whole sentences, as far as pauses and full stops tell. */
+export const sentencesOf = (utterances: Utterance[], source: number): Sentence[] => {
+  const sentences: Sentence[] = [];
+  for (const [at, utterance] of utterances.entries()) {
+    const words = wordsOf(utterance.text);
+    const [open, before] = [sentences.at(-1), utterances[at - 1]];
+    if (open && before && goesOn(before, utterance) && utterance.end - open.start <= LONGEST) {
+      open.last = at;
+      open.end = utterance.end;
+      open.words.push(...words);
+    } else {
+      const { start, end } = utterance;
+      sentences.push({ source, first: at, last: at, start, end, words });
+    }
+  }
+  return sentences;
+};
