@@ -1,4 +1,5 @@
 import type { ColorGrade } from '../picture/color-grade.ts';
+import type { ReplacementCycle } from './board-edits.ts';
 
 /** The film of speeches that goes before a highlight film; all times in seconds. */
 
@@ -81,7 +82,14 @@ export interface CoverShot {
 
 export type DocumentaryItem =
   | { kind: 'speech'; id: string; clip: SpeechClip; original: SpeechClip }
-  | { kind: 'broll'; id: string; shot: CoverShot };
+  | {
+      kind: 'broll';
+      id: string;
+      shot: CoverShot;
+      /** The shots that it was clicked through on the board, and how far. */
+      swapOptions?: CoverShot[];
+      swapCycle?: ReplacementCycle;
+    };
 
 export interface SpeechOverlay extends CoverShot {
   speechId?: string;

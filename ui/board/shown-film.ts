@@ -1,4 +1,5 @@
 import type { StoreApi } from 'zustand/vanilla';
+import type { DocumentaryEdit } from '../../common/films/documentary.ts';
 import type { FlowState } from '../../common/films/flow.ts';
 import type { ContractSlot } from '../../common/films/song-contract.ts';
 import type { KnownRates } from '../film/model/frame-rate-gate.ts';
@@ -14,6 +15,7 @@ import { reviewRotations, type SourceRotations } from './model/rotation.ts';
 import { filesFromRoundPicks } from './model/round-files.ts';
 import { type SectionCluster, sectionClusters } from './model/section-clusters.ts';
 import { extraShots, missingShots, type ShotCounts } from './model/shot-counts.ts';
+import { shownDocumentary } from './model/shown-documentary.ts';
 import { createFilmEdits } from './model/storage/chosen.ts';
 
 /** The film as the board shows it, with all that follows from the review and the edits. */
@@ -26,6 +28,8 @@ export interface ShownFilm {
   extra: ShotCounts;
   /** Those that have anything in the film or beside it, or a place for it. */
   clusters: SectionCluster[];
+  /** The film of speeches before it; null without one. */
+  documentary: DocumentaryEdit | null;
   rotations: SourceRotations;
 }
 
@@ -47,6 +51,7 @@ export const createShownFilm = (film: FilmStore, rates: StoreApi<KnownRates>): S
     }),
   );
   const editsOf = createFilmEdits();
+  const documentaryOf = memoLast(shownDocumentary);
   const show = memoLast(
     (
       review: FlowState['review'],
@@ -54,6 +59,7 @@ export const createShownFilm = (film: FilmStore, rates: StoreApi<KnownRates>): S
       files: BoardSource['files'],
       known: KnownRates,
       sections: FlowState['sections'],
+      documentary: DocumentaryEdit | null,
     ): ShownFilm => {
       const source = { review, edits, files, rates: known };
       const entries = filmEntries(source);
@@ -68,6 +74,7 @@ export const createShownFilm = (film: FilmStore, rates: StoreApi<KnownRates>): S
         clusters: sectionClusters(sections, source, [...entries, ...places]).filter(
           ({ emptyByAssignment }) => !emptyByAssignment,
         ),
+        documentary,
         rotations: reviewRotations(review),
       };
     },
@@ -81,6 +88,7 @@ export const createShownFilm = (film: FilmStore, rates: StoreApi<KnownRates>): S
       filesOf(files, drafts),
       ratesOf(fpsByPath, inCameraSlowByPath),
       sections,
+      documentaryOf(editsOf(boardEdits), drafts),
     );
   };
   return deriveStore([film, rates], getState);
