@@ -18,9 +18,6 @@ export interface ChildWindowOptions {
   onClosed(): void;
 }
 
-/** Shown until the styles of this page are there. */
-const GROUND = '#15171b';
-
 /** Answers null where the application refuses it, as it does a second one of the same name. */
 export const openChildWindow = ({
   name,
@@ -39,8 +36,9 @@ export const openChildWindow = ({
   base.href = document.baseURI;
   page.head.append(base);
   const stopMirroring = mirrorStyles(page);
+  // The application gave the window its ground.
   Object.assign(page.body.style, {
-    ...{ margin: '0', overflow: 'hidden', background: GROUND, minWidth: '0', minHeight: '0' },
+    ...{ margin: '0', overflow: 'hidden', background: 'none', minWidth: '0', minHeight: '0' },
   });
   // A dropped file would be opened in place of what is shown.
   for (const type of ['dragover', 'drop'])
