@@ -4,6 +4,7 @@ import { downloadChannels } from './cloud/download-channels.ts';
 import { proxyChannels } from './cloud/proxy-channels.ts';
 import { uploadChannels } from './cloud/upload-channels.ts';
 import { deliveryChannels } from './deliveries/delivery-channels.ts';
+import { documentaryChannels } from './documentary/documentary-channels.ts';
 import { recorderBedChannels } from './documentary/recorder-beds.ts';
 import { ceremonyHdRenderChannels } from './full-movie/ceremony-hd-render.ts';
 import { ceremonyRecorderChannels } from './full-movie/ceremony-recorders.ts';
@@ -84,6 +85,7 @@ export const features: Feature[] = [
   liveChapterChannels,
   ceremonyRecorderChannels,
   recorderBedChannels,
+  documentaryChannels,
   wholeFilmExportChannels,
   wholeFilmTimelineChannels,
 ];

@@ -37,3 +37,19 @@ export const duckGain = (time: number, windows: TimeSpan[]): number => {
   });
   return 1 - (1 - LOW) * Math.max(0, ...amounts);
 };
+
+/** Balanced: FFmpeg refuses an expression of a hundred levels. */
+const greatest = (terms: string[]): string => {
+  const [only = '0'] = terms;
+  if (terms.length < 2) return only;
+  const middle = terms.length >> 1;
+  return `max(${greatest(terms.slice(0, middle))},${greatest(terms.slice(middle))})`;
+};
+
+/** The same gain in FFmpeg's words, where `t` is the time. */
+export const duckExpression = (windows: TimeSpan[]): string => {
+  if (windows.length === 0) return '1';
+  const distances = windows.map(({ start, end }) => `min(t-${start},${end}-t)`);
+  const nearness = `clip(${greatest(distances)}/${EASE_SECONDS}+1,0,1)`;
+  return `1-${1 - LOW}*(1-cos(PI*${nearness}))/2`;
+};

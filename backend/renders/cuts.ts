@@ -8,7 +8,7 @@ import {
 } from '../../common/picture/color-grade.ts';
 import type { Canvas } from '../../common/picture/render-canvas.ts';
 import { withWorkFile, workPath } from '../files/publish.ts';
-import { enterClip } from '../tools/clip-entry.ts';
+import { enterClip, enterSpoken } from '../tools/clip-entry.ts';
 import { FILM_FPS, framesOf, speedOf, usedSource } from './cut-plan.ts';
 import { renderShot, X264 } from './render-shot.ts';
 import { type Shot, shotFilters } from './shot-filters.ts';
@@ -16,27 +16,40 @@ import { assertUnchanged, type Source } from './sources.ts';
 
 const ENCODER = [...X264, '-preset', 'veryfast', '-crf', '18'];
 
-interface CutRun {
+/** A stretch of a source as a film shows it. */
+export interface Stretch {
+  /** Second of the source. */
+  start: number;
+  /** Of the film. */
+  frames: number;
+  speed: number;
+  /** How much of the source it may use. */
+  sourceSeconds: number;
+  /** Degrees set by hand, which count before the source's own. */
+  rotation?: number | null;
+  color?: ColorGrade;
+  /** Its own sound is heard with it: every picture stands at its time. */
+  isSpoken?: boolean;
+}
+
+interface StretchRun {
   canvas: Canvas;
   target: string;
+  fps?: number;
   signal?: AbortSignal;
   onProgress?: (fraction: number) => void;
 }
 
-export const renderCut = async (
-  cut: DraftBuildCut,
+export const renderStretch = async (
+  { start, frames, speed, sourceSeconds, rotation, color, isSpoken = false }: Stretch,
   source: Source,
-  { canvas, ...run }: CutRun,
+  { canvas, fps = FILM_FPS, ...run }: StretchRun,
 ): Promise<void> => {
-  const { start, dur: duration, speed, sourceDur: sourceDuration, rotation } = cut;
   const isTurned = rotation !== null && rotation !== undefined;
-  const { options, lead } = enterClip(source.path, Math.max(0, start));
+  const enter = isSpoken ? enterSpoken : enterClip;
+  const { options, lead } = enter(source.path, Math.max(0, start));
   const shot: Shot = {
-    canvas,
-    lead,
-    fps: FILM_FPS,
-    speed: speedOf(speed),
-    sourceSeconds: usedSource({ duration, speed, sourceDuration }),
+    ...{ canvas, fps, speed, lead, sourceSeconds, isSpoken },
     // Told not to turn it, FFmpeg would leave the film itself marked as turned.
     rotation: isTurned ? rotation - source.turned : 0,
     matrix: source.matrix,
@@ -44,17 +57,29 @@ export const renderCut = async (
   const render = (filters: string) =>
     renderShot({
       input: { options, file: source.path },
-      ...{ filters, frames: framesOf(duration), fps: FILM_FPS },
-      ...{ encoder: ENCODER, ...run },
+      ...{ filters, frames, fps, encoder: ENCODER, ...run },
     });
-  const renderGraded = (color: ColorGrade) =>
+  const renderGraded = (grade: ColorGrade) =>
     withWorkFile(workPath(`${run.target}.cube`), async (lutFile) => {
-      await writeFile(lutFile, colorCube(color));
-      await render(shotFilters({ ...shot, grade: { color, lutFile } }));
+      await writeFile(lutFile, colorCube(grade));
+      await render(shotFilters({ ...shot, grade: { color: grade, lutFile } }));
     });
 
-  const isGraded = hasColor(cut.color);
-  const rendering = isGraded ? renderGraded(normalizeColor(cut.color)) : render(shotFilters(shot));
+  const rendering = hasColor(color)
+    ? renderGraded(normalizeColor(color))
+    : render(shotFilters(shot));
   // To FFmpeg a drive that went away can look like the end of the clip.
   await rendering.finally(() => assertUnchanged(source));
+};
+
+export const renderCut = (
+  { start, dur: duration, speed, sourceDur: sourceDuration, rotation, color }: DraftBuildCut,
+  source: Source,
+  run: Omit<StretchRun, 'fps'>,
+): Promise<void> => {
+  const stretch = {
+    ...{ start, rotation, color, frames: framesOf(duration), speed: speedOf(speed) },
+    sourceSeconds: usedSource({ duration, speed, sourceDuration }),
+  };
+  return renderStretch(stretch, source, run);
 };

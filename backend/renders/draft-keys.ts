@@ -1,8 +1,9 @@
 import type { DraftBuildCut, DraftBuildRequest } from '../../common/bridge/renders.ts';
+import type { BuiltDocumentary } from '../../common/films/documentary.ts';
 import { hasColor, normalizeColor } from '../../common/picture/color-grade.ts';
 import type { Canvas } from '../../common/picture/render-canvas.ts';
 import { speedOf } from './cut-plan.ts';
-import type { SourceVersion } from './sources.ts';
+import { readVersion, type SourceVersion } from './sources.ts';
 import { veloranTimelineHash } from './timeline-cache.ts';
 
 /** What a draft's film and its parts are kept under: it changes with all that is seen or heard. */
@@ -37,13 +38,17 @@ interface KeyedFilm {
   soundUnavailable: boolean;
   /** Their drive may be back the next time. */
   missingSounds: number;
+  documentary: BuiltDocumentary | null;
 }
 
-export const filmKey = (
+export const filmKey = async (
   { requestKey, songPath, songEnding = null, liveAudio = [] }: DraftBuildRequest,
-  { canvas: { width, height }, cutKeys, soundUnavailable, missingSounds }: KeyedFilm,
-): string =>
-  veloranTimelineHash({
+  film: KeyedFilm,
+): Promise<string> => {
+  const { canvas, cutKeys, soundUnavailable, missingSounds, documentary } = film;
+  const { width, height } = canvas;
+  const music = documentary?.plan?.music;
+  return veloranTimelineHash({
     rendererVersion: RENDERER_VERSION,
     canvas: { width, height },
     requestKey,
@@ -51,6 +56,11 @@ export const filmKey = (
     songPath,
     songEnding,
     liveAudio,
+    // The name of its file already tells all that is in it.
+    ...(documentary && {
+      documentary: [documentary.path, music ? await readVersion(music) : null],
+    }),
     ...(soundUnavailable && { soundUnavailable }),
     ...(missingSounds > 0 && { missingSounds }),
   });
+};

@@ -1,10 +1,12 @@
 import { join } from 'node:path';
 import type { DraftBuildCut, DraftBuildRequest } from '../../common/bridge/renders.ts';
 import { type Canvas, roundCanvas } from '../../common/picture/render-canvas.ts';
+import type { ReportWork } from '../../common/progress/work-progress.ts';
 import { lengthOf } from './cut-plan.ts';
 import { cutKey, filmKey, sectionKey } from './draft-keys.ts';
 import type { FilmParts } from './final-encode.ts';
 import { usableLiveSound } from './live-sound.ts';
+import { makeOpening } from './opening.ts';
 import { resolvePlannedEnding } from './song-end-policy.ts';
 import { readSource, readVersion, type Source } from './sources.ts';
 
@@ -48,12 +50,16 @@ const groupSections = (cuts: DraftCut[], folder: string): DraftSection[] => {
   });
 };
 
-/** Reads the sources, and raises when they or the song's ending cannot make this film. */
+/**
+ * Reads the sources, and raises when they or the song's ending cannot make this film. What goes
+ * before it is made here: the film is known by it.
+ */
 export const planDraft = async (
   userData: string,
   request: DraftBuildRequest,
+  reportOpening: ReportWork,
 ): Promise<DraftPlan> => {
-  const { songPath, songEnding, liveAudio = [], requestKey, round, documentary } = request;
+  const { songPath, songEnding, liveAudio = [], requestKey, round } = request;
   const ending = resolvePlannedEnding(songEnding, request.cuts);
   const sources = await Promise.all(request.cuts.map(({ file }) => readSource(file)));
   const canvas = roundCanvas(
@@ -72,13 +78,11 @@ export const planDraft = async (
   });
   const sections = groupSections(cuts, join(cache, 'sections'));
 
-  // Documentaries cannot be built yet: their film is made without them.
-  const soundUnavailable = Boolean(
-    documentary?.soundUnavailable || documentary?.plan?.clips.length,
-  );
+  const report = reportOpening;
+  const opening = await makeOpening(request.documentary, { userData, canvas, report });
   const cutKeys = cuts.map(({ key }) => key);
   const missingSounds = liveAudio.length - live.length;
-  const key = filmKey(request, { canvas, cutKeys, soundUnavailable, missingSounds });
+  const key = await filmKey(request, { ...opening, canvas, cutKeys, missingSounds });
   const name = requestKey ? `initial_${key.slice(0, 20)}` : `draft_${Number(round)}_${Date.now()}`;
   return {
     film: join(userData, 'veloran-drafts', `${name}.mp4`),
@@ -90,7 +94,8 @@ export const planDraft = async (
       songPath,
       live,
       ending,
+      documentary: opening.documentary,
     },
-    soundUnavailable,
+    soundUnavailable: opening.soundUnavailable,
   };
 };

@@ -83,9 +83,11 @@ const buildDraft = async (
   const reportFilm = filmProgressReporter(page, request.progressId, 'film');
   report({ fraction: 0, stage: 'Preparing the film' });
 
-  const plan = await planDraft(userData, request);
+  const reportOpening = filmProgressReporter(page, request.progressId, 'preparation');
+  const plan = await planDraft(userData, request, reportOpening);
   const { film, sections, parts, soundUnavailable } = plan;
-  const result = { ok: true as const, path: film, documentary: null, soundUnavailable };
+  const { documentary } = parts;
+  const result = { ok: true as const, path: film, documentary, soundUnavailable };
   const stage = 'Building the film';
   if (usableCachedMovie(film)) {
     reportFilm({ fraction: 1, stage });

@@ -1,5 +1,8 @@
+import type { BuiltDocumentary } from '../../common/films/documentary.ts';
+import { prepareDocumentaryJoin } from '../documentary/documentary-join-plan.ts';
 import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { IN_STEREO, LIMITER } from '../tools/sound-filters.ts';
+import { FILM_FPS } from './cut-plan.ts';
 import { withJoinedFilms } from './joining.ts';
 import { type LivePiece, liveInput, placeLiveSound } from './live-sound.ts';
 import type { PlannedEnding } from './song-end-policy.ts';
@@ -12,11 +15,16 @@ export interface FilmParts {
   songPath: string;
   live: LivePiece[];
   ending: PlannedEnding | null;
+  /** Goes before all that. */
+  documentary: BuiltDocumentary | null;
 }
 
+/** Seconds of the film behind its documentary. */
+const highlightLength = ({ ending, cutsEnd }: FilmParts): number => ending?.outputEnd ?? cutsEnd;
+
 /** Seconds of the whole film. */
-export const filmLength = ({ ending, cutsEnd }: Pick<FilmParts, 'ending' | 'cutsEnd'>): number =>
-  ending?.outputEnd ?? cutsEnd;
+export const filmLength = (film: FilmParts): number =>
+  (film.documentary?.duration ?? 0) + highlightLength(film);
 
 const pictureChain = ({ ending, cutsEnd }: FilmParts): string => {
   const black = (ending?.outputEnd ?? 0) - cutsEnd;
@@ -26,7 +34,7 @@ const pictureChain = ({ ending, cutsEnd }: FilmParts): string => {
 
 const soundChains = (film: FilmParts, songEnd: number): string[] => {
   const { live } = film;
-  const end = `atrim=0:${filmLength(film).toFixed(3)}[sound]`;
+  const end = `atrim=0:${highlightLength(film).toFixed(3)}[sound]`;
   const song = `[1:a:0]atrim=0:${songEnd.toFixed(3)},asetpts=PTS-STARTPTS,${IN_STEREO},apad`;
   if (live.length === 0) return [`${song},${end}`];
   const labels = live.map((_, index) => `[live${index}]`);
@@ -46,24 +54,32 @@ export const encodeFilm = async (
   target: string,
   onProgress: (fraction: number) => void,
 ): Promise<void> => {
-  const { sections, songPath, live, ending, cutsEnd } = film;
+  const { sections, songPath, live, ending, cutsEnd, documentary } = film;
   const seconds = filmLength(film);
   const songEnd = ending?.audioEnd ?? cutsEnd;
-  const graph = [pictureChain(film), ...soundChains(film, songEnd)].join(';');
-  const isPlain = !ending && live.length === 0;
+  const sounds = [
+    { options: ['-ss', '0', '-t', String(songEnd)], file: songPath },
+    ...live.map(liveInput),
+  ];
+  const highlights = { video: 'picture', audio: 'sound', duration: highlightLength(film) };
+  const place = { fps: FILM_FPS, firstInput: 1 + sounds.length };
+  const opening = documentary && (await prepareDocumentaryJoin(documentary, highlights, place));
+  const graph = [
+    ...[pictureChain(film), ...soundChains(film, songEnd)],
+    ...(opening?.filters ?? []),
+  ].join(';');
+  const [picture, sound] = opening ? ['[v]', '[a]'] : ['[picture]', '[sound]'];
+  const isPlain = !ending && live.length === 0 && !opening;
   const streams = isPlain
     ? ['-map', '0:v', '-map', '1:a:0']
-    : ['-filter_complex', graph, '-map', '[picture]', '-map', '[sound]', '-t', String(seconds)];
-  await withJoinedFilms(sections, target, (picture) =>
+    : ['-filter_complex', graph, '-map', picture, '-map', sound, '-t', String(seconds)];
+  await withJoinedFilms(sections, target, (joined) =>
     runFFmpeg({
-      inputs: [
-        picture,
-        { options: ['-ss', '0', '-t', String(songEnd)], file: songPath },
-        ...live.map(liveInput),
-      ],
+      inputs: [joined, ...sounds, ...(opening?.inputs ?? [])],
       output: [
         ...[...streams, '-c:v', 'libx264', '-preset', 'veryfast', '-crf', '18'],
-        ...['-pix_fmt', 'yuv420p', '-c:a', 'aac', '-shortest', '-movflags', '+faststart', target],
+        ...['-pix_fmt', 'yuv420p', '-c:a', 'aac', ...(opening ? ['-b:a', '192k'] : [])],
+        ...['-shortest', '-movflags', '+faststart', target],
       ],
       seconds,
       onProgress,

@@ -29,18 +29,24 @@ const joinOptions = async (films: string[]): Promise<string[]> => {
   return settings.size === 1 ? ['-auto_convert', '0'] : [];
 };
 
-/** Lets a run that writes the target read films behind each other, as if they were one. */
+type JoinedRun<T> = (joined: MediaInput) => Promise<T>;
+
+/** Lets a run that writes the target read sounds behind each other, as if they were one. */
+export const withJoinedSounds = <T>(files: string[], target: string, run: JoinedRun<T>) =>
+  withWorkFile(workPath(`${target}.txt`), async (concatList): Promise<T> => {
+    const lines = files.map((file) => `file '${timelineConcatPath(file)}'`);
+    await writeFile(concatList, lines.join('\n'));
+    return run({ concatList });
+  });
+
+/** The same for films. */
 export const withJoinedFilms = async <T>(
   films: string[],
   target: string,
-  run: (joined: MediaInput) => Promise<T>,
+  run: JoinedRun<T>,
 ): Promise<T> => {
   const options = await joinOptions(films);
-  return withWorkFile(workPath(`${target}.txt`), async (concatList) => {
-    const lines = films.map((film) => `file '${timelineConcatPath(film)}'`);
-    await writeFile(concatList, lines.join('\n'));
-    return run({ options, concatList });
-  });
+  return withJoinedSounds(films, target, (joined) => run({ ...joined, options }));
 };
 
 /** Puts films behind each other without encoding them again. */

@@ -11,6 +11,8 @@ export interface Shot {
   lead?: number;
   /** Seconds of source that it may use; its last frame stands for the rest. */
   sourceSeconds: number;
+  /** Every picture stands at its time, as its sound does; else the first one begins the shot. */
+  isSpoken?: boolean;
   /** Degrees to the right, besides those that the source itself asks for. */
   rotation?: number;
   /** The coding of the source's colours; without it they stay as they are. */
@@ -32,16 +34,20 @@ const gradeFilters = ({ color, lutFile }: NonNullable<Shot['grade']>): string[] 
   `scale=${HD_COLOURS}`,
 ];
 
+const playFilters = ({ fps, speed, lead = 0, sourceSeconds, isSpoken }: Shot): string[] => {
+  if (isSpoken) return [`setpts=(PTS-${lead.toFixed(6)}/TB)/${speed}`, `fps=${fps}:start_time=0`];
+  const stretch = `trim=start=${lead.toFixed(6)}:duration=${sourceSeconds.toFixed(4)}`;
+  return [stretch, `setpts=(PTS-STARTPTS)/${speed}`, `fps=${fps}`];
+};
+
 /**
  * Plays the source at its speed, fits it into the canvas and holds its last frame for ever: the run
  * says how many frames it takes.
  */
 export const shotFilters = (shot: Shot): string => {
-  const { canvas, fps, speed, lead = 0, sourceSeconds, rotation, grade } = shot;
+  const { canvas, rotation, grade } = shot;
   return [
-    `trim=start=${lead.toFixed(6)}:duration=${sourceSeconds.toFixed(4)}`,
-    `setpts=(PTS-STARTPTS)/${speed}`,
-    `fps=${fps}`,
+    ...playFilters(shot),
     `${explicitRotationFilter(rotation)}${fitInto(shot)}`,
     ...(grade ? gradeFilters(grade) : []),
     `pad=${canvas.width}:${canvas.height}:(ow-iw)/2:(oh-ih)/2`,

@@ -29,3 +29,13 @@ export const enterClip = (file: string, seconds: number): ClipEntry => {
   const isWhole = from === 0 && isStream(file);
   return { options: isWhole ? FROM_START : ['-ss', ffmpegTime(from)], lead: seconds - from };
 };
+
+/** Longer than from one picture of a camera to the next. */
+const PICTURE_BEFORE = 0.1;
+
+/** For a picture whose sound is heard too: the one that stands at the moment began before it. */
+export const enterSpoken = (file: string, seconds: number): ClipEntry => {
+  const before = Math.max(0, seconds - PICTURE_BEFORE);
+  const { options, lead } = enterClip(file, before);
+  return { options, lead: lead + seconds - before };
+};

@@ -41,10 +41,8 @@ export interface SpeechPreviewRequest {
 }
 
 export const documentaryChannels = {
-  'documentary-broll-prepare': request<(input: BrollRequest) => BrollPreparation>({
-    isComing: true,
-  }),
-  'documentary-build': request<(input: SpeechFilmRequest) => SpeechFilm>({ isComing: true }),
+  'documentary-broll-prepare': request<(input: BrollRequest) => BrollPreparation>(),
+  'documentary-build': request<(input: SpeechFilmRequest) => SpeechFilm>(),
   /** Answers the film's path. */
-  'documentary-preview': request<(input: SpeechPreviewRequest) => string>({ isComing: true }),
+  'documentary-preview': request<(input: SpeechPreviewRequest) => string>(),
 };

@@ -51,19 +51,9 @@ test('a film with a documentary is half done when its picture is', () => {
 test('documentary passes weigh their whole frames', () => {
   const range = (end: number) => ({ start: 0, end });
   const clips = [{ ranges: [range(0.04), range(0.041), range(0)] }];
-  const selection = { breaths: [{ shots: [{ dur: 0 }, { duration: 2 }] }], overlays: [{}] };
-  const rounded = (weights: Record<string, number>) =>
-    Object.fromEntries(Object.entries(weights).map(([key, value]) => [key, +value.toFixed(4)]));
-  const preparation = {
-    speech: 0.16,
-    speechJoin: 0.16,
-    breathShots: 2.04,
-    breathJoin: 2.2,
-    coverage: 2.2,
-  };
-  const weigh = (music: string, highlight?: number, prepareOnly?: boolean) =>
-    rounded(documentaryWorkWeights({ clips, music }, selection, highlight, 25, { prepareOnly }));
-  expect(weigh('song', 10, true)).toEqual(preparation);
-  expect(weigh('song', 10)).toEqual({ ...preparation, sound: 0.044, join: 12.2, verify: 0.04 });
-  expect(weigh('')).toEqual({ ...preparation, sound: 0, join: 0, verify: 0.04 });
+  const breaths = [{ shots: [{ dur: 0 }, { duration: 2 }] }];
+  const selection = { breaths, overlays: [{ dur: 0.6 }] };
+  const { speech, broll } = documentaryWorkWeights({ clips }, selection);
+  expect(speech).toBeCloseTo(0.16, 6);
+  expect(broll).toBeCloseTo(2.64, 6);
 });

@@ -1,8 +1,8 @@
 import type { TimeSpan } from '../../../common/films/documentary.ts';
 import type { AudioLane } from '../../../common/films/timeline-slices.ts';
 import { duckGain } from '../../documentary/documentary-ducking.ts';
+import { SAME_TIME } from '../../documentary/documentary-layout.ts';
 import { linearRise, sampleGainEnvelope, sineRise } from '../slices/gain-envelope.ts';
-import { SAME_TIME } from './speech-sound.ts';
 
 export interface DocumentaryMusic {
   file: string;

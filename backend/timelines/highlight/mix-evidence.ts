@@ -2,26 +2,18 @@ import { readFile, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { BuiltDocumentary } from '../../../common/films/documentary.ts';
 import { isRecord } from '../../../common/record.ts';
-import { speechWindows } from '../../documentary/documentary-ducking.ts';
+import { findSpeech } from '../../documentary/find-speech.ts';
 import { hashOf } from '../../files/hash-of.ts';
 import { publishFile } from '../../files/publish.ts';
+import { measureSound } from '../../tools/measure-sound.ts';
 import { probeMedia } from '../../tools/probe-media.ts';
-import { LOST_AFTER_MS, runFFmpeg } from '../../tools/run-ffmpeg.ts';
 import type { MixEvidence } from './highlight-timeline.ts';
 
 /** What is heard in a documentary and its music: how loud they are, and where somebody speaks. */
 
-const KEPT_LOG = 8 * 1024 * 1024;
-
-const measure = async (file: string, filter: string): Promise<string> => {
-  const output = ['-vn', '-af', filter, '-f', 'null', '-'];
-  const limits = { keptErrors: KEPT_LOG, stallMs: LOST_AFTER_MS };
-  return (await runFFmpeg({ inputs: [{ file }], output, verbose: true, ...limits })).log;
-};
-
 /** By how many dB a file comes to the loudness of a film's voice, without breaking at its peaks. */
 const loudnessGain = async (file: string): Promise<number> => {
-  const log = await measure(file, 'loudnorm=I=-16:TP=-2:LRA=11:print_format=json');
+  const log = await measureSound(file, 'loudnorm=I=-16:TP=-2:LRA=11:print_format=json');
   const [found = '{}'] = /\{\s*"input_i"[^}]*\}/.exec(log) ?? [];
   const { input_i, input_tp } = JSON.parse(found);
   const gain = Math.min(-16 - Number(input_i), -2 - Number(input_tp));
@@ -44,9 +36,8 @@ const measureMix = async (
   duration: number,
   music: string | null | undefined,
 ): Promise<MixEvidence> => {
-  const silences = await measure(film, 'silencedetect=noise=-35dB:d=0.35');
   const voice = {
-    speechWindows: speechWindows(silences, duration),
+    speechWindows: await findSpeech(film, duration),
     voiceGainDb: await loudnessGain(film),
   };
   if (!music) return voice;

@@ -5,11 +5,10 @@ import type {
   TimeSpan,
 } from '../../../common/films/documentary.ts';
 import type { AudioLane } from '../../../common/films/timeline-slices.ts';
+import { SAME_TIME } from '../../documentary/documentary-layout.ts';
 
 /** What is heard of a speech: its camera, and the recorder where one ran beside it. */
 
-/** Times that differ by less are one. */
-export const SAME_TIME = 1e-7;
 /** The camera's own sound stays faintly under a recorder, as it does in the rendered film. */
 const UNDER_RECORDER_DB = 20 * Math.log10(0.03);
 

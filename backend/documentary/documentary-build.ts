@@ -1,0 +1,203 @@
+import { isAbsolute, join } from 'node:path';
+import type {
+  BuiltDocumentary,
+  DocumentaryBuildRequest,
+  DocumentaryPlan,
+} from '../../common/films/documentary.ts';
+import type { Canvas } from '../../common/picture/render-canvas.ts';
+import { documentaryWorkWeights } from '../../common/progress/documentary-work.ts';
+import {
+  createWorkProgress,
+  type ReportWork,
+  type UpdateWork,
+} from '../../common/progress/work-progress.ts';
+import { renderStretch, type Stretch } from '../renders/cuts.ts';
+import { withJoinedFilms, withJoinedSounds } from '../renders/joining.ts';
+import { SHOTS_AT_ONCE } from '../renders/render-shot.ts';
+import { readSource, readStreams } from '../renders/sources.ts';
+import { makeOnce, veloranTimelineHash } from '../renders/timeline-cache.ts';
+import { runJobs } from '../scans/run-jobs.ts';
+import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
+import { createSlots } from '../tools/slots.ts';
+import { type SoundPiece, soundTrack } from '../tools/sound-track.ts';
+import { type Broll, checkBroll, placeOverlays, resolveBroll } from './broll-selection.ts';
+import { musicLength } from './documentary-join-plan.ts';
+import {
+  coverPicture,
+  type DocumentaryLayout,
+  layDocumentary,
+  type ShownPiece,
+  type SpokenRange,
+} from './documentary-layout.ts';
+
+/**
+ * Makes the film of speeches. Each piece of picture and of sound is rendered once and kept, and all
+ * are joined as they are: a change costs what it changes.
+ */
+
+/** Grows whenever the same piece would come out differently. */
+const RENDERER_VERSION = 1;
+const MOST_CLIPS = 200;
+export const DOCUMENTARY_FOLDER = 'documentary-build-v1';
+/** Keeps the cut from one word to another from clicking. */
+const FADE_SECONDS = 0.004;
+
+interface Build {
+  canvas: Canvas;
+  fps: number;
+  /** Where films and their pieces are kept. */
+  folder: string;
+  report: ReportWork;
+}
+
+/** What the film is joined from. */
+interface Part {
+  file: string;
+  kind: 'speech' | 'broll' | 'sound';
+  frames: number;
+  make: (target: string, onProgress: (fraction: number) => void) => Promise<unknown>;
+}
+
+const assertWhole = ({ music, clips }: DocumentaryPlan): void => {
+  if ((music && !isAbsolute(music)) || clips.length > MOST_CLIPS)
+    throw new Error('Invalid documentary music or clips');
+  for (const { path, audioPath, ranges } of clips) {
+    if (!isAbsolute(path) || (audioPath && !isAbsolute(audioPath)))
+      throw new Error('Invalid source');
+    if (!ranges.every(({ start, end }) => start >= 0 && end > start && Number.isFinite(end)))
+      throw new Error('Invalid source range');
+  }
+};
+
+const picturePart = async (piece: ShownPiece, { folder, canvas, fps }: Build): Promise<Part> => {
+  const { file, srcIn, tlStart, tlEnd, speed = 1, rotation, color, kind = 'broll' } = piece;
+  const source = await readSource(file);
+  const frames = Math.round((tlEnd - tlStart) * fps);
+  const stretch: Stretch = {
+    ...{ start: srcIn, frames, speed, rotation, color, isSpoken: kind === 'speech' },
+    sourceSeconds: (frames / fps) * speed,
+  };
+  const { path, size, mtimeMs } = source;
+  const key = veloranTimelineHash([RENDERER_VERSION, canvas, fps, path, size, mtimeMs, stretch]);
+  return {
+    ...{ kind, frames, file: join(folder, 'pictures', `${key}.mp4`) },
+    make: (target, onProgress) =>
+      renderStretch(stretch, source, { canvas, fps, target, onProgress }),
+  };
+};
+
+const writeSound = (target: string, pieces: SoundPiece[], seconds: number) => {
+  const { inputs, graph } = soundTrack(pieces, seconds);
+  const output = ['-filter_complex', graph, '-map', '[a]', '-c:a', 'pcm_s16le', target];
+  return runFFmpeg({ inputs, output, stallMs: LOST_AFTER_MS });
+};
+
+const silentPart = (frames: number, { folder, fps }: Build): Part => ({
+  ...{ kind: 'sound', frames, file: join(folder, 'sounds', `silence-${frames}-${fps}.wav`) },
+  make: (target) => writeSound(target, [], frames / fps),
+});
+
+const soundPart = async (
+  { clip: { path, audioPath = path }, range: { start, end } }: SpokenRange,
+  frames: number,
+  { folder, fps }: Build,
+): Promise<Part> => {
+  const { version, streams } = await readStreams(audioPath);
+  if (!streams.some(({ codec_type }) => codec_type === 'audio'))
+    throw new Error('Selected speech audio is unavailable');
+  const key = veloranTimelineHash([RENDERER_VERSION, fps, version, start, end]);
+  const piece = { file: version.path, start: 0, end: end - start, srcIn: start };
+  return {
+    ...{ kind: 'sound', frames, file: join(folder, 'sounds', `${key}.wav`) },
+    make: (target) => writeSound(target, [{ ...piece, fade: FADE_SECONDS }], frames / fps),
+  };
+};
+
+/** Each range as long as its picture, and silence where nobody speaks. */
+const soundParts = async ({ speech, total }: DocumentaryLayout, build: Build): Promise<Part[]> => {
+  const frameAt = (seconds: number) => Math.round(seconds * build.fps);
+  const parts: Promise<Part>[] = [];
+  let filled = 0;
+  const fill = (until: number) => {
+    if (until > filled) parts.push(Promise.resolve(silentPart(until - filled, build)));
+    filled = until;
+  };
+  for (const spoken of speech) {
+    fill(frameAt(spoken.at.tlStart));
+    const end = frameAt(spoken.at.tlEnd);
+    parts.push(soundPart(spoken, end - filled, build));
+    filled = end;
+  }
+  fill(frameAt(total));
+  return Promise.all(parts);
+};
+
+const inSlot = createSlots(SHOTS_AT_ONCE);
+
+const makeParts = async (parts: Part[], update: UpdateWork): Promise<void> => {
+  const done = parts.map(() => 0);
+  const tell = (part: number, fraction: number) => {
+    const { kind, frames } = parts[part] as Part;
+    done[part] = fraction * frames;
+    const isSame = (_: unknown, index: number) => parts[index]?.kind === kind;
+    const total = parts.filter(isSame).reduce((sum, one) => sum + one.frames, 0);
+    const reached = done.filter(isSame).reduce((sum, one) => sum + one, 0);
+    update(kind, reached / total, { stage: 'Rendering sound clips' });
+  };
+  const jobs = parts.map(({ file, make }, index) => async () => {
+    await makeOnce(file, make, (fraction) => tell(index, fraction));
+    tell(index, 1);
+  });
+  await runJobs(inSlot, jobs);
+};
+
+const filesOf = (parts: Part[]): string[] => parts.map(({ file }) => file);
+
+/** The sound stays as it is until the last encode: a coder's delay would grow from piece to piece. */
+const joinParts = async (pictures: Part[], sounds: Part[], target: string): Promise<void> => {
+  await withJoinedFilms(filesOf(pictures), target, (picture) =>
+    withJoinedSounds(filesOf(sounds), target, (sound) =>
+      runFFmpeg({
+        inputs: [picture, sound],
+        output: ['-map', '0:v', '-map', '1:a', '-c', 'copy', target],
+      }),
+    ),
+  );
+};
+
+const chooseBroll = (
+  { candidates = [], selection, manualSelection }: DocumentaryBuildRequest,
+  opening: { plan: DocumentaryPlan; fps: number },
+): Broll | Promise<Broll> => {
+  if (manualSelection) return checkBroll(manualSelection, opening);
+  return candidates.length > 0
+    ? resolveBroll(selection, candidates, opening)
+    : { breaths: [], overlays: [] };
+};
+
+export const buildDocumentary = async (
+  request: DocumentaryBuildRequest & { plan: DocumentaryPlan },
+  build: Build,
+): Promise<BuiltDocumentary> => {
+  const { plan, edit, manualSelection, selection = {} } = request;
+  const { folder, fps, report } = build;
+  assertWhole(plan);
+  if (plan.music) await musicLength(plan.music);
+  const weights = documentaryWorkWeights(plan, manualSelection ?? selection, fps);
+  const update = createWorkProgress(weights, report);
+  update('speech', 0, { stage: 'Rendering sound clips' });
+  const broll = await chooseBroll(request, { plan, fps });
+  const layout = layDocumentary(plan.clips, broll.breaths, fps);
+  if (layout.speech.length === 0) throw new Error('No selected speech');
+  const overlays = placeOverlays(broll.overlays, layout, fps);
+
+  const shown = coverPicture(layout, overlays, fps);
+  const pictures = await Promise.all(shown.map((piece) => picturePart(piece, build)));
+  const sounds = await soundParts(layout, build);
+  await makeParts([...pictures, ...sounds], update);
+  const path = join(folder, `${veloranTimelineHash(filesOf([...pictures, ...sounds]))}.mov`);
+  await makeOnce(path, (target) => joinParts(pictures, sounds, target));
+  update('speechJoin', 1, { stage: 'Building sound clips' });
+  const { breaths } = broll;
+  return { duration: layout.total, path, plan, overlays, breaths, ...(edit && { edit }) };
+};

@@ -1,0 +1,117 @@
+import type { BuiltDocumentary } from '../../common/films/documentary.ts';
+import type { MediaInput } from '../tools/media-input.ts';
+import { probeMedia } from '../tools/probe-media.ts';
+import { IN_STEREO, LIMITER } from '../tools/sound-filters.ts';
+import { duckExpression } from './documentary-ducking.ts';
+import { findSpeech } from './find-speech.ts';
+
+/** Puts the film of speeches before the highlights: its music goes while their song comes. */
+
+const RATE = 48_000;
+const LONGEST_FADE = 3;
+const LONGEST_LOOP_FADE = 1.5;
+const MOST_COPIES = 100;
+const LOUDNESS = `loudnorm=I=-16:TP=-2:LRA=11,aresample=${RATE}`;
+
+export interface JoinPlan {
+  /** Of the documentary. */
+  frames: number;
+  /** Second at which the highlights begin. */
+  boundary: number;
+  /** Seconds in which one music takes over from the other. */
+  fade: number;
+  /** Seconds of both films. */
+  duration: number;
+}
+
+export const joinPlan = (documentary: number, highlights: number, fps = 25): JoinPlan => {
+  if (!(documentary > 0 && highlights > 0 && fps > 0)) throw new Error('Invalid join');
+  const frames = Math.max(1, Math.round(documentary * fps));
+  const boundary = frames / fps;
+  const fade = Math.min(LONGEST_FADE, highlights / 2, boundary / 2);
+  return { frames, boundary, fade, duration: boundary + highlights };
+};
+
+interface Highlights {
+  /** What the filters call its picture and its sound. */
+  video: string;
+  audio: string;
+  /** Seconds. */
+  duration: number;
+}
+
+export interface DocumentaryJoin {
+  inputs: MediaInput[];
+  /** They end in `[v]` and `[a]`. */
+  filters: string[];
+  plan: JoinPlan;
+}
+
+/** Seconds of a music that can be heard; raises for any other file. */
+export const musicLength = async (music: string): Promise<number> => {
+  const { streams, format } = await probeMedia(music, ['-show_streams', '-show_format']);
+  const hasSound = streams.some(({ codec_type }) => codec_type === 'audio');
+  if (!hasSound) throw new Error('Missing video or music');
+  const length = Number(format.duration);
+  if (!(length > 0.1)) throw new Error('Music too short');
+  return length;
+};
+
+/**
+ * The music from its beginning, again and again, without a seam or a pause. Each copy is an input of
+ * its own: copies that are split from one come out too short.
+ */
+const loopMusic = (length: number, needed: number, firstInput: number) => {
+  const fade = Math.min(LONGEST_LOOP_FADE, length / 4);
+  const count = Math.max(1, Math.ceil((needed - fade) / (length - fade)));
+  if (count > MOST_COPIES) throw new Error('Music too short for this documentary');
+  const copies = Array.from({ length: count }, (_, index) => index);
+  const chains = copies.map(
+    (copy) => `[${firstInput + copy}:a:0]aresample=${RATE},${IN_STEREO}[copy${copy}]`,
+  );
+  const joins = copies.slice(1).map((copy) => {
+    const before = copy === 1 ? 'copy0' : `loop${copy - 1}`;
+    return `[${before}][copy${copy}]acrossfade=d=${fade}:c1=qsin:c2=qsin[loop${copy}]`;
+  });
+  return { count, chains: [...chains, ...joins], label: count > 1 ? `loop${count - 1}` : 'copy0' };
+};
+
+/** The first of its inputs is the run's input of that number. */
+export const prepareDocumentaryJoin = async (
+  { path = '', duration, plan: script }: BuiltDocumentary,
+  highlights: Highlights,
+  { fps, firstInput }: { fps: number; firstInput: number },
+): Promise<DocumentaryJoin> => {
+  const plan = joinPlan(duration, highlights.duration, fps);
+  const { frames, boundary } = plan;
+  const music = script?.music;
+  const fade = music ? plan.fade : 0;
+  const rise = fade > 0 ? `,afade=t=in:d=${fade}:curve=qsin` : '';
+  const inStep = `aresample=${RATE},asetpts=PTS-STARTPTS`;
+  const filters = [
+    `[${firstInput}:v]setpts=PTS-STARTPTS,setsar=1,fps=${fps},trim=end_frame=${frames}[opening]`,
+    `[${highlights.video}]setpts=PTS-STARTPTS,setsar=1,fps=${fps},trim=duration=${highlights.duration}[film]`,
+    '[opening][film]concat=n=2:v=1:a=0[v]',
+    `[${firstInput}:a]${inStep},${LOUDNESS},apad,atrim=duration=${boundary}[voice]`,
+    `[${highlights.audio}]${inStep},apad,atrim=duration=${highlights.duration}${rise},adelay=${Math.round(boundary * RATE)}S:all=1[song]`,
+  ];
+  const inputs: MediaInput[] = [{ file: path }];
+  if (music) {
+    const needed = boundary + fade;
+    const loop = loopMusic(await musicLength(music), needed, firstInput + 1);
+    const gain = duckExpression(await findSpeech(path, boundary));
+    const fades = [
+      `afade=t=in:d=${Math.min(0.4, boundary / 4)}`,
+      `afade=t=out:st=${boundary}:d=${fade}:curve=qsin`,
+    ];
+    filters.push(
+      ...loop.chains,
+      `[${loop.label}]atrim=duration=${needed},${LOUDNESS},volume='${gain}':eval=frame,${fades.join()}[bed]`,
+    );
+    inputs.push(...Array.from({ length: loop.count }, () => ({ file: music })));
+  }
+  const voices = music ? '[voice][bed][song]' : '[voice][song]';
+  const mix = `amix=inputs=${music ? 3 : 2}:normalize=0:duration=longest,${LIMITER}`;
+  filters.push(`${voices}${mix},atrim=duration=${plan.duration}[a]`);
+  return { inputs, filters, plan };
+};

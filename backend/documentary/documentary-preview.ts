@@ -1,0 +1,84 @@
+import { isAbsolute, join } from 'node:path';
+import type { SpeechPreviewRequest } from '../../common/bridge/documentary.ts';
+import type { TimeSpan } from '../../common/films/documentary.ts';
+import { shotFilters } from '../renders/shot-filters.ts';
+import { readSource, readStreams, type Source } from '../renders/sources.ts';
+import { makeOnce, veloranTimelineHash } from '../renders/timeline-cache.ts';
+import { enterSpoken } from '../tools/clip-entry.ts';
+import { ffmpegTime } from '../tools/ffmpeg-time.ts';
+import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
+import { type SoundPiece, soundTrack } from '../tools/sound-track.ts';
+
+const CANVAS = { width: 960, height: 540 };
+const FPS = 25;
+const MOST_RANGES = 200;
+
+interface PlacedRange extends TimeSpan {
+  /** Second of the preview. */
+  at: number;
+}
+
+const assertPlayable = ({ file, ranges }: SpeechPreviewRequest): void => {
+  if (!isAbsolute(file) || !(ranges.length > 0 && ranges.length <= MOST_RANGES))
+    throw new Error('Invalid clip');
+  if (!ranges.every(({ start, end }) => start >= 0 && end > start && Number.isFinite(end)))
+    throw new Error('Invalid range');
+};
+
+const inRow = (ranges: TimeSpan[]): PlacedRange[] => {
+  let length = 0;
+  return ranges.map(({ start, end }) => {
+    const at = length;
+    length += end - start;
+    return { start, end, at };
+  });
+};
+
+const pictureOf = ({ path, matrix }: Source, { start, end, at }: PlacedRange, index: number) => {
+  const { options, lead } = enterSpoken(path, start);
+  const sourceSeconds = end - start;
+  const shot = { canvas: CANVAS, fps: FPS, speed: 1, lead, sourceSeconds, matrix, isSpoken: true };
+  const frames = Math.round((at + sourceSeconds) * FPS) - Math.round(at * FPS);
+  return {
+    input: { file: path, options: [...options, '-t', ffmpegTime(lead + sourceSeconds + 0.1)] },
+    chain: `[${index}:v:0]${shotFilters(shot)},trim=end_frame=${frames}[v${index}]`,
+  };
+};
+
+/** Shows a speech as its ranges make it, small and soon; answers the film's path. */
+export const documentaryPreview = async (
+  request: SpeechPreviewRequest,
+  folder: string,
+): Promise<string> => {
+  assertPlayable(request);
+  const ranges = inRow(request.ranges);
+  const source = await readSource(request.file);
+  const { version: sound, streams } = await readStreams(request.audioFile || request.file);
+  const { path, size, mtimeMs } = source;
+  const key = veloranTimelineHash([path, size, mtimeMs, sound, request.ranges, 1]);
+  const target = join(folder, `${key}.mp4`);
+  await makeOnce(target, async (work) => {
+    const pictures = ranges.map((range, index) => pictureOf(source, range, index));
+    const hasSound = streams.some(({ codec_type }) => codec_type === 'audio');
+    const pieces = ranges.map(
+      ({ start, end, at }): SoundPiece => ({
+        ...{ file: sound.path, start: at, end: at + end - start, srcIn: start },
+      }),
+    );
+    const seconds = pieces.at(-1)?.end ?? 0;
+    const heard = soundTrack(hasSound ? pieces : [], seconds, { firstInput: pictures.length });
+    const labels = pictures.map((_, index) => `[v${index}]`).join('');
+    const joined = `${labels}concat=n=${pictures.length}[v]`;
+    const graph = [...pictures.map(({ chain }) => chain), joined, heard.graph].join(';');
+    await runFFmpeg({
+      inputs: [...pictures.map(({ input }) => input), ...heard.inputs],
+      output: [
+        ...['-filter_complex', graph, '-map', '[v]', '-map', '[a]'],
+        ...['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '23', '-pix_fmt', 'yuv420p'],
+        ...['-c:a', 'aac', '-movflags', '+faststart', work],
+      ],
+      stallMs: LOST_AFTER_MS,
+    });
+  });
+  return target;
+};

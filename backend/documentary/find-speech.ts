@@ -1,0 +1,7 @@
+import type { TimeSpan } from '../../common/films/documentary.ts';
+import { measureSound } from '../tools/measure-sound.ts';
+import { speechWindows } from './documentary-ducking.ts';
+
+/** Listens where in a film of speeches somebody speaks. */
+export const findSpeech = async (film: string, duration: number): Promise<TimeSpan[]> =>
+  speechWindows(await measureSound(film, 'silencedetect=noise=-35dB:d=0.35'), duration);
