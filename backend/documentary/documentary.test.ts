@@ -1,5 +1,4 @@
 import { mkdirSync } from 'node:fs';
-import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { DocumentaryBuildRequest, SpeechClip } from '../../common/films/documentary.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
