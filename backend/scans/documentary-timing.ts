@@ -1,15 +1,14 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { ReelManifestRow, SoundReel } from '../../common/bridge/scans.ts';
+import type {
+  DocumentaryTimingLayout,
+  ReelManifestRow,
+  SoundReel,
+} from '../../common/bridge/scans.ts';
 import { probeMedia } from '../tools/probe-media.ts';
 import { createSlots } from '../tools/slots.ts';
 import { reelManifest } from './reel-manifest.ts';
 import { runJobs } from './run-jobs.ts';
-
-/** Where each source really lies on the reels, to the packet: transcribed words are placed by it. */
-export interface DocumentaryTimingLayout {
-  reels: { scanId: unknown; manifest: ReelManifestRow[] }[];
-}
 
 const PROBES_AT_ONCE = 4;
 const MEASURE_MS = 120_000;
@@ -54,7 +53,7 @@ export const documentaryTimingLayout = async (
   const length = total / reels.length;
   const laidOut = reels.map(async (_, index) => {
     const checkpoint = join(root, `${signature}-part-${index}.audio-map.json`);
-    const { scanId } = await readJson<{ scanId: unknown }>(checkpoint);
+    const { scanId } = await readJson<{ scanId: string }>(checkpoint);
     return { scanId, manifest: reelManifest(sounds, index * length, (index + 1) * length) };
   });
   return { reels: await Promise.all(laidOut) };

@@ -68,6 +68,15 @@ export interface ReelManifestRow extends ScanSource {
   sourceDuration: number;
 }
 
+/** Where each source really lies on the reels, to the packet: transcribed words are placed by it. */
+export interface DocumentaryTimingLayout {
+  reels: {
+    /** The service's name for the reel's transcript. */
+    scanId: string;
+    manifest: ReelManifestRow[];
+  }[];
+}
+
 export interface SoundReel {
   index: number;
   reelPath: string;

@@ -1,9 +1,27 @@
 import type { RecorderBedsRequest } from '../../../common/bridge/recorders.ts';
-import type { RecorderTranscripts, SoundMap, SpokenMap } from '../../../common/films/sound-map.ts';
+import type { PreparedRecorder } from '../../../common/films/documentary.ts';
+import type {
+  RecorderTranscripts,
+  SoundMap,
+  SpokenFile,
+  SpokenMap,
+} from '../../../common/films/sound-map.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { scanWeddingSound } from '../requests/wedding-sound.ts';
 
 /** Speeches as the sound recorders heard them. */
+
+/** What was heard on the recorders' sound beds, as the words of the cameras' files. */
+export const filesOfCameras = (beds: SpokenFile[], origins: PreparedRecorder[]): SpokenFile[] => {
+  const byBed = new Map(origins.map((origin) => [origin.path, origin]));
+  return beds.flatMap((file) => {
+    const origin = byBed.get(file.path);
+    if (!origin) return [];
+    const { originalPath, matches } = origin;
+    const recorderSync = { originalPath, matches };
+    return { ...file, path: originalPath, audioPath: file.path, recorderSync };
+  });
+};
 
 export const prepareRecorderTranscripts = async (
   files: RecorderBedsRequest['files'],
@@ -13,17 +31,10 @@ export const prepareRecorderTranscripts = async (
   const origins = beds?.prepared ?? [];
   if (origins.length === 0) return { files: [] };
   const transcript = await scanWeddingSound(origins.map(({ path, name }) => ({ path, name })));
-  const byBed = new Map(origins.map((origin) => [origin.path, origin]));
   return {
     _transcript: transcript,
     _origins: origins,
-    files: transcript.files.flatMap((file) => {
-      const origin = byBed.get(file.path);
-      if (!origin) return [];
-      const { originalPath, matches } = origin;
-      const recorderSync = { originalPath, matches };
-      return { ...file, path: originalPath, audioPath: file.path, recorderSync };
-    }),
+    files: filesOfCameras(transcript.files, origins),
   };
 };
 

@@ -11,23 +11,16 @@ import { SILENCE_LIMIT_MS, whileHeard } from '../../service/time-limit.ts';
 import { pause } from '../../shared/pause.ts';
 import { safeLocalStorage } from '../../shared/safe-local-storage.ts';
 import { parseStored } from '../../shared/stored-json.ts';
+import type { DocumentarySpeechResult } from '../model/excerpts.ts';
 import { SOUND_UNAVAILABLE } from '../model/sound-gate.ts';
 
 /** Has the service choose a documentary's speeches or pictures. */
-
-/** Utterances of one source, both ends included. */
-export interface SpeechRun {
-  source: number;
-  first: number;
-  last: number;
-}
 
 interface Requests {
   speech: {
     /** One source for each file of the sound map, in its order. */
     body: { types: SoundType[]; sources: { utterances: Utterance[] }[] };
-    /** What is proposed, and all that may be used. */
-    result: { excerpts: SpeechRun[]; eligible: SpeechRun[] };
+    result: DocumentarySpeechResult;
   };
   broll: {
     body: BrollPreparation & { preferences: FilmWishes };

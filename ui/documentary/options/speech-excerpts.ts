@@ -1,0 +1,93 @@
+import { createStore } from 'zustand/vanilla';
+import type { SoundType } from '../../../common/films/documentary.ts';
+import type { SpokenMap } from '../../../common/films/sound-map.ts';
+import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
+import { getUserId } from '../../service/session.ts';
+import { createKeptAnswers } from '../../shared/kept-answers.ts';
+import { parseStored } from '../../shared/stored-json.ts';
+import { toggled } from '../../shared/toggled.ts';
+import { type Excerpt, excerptClipsFromResult } from '../model/excerpts.ts';
+import { requestDocumentary } from '../requests/request-documentary.ts';
+import { readFile } from './corrected-map.ts';
+
+/** What the service proposes of a film's speech. */
+
+export interface SpeechExcerpts {
+  options: Excerpt[];
+  /** All that may be used. */
+  eligible: Excerpt[];
+  /** Proposed earlier. */
+  history?: Excerpt[];
+}
+
+/** As it is kept from one start to the next. */
+interface SpeechOptionsRecord extends SpeechExcerpts {
+  /** Of the sound map. */
+  signature: string;
+  types: SoundType[];
+  /** Written by earlier versions. */
+  previousOptions?: Excerpt[];
+}
+
+const RECORD_PREFIX = 'tovix.veloran.documentary.options.';
+
+const recordKey = (map: SpokenMap, types: SoundType[]): string => {
+  const { signature, _documentaryTiming, _documentaryWords, _documentaryReplacement } = map;
+  const recorders = _documentaryReplacement?._transcript?.signature;
+  return `${RECORD_PREFIX}${JSON.stringify([
+    ...[getUserId(), signature, types, _documentaryTiming, _documentaryWords, recorders],
+  ])}`;
+};
+
+const readRecord = async (key: string, map: SpokenMap): Promise<SpeechOptionsRecord | null> => {
+  const kept = await tovixProjectStorage.readItem(key).catch(() => null);
+  const record = parseStored<SpeechOptionsRecord>(kept);
+  if (record || !map._mapPath) return record;
+  return readFile(`${map._mapPath}.documentary-options.json`);
+};
+
+const isSameChoice = (one: SoundType[], other: SoundType[]): boolean =>
+  JSON.stringify(one) === JSON.stringify(other);
+
+/** Whose question is with the service. */
+const asking = createStore<ReadonlySet<string>>(() => new Set());
+
+const askService = async (key: string, map: SpokenMap, types: SoundType[]) => {
+  const sources = map.files.map(({ utterances = [] }) => ({ utterances }));
+  asking.setState((keys) => toggled(keys, key), true);
+  try {
+    const result = await requestDocumentary('speech', { types, sources });
+    return excerptClipsFromResult(result, map);
+  } finally {
+    asking.setState((keys) => toggled(keys, key), true);
+  }
+};
+
+const find = async (key: string, map: SpokenMap, types: SoundType[]): Promise<SpeechExcerpts> => {
+  const storageKey = recordKey(map, types);
+  const record = await readRecord(storageKey, map);
+  const known = record?.signature === map.signature && Array.isArray(record.options) && record;
+  if (known && isSameChoice(known.types, types) && Array.isArray(known.eligible)) return known;
+  const answer = await askService(key, map, types);
+  // The editor has seen what was proposed before: that stays.
+  const excerpts: SpeechExcerpts = known
+    ? { ...answer, options: known.options, history: known.previousOptions ?? [] }
+    : answer;
+  const kept: SpeechOptionsRecord = { ...excerpts, signature: map.signature, types };
+  // The storage tells the user when it fails; the answer serves all the same.
+  await tovixProjectStorage.writeItem(storageKey, JSON.stringify(kept)).catch(() => {});
+  return excerpts;
+};
+
+const answers = createKeptAnswers<SpeechExcerpts>();
+
+export const findSpeechExcerpts = (map: SpokenMap, types: SoundType[]) => {
+  const spoken = map.files.map(({ path, utterances }) => [path, utterances]);
+  const key = JSON.stringify([getUserId(), map.signature, types, spoken]);
+  return {
+    answer: answers(key, () => find(key, map, types)),
+    isAsking: () => asking.getState().has(key),
+    /** Hears when the question goes to the service, and when it is back. */
+    follow: (listener: () => void) => asking.subscribe(listener),
+  };
+};
