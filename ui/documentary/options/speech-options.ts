@@ -76,7 +76,12 @@ export const limitToFiles = <State extends Partial<SpeechOptionsState>>(
 
 /** The cameras' own sound, with the recorders' in its place where there is one. */
 const loadMap = async ({ map, files }: SpeechInputs): Promise<SpokenMap | null> => {
-  const found = map ?? (await desktopBridge()?.audioScanReadMap(files).catch(() => null)) ?? null;
+  const found =
+    map ??
+    (await desktopBridge()
+      ?.audioScanReadMap(files)
+      .catch(() => null)) ??
+    null;
   if (!found) return null;
   const corrected = await loadCorrectedAudioMap(found);
   const recorders = map?._documentaryReplacement;
@@ -160,6 +165,7 @@ export const createSpeechOptions = (): SpeechOptions => {
     retry: () => void load(),
 
     close: () => {
+      inputs = null;
       loads.drop();
       choices.drop();
       stopFollowing();

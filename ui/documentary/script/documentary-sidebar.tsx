@@ -1,22 +1,20 @@
-import type { ReactNode } from 'react';
-import type { SoundType } from '../../../common/films/documentary.ts';
-import type { FootageFile } from '../../../common/films/footage.ts';
-import type { AudioScanState, SpokenMap } from '../../../common/films/sound-map.ts';
+import './script.css';
+import { MonitorPlay } from 'lucide-react';
+import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useState } from 'react';
+import { useStore } from 'zustand';
+import { Dock, DockButton } from '../../kit/dock.tsx';
 import type { RevisionNotes } from '../../kit/notes/model/notes.ts';
+import { RevisionComposer } from '../../kit/notes/revision-composer.tsx';
+import { pressKey } from './actions.ts';
+import type { ScriptStatus } from './model/status.ts';
+import { createScript, type GivenFilm, type Script } from './script.ts';
+import { ScriptWindow } from './script-window.tsx';
+import { DocumentaryClipViewer } from './viewer/clip-viewer.tsx';
+import { DocumentaryPopupWindow } from './viewer/popup-window.tsx';
 
-/** What the page around it is told. */
-export type ScriptStatus = 'idle' | 'preparing' | 'done' | 'empty' | 'failed';
-
-export interface DocumentarySidebarProps {
-  /** Null while the recorders are prepared. */
-  map: SpokenMap | null;
-  /** Of the sound; "unavailable" where the service makes no such films. */
-  status: AudioScanState['status'] | 'waiting' | 'unavailable';
-  files: FootageFile[];
+export interface DocumentarySidebarProps extends Omit<GivenFilm, 'soundEnabled'> {
   /** Of the project's documentary. */
   storageKey: string;
-  /** One at most. */
-  types: SoundType[];
   /** Excerpts may be asked for. */
   soundEnabled?: boolean;
   /** Why a film can't be made now. */
@@ -30,4 +28,90 @@ export interface DocumentarySidebarProps {
   children: ReactNode;
 }
 
-export const DocumentarySidebar = ({ children }: DocumentarySidebarProps) => children;
+const Launchers = ({ view }: Script) => {
+  const { window, hasMonitor } = useStore(view);
+  const launcher = (name: 'clips' | 'request', label: string) => (
+    <DockButton
+      open={window === name}
+      onClick={() => view.setState({ window: window === name ? null : name })}
+    >
+      {label}
+    </DockButton>
+  );
+  return (
+    <Dock className="doc-launchers" role="toolbar" aria-label="Speech editing">
+      {launcher('clips', 'Script')}
+      {launcher('request', 'Request')}
+      <DockButton
+        open={hasMonitor}
+        title="Monitor"
+        aria-label="Show or hide monitor"
+        onClick={() => view.setState({ hasMonitor: !hasMonitor })}
+      >
+        <MonitorPlay aria-hidden="true" />
+      </DockButton>
+    </Dock>
+  );
+};
+
+const Viewer = ({ playing, view }: Script) => {
+  const hasMonitor = useStore(view, (shown) => shown.hasMonitor);
+  return (
+    <div hidden={!hasMonitor}>
+      <DocumentaryClipViewer
+        clip={useStore(playing.state, ({ clip }) => clip)}
+        controlRef={playing.control}
+        onError={playing.fail}
+        onPlaybackChange={(report) => playing.report.setState(report)}
+      />
+    </div>
+  );
+};
+
+/** Where it is decided which speech a film opens with. It works in windows of its own. */
+export const DocumentarySidebar = ({
+  children,
+  storageKey,
+  soundEnabled = true,
+  gateError,
+  onStatus,
+  onRetry,
+  preferences,
+  onPreferencesChange,
+  ...film
+}: DocumentarySidebarProps) => {
+  const [script] = useState(() => createScript(storageKey));
+  const { window } = useStore(script.view);
+  const tell = useEffectEvent(onStatus);
+  useLayoutEffect(() => {
+    const { map, status, files, types } = film;
+    script.give({ map, status, files, types, soundEnabled });
+  });
+  useEffect(() => script.open((status) => tell(status)), [script]);
+
+  const close = () => script.view.setState({ window: null });
+  return (
+    <>
+      {children}
+      <Launchers {...script} />
+      <DocumentaryPopupWindow
+        open={window === 'clips'}
+        kind="clips"
+        title="Script"
+        onClose={close}
+        onKeyDown={(event) => pressKey(script, event)}
+      >
+        <ScriptWindow script={script} gateError={gateError} onRetry={onRetry} />
+      </DocumentaryPopupWindow>
+      <DocumentaryPopupWindow
+        open={window === 'request'}
+        kind="request"
+        title="Request"
+        onClose={close}
+      >
+        <RevisionComposer embedded value={preferences} onChange={onPreferencesChange} />
+      </DocumentaryPopupWindow>
+      <Viewer {...script} />
+    </>
+  );
+};

@@ -1,6 +1,13 @@
 import './popup-window.css';
 import { Maximize2, Minimize2 } from 'lucide-react';
-import { type KeyboardEvent, type PointerEvent, type ReactNode, useRef, useState } from 'react';
+import {
+  type PointerEvent,
+  type ReactNode,
+  useEffect,
+  useEffectEvent,
+  useRef,
+  useState,
+} from 'react';
 import { ChildWindow } from '../../../kit/child-window/child-window.tsx';
 import { IconButton } from '../../../kit/controls.tsx';
 import { FloatingWindow } from '../../../kit/floating-window.tsx';
@@ -13,7 +20,7 @@ interface Props {
   title: string;
   /** The user closed it. */
   onClose(): void;
-  /** Keys that are pressed on what it shows. */
+  /** Keys that are pressed in the window, also after what had the focus is gone. */
   onKeyDown?(event: KeyboardEvent): void;
   children: ReactNode;
 }
@@ -40,6 +47,14 @@ const Panel = ({ title, onKeyDown, children }: Pick<Props, 'title' | 'onKeyDown'
   /** Null while it has the size that its user gave it. */
   const [before, setBefore] = useState<DOMRect | null>(null);
   const view = () => panel.current?.ownerDocument.defaultView as Window;
+  const hear = useEffectEvent((event: KeyboardEvent) => onKeyDown?.(event));
+  useEffect(() => {
+    const listening = new AbortController();
+    const { signal } = listening;
+    const page = panel.current?.ownerDocument;
+    page?.addEventListener('keydown', (event) => hear(event), { signal });
+    return () => listening.abort();
+  }, []);
 
   const toggle = () => {
     const { screenX, screenY, outerWidth, outerHeight, screen } = view();
@@ -76,10 +91,7 @@ const Panel = ({ title, onKeyDown, children }: Pick<Props, 'title' | 'onKeyDown'
         </IconButton>
       }
     >
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of what it holds */}
-      <div className="doc-window-body" onKeyDown={onKeyDown}>
-        {children}
-      </div>
+      <div className="doc-window-body">{children}</div>
     </FloatingWindow>
   );
 };

@@ -1,0 +1,109 @@
+import type { PointerEvent } from 'react';
+import type { SpeechClip } from '../../../common/films/documentary.ts';
+import { isSameList } from '../../shared/is-same-list.ts';
+import type { Place } from '../../shared/place.ts';
+import { undoRedoShortcut } from '../../shared/undo-redo-shortcut.ts';
+import {
+  addClip,
+  resetFile,
+  restoreClip,
+  type ScriptChange,
+  type ScriptClip,
+  sendClipBack,
+  shortenClip,
+  stepClip,
+  toggleClip,
+} from './model/changes.ts';
+import { moveIdBefore, sortByOrder } from './model/order.ts';
+import type { Script } from './script.ts';
+import { sampleClips } from './viewer/model/sample-excerpts.ts';
+
+/** What the user does in the script's windows. */
+
+const idsOf = (clips: { id: string }[]): string[] => clips.map(({ id }) => id);
+const listed = ({ lists }: Script): string[] => idsOf(lists.getState().list);
+
+export const toggle = (script: Script, clip: ScriptClip): void =>
+  script.change(toggleClip(clip, script.lists.getState().offered.has(clip.id)));
+
+export const addFromTranscript = (script: Script, clip: ScriptClip): void => {
+  script.change(addClip(clip, listed(script)));
+  script.view.setState({ shown: clip.id });
+};
+
+const play = ({ playing, view }: Script, clip: ScriptClip): void => {
+  view.setState({ hasMonitor: true });
+  void playing.load(clip, true);
+};
+
+/** Pauses it, and goes on with it, where the viewer holds it. */
+export const togglePlaying = (script: Script, clip: ScriptClip): void => {
+  const { report, control } = script.playing;
+  if (report.getState().id === clip.id) control.current?.toggle();
+  else play(script, clip);
+};
+
+/** What is read in the transcript is no clip of the script. */
+export const playWords = (script: Script, clip: SpeechClip): void =>
+  play(script, { ...clip, id: JSON.stringify([clip.path, clip.start, clip.end]) });
+
+const unloadWhere = ({ playing }: Script, isHeld: (clip: SpeechClip) => boolean): void => {
+  const { clip } = playing.state.getState();
+  if (clip && isHeld({ ...clip, ranges: clip.sourceRanges })) playing.unload();
+};
+
+/** Its words are selected on their card, where they can be taken from anew. */
+export const sendBack = (script: Script, clip: ScriptClip): void => {
+  script.change(sendClipBack(clip));
+  unloadWhere(script, ({ id }) => id === clip.id);
+  script.view.setState({ tab: 'transcript', reveal: { clip } });
+};
+
+export const resetTranscript = (script: Script, path: string, place: Place): void => {
+  script.change(resetFile(path, place, script.lists.getState().known));
+  unloadWhere(script, (clip) => clip.path === path);
+};
+
+/** What is heard follows the words, without starting by itself. */
+const reload = ({ playing, lists }: Script, id: string): void => {
+  const clip = lists.getState().list.find((other) => other.id === id);
+  if (clip && playing.state.getState().clip?.id === id) void playing.load(clip, false);
+};
+
+export const shorten = (script: Script, clip: ScriptClip): void => {
+  script.change(shortenClip(clip));
+  reload(script, clip.id);
+};
+
+export const restore = (script: Script, id: string): void => {
+  script.change(restoreClip(id));
+  reload(script, id);
+};
+
+/** Past its neighbour above or below. */
+export const moveByKey = (script: Script, id: string, by: 1 | -1): void =>
+  script.change(stepClip(id, by, listed(script)));
+
+const putInOrder =
+  (list: 'order' | 'sampleOrder', before: string[], after: string[]): ScriptChange =>
+  (script) =>
+    isSameList(before, after) ? script : { ...script, [list]: after };
+
+export const grabClip = (script: Script, press: PointerEvent, clip: ScriptClip): void =>
+  script.drag.begin(press, clip, (target) => {
+    const before = listed(script);
+    script.change(putInOrder('order', before, moveIdBefore(before, clip.id, target)));
+  });
+
+export const grabSample = (script: Script, press: PointerEvent, clip: ScriptClip): void =>
+  script.drag.begin(press, clip, (target) => {
+    const before = idsOf(sortByOrder(sampleClips, script.state.getState().sampleOrder));
+    script.change(putInOrder('sampleOrder', before, moveIdBefore(before, clip.id, target)));
+  });
+
+export const pressKey = (script: Script, event: KeyboardEvent): void => {
+  // A text that is only read has nothing of its own to take back.
+  const inText = (event.target as Partial<HTMLTextAreaElement>).readOnly;
+  const direction = undoRedoShortcut(event, { inText });
+  if (direction && script.step(direction)) event.preventDefault();
+};

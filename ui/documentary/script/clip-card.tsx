@@ -1,0 +1,130 @@
+import { Check, GripVertical, Pause, Play, X } from 'lucide-react';
+import { type KeyboardEvent, memo, type PointerEvent, useLayoutEffect, useRef } from 'react';
+import { useStore } from 'zustand';
+import { Button, IconButton, Spinner } from '../../kit/controls.tsx';
+import { baseName } from '../../shared/base-name.ts';
+import { formatMinutesSeconds } from '../../shared/format.ts';
+import { ClipTextEditor } from '../cluster/clip-text-editor.tsx';
+import { RestoreClipButton } from '../cluster/restore-clip-button.tsx';
+import { clipSpeechDuration } from '../model/clips.ts';
+import {
+  grabClip,
+  moveByKey,
+  restore,
+  sendBack,
+  shorten,
+  toggle,
+  togglePlaying,
+} from './actions.ts';
+import type { CutClip } from './model/lists.ts';
+import type { Script } from './script.ts';
+
+const CONTROLS = 'button, textarea, input, select, a, [contenteditable="true"]';
+
+const isOnControl = ({ target }: { target: EventTarget }): boolean =>
+  (target as Element).closest(CONTROLS) !== null;
+
+interface Props {
+  script: Script;
+  clip: CutClip;
+  isSelected: boolean;
+  isEdited: boolean;
+}
+
+/** Comes into sight and takes the focus when it was just added. */
+const useShowing = ({ view }: Script, id: string) => {
+  const card = useRef<HTMLDivElement>(null);
+  const isShown = useStore(view, ({ shown }) => shown === id);
+  useLayoutEffect(() => {
+    if (!isShown) return;
+    card.current?.scrollIntoView({ block: 'nearest' });
+    card.current?.focus({ preventScroll: true });
+    view.setState({ shown: null });
+  }, [isShown, view]);
+  return card;
+};
+
+const PlayClip = ({ script, clip }: Pick<Props, 'script' | 'clip'>) => {
+  const { playing } = script;
+  const isPlaying = useStore(playing.report, (report) => report.id === clip.id && report.playing);
+  const isLoading = useStore(playing.state, ({ loading }) => loading === clip.id);
+  const Icon = isPlaying ? Pause : Play;
+  return (
+    <Button
+      kind="quiet"
+      size="small"
+      className="doc-play"
+      // Its preview is on its way before the press.
+      onPointerEnter={() => playing.prepare(clip)}
+      onClick={() => togglePlaying(script, clip)}
+    >
+      {isLoading ? <Spinner label="Preparing the clip" /> : <Icon aria-hidden="true" />}
+      {isPlaying ? 'Pause' : 'Play'}
+    </Button>
+  );
+};
+
+/** One clip of the script: chosen, put in its place and shortened here. */
+export const ClipCard = memo(({ script, clip, isSelected, isEdited }: Props) => {
+  const { id, start, text, words, name = baseName(clip.path) } = clip;
+  const card = useShowing(script, id);
+  const target = useStore(script.drag.state, ({ carried }) =>
+    carried?.target?.id === id ? (carried.target.after ? 'after' : 'before') : undefined,
+  );
+  const press = (event: KeyboardEvent) => {
+    if (event.target !== event.currentTarget || !/^( |Enter)$/.test(event.key)) return;
+    event.preventDefault();
+    toggle(script, clip);
+  };
+  const pressHandle = (event: KeyboardEvent) => {
+    const by = ({ ArrowUp: -1, ArrowDown: 1 } as const)[event.key];
+    if (!by) return;
+    event.preventDefault();
+    moveByKey(script, id, by);
+  };
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: it holds a text that can be edited
+    <div
+      ref={card}
+      role="checkbox"
+      className="doc-clip"
+      aria-label={`Select ${name}: ${text}`}
+      aria-checked={isSelected}
+      tabIndex={0}
+      data-clip-id={id}
+      data-drop={target}
+      onClick={(event) => isOnControl(event) || toggle(script, clip)}
+      onKeyDown={press}
+      onPointerDown={(event: PointerEvent<HTMLElement>) =>
+        isOnControl(event) || grabClip(script, event, clip)
+      }
+    >
+      <header>
+        <i>{isSelected && <Check aria-hidden="true" />}</i>
+        <time>
+          {formatMinutesSeconds(start)} · {formatMinutesSeconds(clipSpeechDuration(clip))}
+        </time>
+        <IconButton
+          label="Move"
+          aria-label="Move clip"
+          size="small"
+          onPointerDown={(event) => grabClip(script, event, clip)}
+          onKeyDown={pressHandle}
+        >
+          <GripVertical aria-hidden="true" />
+        </IconButton>
+        <RestoreClipButton disabled={!isEdited} onClick={() => restore(script, id)} />
+        <IconButton
+          label="Remove"
+          aria-label="Remove clip"
+          size="small"
+          onClick={() => sendBack(script, clip)}
+        >
+          <X aria-hidden="true" />
+        </IconButton>
+      </header>
+      <ClipTextEditor clip={clip} words={words} onChange={(next) => shorten(script, next)} />
+      <PlayClip script={script} clip={clip} />
+    </div>
+  );
+});

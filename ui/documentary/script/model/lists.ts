@@ -1,0 +1,91 @@
+import type { TranscriptWord } from '../../../../common/films/documentary.ts';
+import type { FootageFile } from '../../../../common/films/footage.ts';
+import type { SpokenFile, SpokenMap } from '../../../../common/films/sound-map.ts';
+import { type Excerpt, utteranceClips } from '../../model/excerpts.ts';
+import { snapClipToWords } from '../../model/transcript-view.ts';
+import { clipSourceWords } from '../../model/words.ts';
+import type { ScriptClip, ScriptState } from './changes.ts';
+import { sortByOrder } from './order.ts';
+
+/** What of the film's speech can be in a script. */
+export interface KnownSpeech {
+  files: SpokenFile[];
+  paths: ReadonlySet<string>;
+  options: ScriptClip[];
+  /** Proposed earlier, or just said. */
+  others: ScriptClip[];
+}
+
+/** A clip as the film plays it. */
+export interface CutClip extends ScriptClip {
+  /** Of the clip before it was shortened. */
+  words: TranscriptWord[];
+}
+
+export interface ScriptLists {
+  /** What the list of the script has even when it is not selected. */
+  offered: ReadonlySet<string>;
+  known: ScriptClip[];
+  list: CutClip[];
+  /** What goes into the film, in the list's order. */
+  selected: CutClip[];
+}
+
+const withIds = (excerpts: Excerpt[]): ScriptClip[] =>
+  excerpts.map((clip) => ({ ...clip, id: JSON.stringify([clip.path, clip.start, clip.end]) }));
+
+interface Speech {
+  map: SpokenMap | null;
+  options: Excerpt[] | null;
+  history: Excerpt[];
+}
+
+export const knownSpeech = (
+  { map, options, history }: Speech,
+  footage: FootageFile[],
+): KnownSpeech => ({
+  files: map?.files ?? [],
+  paths: new Set(footage.map(({ path }) => path)),
+  options: withIds(options ?? []),
+  others: [...(map ? (utteranceClips(map, footage) as ScriptClip[]) : []), ...withIds(history)],
+});
+
+type Cut = { clip: CutClip; edit: unknown; files: SpokenFile[] };
+
+/** A clip of which nothing changed stays the same object: its card is not drawn again. */
+const cuts = new WeakMap<ScriptClip, Cut>();
+
+const cutClip = (clip: ScriptClip, { edits }: ScriptState, files: SpokenFile[]): CutClip => {
+  const edit = edits[clip.id];
+  const known = cuts.get(clip);
+  if (known?.edit === edit && known?.files === files) return known.clip;
+  const cut: CutClip = {
+    ...snapClipToWords({ ...clip, ...edit }, files),
+    // A script of an earlier day knows what its clips were before they were shortened.
+    words: clip.words?.length ? clip.words : clipSourceWords(clip, files),
+  };
+  cuts.set(clip, { clip: cut, edit, files });
+  return cut;
+};
+
+export const scriptLists = (
+  script: ScriptState,
+  { files, paths, options, others }: KnownSpeech,
+): ScriptLists => {
+  const { selected, returned, dismissed, order } = script;
+  const byId = (clips: ScriptClip[]) => new Map(clips.map((clip) => [clip.id, clip]));
+  const proposed = byId(options);
+  const added = returned.filter(({ id, path }) => paths.has(path) && !proposed.has(id));
+  const offered = byId([...options, ...added]);
+  const known = byId([...others, ...offered.values()]);
+  const listed = byId([...offered.values(), ...selected.flatMap((id) => known.get(id) ?? [])]);
+  for (const id of dismissed) listed.delete(id);
+  const list = sortByOrder([...listed.values()], order).map((clip) => cutClip(clip, script, files));
+  const chosen = new Set(selected);
+  return {
+    offered: new Set(offered.keys()),
+    known: [...known.values()],
+    list,
+    selected: list.filter(({ id }) => chosen.has(id)),
+  };
+};

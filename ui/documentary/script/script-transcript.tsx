@@ -1,0 +1,46 @@
+import { type DragEvent, useMemo } from 'react';
+import { useStore } from 'zustand';
+import type { SpeechClip } from '../../../common/films/documentary.ts';
+import { transcriptViewFiles } from '../model/transcript-view.ts';
+import { addFromTranscript, playWords, resetTranscript } from './actions.ts';
+import type { ScriptClip } from './model/changes.ts';
+import type { Script } from './script.ts';
+import { TranscriptBoard } from './transcript/transcript-board.tsx';
+
+const carryText = ({ dataTransfer }: DragEvent, { id = '', text }: SpeechClip): void => {
+  dataTransfer.setData('application/x-tovix-documentary', id);
+  dataTransfer.setData('text/plain', text);
+};
+
+/** All speech that may be used and is not in the script. */
+export const ScriptTranscript = ({ script }: { script: Script }) => {
+  const { playing, drag, state, speech, given, lists, view } = script;
+  const { list } = useStore(lists);
+  const { transcriptOrder, transcriptPositions } = useStore(state);
+  const map = useStore(speech.state, (found) => found.map);
+  const eligible = useStore(speech.state, (found) => found.eligible);
+  const shown = useMemo(
+    () => (map ? transcriptViewFiles(map, eligible, list) : { files: [] }),
+    [map, eligible, list],
+  );
+  return (
+    <TranscriptBoard
+      map={shown}
+      files={useStore(given, ({ files }) => files)}
+      order={transcriptOrder}
+      positions={transcriptPositions}
+      revealClip={useStore(view, ({ reveal }) => reveal)}
+      playback={useStore(playing.report)}
+      onAdd={(clip) => addFromTranscript(script, clip as ScriptClip)}
+      onPlay={(clip) => playWords(script, clip)}
+      onTogglePlayback={() => playing.control.current?.toggle()}
+      onDragClip={carryText}
+      onPointerDragClip={(press, clip) => drag.begin(press, clip as ScriptClip)}
+      onDragEnd={drag.end}
+      onPositionsChange={(positions) =>
+        script.change((before) => ({ ...before, transcriptPositions: positions }))
+      }
+      onResetFile={(path, place) => resetTranscript(script, path, place)}
+    />
+  );
+};

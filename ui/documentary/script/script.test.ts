@@ -1,0 +1,183 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { FootageFile } from '../../../common/films/footage.ts';
+import type { SpokenMap } from '../../../common/films/sound-map.ts';
+import { spokenFile, spokenMap } from '../../../tests/support/spoken-film.ts';
+import type { DocumentarySpeechResult } from '../model/excerpts.ts';
+
+const { kept, service } = vi.hoisted(() => ({
+  kept: new Map<string, string>(),
+  service: { answer: null as unknown as () => Promise<DocumentarySpeechResult> },
+}));
+vi.mock('../../projects/storage/tovix-project-storage.ts', () => ({
+  tovixProjectStorage: {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, value: string) => void kept.set(key, value),
+    readItem: async (key: string) => kept.get(key) ?? null,
+    writeItem: async (key: string, value: string) => void kept.set(key, value),
+  },
+}));
+vi.mock('../requests/request-documentary.ts', () => ({
+  requestDocumentary: () => service.answer(),
+}));
+
+const actions = await import('./actions.ts');
+const { createScript } = await import('./script.ts');
+const { documentaryStateStore } = await import('../state-store.ts');
+
+const SAID = 'I met him. It rained. We danced. He cried.';
+let run = 0;
+let map: SpokenMap;
+let files: FootageFile[];
+let events: unknown[];
+
+/** Each utterance is proposed by itself. */
+const propose = (...utterances: number[]) => {
+  const runs = (places: number[]) =>
+    places.map((place) => ({ source: 0, first: place, last: place }));
+  service.answer = async () => ({ excerpts: runs(utterances), eligible: runs([0, 1, 2, 3]) });
+};
+
+beforeEach(() => {
+  kept.clear();
+  events = [];
+  // Answers are kept for as long as the page lives.
+  const path = `/film-${++run}.mp4`;
+  map = spokenMap([spokenFile(path, SAID)]);
+  files = [{ path, name: 'film' }];
+  vi.stubGlobal('window', {
+    dispatchEvent: ({ detail }: CustomEvent) => events.push(detail),
+    desktopBridge: {
+      documentaryPreview: async ({ ranges }: { ranges: unknown }) => JSON.stringify(ranges),
+      pathToFileUrl: async (file: string) => `media:${file}`,
+    },
+  });
+  propose(0, 1, 2);
+});
+
+const settle = () => new Promise((resolve) => setTimeout(resolve));
+
+const open = async ({ status = 'done' as const, ...film } = {}) => {
+  const script = createScript('base');
+  const told: string[] = [];
+  const give = (changes = {}) =>
+    script.give({ map, status, files, types: ['Vows'], soundEnabled: true, ...film, ...changes });
+  give();
+  const close = script.open((said) => told.push(said));
+  await settle();
+  const texts = (clips: { text: string }[]) => clips.map(({ text }) => text);
+  return {
+    ...{ script, told, give, close },
+    clip: (place: number) => {
+      const found = script.lists.getState().list[place];
+      if (!found) throw new Error(`There is no clip ${place}.`);
+      return found;
+    },
+    listed: () => texts(script.lists.getState().list),
+    selected: () => texts(script.lists.getState().selected),
+    plan: () => JSON.parse(documentaryStateStore.getItem('base:plan') ?? 'null'),
+  };
+};
+
+test('what is proposed first is selected, what comes later only listed', async () => {
+  let answer = (_result: DocumentarySpeechResult) => {};
+  service.answer = () => new Promise((resolve) => (answer = resolve));
+  const first = await open();
+  expect(documentaryStateStore.getItem('base')).toBeNull();
+  expect(first.told.at(-1)).toBe('preparing');
+  const runs = [0, 1].map((place) => ({ source: 0, first: place, last: place }));
+  answer({ excerpts: runs, eligible: runs });
+  await settle();
+  expect(first.selected()).toEqual(['I met him.', 'It rained.']);
+  expect(first.told.at(-1)).toBe('done');
+  first.close();
+
+  propose(1, 3);
+  const later = await open({ types: ['Speeches'] });
+  // The last plan had it.
+  const kept = 'I met him.';
+  expect(later.listed()).toEqual(['It rained.', 'He cried.', kept]);
+  expect(later.selected()).toEqual(['It rained.', kept]);
+  expect(later.plan()).toMatchObject({ types: ['Speeches'], clips: [{}, {}] });
+});
+
+test('no plan is made of a change while nobody knows what may be used', async () => {
+  const first = await open();
+  const plan = first.plan();
+  expect(events).toEqual([{ key: 'base' }]);
+  first.give({ soundEnabled: false, types: ['Speeches'] });
+  actions.toggle(first.script, first.clip(0));
+  expect([first.plan(), events.length]).toEqual([plan, 1]);
+  expect(first.told.at(-1)).toBe('idle');
+  propose(0, 1, 2);
+  first.give({ types: ['Speeches'] });
+  await settle();
+  expect(first.plan().clips).toHaveLength(2);
+  expect(events).toHaveLength(2);
+});
+
+type Showing = Awaited<ReturnType<typeof open>>;
+const REMOVED = { x: 4, y: 5, hidden: true };
+
+/** What is done to a script of three clips, and what is then in the film. */
+const changes: [string, (showing: Showing) => void, string[]][] = [
+  ['a clip is left out', ({ script, clip }) => actions.toggle(script, clip(1)), ['I', 'We']],
+  [
+    'a clip is shortened',
+    ({ script, clip }) => {
+      const { words, ...whole } = clip(0);
+      const ranges = [words[0], words[2]].map((word) => ({ start: 0, end: 0, ...word }));
+      actions.shorten(script, { ...whole, words, text: 'I him.', ranges, wordIndices: [0, 2] });
+    },
+    ['I him.', 'It', 'We'],
+  ],
+  [
+    'a clip goes back to the transcript',
+    ({ script, clip }) => actions.sendBack(script, clip(0)),
+    ['It', 'We'],
+  ],
+  [
+    'a clip is moved by keys',
+    ({ script, clip }) => actions.moveByKey(script, clip(0).id, 1),
+    ['It', 'I', 'We'],
+  ],
+  [
+    'words are added',
+    ({ script }) => {
+      const [file] = map.files;
+      const clip = { path: file?.path ?? '', text: 'He', ranges: [{ start: 7, end: 7.8 }] };
+      actions.addFromTranscript(script, { ...clip, id: 'he', start: 7, end: 7.8 });
+    },
+    ['I', 'It', 'We', 'He'],
+  ],
+  [
+    'a whole file goes back',
+    ({ script }) => actions.resetTranscript(script, map.files[0]?.path ?? '', { x: 1, y: 2 }),
+    [],
+  ],
+  [
+    'a card of the transcript is removed',
+    ({ script }) => script.change((all) => ({ ...all, transcriptPositions: { a: REMOVED } })),
+    ['I', 'It', 'We'],
+  ],
+];
+
+test.each(changes)('%s, undone, redone, and there after a restart', async (_what, act, film) => {
+  const first = await open();
+  const before = first.script.state.getState();
+  act(first);
+  const starts = (texts: string[]) =>
+    texts.map((text, place) => (film[place]?.includes(' ') ? text : text.split(' ')[0]));
+  expect(starts(first.selected())).toEqual(film);
+  const after = first.script.state.getState();
+  expect(after).not.toEqual(before);
+  first.script.step('undo');
+  expect(first.script.state.getState()).toBe(before);
+  first.script.step('redo');
+  first.close();
+
+  const again = await open();
+  expect(starts(again.selected())).toEqual(film);
+  const { returned, ...choices } = JSON.parse(JSON.stringify(after));
+  expect(again.script.state.getState()).toMatchObject(choices);
+  expect(again.plan().clips).toHaveLength(film.length);
+});

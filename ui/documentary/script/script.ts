@@ -1,0 +1,205 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { SoundType } from '../../../common/films/documentary.ts';
+import type { FootageFile } from '../../../common/films/footage.ts';
+import type { SpokenMap } from '../../../common/films/sound-map.ts';
+import { type DerivedStore, deriveStore } from '../../shared/derive-store.ts';
+import { isSameList } from '../../shared/is-same-list.ts';
+import { withChanges } from '../../shared/keep-identity.ts';
+import { memoLast } from '../../shared/memo-last.ts';
+import { createUndoHistory } from '../../shared/undo-history.ts';
+import { clipRanges } from '../model/clips.ts';
+import type { Excerpt } from '../model/excerpts.ts';
+import {
+  createSpeechOptions,
+  type SpeechOptions,
+  type SpeechOptionsState,
+} from '../options/speech-options.ts';
+import { readSoundFiles } from '../sound/sound-files.ts';
+import { documentaryStateStore } from '../state-store.ts';
+import { createListDrag, type ListDrag } from './list-drag.ts';
+import type { ScriptChange, ScriptClip, ScriptState } from './model/changes.ts';
+import { type CutClip, knownSpeech, type ScriptLists, scriptLists } from './model/lists.ts';
+import { type ScriptStatus, type SoundStatus, scriptStatus } from './model/status.ts';
+import { createPlaying, type Playing } from './playing.ts';
+import { createScriptStore } from './stored-script.ts';
+
+/** What the page around it knows of the film. */
+export interface GivenFilm {
+  /** Null while the recorders are prepared. */
+  map: SpokenMap | null;
+  status: SoundStatus;
+  files: FootageFile[];
+  types: SoundType[];
+  /** Excerpts may be asked for. */
+  soundEnabled: boolean;
+}
+
+export interface ScriptView {
+  window: 'clips' | 'request' | null;
+  tab: 'clips' | 'transcript';
+  /** To be selected on its card in the transcript. */
+  reveal: { clip: ScriptClip } | null;
+  /** The card that is to come into sight. */
+  shown: string | null;
+  hasMonitor: boolean;
+}
+
+/** One showing of a project's script. */
+export interface Script {
+  given: StoreApi<GivenFilm>;
+  state: StoreApi<ScriptState>;
+  lists: DerivedStore<ScriptLists>;
+  speech: SpeechOptions;
+  playing: Playing;
+  drag: ListDrag;
+  view: StoreApi<ScriptView>;
+  /** To be told of every change. */
+  give(film: GivenFilm): void;
+  /** As one step that can be taken back. */
+  change(change: ScriptChange): void;
+  /** False when there is nothing to take back. */
+  step(direction: 'undo' | 'redo'): boolean;
+  /** Keeps what changes, and tells how far the script is. */
+  open(tell: (status: ScriptStatus) => void): () => void;
+}
+
+const NO_FILM: GivenFilm = {
+  ...{ map: null, status: 'idle', files: [], types: [], soundEnabled: false },
+};
+
+const FIRST_VIEW: ScriptView = {
+  ...{ window: null, tab: 'clips', reveal: null, shown: null, hasMonitor: false },
+};
+
+const pathsOf = (files: FootageFile[]): string[] => files.map(({ path }) => path);
+
+export const planClip = ({ id, path, audioPath, text, words, ...clip }: CutClip) => ({
+  ...{ id, path, audioPath, text, words },
+  ranges: clipRanges(clip),
+});
+
+export const createScript = (
+  base: string,
+  { store = createScriptStore(base), stateStore = documentaryStateStore } = {},
+): Script => {
+  const { seen: known, ...saved } = store.read();
+  const sound = readSoundFiles(stateStore, base);
+  const given = createStore(() => NO_FILM);
+  const state = createStore<ScriptState>(() => ({ ...saved, sampleOrder: [] }));
+  const view = createStore(() => FIRST_VIEW);
+  const speech = createSpeechOptions();
+  const playing = createPlaying();
+  const drag = createListDrag();
+  const history = createUndoHistory<ScriptState>();
+  let seen = known;
+  /** Nobody has chosen yet: what is proposed first is taken as a whole. */
+  let isUntouched = store.isNew;
+
+  /** What was chosen of it stays in the script while the sound is read again. */
+  let proposed: Excerpt[] = [];
+  const speechOf = memoLast((found: SpeechOptionsState, files: FootageFile[]) => {
+    proposed = found.options ?? proposed;
+    return knownSpeech({ ...found, history: [...found.history, ...proposed] }, files);
+  });
+  const listsOf = memoLast(scriptLists);
+  const lists = deriveStore([state, speech.state, given], () =>
+    listsOf(state.getState(), speechOf(speech.state.getState(), given.getState().files)),
+  );
+
+  const meetOptions = (): void => {
+    if (!speech.state.getState().options) return;
+    const { options } = speechOf(speech.state.getState(), given.getState().files);
+    const fresh = options.map(({ id }) => id).filter((id) => !seen.includes(id));
+    if (fresh.length > 0) seen = [...seen, ...fresh];
+    if (!isUntouched) return;
+    isUntouched = false;
+    const { selected, dismissed } = state.getState();
+    const taken = fresh.filter((id) => !dismissed.includes(id));
+    state.setState({ selected: [...new Set([...selected, ...taken])] });
+  };
+
+  const keep = (): void => {
+    const { sampleOrder, selected, ...script } = state.getState();
+    const isUndecided = isUntouched && selected.length === 0;
+    store.write({ ...script, seen, ...(!isUndecided && { selected }) });
+  };
+
+  let planned: CutClip[] | null = null;
+  let plannedTypes: SoundType[] = [];
+  const writePlan = (): void => {
+    // Without the service's word nobody knows what the film may hold.
+    if (!speech.state.getState().options) return;
+    const { selected } = lists.getState();
+    const { types } = given.getState();
+    if (planned && isSameList(selected, planned) && types === plannedTypes) return;
+    [planned, plannedTypes] = [selected, types];
+    store.writePlan({ ...sound, types, clips: selected.map(planClip) });
+  };
+
+  return {
+    ...{ given, state, lists, speech, playing, drag, view },
+
+    give: (film) => {
+      const { map, types, soundEnabled, status } = film;
+      // First: what was proposed for other sound makes no plan for this one.
+      speech.give({ map, types, files: film.files, enabled: soundEnabled && status === 'done' });
+      const { files } = given.getState();
+      const isSameFootage = isSameList(pathsOf(film.files), pathsOf(files));
+      const next = withChanges(given.getState(), {
+        ...film,
+        files: isSameFootage ? files : film.files,
+      });
+      if (next !== given.getState()) given.setState(next, true);
+    },
+
+    change: (change) => {
+      const before = state.getState();
+      const after = change(before);
+      if (after === before) return;
+      history.record(before);
+      isUntouched = false;
+      state.setState(after, true);
+    },
+
+    step: (direction) => {
+      const found = history[direction](state.getState());
+      if (!found) return false;
+      drag.end();
+      playing.unload();
+      view.setState({ shown: null });
+      state.setState(found, true);
+      return true;
+    },
+
+    open: (tell) => {
+      let told: unknown[] = [];
+      const report = (): void => {
+        const { map, status: sound } = given.getState();
+        const { options, error, busy } = speech.state.getState();
+        const selected = lists.getState().selected.length;
+        const situation = { sound, map, options, busy, selected, hasError: error !== '' };
+        const status = scriptStatus(situation);
+        // The page asks for each footage and sound anew.
+        const news = [status, sound, map, options];
+        if (isSameList(news, told)) return;
+        told = news;
+        tell(status);
+      };
+      const follow = (): void => {
+        meetOptions();
+        keep();
+        writePlan();
+        report();
+      };
+      const stop = lists.subscribe(follow);
+      follow();
+      return () => {
+        stop();
+        drag.end();
+        speech.close();
+        playing.unload();
+        tell('idle');
+      };
+    },
+  };
+};

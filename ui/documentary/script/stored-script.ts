@@ -1,0 +1,104 @@
+import type { DocumentaryPlan } from '../../../common/films/documentary.ts';
+import { isRecord } from '../../../common/record.ts';
+import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
+import { readStored } from '../../shared/stored-json.ts';
+import {
+  loadDocumentarySnapshot,
+  readList,
+  selectedDocumentaryClips,
+  snapshotKey,
+} from '../saved-script.ts';
+import { type DocumentaryStateStore, documentaryStateStore } from '../state-store.ts';
+import type { ScriptClip, ScriptState } from './model/changes.ts';
+
+/** A project's script as it is kept, each part under a key of its own. */
+
+interface StoredScript extends Omit<ScriptState, 'sampleOrder'> {
+  /** Ids of proposals that the script has met. */
+  seen: string[];
+}
+
+const ENDINGS: Record<keyof StoredScript, string> = {
+  selected: '',
+  returned: ':returned',
+  edits: ':edits',
+  dismissed: ':dismissed',
+  seen: ':seen-options',
+  order: ':order',
+  transcriptOrder: ':transcript-order',
+  transcriptPositions: ':transcript-positions',
+};
+
+export interface ScriptStore {
+  /** The project's script was never opened. */
+  isNew: boolean;
+  read(): StoredScript;
+  /** Writes what is not as it was written last. */
+  write(script: Partial<StoredScript>): void;
+  writePlan(plan: DocumentaryPlan): void;
+}
+
+const attempt = (write: () => void): void => {
+  try {
+    write();
+  } catch {
+    // The storage told the user; what is on screen stays as it is.
+  }
+};
+
+const readRecord = <Value>(
+  store: DocumentaryStateStore,
+  key: string,
+): Readonly<Record<string, Value>> => {
+  const record = readStored(store, key);
+  return isRecord(record) ? (record as Record<string, Value>) : {};
+};
+
+export const createScriptStore = (
+  base: string,
+  store: DocumentaryStateStore = documentaryStateStore,
+  projectStorage: Pick<Storage, 'getItem' | 'setItem'> = tovixProjectStorage,
+): ScriptStore => {
+  const written: Partial<StoredScript> = {};
+  let plan = '';
+  const list = <Item>(part: keyof StoredScript) => readList<Item>(store, base + ENDINGS[part]);
+  const record = <Value>(part: keyof StoredScript) =>
+    readRecord<Value>(store, base + ENDINGS[part]);
+
+  return {
+    isNew: readStored(store, base) === null,
+
+    read: () => {
+      const saved = loadDocumentarySnapshot(projectStorage, base, { drafts: [] });
+      return {
+        selected: list('selected'),
+        returned: selectedDocumentaryClips(store, base, saved) as ScriptClip[],
+        edits: record('edits'),
+        dismissed: list('dismissed'),
+        seen: list('seen'),
+        order: list('order'),
+        transcriptOrder: list('transcriptOrder'),
+        transcriptPositions: record('transcriptPositions'),
+      };
+    },
+
+    write: (script) => {
+      for (const part of Object.keys(script) as (keyof StoredScript)[]) {
+        if (written[part] === script[part]) continue;
+        attempt(() => store.setItem(base + ENDINGS[part], JSON.stringify(script[part])));
+        Object.assign(written, { [part]: script[part] });
+      }
+    },
+
+    writePlan: (next) => {
+      const text = JSON.stringify(next);
+      if (text === plan) return;
+      plan = text;
+      attempt(() => store.setItem(`${base}:plan`, text));
+      window.dispatchEvent(
+        new CustomEvent('tovix-documentary-plan-change', { detail: { key: base } }),
+      );
+      attempt(() => projectStorage.setItem(snapshotKey(base), text));
+    },
+  };
+};
