@@ -3,6 +3,7 @@ import type { FootageFile } from '../../../common/films/footage.ts';
 import type { SpokenMap } from '../../../common/films/sound-map.ts';
 import { spokenFile, spokenMap } from '../../../tests/support/spoken-film.ts';
 import type { DocumentarySpeechResult } from '../model/excerpts.ts';
+import type { GivenFilm } from './script.ts';
 
 const { kept, service } = vi.hoisted(() => ({
   kept: new Map<string, string>(),
@@ -56,11 +57,11 @@ beforeEach(() => {
 
 const settle = () => new Promise((resolve) => setTimeout(resolve));
 
-const open = async ({ status = 'done' as const, ...film } = {}) => {
+const open = async (film: Partial<GivenFilm> = {}) => {
   const script = createScript('base');
   const told: string[] = [];
-  const give = (changes = {}) =>
-    script.give({ map, status, files, types: ['Vows'], soundEnabled: true, ...film, ...changes });
+  const usual: GivenFilm = { map, status: 'done', files, types: ['Vows'], soundEnabled: true };
+  const give = (changes: Partial<GivenFilm> = {}) => script.give({ ...usual, ...film, ...changes });
   give();
   const close = script.open((said) => told.push(said));
   await settle();
