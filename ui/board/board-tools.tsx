@@ -1,11 +1,12 @@
 import { ThumbsDown } from 'lucide-react';
 import { useStore } from 'zustand';
 import { Button } from '../kit/controls.tsx';
-import { openAll, showOverview } from './canvas/arrange.ts';
+import { isSectionOpen, openAll, showOverview } from './canvas/arrange.ts';
 import { useBoard, useBoardView, useFilm, useShownFilm } from './context.ts';
 import { isChanged } from './edits/reset-board.ts';
 import { arePending } from './model/revisions.ts';
 import { refusalOf } from './rounds/build-error.ts';
+import { clusterIds, shotsIn } from './shown-film.ts';
 
 const READY = 'Build the film from the board and selected replacements';
 
@@ -23,24 +24,15 @@ const ViewTools = () => {
       film.drafts.find(({ moviePath }) => moviePath === shownRound),
     ),
   );
-  const clusters = useShownFilm((film) => film.clusters);
-  const entries = useShownFilm((film) => film.entries);
-  const isAllOpen = useBoardView((view) =>
-    clusters.every(({ id }) => !view.collapsed.includes(id)),
-  );
+  const film = useShownFilm((shown) => shown);
+  const ids = clusterIds(film);
+  const isAllOpen = useBoardView((view) => ids.every((id) => isSectionOpen(view, id)));
   const fit = () => {
-    arrange(showOverview(clusters.map(({ id }) => id)));
+    arrange(showOverview(ids));
     camera.fit();
   };
   const openEvery = () => {
-    arrange(
-      openAll(
-        clusters.map(({ id }) => ({
-          id,
-          count: entries.filter(({ sectionId }) => sectionId === id).length,
-        })),
-      ),
-    );
+    arrange(openAll(ids.map((id) => ({ id, count: shotsIn(film, id) }))));
     camera.fit();
   };
   return (

@@ -1,4 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { SpokenMap } from '../../common/films/sound-map.ts';
+import { documentaryItemFiles } from '../documentary/model/edit.ts';
 import type { FirstRound } from '../film/first-round.ts';
 import type { KnownRates } from '../film/model/frame-rate-gate.ts';
 import type { Bed } from '../film/music-bed.ts';
@@ -13,6 +15,7 @@ import { type BoardChanges, createBoardChanges } from './changes.ts';
 import { type Clips, createClips } from './clips.ts';
 import { analyzeShots } from './color/analyze-shots.ts';
 import { createShotColors, type ShotColors } from './color/shot-colors.ts';
+import { type BoardDocumentary, createBoardDocumentary } from './documentary/documentary.ts';
 import { selectedShots } from './drag/tile-selection.ts';
 import { createShotMarks, type ShotMarks } from './feedback/shot-marks.ts';
 import type { Usage } from './feedback/usage.ts';
@@ -38,6 +41,7 @@ import { type BoardStorage, followView } from './view-storage.ts';
 export interface Board extends BoardChanges {
   shown: ShownFilmStore;
   clips: Clips;
+  documentary: BoardDocumentary;
   canvas: CanvasRef;
   camera: BoardCamera;
   notice: Notice;
@@ -75,6 +79,7 @@ interface Parts {
   fitToMusic: BuildParts['fitToMusic'];
   onAccepted: BuildParts['onAccepted'];
   track: Usage['track'];
+  documentarySourceMap?: () => SpokenMap | null;
 }
 
 export const createBoard = (parts: Parts): Board => {
@@ -92,6 +97,10 @@ export const createBoard = (parts: Parts): Board => {
   const surroundings = createSurroundings(shown);
   const rounds = createRounds({ changes, build, monitor, surroundings });
   const clips = createClips({ changes, surroundings, notice });
+  const documentary = createBoardDocumentary({
+    ...{ changes, shown, surroundings },
+    sourceMap: parts.documentarySourceMap,
+  });
   const hasRound = () => changes.view.getState().dockRound !== null;
   const preview = createShotPreview({
     hasRound,
@@ -109,11 +118,14 @@ export const createBoard = (parts: Parts): Board => {
     analyze: analyzeShots,
   });
   const offline = createStore<ReadonlySet<string>>(() => new Set());
-  const clipStorage = createClipStorage({ changes, surroundings, clips, monitor, position });
+  const clipStorage = createClipStorage({
+    ...{ changes, surroundings, clips, documentary, monitor, position },
+  });
   return {
     ...changes,
     shown,
     clips,
+    documentary,
     canvas,
     camera,
     notice,
@@ -136,6 +148,7 @@ export const createBoard = (parts: Parts): Board => {
         followView({ changes, camera, storage, shown }),
         rounds.follow(),
         clips.follow(),
+        documentary.follow(),
         revisions.follow(),
         signalRevisions(revisions),
         marks.follow(),
@@ -158,7 +171,11 @@ export const createBoard = (parts: Parts): Board => {
       };
     },
     show: () => {
-      const paths = () => [...shown.getState().source.files.values()].map(({ path }) => path);
+      const paths = () => {
+        const { source, documentary: speeches } = shown.getState();
+        const heard = speeches?.items.flatMap(documentaryItemFiles) ?? [];
+        return [...[...source.files.values()].map(({ path }) => path), ...heard];
+      };
       const stops = [
         followShortcuts({ ...changes, monitor, notice, canvas }),
         watchOfflineFiles(paths, (away) => offline.setState(away, true), offline.getState()),

@@ -34,7 +34,7 @@ export interface Clips {
   follow(): () => void;
 }
 
-const DROP_MS = 145;
+export const DROP_MS = 145;
 const SEND_MS = 230;
 
 /** What clips follow from: colours and speeds change with every move of a slider. */

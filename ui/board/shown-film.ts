@@ -15,7 +15,7 @@ import { reviewRotations, type SourceRotations } from './model/rotation.ts';
 import { filesFromRoundPicks } from './model/round-files.ts';
 import { type SectionCluster, sectionClusters } from './model/section-clusters.ts';
 import { extraShots, missingShots, type ShotCounts } from './model/shot-counts.ts';
-import { shownDocumentary } from './model/shown-documentary.ts';
+import { DOCUMENTARY, shownDocumentary } from './model/shown-documentary.ts';
 import { createFilmEdits } from './model/storage/chosen.ts';
 
 /** The film as the board shows it, with all that follows from the review and the edits. */
@@ -32,6 +32,17 @@ export interface ShownFilm {
   documentary: DocumentaryEdit | null;
   rotations: SourceRotations;
 }
+
+/** Of all that lies on the board, in its order. */
+export const clusterIds = ({ clusters, documentary }: ShownFilm): string[] => [
+  ...(documentary ? [DOCUMENTARY] : []),
+  ...clusters.map(({ id }) => id),
+];
+
+export const shotsIn = ({ entries, documentary }: ShownFilm, id: string): number =>
+  id === DOCUMENTARY
+    ? (documentary?.items.length ?? 0)
+    : entries.filter(({ sectionId }) => sectionId === id).length;
 
 export type ShownFilmStore = DerivedStore<ShownFilm>;
 

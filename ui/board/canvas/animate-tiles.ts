@@ -13,6 +13,11 @@ const FLIPPED_IN: Keyframe[] = [
 
 const isStill = (): boolean => matchMedia('(prefers-reduced-motion: reduce)').matches;
 
+/** Another shot is in this place. */
+export const turnIn = (picture: Element | null): void => {
+  if (!isStill()) picture?.animate(FLIPPED_IN, FLIP_MS);
+};
+
 /** Another film is on the board: its shots slide from where they stood, and new ones turn in. */
 export const animateRoundTileChanges = (
   root: HTMLElement,

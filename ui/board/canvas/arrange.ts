@@ -1,6 +1,7 @@
 import type { Place } from '../../shared/place.ts';
 import type { BoardView } from '../changes.ts';
 import { allOpenLayout, overviewLayout } from '../model/cluster-layout.ts';
+import { DOCUMENTARY } from '../model/shown-documentary.ts';
 
 /** How the sections are laid out by hand, called as `board.arrange(toggleSection(id, ids))`. */
 
@@ -14,12 +15,18 @@ export const openAll =
   (clusters: { id: string; count: number }[]): Arrange =>
   (view) => ({ ...view, collapsed: [], positions: allOpenLayout(clusters) });
 
+/** One that came after the board was arranged is closed until it is opened. */
+export const isSectionOpen = (
+  { collapsed, positions }: Pick<BoardView, 'collapsed' | 'positions'>,
+  id: string,
+): boolean => !collapsed.includes(id) && (id !== DOCUMENTARY || id in positions);
+
 /** Opens one section and closes the others, or closes it again. */
 export const toggleSection =
   (id: string, ids: string[]): Arrange =>
   (view) => ({
     ...view,
-    collapsed: view.collapsed.includes(id) ? ids.filter((other) => other !== id) : ids,
+    collapsed: isSectionOpen(view, id) ? ids : ids.filter((other) => other !== id),
     positions: overviewLayout(ids),
   });
 

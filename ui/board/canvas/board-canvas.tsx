@@ -15,44 +15,43 @@ import { followDrags } from '../drag/shot-drag.ts';
 import { type Camera, type FitTask, zoomedAt } from '../model/camera.ts';
 import { clusterShape, layoutBoardClusters } from '../model/cluster-layout.ts';
 import { slotsBySection } from '../model/film-entries.ts';
+import { clusterIds, shotsIn } from '../shown-film.ts';
+import { isSectionOpen } from './arrange.ts';
+import { DocumentarySection, EditedItem } from './documentary-section.tsx';
 import { followPlayhead } from './film-playhead.ts';
 import { SectionCluster } from './section-cluster.tsx';
 import { type ChosenShot, pressedAt, ShotMenu } from './shot-menu.tsx';
 import { useTileChanges } from './use-tile-changes.ts';
 
-/** Where each section lies, and how large it is. */
+/** Where each cluster lies, and how large it is. */
 const useClusters = () => {
-  const { clusters, entries, slots } = useStore(useBoard().shown);
+  const film = useStore(useBoard().shown);
   const positions = useBoardView((view) => view.positions);
   const collapsed = useBoardView((view) => view.collapsed);
-  const positionOf = layoutBoardClusters(
-    positions,
-    clusters.map(({ id }) => id),
-  );
+  const { clusters, slots } = film;
+  const ids = clusterIds(film);
+  const positionOf = layoutBoardClusters(positions, ids);
   const slotsOf = slotsBySection(slots);
-  const open = clusters.filter(({ id }) => !collapsed.includes(id));
-  return clusters.map((cluster, index) => {
-    const { id } = cluster;
-    const shots = entries.filter(({ sectionId }) => sectionId === id);
-    const isOpen = open.includes(cluster);
+  const open = ids.filter((id) => isSectionOpen({ positions, collapsed }, id));
+  return ids.map((id, index) => {
+    const cluster = clusters.find((section) => section.id === id);
+    const shots = film.entries.filter(({ sectionId }) => sectionId === id);
+    const isOpen = open.includes(id);
     const isAlone = isOpen && open.length === 1;
-    const places = slots.length > 0 ? (slotsOf.get(id)?.length ?? 0) : shots.length;
-    const count = Math.max(shots.length, places);
+    const places = cluster && slots.length > 0 ? (slotsOf.get(id)?.length ?? 0) : shots.length;
+    const count = Math.max(shotsIn(film, id), places);
     return {
-      cluster,
-      shots,
-      isAlone,
+      ...{ id, cluster, shots, places, isAlone },
       isOverview: open.length === 0,
-      places,
       position: positionOf[id] ?? { x: 0, y: 0 },
-      shape: clusterShape({ count, isOpen, isAlone, index, among: clusters.length }),
+      shape: clusterShape({ count, isOpen, isAlone, index, among: ids.length }),
     };
   });
 };
 
-type PlacedCluster = ReturnType<typeof useClusters>[number];
+type Placed = ReturnType<typeof useClusters>[number];
 
-const fitTask = (canvas: HTMLElement | null, clusters: PlacedCluster[]): FitTask | null => {
+const fitTask = (canvas: HTMLElement | null, clusters: Placed[]): FitTask | null => {
   const { clientWidth: width = 0, clientHeight: height = 0 } = canvas ?? {};
   if (width === 0 || height === 0 || clusters.length === 0) return null;
   return {
@@ -69,7 +68,7 @@ const fitTask = (canvas: HTMLElement | null, clusters: PlacedCluster[]): FitTask
 };
 
 /** Shows the whole board when it comes back, when that was asked for and in a window of another size. */
-const useFitting = (canvas: RefObject<HTMLElement | null>, clusters: PlacedCluster[]) => {
+const useFitting = (canvas: RefObject<HTMLElement | null>, clusters: Placed[]) => {
   const { camera } = useBoard();
   const measure = useRef(() => fitTask(canvas.current, clusters));
   measure.current = () => fitTask(canvas.current, clusters);
@@ -142,6 +141,7 @@ export const BoardCanvas = () => {
   const { camera, shown, canvas } = board;
   const [chosen, setChosen] = useState<ChosenShot | null>(null);
   const closeMenu = useCallback(() => setChosen(null), []);
+  const [edited, setEdited] = useState<string | null>(null);
   const clusters = useClusters();
   useFitting(canvas, clusters);
   useWheel(canvas);
@@ -181,12 +181,17 @@ export const BoardCanvas = () => {
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the tools above do the same */}
       <div ref={canvas} className="vel-canvas" onContextMenu={openMenu} {...usePanning()}>
         <div className="vel-plane">
-          {clusters.map((placed) => (
-            <SectionCluster key={placed.cluster.id} {...placed} />
-          ))}
+          {clusters.map(({ id, cluster, shots, places, ...place }) =>
+            cluster ? (
+              <SectionCluster key={id} {...{ cluster, shots, places, ...place }} />
+            ) : (
+              <DocumentarySection key={id} onEdit={setEdited} {...place} />
+            ),
+          )}
         </div>
       </div>
       {chosen && <ShotMenu shot={chosen} onClose={closeMenu} />}
+      {edited && <EditedItem id={edited} onClose={() => setEdited(null)} />}
     </>
   );
 };

@@ -90,7 +90,7 @@ export const Reserves = ({ sectionId, x, y }: { sectionId: string; x: number; y:
                     offline={!picture.path || away.has(picture.path)}
                     dragName={`reserve:${rank}`}
                     transferKey={transferKeyOf(picture.path, row)}
-                    storable
+                    removal="Move to Storage"
                   />
                 );
               })}

@@ -1,6 +1,7 @@
 import './shot-tile.css';
 import { X } from 'lucide-react';
-import { memo, type PointerEvent } from 'react';
+import { memo, type PointerEvent, type ReactNode } from 'react';
+import type { DocumentaryItem } from '../../../common/films/documentary.ts';
 import type { ColorGrade } from '../../../common/picture/color-grade.ts';
 import { posterCache, posterCacheKey } from '../../media/posters/poster-cache.ts';
 import { PosterTile } from '../../media/posters/poster-tile.tsx';
@@ -24,10 +25,17 @@ interface Props extends ShotPicture {
   dragName: string;
   /** Of its clip, wherever that lies: it slides to its next place. */
   transferKey: string;
-  /** The shot can be sent to Storage. */
-  storable?: boolean;
-  /** The editor finds it bad. */
-  disliked: boolean;
+  /** What its cross does; without it there is none. */
+  removal?: string;
+  /** The editor finds it bad; absent where nothing can be learnt from it. */
+  disliked?: boolean;
+  /** Of the documentary. */
+  item?: Pick<DocumentaryItem, 'id' | 'kind'>;
+  /** Another shot is looked for in its place. */
+  replacing?: boolean;
+  /** In place of its file's name. */
+  label?: string;
+  children?: ReactNode;
 }
 
 /** How far across a tile the pointer is. */
@@ -45,8 +53,8 @@ const OfflineBadge = () => (
 /** One shot: its picture, and under the pointer the shot itself. */
 export const ShotTile = memo((props: Props) => {
   const { path, name, start, span, rotation, offline = false, excluded = false } = props;
-  const { filmKey, filmSlot, dragName, transferKey, storable, marked, grade, settingsKey } = props;
-  const { disliked } = props;
+  const { filmKey, filmSlot, dragName, transferKey, removal, marked, grade, settingsKey } = props;
+  const { disliked, item, replacing, label, children } = props;
   const { preview } = useBoard();
   const at = middleOf(props);
 
@@ -61,13 +69,16 @@ export const ShotTile = memo((props: Props) => {
   return (
     <button
       type="button"
-      className={`vel-boardtile ${excluded ? 'is-dimmed' : 'is-instory'} ${offline ? 'is-offline' : ''}`}
+      className={`vel-boardtile ${excluded ? 'is-dimmed' : 'is-instory'} ${offline ? 'is-offline' : ''} ${replacing ? 'is-replacing' : ''}`}
       data-marked={marked}
       data-drag-name={dragName}
       data-transfer-key={transferKey}
+      data-docu-item={item?.id}
+      data-docu-kind={item?.kind}
       data-film-key={filmKey}
       data-film-slot={filmSlot}
       data-film-frame={filmKey && JSON.stringify([path, start, span, rotation])}
+      aria-label={label}
       aria-description={`${(Math.round(span * 20) / 20).toFixed(2)}s`}
       title={offline ? 'Original file is offline — connect the drive' : name}
       onPointerEnter={(event) => follow(event, true)}
@@ -84,10 +95,11 @@ export const ShotTile = memo((props: Props) => {
       />
       {filmKey && <span className="vel-film-playhead" hidden />}
       {offline && <OfflineBadge />}
-      <ShotMark marked={disliked} />
-      {storable && (
+      {children}
+      {disliked !== undefined && <ShotMark marked={disliked} />}
+      {removal && (
         // biome-ignore lint/a11y/useSemanticElements: a button holds no other one
-        <span role="button" tabIndex={-1} className="vel-tilex" title="Move to Storage">
+        <span role="button" tabIndex={-1} className="vel-tilex" title={removal}>
           <X aria-hidden="true" />
         </span>
       )}

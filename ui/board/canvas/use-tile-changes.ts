@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import { DROP_MS } from '../clips.ts';
 import { useBoard } from '../context.ts';
 import { animateRoundTileChanges, animateTransfer, transferRects } from './animate-tiles.ts';
 import { filmTileRects } from './film-tile-rects.ts';
@@ -10,11 +11,12 @@ export const useTileChanges = (canvas: RefObject<HTMLElement | null>) => {
   useEffect(
     () =>
       film.subscribe(({ boardEdits: now }, { boardEdits: last }) => {
+        const isSpoken = now.documentaryEdit !== last.documentaryEdit;
         const isMoved = now.order !== last.order || now.activeRoundPath !== last.activeRoundPath;
         const root = canvas.current;
         // The tiles still stand where they stood; what follows the first change belongs to it.
-        if (!root || !isMoved || animate.current) return;
-        const ms = clips.slideMs();
+        if (!root || !(isMoved || isSpoken) || animate.current) return;
+        const ms = isMoved ? clips.slideMs() : DROP_MS;
         if (ms === null) {
           const before = filmTileRects(root);
           animate.current = () => animateRoundTileChanges(root, before);

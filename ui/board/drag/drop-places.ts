@@ -1,3 +1,4 @@
+import type { DocumentaryPlace } from '../documentary/documentary.ts';
 import type { BoardAddress } from '../model/board-pieces.ts';
 import type { TransferTarget } from '../model/move-pieces.ts';
 
@@ -6,7 +7,11 @@ import type { TransferTarget } from '../model/move-pieces.ts';
 export const GRIDS = '.vel-clustergrid, .vel-reservesgrid, .vel-broll-shelf';
 export const BAR = '.vel-clusterbar';
 
-const PREFIXES = { 'reserve:': 'reserves', 'broll-shelf:': 'shelf' } as const;
+const PREFIXES = {
+  'reserve:': 'reserves',
+  'broll-shelf:': 'shelf',
+  'docu:': 'documentary',
+} as const;
 
 const sectionOf = (element: Element): string | undefined =>
   element.closest<HTMLElement>('[data-section-id]')?.dataset.sectionId;
@@ -56,7 +61,7 @@ export interface DropCaret {
   height: number;
 }
 
-interface Point {
+export interface Point {
   x: number;
   y: number;
 }
@@ -65,7 +70,7 @@ interface Point {
 const OUTSIDE = 1 / 18;
 const OVERHANG = 1 / 27;
 
-const findCaret = (grid: Element, { x, y }: Point): DropCaret | null => {
+export const findCaret = (grid: Element, { x, y }: Point): DropCaret | null => {
   const tiles = tilesIn(grid).map((tile) => ({ tile, box: tile.getBoundingClientRect() }));
   const distance = ({ box }: (typeof tiles)[0]) => Math.abs(box.top + box.height / 2 - y);
   const near = Math.min(...tiles.map(distance));
@@ -93,7 +98,8 @@ const kindOf = (grid: Element): BoardAddress['kind'] => {
 
 export type BoardDrop =
   | { kind: 'reorder'; shot: string; name: string; side: 'before' | 'after' }
-  | { kind: 'transfer'; to: TransferTarget };
+  | { kind: 'transfer'; to: TransferTarget }
+  | { kind: 'documentary'; place: DocumentaryPlace };
 
 export interface DropPlace {
   /** What is marked as the target. */

@@ -3,6 +3,7 @@ import { swallowClick } from '../../kit/swallow-click.ts';
 import { undoRedoShortcut } from '../../shared/undo-redo-shortcut.ts';
 import type { Board } from '../board.ts';
 import type { BoardAddress } from '../model/board-pieces.ts';
+import { isForDocumentary, resolveDocumentaryDrop } from './documentary-places.ts';
 import { type DragMarks, showDragMarks } from './drag-marks.ts';
 import { type DropPlace, resolveBoardDrop } from './drop-places.ts';
 import { edgeSpeed } from './edge-speed.ts';
@@ -56,11 +57,10 @@ export const followDrag = (
     const inStorage = storagePoint(storage, pointer);
     isOverStorage = inStorage !== null;
     marks.move(inStorage ?? pointer, inStorage?.panel.ownerDocument ?? document);
-    if (inStorage) place = resolveStorageDrop(inStorage, from);
-    else {
-      const element = elementAt(canvas, pointer);
-      place = resolveButtonDrop(element, from) ?? resolveBoardDrop(element, pointer, from);
-    }
+    const element = inStorage ? null : elementAt(canvas, pointer);
+    if (isForDocumentary(element, from)) place = resolveDocumentaryDrop(element, pointer, from);
+    else if (inStorage) place = resolveStorageDrop(inStorage, from);
+    else place = resolveButtonDrop(element, from) ?? resolveBoardDrop(element, pointer, from);
     marks.aim(place);
     cancelAnimationFrame(request);
     if (inStorage) return;

@@ -16,7 +16,7 @@ export const followDrags = (board: Board, canvas: HTMLElement): (() => void) => 
     const own = tile && tileAddress(tile);
     if (event.button !== 0 || !own || target.closest('[role="button"]')) return;
     const from =
-      own.kind === 'film'
+      own.kind === 'film' || own.kind === 'documentary'
         ? [own]
         : selection.addresses(tile, own).filter(({ kind }) => kind !== 'film');
     giveUp = followDrag(board, event, {

@@ -1,6 +1,7 @@
 import type { Board } from '../board.ts';
 import { shake } from '../canvas/animate-tiles.ts';
 import type { BoardAddress } from '../model/board-pieces.ts';
+import { REFUSED } from '../storage/replacing.ts';
 import { dropClips } from './drop-clips.ts';
 import { followDrag } from './follow-drag.ts';
 
@@ -17,7 +18,8 @@ export const dragFromStorage = (board: Board, press: PointerEvent, card: HTMLEle
       const isMoved = place !== null && dropClips(board, from, place.drop);
       if (isMoved || isOverStorage) return;
       shake(card);
-      storage.say('This clip is no longer available.');
+      const isRefused = place?.drop.kind === 'documentary';
+      storage.say(isRefused ? REFUSED.failed : 'This clip is no longer available.');
     },
   });
 };

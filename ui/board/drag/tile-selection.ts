@@ -5,9 +5,11 @@ import { itemsBetween } from '../../shared/items-between.ts';
 import { listenToKeys } from '../../shared/keyboard.ts';
 import type { CanvasRef } from '../canvas/canvas-ref.ts';
 import type { BoardAddress } from '../model/board-pieces.ts';
-import { GRIDS, tileAddress, tileAt } from './drop-places.ts';
+import { GRIDS, tileAddress } from './drop-places.ts';
 
 const SELECTED = 'is-transfer-selected';
+/** Those of the documentary are moved one by one. */
+const SELECTABLE = `:is(${GRIDS}) > .vel-boardtile:not([data-docu-item])`;
 
 /** Tiles that are moved together; what is selected is told by the tiles themselves. */
 export interface TileSelection {
@@ -31,8 +33,7 @@ export const followTileSelection = (root: HTMLElement): TileSelection => {
   let anchor: string | undefined;
   let cancelLasso = () => {};
 
-  const tiles = () =>
-    Array.from(root.querySelectorAll<HTMLElement>(`:is(${GRIDS}) > .vel-boardtile`));
+  const tiles = () => Array.from(root.querySelectorAll<HTMLElement>(SELECTABLE));
   const selected = () => tiles().filter((tile) => tile.classList.contains(SELECTED));
   const select = (chosen: HTMLElement[]) => {
     for (const tile of tiles()) tile.classList.toggle(SELECTED, chosen.includes(tile));
@@ -69,7 +70,7 @@ export const followTileSelection = (root: HTMLElement): TileSelection => {
   const press = (event: PointerEvent): void => {
     const target = event.target as Element;
     if (event.button !== 0 || target.closest('[role="button"]')) return;
-    const tile = tileAt(target);
+    const tile = target.closest<HTMLElement>(SELECTABLE);
     if (tile && (event.shiftKey || event.metaKey || event.ctrlKey)) {
       event.stopPropagation();
       choose(tile, event.shiftKey);

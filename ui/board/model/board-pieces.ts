@@ -23,11 +23,11 @@ export interface BoardSurroundings extends Omit<BoardSource, 'edits'> {
   clusters: SectionCluster[];
 }
 
-export type PlaceKind = 'film' | 'reserves' | 'shelf' | 'storage';
+export type PlaceKind = 'film' | 'reserves' | 'shelf' | 'storage' | 'documentary';
 
 export interface BoardAddress {
   kind: PlaceKind;
-  /** A shot's name, a reserve's rank, or the id of a clip. */
+  /** A shot's name, a reserve's rank, or the id of a clip or of an item of the documentary. */
   id: string;
   sectionId?: string;
 }

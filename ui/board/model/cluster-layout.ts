@@ -1,4 +1,5 @@
 import type { Place } from '../../shared/place.ts';
+import { DOCUMENTARY } from './shown-documentary.ts';
 
 /** Where the sections lie on the board's plane, in its own pixels. */
 
@@ -20,8 +21,14 @@ const MOST_IN_ROW = 3;
 const isPlace = (place: Partial<Place> | undefined): place is Place =>
   Number.isFinite(place?.x) && Number.isFinite(place?.y);
 
+const isRow = (places: Places, ids: string[]): boolean =>
+  ids.every((id, index) => places[id]?.x === index * BAR_STEP && places[id]?.y === 0);
+
 /** Keeps what has a place and puts the others to the right of it. */
 export const layoutBoardClusters = (places: Places, ids: string[]): Places => {
+  // The documentary comes with a round, and first in the row.
+  if (ids[0] === DOCUMENTARY && !(DOCUMENTARY in places) && isRow(places, ids.slice(1)))
+    return { ...places, ...overviewLayout(ids) };
   const known = Object.values(places).map(({ x }) => x);
   let next = Math.max(0, ...known.filter(Number.isFinite).map((x) => x + GRID_STEP));
   const laid = { ...places };

@@ -13,3 +13,12 @@ export const shownDocumentary = (
   const round = drafts.find(({ moviePath }) => moviePath === activeRoundPath) ?? drafts.at(-1);
   return documentaryEdit ?? documentaryEditFromDraft(round?.documentary);
 };
+
+const PREFIX = 'docu:';
+
+/** By which the board knows one of its items among its shots. */
+export const documentaryName = (id: string): string => PREFIX + id;
+
+/** Null for what is no item of it. */
+export const documentaryItemNamed = (name: string | null): string | null =>
+  name?.startsWith(PREFIX) ? name.slice(PREFIX.length) : null;

@@ -3,6 +3,7 @@ import type { BoardEdits, StorageSession } from '../../../common/films/board-edi
 import { memoLast } from '../../shared/memo-last.ts';
 import type { BoardChanges } from '../changes.ts';
 import type { BoardSurroundings } from '../model/board-pieces.ts';
+import { documentaryItemNamed } from '../model/shown-documentary.ts';
 import { createFilmEdits } from '../model/storage/chosen.ts';
 import { EMPTY_BROLL_SESSION } from '../model/storage/session.ts';
 import {
@@ -36,6 +37,8 @@ const CLOSED: StorageState = {
   message: '',
 };
 
+const NOTHING: UsedSpans = new Map();
+
 /** What Storage shows and holds; everything that is done there reads and changes it here. */
 export interface StoragePanelState {
   state: StoreApi<StorageState>;
@@ -51,7 +54,7 @@ export interface StoragePanelState {
 }
 
 export const createStoragePanelState = (
-  { film, edit }: Pick<BoardChanges, 'film' | 'edit'>,
+  { film, view, edit }: Pick<BoardChanges, 'film' | 'view' | 'edit'>,
   surroundings: () => BoardSurroundings,
 ): StoragePanelState => {
   const state = createStore<StorageState>(() => CLOSED);
@@ -59,6 +62,8 @@ export const createStoragePanelState = (
   const editsOf = createFilmEdits();
   const usedOf = memoLast(usedSpans);
   const used = () => {
+    // What goes into the documentary is a copy.
+    if (documentaryItemNamed(view.getState().replaceTarget) !== null) return NOTHING;
     const { boardEdits, drafts } = film.getState();
     return usedOf(surroundings(), editsOf(boardEdits), drafts);
   };

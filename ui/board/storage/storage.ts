@@ -3,6 +3,7 @@ import type { StorageSession } from '../../../common/films/board-edits.ts';
 import type { FilmPlayer } from '../../media/playing/film-player.ts';
 import type { BoardChanges } from '../changes.ts';
 import type { Clips } from '../clips.ts';
+import type { BoardDocumentary } from '../documentary/documentary.ts';
 import type { BoardSurroundings } from '../model/board-pieces.ts';
 import { mergeStorageClips } from '../model/storage/items.ts';
 import { restoreStorageOrder, sectionsByPath } from '../model/storage/source-order.ts';
@@ -36,12 +37,13 @@ interface Parts {
   changes: BoardChanges;
   surroundings: () => BoardSurroundings;
   clips: Pick<Clips, 'insert'>;
+  documentary: Pick<BoardDocumentary, 'waitsAt' | 'fill'>;
   monitor: Pick<FilmPlayer, 'pause'>;
   position: Pick<FilmPosition, 'seek'>;
 }
 
 export const createClipStorage = (parts: Parts): ClipStorage => {
-  const { changes, surroundings, clips, monitor, position } = parts;
+  const { changes, surroundings, monitor } = parts;
   const panel = createStoragePanelState(changes, surroundings);
   const { state, shown, session, used, change, turnTo, say } = panel;
 
@@ -62,7 +64,7 @@ export const createClipStorage = (parts: Parts): ClipStorage => {
   return {
     ...{ state, shown, say, open },
     ...createChoosing(panel),
-    ...createReplacing({ panel, changes, clips, position }),
+    ...createReplacing({ ...parts, panel }),
     extract: createExtracting(panel, surroundings),
     host: createStore<StorageHost | null>(() => null),
     close: () => {

@@ -7,10 +7,11 @@ export const useStorage = (): ClipStorage => useBoard().storage;
 
 /** What the panel shows now. */
 export const useShownStorage = (): ShownStorage => {
-  const { film, shown, storage } = useBoard();
+  const { film, view, shown, storage } = useBoard();
   const subscribe = (listener: () => void) => {
     const stops = [
       film.subscribe(listener),
+      view.subscribe(listener),
       shown.subscribe(listener),
       storage.state.subscribe(listener),
     ];

@@ -1,4 +1,5 @@
 import type { SpeechClip, TimeSpan, TranscriptWord } from '../../../common/films/documentary.ts';
+import type { SpokenMap } from '../../../common/films/sound-map.ts';
 import { clipRanges } from '../model/clips.ts';
 import { clipFromWords } from '../model/words.ts';
 
@@ -6,6 +7,13 @@ import { clipFromWords } from '../model/words.ts';
 const isWordIn = ({ start, end }: TimeSpan, ranges: TimeSpan[]): boolean => {
   const middle = (start + end) / 2;
   return ranges.some((range) => middle >= range.start && middle <= range.end);
+};
+
+/** What a clip was cut from; one of an earlier version has no words of its own. */
+export const sourceWords = (original: SpeechClip, map: SpokenMap | null): TranscriptWord[] => {
+  if (original.words?.length) return original.words;
+  const spoken = map?.files.find(({ path }) => path === original.path)?.words ?? [];
+  return wordsOfClip({ ...original, wordIndices: undefined }, spoken);
 };
 
 /** The words that a clip plays, of those that it was cut from. */

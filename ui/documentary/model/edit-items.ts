@@ -2,6 +2,7 @@ import type {
   CoverShot,
   DocumentaryEdit,
   DocumentaryItem,
+  SpeechClip,
 } from '../../../common/films/documentary.ts';
 import { shotSpan, speedOf } from './edit.ts';
 
@@ -20,6 +21,14 @@ const withItem = (edit: DocumentaryEdit, next: DocumentaryItem): DocumentaryEdit
   ...edit,
   items: edit.items.map((item) => (item.id === next.id ? next : item)),
 });
+
+/** The speech is heard as this clip has it. */
+export const changeSpeech =
+  (id: string, clip: SpeechClip) =>
+  (edit: DocumentaryEdit): DocumentaryEdit => {
+    const item = edit.items.find((other) => other.id === id);
+    return item?.kind === 'speech' && item.clip !== clip ? withItem(edit, { ...item, clip }) : edit;
+  };
 
 /** Another shot of the documentary shows the same moment. */
 export const brollShotOverlaps = (

@@ -1,0 +1,77 @@
+import type { CoverShot } from '../../../common/films/documentary.ts';
+import type { StorageClip } from '../../../common/films/review.ts';
+import {
+  type BoardAddress,
+  type BoardSurroundings,
+  FILM,
+  listOf,
+  readPieces,
+  reservesOf,
+  STORAGE,
+} from './board-pieces.ts';
+import { type BoardSource, filesByPath } from './board-source.ts';
+import type { FilmEntry } from './film-entries.ts';
+import { reviewRotations } from './rotation.ts';
+import { buildGenerateClipList } from './round-picks.ts';
+import { clipPicture } from './shot-picture.ts';
+import { nearestStorageClips } from './storage/nearest-clips.ts';
+
+/** What lies on the board as shots between speeches: a copy, its own place keeps it. */
+
+export interface CoverSource {
+  board: BoardSurroundings;
+  source: BoardSource;
+  entries: FilmEntry[];
+}
+
+const shotOfClip = ({ source }: CoverSource, clip: StorageClip): CoverShot[] => {
+  const { file: path, start_in_file: start, duration, speed = 1, sectionId } = clip;
+  const file = filesByPath(source.files).get(path);
+  if (!file) return [];
+  const rotations = reviewRotations(source.review);
+  const { rotation } = clipPicture({ source, rotations }, file, clip);
+  const stretch = { start, dur: duration / speed, sourceStart: start, sourceEnd: start + duration };
+  return [{ file: path, ...stretch, speed, sectionId, rotation }];
+};
+
+/** As the next round plays them; those whose file the project lacks are left out. */
+const shotsOfFilm = ({ source, entries }: CoverSource, shots: FilmEntry[]): CoverShot[] => {
+  const paths = filesByPath(source.files);
+  const picks = buildGenerateClipList(source, entries, { requirePaths: false });
+  return shots.flatMap((shot) => {
+    const pick = picks[entries.indexOf(shot)];
+    if (!pick || !paths.has(pick.file)) return [];
+    const { file, start, dur, speed, sectionId, rotation, color } = pick;
+    return [{ file, start, dur, speed, sectionId, rotation, color }];
+  });
+};
+
+export const coverShotAt = (all: CoverSource, address: BoardAddress): CoverShot | undefined => {
+  const { board, source, entries } = all;
+  if (address.kind === FILM)
+    return shotsOfFilm(
+      all,
+      entries.filter(({ name }) => name === address.id),
+    )[0];
+  const pieces = readPieces(board, source.edits).get(listOf(address)) ?? [];
+  const clip = pieces.find(({ id }) => id === address.id)?.clip;
+  return clip ? shotOfClip(all, clip)[0] : undefined;
+};
+
+/** All that a section has, what was filmed nearest to a shot last. */
+export const coverShotsLike = (all: CoverSource, shot: CoverShot): CoverShot[] => {
+  const { board, source, entries } = all;
+  const { sectionId = '' } = shot;
+  const pieces = readPieces(board, source.edits);
+  const clipsIn = (list: string) =>
+    (pieces.get(list) ?? []).flatMap((piece) =>
+      piece.clip && piece.sectionId === sectionId ? [piece.clip] : [],
+    );
+  const spot = { file: shot.file, start_in_file: shot.start };
+  const clips = [
+    ...clipsIn(reservesOf(sectionId)),
+    ...nearestStorageClips(clipsIn(STORAGE), spot, board.files),
+  ];
+  const inFilm = entries.filter((entry) => !entry.excluded && entry.sectionId === sectionId);
+  return [...shotsOfFilm(all, inFilm), ...clips.flatMap((clip) => shotOfClip(all, clip))];
+};
