@@ -5,7 +5,7 @@ import { openFilm, savedFilm } from '../support/open-film.ts';
 import { makeReadyFilm } from '../support/ready-film.ts';
 import { ended, type RunningApplication, type Stage, setStage, signIn, until } from './harness.ts';
 
-const INTERRUPTED = 'The upload was interrupted. Press Generate to go on.';
+const INTERRUPTED = 'The upload was interrupted.';
 
 let stage: Stage;
 let app: RunningApplication;
@@ -30,12 +30,6 @@ const jobIsKnown = (count: number) =>
     return earlier.length === count - 1 && (await savedFilm(app.page)).cloudJobId === last?.id;
   }, `job ${count}`);
 
-/** From the page that tells of an interruption. */
-const generateAgain = async () => {
-  await button('Generate').click();
-  await app.page.getByRole('heading', { name: 'Tag your clips' }).waitFor();
-  await button('Generate').click();
-};
 
 const switchTo = async (email: string) => {
   await button('Account').click();
@@ -64,13 +58,13 @@ test('a film goes on wherever it was interrupted, for its owner alone', async ()
   await until(async () => (await jobs())[0]?.status === 'cancelled', 'the end of its job');
 
   // Loaded anew while it goes up again.
-  await generateAgain();
+  await button('Try again').click();
   await jobIsKnown(2);
   await app.page.reload();
   await seen(INTERRUPTED);
 
   // Cancelled in the list of projects while it goes up.
-  await generateAgain();
+  await button('Try again').click();
   await jobIsKnown(3);
   await button('Projects').click();
   await button('All projects').click();
@@ -80,7 +74,7 @@ test('a film goes on wherever it was interrupted, for its owner alone', async ()
   await seen(INTERRUPTED);
 
   // Cancelled where its progress is shown.
-  await generateAgain();
+  await button('Try again').click();
   await jobIsKnown(4);
   await button('Cancel').click();
   await seen('First dance · 5 files · 1 sections');
@@ -89,7 +83,9 @@ test('a film goes on wherever it was interrupted, for its owner alone', async ()
 
   // Signed out while the service is at work.
   await control('hold', { work: 'jobs', progress: 50 });
-  await generateAgain();
+  await button('Generate').click();
+  await app.page.getByRole('heading', { name: 'Tag your clips' }).waitFor();
+  await button('Generate').click();
   await seen('Understanding every moment…');
   await switchTo('other@example.com');
   await button('Projects').first().click();

@@ -19,8 +19,8 @@ export interface JobNews {
   onEnd: (error: string) => void;
 }
 
-const INTERRUPTED = 'The upload was interrupted. Press Generate to go on.';
-const GONE = 'The service no longer has this film. Press Generate to make it again.';
+const INTERRUPTED = 'The upload was interrupted.';
+const GONE = 'The service no longer has this film.';
 
 const stageOf = ({ progress = 0 }: CloudJob): string => {
   if (progress < 48) return 'Watching the footage…';

@@ -12,7 +12,7 @@ import type { Music } from '../music/music.ts';
 import type { FootageScan, SoundScan } from '../scans/scans.ts';
 import { createRun } from './run.ts';
 
-const INTERRUPTED = 'The upload was interrupted. Press Generate to go on.';
+const INTERRUPTED = 'The upload was interrupted.';
 const CLIPS = ['a', 'b'].map((name) => ({
   ...{ path: `/${name}.mp4`, name: `${name}.mp4`, duration: 5 },
   tag: 'party',
@@ -123,7 +123,7 @@ test.each([
   [
     'was deleted',
     refusal(404),
-    'The service no longer has this film. Press Generate to make it again.',
+    'The service no longer has this film.',
   ],
 ])(
   'an opened film whose job %s says so, and can be generated again',
