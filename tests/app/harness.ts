@@ -161,7 +161,8 @@ export const setStage = async (): Promise<Stage> => {
       page,
       output,
       close: async () => {
-        await page.close().catch(() => {});
+        // Only this way is the page told that it is left.
+        await page.close({ runBeforeUnload: true }).catch(() => {});
         return ended(child);
       },
     };

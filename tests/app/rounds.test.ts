@@ -244,12 +244,8 @@ test('a round is revised in words, and the service learns of each edit once', as
   await restart();
   expect(await accepted()).toBe(2);
   await control('release', { path: '*/board-feedback' });
-  // Each start tells once what is still to be told: a busy service may miss the first.
-  await until(async () => {
-    await restart();
-    await page.waitForTimeout(3000);
-    return (await accepted()) === 3;
-  }, 'the third round to be told');
+  await restart();
+  await until(async () => (await accepted()) === 3, 'the third round to be told');
   await restart();
   await page.waitForTimeout(1000);
   expect(await accepted()).toBe(3);
