@@ -11,7 +11,7 @@ const clip = (path: string, more: Partial<FootageFile> = {}): FootageFile => ({
 });
 
 test('clips come with the section that they have in another film, unless the user decided here', async () => {
-  const film = createStore(() => ({ files: [] }) as unknown as FlowState);
+  const film = createStore(() => ({ projectId: 'proj_1', files: [] }) as unknown as FlowState);
   const findFilms = vi.fn(async () => [
     { files: ['/a', '/b', '/c'].map((path) => clip(path, { tag: 'party', taggedAt: 1 })) },
   ]);
