@@ -30,7 +30,6 @@ const jobIsKnown = (count: number) =>
     return earlier.length === count - 1 && (await savedFilm(app.page)).cloudJobId === last?.id;
   }, `job ${count}`);
 
-
 const switchTo = async (email: string) => {
   await button('Account').click();
   await button('Log out').click();

@@ -120,11 +120,7 @@ test.each([
   ['was cancelled', { status: 'cancelled', uploadsComplete: true }, ''],
   ['lost its upload', { status: 'cancelled', uploadsComplete: false }, INTERRUPTED],
   ['waits for files that nobody brings', { status: 'awaiting_upload' }, INTERRUPTED],
-  [
-    'was deleted',
-    refusal(404),
-    'The service no longer has this film.',
-  ],
+  ['was deleted', refusal(404), 'The service no longer has this film.'],
 ])(
   'an opened film whose job %s says so, and can be generated again',
   async (_case, found, error) => {
