@@ -50,7 +50,7 @@ const PROGRAMS = [
   },
   { names: ['zenity'], linux: 'zenity' },
   // Writes down what is said in the footage.
-  { names: ['pocketsphinx_continuous'], linux: 'pocketsphinx pocketsphinx-en-us' },
+  { names: ['pocketsphinx_batch'], linux: 'pocketsphinx pocketsphinx-en-us' },
   // Runs what is in companions/.
   { names: ['python3'], linux: 'python3', darwin: 'python' },
   { names: ['python'], win32: 'Python.Python.3.13' },

@@ -25,7 +25,7 @@ test('one command for each system brings what is missing there, and nothing else
     'brew install ffmpeg python',
     'winget install Gyan.FFmpeg Python.Python.3.13',
   ]);
-  for (const name of ['ffmpeg.exe', 'zenity', 'pocketsphinx_continuous', 'python3', 'python.exe'])
+  for (const name of ['ffmpeg.exe', 'zenity', 'pocketsphinx_batch', 'python3', 'python.exe'])
     writeFileSync(join(folder, name), '');
   expect(commandsWith({ PATH: folder, ...browser })).toEqual([null, null, null]);
 });

@@ -4,13 +4,16 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { makeMedia } from '../../tests/support/media.ts';
+import { buildAudioMap } from '../../ui/film/model/audio-map.ts';
 import { openTestHouse } from '../test-client.ts';
-import { readSpans } from './speech.ts';
+import { hasRecogniser } from './recogniser.ts';
+import { punctuated, sentencesIn } from './sentences.ts';
+import { inTurns } from './turns.ts';
+import { findVoices } from './voice-spans.ts';
 
 const filters = spawnSync('ffmpeg', ['-hide_banner', '-filters'], { encoding: 'utf8' }).stdout;
-const hasRecogniser = !spawnSync('pocketsphinx_continuous', ['-version']).error;
 
-test.skipIf(!filters.includes(' flite ') || !hasRecogniser)(
+test.skipIf(!filters.includes(' flite ') || !(await hasRecogniser()))(
   'spoken words come back at the time they were said',
   async () => {
     const folder = await mkdtemp(join(tmpdir(), 'tovix-speech-'));
@@ -41,17 +44,44 @@ test.skipIf(!filters.includes(' flite ') || !hasRecogniser)(
   },
 );
 
-test('without words, the spans between the pauses are told, long ones in pieces', () => {
-  const log = [
-    ...['lavfi.silence_start=0', 'lavfi.silence_end=4.5', 'lavfi.silence_duration=4.5'],
-    ...['lavfi.silence_start=6', 'lavfi.silence_end=10', 'lavfi.silence_start=10.1'],
-    'lavfi.silence_end=14',
-  ].join('\n');
-  const spans = readSpans(log, 30).map(({ start, end }) => [start, end]);
+test('voices stand out from what is heard behind them, and are parted where someone pauses', () => {
+  const speaks = (time: number) => (time >= 2 && time < 4) || (time >= 5 && time < 30);
+  const levelAt = (time: number) => (speaks(time) && time % 0.25 < 0.2 ? -25 : -45);
+  const levels = Float32Array.from({ length: 4000 }, (_, at) => levelAt(at / 100));
+  levels[1700] = -60;
+  const spans = findVoices(levels).map(({ start, end }) => [Math.round(start), Math.round(end)]);
   expect(spans).toEqual([
-    [4.5, 6],
-    [14, 22],
-    [22, 30],
+    [2, 4],
+    [5, 17],
+    [17, 30],
   ]);
-  expect(readSpans('', 5)).toHaveLength(1);
+});
+
+test('speech comes as whole sentences, however long someone speaks', () => {
+  const words = [
+    'we met in the',
+    'rain',
+    'do you remember',
+    'i had no umbrella and',
+    'you had two',
+  ];
+  const pauses = [0.1, 0.6, 0.5, 0.6, 0.6];
+  let time = 0;
+  const heard = [...words, ...words, ...words].flatMap((phrase, place) => {
+    const phraseWords = phrase.split(' ').map((text) => {
+      time += 0.5;
+      return { text, start: time - 0.5, end: time, sureness: 0.8 };
+    });
+    time += pauses[place % pauses.length] ?? 0;
+    return phraseWords;
+  });
+  const sound = { path: 'a', name: 'a', fingerprint: '', tag: '' };
+  const row = { ...sound, reelStart: 0, sourceStart: 0, duration: 99, sourceDuration: 99 };
+  const transcript = { words: inTurns(sentencesIn(heard).map(punctuated)) };
+  const [file] = buildAudioMap(transcript, [row]).files;
+  const texts = file?.utterances?.map(({ text }) => text) ?? [];
+  expect(texts).toHaveLength(3);
+  expect(new Set(texts)).toEqual(
+    new Set(['We met in the rain. Do you remember? I had no umbrella and you had two.']),
+  );
 });

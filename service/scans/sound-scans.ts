@@ -1,4 +1,3 @@
-import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
 import type { Holds } from '../control/holds.ts';
 import { fieldsOf, textField } from '../requests/fields.ts';
@@ -24,8 +23,8 @@ export const openSoundScans = async (dataFolder: string, files: Files, holds: Ho
   const tasks = createTasks({
     records: scans,
     unfinished: ['pending'],
-    // A whole wedding comes as five long reels at once, and its client waits half an hour.
-    width: Math.max(2, Math.floor(availableParallelism() / 2)),
+    // A whole wedding comes as five long reels at once, and its client waits half an hour for each.
+    width: 5,
     permitted: holds.permitted('sound'),
     run: async (id, signal) => {
       const result = await transcribe(files.path(reelKey(id)), signal);

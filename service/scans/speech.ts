@@ -1,130 +1,74 @@
-import { access, mkdir, readdir, rm, stat } from 'node:fs/promises';
-import { delimiter, join } from 'node:path';
-import { probeMedia } from '../../backend/tools/probe-media.ts';
+import { createReadStream } from 'node:fs';
+import { rm, stat } from 'node:fs/promises';
 import { runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
-import { runProgram } from '../../backend/tools/run-program.ts';
+import type { TimeSpan } from '../../common/films/documentary.ts';
+import { hasRecogniser, recognise, SAMPLE_RATE } from './recogniser.ts';
+import { isUnderstood, punctuated, sentencesIn } from './sentences.ts';
+import { inTurns, type TurnWord } from './turns.ts';
+import { findVoices, LEVELS_A_SECOND } from './voice-spans.ts';
 
-type Word = {
-  start: number;
-  end: number;
-  type: 'word';
-  text: string;
-  speaker_id: string;
-};
+export type Transcript = { words: TurnWord[]; language_code: string; partial: boolean };
 
-export type Transcript = { words: Word[]; language_code: string; partial: boolean };
-
-const MODEL = '/usr/share/pocketsphinx/model/en-us';
-const RECOGNISER = 'pocketsphinx_continuous';
-
-const SAMPLE_RATE = 16_000;
-const BYTES_A_SECOND = 2 * SAMPLE_RATE;
-/** The recogniser remembers all it heard since the last pause, and a party has none. */
-const PIECE_SECONDS = 120;
-const LONGEST_SPAN = 8;
+const BYTES_A_SAMPLE = 2;
+const BYTES_A_LEVEL = (SAMPLE_RATE / LEVELS_A_SECOND) * BYTES_A_SAMPLE;
+const LOUDEST = 32_768;
 /** A reel holds hours of sound. */
-const LISTEN_MS = 20 * 60_000;
+const DECODE_MS = 20 * 60_000;
 
-/** Lines "word start end confidence"; marks such as <sil> and [NOISE] are no words. */
-const readWords = (output: string, offset: number): Word[] =>
-  output.split('\n').flatMap((line): Word[] => {
-    const [, text, start, end] =
-      /^([a-z][\w'.-]*)(?:\(\d+\))? ([\d.]+) ([\d.]+) [\d.]+\s*$/i.exec(line) ?? [];
-    if (text === undefined) return [];
-    const times = { start: offset + Number(start), end: offset + Number(end) };
-    return [{ ...times, type: 'word', text, speaker_id: 'speaker' }];
-  });
+/** The recogniser takes much of what it hears beside a voice for words. */
+const WITHOUT_NOISE = 'highpass=f=80,afftdn=noise_reduction=20:noise_floor=-50:track_noise=1';
 
-const recognise = async (path: string, signal: AbortSignal): Promise<Word[]> => {
-  const folder = `${path}.samples`;
-  try {
-    await mkdir(folder, { recursive: true });
-    await runFFmpeg({
-      inputs: [{ file: path }],
-      output: [
-        ...['-map', '0:a:0', '-ac', '1', '-ar', String(SAMPLE_RATE), '-c:a', 'pcm_s16le'],
-        ...['-f', 'segment', '-segment_format', 's16le', '-segment_time', String(PIECE_SECONDS)],
-        join(folder, '%05d'),
-      ],
-      signal,
-      timeoutMs: LISTEN_MS,
-    });
-    const words: Word[] = [];
-    let offset = 0;
-    for (const name of (await readdir(folder)).sort()) {
-      const piece = join(folder, name);
-      words.push(...readWords(await runRecogniser(piece, signal), offset));
-      offset += (await stat(piece)).size / BYTES_A_SECOND;
+/** How loud a file of samples is, in decibels. */
+const readLevels = async (samples: string): Promise<Float32Array> => {
+  const { size } = await stat(samples);
+  const levels = new Float32Array(Math.floor(size / BYTES_A_LEVEL));
+  let at = 0;
+  for await (const chunk of createReadStream(samples, { highWaterMark: 3000 * BYTES_A_LEVEL })) {
+    const bytes = chunk as Buffer;
+    for (let from = 0; from + BYTES_A_LEVEL <= bytes.length; from += BYTES_A_LEVEL) {
+      let power = 0;
+      for (let byte = from; byte < from + BYTES_A_LEVEL; byte += BYTES_A_SAMPLE)
+        power += (bytes.readInt16LE(byte) / LOUDEST) ** 2;
+      levels[at] = 10 * Math.log10(power / (BYTES_A_LEVEL / BYTES_A_SAMPLE) + 1e-10);
+      at += 1;
     }
-    return words;
-  } finally {
-    await rm(folder, { recursive: true, force: true });
   }
+  return levels;
 };
 
-const runRecogniser = async (samples: string, signal: AbortSignal): Promise<string> => {
-  const args = [
-    ...['-infile', samples, '-time', 'yes', '-logfn', '/dev/null'],
-    ...['-hmm', `${MODEL}/en-us`, '-lm', `${MODEL}/en-us.lm.bin`],
-    ...['-dict', `${MODEL}/cmudict-en-us.dict`],
-  ];
-  const { code, output, errors } = await runProgram(RECOGNISER, args, {
-    signal,
-    timeoutMs: LISTEN_MS,
+/** Only when someone speaks, in pieces short enough to be read. */
+const withoutWords = (voices: TimeSpan[]): TurnWord[] =>
+  voices.flatMap(({ start, end }, at) => {
+    const pieces = Math.ceil((end - start) / 8);
+    return Array.from({ length: pieces }, (_, piece) => ({
+      start: start + ((end - start) * piece) / pieces,
+      end: start + ((end - start) * (piece + 1)) / pieces,
+      type: 'word' as const,
+      text: '(someone speaks)',
+      speaker_id: `turn ${at}`,
+    }));
   });
-  signal.throwIfAborted();
-  if (code !== 0) throw new Error(errors || `${RECOGNISER} failed.`);
-  return output.toString('utf8');
-};
-
-/** Where someone is loud enough to be speaking, from the pauses between, in pieces short enough to read. */
-export const readSpans = (log: string, duration: number): Word[] => {
-  const words: Word[] = [];
-  const add = (from: number, to: number) => {
-    const pieces = Math.ceil((to - from) / LONGEST_SPAN);
-    for (let piece = 0; to - from > 0.3 && piece < pieces; piece++) {
-      const start = from + ((to - from) * piece) / pieces;
-      const end = from + ((to - from) * (piece + 1)) / pieces;
-      words.push({ start, end, type: 'word', text: '(someone speaks)', speaker_id: 'speaker' });
-    }
-  };
-  let from = 0;
-  for (const [, event, time] of log.matchAll(/silence_(start|end)=(-?[\d.]+)/g)) {
-    if (event === 'start') add(from, Number(time));
-    from = event === 'start' ? duration : Number(time);
-  }
-  add(from, duration);
-  return words;
-};
-
-const findSpans = async (path: string, signal: AbortSignal): Promise<Word[]> => {
-  const { format } = await probeMedia(path, ['-show_entries', 'format=duration'], { signal });
-  const filter = 'silencedetect=noise=-35dB:d=0.6,ametadata=print:file=-';
-  const { output } = await runFFmpeg({
-    inputs: [{ file: path }],
-    output: ['-af', filter, '-f', 'null', '-'],
-    signal,
-    timeoutMs: LISTEN_MS,
-  });
-  return readSpans(output.toString('utf8'), Number(format.duration));
-};
-
-const isThere = (path: string): Promise<boolean> =>
-  access(path).then(
-    () => true,
-    () => false,
-  );
-
-/** Whether spoken words can be written down here. */
-export const hasRecogniser = async (): Promise<boolean> => {
-  const folders = (process.env.PATH ?? '').split(delimiter);
-  const programs = await Promise.all(folders.map((folder) => isThere(join(folder, RECOGNISER))));
-  return programs.includes(true) && isThere(MODEL);
-};
 
 /** Real words at their times where the recogniser is installed, else only when someone speaks. */
 export const transcribe = async (path: string, signal: AbortSignal): Promise<Transcript> => {
-  if (await hasRecogniser())
-    return { words: await recognise(path, signal), language_code: 'en', partial: false };
-  return { words: await findSpans(path, signal), language_code: '', partial: true };
+  const samples = `${path}.samples`;
+  try {
+    await runFFmpeg({
+      inputs: [{ file: path }],
+      output: [
+        ...['-map', '0:a:0', '-af', WITHOUT_NOISE, '-ac', '1', '-ar', String(SAMPLE_RATE)],
+        ...['-f', 's16le', samples],
+      ],
+      signal,
+      timeoutMs: DECODE_MS,
+    });
+    const voices = findVoices(await readLevels(samples));
+    if (!(await hasRecogniser()))
+      return { words: withoutWords(voices), language_code: '', partial: true };
+    const { words, isWhole } = await recognise(samples, voices, signal);
+    const sentences = sentencesIn(words).filter(isUnderstood).map(punctuated);
+    return { words: inTurns(sentences), language_code: 'en', partial: !isWhole };
+  } finally {
+    await rm(samples, { force: true });
+  }
 };

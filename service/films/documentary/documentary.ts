@@ -1,6 +1,6 @@
 import { fieldsOf } from '../../requests/fields.ts';
 import type { Route } from '../../requests/router.ts';
-import { hasRecogniser } from '../../scans/speech.ts';
+import { hasRecogniser } from '../../scans/recogniser.ts';
 import type { Files } from '../../storage/files.ts';
 import { newId } from '../../storage/records.ts';
 import type { FilmKind } from '../film-kind.ts';
