@@ -1,11 +1,12 @@
 import type { MediaPoolClip } from '../../../common/projects/media-pool-project.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { addToast } from '../../kit/toasts.tsx';
 import { droppedFilePath } from '../../media/dropped-files.ts';
 import { isAppleDoubleFile, VIDEO_FILE_PATTERN } from '../../media/file-kinds.ts';
 import { baseName } from '../../shared/base-name.ts';
 import { mapSame } from '../../shared/keep-identity.ts';
 import { readDurations } from '../../veloran/footage/durations.ts';
-import { folderVideos } from '../../veloran/footage/folder-videos.ts';
+import { folderVideos, noVideosIn } from '../../veloran/footage/folder-videos.ts';
 import { addPoolClips } from '../model/clips.ts';
 import { folderOf } from '../project-names.ts';
 
@@ -32,7 +33,6 @@ interface Given {
 
 /** A shorter import would only flash. */
 const PROGRESS_AFTER_MS = 400;
-const FOLDER_BOUNDS = { deepest: 4, most: 4000 };
 
 const isVideo = (path: string): boolean =>
   VIDEO_FILE_PATTERN.test(path) && !isAppleDoubleFile(path);
@@ -85,8 +85,11 @@ export const createImports = ({ isOpen, clips, setClips, show }: Given) => {
       const found: string[] = [];
       // Only a folder has no ending of its own to tell it by.
       for (const folder of paths.filter((path) => !VIDEO_FILE_PATTERN.test(path)))
-        found.push(...(await folderVideos(folder, FOLDER_BOUNDS)));
-      await addFiles([...found, ...paths].filter(isVideo), progress);
+        found.push(...(await folderVideos(folder, isOpen)));
+      const videos = [...found, ...paths].filter(isVideo);
+      if (videos.length > 0) await addFiles(videos, progress);
+      else if (paths.length > 0 && isOpen())
+        addToast({ message: noVideosIn(paths), isPlain: true });
     } finally {
       clearTimeout(timer);
       running.delete(progress);

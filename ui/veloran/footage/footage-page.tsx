@@ -15,7 +15,7 @@ export const FootagePage = ({ visible }: { visible: boolean }) => {
   const flow = useHighlights();
   const [step] = useState(() => createFootageStep(flow));
   const head = useRef<HTMLElement>(null);
-  const { status, isListOpen, imported } = useStore(step.state);
+  const { status, notice, isListOpen, imported } = useStore(step.state);
   const hasFiles = useFilm(({ files }) => files.length > 0);
   const projectId = useFilm((film) => film.projectId);
 
@@ -38,9 +38,9 @@ export const FootagePage = ({ visible }: { visible: boolean }) => {
         </Button>
       </PageHead>
       {isListOpen && hasFiles ? <FileList step={step} /> : <FootageDropZone step={step} />}
-      {status === 'blocked' && (
+      {(status === 'blocked' || notice) && (
         <p className="vel-limit" role="status" aria-live="polite">
-          {FOOTAGE_LIMIT_TEXT}
+          {status === 'blocked' ? FOOTAGE_LIMIT_TEXT : notice}
         </p>
       )}
       <ExistingProjectNotice

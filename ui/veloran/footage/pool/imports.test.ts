@@ -9,13 +9,8 @@ afterEach(() => vi.unstubAllGlobals());
 
 /** Folders with what is in them; a name without an ending is a folder. */
 const FOLDERS: Record<string, string[]> = {
-  '/day': ['card', 'C10.MP4', 'C2.MP4', '._C2.MP4', 'deep'],
+  '/day': ['card', 'C10.MP4', 'C2.MP4', '._C2.MP4'],
   '/day/card': ['C1.MP4', 'notes.mts'],
-  '/day/deep': ['2'],
-  '/day/deep/2': ['3'],
-  '/day/deep/2/3': ['4'],
-  '/day/deep/2/3/4': ['found.mov', '5'],
-  '/day/deep/2/3/4/5': ['lost.mov'],
 };
 
 const openPool = (props: Partial<FootagePoolProps> = {}) => {
@@ -38,11 +33,11 @@ const openPool = (props: Partial<FootagePoolProps> = {}) => {
   return { pool, names: () => pool.clips.read().map(({ name }) => name) };
 };
 
-test('a folder brings its visible videos, four levels down, in one step', async () => {
+test('a folder brings its visible videos in one step', async () => {
   const onFilesImported = vi.fn();
   const { pool, names } = openPool({ onFilesImported });
   await pool.importFoldersAndFiles(['/day'], ['/day/C2.MP4', '/song.mp3']);
-  expect(names()).toEqual(['C1.MP4', 'C2.MP4', 'C10.MP4', 'found.mov']);
+  expect(names()).toEqual(['C1.MP4', 'C2.MP4', 'C10.MP4']);
   expect(pool.clips.read().every(({ duration }) => duration === 7)).toBe(true);
   await pool.importFoldersAndFiles(['/day'], []);
   expect(onFilesImported).toHaveBeenCalledTimes(1);

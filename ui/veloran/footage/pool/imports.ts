@@ -1,6 +1,7 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { FootageFile } from '../../../../common/films/footage.ts';
 import { desktopBridge } from '../../../bridge.ts';
+import { addToast } from '../../../kit/toasts.tsx';
 import { droppedFilePath } from '../../../media/dropped-files.ts';
 import {
   hasAudioExtension,
@@ -11,7 +12,7 @@ import { mergeImportedFiles } from '../../../media/merge-imported-files.ts';
 import { baseName } from '../../../shared/base-name.ts';
 import { mapSame } from '../../../shared/keep-identity.ts';
 import { readDurations } from '../durations.ts';
-import { folderVideos } from '../folder-videos.ts';
+import { folderVideos, noVideosIn } from '../folder-videos.ts';
 import { clipOf } from './clips.ts';
 import type { Editing } from './editing.ts';
 import type { PoolState } from './pool.ts';
@@ -24,7 +25,6 @@ export interface Imports {
   importFoldersAndFiles(folders: string[], files: string[]): Promise<void>;
 }
 
-const FOLDER_BOUNDS = { deepest: 4, most: 4000 };
 /** A shorter import would only flash. */
 const PROGRESS_AFTER_MS = 400;
 
@@ -84,8 +84,11 @@ export const createImports = (editing: Editing, state: StoreApi<PoolState>) => {
 
   const importFoldersAndFiles = async (folders: string[], files: string[]) => {
     const found: string[] = [];
-    for (const folder of folders) found.push(...(await folderVideos(folder, FOLDER_BOUNDS)));
-    await importPaths([...found, ...files].filter(isVideo));
+    for (const folder of folders) found.push(...(await folderVideos(folder, () => !isGone)));
+    const videos = [...found, ...files].filter(isVideo);
+    const given = [...folders, ...files];
+    if (videos.length > 0) await importPaths(videos);
+    else if (given.length > 0 && !isGone) addToast({ message: noVideosIn(given), isPlain: true });
   };
 
   return {

@@ -15,13 +15,18 @@ const HOUR = 3600;
 /** The files' names say how long they are. */
 const lengthOf = (path: string): number => Number(/(\d+(\.\d+)?)s/.exec(path)?.[1] ?? 0);
 
+const CARD = '/day/Camera A/Card 1/PRIVATE/AVCHD/BDMV/STREAM';
+/** A day and the folders on the way to the clips of one of its cards. */
 const FOLDERS: Record<string, string[]> = {
-  '/day': ['9s.mp4', '1'],
-  '/day/1': ['2'],
-  '/day/1/2': ['3'],
-  '/day/1/2/3': ['8s.mts', '4'],
-  '/day/1/2/3/4': ['7s.mp4'],
+  '/day': ['9s.mp4', 'Camera A'],
+  [CARD]: ['8s.mts'],
+  '/plans': [],
 };
+for (let folder = CARD; folder !== '/day/Camera A'; ) {
+  const [above = '', name = ''] = folder.split(/\/(?=[^/]+$)/);
+  FOLDERS[above] = [name];
+  folder = above;
+}
 
 const openStep = (sharing: ProjectRecord[] = []) => {
   openCloudPage({
@@ -53,14 +58,23 @@ const openStep = (sharing: ProjectRecord[] = []) => {
   return { film, step, paths, told, next, onRecordings };
 };
 
-test('a folder brings the videos in it and three levels below, and is checked for what is there', async () => {
+test('a folder brings its videos, those of a camera’s card too, and is checked for what is there', async () => {
   const { film, step, paths, told } = openStep();
   await step.add(['/day', '/day/9s.mp4']);
-  expect(paths()).toEqual(['/day/9s.mp4', '/day/1/2/3/8s.mts']);
+  expect(paths()).toEqual(['/day/9s.mp4', `${CARD}/8s.mts`]);
   expect(film.getState().files[1]?.duration).toBe(8);
   expect(told()).toEqual(['idle', undefined]);
   await step.add(['/day/9s.mp4']);
   expect(told()).toEqual(['idle', 'duplicate']);
+});
+
+test('a folder without videos is named until something else is added', async () => {
+  const { step } = openStep();
+  const notice = () => step.state.getState().notice;
+  await step.add(['/plans']);
+  expect(notice()).toContain('“plans”');
+  await step.add(['/vows.wav']);
+  expect(notice()).toBe('');
 });
 
 test.each([

@@ -12,7 +12,7 @@ import { createUndoHistory } from '../../../shared/undo-history.ts';
 import { undoRedoShortcut } from '../../../shared/undo-redo-shortcut.ts';
 import type { Highlights } from '../../flow/highlights.ts';
 import { readDurations } from '../durations.ts';
-import { folderVideos } from '../folder-videos.ts';
+import { folderVideos, noVideosIn } from '../folder-videos.ts';
 
 const FOOTAGE_LIMIT_SECONDS = 4 * 60 * 60;
 export const FOOTAGE_LIMIT_TEXT = 'You can upload up to 4 hours of footage.';
@@ -20,7 +20,6 @@ export const FOOTAGE_LIMIT_TEXT = 'You can upload up to 4 hours of footage.';
 const LIMIT_SLACK_SECONDS = 0.01;
 const FOOTAGE_EXTENSIONS = new Set('mp4 mov m4v avi mxf mts m2ts mkv webm'.split(' '));
 const RECORDING = /\.(wav|mp3|m4a|aac|aif|aiff|flac|ogg|wma)$/i;
-const DEEPEST_LEVEL = 3;
 const FLASH_MS = 900;
 
 export interface FootageStepState {
@@ -31,6 +30,8 @@ export interface FootageStepState {
   isListOpen: boolean;
   /** What the drop zone says of the last drop; each has another number. */
   flash: { kind: 'duplicate' | 'recognized'; number: number } | null;
+  /** Why nothing of the last files came in. */
+  notice: string;
   /** The last files that came in, and the saved projects that have some of them. */
   imported: { paths: string[]; projects: ProjectRecord[] };
 }
@@ -64,11 +65,9 @@ const isTooMuch = (files: FootageFile[]): boolean =>
   FOOTAGE_LIMIT_SECONDS + LIMIT_SLACK_SECONDS;
 
 /** A path that is neither a video nor a recording is taken for a folder. */
-const collectVideos = async (paths: string[]): Promise<string[]> => {
+const collectVideos = async (paths: string[], still: StillCurrent): Promise<string[]> => {
   const folders = paths.filter((path) => !isVideo(path) && !RECORDING.test(path));
-  const below = await Promise.all(
-    folders.map((folder) => folderVideos(folder, { deepest: DEEPEST_LEVEL })),
-  );
+  const below = await Promise.all(folders.map((folder) => folderVideos(folder, still)));
   return [...paths, ...below.flat()].filter(isVideo);
 };
 
@@ -91,6 +90,7 @@ export const createFootageStep = (parts: Parts): FootageStep => {
     progress: null,
     isListOpen: false,
     flash: null,
+    notice: '',
     imported: { paths: [], projects: [] },
   }));
   const history = createUndoHistory<FootageFile[]>();
@@ -153,9 +153,10 @@ export const createFootageStep = (parts: Parts): FootageStep => {
   const add = async (paths: string[]) => {
     if (isChecking() || paths.length === 0) return;
     const still = runs.begin();
-    state.setState({ status: 'checking', progress: null });
-    const videos = await collectVideos(paths);
+    state.setState({ status: 'checking', progress: null, notice: '' });
+    const videos = await collectVideos(paths, still);
     if (!still()) return;
+    const recordings = onRecordings ? paths.filter((path) => RECORDING.test(path)) : [];
     const fresh = withFiles(
       files(),
       videos.map((path) => ({ path, name: baseName(path) })),
@@ -168,10 +169,11 @@ export const createFootageStep = (parts: Parts): FootageStep => {
       const leftOut = new Set(film.getState().fpsSkippedFiles.map(({ path }) => path));
       change(list.filter(({ path, duration }) => duration || !leftOut.has(path)));
     } else {
-      state.setState({ status: 'idle' });
+      const isEmpty = videos.length + recordings.length === 0;
+      state.setState({ status: 'idle', notice: isEmpty ? noVideosIn(paths) : '' });
       if (videos.length > 0) flash('duplicate');
     }
-    onRecordings?.(paths.filter((path) => RECORDING.test(path)));
+    onRecordings?.(recordings);
     if (fresh.length > 0 && (await recognized)) flash('recognized');
   };
 
