@@ -1,6 +1,7 @@
 import type { FilmQuality } from '../common/bridge/studio.ts';
 import { deliveryName } from '../common/delivery-name.ts';
 import { desktopBridge } from '../ui/bridge.ts';
+import { fileManager } from '../ui/shared/file-manager.ts';
 import { exportRows } from './model/film-rows.ts';
 import { exportSongs } from './model/songs.ts';
 import type { Studio } from './studio.ts';
@@ -40,7 +41,9 @@ export const exportStudioEdit = async (studio: Studio, kind: ExportKind): Promis
       .openTimelineInEditor({ clips, songs, format, editor })
       .catch((error: Error) => ({ ok: false as const, error: error.message }));
     if (!reply.ok) return say(failed(reply), 'error');
-    say(reply.opened ? 'Opening in the editor…' : 'Timeline saved. Import it from Finder.');
+    say(
+      reply.opened ? 'Opening in the editor…' : `Timeline saved. Import it from ${fileManager()}.`,
+    );
   };
 
   const saveTimeline = async (format: 'xmeml' | 'fcpxml') => {

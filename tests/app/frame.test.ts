@@ -161,7 +161,7 @@ test('the palette opens and closes with its keys and runs what is highlighted', 
   await page.keyboard.press('ArrowDown');
   await search.fill('project');
   await page.keyboard.press('Enter');
-  expect(await page.getByRole('listitem').allTextContents()).toEqual(['New project⌘N']);
+  expect(await page.getByRole('listitem').allTextContents()).toEqual(['New project']);
   await page.keyboard.press('ArrowUp');
   await page.keyboard.press('Enter');
   await search.waitFor({ state: 'detached' });

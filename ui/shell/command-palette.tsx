@@ -2,6 +2,7 @@ import './command-palette.css';
 import { useState } from 'react';
 import { Modal } from '../kit/modal.tsx';
 import { type CommandId, PALETTE_COMMANDS } from './commands.ts';
+import { useProduct } from './product.ts';
 
 interface Props {
   onClose: () => void;
@@ -11,6 +12,8 @@ interface Props {
 const OpenPalette = ({ onClose, onSelect }: Props) => {
   const [search, setSearch] = useState('');
   const [highlighted, highlight] = useState(0);
+  // Only the media pool hears the commands' own keys.
+  const hasKeys = useProduct(({ mode }) => mode === 'media-pool');
   const wanted = search.toLowerCase();
   const listed = PALETTE_COMMANDS.filter(({ label }) => label.toLowerCase().includes(wanted));
 
@@ -55,7 +58,7 @@ const OpenPalette = ({ onClose, onSelect }: Props) => {
                 onClick={() => choose(id)}
               >
                 {label}
-                <kbd>{shortcut}</kbd>
+                {hasKeys && <kbd>{shortcut}</kbd>}
               </button>
             </li>
           ))}

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { EditorOpenResult } from '../../../common/bridge/timelines.ts';
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import { openBoard } from '../../../tests/support/open-board.ts';
@@ -10,6 +10,9 @@ import {
   openRoundInResolve,
 } from './round-exports.ts';
 
+beforeEach(() => {
+  vi.stubGlobal('navigator', { platform: 'Win32' });
+});
 afterEach(() => {
   vi.unstubAllGlobals();
 });
@@ -92,18 +95,18 @@ const waiting = async (): Promise<EditorOpenResult> => ({ ok: true, manual: true
 const failing = async (): Promise<EditorOpenResult> => ({ ok: false, error: 'The disk is full' });
 const broken = () => Promise.reject(new Error('Not offered'));
 const BY_HAND =
-  'RESOLVE: FILE READY IN FINDER — FILE → IMPORT TIMELINE · STUDIO? ENABLE EXTERNAL SCRIPTING (LOCAL) FOR ONE-CLICK';
+  'RESOLVE: FILE READY IN EXPLORER — FILE → IMPORT TIMELINE · STUDIO? ENABLE EXTERNAL SCRIPTING (LOCAL) FOR ONE-CLICK';
 
 test.each([
   [openRoundInPremiere, opened, 'SENT TO PREMIERE'],
-  [openRoundInPremiere, waiting, 'FILE READY IN FINDER'],
+  [openRoundInPremiere, waiting, 'FILE READY IN EXPLORER'],
   [openRoundInPremiere, failing, 'PREMIERE EXPORT FAILED'],
   [openRoundInPremiere, broken, 'PREMIERE EXPORT FAILED'],
   [openRoundInResolve, opened, 'SENT TO RESOLVE · TIMELINE READY'],
   [openRoundInResolve, waiting, BY_HAND],
   [openRoundInResolve, failing, 'RESOLVE OPEN FAILED'],
   [openRoundInFinalCut, opened, 'SENT TO FINAL CUT'],
-  [openRoundInFinalCut, waiting, 'FINAL CUT NOT FOUND — FILE READY IN FINDER'],
+  [openRoundInFinalCut, waiting, 'FINAL CUT NOT FOUND — FILE READY IN EXPLORER'],
   [openRoundInFinalCut, undefined, 'FINAL CUT OPEN FAILED'],
 ])('%o is answered by %o: %s', async (openRound, answer, text) => {
   answering(answer);

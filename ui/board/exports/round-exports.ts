@@ -2,6 +2,7 @@ import type { EditorOpenResult } from '../../../common/bridge/timelines.ts';
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
+import { fileManager } from '../../shared/file-manager.ts';
 import type { Board } from '../board.ts';
 import {
   filmCopyRequest,
@@ -36,6 +37,9 @@ interface Texts {
   failed: string;
 }
 
+/** In capitals, as all that the board says. */
+const fileReady = (): string => `FILE READY IN ${fileManager().toUpperCase()}`;
+
 const report = async (
   { notice }: ExportingBoard,
   texts: Texts,
@@ -53,7 +57,7 @@ export const openRoundInPremiere = (board: ExportingBoard, round: DraftRound): P
     {
       opening: 'OPENING IN PREMIERE…',
       opened: 'SENT TO PREMIERE',
-      waiting: 'FILE READY IN FINDER',
+      waiting: fileReady(),
       failed: 'PREMIERE EXPORT FAILED',
     },
     () => desktopBridge()?.openTimelineInEditor(premiereRequest(round, roundProject(board))),
@@ -65,8 +69,7 @@ export const openRoundInResolve = (board: ExportingBoard, round: DraftRound): Pr
     {
       opening: 'OPENING IN DAVINCI RESOLVE…',
       opened: 'SENT TO RESOLVE · TIMELINE READY',
-      waiting:
-        'RESOLVE: FILE READY IN FINDER — FILE → IMPORT TIMELINE · STUDIO? ENABLE EXTERNAL SCRIPTING (LOCAL) FOR ONE-CLICK',
+      waiting: `RESOLVE: ${fileReady()} — FILE → IMPORT TIMELINE · STUDIO? ENABLE EXTERNAL SCRIPTING (LOCAL) FOR ONE-CLICK`,
       failed: 'RESOLVE OPEN FAILED',
     },
     () => desktopBridge()?.openTimelineInResolve(resolveRequest(round, roundProject(board))),
@@ -78,7 +81,7 @@ export const openRoundInFinalCut = (board: ExportingBoard, round: DraftRound): P
     {
       opening: 'OPENING IN FINAL CUT…',
       opened: 'SENT TO FINAL CUT',
-      waiting: 'FINAL CUT NOT FOUND — FILE READY IN FINDER',
+      waiting: `FINAL CUT NOT FOUND — ${fileReady()}`,
       failed: 'FINAL CUT OPEN FAILED',
     },
     () => desktopBridge()?.openTimelineInFcp(finalCutRequest(round, roundProject(board))),

@@ -3,6 +3,7 @@ import type { OpenInEditorRequest } from '../../../common/bridge/timelines.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { useToastList } from '../../kit/toasts.tsx';
 import type { CloudJob } from '../../service/jobs.ts';
+import { fileManager } from '../../shared/file-manager.ts';
 import { type FinishedFilm, openInPremiere, sendFilm } from './finished-film.ts';
 import { playFile } from './reveal.ts';
 
@@ -42,7 +43,7 @@ test('the editor gets the service’s cuts of the user’s own files, one song a
 test.each([
   ['Export failed: No room', { ok: false as const, error: 'No room' }],
   [
-    'Timeline saved: shown in Finder — import it via File → Import',
+    `Timeline saved: shown in ${fileManager()} — import it via File → Import`,
     { ok: true as const, file: '/film.xml' },
   ],
 ])('who waits for the editor is told: %s', async (told, answer) => {

@@ -4,6 +4,7 @@ import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
 import type { CloudJob } from '../../service/jobs.ts';
 import { baseName } from '../../shared/base-name.ts';
+import { fileManager } from '../../shared/file-manager.ts';
 import { isWebAddress } from '../../shared/local-film.ts';
 import { revealInFolder } from './reveal.ts';
 
@@ -66,7 +67,7 @@ const openServiceTimeline = async (film: FinishedFilm, url: string): Promise<voi
   if (opened?.ok === false) throw new Error(opened.error);
   if (!opened?.opened)
     addToast({
-      message: 'Timeline saved: shown in Finder — import it via File → Import',
+      message: `Timeline saved: shown in ${fileManager()} — import it via File → Import`,
       durationMs: 7000,
     });
 };

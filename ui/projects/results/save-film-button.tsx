@@ -1,5 +1,6 @@
 import { Check, Download, RotateCw } from 'lucide-react';
 import { IconButton, Spinner } from '../../kit/controls.tsx';
+import { fileManager } from '../../shared/file-manager.ts';
 import type { DownloadPhase } from './downloads.ts';
 import { RenderPercent } from './render-percent.tsx';
 
@@ -23,7 +24,10 @@ export const SaveFilmButton = ({ label, download, onSave, onReveal }: Props) => 
     );
   if (phase === 'saved')
     return (
-      <IconButton label="Saved — click to show in Finder" onClick={() => onReveal(path)}>
+      <IconButton
+        label={`Saved — click to show in ${fileManager()}`}
+        onClick={() => onReveal(path)}
+      >
         <Check aria-hidden="true" />
       </IconButton>
     );

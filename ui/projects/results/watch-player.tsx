@@ -3,6 +3,7 @@ import { X } from 'lucide-react';
 import { useEffect, useReducer, useRef, useState } from 'react';
 import { Button, IconButton, Progress, Spinner } from '../../kit/controls.tsx';
 import { Modal } from '../../kit/modal.tsx';
+import { fileManager } from '../../shared/file-manager.ts';
 import { type DownloadPhase, IDLE } from './downloads.ts';
 import { useFileUrl, useHdPath } from './film-source.ts';
 import { useHdRender } from './hd-render.ts';
@@ -74,7 +75,11 @@ const HdFilm = ({ jobId, path, onReveal }: HdProps) => {
   );
   if (path)
     return (
-      <Button size="small" title="Show the HD file in Finder" onClick={() => onReveal(path)}>
+      <Button
+        size="small"
+        title={`Show the HD file in ${fileManager()}`}
+        onClick={() => onReveal(path)}
+      >
         Export HD
       </Button>
     );

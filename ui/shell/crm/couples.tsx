@@ -4,6 +4,7 @@ import { Button } from '../../kit/controls.tsx';
 import type { MenuItem } from '../../kit/menu.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { playFile, revealInFolder } from '../../projects/results/reveal.ts';
+import { fileManager } from '../../shared/file-manager.ts';
 import { openProject } from '../opening/open-project.ts';
 import { removeProject } from '../projects/project-actions.ts';
 import { type SavedProject, useCouple } from './couple.ts';
@@ -36,7 +37,7 @@ const menuOf = ({ id }: SavedProject, film: string | null): MenuItem[] => [
   ...(film
     ? [
         { label: 'Watch film', onSelect: () => playFile(film) },
-        { label: 'Show in Finder', onSelect: () => revealInFolder(film) },
+        { label: `Show in ${fileManager()}`, onSelect: () => revealInFolder(film) },
       ]
     : []),
   { label: 'Remove project', danger: true, onSelect: () => void removeProject(id) },

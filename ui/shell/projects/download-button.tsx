@@ -3,6 +3,7 @@ import { Button, Spinner } from '../../kit/controls.tsx';
 import type { DownloadPhase } from '../../projects/results/downloads.ts';
 import { RenderPercent } from '../../projects/results/render-percent.tsx';
 import { revealInFolder } from '../../projects/results/reveal.ts';
+import { fileManager } from '../../shared/file-manager.ts';
 
 interface Props {
   download: DownloadPhase;
@@ -24,7 +25,7 @@ export const DownloadButton = ({ download, onSave }: Props) => {
     return (
       <Button
         size="small"
-        title="Saved — click to show in Finder"
+        title={`Saved — click to show in ${fileManager()}`}
         aria-label="Saved"
         onClick={() => revealInFolder(path)}
       >
