@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
+import { SOURCES_AWAY } from '../../common/bridge/renders.ts';
 import { createMemory } from '../../common/memory.ts';
 import { fileRotation } from '../../common/picture/file-rotation.ts';
 import type { SourceStream } from '../../common/picture/render-canvas.ts';
@@ -55,7 +56,7 @@ export const readStreams = async (
   return { version, streams: await probes(JSON.stringify(version), () => inSlot(probe)) };
 };
 
-const unavailable = () => new Error('Source media is unavailable. Reconnect the original drive.');
+const unavailable = () => new Error(SOURCES_AWAY);
 
 /** Throws when the file is gone, or another one lies in its place. */
 export const assertUnchanged = async ({ path, size, mtimeMs }: SourceVersion): Promise<void> => {

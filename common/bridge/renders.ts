@@ -131,6 +131,9 @@ export type HdRenderFailure = Failure &
 export type HdRenderResult =
   { ok: true; outPath: string; bytes: number; xmlPath: string | null } | HdRenderFailure;
 
+/** How a render ends whose footage is not where it was; it can be made once the drive is back. */
+export const SOURCES_AWAY = 'Source media is unavailable. Reconnect the original drive.';
+
 export const renderChannels = {
   'veloran-build-draft': request<(input: DraftBuildRequest) => DraftBuildResult>(),
   'build-veloran-timeline-preview':

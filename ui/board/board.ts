@@ -28,6 +28,7 @@ import { signalRevisions } from './revisions/revision-activity.ts';
 import { createRevisions, type Revisions } from './revisions/revisions.ts';
 import { type Build, type BuildOutcome, type BuildParts, createBuild } from './rounds/build.ts';
 import { followFirstRound } from './rounds/build-first-round.ts';
+import { followLostSources } from './rounds/follow-lost-sources.ts';
 import { type KeptMonitorPlace, keepMonitorPlace } from './rounds/kept-monitor-place.ts';
 import { createMoviePreparation } from './rounds/prepare-movie.ts';
 import { createRounds, type Rounds } from './rounds/rounds.ts';
@@ -153,6 +154,7 @@ export const createBoard = (parts: Parts): Board => {
         signalRevisions(revisions),
         marks.follow(),
         followFirstRound({ film, firstRound, shown, build }),
+        followLostSources({ film, firstRound, build }),
         // Other shots are marked now: what was said of the last ones holds no more.
         film.subscribe(({ boardEdits }, before) => {
           if (boardEdits.excluded !== before.boardEdits.excluded) build.dismissError();

@@ -98,6 +98,10 @@ export const useView = <Part>(part: (view: TimelineView) => Part): Part =>
 export const usePlayer = <Part>(part: (state: PlayerState) => Part): Part =>
   useStore(useDesk().player.state, part);
 
+/** Its length is not known yet, and nothing stands in the way of knowing it. */
+export const useIsBeingRead = ({ duration }: Song): boolean =>
+  usePlayer(({ trouble }) => trouble === '') && duration === 0;
+
 /** The songs as a drag under way would leave them. */
 export const useShownSongs = (): Song[] => {
   const songs = useFilm((film) => film.songs);

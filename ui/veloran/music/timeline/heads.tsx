@@ -4,11 +4,12 @@ import { withoutSong, withSongsSwapped } from '../../../film/model/song-list.ts'
 import { Button, IconButton } from '../../../kit/controls.tsx';
 import { songUsedLength } from '../../../media/playing/model/song-lengths.ts';
 import { formatMinutesSeconds } from '../../../shared/format.ts';
-import { useDesk, useShownSongs, useView } from '../song-desk.ts';
+import { useDesk, useIsBeingRead, useShownSongs, useView } from '../song-desk.ts';
 
 const SongHead = ({ song, index }: { song: Song; index: number }) => {
   const { view, edits, browse } = useDesk();
   const isSelected = useView((state) => state.selected === index);
+  const isBeingRead = useIsBeingRead(song);
   const canSwap = useShownSongs().length > 1 && index === 0;
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: its buttons select it as well
@@ -20,7 +21,9 @@ const SongHead = ({ song, index }: { song: Song; index: number }) => {
     >
       <span className="caps">SONG {index + 1}</span>
       <h2 title={song.path}>{song.name}</h2>
-      <p>{formatMinutesSeconds(songUsedLength(song))} used</p>
+      <p>
+        {isBeingRead ? 'Reading the song…' : `${formatMinutesSeconds(songUsedLength(song))} used`}
+      </p>
       <footer>
         {canSwap && (
           <Button size="small" title="Swap songs" onClick={() => edits.change(withSongsSwapped)}>
@@ -42,7 +45,7 @@ const SongHead = ({ song, index }: { song: Song; index: number }) => {
   );
 };
 
-/** The place of a second song: a row with a "+" until it is wanted. */
+/** The place of a second song: a low row until it is wanted. */
 const SecondHead = () => {
   const { view } = useDesk();
   const isOpen = useView((state) => state.isSecondOpen);
@@ -53,7 +56,6 @@ const SecondHead = () => {
       data-collapsed={!isOpen}
       aria-expanded={isOpen}
       aria-label="Second song"
-      title={isOpen ? undefined : 'Second song'}
       onClick={() => view.setState({ isSecondOpen: !isOpen })}
     >
       {isOpen ? (
@@ -62,7 +64,10 @@ const SecondHead = () => {
           <p>MP3 · WAV · M4A</p>
         </>
       ) : (
-        <Plus aria-hidden="true" />
+        <>
+          <Plus aria-hidden="true" />
+          Second song
+        </>
       )}
     </button>
   );

@@ -1,9 +1,10 @@
 import { type CSSProperties, useEffect, useLayoutEffect, useRef } from 'react';
 import type { Song } from '../../../../common/films/songs.ts';
 import { songsOverlap } from '../../../film/model/song-list.ts';
+import { Progress } from '../../../kit/controls.tsx';
 import { musicLength } from '../../../media/playing/model/song-lengths.ts';
 import { formatMinutesSeconds } from '../../../shared/format.ts';
-import { useDesk, usePlayer, useShownSongs, useView } from '../song-desk.ts';
+import { useDesk, useIsBeingRead, usePlayer, useShownSongs, useView } from '../song-desk.ts';
 import { Clip } from './clip.tsx';
 import { contentWidth, xOf, zoomTo } from './view.ts';
 
@@ -40,13 +41,18 @@ const Ruler = () => {
 const SongLane = ({ song, index }: { song: Song; index: number }) => {
   const { drags } = useDesk();
   const isSelected = useView((view) => view.selected === index);
+  const isBeingRead = useIsBeingRead(song);
   return (
     <div
       className="music-lane"
       data-selected={isSelected}
       onPointerDown={(press) => drags.pressLane(press, index)}
     >
-      <Clip song={song} index={index} />
+      {isBeingRead ? (
+        <Progress label="Reading the song" value={null} />
+      ) : (
+        <Clip song={song} index={index} />
+      )}
     </div>
   );
 };

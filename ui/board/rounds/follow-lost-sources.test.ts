@@ -1,0 +1,44 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import { SOURCES_AWAY } from '../../../common/bridge/renders.ts';
+import type { FlowState } from '../../../common/films/flow.ts';
+import { smallReview } from '../../../tests/support/board.ts';
+import { openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { createFirstRound } from '../../film/first-round.ts';
+import { restoreFilm } from '../../film/record.ts';
+import type { Build, BuildState } from './build.ts';
+import { followLostSources } from './follow-lost-sources.ts';
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test('a first round that lacked its drive is tried again when that is back', async () => {
+  vi.useFakeTimers();
+  let isThere = false;
+  openCloudPage({
+    resolveMediaPaths: async (paths) => paths.map((path) => ({ path, exists: isThere })),
+  });
+  Object.assign(window, { addEventListener() {}, removeEventListener() {} });
+  const film = createStore<FlowState>(() =>
+    restoreFilm({
+      review: smallReview(),
+      cloudJobId: 'job_1',
+      files: [{ path: '/card/1.mp4', name: '1.mp4' }],
+    }),
+  );
+  const firstRound = createFirstRound(film);
+  const error = { message: SOURCES_AWAY, sectionId: null, recoverable: false };
+  const state = createStore<BuildState>(() => ({ status: null, isFitting: false, error: null }));
+  const dismissError = () => state.setState({ error: null });
+  const stop = followLostSources({ film, firstRound, build: { state, dismissError } as Build });
+
+  state.setState({ error });
+  await vi.advanceTimersByTimeAsync(7000);
+  expect([state.getState().error, firstRound.state.getState().attempt]).toEqual([error, 0]);
+  isThere = true;
+  await vi.advanceTimersByTimeAsync(3000);
+  expect([state.getState().error, firstRound.state.getState().attempt]).toEqual([null, 1]);
+  stop();
+});
