@@ -3,7 +3,7 @@ import { type MouseEvent, memo, type ReactNode } from 'react';
 import { useStore } from 'zustand';
 import { Button, IconButton } from '../../kit/controls.tsx';
 import type { MenuItem } from '../../kit/menu.tsx';
-import { cancelJob, renameJob } from '../../projects/jobs/job-actions.ts';
+import { cancelJob } from '../../projects/jobs/job-actions.ts';
 import type { DownloadPhase } from '../../projects/results/downloads.ts';
 import { playFile, revealInFolder } from '../../projects/results/reveal.ts';
 import { SaveFilmButton } from '../../projects/results/save-film-button.tsx';
@@ -14,7 +14,7 @@ import { openProject } from '../opening/open-project.ts';
 import { resumeJob } from '../opening/resume-job.ts';
 import type { CloudFilmActions } from '../projects/cloud-films.tsx';
 import { InlineNameEditor } from '../projects/inline-name-editor.tsx';
-import { removeProject, renameProject } from '../projects/project-actions.ts';
+import { removeProject, renameFilmOfJob, renameProject } from '../projects/project-actions.ts';
 import { contentsOf } from '../projects-list/contents.ts';
 import { cloudJobStatusText } from '../projects-list/job-status.ts';
 import type { SavedProject } from './couple.ts';
@@ -118,7 +118,7 @@ export const JobRow = ({ job, book, download, onSave, onWatch, onDelete }: JobPr
       }
       book={book}
       onOpen={isDone && resultUrl ? () => onWatch(job) : undefined}
-      onRename={(typed) => void renameJob(jobId, typed)}
+      onRename={(typed) => void renameFilmOfJob(jobId, typed)}
       sign={
         isDone && (
           <span className="crm-play">

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
 import type { CloudJob } from '../../service/jobs.ts';
-import { filmsWithoutJob } from './films-without-job.ts';
+import { filmsWithoutJob, jobsToShow } from './films-without-job.ts';
 import { buildProjectRows } from './rows.ts';
 
 const job = (status: string, jobId = 'job_1') =>
@@ -20,6 +20,8 @@ test.each<[string, ProjectIndexEntry, CloudJob[], string[]]>([
   ['lost its job before it had a board', film('job_1'), [], ['']],
   ['lost its job, and is made again', film('job_1', true), [job('queued', 'job_2')], ['']],
 ])('a film that %s has these rows beside those of its jobs', (_case, saved, jobs, rows) => {
-  const { localRows } = buildProjectRows(filmsWithoutJob([saved], [], jobs), jobs);
+  const films = filmsWithoutJob([saved], [], jobs);
+  const { localRows, cloudRows } = buildProjectRows(films, jobsToShow([saved], jobs));
   expect(localRows.map(({ status = '' }) => status)).toEqual(rows);
+  expect(cloudRows.some(({ status }) => status === 'cancelled')).toBe(false);
 });

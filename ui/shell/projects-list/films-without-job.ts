@@ -4,6 +4,14 @@ import type { CloudJob } from '../../service/jobs.ts';
 
 const isOver = ({ status }: CloudJob): boolean => status === 'error' || status === 'cancelled';
 
+/** An upload that was broken off is no row beside its film: there is nothing of it to see. */
+export const jobsToShow = (films: ProjectIndexEntry[], jobs: CloudJob[]): CloudJob[] => {
+  const here = new Set(films.map(({ projectId }) => projectId));
+  return jobs.filter(
+    ({ status, settings }) => status !== 'cancelled' || !here.has(settings?.clientProjectId ?? ''),
+  );
+};
+
 const asProject = (film: ProjectIndexEntry): LegacyProject => {
   const { id, name, savedAt, createdAt, filesCount, hasBoard, cloudJobId, firstClip } = film;
   return {

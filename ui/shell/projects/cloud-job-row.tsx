@@ -1,6 +1,6 @@
 import { Button } from '../../kit/controls.tsx';
 import type { MenuItem } from '../../kit/menu.tsx';
-import { cancelJob, renameJob } from '../../projects/jobs/job-actions.ts';
+import { cancelJob } from '../../projects/jobs/job-actions.ts';
 import type { DownloadPhase } from '../../projects/results/downloads.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
@@ -8,6 +8,7 @@ import { resumeJob } from '../opening/resume-job.ts';
 import { cloudJobStatusColor, cloudJobStatusText } from '../projects-list/job-status.ts';
 import type { CloudFilmActions } from './cloud-films.tsx';
 import { DownloadButton } from './download-button.tsx';
+import { renameFilmOfJob } from './project-actions.ts';
 import { ProjectPoster } from './project-poster.tsx';
 import { ProjectRow } from './project-row.tsx';
 
@@ -67,7 +68,7 @@ export const CloudJobRow = (props: Props) => {
       title={reason || title}
       time={time}
       onOpen={opens ? open : watch}
-      onRename={(name) => void renameJob(jobId, name)}
+      onRename={(name) => void renameFilmOfJob(jobId, name)}
       menu={menu}
       action={
         <>

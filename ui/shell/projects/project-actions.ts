@@ -3,6 +3,7 @@ import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
 import { leaveRunOf } from '../../mediapool/generate.ts';
 import { closeMediaPool, useMediaPool } from '../../mediapool/project.ts';
+import { renameJob } from '../../projects/jobs/job-actions.ts';
 import { refreshProjects, useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import { remountFilm, replaceFilm, useOpenFilm } from '../open-film.ts';
@@ -12,10 +13,8 @@ import { refreshFilms } from './saved-films.ts';
 
 const tellError = (message: string) => addToast({ message, type: 'error' });
 
-const findFilm = (id: string): ProjectIndexEntry | undefined =>
-  tovixProjectStorage.available
-    ? tovixProjectStorage.listProjects().find((film) => film.id === id)
-    : undefined;
+const listFilms = (): ProjectIndexEntry[] =>
+  tovixProjectStorage.available ? tovixProjectStorage.listProjects() : [];
 
 /** False: it is open, and could not be saved for the last time. */
 const removeFilm = (id: string): boolean => {
@@ -37,7 +36,7 @@ const changeFilm = (change: () => void): void => {
 };
 
 export const removeProject = async (id: string): Promise<void> => {
-  const film = findFilm(id);
+  const film = listFilms().find((saved) => saved.id === id);
   if (film)
     return changeFilm(() => {
       const isDraft = !film.hasBoard && !film.cloudJobId;
@@ -54,12 +53,21 @@ export const removeProject = async (id: string): Promise<void> => {
   else tellError('Delete failed');
 };
 
+const renameFilm = (id: string, name: string): void =>
+  changeFilm(() => {
+    const project = tovixProjectStorage.loadProject(id);
+    if (project) tovixProjectStorage.saveProjects([{ ...project, name, renamed: true }]);
+  });
+
+/** The film of a job is called as the job is, wherever one reads its name. */
+export const renameFilmOfJob = async (jobId: string, name: string): Promise<void> => {
+  const film = listFilms().find(({ cloudJobId }) => cloudJobId === jobId);
+  if (film) renameFilm(film.id, name);
+  await renameJob(jobId, name);
+};
+
 export const renameProject = async (id: string, name: string): Promise<void> => {
-  if (findFilm(id))
-    return changeFilm(() => {
-      const project = tovixProjectStorage.loadProject(id);
-      if (project) tovixProjectStorage.saveProjects([{ ...project, name, renamed: true }]);
-    });
+  if (listFilms().some((film) => film.id === id)) return renameFilm(id, name);
   useProjectsAndJobs.setState(({ projects }) => ({
     projects: projects.map((project) => (project.id === id ? { ...project, name } : project)),
   }));

@@ -20,7 +20,7 @@ import {
 } from '../../projects/jobs/job-kinds.ts';
 import { projectOfJob } from '../../projects/jobs/project-of-job.ts';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
-import { filmsWithoutJob } from '../projects-list/films-without-job.ts';
+import { filmsWithoutJob, jobsToShow } from '../projects-list/films-without-job.ts';
 import {
   buildProjectRows,
   mergeProjectRowsByTime,
@@ -70,7 +70,7 @@ const useRows = () => {
   const { films } = useSavedFilms();
   const { rowsOf, movieJobs, projects } = useMemo(() => {
     const projects = [...saved, ...filmsWithoutJob(films, saved, jobs)];
-    const { cloudRows, localRows, movieJobs } = buildProjectRows(projects, jobs);
+    const { cloudRows, localRows, movieJobs } = buildProjectRows(projects, jobsToShow(films, jobs));
     const rowsOf: Record<ProductKind, ProjectsListRow[]> = {
       highlights: [],
       'full-movie': [],

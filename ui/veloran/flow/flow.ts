@@ -99,6 +99,11 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
     film,
     saving,
     chapter: place.chapter,
+    chosenName: async () => {
+      const entries = storage.available ? await storage.request({ op: 'list' }) : [];
+      const own = entries.find(({ id }) => id === projectId());
+      return (own?.renamed && own.name) || null;
+    },
     preferences,
     music,
     footageScan,

@@ -67,6 +67,7 @@ const openFilm = (stored: StoredFlow = {}) => {
     film,
     saving: { begin: () => {}, flush: () => {}, close: () => {} },
     chapter: () => null,
+    chosenName: async () => 'Noa & Dan',
     preferences: {
       read: () => ({ text: '', images: [] }),
       noteSubmitted: () => {},
@@ -94,7 +95,7 @@ test('a film goes up, and comes back with its review however often that is asked
   void run.generate();
   await pass(1000);
   expect(page.bodies('/jobs')).toMatchObject([
-    { settings: { songFilename: 'First dance + Last dance.wav' } },
+    { name: 'Noa & Dan', settings: { songFilename: 'First dance + Last dance.wav' } },
   ]);
   expect(page.bodies('/jobs/job_1/submit')).toHaveLength(1);
   expect(film.getState()).toMatchObject({ cloudJobId: 'job_1', generateState: 'running' });

@@ -18,6 +18,8 @@ import { waitForFootageScan, waitForSoundMap } from './wait-for-scans.ts';
 export interface SentParts {
   film: FilmStore;
   chapter: FilmPlace['chapter'];
+  /** What the user called the film's project; null while it is called by its day. */
+  chosenName: () => Promise<string | null>;
   preferences: Preferences;
   music: Pick<Music, 'buildBed'>;
   footageScan: FootageScan;
@@ -48,7 +50,7 @@ const noteCloudNames = (film: FilmStore, sources: { path: string; cloudName: str
 
 /** Brings a film to the service once its scans are done; answers the job that makes it. */
 export const sendFilm = async (
-  { film, chapter, preferences, music, footageScan, soundScan, frameRates }: SentParts,
+  { film, chapter, chosenName, preferences, music, footageScan, soundScan, frameRates }: SentParts,
   { signal, onStage, onJobCreated, onProgress }: Sending,
 ): Promise<string> => {
   const song = await music.buildBed();
@@ -59,6 +61,7 @@ export const sendFilm = async (
   await waitForFootageScan(film, footageScan, signal);
   const audioMap = await waitForSoundMap(film, soundScan, signal);
   onStage('Uploading');
+  const name = await chosenName();
   const current = film.getState();
   const { fpsByPath, inCameraSlowByPath } = frameRates.state.getState();
   const clips = uploadClips(current);
@@ -78,7 +81,7 @@ export const sendFilm = async (
         },
       ]),
     ),
-    name: weddingDateText(current.weddingDate),
+    name: name ?? weddingDateText(current.weddingDate),
     clips,
     song: { ...song, name: songsName(current.songs) },
     songAnalysis: current.songAnalysis,
