@@ -112,7 +112,8 @@ export const createSpeechOptions = (): SpeechOptions => {
     const { map } = found;
     if (!inputs?.enabled || !map?.files.some(({ utterances }) => utterances?.length)) return;
     const { answer, isAsking, follow } = findSpeechExcerpts(map, inputs.types);
-    const tell = () => publish({ busy: isAsking() });
+    // It stays until the answer is there.
+    const tell = () => isAsking() && publish({ busy: true });
     stopFollowing = follow(tell);
     tell();
     try {
