@@ -30,7 +30,11 @@ export interface Playing {
   fail(): void;
 }
 
+const CLIP_UNAVAILABLE = 'Clip unavailable.';
 const SILENCE: ViewerReport = { id: null, path: null, playing: false, time: null };
+
+/** Speech that is longer than this is not made into a film of its own before it is heard. */
+const LONG_SECONDS = 60;
 
 export const createPlaying = (): Playing => {
   const state = createStore<PlayingState>(() => ({ clip: null, loading: null, notice: '' }));
@@ -38,20 +42,32 @@ export const createPlaying = (): Playing => {
   const control: Playing['control'] = { current: null };
   const runs = createRuns();
   const previews = createKeptAnswers<string>();
+  /** Cameras' files that this page cannot play. */
+  const unplayable = new Set<string>();
   let loads = 0;
 
-  const loadClipPreview = (clip: SpeechClip): Promise<string> => {
-    const { path: file, audioPath: audioFile } = clip;
+  const loadClipPreview = ({ path: file, audioPath: audioFile, ...clip }: SpeechClip) => {
     const ranges = clipRanges(clip);
     return previews(JSON.stringify([file, audioFile, ranges]), async () => {
       const path = await desktopBridge()?.documentaryPreview({ file, audioFile, ranges });
       const url = path && (await resolveMediaUrl(path));
-      if (!url) throw new Error('Clip unavailable.');
+      if (!url) throw new Error(CLIP_UNAVAILABLE);
       return url;
     });
   };
 
-  const fail = () => state.setState({ loading: null, notice: 'Clip unavailable.' });
+  /** The camera's file sounds at once; it would halt at every word that was left out. */
+  const isPlayedAsItIs = (clip: SpeechClip): boolean =>
+    !clip.audioPath &&
+    !unplayable.has(clip.path) &&
+    (clipRanges(clip).length === 1 || clipSpeechDuration(clip) > LONG_SECONDS);
+
+  const whatToPlay = async (clip: SpeechClip) => {
+    const ranges = clipRanges(clip);
+    const url = isPlayedAsItIs(clip) && (await resolveMediaUrl(clip.path));
+    if (url) return { url, ranges, start: ranges[0]?.start ?? 0, end: ranges.at(-1)?.end ?? 0 };
+    return { url: await loadClipPreview(clip), start: 0, end: clipSpeechDuration(clip) };
+  };
 
   const load: Playing['load'] = async (clip, autoplay) => {
     const still = runs.begin();
@@ -60,27 +76,37 @@ export const createPlaying = (): Playing => {
     const held = before && { ...before, autoplay: false };
     state.setState({ clip: held, loading: clip.id, notice: '' });
     try {
-      const url = await loadClipPreview(clip);
+      const played = await whatToPlay(clip);
       if (!still()) return;
-      const { ranges, start, end, ...rest } = clip;
-      const preview: ViewerClip = {
-        ...{ ...rest, url, audioUrl: null, autoplay, playToken: ++loads },
-        ...{ sourceRanges: clipRanges(clip), start: 0, end: clipSpeechDuration(clip) },
-      };
-      state.setState({ clip: preview, loading: null });
+      const { ranges, ...rest } = clip;
+      const sourceRanges = clipRanges(clip);
+      const playToken = ++loads;
+      state.setState({
+        clip: { ...rest, ...played, sourceRanges, audioUrl: null, autoplay, playToken },
+        loading: null,
+      });
     } catch (error) {
       if (!still()) return;
       console.warn('[documentary] a clip has no preview', error);
-      fail();
+      state.setState({ loading: null, notice: CLIP_UNAVAILABLE });
     }
   };
 
   return {
-    ...{ state, report, control, load, fail },
-    prepare: (clip) => void loadClipPreview(clip).catch(() => {}),
+    ...{ state, report, control, load },
+    prepare: (clip) => {
+      if (!isPlayedAsItIs(clip)) loadClipPreview(clip).catch(() => {});
+    },
     unload: () => {
       runs.drop();
       state.setState({ clip: null, loading: null });
+    },
+    fail: () => {
+      const { clip } = state.getState();
+      state.setState({ clip: null });
+      if (!clip?.ranges) return state.setState({ notice: CLIP_UNAVAILABLE });
+      unplayable.add(clip.path);
+      void load({ ...clip, id: clip.id ?? '', ranges: clip.sourceRanges }, clip.autoplay);
     },
   };
 };

@@ -182,3 +182,23 @@ test.each(changes)('%s, undone, redone, and there after a restart', async (_what
   expect(again.script.state.getState()).toMatchObject(choices);
   expect(again.plan().clips).toHaveLength(film.length);
 });
+
+test('of two clips that are played quickly the second is heard', async () => {
+  const { script, clip } = await open();
+  const { playing } = script;
+  const heard: unknown[] = [];
+  playing.state.subscribe(({ clip: held }) => held && heard.push(held.id));
+  actions.togglePlaying(script, clip(0));
+  actions.togglePlaying(script, clip(1));
+  await settle();
+  expect(heard).toEqual([clip(1).id]);
+  expect(playing.state.getState().clip).toMatchObject({ start: 3, end: 4.8, autoplay: true });
+
+  // This page cannot show what the camera wrote.
+  playing.fail();
+  await settle();
+  const preview = { url: 'media:[{"start":3,"end":4.8}]', start: 0, autoplay: true };
+  expect(playing.state.getState().clip).toMatchObject(preview);
+  playing.fail();
+  expect(playing.state.getState()).toMatchObject({ clip: null, notice: 'Clip unavailable.' });
+});

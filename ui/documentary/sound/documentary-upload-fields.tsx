@@ -1,4 +1,4 @@
-import { Plus, X } from 'lucide-react';
+import { type LucideIcon, Mic, Music, Plus, X } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useStore } from 'zustand';
 import { Button, IconButton } from '../../kit/controls.tsx';
@@ -7,12 +7,14 @@ import { createSoundFiles } from './sound-files.ts';
 
 interface FileProps {
   path: string;
+  icon: LucideIcon;
   removeLabel: string;
   onRemove(): void;
 }
 
-const ChosenFile = ({ path, removeLabel, onRemove }: FileProps) => (
+const ChosenFile = ({ path, icon: Icon, removeLabel, onRemove }: FileProps) => (
   <li title={path}>
+    <Icon aria-hidden="true" />
     <span>{baseName(path)}</span>
     <IconButton label={removeLabel} size="small" onClick={onRemove}>
       <X aria-hidden="true" />
@@ -38,35 +40,35 @@ const Fields = ({ storageKey, onRecordersChange }: Props) => {
   const { music, recorders } = useStore(files.state);
   return (
     <>
-      <div className="sound-field">
-        <Button kind="quiet" size="small" onClick={files.addRecorders}>
-          <Plus aria-hidden="true" />
-          Recorder audio
-        </Button>
-        {recorders.length > 0 && (
-          <ul aria-label="Recorder audio">
-            {recorders.map((path) => (
-              <ChosenFile
-                key={path}
-                path={path}
-                removeLabel="Remove recording"
-                onRemove={() => files.removeRecorder(path)}
-              />
-            ))}
-          </ul>
-        )}
-      </div>
-      <div className="sound-field">
-        <Button kind="quiet" size="small" onClick={files.chooseMusic}>
-          <Plus aria-hidden="true" />
-          Background music
-        </Button>
-        {music && (
-          <ul aria-label="Background music">
-            <ChosenFile path={music} removeLabel="Remove music" onRemove={files.removeMusic} />
-          </ul>
-        )}
-      </div>
+      <Button kind="quiet" size="small" onClick={files.addRecorders}>
+        <Plus aria-hidden="true" />
+        Recorder audio
+      </Button>
+      <Button kind="quiet" size="small" onClick={files.chooseMusic}>
+        <Plus aria-hidden="true" />
+        Background music
+      </Button>
+      {(recorders.length > 0 || music) && (
+        <ul className="sound-files">
+          {recorders.map((path) => (
+            <ChosenFile
+              key={path}
+              path={path}
+              icon={Mic}
+              removeLabel="Remove recording"
+              onRemove={() => files.removeRecorder(path)}
+            />
+          ))}
+          {music && (
+            <ChosenFile
+              path={music}
+              icon={Music}
+              removeLabel="Remove music"
+              onRemove={files.removeMusic}
+            />
+          )}
+        </ul>
+      )}
     </>
   );
 };

@@ -40,7 +40,7 @@ export const createClipPlayer = (): ClipPlayer => {
     const playing = Boolean(clip && video && !video.paused);
     toldAt = performance.now();
     playback.setState({ playing, position });
-    const time = clip && sourceTimeAt(clip.sourceRanges, position);
+    const time = clip && (clip.ranges ? position : sourceTimeAt(clip.sourceRanges, position));
     tell({ id: clip?.id ?? null, path: clip?.path ?? null, playing, time });
   };
 

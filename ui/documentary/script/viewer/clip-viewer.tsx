@@ -83,6 +83,8 @@ export const DocumentaryClipViewer = ({ clip, onError, controlRef, onPlaybackCha
           disablePictureInPicture
           playsInline
           onError={() => clip && onError()}
+          // Of a picture that it cannot show the browser plays the sound alone.
+          onLoadedMetadata={({ currentTarget }) => currentTarget.videoWidth === 0 && onError()}
         />
       </Monitor>
     </div>

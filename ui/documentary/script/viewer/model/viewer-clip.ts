@@ -2,18 +2,18 @@ import type { SpeechClip, TimeSpan } from '../../../../../common/films/documenta
 import { clamp } from '../../../../shared/clamp.ts';
 import { clipRanges } from '../../../model/clips.ts';
 
-/** A clip's preview, as it is played: a file that holds nothing but its speech. */
+/** A clip as it is played: from its preview, which holds nothing else, or from the camera's own file. */
 export interface ViewerClip extends Omit<SpeechClip, 'ranges'> {
-  /** Of the preview. */
   url: string;
-  /** The preview has its own sound. */
+  /** What is played has its own sound. */
   audioUrl: null;
-  /** What of the camera's file the preview shows, one after another. */
+  /** What is heard of the camera's file, one after another. */
   sourceRanges: TimeSpan[];
-  /** Seconds of the preview. */
+  /** Seconds of the file that is played. */
   start: number;
   end: number;
-  ranges?: undefined;
+  /** Where it is the camera's own. */
+  ranges?: TimeSpan[];
   autoplay: boolean;
   /** Another one for each time that a clip is to be loaded. */
   playToken: number;
