@@ -186,6 +186,47 @@ test('a click shows the next shot; reserves are added and sent to Storage by one
   await becomes(film('party'), '5769');
 });
 
+test('speeches are shortened by their words; the shots between them open as they were', async () => {
+  const words = 'yes yes I will'.split(' ').map((text, place) => ({
+    ...{ text, start: place, end: place + 0.9 },
+  }));
+  const [path = '', file = ''] = clips.slice(8);
+  const speech = { path, text: 'yes yes I will', words, ranges: [{ start: 0, end: 3.9 }] };
+  const shot = { file, start: 1, dur: 1, sectionId: 'party' };
+  const documentary = {
+    duration: 5,
+    plan: { clips: [speech] },
+    breaths: [{ afterClip: 0, shots: [shot] }],
+  };
+  const { drafts, ...rest } = makeFilm();
+  await openFilm(page, { ...rest, drafts: drafts?.map((round) => ({ ...round, documentary })) });
+  await button('Open Interviews').click();
+
+  await button('Interview').dblclick();
+  const text = page.getByRole('textbox', { name: 'Words of the clip' });
+  await text.press('Home');
+  for (let step = 0; step < 4; step++) await text.press('Shift+ArrowRight');
+  await text.press('Delete');
+  expect(await text.inputValue()).toBe('yes I will');
+  // The caret stayed: the next word goes, and not the last.
+  await text.press('Delete');
+  expect(await text.inputValue()).toBe('I will');
+  await text.press('Control+z');
+  await page.keyboard.press('Escape');
+  await page.getByText('“yes I will”').waitFor();
+
+  // One press shows another shot; two of them open the first.
+  await button('B-roll').click();
+  await expect.poll(() => button('B-roll').getAttribute('title')).not.toBe(basename(file));
+  await page.keyboard.press('Control+z');
+  await button('B-roll').dblclick();
+  await page.getByRole('dialog', { name: 'Edit clip' }).waitFor();
+  expect(await page.locator('[data-docu-kind=broll]').getAttribute('title')).toBe(basename(file));
+  await page.keyboard.press('Escape');
+  await button('B-roll').press('Alt+ArrowLeft');
+  await becomes(film('__documentary'), '98');
+});
+
 test('two films at work beside each other share nothing, nor with the highlights behind them', async () => {
   const lay = await bundleForPage('two-films-page.tsx');
   await lay(page);

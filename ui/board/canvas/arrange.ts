@@ -1,6 +1,6 @@
 import type { Place } from '../../shared/place.ts';
 import type { BoardView } from '../changes.ts';
-import { allOpenLayout, overviewLayout } from '../model/cluster-layout.ts';
+import { allOpenLayout, layoutBoardClusters, overviewLayout } from '../model/cluster-layout.ts';
 import { DOCUMENTARY } from '../model/shown-documentary.ts';
 
 /** How the sections are laid out by hand, called as `board.arrange(toggleSection(id, ids))`. */
@@ -42,5 +42,8 @@ export const focusReserves =
   };
 
 export const placeSection =
-  (id: string, place: Place): Arrange =>
-  (view) => ({ ...view, positions: { ...view.positions, [id]: place } });
+  (id: string, place: Place, ids: string[]): Arrange =>
+  (view) => ({
+    ...view,
+    positions: { ...layoutBoardClusters(view.positions, ids), [id]: place },
+  });

@@ -80,6 +80,9 @@ const useFitting = (canvas: RefObject<HTMLElement | null>, clusters: Placed[]) =
     observer.observe(canvas.current as HTMLElement);
     return () => observer.disconnect();
   }, [camera, canvas]);
+  const { length: count } = clusters;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: with another cluster it has another size
+  useLayoutEffect(() => camera.settle(measure.current, { resized: true }), [camera, count]);
   useLayoutEffect(() => camera.settle(measure.current));
 };
 

@@ -48,7 +48,8 @@ const useBar = ({ id, position }: Pick<Props, 'id' | 'position'>) => {
       const { zoom } = camera.state.getState();
       const place = { x: current.from.x + right / zoom, y: current.from.y + down / zoom };
       // The first move notes how it lay before; the rest belong to it.
-      arrange(placeSection(id, place), { undoable: !current.moved });
+      const ids = clusterIds(shown.getState());
+      arrange(placeSection(id, place, ids), { undoable: !current.moved });
       current.moved = true;
     },
     onPointerCancel: () => {

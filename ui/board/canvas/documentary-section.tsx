@@ -11,7 +11,7 @@ import { EditItemDialog } from '../../documentary/cluster/edit-item-dialog.tsx';
 import { itemPicture } from '../../documentary/model/item-picture.ts';
 import { soundTypesLabel } from '../../documentary/model/sound-types.ts';
 import { useBoard, useBoardView, useShownFilm } from '../context.ts';
-import { DOCUMENTARY, documentaryItemNamed, documentaryName } from '../model/shown-documentary.ts';
+import { DOCUMENTARY, documentaryName } from '../model/shown-documentary.ts';
 import { shake, turnIn } from './animate-tiles.ts';
 import { ClusterFrame, type PlacedCluster } from './cluster-frame.tsx';
 import { FirstPosters } from './first-posters.tsx';
@@ -26,10 +26,10 @@ const VoiceMark = () => (
   </i>
 );
 
-const Tile = ({ item, label, offline, selected, replacing }: DocumentaryTileProps) => (
+const Tile = ({ item, label, offline, selected }: DocumentaryTileProps) => (
   <ShotTile
     {...itemPicture(item)}
-    {...{ item, label, offline, replacing }}
+    {...{ item, label, offline }}
     marked={selected}
     dragName={documentaryName(item.id)}
     transferKey={documentaryName(item.id)}
@@ -67,7 +67,6 @@ export const DocumentarySection = ({ onEdit, ...place }: Props) => {
   const { shape, isOverview } = place;
   const { grid, height } = shape;
   const selected = useBoardView((view) => view.activeShot);
-  const replacing = useBoardView((view) => documentaryItemNamed(view.replaceTarget));
   const offlinePaths = useStore(offline);
   const edit = useShownFilm((film) => film.documentary);
   const press = usePress();
@@ -86,7 +85,7 @@ export const DocumentarySection = ({ onEdit, ...place }: Props) => {
       {isOverview && <FirstPosters pictures={edit.items.map(itemPicture)} />}
       {grid && (
         <DocumentaryCluster
-          {...{ edit, offlinePaths, selected, replacing, onEdit, Tile }}
+          {...{ edit, offlinePaths, selected, onEdit, Tile }}
           place={grid}
           onChange={documentary.change}
           onSelect={press}

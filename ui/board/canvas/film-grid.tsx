@@ -18,7 +18,7 @@ interface Props {
 
 export const FilmGrid = ({ sectionId, shots, place }: Props) => {
   const film = useShownFilm((shown) => shown);
-  const { offline, colors, clips, documentary, storage, marks } = useBoard();
+  const { offline, colors, clips, storage, marks } = useBoard();
   const marked = useBoardView((view) => view.replaceTarget);
   const away = useStore(offline);
   const disliked = useStore(marks.marked);
@@ -32,11 +32,6 @@ export const FilmGrid = ({ sectionId, shots, place }: Props) => {
     if (!tile || !shot) return;
     if (isOnShotMark(target)) return marks.toggle({ ...shot, row: shot.rawRow });
     if (colors.shot()) return colors.open(shot);
-    const waiting = documentary.waitsAt();
-    if (waiting !== null)
-      return documentary.fill({ kind: 'film', id: shot.name })
-        ? documentary.select(waiting)
-        : shake(tile);
     if (storage.mark(shot)) return;
     if (!clips.replace(shot.name)) return shake(tile);
     // The shot's tile is gone, and the next press goes on from the new one.

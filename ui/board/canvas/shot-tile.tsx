@@ -31,8 +31,6 @@ interface Props extends ShotPicture {
   disliked?: boolean;
   /** Of the documentary. */
   item?: Pick<DocumentaryItem, 'id' | 'kind'>;
-  /** Another shot is looked for in its place. */
-  replacing?: boolean;
   /** In place of its file's name. */
   label?: string;
   children?: ReactNode;
@@ -54,7 +52,7 @@ const OfflineBadge = () => (
 export const ShotTile = memo((props: Props) => {
   const { path, name, start, span, rotation, offline = false, excluded = false } = props;
   const { filmKey, filmSlot, dragName, transferKey, removal, marked, grade, settingsKey } = props;
-  const { disliked, item, replacing, label, children } = props;
+  const { disliked, item, label, children } = props;
   const { preview } = useBoard();
   const at = middleOf(props);
 
@@ -69,7 +67,7 @@ export const ShotTile = memo((props: Props) => {
   return (
     <button
       type="button"
-      className={`vel-boardtile ${excluded ? 'is-dimmed' : 'is-instory'} ${offline ? 'is-offline' : ''} ${replacing ? 'is-replacing' : ''}`}
+      className={`vel-boardtile ${excluded ? 'is-dimmed' : 'is-instory'} ${offline ? 'is-offline' : ''}`}
       data-marked={marked}
       data-drag-name={dragName}
       data-transfer-key={transferKey}

@@ -26,8 +26,9 @@ const isRow = (places: Places, ids: string[]): boolean =>
 
 /** Keeps what has a place and puts the others to the right of it. */
 export const layoutBoardClusters = (places: Places, ids: string[]): Places => {
-  // The documentary comes with a round, and first in the row.
-  if (ids[0] === DOCUMENTARY && !(DOCUMENTARY in places) && isRow(places, ids.slice(1)))
+  // The documentary comes and goes with the rounds; the row of clusters has no gap.
+  const sections = ids.filter((id) => id !== DOCUMENTARY);
+  if ([sections, [DOCUMENTARY, ...sections]].some((row) => isRow(places, row)))
     return { ...places, ...overviewLayout(ids) };
   const known = Object.values(places).map(({ x }) => x);
   let next = Math.max(0, ...known.filter(Number.isFinite).map((x) => x + GRID_STEP));

@@ -34,15 +34,20 @@ const shotOfClip = ({ source }: CoverSource, clip: StorageClip): CoverShot[] => 
   return [{ file: path, ...stretch, speed, sectionId, rotation }];
 };
 
-/** As the next round plays them; those whose file the project lacks are left out. */
+/**
+ * As the next round plays them, and as long as their moment lasts: two cuts of one length may differ
+ * by a frame. Those whose file the project lacks are left out.
+ */
 const shotsOfFilm = ({ source, entries }: CoverSource, shots: FilmEntry[]): CoverShot[] => {
   const paths = filesByPath(source.files);
   const picks = buildGenerateClipList(source, entries, { requirePaths: false });
   return shots.flatMap((shot) => {
     const pick = picks[entries.indexOf(shot)];
     if (!pick || !paths.has(pick.file)) return [];
-    const { file, start, dur, speed, sectionId, rotation, color } = pick;
-    return [{ file, start, dur, speed, sectionId, rotation, color }];
+    const { file, start, speed = 1, sectionId, rotation, color } = pick;
+    const sourceEnd = Math.max(start + pick.dur * speed, shot.rawRow.end ?? 0);
+    const stretch = { start, dur: (sourceEnd - start) / speed, sourceStart: start, sourceEnd };
+    return [{ file, ...stretch, speed, sectionId, rotation, color }];
   });
 };
 

@@ -11,6 +11,14 @@ test('a view that was saved keeps its places; new sections come to the right of 
   });
 });
 
+test('a row of sections makes room for the documentary, and closes up without it', () => {
+  const row = (...ids: string[]) => ids.map((id, place) => [id, { x: place * 324, y: 0 }]);
+  const sections = Object.fromEntries(row('a', 'b'));
+  const all = Object.fromEntries(row('__documentary', 'a', 'b'));
+  expect(layoutBoardClusters(sections, ['__documentary', 'a', 'b'])).toEqual(all);
+  expect(layoutBoardClusters(all, ['a', 'b'])).toMatchObject(sections);
+});
+
 test('open sections lie in rows of three, each as high as its tallest', () => {
   const clusters = [3, 15, 7, 1].map((count, index) => ({ id: `s${index}`, count }));
   expect(allOpenLayout(clusters)).toEqual({

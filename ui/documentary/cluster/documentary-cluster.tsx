@@ -10,8 +10,6 @@ export interface DocumentaryTileProps {
   label: string;
   offline: boolean;
   selected: boolean;
-  /** Another shot is looked for in its place. */
-  replacing: boolean;
 }
 
 interface Props {
@@ -22,7 +20,6 @@ interface Props {
   Tile: ComponentType<DocumentaryTileProps>;
   offlinePaths: ReadonlySet<string>;
   selected: string | null;
-  replacing: string | null;
   /** A press on a tile; `presses` counts those that follow each other quickly. */
   onSelect: (id: string, tile: HTMLElement, presses: number) => void;
   onEdit: (id: string) => void;
@@ -33,7 +30,7 @@ const tileAt = (target: EventTarget): HTMLElement | null =>
 
 /** The speeches and the shots between them, in the film's order. */
 export const DocumentaryCluster = (props: Props) => {
-  const { place, edit, onChange, Tile, offlinePaths, selected, replacing } = props;
+  const { place, edit, onChange, Tile, offlinePaths, selected } = props;
   const { onSelect, onEdit } = props;
   const { items } = edit;
 
@@ -75,7 +72,6 @@ export const DocumentaryCluster = (props: Props) => {
           label={item.kind === 'speech' ? 'Interview' : 'B-roll'}
           offline={documentaryItemOffline(item, offlinePaths)}
           selected={item.id === selected}
-          replacing={item.id === replacing}
         />
       ))}
     </div>
