@@ -76,7 +76,7 @@ test('a film goes on wherever it was interrupted, for its owner alone', async ()
   await button('Try again').click();
   await jobIsKnown(4);
   await button('Cancel').click();
-  await seen('First dance · 5 files · 1 sections');
+  await seen('First dance · 5 files · 1 section');
   await until(async () => (await jobs())[0]?.status === 'cancelled', 'the end of the fourth job');
   await control('release', { path: '/jobs/*/upload-slot' });
 

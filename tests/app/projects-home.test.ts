@@ -137,7 +137,7 @@ test('a media-pool project opens in its product; one that nothing could delete s
   await saveProject('proj_pool', { name: 'Garden', mpClips: clips('a.mp4') });
   await showProjects();
   await open('Garden');
-  await page.getByText('1 clips', { exact: true }).waitFor();
+  await page.getByText('1 clip', { exact: true }).waitFor();
   await showProjects();
   await page.evaluate(() => window.desktopBridge?.deleteProject('proj_pool'));
   await row('Garden').getByRole('button', { name: 'Remove' }).click();
@@ -154,7 +154,7 @@ test('what was opened last stays open, however slow the service was before it', 
   await isAsked;
   await page.getByRole('tab', { name: 'Highlights' }).click();
   await open('Quick');
-  await page.getByText('1 clips', { exact: true }).waitFor();
+  await page.getByText('1 clip', { exact: true }).waitFor();
   const answer = page.waitForResponse((response) => response.url().endsWith(`/jobs/${jobId}`));
   await control('release', { path: `/jobs/${jobId}` });
   await answer;

@@ -1,3 +1,7 @@
+/** Things with their number: "1 clip", "2 clips". */
+export const counted = (count: number, thing: string): string =>
+  `${count} ${thing}${count === 1 ? '' : 's'}`;
+
 const KIB = 1024;
 const MIB = KIB * 1024;
 const GIB = MIB * 1024;

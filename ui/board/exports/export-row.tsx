@@ -10,9 +10,9 @@ import {
 } from './round-exports.ts';
 
 const EDITORS = [
-  { label: 'PREMIERE PRO', open: openRoundInPremiere },
-  { label: 'DAVINCI RESOLVE', open: openRoundInResolve },
-  { label: 'FINAL CUT PRO', open: openRoundInFinalCut },
+  { label: 'Premiere Pro', open: openRoundInPremiere },
+  { label: 'DaVinci Resolve', open: openRoundInResolve },
+  { label: 'Final Cut Pro', open: openRoundInFinalCut },
 ];
 
 /** A round's ways out of Tovix, side by side in the monitor. */

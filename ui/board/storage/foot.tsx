@@ -21,7 +21,8 @@ export const StorageFoot = () => {
     <footer ref={foot} className="vel-storagefoot">
       <p role="status">
         <span>
-          <b>{size}</b> {hasClips ? 'clips' : 'files'} selected
+          <b>{size}</b> {hasClips ? 'clip' : 'file'}
+          {size !== 1 && 's'} selected
         </span>
         {(message || isExtracting) && <span>{message || 'Preparing…'}</span>}
       </p>

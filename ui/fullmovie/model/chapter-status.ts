@@ -1,4 +1,5 @@
 import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
+import { counted } from '../../shared/format.ts';
 import { chapterHasInputs, chapterMode } from './chapters.ts';
 import type {
   ChapterApi,
@@ -30,9 +31,6 @@ export const reportOf = (reports: Reports, { id }: FullMovieChapter): ChapterRep
 const countFiles = (lists: { files?: string[] }[] = []): number =>
   lists.reduce((total, { files }) => total + (files?.length ?? 0), 0);
 
-const counted = (count: number, unit = 'file'): string =>
-  `${count} ${unit}${count === 1 ? '' : 's'}`;
-
 export const chapterMetaText = (chapter: FullMovieChapter, ceremony: Ceremony): string => {
   const { live, uncut, flow, engine, modePending } = chapter;
   const mode = chapterMode(chapter);
@@ -40,15 +38,15 @@ export const chapterMetaText = (chapter: FullMovieChapter, ceremony: Ceremony): 
   if (mode === 'live') {
     const count = countFiles(live?.cameras);
     return count > 0 || live?.audioFile
-      ? counted(count, chapterStatusTexts(chapter).unit)
+      ? counted(count, chapterStatusTexts(chapter).unit ?? 'file')
       : 'No files yet';
   }
   if (engine === 'zaze') {
     const count = countFiles(ceremony.cameras);
-    return count > 0 || ceremony.recorderFiles.length > 0 ? counted(count) : 'No files yet';
+    return count > 0 || ceremony.recorderFiles.length > 0 ? counted(count, 'file') : 'No files yet';
   }
   const { length } = (mode === 'uncut' ? uncut?.files : flow?.files) ?? [];
-  return length > 0 ? counted(length) : 'No files yet';
+  return length > 0 ? counted(length, 'file') : 'No files yet';
 };
 
 export const isChapterDone = (

@@ -8,9 +8,9 @@ import type { ChapterEditor, ChapterMonitorEntry } from '../model/hand-over.ts';
 import type { ChapterMonitor } from './chapter-monitor.ts';
 
 const EDITORS: [label: string, editor: ChapterEditor][] = [
-  ['PREMIERE PRO', 'premiere'],
-  ['DAVINCI RESOLVE', 'resolve'],
-  ['FINAL CUT PRO', 'fcp'],
+  ['Premiere Pro', 'premiere'],
+  ['DaVinci Resolve', 'resolve'],
+  ['Final Cut Pro', 'fcp'],
 ];
 
 const WaysOut = ({ entry }: { entry: ChapterMonitorEntry }) => {

@@ -41,6 +41,8 @@ export const ClipCard = (props: ClipCardProps) => {
     // biome-ignore lint/a11y/noStaticElementInteractions: the grid takes the keys
     <div
       data-clip-idx={index}
+      data-path={path}
+      tabIndex={-1}
       onDoubleClick={() => void desktopBridge()?.openFile(path)}
       {...rest}
       className={['mp-card', ...shown, rest.className].filter(Boolean).join(' ')}

@@ -4,6 +4,7 @@ import type { ProjectIndexEntry } from '../../../common/projects/highlights-proj
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { Button } from '../../kit/controls.tsx';
 import { type ListedProject, ProjectsPanel } from '../../kit/projects-panel.tsx';
+import { counted } from '../../shared/format.ts';
 import { listenToKeys } from '../../shared/keyboard.ts';
 import { useHighlights } from './context.ts';
 
@@ -12,7 +13,7 @@ const dayFormat = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'sho
 
 const listed = (project: ProjectIndexEntry): ListedProject => {
   const { id, name = '', savedAt = 0, filesCount = 0, hasBoard, cloudJobId } = project;
-  const contents = hasBoard || cloudJobId ? `${filesCount} files` : 'Draft';
+  const contents = hasBoard || cloudJobId ? counted(filesCount, 'file') : 'Draft';
   return { id, name, ready: hasBoard, note: `${contents} · ${dayFormat.format(savedAt)}` };
 };
 

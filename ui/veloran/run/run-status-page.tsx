@@ -2,6 +2,7 @@ import './run-status-page.css';
 import { Button, Progress } from '../../kit/controls.tsx';
 import { FootageStrip } from '../../kit/footage-strip.tsx';
 import { RunTitle } from '../../kit/run-title.tsx';
+import { counted } from '../../shared/format.ts';
 import {
   progressText,
   type RunReport,
@@ -26,8 +27,6 @@ interface Props extends RunReport {
 }
 
 const UNREADABLE = 'Unable to read the source files';
-
-const count = (things: unknown[], name: string): string => `${things.length} ${name}`;
 
 const Stopped = (props: Props) => {
   const { phase, error, songs, files, sections, onGenerate, onStartAgain, onRetry } = props;
@@ -61,7 +60,11 @@ const Stopped = (props: Props) => {
         </Button>
       </>
     );
-  const summary = [songs[0]?.name || 'Song', count(files, 'files'), count(sections, 'sections')];
+  const summary = [
+    songs[0]?.name || 'Song',
+    counted(files.length, 'file'),
+    counted(sections.length, 'section'),
+  ];
   return (
     <>
       <RunTitle title="Ready to build your board" sub={summary.join(' · ')} />

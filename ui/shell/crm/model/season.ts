@@ -1,3 +1,4 @@
+import { counted } from '../../../shared/format.ts';
 import { formatLongDate, formatShortDate } from './calendar.ts';
 import {
   type CoupleProject,
@@ -58,5 +59,4 @@ export const seasonTotals = (
   };
 };
 
-export const countWeddings = (count: number): string =>
-  `${count} ${count === 1 ? 'wedding' : 'weddings'}`;
+export const countWeddings = (count: number): string => counted(count, 'wedding');

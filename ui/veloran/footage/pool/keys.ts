@@ -15,7 +15,10 @@ const TEXT = 'input, textarea, select, [contenteditable="true"]';
 /** The keys of a pool. Of several in one film the first that has a step to take back takes it. */
 export const followPoolKeys = (container: HTMLElement, actions: Actions): (() => void) => {
   const stops = [
-    followTileKeys(() => container.querySelector('.mp-footage-grid'), actions.shownFile),
+    followTileKeys(
+      () => container.querySelector<HTMLElement>('.mp-footage-grid'),
+      actions.shownFile,
+    ),
     listenToKeys(
       () => container,
       (press) => {

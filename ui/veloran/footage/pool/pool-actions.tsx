@@ -2,6 +2,7 @@ import './pool-actions.css';
 import { Plus } from 'lucide-react';
 import { Button } from '../../../kit/controls.tsx';
 import { Toggle } from '../../../kit/toggle.tsx';
+import { counted } from '../../../shared/format.ts';
 import { useClips, usePalette, usePool, usePoolState } from './context.ts';
 import type { FootagePoolProps } from './props.ts';
 import { memberOf } from './sections.ts';
@@ -15,7 +16,7 @@ interface CountProps {
 
 /** How many clips there are, and whether only tagged ones are shown. These are called selected. */
 export const ClipCount = ({ all, tagged, taggedOnly, onChange }: CountProps) => {
-  const clips = `${all} clips`;
+  const clips = counted(all, 'clip');
   if (tagged === 0) return <output>{clips}</output>;
   return (
     <>

@@ -41,7 +41,7 @@ const Ready = ({ count, onShowFiles }: { count: number; onShowFiles: () => void 
   return (
     <>
       <h2>
-        <b>{count}</b> video files ready
+        <b>{count}</b> video {count === 1 ? 'file' : 'files'} ready
       </h2>
       <p>Drop or click to add more</p>
       <Button
