@@ -57,7 +57,7 @@ test('each film finds its board as it was left', () => {
 
   changes.arrange((arranged) => ({ ...arranged, collapsed: ['party'] }));
   film.setState({ cloudJobId: 'job_2' });
-  expect(read(`${VIEW_KEY}1`)).toMatchObject({ collapsed: ['party'], camera: { zoom: 1 } });
+  expect(read(`${VIEW_KEY}1`)).toMatchObject({ collapsed: ['party'], camera: null });
   expect(camera.state.getState()).toEqual({ x: 1, y: 2, zoom: 3 });
   expect(changes.view.getState()).toMatchObject({ collapsed: [], dockRound: '/2.mp4' });
   // Nothing of another film can be brought back.

@@ -17,7 +17,7 @@ export interface BoardStorage {
 interface StoredView {
   positions: Places;
   collapsed: string[];
-  /** Null if the film was left before its board was seen. */
+  /** Null if nobody moved it since the board was fitted. */
   camera: Camera | null;
   reservesOpen: string | null;
 }
@@ -74,7 +74,7 @@ export const followView = ({ changes, camera, storage, shown }: Parts): (() => v
     const stored: StoredView = {
       positions,
       collapsed,
-      camera: camera.seen(),
+      camera: camera.chosen(),
       reservesOpen,
     };
     write(viewKey(board), stored);

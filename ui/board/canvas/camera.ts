@@ -5,8 +5,8 @@ import { type Camera, FIRST_CAMERA, type FitTask, fittedCamera } from '../model/
 export interface BoardCamera {
   state: StoreApi<Camera>;
   look(camera: Camera): void;
-  /** Where the board was really seen; null until it is fitted. */
-  seen(): Camera | null;
+  /** Where the user has moved it to; null for a board that is fitted, in whatever window. */
+  chosen(): Camera | null;
   /** Shows the whole board as soon as it can be measured. */
   fit(): void;
   /**
@@ -27,7 +27,7 @@ export const createCamera = (): BoardCamera => {
   return {
     state,
     look,
-    seen: () => (isFitWanted ? null : state.getState()),
+    chosen: () => (isFitWanted || fitted === state.getState() ? null : state.getState()),
     fit: () => {
       isFitWanted = true;
     },
