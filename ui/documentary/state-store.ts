@@ -54,7 +54,11 @@ export const createDocumentaryStateStore = (
   };
 };
 
-export const documentaryStateStore = createDocumentaryStateStore(
-  safeLocalStorage,
-  tovixProjectStorage,
-);
+/** The page goes on while it writes, and reads at once what it has written. */
+export const projectTexts: Pick<Texts, 'getItem' | 'setItem'> = {
+  getItem: (key) => tovixProjectStorage.getItem(key),
+  // The storage tells the user when it fails.
+  setItem: (key, value) => void tovixProjectStorage.writeItem(key, value).catch(() => {}),
+};
+
+export const documentaryStateStore = createDocumentaryStateStore(safeLocalStorage, projectTexts);

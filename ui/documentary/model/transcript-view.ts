@@ -17,6 +17,29 @@ const spansByFile = (clips: SpeechClip[]): Map<string, TimeSpan[]> => {
   return spans;
 };
 
+interface FileView {
+  spans: string;
+  file: SpokenFile;
+}
+
+/** A file of which nothing else was used is the same object as before: its card stays as it is. */
+const views = new WeakMap<SpokenFile, FileView>();
+
+const viewOf = (file: SpokenFile, usable: TimeSpan[], used: TimeSpan[]): SpokenFile => {
+  const spans = JSON.stringify([usable, used]);
+  const known = views.get(file);
+  if (known?.spans === spans) return known.file;
+  const words = (file.words ?? []).flatMap((word, sourceIndex): TranscriptWord[] => {
+    const isShown =
+      usable.some((span) => isInside(word, span, EDGE)) &&
+      !used.some(({ start, end }) => word.start < end && word.end > start);
+    return isShown ? [{ ...word, sourceIndex }] : [];
+  });
+  const view = { ...file, words };
+  views.set(file, { spans, file: view });
+  return view;
+};
+
 /** What may be used and is not in the script yet, each word with its place in its file. */
 export const transcriptViewFiles = (
   map: SpokenMap,
@@ -24,17 +47,10 @@ export const transcriptViewFiles = (
   chosen: SpeechClip[],
 ): SpokenMap => {
   const [usable, used] = [spansByFile(eligible), spansByFile(chosen)];
-  const wordsOf = ({ path, words = [] }: SpokenFile): TranscriptWord[] => {
-    const [mayUse, isUsed] = [usable.get(path) ?? [], used.get(path) ?? []];
-    return words.flatMap((word, sourceIndex) => {
-      const isShown =
-        mayUse.some((span) => isInside(word, span, EDGE)) &&
-        !isUsed.some(({ start, end }) => word.start < end && word.end > start);
-      return isShown ? [{ ...word, sourceIndex }] : [];
-    });
-  };
-  const files = map.files.map((file) => ({ ...file, words: wordsOf(file) }));
-  return { ...map, files: files.filter(({ words }) => words.length > 0) };
+  const files = map.files.map((file) =>
+    viewOf(file, usable.get(file.path) ?? [], used.get(file.path) ?? []),
+  );
+  return { ...map, files: files.filter(({ words }) => words?.length) };
 };
 
 /** A clip that begins and ends with whole words, as does each of its ranges. */

@@ -1,6 +1,5 @@
 import type { DocumentaryPlan } from '../../../common/films/documentary.ts';
 import { isRecord } from '../../../common/record.ts';
-import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import { readStored } from '../../shared/stored-json.ts';
 import {
   loadDocumentarySnapshot,
@@ -8,7 +7,7 @@ import {
   selectedDocumentaryClips,
   snapshotKey,
 } from '../saved-script.ts';
-import { type DocumentaryStateStore, documentaryStateStore } from '../state-store.ts';
+import { type DocumentaryStateStore, documentaryStateStore, projectTexts } from '../state-store.ts';
 import type { ScriptClip, ScriptState } from './model/changes.ts';
 
 /** A project's script as it is kept, each part under a key of its own. */
@@ -38,14 +37,6 @@ export interface ScriptStore {
   writePlan(plan: DocumentaryPlan): void;
 }
 
-const attempt = (write: () => void): void => {
-  try {
-    write();
-  } catch {
-    // The storage told the user; what is on screen stays as it is.
-  }
-};
-
 const readRecord = <Value>(
   store: DocumentaryStateStore,
   key: string,
@@ -57,7 +48,7 @@ const readRecord = <Value>(
 export const createScriptStore = (
   base: string,
   store: DocumentaryStateStore = documentaryStateStore,
-  projectStorage: Pick<Storage, 'getItem' | 'setItem'> = tovixProjectStorage,
+  projectStorage = projectTexts,
 ): ScriptStore => {
   const written: Partial<StoredScript> = {};
   let plan = '';
@@ -85,7 +76,7 @@ export const createScriptStore = (
     write: (script) => {
       for (const part of Object.keys(script) as (keyof StoredScript)[]) {
         if (written[part] === script[part]) continue;
-        attempt(() => store.setItem(base + ENDINGS[part], JSON.stringify(script[part])));
+        store.setItem(base + ENDINGS[part], JSON.stringify(script[part]));
         Object.assign(written, { [part]: script[part] });
       }
     },
@@ -94,11 +85,11 @@ export const createScriptStore = (
       const text = JSON.stringify(next);
       if (text === plan) return;
       plan = text;
-      attempt(() => store.setItem(`${base}:plan`, text));
+      store.setItem(`${base}:plan`, text);
       window.dispatchEvent(
         new CustomEvent('tovix-documentary-plan-change', { detail: { key: base } }),
       );
-      attempt(() => projectStorage.setItem(snapshotKey(base), text));
+      projectStorage.setItem(snapshotKey(base), text);
     },
   };
 };

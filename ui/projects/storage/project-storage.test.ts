@@ -138,7 +138,7 @@ test('a chapter that cannot be saved when the page is left costs no other', () =
   const works = disk;
   disk = (request) =>
     'key' in request && request.key === lost ? { ok: false, error: 'full' } : works(request);
-  storage.finishChapterFlows();
+  storage.finishWrites();
   expect(onError).toHaveBeenCalledOnce();
   expect(load().getItem(kept)).toBe('last');
 });

@@ -50,7 +50,7 @@ export interface ProjectStorage extends BrowserStorage {
   /** Writes a chapter's flow without blocking the page. */
   setChapterFlow(key: string, value: string): Promise<void>;
   /** Writes at once what is still on its way. */
-  finishChapterFlows(): void;
+  finishWrites(): void;
   /** Asks the owner's store without holding up the page, which waits for all calls below. */
   request<Op extends DiskOperation>(request: DiskRequest<Op>): Promise<DiskValue<Op>>;
   /** As `getItem`, without holding up the page. */
@@ -106,7 +106,7 @@ export const createProjectStorage = ({
   let turn = 0;
   const freshOwners = new Set<string | null>();
   const written = new Set<string>();
-  const chapterWrites = new Map<string, { value: string }>();
+  const onTheWay = new Map<string, { value: string }>();
 
   const isAvailable = (): boolean => Boolean(bridge() && owner());
   const isOnDisk = (key: string): boolean => isDiskKey(key) && isAvailable();
@@ -178,7 +178,7 @@ export const createProjectStorage = ({
   };
 
   const changed = (key: string): void => {
-    chapterWrites.delete(ofOwner(key));
+    onTheWay.delete(ofOwner(key));
     storedKeys = null;
   };
 
@@ -190,6 +190,25 @@ export const createProjectStorage = ({
       changed(key);
     }
     written.add(ofOwner(key));
+  };
+
+  /** Until it is written, whoever reads the key gets the value from here. */
+  const whileOnTheWay = async (
+    key: string,
+    value: string,
+    write: () => Promise<unknown>,
+  ): Promise<void> => {
+    const place = ofOwner(key);
+    const pending = { value };
+    onTheWay.set(place, pending);
+    written.add(place);
+    storedKeys = null;
+    try {
+      await write();
+    } finally {
+      if (onTheWay.get(place) === pending) onTheWay.delete(place);
+      storedKeys = null;
+    }
   };
 
   const keys = (): string[] => {
@@ -211,7 +230,7 @@ export const createProjectStorage = ({
     keys,
 
     readItem: async (key) => {
-      const isPlain = isOnDisk(key) && !isProjectsListKey(key) && !chapterWrites.has(ofOwner(key));
+      const isPlain = isOnDisk(key) && !isProjectsListKey(key) && !onTheWay.has(ofOwner(key));
       return isPlain && !isHidden(key) ? request({ op: 'read', key }) : storage.getItem(key);
     },
 
@@ -221,16 +240,14 @@ export const createProjectStorage = ({
       if (isProjectsListKey(key)) {
         return JSON.stringify(listProjects().map(({ id }) => loadProject(id)));
       }
-      return chapterWrites.get(ofOwner(key))?.value ?? run({ op: 'read', key });
+      return onTheWay.get(ofOwner(key))?.value ?? run({ op: 'read', key });
     },
 
     setItem,
 
     writeItem: async (key, value) => {
       if (!isOnDisk(key) || isProjectsListKey(key)) return setItem(key, value);
-      written.add(ofOwner(key));
-      await request({ op: 'write', key, value });
-      changed(key);
+      await whileOnTheWay(key, value, () => request({ op: 'write', key, value }));
     },
 
     removeItem: (key) => {
@@ -245,24 +262,18 @@ export const createProjectStorage = ({
       const ownerId = owner();
       if (!write || !ownerId || !isAvailable()) return setItem(key, value);
       migrate();
-      const place = ofOwner(key);
-      const pending = { value };
-      chapterWrites.set(place, pending);
-      written.add(place);
-      storedKeys = null;
+      const sent = { ownerId, key, value, turn: ++turn };
       try {
-        const sent = { ownerId, key, value, turn: ++turn };
-        accepted(await write(sent), 'Could not save the chapter.');
+        await whileOnTheWay(key, value, async () =>
+          accepted(await write(sent), 'Could not save the chapter.'),
+        );
       } catch (error) {
         onError(error);
-      } finally {
-        if (chapterWrites.get(place) === pending) chapterWrites.delete(place);
-        storedKeys = null;
       }
     },
 
-    finishChapterFlows: () => {
-      for (const [place, { value }] of [...chapterWrites]) {
+    finishWrites: () => {
+      for (const [place, { value }] of [...onTheWay]) {
         const [writer, key = ''] = place.split('\n');
         if (writer !== owner()) continue;
         try {

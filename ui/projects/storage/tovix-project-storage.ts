@@ -28,5 +28,5 @@ window.addEventListener('beforeunload', () => {
   setTimeout(() => {
     isLeaving = false;
   });
-  tovixProjectStorage.finishChapterFlows();
+  tovixProjectStorage.finishWrites();
 });
