@@ -97,38 +97,45 @@ const silentPart = (frames: number, { folder, fps }: Build): Part => ({
   make: (target) => writeSound(target, [], frames / fps),
 });
 
-const soundPart = async (
-  { clip: { path, audioPath = path }, range: { start, end } }: SpokenRange,
-  frames: number,
-  { folder, fps }: Build,
-): Promise<Part> => {
+/** All that is heard of a clip, every range as long as its picture. */
+const soundPart = async (ranges: SpokenRange[], { folder, fps }: Build): Promise<Part> => {
+  const [first, last] = [ranges[0], ranges.at(-1)] as [SpokenRange, SpokenRange];
+  const { path, audioPath = path } = first.clip;
   const { version, streams } = await readStreams(audioPath);
   if (!streams.some(({ codec_type }) => codec_type === 'audio'))
     throw new Error('Selected speech audio is unavailable');
-  const key = veloranTimelineHash([RENDERER_VERSION, fps, version, start, end]);
-  const piece = { file: version.path, start: 0, end: end - start, srcIn: start };
+  const from = first.at.tlStart;
+  const pieces = ranges.map(({ range: { start, end }, at }): SoundPiece => {
+    const place = at.tlStart - from;
+    return {
+      ...{ file: version.path, start: place, end: place + end - start, srcIn: start },
+      fade: FADE_SECONDS,
+    };
+  });
+  const frames = Math.round((last.at.tlEnd - from) * fps);
+  const heard = ranges.map(({ range }) => range);
+  const key = veloranTimelineHash([RENDERER_VERSION, fps, version, heard]);
   return {
     ...{ kind: 'sound', frames, file: join(folder, 'sounds', `${key}.wav`) },
-    make: (target) => writeSound(target, [{ ...piece, fade: FADE_SECONDS }], frames / fps),
+    make: (target) => writeSound(target, pieces, frames / fps),
   };
 };
 
-/** Each range as long as its picture, and silence where nobody speaks. */
+/** Silence where nobody speaks. */
 const soundParts = async ({ speech, total }: DocumentaryLayout, build: Build): Promise<Part[]> => {
-  const frameAt = (seconds: number) => Math.round(seconds * build.fps);
-  const parts: Promise<Part>[] = [];
+  const parts: (Part | Promise<Part>)[] = [];
   let filled = 0;
   const fill = (until: number) => {
-    if (until > filled) parts.push(Promise.resolve(silentPart(until - filled, build)));
-    filled = until;
+    const frames = Math.round((until - filled) * build.fps);
+    if (frames > 0) parts.push(silentPart(frames, build));
   };
-  for (const spoken of speech) {
-    fill(frameAt(spoken.at.tlStart));
-    const end = frameAt(spoken.at.tlEnd);
-    parts.push(soundPart(spoken, end - filled, build));
-    filled = end;
+  for (const clip of new Set(speech.map(({ clipIndex }) => clipIndex))) {
+    const ranges = speech.filter(({ clipIndex }) => clipIndex === clip);
+    fill(ranges[0]?.at.tlStart ?? 0);
+    parts.push(soundPart(ranges, build));
+    filled = ranges.at(-1)?.at.tlEnd ?? 0;
   }
-  fill(frameAt(total));
+  fill(total);
   return Promise.all(parts);
 };
 

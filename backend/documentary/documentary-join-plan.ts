@@ -1,7 +1,7 @@
 import type { BuiltDocumentary } from '../../common/films/documentary.ts';
 import type { MediaInput } from '../tools/media-input.ts';
 import { probeMedia } from '../tools/probe-media.ts';
-import { IN_STEREO, LIMITER } from '../tools/sound-filters.ts';
+import { EVEN_SPEECH, IN_STEREO, LIMITER } from '../tools/sound-filters.ts';
 import { duckExpression } from './documentary-ducking.ts';
 import { findSpeech } from './find-speech.ts';
 
@@ -11,7 +11,7 @@ const RATE = 48_000;
 const LONGEST_FADE = 3;
 const LONGEST_LOOP_FADE = 1.5;
 const MOST_COPIES = 100;
-const LOUDNESS = `loudnorm=I=-16:TP=-2:LRA=11,aresample=${RATE}`;
+const LOUDNESS = `loudnorm=I=-16:TP=-2:LRA=11,aresample=${RATE},aformat=channel_layouts=stereo`;
 
 export interface JoinPlan {
   /** Of the documentary. */
@@ -92,7 +92,7 @@ export const prepareDocumentaryJoin = async (
     `[${firstInput}:v]setpts=PTS-STARTPTS,setsar=1,fps=${fps},trim=end_frame=${frames}[opening]`,
     `[${highlights.video}]setpts=PTS-STARTPTS,setsar=1,fps=${fps},trim=duration=${highlights.duration}[film]`,
     '[opening][film]concat=n=2:v=1:a=0[v]',
-    `[${firstInput}:a]${inStep},${LOUDNESS},apad,atrim=duration=${boundary}[voice]`,
+    `[${firstInput}:a]${inStep},${EVEN_SPEECH},${LOUDNESS},apad,atrim=duration=${boundary}[voice]`,
     `[${highlights.audio}]${inStep},apad,atrim=duration=${highlights.duration}${rise},adelay=${Math.round(boundary * RATE)}S:all=1[song]`,
   ];
   const inputs: MediaInput[] = [{ file: path }];

@@ -35,13 +35,17 @@ const inRow = (ranges: TimeSpan[]): PlacedRange[] => {
 };
 
 const pictureOf = ({ path, matrix }: Source, { start, end, at }: PlacedRange, index: number) => {
-  const { options, lead } = enterSpoken(path, start);
+  const [first, next] = [at, at + end - start].map((time) => Math.round(time * FPS)) as [
+    number,
+    number,
+  ];
+  // The sound begins where it must, the picture on the nearest frame.
+  const { options, lead } = enterSpoken(path, Math.max(0, start + first / FPS - at));
   const sourceSeconds = end - start;
   const shot = { canvas: CANVAS, fps: FPS, speed: 1, lead, sourceSeconds, matrix, isSpoken: true };
-  const frames = Math.round((at + sourceSeconds) * FPS) - Math.round(at * FPS);
   return {
     input: { file: path, options: [...options, '-t', ffmpegTime(lead + sourceSeconds + 0.1)] },
-    chain: `[${index}:v:0]${shotFilters(shot)},trim=end_frame=${frames}[v${index}]`,
+    chain: `[${index}:v:0]${shotFilters(shot)},trim=end_frame=${next - first}[v${index}]`,
   };
 };
 

@@ -4,3 +4,6 @@ export const LIMITER = 'alimiter=limit=0.95:level=disabled:latency=1';
 /** One channel sounds from both sides as loud as it is, as it does where the song is edited. */
 export const IN_STEREO =
   'aformat=sample_fmts=fltp:channel_layouts=stereo|mono,pan=stereo|FL=FL+FC|FR=FR+FC';
+
+/** Brings a soft speaker to the loudness of the others. */
+export const EVEN_SPEECH = 'dynaudnorm=g=9:m=30:r=0.1';
