@@ -57,23 +57,21 @@ export const musicLength = async (music: string): Promise<number> => {
   return length;
 };
 
-/**
- * The music from its beginning, again and again, without a seam or a pause. Each copy is an input of
- * its own: copies that are split from one come out too short.
- */
+/** The music from its beginning, again and again, without a seam or a pause: an input for each time. */
 const loopMusic = (length: number, needed: number, firstInput: number) => {
   const fade = Math.min(LONGEST_LOOP_FADE, length / 4);
-  const count = Math.max(1, Math.ceil((needed - fade) / (length - fade)));
+  const step = length - fade;
+  const count = Math.max(1, Math.ceil((needed - fade) / step));
   if (count > MOST_COPIES) throw new Error('Music too short for this documentary');
-  const copies = Array.from({ length: count }, (_, index) => index);
-  const chains = copies.map(
-    (copy) => `[${firstInput + copy}:a:0]aresample=${RATE},${IN_STEREO}[copy${copy}]`,
-  );
-  const joins = copies.slice(1).map((copy) => {
-    const before = copy === 1 ? 'copy0' : `loop${copy - 1}`;
-    return `[${before}][copy${copy}]acrossfade=d=${fade}:c1=qsin:c2=qsin[loop${copy}]`;
+  const copies = Array.from({ length: count }, (_, copy) => {
+    const rise = `,afade=t=in:d=${fade}:curve=qsin,adelay=${Math.round(copy * step * RATE)}S:all=1`;
+    const fall = `,afade=t=out:st=${step}:d=${fade}:curve=qsin`;
+    const ends = (copy < count - 1 ? fall : '') + (copy > 0 ? rise : '');
+    return `[${firstInput + copy}:a:0]aresample=${RATE},${IN_STEREO}${ends}[music${copy}]`;
   });
-  return { count, chains: [...chains, ...joins], label: count > 1 ? `loop${count - 1}` : 'copy0' };
+  const labels = copies.map((_, copy) => `[music${copy}]`).join('');
+  const mix = `${labels}amix=inputs=${count}:normalize=0:duration=longest`;
+  return { count, copies, mix };
 };
 
 /** The first of its inputs is the run's input of that number. */
@@ -89,11 +87,11 @@ export const prepareDocumentaryJoin = async (
   const rise = fade > 0 ? `,afade=t=in:d=${fade}:curve=qsin` : '';
   const inStep = `aresample=${RATE},asetpts=PTS-STARTPTS`;
   const filters = [
-    `[${firstInput}:v]setpts=PTS-STARTPTS,setsar=1,fps=${fps},trim=end_frame=${frames}[opening]`,
+    `[${firstInput}:v]setpts=PTS-STARTPTS,setsar=1,fps=${fps},trim=end_frame=${frames}[speeches]`,
     `[${highlights.video}]setpts=PTS-STARTPTS,setsar=1,fps=${fps},trim=duration=${highlights.duration}[film]`,
-    '[opening][film]concat=n=2:v=1:a=0[v]',
+    '[speeches][film]concat=n=2:v=1:a=0[v]',
     `[${firstInput}:a]${inStep},${EVEN_SPEECH},${LOUDNESS},apad,atrim=duration=${boundary}[voice]`,
-    `[${highlights.audio}]${inStep},apad,atrim=duration=${highlights.duration}${rise},adelay=${Math.round(boundary * RATE)}S:all=1[song]`,
+    `[${highlights.audio}]${inStep},apad,atrim=duration=${highlights.duration}${rise},adelay=${Math.round(boundary * RATE)}S:all=1[highlights]`,
   ];
   const inputs: MediaInput[] = [{ file: path }];
   if (music) {
@@ -105,12 +103,12 @@ export const prepareDocumentaryJoin = async (
       `afade=t=out:st=${boundary}:d=${fade}:curve=qsin`,
     ];
     filters.push(
-      ...loop.chains,
-      `[${loop.label}]atrim=duration=${needed},${LOUDNESS},volume='${gain}':eval=frame,${fades.join()}[bed]`,
+      ...loop.copies,
+      `${loop.mix},atrim=duration=${needed},${LOUDNESS},volume='${gain}':eval=frame,${fades.join()}[bed]`,
     );
     inputs.push(...Array.from({ length: loop.count }, () => ({ file: music })));
   }
-  const voices = music ? '[voice][bed][song]' : '[voice][song]';
+  const voices = music ? '[voice][bed][highlights]' : '[voice][highlights]';
   const mix = `amix=inputs=${music ? 3 : 2}:normalize=0:duration=longest,${LIMITER}`;
   filters.push(`${voices}${mix},atrim=duration=${plan.duration}[a]`);
   return { inputs, filters, plan };

@@ -67,6 +67,7 @@ const readXmemlTrack = (
     const rotation = effectParameter(clip, 'basic', 'rotation');
     const scale = effectParameter(clip, 'basic', 'scale');
     const level = effectParameter(clip, 'audiolevels', 'level');
+    const changes = childrenOf(level, 'keyframe');
     return {
       kind,
       file: fileOf(clip),
@@ -81,10 +82,13 @@ const readXmemlTrack = (
         : { scale: 1, of: 'frame' },
       track: number,
       isMuted: [clip, track].some((element) => textAt(element, 'enabled') === 'FALSE'),
-      levels: childrenOf(level, 'keyframe').map((keyframe) => [
-        time('start') + numberAt(keyframe, 'when') / rateAt(clip) - sourceTime('in'),
-        numberAt(keyframe, 'value'),
-      ]),
+      levels:
+        level && changes.length === 0
+          ? [[time('start'), numberAt(level, 'value')]]
+          : changes.map((keyframe) => [
+              time('start') + numberAt(keyframe, 'when') / rateAt(clip) - sourceTime('in'),
+              numberAt(keyframe, 'value'),
+            ]),
     };
   });
 

@@ -59,9 +59,23 @@ beforeAll(async () => {
       ...{ fadeInSec: 1, fadeOutSec: 0.5 },
     },
   ];
-  ({ path } = await callerOf(app, draftChannels)('veloran-build-draft', {
+  const music = await makeMedia(folder, "Ruth's waltz.wav", ...tone(3));
+  const speech = { path: even, text: 'Dear all', ranges: [{ start: 0.4, end: 2.4 }] };
+  const broll = { file: american, start: 1.001, dur: 0.8 };
+  const round = await callerOf(app, draftChannels)('veloran-build-draft', {
     ...{ cuts, songPath, songEnding, liveAudio, round: 1 },
-  }));
+    documentary: {
+      plan: { music, clips: [speech, { ...speech, ranges: [{ start: 2.6, end: 4.36 }] }] },
+      manualSelection: {
+        breaths: [
+          { afterClip: -1, shots: [broll] },
+          { afterClip: 0, shots: [{ ...broll, start: 3.003, rotation: 180 }] },
+        ],
+        overlays: [{ file: fast, start: 0.52, dur: 0.6, speed: 0.5, speechIndex: 1, offset: 0.4 }],
+      },
+    },
+  });
+  ({ path } = round);
   film = await framesOfFilm(path);
   request = {
     clips: cuts.map(({ start, dur, ...cut }) => ({
@@ -69,6 +83,7 @@ beforeAll(async () => {
     })),
     songs: [{ path: songPath, inSec: 0, outSec: songEnding.audio_end }, ...liveAudio],
     songEnding,
+    documentary: round.documentary,
   };
 });
 
@@ -82,7 +97,7 @@ test.each([
   const text = readFileSync(result.file, 'utf8');
   expect(faultsOf(text)).toEqual([]);
   const shown = await framesOfTimeline(read(text));
-  expect(shown).toHaveLength(4.8 * 25);
+  expect(shown).toHaveLength((5.36 + 4.8) * 25);
   const strange = shown.flatMap((frame, index) =>
     differenceOf(frame, film[index] ?? Buffer.alloc(0)) > 0.005 ? [index] : [],
   );
@@ -90,6 +105,8 @@ test.each([
 });
 
 const RATE = 8000;
+/** Second from which on only the highlights are heard. */
+const HANDED_OVER = 8;
 
 /** What the left loudspeaker plays of a file. */
 const samplesOf = async (file: string, ...options: string[]): Promise<Float32Array> => {
@@ -127,7 +144,7 @@ const mixOf = async ({ cuts, length }: ReadTimeline): Promise<Float32Array> => {
 
 /** How loud each tenth of a second is. */
 const loudness = (samples: Float32Array): number[] =>
-  Array.from({ length: 50 }, (_, index) => {
+  Array.from({ length: 104 }, (_, index) => {
     const part = samples.subarray((index * RATE) / 10, ((index + 1) * RATE) / 10);
     return Math.sqrt(part.reduce((sum, sample) => sum + sample * sample, 0) / part.length);
   });
@@ -138,5 +155,7 @@ test('song and live sound are heard where the round has them, as loud as there',
   const timeline = loudness(await mixOf(readXmeml(readFileSync(result.file, 'utf8'))));
   const round = loudness(await samplesOf(path));
   expect(Math.max(...round)).toBeGreaterThan(0.1);
-  expect(timeline).toEqual(round.map((level) => expect.closeTo(level, 2)));
+  // An editor gets steady levels, where the film evens out its speakers.
+  const digitsAt = (place: number) => (place < 10 * HANDED_OVER ? 1 : 2);
+  expect(timeline).toEqual(round.map((level, place) => expect.closeTo(level, digitsAt(place))));
 });
