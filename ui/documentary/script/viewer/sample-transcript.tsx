@@ -56,6 +56,7 @@ export const SampleTranscript = ({
             <div
               key={id}
               role="checkbox"
+              className="doc-clip"
               aria-checked={isSelected}
               tabIndex={0}
               data-clip-id={id}
@@ -71,7 +72,7 @@ export const SampleTranscript = ({
               }}
             >
               <header>
-                <i>{isSelected && <Check aria-hidden="true" size={12} />}</i>
+                <i>{isSelected && <Check aria-hidden="true" />}</i>
                 <time>
                   {formatMinutesSeconds(start)} · {formatMinutesSeconds(end - start)}
                 </time>
