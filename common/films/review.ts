@@ -1,3 +1,4 @@
+import type { PreferenceReport } from './documentary.ts';
 import type { ContractSlot, SlotKind, SongContract } from './song-contract.ts';
 import type { BeatTime } from './songs.ts';
 
@@ -15,6 +16,8 @@ export interface Review {
     /** A shot's alternatives by its rank, the best first. */
     replacements?: Record<string, number[]>;
     annotations?: ShotAnnotation[] | Record<string, ShotAnnotation>;
+    /** What became of the user's wishes, told by each part of the service for itself. */
+    preference_reports?: PreferenceReport[][];
   };
   sources?: ReviewSource[];
   /** Degrees by file name; they count before those of `sources`. */

@@ -1,5 +1,5 @@
 /** What the user wrote and attached for the service's editors. */
 export interface FilmWishes {
   text: string;
-  images: { data: string; name?: string }[];
+  images: { name: string; data: string }[];
 }

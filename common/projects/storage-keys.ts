@@ -8,7 +8,11 @@ export const CHAPTER_FLOW_PREFIX = `${FLOW_KEY}.chapter.`;
 export const isVeloranKey = (key: string): boolean => key.startsWith('tovix.veloran.');
 
 /** Too large for a page's own storage: notes hold pictures. */
-const OTHER_DISK_PREFIXES = ['tovix.analysisReuse.v1.', 'tovix.corrections.v1:'];
+const OTHER_DISK_PREFIXES = [
+  'tovix.analysisReuse.v1.',
+  'tovix.corrections.v1:',
+  'tovix.preferences.v1.',
+];
 
 export const isDiskKey = (key: unknown): key is string =>
   typeof key === 'string' &&

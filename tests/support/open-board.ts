@@ -5,7 +5,7 @@ import type { FlowState } from '../../common/films/flow.ts';
 import type { MusicBed } from '../../common/films/songs.ts';
 import type { DraftProgress } from '../../common/progress/film-progress.ts';
 import { createBoard } from '../../ui/board/board.ts';
-import type { BuildParts } from '../../ui/board/rounds/build.ts';
+import type { BuildHooks, BuildParts } from '../../ui/board/rounds/build.ts';
 import { createFirstRound } from '../../ui/film/first-round.ts';
 import { createShotFeedbackQueue } from '../../ui/film/queues/shot-feedback-queue.ts';
 import { restoreFilm } from '../../ui/film/record.ts';
@@ -73,6 +73,7 @@ export const memoryKeeper = (): Pick<Keeper, 'keep'> => {
 export const openBoard = (
   changes: Partial<FlowState> = {},
   fitToMusic: BuildParts['fitToMusic'] = async () => null,
+  hooks: BuildHooks = { onPrepareBuild: async () => null, onBuildCompleted: async () => {} },
 ) => {
   const film = createStore<FlowState>(() => ({
     ...restoreFilm({
@@ -95,6 +96,7 @@ export const openBoard = (
     keeper: memoryKeeper(),
     shotQueue: createShotFeedbackQueue({ read: () => [], write: () => {} }),
     fitToMusic,
+    hooks,
     onAccepted: () => {},
     track: () => {},
   });

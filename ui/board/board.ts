@@ -74,6 +74,7 @@ interface Parts {
   rates: StoreApi<KnownRates>;
   bed: Pick<Bed, 'build'>;
   firstRound: FirstRound;
+  hooks: BuildParts['hooks'];
   storage: BoardStorage;
   keeper: Pick<Keeper, 'keep'>;
   shotQueue: ShotFeedbackQueue;

@@ -1,9 +1,6 @@
-import { expect, test, vi } from 'vitest';
-
-vi.mock('../projects/storage/tovix-project-storage.ts', () => ({ tovixProjectStorage: {} }));
-
-const { createDocumentaryStateStore } = await import('./state-store.ts');
-const { seedDocumentaryState, selectedDocumentaryClips } = await import('./saved-script.ts');
+import { expect, test } from 'vitest';
+import { createDocumentaryStateStore } from './project-state.ts';
+import { seedDocumentaryState, selectedDocumentaryClips } from './saved-script.ts';
 
 const memory = () => {
   const values = new Map<string, string>();

@@ -2,7 +2,7 @@ import type { DocumentaryPlan, SpeechClip } from '../../common/films/documentary
 import { parseStored, readStored } from '../shared/stored-json.ts';
 import { clipsWithBounds } from './model/clips.ts';
 import { documentaryPlanFromRounds, type FilmRounds } from './model/plan.ts';
-import type { DocumentaryStateStore } from './state-store.ts';
+import type { DocumentaryStateStore } from './project-state.ts';
 
 /** A project's script, as it is found again when the project is opened. */
 

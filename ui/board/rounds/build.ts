@@ -1,12 +1,19 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { DraftBuildResult } from '../../../common/bridge/renders.ts';
 import type { BoardEdits } from '../../../common/films/board-edits.ts';
+import type {
+  DocumentaryBuildRequest,
+  DocumentaryEdit,
+} from '../../../common/films/documentary.ts';
 import type { DraftRound, RoundPick } from '../../../common/films/rounds.ts';
 import type { SongEnding } from '../../../common/films/song-contract.ts';
+import { documentaryEditFromDraft } from '../../documentary/model/edit.ts';
 import { wantsFitting } from '../../film/model/plan-signature.ts';
 import type { Bed } from '../../film/music-bed.ts';
 import type { BoardChanges } from '../changes.ts';
 import { planRound, type RoundPlan } from '../model/round-plan.ts';
 import { activateRoundWorkspace, mergeRoundWorkspaces } from '../model/round-workspaces.ts';
+import { shownDocumentary } from '../model/shown-documentary.ts';
 import type { Notice } from '../notice.ts';
 import type { Revisions } from '../revisions/revisions.ts';
 import type { ShownFilmStore } from '../shown-film.ts';
@@ -56,12 +63,27 @@ interface FilmPlan extends RoundPlan {
   corrections: DraftRound['corrections'];
 }
 
+/** What goes on around a render, for the speech that a film may open with. */
+export interface BuildHooks {
+  /** What the film is to open with; fails while that cannot be had yet. */
+  onPrepareBuild(
+    picks: RoundPick[],
+    edit: DocumentaryEdit | null,
+  ): Promise<DocumentaryBuildRequest | null>;
+  /** Before a film that was prepared so is told to be ready. */
+  onBuildCompleted(
+    film: DraftBuildResult,
+    onProgress: (fraction: number, stage: string) => void,
+  ): Promise<void>;
+}
+
 export interface BuildParts {
   changes: BoardChanges;
   shown: ShownFilmStore;
   bed: Pick<Bed, 'build'>;
   notice: Pick<Notice, 'say'>;
   revisions: Revisions;
+  hooks: BuildHooks;
   /** Brings the cuts in step with songs and sections that changed; answers why they cannot be. */
   fitToMusic: () => Promise<string | null>;
   /** A film was built of these cuts, and of these edits. */
@@ -69,7 +91,7 @@ export interface BuildParts {
 }
 
 export const createBuild = (parts: BuildParts): Build => {
-  const { changes, shown, bed, notice, revisions, fitToMusic, onAccepted } = parts;
+  const { changes, shown, bed, notice, revisions, hooks, fitToMusic, onAccepted } = parts;
   const { film } = changes;
   const state = createStore<BuildState>(() => ({
     status: null,
@@ -133,8 +155,15 @@ export const createBuild = (parts: BuildParts): Build => {
     const { picks, edits, started, songPath, songEnding, corrections } = plan;
     const round = 1 + Math.max(0, ...film.getState().drafts.map((draft) => draft.round));
     state.setState({ status: PREPARING });
+    const opening = corrections
+      ? null
+      : await hooks.onPrepareBuild(picks, shownDocumentary(started, film.getState().drafts));
     const built = await renderDraft(
-      { picks, round, songPath, songEnding, requestKey: requestKey ?? roundKey },
+      {
+        ...{ picks, round, songPath, songEnding, documentary: opening },
+        requestKey: requestKey ?? roundKey,
+        onCompleted: opening ? hooks.onBuildCompleted : undefined,
+      },
       (report) => {
         state.setState({ status: `${report.stage}… ${Math.round(report.pct)}%` });
         onProgress?.(report);
@@ -142,7 +171,7 @@ export const createBuild = (parts: BuildParts): Build => {
     );
     const length = songEnding?.output_end ?? picks.reduce((sum, { dur }) => sum + dur, 0);
     const documentary = built.documentary ?? null;
-    const workspace = { ...edits, documentaryEdit: documentary?.edit ?? null };
+    const workspace = { ...edits, documentaryEdit: documentaryEditFromDraft(documentary) };
     keepRound(
       {
         round,

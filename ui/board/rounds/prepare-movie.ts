@@ -1,5 +1,6 @@
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { rebuildRequest } from '../../documentary/model/build-input.ts';
 import type { Bed } from '../../film/music-bed.ts';
 import type { BoardChanges, BoardStep } from '../changes.ts';
 import { buildGenerateClipList } from '../model/round-picks.ts';
@@ -95,6 +96,7 @@ export const createMoviePreparation = ({ changes, shown, bed }: Parts) => {
       const { path } = await renderDraft({
         ...round,
         songPath,
+        documentary: rebuildRequest(round.documentary),
         requestKey: `saved:${cloudJobId}:${round.round}`,
       });
       // Another film may be on the board by now.

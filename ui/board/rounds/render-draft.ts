@@ -1,4 +1,5 @@
 import type { DraftBuildResult } from '../../../common/bridge/renders.ts';
+import type { DocumentaryBuildRequest } from '../../../common/films/documentary.ts';
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import { createFilmProgress } from '../../../common/progress/film-progress.ts';
 import { desktopBridge } from '../../bridge.ts';
@@ -15,16 +16,24 @@ export interface RenderReport {
 export interface DraftFilm extends Pick<DraftRound, 'picks' | 'round' | 'songEnding'> {
   songPath: string;
   requestKey?: string | null;
+  /** What it opens with. */
+  documentary?: DocumentaryBuildRequest | null;
+  /** Goes on before the film is told to be ready. */
+  onCompleted?: (
+    film: DraftBuildResult,
+    onProgress: (fraction: number, stage: string) => void,
+  ) => Promise<void>;
 }
 
 export const renderDraft = async (
-  { picks, round, songPath, songEnding, requestKey = null }: DraftFilm,
+  film: DraftFilm,
   report?: (report: RenderReport) => void,
 ): Promise<DraftBuildResult> => {
+  const { picks, round, songPath, songEnding, requestKey = null, documentary = null } = film;
   const bridge = desktopBridge();
   if (!bridge) throw new Error('The film renderer is unavailable');
   const progressId = crypto.randomUUID();
-  const progress = createFilmProgress({ progressId, report });
+  const progress = createFilmProgress({ documentary: documentary?.plan, progressId, report });
   const stop = bridge.onVeloranDraftProgress((event) => {
     // Of the whole render: its last encode alone would stand still while the shots are made.
     if (event.scope === 'highlights') progress.accept({ ...event, scope: 'film' });
@@ -47,8 +56,12 @@ export const renderDraft = async (
       round,
       requestKey,
       progressId,
+      documentary,
     });
     if (!built?.ok || !built.path) throw new Error('Film build failed');
+    await film.onCompleted?.(built, (fraction, stage) =>
+      progress.update('publish', fraction, stage),
+    );
     progress.finish();
     return built;
   } finally {

@@ -1,5 +1,7 @@
 import type {
   Breath,
+  BuiltDocumentary,
+  DocumentaryBuildRequest,
   DocumentaryEdit,
   DocumentaryItem,
   DocumentaryPlan,
@@ -7,6 +9,7 @@ import type {
 } from '../../../common/films/documentary.ts';
 import { deepEqual } from '../../shared/deep-equal.ts';
 import { clipRanges, clipSpeechDuration, documentaryClipKey } from './clips.ts';
+import { documentaryEditFromDraft } from './edit.ts';
 
 type SpeechItem = Extract<DocumentaryItem, { kind: 'speech' }>;
 
@@ -62,4 +65,12 @@ export const documentaryBuildInput = (edit: DocumentaryEdit): DocumentaryBuildIn
       overlays: overlays.flatMap((overlay) => placeOverlay(edit, speech, overlay)),
     },
   };
+};
+
+/** For a film that is made again as it was. */
+export const rebuildRequest = (
+  built: BuiltDocumentary | null | undefined,
+): DocumentaryBuildRequest | null => {
+  const edit = documentaryEditFromDraft(built);
+  return edit && { ...documentaryBuildInput(edit), edit };
 };

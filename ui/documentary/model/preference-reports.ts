@@ -14,11 +14,9 @@ const decisive = (reports: PreferenceReport[]): PreferenceReport | undefined => 
 };
 
 /** What became of each wish, whoever reports it. */
-export const dedupePreferenceResults = (
-  lists: (PreferenceReport[] | null | undefined)[],
-): ListedReport[] => {
+export const dedupePreferenceResults = (lists: PreferenceReport[][]): ListedReport[] => {
   const groups = new Map<string, PreferenceReport[]>();
-  for (const report of lists.flatMap((list) => list ?? [])) {
+  for (const report of lists.flat()) {
     if (!report.request || !STATUSES.includes(report.status)) continue;
     const key = JSON.stringify([report.request.trim().replace(/\s+/g, ' '), report.kind]);
     groups.set(key, [...(groups.get(key) ?? []), report]);

@@ -51,7 +51,6 @@ test('a wish is told of once: seen anywhere it is fulfilled, avoided only everyw
   });
   const reports = dedupePreferenceResults([
     [report('the  dog', 'include', 'unavailable'), report('rain', 'avoid', 'applied')],
-    null,
     [report(' the dog', 'include', 'applied'), report('rain ', 'avoid', 'unavailable')],
     [{ request: 'cake', kind: 'include', status: 'not_applicable' }],
   ]);

@@ -2,14 +2,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { SoundMap } from '../../../common/films/sound-map.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
 
-const { saved } = vi.hoisted(() => ({ saved: new Map<string, string>() }));
-vi.mock('../state-store.ts', () => ({
-  documentaryStateStore: {
-    getItem: (key: string) => saved.get(key) ?? null,
-    setItem: (key: string, text: string) => saved.set(key, text),
-  },
-}));
-
 import { createDocumentaryRecorders } from './recorders.ts';
 import { mergeRecorderTranscripts } from './transcripts.ts';
 
@@ -18,6 +10,11 @@ const BED = { path: '/bed.wav', name: 'cam.mp4', fingerprint: 'f' };
 const MAP: SoundMap = { schema: 'tovix_audio_map_v1', signature: 's', files: [BED] };
 
 const prepare = vi.fn();
+const saved = new Map<string, string>();
+const store = {
+  getItem: (key: string) => saved.get(key) ?? null,
+  setItem: (key: string, text: string) => void saved.set(key, text),
+};
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -36,7 +33,7 @@ afterEach(() => {
 });
 
 const open = () => {
-  const recorders = createDocumentaryRecorders();
+  const recorders = createDocumentaryRecorders(store);
   recorders.give({ enabled: true, files: [CAMERA], storageKey: 'list' });
   return recorders;
 };

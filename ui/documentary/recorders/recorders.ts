@@ -3,9 +3,9 @@ import type { RecorderBedsRequest } from '../../../common/bridge/recorders.ts';
 import type { RecorderTranscripts } from '../../../common/films/sound-map.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import type { RecorderStatus } from '../model/sound-gate.ts';
+import type { DocumentaryStateStore } from '../project-state.ts';
 import { inThreeTries } from '../requests/three-tries.ts';
 import { readList } from '../saved-script.ts';
-import { documentaryStateStore } from '../state-store.ts';
 import { isAudioFile, recorderList } from './audio-files.ts';
 import { prepareRecorderTranscripts } from './transcripts.ts';
 
@@ -42,10 +42,9 @@ const START_AFTER_MS = 500;
 /** Films of the same footage and recorders share a run, and how it ended. */
 const recorderPrepareRuns = new Map<string, Promise<RecorderTranscripts>>();
 
-const readRecorders = (key: string): string[] =>
-  recorderList(readList<string>(documentaryStateStore, key));
+type ListStore = Pick<DocumentaryStateStore, 'getItem' | 'setItem'>;
 
-export const createDocumentaryRecorders = (): DocumentaryRecorders => {
+export const createDocumentaryRecorders = (store: ListStore): DocumentaryRecorders => {
   const state = createStore<RecorderState>(() => IDLE);
   const runs = createRuns();
   let inputs: RecorderInputs = { enabled: false, files: [], storageKey: '' };
@@ -87,7 +86,7 @@ export const createDocumentaryRecorders = (): DocumentaryRecorders => {
 
   const use = (paths: string[]): void => {
     recorders = paths.sort();
-    documentaryStateStore.setItem(inputs.storageKey, JSON.stringify(recorders));
+    store.setItem(inputs.storageKey, JSON.stringify(recorders));
     look();
   };
 
@@ -101,7 +100,7 @@ export const createDocumentaryRecorders = (): DocumentaryRecorders => {
 
     give: (next) => {
       if (next.storageKey !== inputs.storageKey) {
-        recorders = readRecorders(next.storageKey);
+        recorders = recorderList(readList<string>(store, next.storageKey));
         started = null;
       }
       inputs = next;

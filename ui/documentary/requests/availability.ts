@@ -1,6 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { SoundType } from '../../../common/films/documentary.ts';
 import { request } from '../../service/request.ts';
+import { SILENCE_LIMIT_MS, whileHeard } from '../../service/time-limit.ts';
 import { chosenSoundTypes } from '../model/sound-types.ts';
 
 export interface Availability {
@@ -15,8 +16,8 @@ const OFF: Availability = { ready: false, enabled: false, types: ['Interviews'] 
 
 const ask = async (): Promise<Availability> => {
   try {
-    const { enabled, types } = await request<{ enabled: unknown; types: unknown }>(
-      '/documentary/availability',
+    const { enabled, types } = await whileHeard(SILENCE_LIMIT_MS, (line) =>
+      request<{ enabled: unknown; types: unknown }>('/documentary/availability', line),
     );
     return { ready: true, enabled: enabled === true, types: chosenSoundTypes(types) };
   } catch {
@@ -26,6 +27,8 @@ const ask = async (): Promise<Availability> => {
 
 export interface DocumentaryAvailability {
   state: StoreApi<Availability>;
+  /** Waits for the first answer. */
+  know(): Promise<Availability>;
   follow(): () => void;
 }
 
@@ -34,6 +37,10 @@ export const createDocumentaryAvailability = (): DocumentaryAvailability => {
   const state = createStore<Availability>(() => OFF);
   return {
     state,
+    know: async () => {
+      if (!state.getState().ready) state.setState(await ask());
+      return state.getState();
+    },
     follow: () => {
       let isFollowing = true;
       const look = async () => {

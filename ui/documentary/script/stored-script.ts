@@ -1,13 +1,14 @@
 import type { DocumentaryPlan } from '../../../common/films/documentary.ts';
 import { isRecord } from '../../../common/record.ts';
 import { readStored } from '../../shared/stored-json.ts';
+import type { DocumentaryStateStore } from '../project-state.ts';
 import {
   loadDocumentarySnapshot,
   readList,
   selectedDocumentaryClips,
   snapshotKey,
 } from '../saved-script.ts';
-import { type DocumentaryStateStore, documentaryStateStore, projectTexts } from '../state-store.ts';
+import { documentaryStateStore, projectTexts } from '../state-store.ts';
 import type { ScriptClip, ScriptState } from './model/changes.ts';
 
 /** A project's script as it is kept, each part under a key of its own. */

@@ -3,7 +3,7 @@ import { mapStorage } from '../../../tests/support/map-storage.ts';
 
 vi.mock('../../projects/storage/tovix-project-storage.ts', () => ({ tovixProjectStorage: {} }));
 
-const { createDocumentaryStateStore } = await import('../state-store.ts');
+const { createDocumentaryStateStore } = await import('../project-state.ts');
 const { createSoundFiles } = await import('./sound-files.ts');
 
 /** Each choice of files is what the dialog answers next. */

@@ -1,7 +1,8 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { desktopBridge } from '../../bridge.ts';
+import type { DocumentaryStateStore } from '../project-state.ts';
 import { readList } from '../saved-script.ts';
-import { type DocumentaryStateStore, documentaryStateStore } from '../state-store.ts';
+import { documentaryStateStore } from '../state-store.ts';
 
 /** Recordings and the song that a film of speeches takes besides its footage. */
 

@@ -13,13 +13,11 @@ import { useRevisionActive } from './revision-activity.ts';
 import { StatusLine } from './status-line.tsx';
 
 /** What is being done for the film, wherever its editor is at work. */
-const useFilmReport = ({ film, making, footage, soundScan }: Flow): RunReport => {
+const useFilmReport = ({ film, making, footage, documentary }: Flow): RunReport => {
   const { what, uploadProgress } = useStore(making);
   const reach = useStore(footage.state);
-  const isScanning = useStore(
-    film,
-    (state) => footageCheckOf(state, reach, soundScan.isInUse()) === 'running',
-  );
+  const sound = useStore(documentary.sound.outlook);
+  const isScanning = useStore(film, (state) => footageCheckOf(state, reach, sound) === 'running');
   return {
     status: what === null ? 'idle' : 'processing',
     uploadProgress,

@@ -33,7 +33,7 @@ const withBoard = (changes: Partial<FlowState> = {}): Partial<FlowState> => ({
 
 const goOn = async (
   stored: Partial<FlowState>,
-  { isInStep = true, newWishes = false, isBuilding = false, leaves = false } = {},
+  { isInStep = true, newWishes = false, speech = 'same', isBuilding = false, leaves = false } = {},
 ) => {
   const film = createStore<FlowState>(() => ({ ...restoreFilm({}), ...stored }));
   const firstRound = createFirstRound(film);
@@ -41,10 +41,13 @@ const goOn = async (
   const show = vi.fn();
   await createWayToFilm({
     film,
-    preferences: {
-      read: () => ({ text: '', images: [] }),
-      noteSubmitted: () => {},
-      haveChanged: () => newWishes,
+    preferences: { haveChanged: () => newWishes },
+    documentary: {
+      hasChanged: () => speech !== 'same',
+      prepare: async () => {
+        if (speech === 'unready') throw new Error('Preparing sound');
+        return null;
+      },
     },
     cutMap: {
       syncSectionsToContract: async () => {
@@ -89,6 +92,8 @@ test.each<[string, Partial<FlowState>, Parameters<typeof goOn>[1], object]>([
   ['nothing changed: back to the board', withBoard(), {}, BACK],
   ['a clip has another section', retaggedBoard(), {}, NEW_FILM],
   ['the editor has other wishes', withBoard(), { newWishes: true }, NEW_FILM],
+  ['it is to open with other speech', withBoard(), { speech: 'other' }, NEW_FILM],
+  ['the sound of that is not there yet', withBoard(), { speech: 'unready' }, STAYS],
   ['its cuts cannot follow the music', retaggedBoard(), { isInStep: false }, STAYS],
   ['there are no cuts for a new one', retaggedBoard({ preflightContract: null }), {}, STAYS],
   ['the editor went elsewhere meanwhile', retaggedBoard({ stepIndex: 3 }), { leaves: true }, STAYS],

@@ -4,19 +4,27 @@ import type { FirstRound } from '../../film/first-round.ts';
 import type { MakingStore } from '../../film/making.ts';
 import { tagsChangedSince } from '../../film/model/file-tags.ts';
 import type { FilmStore } from '../../film/saving.ts';
+import type { FilmDocumentary } from '../documentary/film-documentary.ts';
 import type { Run } from '../run/run.ts';
 import type { CutMap } from '../sections/cut-map.ts';
 import type { Preferences } from './preferences.ts';
 import type { Steps } from './steps.ts';
 
-/** The film on the board was made of other footage or other wishes than there are now. */
-export const requiresGenerate = (film: FlowState, preferences: Preferences): boolean =>
-  film.review !== null &&
-  (tagsChangedSince(film.files, film.boardAssignmentSnapshot) || preferences.haveChanged());
+/** What a film is made of beside its clips. */
+interface Wishes {
+  preferences: Pick<Preferences, 'haveChanged'>;
+  documentary: Pick<FilmDocumentary, 'hasChanged' | 'prepare'>;
+}
 
-interface Parts {
+/** The film on the board was made of other footage or other wishes than there are now. */
+export const requiresGenerate = (film: FlowState, wishes: Wishes): boolean =>
+  film.review !== null &&
+  (tagsChangedSince(film.files, film.boardAssignmentSnapshot) ||
+    wishes.preferences.haveChanged() ||
+    wishes.documentary.hasChanged());
+
+interface Parts extends Wishes {
   film: FilmStore;
-  preferences: Preferences;
   cutMap: CutMap;
   run: Pick<Run, 'generate'>;
   making: MakingStore;
@@ -24,19 +32,27 @@ interface Parts {
   steps: Steps;
 }
 
+/** Why it is not, the Tag page says. */
+const isSpeechReady = ({ documentary }: Parts): Promise<boolean> =>
+  documentary.prepare().then(
+    () => true,
+    () => false,
+  );
+
 /** From the tagged footage to the film: back to the one on the board, or on to a new one. */
 export const createWayToFilm = (parts: Parts) => async (): Promise<void> => {
-  const { film, preferences, cutMap, run, making, firstRound, steps } = parts;
+  const { film, cutMap, run, making, firstRound, steps } = parts;
   const state = film.getState();
   const isLeft = () => film.getState().stepIndex !== state.stepIndex;
   if (making.getState().what !== null) return steps.show('grid');
   if (state.review) {
-    if (!requiresGenerate(state, preferences)) return steps.show('grid');
+    if (!requiresGenerate(state, parts)) return steps.show('grid');
     if ((await cutMap.syncSectionsToContract()) === false || isLeft()) return;
   }
   // The board stays until there are cuts for the film that takes its place.
   const preflightContract = await cutMap.ensureContract();
   if (!preflightContract || isLeft()) return;
+  if (state.review && !(await isSpeechReady(parts))) return;
   firstRound.reset();
   film.setState({
     preflightContract,

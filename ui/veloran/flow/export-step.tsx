@@ -26,13 +26,14 @@ interface StatusProps {
 
 /** How the film's first version is getting on, from its upload to its first round. */
 export const FilmStatus = ({ onGenerate }: StatusProps) => {
-  const { making, run, firstRound, steps, continueToFilm } = useFlow();
+  const { making, run, firstRound, steps, documentary, continueToFilm } = useFlow();
   const { what, ...progress } = useStore(making);
   return (
     <RunStatusPage
       {...progress}
       {...useContents()}
       running={what !== null}
+      documentary={useStore(documentary.sound.outlook, ({ on }) => on)}
       onGenerate={onGenerate ?? (() => steps.show('assign'))}
       onStartAgain={() => void continueToFilm()}
       onCancel={(click) => void run.cancel(click)}

@@ -16,6 +16,7 @@ import { createSaving, type FilmStore, type Saving } from '../../film/saving.ts'
 import { findReusableDupScan } from '../../projects/library/footage-library.ts';
 import { findStoredFlows } from '../../projects/library/footage-tags.ts';
 import { createKeeper } from '../../projects/storage/kept-value.ts';
+import { createFilmDocumentary, type FilmDocumentary } from '../documentary/film-documentary.ts';
 import { createFootage, type Footage } from '../footage/footage.ts';
 import { createFrameRateGate, type FrameRateGate } from '../gates/frame-rates.ts';
 import { createAnalysis } from '../music/analysis.ts';
@@ -40,6 +41,7 @@ export interface Flow {
   footage: Footage;
   footageScan: FootageScan;
   soundScan: SoundScan;
+  documentary: FilmDocumentary;
   frameRates: FrameRateGate;
   run: Run;
   making: MakingStore;
@@ -67,8 +69,12 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
       storage.available && writes.request({ op: 'change-film', key, members, isWhole }),
     writeNow: (json) => writes.setItem(key, json),
   });
-  const projectId = () => film.getState().projectId;
-  const preferences = createPreferences({ projectId, storage, writes, keyOf: place.keyOf });
+  const { projectId } = film.getState();
+  const keeper = createKeeper(storage, getUserId());
+  const preferences = createPreferences({
+    keep: keeper.keep,
+    key: place.keyOf(`tovix.preferences.v1.${projectId}`),
+  });
 
   const musicState = createMusicState();
   const analysis = createAnalysis(film, musicState);
@@ -90,8 +96,11 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
     footage,
     findReusable: async (files) => findReusableDupScan(await otherFlows(files), files),
   });
-  // No film begins with its speeches yet: nobody asks what is said.
-  const soundScan = createSoundScan({ film, footage, isInUse: () => false });
+  const documentary = createFilmDocumentary({
+    ...{ film, place, storage, writes, footage, preferences },
+    hear: (start) => soundScan.ensureSoundScan(start),
+  });
+  const soundScan = createSoundScan({ film, footage, inUse: documentary.inUse });
   const frameRates = createFrameRateGate({ film, footage, music });
 
   const firstRound = createFirstRound(film);
@@ -101,7 +110,7 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
     chapter: place.chapter,
     chosenName: async () => {
       const entries = storage.available ? await storage.request({ op: 'list' }) : [];
-      const own = entries.find(({ id }) => id === projectId());
+      const own = entries.find(({ id }) => id === projectId);
       return (own?.renamed && own.name) || null;
     },
     preferences,
@@ -109,10 +118,10 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
     footageScan,
     soundScan,
     frameRates,
+    documentary,
     firstRound,
     showFilm: () => steps.show('grid'),
   });
-  const keeper = createKeeper(storage, getUserId());
   const queues = queuesOf(storage, getUserId());
   const feedback = createProposalFeedback(film, queues.feedback);
   const usage = createUsage({
@@ -125,6 +134,8 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
     rates: frameRates.state,
     bed,
     firstRound,
+    hooks: documentary.hooks,
+    documentarySourceMap: documentary.sound.sourceMap,
     storage: {
       getItem: (base) => storage.getItem(place.nameOf(base)),
       writeItem: (base, value) => writes.writeItem(place.nameOf(base), value),
@@ -155,6 +166,7 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
     startScans: () => {
       void footageScan.ensureDupScan({ navigation: true });
       void soundScan.ensureSoundScan();
+      documentary.sound.recorders.start();
     },
     leave,
   });
@@ -168,15 +180,19 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
     footage,
     footageScan,
     soundScan,
+    documentary,
     frameRates,
     run,
     making,
     firstRound,
     board,
     steps,
-    continueToFilm: createWayToFilm({ film, preferences, cutMap, run, making, firstRound, steps }),
+    continueToFilm: createWayToFilm({
+      ...{ film, preferences, documentary, cutMap },
+      ...{ run, making, firstRound, steps },
+    }),
     open: () => {
-      const scans = [footageScan, soundScan, frameRates];
+      const scans = [footageScan, documentary, soundScan, frameRates];
       const concerns = [music, cutMap, footage, ...scans, run, board, feedback];
       const stops = [
         ...concerns.map((concern) => concern.follow()),

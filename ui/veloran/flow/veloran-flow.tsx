@@ -13,6 +13,7 @@ import { isGenerating } from '../../film/making.ts';
 import { FLOW_STEPS, type FlowStepId, stepOf } from '../../film/steps.ts';
 import { useDottedBackdrop } from '../../kit/dotted-backdrop.ts';
 import { StepRail } from '../../kit/step-rail.tsx';
+import { SpeechEditor } from '../documentary/speech-steps.tsx';
 import { FootagePage } from '../footage/footage-page.tsx';
 import { TagPage } from '../gates/tag-page.tsx';
 import { SongPage } from '../music/song-page.tsx';
@@ -27,7 +28,12 @@ const PAGES: Record<FlowStepId, ComponentType<{ visible: boolean }> | null> = {
   song: SongPage,
   footage: FootagePage,
   sections: SectionsPage,
-  assign: () => <TagPage />,
+  assign: () => (
+    <>
+      <TagPage />
+      <SpeechEditor />
+    </>
+  ),
   grid: null,
 };
 

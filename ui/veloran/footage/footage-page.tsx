@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { Button } from '../../kit/controls.tsx';
 import { PageHead } from '../../kit/page-head.tsx';
+import { SpeechChoice } from '../documentary/speech-steps.tsx';
 import { useFilm, useHighlights } from '../flow/context.ts';
 import { prepareSongPicture } from '../music/song-picture.ts';
 import { ExistingProjectNotice } from './existing-project-notice.tsx';
@@ -13,7 +14,8 @@ import { createFootageStep, FOOTAGE_LIMIT_TEXT } from './step/footage-step.ts';
 /** The second step: all the footage of the day. */
 export const FootagePage = ({ visible }: { visible: boolean }) => {
   const flow = useHighlights();
-  const [step] = useState(() => createFootageStep(flow));
+  const { addRecorders } = flow.documentary.sound.recorders;
+  const [step] = useState(() => createFootageStep({ ...flow, onRecordings: addRecorders }));
   const head = useRef<HTMLElement>(null);
   const { status, notice, isListOpen, imported } = useStore(step.state);
   const hasFiles = useFilm(({ files }) => files.length > 0);
@@ -50,6 +52,7 @@ export const FootagePage = ({ visible }: { visible: boolean }) => {
         isNewProject={flow.project.isNewProject}
         onOpen={({ id }) => id && flow.projects.open(id)}
       />
+      <SpeechChoice />
     </>
   );
 };

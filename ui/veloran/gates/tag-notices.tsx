@@ -1,5 +1,6 @@
 import { useStore } from 'zustand';
 import type { FootageFile } from '../../../common/films/footage.ts';
+import type { WithoutSpeech } from '../../documentary/model/film-sound.ts';
 import { unreadableFiles } from '../../film/model/frame-rate-gate.ts';
 import { Notice } from '../../kit/notice.tsx';
 import { baseName } from '../../shared/base-name.ts';
@@ -84,16 +85,39 @@ const MissingFiles = ({ step }: { step: TagStep }) => {
   );
 };
 
+const WITHOUT_SPEECH: Record<WithoutSpeech, string> = {
+  service: 'Sound unavailable: speech cannot be chosen at the moment.',
+  sound: 'Sound unavailable: the clips could not be heard.',
+  recorders: 'Sound unavailable: the recorder audio could not be used.',
+  silence: 'No speech was found in the clips.',
+  script: 'No speech was chosen from the clips.',
+};
+
+/** The film can be made all the same. */
+const WithoutSpeechNotice = () => {
+  const { sound, retry } = useFlow().documentary;
+  const { without } = useStore(sound.outlook);
+  if (!without) return null;
+  const canRetry = without === 'sound' || without === 'recorders';
+  return (
+    <Notice>
+      {WITHOUT_SPEECH[without]} The film will open without it.{' '}
+      {canRetry && <TryAgain onClick={retry} />}
+    </Notice>
+  );
+};
+
 /** Everything that stands between the clips and their film, each with what to do. */
 export const TagNotices = ({ step }: { step: TagStep }) => {
-  const { run, cutMap } = useFlow();
+  const { run, cutMap, documentary } = useFlow();
   const check = useTagStep(step, step.check);
   const isBoardCurrent = useTagStep(step, step.isBoardCurrent);
   const isPartial = useFilm(({ audioScan }) => audioScan.map?.partial === true);
   const skipped = useFilm((film) => film.fpsSkippedFiles);
   const runError = useStore(run.state, (state) => state.error);
   const cutError = useStore(cutMap.state, (state) => state.error);
-  const error = runError || cutError;
+  const soundError = useStore(documentary.error);
+  const error = runError || cutError || soundError;
   return (
     <div className="tag-notices">
       {isPartial && <p role="status">Transcription partially completed.</p>}
@@ -104,6 +128,7 @@ export const TagNotices = ({ step }: { step: TagStep }) => {
       )}
       {skipped.length > 0 && <p>Skipped unreadable files: {namesOf(skipped)}</p>}
       <GateNotice step={step} />
+      {!isBoardCurrent && <WithoutSpeechNotice />}
       <MissingFiles step={step} />
       {error && <Notice>{error}</Notice>}
     </div>

@@ -38,17 +38,19 @@ const useProposals = () => {
 
 /** Why Generate has to wait, and how far that is. */
 const GenerateChecks = ({ step }: { step: TagStep }) => {
-  const { frameRates, cutMap, footageScan } = useFlow();
+  const { frameRates, cutMap, footageScan, documentary } = useFlow();
   const isScanning = useTagStep(step, () => step.check() === 'running' && !step.isBoardCurrent());
   const { share } = useStore(footageScan.progress);
   const gate = useStore(frameRates.state, (state) => state.gate);
   const isCutting = useStore(cutMap.state, ({ status }) => status === 'building');
   const isChecking = gate === 'checking' || gate === 'probing' || isCutting;
+  const isListening = useStore(documentary.sound.outlook, ({ waiting }) => waiting);
+  const text = isListening && isScanning ? 'Preparing sound…' : 'Checking song and footage…';
   return (
     <div className="tag-checking">
       {isScanning && <Progress label="Footage check progress" value={share} />}
       {isChecking && !isScanning && <Spinner />}
-      <p role="status">{(isChecking || isScanning) && 'Checking song and footage…'}</p>
+      <p role="status">{(isChecking || isScanning) && text}</p>
     </div>
   );
 };

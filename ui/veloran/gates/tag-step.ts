@@ -42,7 +42,7 @@ const ATTENTION_MS = 1800;
 const NOTHING_MISSING = { songs: [], clips: 0 };
 
 export const createTagStep = (flow: Flow): TagStep => {
-  const { film, footage, footageScan, soundScan, frameRates, steps } = flow;
+  const { film, footage, footageScan, documentary, frameRates, steps } = flow;
   const state = createStore<TagStepState>(() => ({
     isReading: false,
     asksForTags: false,
@@ -55,12 +55,12 @@ export const createTagStep = (flow: Flow): TagStep => {
   let attentionTimer: ReturnType<typeof setTimeout> | undefined;
 
   const check = (): FootageCheck =>
-    footageCheckOf(film.getState(), footage.state.getState(), soundScan.isInUse());
+    footageCheckOf(film.getState(), footage.state.getState(), documentary.sound.outlook.getState());
   const missing = createMissingFootage({ ...flow, isScanned: () => check() === 'done' });
   const hasTags = (): boolean => film.getState().files.some(({ tag }) => tag);
 
   const isBoardCurrent = (): boolean =>
-    film.getState().review !== null && !requiresGenerate(film.getState(), flow.preferences);
+    film.getState().review !== null && !requiresGenerate(film.getState(), flow);
 
   const isBusy = (): boolean => {
     const { gate } = frameRates.state.getState();
@@ -81,7 +81,7 @@ export const createTagStep = (flow: Flow): TagStep => {
 
   const retryScans = (): void => {
     void footageScan.ensureDupScan({ retry: true });
-    void soundScan.ensureSoundScan({ retry: true });
+    documentary.retry();
   };
 
   const drawAttention = (attention: 'capacity' | 'notice'): void => {

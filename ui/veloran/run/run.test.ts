@@ -1,12 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
+import type { DocumentaryPlan } from '../../../common/films/documentary.ts';
 import type { FlowState, StoredFlow } from '../../../common/films/flow.ts';
 import type { MusicBed } from '../../../common/films/songs.ts';
 import { smallReview } from '../../../tests/support/board.ts';
 import { type CloudPage, openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { scanOf, smallContract } from '../../../tests/support/film.ts';
+import { memoryKeeper } from '../../../tests/support/open-board.ts';
 import { createFirstRound } from '../../film/first-round.ts';
 import { restoreFilm } from '../../film/record.ts';
+import { createPreferences } from '../flow/preferences.ts';
 import type { FrameRateGate } from '../gates/frame-rates.ts';
 import type { Music } from '../music/music.ts';
 import type { FootageScan, SoundScan } from '../scans/scans.ts';
@@ -53,7 +56,7 @@ afterEach(() => {
 const refusal = (status: number, detail = 'No.') =>
   new Response(JSON.stringify({ detail }), { status });
 
-const openFilm = (stored: StoredFlow = {}) => {
+const openFilm = (stored: StoredFlow = {}, script: DocumentaryPlan | null = null) => {
   const film = createStore<FlowState>(() =>
     restoreFilm({
       files: CLIPS,
@@ -68,11 +71,8 @@ const openFilm = (stored: StoredFlow = {}) => {
     saving: { begin: () => {}, flush: () => {}, close: () => {} },
     chapter: () => null,
     chosenName: async () => 'Noa & Dan',
-    preferences: {
-      read: () => ({ text: '', images: [] }),
-      noteSubmitted: () => {},
-      haveChanged: () => false,
-    },
+    preferences: createPreferences({ ...memoryKeeper(), key: 'wishes' }),
+    documentary: { prepare: async () => script, signature: () => JSON.stringify(script) },
     music: { buildBed: async () => ({ path: '/bed.wav', duration: 4 }) as MusicBed } as Music,
     footageScan: { ensureDupScan: async () => film.getState().dupScan } as unknown as FootageScan,
     soundScan: { ensureSoundScan: async () => {}, isInUse: () => false } as unknown as SoundScan,

@@ -56,7 +56,7 @@ interface Parts extends SentParts {
 }
 
 export const createRun = (parts: Parts): Run => {
-  const { film, saving, firstRound, showFilm } = parts;
+  const { film, saving, documentary, firstRound, showFilm } = parts;
   const state = createStore<RunProgress>(() => ({
     requested: false,
     phase: film.getState().cloudJobId ? 'analysis' : 'upload',
@@ -168,6 +168,7 @@ export const createRun = (parts: Parts): Run => {
                 boardAssignmentSnapshot: fileTagMap(files),
                 preflightContract: review.song_contract ?? null,
                 boardPlanInput: planInputSignature(songs, sections),
+                boardDocumentarySignature: documentary.signature(),
                 generateState: 'running',
               });
               showFilm();

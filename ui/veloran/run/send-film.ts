@@ -8,6 +8,7 @@ import { weddingDateText } from '../../projects/library/wedding-date.ts';
 import { uploadAndQueueVeloran } from '../../projects/uploads/highlights-upload.ts';
 import { throwIfAborted } from '../../projects/uploads/upload-errors.ts';
 import type { UploadProgress } from '../../projects/uploads/upload-progress.ts';
+import type { FilmDocumentary } from '../documentary/film-documentary.ts';
 import type { Preferences } from '../flow/preferences.ts';
 import type { FrameRateGate } from '../gates/frame-rates.ts';
 import type { Music } from '../music/music.ts';
@@ -24,6 +25,7 @@ export interface SentParts {
   music: Pick<Music, 'buildBed'>;
   footageScan: FootageScan;
   soundScan: SoundScan;
+  documentary: Pick<FilmDocumentary, 'prepare' | 'signature'>;
   frameRates: FrameRateGate;
 }
 
@@ -50,9 +52,11 @@ const noteCloudNames = (film: FilmStore, sources: { path: string; cloudName: str
 
 /** Brings a film to the service once its scans are done; answers the job that makes it. */
 export const sendFilm = async (
-  { film, chapter, chosenName, preferences, music, footageScan, soundScan, frameRates }: SentParts,
+  parts: SentParts,
   { signal, onStage, onJobCreated, onProgress }: Sending,
 ): Promise<string> => {
+  const { film, chapter, chosenName, preferences, music, footageScan, soundScan, frameRates } =
+    parts;
   const song = await music.buildBed();
   if (!song?.path) throw new Error('Music is still being prepared');
   onStage('AI is analyzing your footage');
@@ -61,6 +65,7 @@ export const sendFilm = async (
   await waitForFootageScan(film, footageScan, signal);
   const audioMap = await waitForSoundMap(film, soundScan, signal);
   onStage('Uploading');
+  const script = await parts.documentary.prepare();
   const name = await chosenName();
   const current = film.getState();
   const { fpsByPath, inCameraSlowByPath } = frameRates.state.getState();
@@ -68,7 +73,7 @@ export const sendFilm = async (
   const jobId = await uploadAndQueueVeloran({
     preferences: preferences.read(),
     audioMap,
-    documentary: false,
+    documentary: script !== null,
     initialScan: current.dupScan,
     completedEvidence: current.completedEvidence,
     capacityAllowance: current.capacityAllowance,

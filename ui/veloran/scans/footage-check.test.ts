@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { DupScanSession } from '../../../common/films/footage-scan.ts';
 import type { AudioScanState } from '../../../common/films/sound-map.ts';
 import { scanOf } from '../../../tests/support/film.ts';
+import { NO_SPEECH_WANTED, type SoundOutlook } from '../../documentary/model/film-sound.ts';
 import { footageSignature } from '../../film/model/scan-records.ts';
 import type { FootageState } from '../footage/footage.ts';
 import { footageCheckOf } from './footage-check.ts';
@@ -26,18 +27,17 @@ test.each<[string, DupScanSession, FootageState, string]>([
   ['other footage was scanned', { ...done, signature: '/b.mp4' }, atWork, 'idle'],
 ])('the check of the footage where %s', (_case, dupScan, footage, expected) => {
   const audioScan: AudioScanState = { status: 'idle', signature: '', error: '' };
-  expect(footageCheckOf({ files, dupScan, audioScan }, footage, false)).toBe(expected);
+  expect(footageCheckOf({ files, dupScan, audioScan }, footage, NO_SPEECH_WANTED)).toBe(expected);
 });
 
-test.each<[AudioScanState['status'], boolean, string]>([
-  ['preparing', true, 'running'],
-  ['done', true, 'done'],
-  ['failed', true, 'running'],
-  ['failed', false, 'failed'],
-])(
-  'where speech is wanted and its scan is %s (may be tried again: %s)',
-  (status, retryable, expected) => {
-    const audioScan = { status, signature, retryable, error: '' };
-    expect(footageCheckOf({ files, dupScan: done, audioScan }, atWork, true)).toBe(expected);
-  },
-);
+test.each<[AudioScanState['status'], Partial<SoundOutlook>, string]>([
+  ['preparing', {}, 'running'],
+  ['done', {}, 'done'],
+  ['done', { waiting: true }, 'running'],
+  ['failed', { waiting: true }, 'running'],
+  ['failed', { without: 'sound' }, 'done'],
+])('where speech is wanted, its scan is %s and it is %j', (status, outlook, expected) => {
+  const audioScan = { status, signature, error: '' };
+  const sound = { on: true, waiting: false, without: null, ...outlook };
+  expect(footageCheckOf({ files, dupScan: done, audioScan }, atWork, sound)).toBe(expected);
+});

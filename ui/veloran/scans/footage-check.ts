@@ -1,4 +1,5 @@
 import type { FlowState } from '../../../common/films/flow.ts';
+import type { SoundOutlook } from '../../documentary/model/film-sound.ts';
 import {
   footageSignature,
   isDupScanComplete,
@@ -31,10 +32,15 @@ const pictureCheck = ({ dupScan, files }: ScannedFilm, mayGoOn: boolean): Footag
   return dupScan.status === 'failed' || dupScan.status === 'disabled' ? 'failed' : 'idle';
 };
 
-const soundCheck = ({ audioScan, files }: ScannedFilm, mayGoOn: boolean): FootageCheck => {
+const soundCheck = (
+  { audioScan, files }: ScannedFilm,
+  { waiting, without }: SoundOutlook,
+  mayGoOn: boolean,
+): FootageCheck => {
+  if (without) return 'done';
   const signature = footageSignature(files);
   if (audioScan.signature !== signature) return 'idle';
-  if (audioScan.status === 'done') return 'done';
+  if (audioScan.status === 'done') return waiting ? 'running' : 'done';
   const willRetry = soundScanRetryDelay(audioScan, signature, 0) !== null;
   if (mayGoOn && (audioScan.status === 'preparing' || willRetry)) return 'running';
   return audioScan.status === 'failed' ? 'failed' : 'idle';
@@ -43,11 +49,11 @@ const soundCheck = ({ audioScan, files }: ScannedFilm, mayGoOn: boolean): Footag
 export const footageCheckOf = (
   film: ScannedFilm,
   { reach, confirmed }: FootageState,
-  isSoundInUse: boolean,
+  sound: SoundOutlook,
 ): FootageCheck => {
   const mayGoOn = reach === 'online' && confirmed;
   const checks = [pictureCheck(film, mayGoOn)];
-  if (isSoundInUse) checks.push(soundCheck(film, mayGoOn));
+  if (sound.on) checks.push(soundCheck(film, sound, mayGoOn));
   const one = (['failed', 'running', 'idle'] as const).find((check) => checks.includes(check));
   // Nothing begins by itself on footage that was opened with its film.
   const isLeft = one === 'idle' && reach === 'online' && !confirmed && film.files.length > 0;

@@ -73,7 +73,7 @@ const openFilm = (isInUse = true) => {
     state: createStore<FootageState>(() => ({ reach: 'online', confirmed: true })),
     confirm: async () => true,
   } as unknown as Footage;
-  const scan = createSoundScan({ film, footage, isInUse: () => isInUse });
+  const scan = createSoundScan({ film, footage, inUse: createStore(() => isInUse) });
   return { scan, close: scan.follow(), state: () => film.getState().audioScan };
 };
 

@@ -5,11 +5,14 @@ import { isFinalFailure, scanWeddingSound } from '../../documentary/requests/wed
 import { footageSignature } from '../../film/model/scan-records.ts';
 import { normalizeAudioMapEvents } from '../../film/model/sound-events.ts';
 import type { FilmStore } from '../../film/saving.ts';
+import { stepIndexOf } from '../../film/steps.ts';
+import type { DerivedStore } from '../../shared/derive-store.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import type { Footage } from '../footage/footage.ts';
 import { followRetries, mayStartByItself } from './retries.ts';
 import type { ScanStart, SoundScan } from './scans.ts';
 
+const FOOTAGE = stepIndexOf('footage');
 const MOST_RETRIES = 2;
 /** Doubles with every retry. */
 const FIRST_RETRY_MS = 15_000;
@@ -41,11 +44,12 @@ interface Parts {
   film: FilmStore;
   footage: Footage;
   /** Whether the film wants speech at all. */
-  isInUse: () => boolean;
+  inUse: DerivedStore<boolean>;
 }
 
 /** Writes down what is said in the footage, while the editor goes on working. */
-export const createSoundScan = ({ film, footage, isInUse }: Parts): SoundScan => {
+export const createSoundScan = ({ film, footage, inUse }: Parts): SoundScan => {
+  const isInUse = inUse.getState;
   const runs = createRuns();
   let running: { signature: string; isLookup: boolean; state: Promise<AudioScanState> } | null =
     null;
@@ -132,7 +136,7 @@ export const createSoundScan = ({ film, footage, isInUse }: Parts): SoundScan =>
     follow: () => {
       let known: string | null = null;
       /** What was heard is not kept in the film: it is looked up once for each set of files. */
-      const restore = (): void => {
+      const restore = ({ begins = false } = {}): void => {
         if (!isInUse()) return;
         const signature = current();
         if (signature === known) return;
@@ -140,13 +144,15 @@ export const createSoundScan = ({ film, footage, isInUse }: Parts): SoundScan =>
         const { status, signature: scanned, map } = film.getState().audioScan;
         if (map && scanned === signature) return;
         const wasUnderWay = scanned === signature && status !== 'idle' && status !== 'failed';
-        void ensureSoundScan({ automatic: true, restoreOnly: !wasUnderWay });
+        void ensureSoundScan({ automatic: true, restoreOnly: !wasUnderWay && !begins });
       };
       restore();
       const stops = [
         film.subscribe(({ files }, before) => {
           if (files !== before.files) restore();
         }),
+        // Speech can be had again, or is known to be: the footage may have been left long ago.
+        inUse.subscribe(() => restore({ begins: film.getState().stepIndex > FOOTAGE })),
         followRetries({
           film,
           footage,

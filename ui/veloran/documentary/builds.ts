@@ -1,0 +1,127 @@
+import type { StoreApi } from 'zustand/vanilla';
+import { errorMessage } from '../../../common/coded-error.ts';
+import type {
+  BrollPreparation,
+  BrollSelection,
+  DocumentaryEdit,
+  DocumentaryPlan,
+} from '../../../common/films/documentary.ts';
+import type { BuildHooks } from '../../board/rounds/build.ts';
+import { desktopBridge } from '../../bridge.ts';
+import { documentaryBuildInput } from '../../documentary/model/build-input.ts';
+import {
+  documentaryReadyForInitialRound,
+  documentarySoundGateMessage,
+  PREPARING_SOUND,
+  SOUND_UNAVAILABLE,
+} from '../../documentary/model/sound-gate.ts';
+import { prepareDocumentaryGeneration } from '../../documentary/requests/prepare-generation.ts';
+import { requestDocumentary } from '../../documentary/requests/request-documentary.ts';
+import { uploadDocumentaryFilm } from '../../documentary/requests/upload-film.ts';
+import { isFirstRoundPending } from '../../film/first-round.ts';
+import type { FilmStore } from '../../film/saving.ts';
+import type { Preferences } from '../flow/preferences.ts';
+import type { SoundScan } from '../scans/scans.ts';
+import type { SpeechSound } from './speech-sound.ts';
+import type { StoredScript } from './stored-script.ts';
+
+/** What a film's speech does for each film that is made: the whole one, and every round. */
+export interface DocumentaryBuilds extends BuildHooks {
+  /** The script that the next film opens with; fails while its sound cannot be had yet. */
+  prepare(edit?: DocumentaryEdit | null): Promise<DocumentaryPlan | null>;
+}
+
+interface Parts {
+  film: FilmStore;
+  script: StoredScript;
+  sound: SpeechSound;
+  error: StoreApi<string>;
+  preferences: Preferences;
+  hear: SoundScan['ensureSoundScan'];
+}
+
+const SAVING = 'Saving the film';
+const ALMOST = 0.999;
+
+const hasSpeech = ({ items }: DocumentaryEdit): boolean =>
+  items.some(({ kind }) => kind === 'speech');
+
+export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
+  const { film, script, sound, error, preferences, hear } = parts;
+
+  const choosePlan = async (
+    edit: DocumentaryEdit | null | undefined,
+  ): Promise<DocumentaryPlan | null> => {
+    const { types, plan: written } = script.state.getState();
+    if (types.length === 0) return null;
+    const initialRound = isFirstRoundPending(film.getState());
+    const { enabled: available } = await sound.availability.know();
+    if (initialRound) await hear({ restoreOnly: true });
+    const own = edit && hasSpeech(edit) ? documentaryBuildInput(edit).plan : null;
+    const plan = written ?? own ?? script.saved();
+    if (!plan?.clips.length) return null;
+    // What is on the board already needs neither the service nor a scan.
+    if (own) return plan;
+    const { waiting, without } = sound.outlook.getState();
+    const progress = sound.progress();
+    const isReady = documentaryReadyForInitialRound({ ...progress, initialRound, plan, types });
+    if (waiting && !isReady) throw new Error(PREPARING_SOUND);
+    const message = documentarySoundGateMessage({
+      ...progress,
+      ...{ requested: true, available, plan },
+      fallback: without !== null,
+    });
+    if (message) throw new Error(message);
+    if (isReady) script.setPlan(plan);
+    return without ? null : plan;
+  };
+
+  const prepare: DocumentaryBuilds['prepare'] = async (edit) => {
+    error.setState('');
+    try {
+      const plan = await choosePlan(edit);
+      script.setRun(plan);
+      return plan;
+    } catch (failure) {
+      error.setState(errorMessage(failure));
+      throw failure;
+    }
+  };
+
+  const selectBroll = async (preparation: BrollPreparation): Promise<BrollSelection> => {
+    const wishes = preferences.read();
+    const selection = await requestDocumentary('broll', { ...preparation, preferences: wishes });
+    if (selection.preference_results) preferences.noteReports(selection.preference_results);
+    return selection;
+  };
+
+  return {
+    prepare,
+
+    onPrepareBuild: async (filmCuts, editedDocumentary) => {
+      const snapshot = await prepare(editedDocumentary);
+      const bridge = desktopBridge();
+      if (!snapshot || !bridge) return null;
+      const latestPlan = script.state.getState().plan;
+      return prepareDocumentaryGeneration(
+        { snapshot, latestPlan, editedDocumentary, filmCuts },
+        { prepareBroll: bridge.documentaryBrollPrepare, selectBroll },
+      );
+    },
+
+    onBuildCompleted: async ({ path, soundUnavailable }, onProgress) => {
+      if (soundUnavailable) error.setState(SOUND_UNAVAILABLE);
+      const { cloudJobId } = film.getState();
+      try {
+        if (cloudJobId)
+          await uploadDocumentaryFilm(cloudJobId, path, (pct) =>
+            onProgress(Math.min(ALMOST, pct / 100), SAVING),
+          );
+      } catch (failure) {
+        // The film is on this computer; the next one goes up whole.
+        console.warn('[documentary] a film did not reach the service', failure);
+      }
+      onProgress(1, SAVING);
+    },
+  };
+};

@@ -1,0 +1,153 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { DocumentaryEdit, DocumentaryPlan } from '../../../common/films/documentary.ts';
+import type { FlowState } from '../../../common/films/flow.ts';
+import type { StoredSoundMap } from '../../../common/films/sound-map.ts';
+import { smallReview } from '../../../tests/support/board.ts';
+import { type CloudPage, openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { mapStorage } from '../../../tests/support/map-storage.ts';
+import { memoryKeeper } from '../../../tests/support/open-board.ts';
+import { documentaryEditFromDraft } from '../../documentary/model/edit.ts';
+import { footageSignature } from '../../film/model/scan-records.ts';
+import { restoreFilm } from '../../film/record.ts';
+import { createPreferences } from '../flow/preferences.ts';
+import type { Footage, FootageState } from '../footage/footage.ts';
+import { createFilmDocumentary } from './film-documentary.ts';
+
+let page: CloudPage;
+let events: EventTarget;
+/** What the service says of each call. */
+let service: { enabled: boolean; broll: unknown };
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  service = { enabled: true, broll: { status: 'done', result: { breaths: [], overlays: [] } } };
+  page = openCloudPage({
+    documentaryBrollPrepare: async () => ({ types: [], clips: [], candidates: [], images: [] }),
+  });
+  events = new EventTarget();
+  Object.assign(window, {
+    addEventListener: events.addEventListener.bind(events),
+    removeEventListener: events.removeEventListener.bind(events),
+  });
+  page.answers = ({ method, path }) => {
+    if (path === '/documentary/availability')
+      return { enabled: service.enabled, types: ['Speeches', 'Vows'] };
+    if (method === 'POST' && path.startsWith('/documentary/broll')) return { id: 'choice' };
+    return path === '/documentary/result/choice' ? service.broll : undefined;
+  };
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const FILES = [{ path: '/a.mp4', name: 'a.mp4', duration: 60 }];
+const BASE = 'tovix.documentary.preview.proj_1.usr_1';
+
+const map = {
+  ...{ schema: 'tovix_audio_map_v1', signature: 's', _mapPath: '/map.json' },
+  files: [{ ...FILES[0], utterances: [{ start: 1, end: 9, text: 'Dear friends' }] }],
+} as unknown as StoredSoundMap;
+
+const scriptOf = (text: string): DocumentaryPlan => ({
+  ...{ types: ['Speeches'], music: '', recorders: [] },
+  clips: [{ id: text, path: '/a.mp4', text, ranges: [{ start: 1, end: 9 }] }],
+});
+
+const openFilm = (changes: Partial<FlowState> = {}, kept = new Map<string, string>()) => {
+  const film = createStore<FlowState>(() => ({
+    ...restoreFilm({ projectId: 'proj_1', files: FILES }),
+    audioScan: { status: 'done', signature: footageSignature(FILES), error: '', map },
+    ...changes,
+  }));
+  const storage = mapStorage(kept);
+  const writeItem = async (key: string, value: string) => storage.setItem(key, value);
+  const hear = vi.fn(async () => null);
+  const documentary = createFilmDocumentary({
+    ...{ film, storage, writes: { writeItem }, hear },
+    place: { keyOf: (name) => `${name}.usr_1`, chapter: () => null },
+    footage: {
+      state: createStore<FootageState>(() => ({ reach: 'online', confirmed: true })),
+    } as unknown as Footage,
+    preferences: createPreferences({ ...memoryKeeper(), key: 'wishes' }),
+  });
+  const close = documentary.follow();
+  /** As the script editor does. */
+  const write = (plan: DocumentaryPlan) => {
+    const record = JSON.stringify({ value: JSON.stringify(plan) });
+    kept.set(`tovix.veloran.documentary.state.${BASE}:plan`, record);
+    events.dispatchEvent(
+      Object.assign(new Event('tovix-documentary-plan-change'), { detail: { key: BASE } }),
+    );
+    documentary.sound.noteScript('done');
+  };
+  return { film, documentary, hear, write, close, kept };
+};
+const settle = () => vi.advanceTimersByTimeAsync(10);
+const CUTS = [{ file: '/b.mp4', start: 0, dur: 2 }];
+
+test('a film without a sound type asks for nothing but what the service offers', async () => {
+  const { documentary, hear } = openFilm();
+  await settle();
+  expect(documentary.inUse.getState()).toBe(false);
+  await expect(documentary.prepare()).resolves.toBeNull();
+  await expect(documentary.hooks.onPrepareBuild(CUTS, null)).resolves.toBeNull();
+  expect([documentary.hasChanged(), hear.mock.calls.length]).toEqual([false, 0]);
+  expect(page.calls.map(({ path }) => path)).toEqual(['/documentary/availability']);
+});
+
+test('a film waits for its script, is made with it, and again once that is another', async () => {
+  const { film, documentary, write, kept } = openFilm({ review: smallReview() });
+  await settle();
+  documentary.script.chooseTypes(['Speeches']);
+  expect(documentary.sound.outlook.getState()).toEqual({ on: true, waiting: true, without: null });
+  expect(documentary.hasChanged()).toBe(true);
+  write(scriptOf('Dear friends'));
+  // The editor is closed with its step.
+  documentary.sound.noteScript('idle');
+  await expect(documentary.prepare()).resolves.toEqual(scriptOf('Dear friends'));
+  film.setState({ boardDocumentarySignature: documentary.signature() });
+  expect(documentary.hasChanged()).toBe(false);
+  const request = await documentary.hooks.onPrepareBuild(CUTS, null);
+  expect(request).toMatchObject({ plan: scriptOf('Dear friends'), selection: { breaths: [] } });
+
+  const again = openFilm(film.getState(), kept);
+  await settle();
+  expect(again.documentary.script.state.getState().types).toEqual(['Speeches']);
+  expect(again.documentary.hasChanged()).toBe(false);
+  again.write(scriptOf('Dear all'));
+  expect(again.documentary.hasChanged()).toBe(true);
+});
+
+test('while the service is down a film is made without speech, but a board keeps what it has', async () => {
+  service.enabled = false;
+  const { documentary, write } = openFilm();
+  documentary.script.chooseTypes(['Speeches']);
+  write(scriptOf('Dear friends'));
+  await expect(documentary.prepare()).resolves.toBeNull();
+  expect(documentary.sound.outlook.getState().without).toBe('service');
+  const plan = scriptOf('Dear friends');
+  const edit = documentaryEditFromDraft({ duration: 8, plan }) as DocumentaryEdit;
+  const request = await documentary.hooks.onPrepareBuild(CUTS, edit);
+  expect(request).toMatchObject({ plan: { clips: plan.clips }, manualSelection: {} });
+});
+
+test('a choice that fails three times leaves the film without speech, and says so', async () => {
+  const { documentary, write } = openFilm({ cloudJobId: 'job_1' });
+  await settle();
+  documentary.script.chooseTypes(['Speeches']);
+  write(scriptOf('Dear friends'));
+  service.broll = { status: 'failed' };
+  const preparing = documentary.hooks.onPrepareBuild(CUTS, null);
+  await settle();
+  await expect(preparing).resolves.toEqual({ soundUnavailable: true });
+  page.answers = ({ path }) => path.includes('/films/') && new Response('{}', { status: 503 });
+  const progress: [number, string][] = [];
+  await documentary.hooks.onBuildCompleted(
+    { ok: true, path: '/film.mp4', documentary: null, soundUnavailable: true },
+    (...report) => progress.push(report),
+  );
+  expect(documentary.error.getState()).toBe('Sound unavailable');
+  expect(progress).toEqual([[1, 'Saving the film']]);
+});

@@ -1,0 +1,65 @@
+import { lazy, Suspense, useEffect } from 'react';
+import { useStore } from 'zustand';
+import { DocumentaryTogglePreview } from '../../documentary/sound/documentary-toggle-preview.tsx';
+import { useFilm, useFlow } from '../flow/context.ts';
+
+/** Where a film's speech is chosen and written, on the steps that lead to the film. */
+
+const loadEditor = () => import('../../documentary/script/documentary-sidebar.tsx');
+const DocumentarySidebar = lazy(async () => ({ default: (await loadEditor()).DocumentarySidebar }));
+
+/** On the Footage step. */
+export const SpeechChoice = () => {
+  const { script, sound } = useFlow().documentary;
+  const { enabled, types } = useStore(sound.availability.state);
+  const selected = useStore(script.state, (state) => state.types);
+  useEffect(() => {
+    // The next steps need it at once.
+    const idle = requestIdleCallback(() => void loadEditor());
+    return () => cancelIdleCallback(idle);
+  }, []);
+  return (
+    <DocumentaryTogglePreview
+      storageKey={script.base}
+      selected={selected}
+      onChange={script.chooseTypes}
+      enabled={enabled}
+      availableTypes={types}
+      onRecordersChange={sound.recorders.replaceRecorders}
+    />
+  );
+};
+
+const Editor = () => {
+  const { documentary, preferences } = useFlow();
+  const { script, sound, error, retry } = documentary;
+  const wishes = useStore(preferences.shown());
+  const types = useStore(script.state, (state) => state.types);
+  // Map and status follow from these too.
+  useStore(sound.recorders.state);
+  useStore(sound.outlook);
+  return (
+    <DocumentarySidebar
+      storageKey={script.base}
+      types={types}
+      soundEnabled={types.length > 0}
+      files={useFilm(({ files }) => files)}
+      map={useFilm(sound.sourceMap)}
+      status={useFilm(sound.status)}
+      gateError={useStore(error)}
+      onStatus={sound.noteScript}
+      onRetry={retry}
+      preferences={{ ...wishes, results: useFilm(preferences.reports) }}
+      onPreferencesChange={preferences.write}
+    >
+      {null}
+    </DocumentarySidebar>
+  );
+};
+
+/** On the Tag step, below its page. */
+export const SpeechEditor = () => (
+  <Suspense>
+    <Editor />
+  </Suspense>
+);
