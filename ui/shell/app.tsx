@@ -14,6 +14,7 @@ import { CommandPalette } from './command-palette.tsx';
 import { closePalette, followShortcuts, runCommand, usePalette } from './commands.ts';
 import { followLinks, openWaitingLink } from './links.ts';
 import { NavigationRail } from './navigation-rail.tsx';
+import { reopenMovie } from './opening/open-project.ts';
 import { leaveProducts, switchProduct } from './opening/switch-product.ts';
 import { areReelsEnabled, useProduct } from './product.ts';
 import { takeResumeNotice } from './resume.ts';
@@ -80,6 +81,7 @@ const Frame = () => {
   useEffect(() => leaveProducts, []);
   useEffect(followShortcuts, []);
   useEffect(openWaitingLink, []);
+  useEffect(reopenMovie, []);
   useEffect(tellResumeNotice, []);
   return (
     <div className="app-frame">

@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import { FullMovieScreen } from '../fullmovie/screen/full-movie-screen.tsx';
+import { Spinner } from '../kit/controls.tsx';
 import { MediaPoolScreen } from '../mediapool/media-pool-screen.tsx';
 import { ReelsScreen } from '../reels/reels-screen.tsx';
 import { ReelTemplates } from '../reels/templates/reel-templates.tsx';
@@ -30,14 +31,19 @@ export const productScreens: ProductScreen[] = [
     mode: 'full-movie',
     keepsAlive: true,
     scrolls: false,
-    Screen: ({ visible }) => (
-      <FullMovieScreen
-        key={useOpenMovie(({ key }) => key)}
-        visible={visible}
-        create={createMovie}
-        onShowProjects={() => showView('projects')}
-      />
-    ),
+    Screen: ({ visible }) => {
+      const key = useOpenMovie((open) => open.key);
+      const isReopening = useOpenMovie(({ reopening }) => reopening !== null);
+      if (isReopening) return <Spinner label="Opening your movie" />;
+      return (
+        <FullMovieScreen
+          key={key}
+          visible={visible}
+          create={createMovie}
+          onShowProjects={() => showView('projects')}
+        />
+      );
+    },
   },
   {
     mode: 'highlights',

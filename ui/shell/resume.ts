@@ -33,11 +33,25 @@ export const takeResumeNotice = (): string | null => {
   }
 };
 
-/** For a page that is left: reloaded by its user, it goes on with what it shows. */
-export const stayOn = (product: Product): void => {
+const MOVIE_KEY = 'tovix.resume.movie.v1';
+
+/** The full movie that the page showed when its user reloaded it. */
+export const takeResumeMovie = (): string | null => {
   try {
-    if (!sessionStorage.getItem(RESUME_KEY))
-      sessionStorage.setItem(RESUME_KEY, storedProduct(product));
+    const id = sessionStorage.getItem(MOVIE_KEY);
+    sessionStorage.removeItem(MOVIE_KEY);
+    return id;
+  } catch {
+    return null;
+  }
+};
+
+/** For a page that is left: reloaded by its user, it goes on with what it shows. */
+export const stayOn = (product: Product, movieId?: string): void => {
+  try {
+    if (sessionStorage.getItem(RESUME_KEY)) return;
+    sessionStorage.setItem(RESUME_KEY, storedProduct(product));
+    if (movieId) sessionStorage.setItem(MOVIE_KEY, movieId);
   } catch {
     // The next page begins with an empty film; this one is among the projects.
   }

@@ -1,21 +1,18 @@
-import '../multicam/camera-row.css';
-import '../multicam/multicam-panel.css';
-import '../multicam/sound.css';
+import '../screen/chapter-setup.css';
 import './live-chapter.css';
-import { ArrowLeft, ArrowRight, ChevronDown } from 'lucide-react';
+import { ArrowLeft, ArrowRight } from 'lucide-react';
 import { type DragEvent, useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { Button, Progress } from '../../kit/controls.tsx';
 import { KeepAlivePanel } from '../../kit/keep-alive-panel.tsx';
-import { Menu } from '../../kit/menu.tsx';
 import { Notice } from '../../kit/notice.tsx';
 import { droppedPaths } from '../../media/dropped-files.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import { FootagePoolView } from '../../veloran/footage/footage-pool-view.ts';
 import { useMovie, useRecord } from '../context.ts';
-import { EDITORS } from '../montage/chapter-done.tsx';
-import { weddingFootage } from '../multicam/camera-footage.ts';
 import type { PanelProps } from '../screen/chapter-panel.tsx';
+import { EditorMenu } from '../screen/editor-menu.tsx';
+import { weddingFootage } from '../wedding-footage.ts';
 import { ChapterInTime } from './chapter-in-time.tsx';
 import { createLive, type Live } from './live.ts';
 import { MOST_FILES, TOO_MANY_FILES } from './preparing.ts';
@@ -143,20 +140,7 @@ const FinishedView = ({ live, name }: { live: Live; name: string }) => {
             {count} file{count === 1 ? '' : 's'}
           </p>
         </div>
-        <Menu
-          label="Editors"
-          align="end"
-          items={EDITORS.map(({ label, editor }) => ({
-            label,
-            onSelect: () => live.openEditor(editor),
-          }))}
-          trigger={(props) => (
-            <Button {...props}>
-              Open in
-              <ChevronDown aria-hidden="true" />
-            </Button>
-          )}
-        />
+        <EditorMenu onChoose={live.openEditor} />
         <Button onClick={live.exportFilm}>Export video</Button>
       </div>
     </div>

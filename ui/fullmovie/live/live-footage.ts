@@ -17,7 +17,7 @@ import {
 } from '../../projects/library/footage-tags.ts';
 import { adoptNewerSectionStyles } from '../../projects/library/section-styles.ts';
 import { readStored } from '../../shared/stored-json.ts';
-import { weddingFootage } from '../multicam/camera-footage.ts';
+import { weddingFootage } from '../wedding-footage.ts';
 import { filmedIn, pathsOf, seedLiveChapterFootage, withFootage } from './footage-rules.ts';
 import type { LiveHost } from './host.ts';
 

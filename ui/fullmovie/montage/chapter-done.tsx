@@ -1,18 +1,12 @@
-import { ArrowLeft, ChevronDown } from 'lucide-react';
+import { ArrowLeft } from 'lucide-react';
 import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
 import { Button } from '../../kit/controls.tsx';
-import { Menu } from '../../kit/menu.tsx';
 import { PosterTile } from '../../media/posters/poster-tile.tsx';
 import { formatClockRounded } from '../../shared/format.ts';
 import { useReport } from '../context.ts';
-import type { ChapterEditor, MontageTimeline } from '../model/hand-over.ts';
+import type { MontageTimeline } from '../model/hand-over.ts';
+import { EditorMenu } from '../screen/editor-menu.tsx';
 import type { ChapterFilm } from './chapter-film.ts';
-
-export const EDITORS: { label: string; editor: ChapterEditor }[] = [
-  { label: 'Premiere Pro', editor: 'premiere' },
-  { label: 'DaVinci Resolve', editor: 'resolve' },
-  { label: 'Final Cut Pro', editor: 'fcp' },
-];
 
 const MOST_CUTS = 20;
 
@@ -70,20 +64,7 @@ export const ChapterDone = ({ chapter, film }: Props) => {
         <Button kind="quiet" onClick={setUp}>
           New {name.toLowerCase() || 'chapter'}
         </Button>
-        <Menu
-          label="Editors"
-          align="end"
-          items={EDITORS.map(({ label, editor }) => ({
-            label,
-            onSelect: () => film.openEditor(editor),
-          }))}
-          trigger={(props) => (
-            <Button disabled={clips.length === 0} {...props}>
-              Open in
-              <ChevronDown aria-hidden="true" />
-            </Button>
-          )}
-        />
+        <EditorMenu disabled={clips.length === 0} onChoose={film.openEditor} />
         <Button disabled={clips.length === 0} onClick={film.exportFilm}>
           Export video
         </Button>

@@ -2,28 +2,10 @@ import type { FootageFile } from '../../../common/films/footage.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import type { MulticamCamera } from '../../../common/projects/full-movie-project.ts';
 import type { DurationByPath } from '../../projects/library/cameras.ts';
-import {
-  type FootageLibrary,
-  libraryFromChapters,
-  mergeFootageLibrary,
-} from '../../projects/library/footage-library.ts';
+import type { FootageLibrary } from '../../projects/library/footage-library.ts';
 import { baseName } from '../../shared/base-name.ts';
-import { memoLast } from '../../shared/memo-last.ts';
-import type { MovieRecord } from '../model/movie-record.ts';
 
 /** A camera's files as its pool shows them. */
-
-const merged = memoLast(
-  (
-    library: MovieRecord['library'],
-    chapters: MovieRecord['chapters'],
-    cameras: MulticamCamera[],
-  ): FootageLibrary => mergeFootageLibrary([library, libraryFromChapters(chapters, cameras)]),
-);
-
-/** All footage of the wedding, whichever chapter has it. */
-export const weddingFootage = ({ library, chapters, ceremony }: MovieRecord): FootageLibrary =>
-  merged(library, chapters, ceremony.cameras);
 
 export type CutSection = 'ceremony' | 'party';
 

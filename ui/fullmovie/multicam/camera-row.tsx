@@ -12,13 +12,8 @@ import { FootagePoolView } from '../../veloran/footage/footage-pool-view.ts';
 import { useRecord } from '../context.ts';
 import { CAMERA_ROLE_LABELS } from '../model/cameras.ts';
 import { InlineRenameField } from '../screen/inline-rename-field.tsx';
-import {
-  type CutSection,
-  cameraFootage,
-  cameraSections,
-  lengthOf,
-  weddingFootage,
-} from './camera-footage.ts';
+import { weddingFootage } from '../wedding-footage.ts';
+import { type CutSection, cameraFootage, cameraSections, lengthOf } from './camera-footage.ts';
 import { useMulticam } from './context.ts';
 
 const ROLES: CameraRole[] = ['angle', 'wide'];

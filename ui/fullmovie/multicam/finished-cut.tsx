@@ -1,23 +1,16 @@
 import './finished-cut.css';
-import { ArrowLeft, ChevronDown } from 'lucide-react';
+import { ArrowLeft } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import type { ChapterResult } from '../../../common/projects/full-movie-project.ts';
 import { Button, IconButton } from '../../kit/controls.tsx';
-import { Menu } from '../../kit/menu.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { formatClockRounded } from '../../shared/format.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
-import type { ChapterEditor } from '../model/hand-over.ts';
 import type { MulticamTexts } from '../model/status-texts.ts';
+import { EditorMenu } from '../screen/editor-menu.tsx';
 import { AUDIO_TAIL_NOTICE_SECONDS, audioTailOf } from './audio-tail.ts';
 import { useCut, useMulticam } from './context.ts';
-
-const EDITORS: { label: string; editor: ChapterEditor }[] = [
-  { label: 'Premiere Pro', editor: 'premiere' },
-  { label: 'DaVinci Resolve', editor: 'resolve' },
-  { label: 'Final Cut Pro', editor: 'fcp' },
-];
 
 const exportText = ({ phase, pct }: { phase: string; pct: number }): string => {
   if (phase === 'run') return `Export ${Math.round(pct)}%`;
@@ -29,19 +22,9 @@ const CloudActions = () => {
   const { hd, isBuildingTimeline } = useStore(exports.state);
   return (
     <>
-      <Menu
-        label="Editors"
-        align="end"
-        items={EDITORS.map(({ label, editor }) => ({
-          label,
-          onSelect: () => void exports.openEditor(editor),
-        }))}
-        trigger={(props) => (
-          <Button disabled={isBuildingTimeline} {...props}>
-            {isBuildingTimeline ? 'Building timeline…' : 'Open in'}
-            {!isBuildingTimeline && <ChevronDown aria-hidden="true" />}
-          </Button>
-        )}
+      <EditorMenu
+        isBuilding={isBuildingTimeline}
+        onChoose={(editor) => void exports.openEditor(editor)}
       />
       <Button
         kind="primary"

@@ -1,3 +1,4 @@
+import '../screen/chapter-setup.css';
 import './multicam-panel.css';
 import { ArrowRight, Plus } from 'lucide-react';
 import type { ReactNode } from 'react';

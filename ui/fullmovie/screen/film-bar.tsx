@@ -1,13 +1,12 @@
-import { ChevronDown, X } from 'lucide-react';
+import { X } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { Button, IconButton } from '../../kit/controls.tsx';
-import { Menu } from '../../kit/menu.tsx';
 import { useMovie, useRecord } from '../context.ts';
 import { isMaking, NOT_READY } from '../generate.ts';
 import { isChapterDone, isInFilm, reportOf } from '../model/chapter-status.ts';
-import { EDITORS } from '../montage/chapter-done.tsx';
 import { createWholeFilm, type WholeFilm } from '../whole-film.ts';
+import { EditorMenu } from './editor-menu.tsx';
 
 const EXPORT_TEXTS = { idle: 'Export', run: 'Exporting', done: 'Show export' };
 
@@ -28,19 +27,10 @@ const FinishedFilm = ({ film, count, message }: Props) => {
           {message || `${count} chapter${count === 1 ? '' : 's'}, in the order above`}
         </p>
       </div>
-      <Menu
-        label="Editors"
-        align="end"
-        items={EDITORS.map(({ label, editor }) => ({
-          label,
-          onSelect: () => void film.openEditor(editor),
-        }))}
-        trigger={(props) => (
-          <Button size="large" disabled={isBuildingTimeline} {...props}>
-            {isBuildingTimeline ? 'Building timeline…' : 'Open in'}
-            {!isBuildingTimeline && <ChevronDown aria-hidden="true" />}
-          </Button>
-        )}
+      <EditorMenu
+        size="large"
+        isBuilding={isBuildingTimeline}
+        onChoose={(editor) => void film.openEditor(editor)}
       />
       {phase === 'run' && (
         <IconButton label="Cancel export" onClick={film.cancel}>

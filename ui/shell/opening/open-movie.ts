@@ -31,6 +31,7 @@ import { getUserId } from '../../service/session.ts';
 import { readStored } from '../../shared/stored-json.ts';
 import { useOpenFilm } from '../open-film.ts';
 import { useProduct } from '../product.ts';
+import { stayOn, takeResumeMovie } from '../resume.ts';
 
 /** The full movie on screen; another key begins its screen anew. */
 interface OpenMovie {
@@ -40,6 +41,8 @@ interface OpenMovie {
   initial: Partial<ReopenedMovie> | null;
   /** While it is worked on, or kept behind another product. */
   movie: Movie | null;
+  /** The movie of before a reload, until it is open again. */
+  reopening: string | null;
 }
 
 export const useOpenMovie = create<OpenMovie>(() => ({
@@ -48,6 +51,7 @@ export const useOpenMovie = create<OpenMovie>(() => ({
   name: '',
   initial: null,
   movie: null,
+  reopening: takeResumeMovie(),
 }));
 
 /** An empty movie, beside the highlights film it may share its footage with. */
@@ -93,8 +97,14 @@ export const beginMovie = (onOpenProject: (id: string) => void): Movie => {
       };
       shareFootage();
       const stopAdopting = useProduct.subscribe(shareFootage);
+      const stay = () => {
+        const { projectId: id } = useOpenMovie.getState();
+        if (id && useProduct.getState().mode === 'full-movie') stayOn('full-movie', id);
+      };
+      window.addEventListener('pagehide', stay);
       const close = movie.open();
       return () => {
+        window.removeEventListener('pagehide', stay);
         stopAdopting();
         close();
         if (useOpenMovie.getState().movie === movie) useOpenMovie.setState({ movie: null });

@@ -10,7 +10,13 @@ import { createRuns } from '../../shared/latest-run.ts';
 import { localReels } from '../local-reels.ts';
 import { openSavedFilm } from '../open-film.ts';
 import { showProduct } from '../product.ts';
-import { type MovieOptions, openMovie, startNewMovie, withScreenCopy } from './open-movie.ts';
+import {
+  type MovieOptions,
+  openMovie,
+  startNewMovie,
+  useOpenMovie,
+  withScreenCopy,
+} from './open-movie.ts';
 
 export interface OpenOptions extends MovieOptions {
   /** A switch between the products opens it, and tells of a failure itself. */
@@ -69,4 +75,10 @@ export const openProject = async (
     if (!linkedNavigation && still()) addToast({ message: CANNOT_OPEN, type: 'error' });
     return false;
   }
+};
+
+/** After a reload the movie goes on where it was; without it a new one begins. */
+export const reopenMovie = (): void => {
+  const { reopening } = useOpenMovie.getState();
+  if (reopening) void openProject(reopening).then(() => useOpenMovie.setState({ reopening: null }));
 };

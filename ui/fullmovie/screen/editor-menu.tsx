@@ -1,0 +1,33 @@
+import { ChevronDown } from 'lucide-react';
+import { Button } from '../../kit/controls.tsx';
+import { Menu } from '../../kit/menu.tsx';
+import type { ChapterEditor } from '../model/hand-over.ts';
+
+const EDITORS: { label: string; editor: ChapterEditor }[] = [
+  { label: 'Premiere Pro', editor: 'premiere' },
+  { label: 'DaVinci Resolve', editor: 'resolve' },
+  { label: 'Final Cut Pro', editor: 'fcp' },
+];
+
+interface Props {
+  onChoose: (editor: ChapterEditor) => void;
+  disabled?: boolean;
+  /** The timeline is being written for the editor that was chosen. */
+  isBuilding?: boolean;
+  size?: 'large';
+}
+
+/** Hands a film to an editor, as a timeline. */
+export const EditorMenu = ({ onChoose, disabled, isBuilding, size }: Props) => (
+  <Menu
+    label="Editors"
+    align="end"
+    items={EDITORS.map(({ label, editor }) => ({ label, onSelect: () => onChoose(editor) }))}
+    trigger={(props) => (
+      <Button size={size} disabled={disabled || isBuilding} {...props}>
+        {isBuilding ? 'Building timeline…' : 'Open in'}
+        {!isBuilding && <ChevronDown aria-hidden="true" />}
+      </Button>
+    )}
+  />
+);
