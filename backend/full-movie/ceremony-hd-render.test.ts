@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { MulticamSyncMap } from '../../common/films/multicam-cut.ts';
 import { alignRecorders } from '../../common/sound/align-recorders.ts';
 import { createReference } from '../../common/sound/sync-reference.ts';
+import type { ShellWindow } from '../../shell/types.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
 import { heardFar, record, speechLoudness } from '../../tests/support/speech.ts';
 import { runFFmpeg } from '../tools/run-ffmpeg.ts';
@@ -13,7 +14,8 @@ import { recorderSpans } from './ceremony-sound.ts';
 import { localSourcePath } from './multicam-sources.ts';
 
 const page = testCaller();
-const app = testApplication();
+const nextPage = testCaller(2);
+const app = testApplication({ mainWindow: () => ({ page: nextPage.page }) as ShellWindow });
 afterAll(app.remove);
 const call = callerOf(app, ceremonyHdRenderChannels, page);
 const folder = app.folders.application;
@@ -52,7 +54,7 @@ const sync: MulticamSyncMap = {
   durations: { [A]: 25, [B]: 25 },
 };
 const edl = [
-  { src: A, in: 6.02, dur: 3.03 },
+  { src: A, in: 6.01, dur: 3.03 },
   { src: B, in: 5.05, dur: 4.03, straighten: 90 },
   { src: '', in: 0, dur: 1, black: true },
   { src: A, in: 14.08, dur: 5.94 },
@@ -80,7 +82,7 @@ test('a cut shows the right camera at the right time, on the sound of the record
     return [Math.round((light - 16) / 8), blue > 144 ? 'b' : 'a'];
   };
   // Around each cut, and where a camera's own second changes.
-  expect([0, 0.9, 1.1, 3, 3.12, 7, 7.5, 8.12, 13.9].map(seen)).toEqual([
+  expect([0, 0.96, 1.1, 3, 3.12, 7, 7.5, 8.12, 13.9].map(seen)).toEqual([
     ...[
       [6, 'a'],
       [6, 'a'],
@@ -130,7 +132,7 @@ test.each([
   expect(delivered()).toEqual(before);
 });
 
-test('one film is rendered at a time, and a cancelled one leaves nothing', async () => {
+test('one film is rendered at a time, and a cancelled one leaves nothing, also after a reload', async () => {
   const before = delivered();
   const render = call('zaze-render-hd', { edl, sync, localFiles, jobId: 'job_2' });
   expect(await call('zaze-render-hd', { edl, sync, localFiles })).toEqual({
@@ -138,9 +140,10 @@ test('one film is rendered at a time, and a cancelled one leaves nothing', async
   });
   await expect.poll(async () => (await call('zaze-hd-status')).pct).toBeGreaterThan(0);
   expect(await call('zaze-hd-status')).toMatchObject({ active: true, jobId: 'job_2' });
+  Object.assign(page.page, { alive: false });
   await call('zaze-render-hd-cancel');
   expect(await render).toEqual({ ok: false, code: 'cancelled' });
-  expect(page.pushed.at(-1)?.[1]).toEqual({ jobId: 'job_2', phase: 'cancelled' });
+  expect(nextPage.pushed.at(-1)?.[1]).toEqual({ jobId: 'job_2', phase: 'cancelled' });
   expect(delivered()).toEqual(before);
   expect(readdirSync(app.folders.temp)).toEqual([]);
 });

@@ -10,15 +10,18 @@ import { renderCeremony } from './render-ceremony.ts';
 let status: ZazeHdStatus = { active: false, pct: 0, jobId: null, outPath: null };
 let cancel = new AbortController();
 
-export const ceremonyHdRenderChannels: Feature = ({ folders }) => ({
+export const ceremonyHdRenderChannels: Feature = ({ folders, mainWindow }) => ({
   'zaze-render-hd': async ({ page }, request) => {
     if (status.active) return { ok: false, error: 'A render is already running' };
     const { localFiles = [], aliases, title, jobId = null, kind, label } = request;
     status = { active: true, pct: 0, jobId, outPath: null };
     cancel = new AbortController();
     const { signal } = cancel;
-    const tell = (news: ZazeHdProgress) =>
-      push(page, 'zaze-hd-progress', { ...(jobId && { jobId }), ...news });
+    const tell = (news: ZazeHdProgress) => {
+      // The page that asked may have been loaded anew since.
+      const listener = page.alive ? page : mainWindow()?.page;
+      push(listener, 'zaze-hd-progress', { ...(jobId && { jobId }), ...news });
+    };
     try {
       const cut = readCut(request);
       const folder = join(folders.downloads, 'Tovix — ceremony');

@@ -88,8 +88,10 @@ export const renderCeremony = async (render: CeremonyRender): Promise<void> => {
       const length = frames[index] as number;
       const run = { frames: length, fps, encoder, target: pieces[index] as string, signal };
       if (file) {
-        const { options, lead } = enterClip(file, Math.max(0, start));
-        const { matrix } = await readSource(file);
+        const { matrix, rate } = await readSource(file);
+        // FFmpeg enters a clip at the next picture, which may be nearly one late: lips would be early.
+        const nearest = Math.max(0, start - 0.5 / (rate || fps));
+        const { options, lead } = enterClip(file, nearest);
         const shot = { canvas: CANVAS, fps, speed: 1, lead, sourceSeconds: length / fps + 0.5 };
         const filters = shotFilters({ ...shot, rotation: straighten, matrix });
         await renderShot({

@@ -4,6 +4,7 @@ import { SOURCES_AWAY } from '../../common/bridge/renders.ts';
 import { createMemory } from '../../common/memory.ts';
 import { fileRotation } from '../../common/picture/file-rotation.ts';
 import type { SourceStream } from '../../common/picture/render-canvas.ts';
+import { playbackRate } from '../tools/frame-rate.ts';
 import { type ProbedStream, probeMedia } from '../tools/probe-media.ts';
 import { createSlots } from '../tools/slots.ts';
 
@@ -21,6 +22,8 @@ export interface Source extends SourceVersion {
   matrix: 'bt601' | 'bt709' | 'bt2020';
   /** By how many degrees to the right FFmpeg turns the picture, as its camera was held. */
   turned: number;
+  /** Pictures a second; 0 when unknown. */
+  rate: number;
 }
 
 type PictureStream = ProbedStream & { color_space?: string; sample_aspect_ratio?: string };
@@ -75,5 +78,6 @@ export const readSource = async (file: string): Promise<Source> => {
     stream: inSquarePixels(picture),
     matrix: matrixOf(picture),
     turned: fileRotation(picture),
+    rate: playbackRate(picture),
   };
 };

@@ -54,7 +54,10 @@ test.each([
 ])('a ceremony changes between the cameras that ran, on the sound of $name', async (wish) => {
   const settings = { mode: 'zaze', zazeKind: 'ceremony', zazeCameras: CAMERAS, ...wish.sound };
   const done = await generateFilm(house, token, uploads, settings);
-  expect(done).toMatchObject({ status: 'done', reviewCount: 0 });
+  expect(done).toMatchObject({
+    status: 'done',
+    reviewRanges: [{ start: 0, reason: expect.stringContaining('Footage of Wide is left out') }],
+  });
   const edl = await read<MulticamCutList>(done.edlUrl);
   const sync = await read<MulticamSyncMap>(done.syncUrl);
   expect(sync.syncRejected).toEqual({ [C]: true });

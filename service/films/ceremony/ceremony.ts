@@ -3,6 +3,7 @@ import type {
   MulticamCutList,
   MulticamSegment,
   MulticamSyncMap,
+  ReviewRange,
 } from '../../../common/films/multicam-cut.ts';
 import { resultKey, uploadKey } from '../../jobs/job.ts';
 import type { MakeJob } from '../../jobs/jobs.ts';
@@ -36,6 +37,20 @@ const soundOf = (
     .sort((a, b) => a.start - b.start);
 };
 
+/** Footage without a place in time is missed in the film: its beginning tells why. */
+const leftOut = (
+  { cameras }: CeremonyWish,
+  { map }: PlacedCameras,
+  { segments }: CeremonyCut,
+): ReviewRange[] => {
+  const names = cameras.flatMap(({ name, files }) =>
+    files.some((file) => map.syncRejected[file]) ? name : [],
+  );
+  if (names.length === 0) return [];
+  const reason = `Footage of ${names.join(' and ')} is left out: its sound could not be matched`;
+  return [{ start: 0, end: segments[0]?.dur ?? 0, reason, severity: 'warning' }];
+};
+
 /** Cuts a ceremony from several cameras, on the sound of its recorder. */
 const makeCeremony =
   (files: Files): MakeJob =>
@@ -58,6 +73,7 @@ const makeCeremony =
 
     report(46, 'Choosing the cameras');
     const cut = planCut({ ...placed, fps: FILM_FPS });
+    const reviewRanges = [...leftOut(wish, placed, cut), ...cut.reviewRanges];
     const turns = recordOf(job.settings.rotTags);
     let position = cut.t0;
     const segments = cut.segments.map((segment): MulticamSegment => {
@@ -81,13 +97,13 @@ const makeCeremony =
       cameraAudio: wish.recorder ? [] : wish.cameraAudio,
       ...(!wish.recorder && { cameraAudioStarts: placed.map.offsets }),
       ...{ ...placed.map, mains: namesOf(true), backups: namesOf(false) },
-      ...{ ambience: wish.ambience, straighten: {}, reviewRanges: cut.reviewRanges },
+      ...{ ambience: wish.ambience, straighten: {}, reviewRanges },
     };
     const write = (name: 'edlUrl' | 'syncUrl', document: MulticamCutList | MulticamSyncMap) =>
       files.write(resultKey(job.id, name), JSON.stringify(document));
     await write('edlUrl', segments);
     await write('syncUrl', sync);
-    return { results: ['resultUrl', 'edlUrl', 'syncUrl'], reviewRanges: cut.reviewRanges };
+    return { results: ['resultUrl', 'edlUrl', 'syncUrl'], reviewRanges };
   };
 
 export const ceremony: FilmKind = { jobs: { mode: 'zaze', make: makeCeremony } };

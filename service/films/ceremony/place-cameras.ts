@@ -4,13 +4,13 @@ import { soundEnvelope } from '../../../backend/tools/sound-envelope.ts';
 import type { MulticamSyncMap } from '../../../common/films/multicam-cut.ts';
 import { ENVELOPE_RATE } from '../../../common/sound/envelope.ts';
 import type { Job } from '../../jobs/job.ts';
-import { listOf, recordOf } from '../../requests/fields.ts';
+import { listOf, optionalText, recordOf } from '../../requests/fields.ts';
 import { refuse } from '../../requests/refusal.ts';
 import type { PlacedCamera, PlacedFile } from './plan-cut.ts';
 
 /** What a client asks for, by the names of its uploads. */
 export type CeremonyWish = {
-  cameras: { isMain: boolean; files: string[] }[];
+  cameras: { name: string; isMain: boolean; files: string[] }[];
   /** Null: a camera is heard in its place. */
   recorder: string | null;
   cameraAudio: string[];
@@ -25,7 +25,11 @@ export const readWish = ({ settings, uploads, skipped }: Job): CeremonyWish => {
     uploads.some(({ filename }) => filename === name) && !skipped.includes(name);
   const cameras = listOf(settings.zazeCameras).map((value) => {
     const camera = recordOf(value);
-    return { isMain: camera.role === 'primary', files: texts(camera.files).filter(isHere) };
+    return {
+      name: optionalText(camera, 'name') || 'a camera',
+      isMain: camera.role === 'primary',
+      files: texts(camera.files).filter(isHere),
+    };
   });
   const recorder = typeof settings.zazeAudio === 'string' && settings.zazeAudio;
   const wish = {

@@ -35,11 +35,13 @@ const renderSegment = async (
     `scale=${width}:${height}:force_original_aspect_ratio=decrease:force_divisible_by=2`,
     `pad=${width}:${height}:(ow-iw)/2:(oh-ih)/2,setsar=1,format=yuv420p,tpad=stop_mode=clone:stop=-1`,
   ].join();
+  // FFmpeg enters a clip at the next picture: from half a one before, that is the nearest.
+  const from = Math.max(0, start - 0.5 / fps).toFixed(6);
   const input = black
     ? { lavfi: `color=black:size=${width}x${height}:rate=${fps}` }
     : {
         file: pathOf(src),
-        options: ['-noautorotate', '-threads', '1', '-ss', Math.max(0, start).toFixed(6)],
+        options: ['-noautorotate', '-threads', '1', '-ss', from],
       };
   await runFFmpeg({
     inputs: [input],
