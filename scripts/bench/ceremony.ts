@@ -7,7 +7,7 @@ import { createSlots } from '../../backend/tools/slots.ts';
 import type { MulticamSegment } from '../../common/films/multicam-cut.ts';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
 import { makeMedia, tone, video } from '../../tests/support/media.ts';
-import { median, type Row, runBareFFmpeg, timedInTurns } from './rows.ts';
+import { type Row, runBareFFmpeg, timedInTurns } from './rows.ts';
 
 const CUTS = 60;
 const TURNS = 2;
@@ -78,7 +78,8 @@ export const rows = async (): Promise<Row[]> => {
   const byHand = () => renderByHand(edl, { cameras, recorder }, folder);
   const times = await timedInTurns(TURNS, render, byHand);
   app.remove();
-  const [own, bare] = [median(times.own), median(times.bare)];
+  // The fastest runs show the work itself, not what else the machine had to do.
+  const [own, bare] = [Math.min(...times.own), Math.min(...times.bare)];
   return [
     {
       name: `a ceremony of ${CUTS} cuts in full quality against the same FFmpeg commands`,

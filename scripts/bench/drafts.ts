@@ -1,12 +1,10 @@
-import { spawn } from 'node:child_process';
-import { once } from 'node:events';
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { draftChannels } from '../../backend/renders/drafts.ts';
 import { shotFilters } from '../../backend/renders/shot-filters.ts';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
 import { makeMedia, tone } from '../../tests/support/media.ts';
-import { median, type Row, timed } from './rows.ts';
+import { median, type Row, runBareFFmpeg, timed } from './rows.ts';
 
 const CUTS = 60;
 const TURNS = 3;
@@ -57,11 +55,7 @@ const renderAtOnce = async (cuts: Cut[], song: string, target: string): Promise<
     ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '18', '-pix_fmt', 'yuv420p'],
     ...['-c:a', 'aac', '-movflags', '+faststart', target],
   ];
-  const [code] = await once(
-    spawn('ffmpeg', args, { stdio: ['ignore', 'ignore', 'inherit'] }),
-    'close',
-  );
-  if (code !== 0) throw new Error(`FFmpeg ended with ${code}`);
+  await runBareFFmpeg(args);
 };
 
 export const rows = async (): Promise<Row[]> => {

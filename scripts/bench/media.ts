@@ -1,9 +1,7 @@
-import { spawn } from 'node:child_process';
-import { once } from 'node:events';
 import { waveformChannels } from '../../backend/media/waveforms.ts';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
 import { makeMedia } from '../../tests/support/media.ts';
-import { type Row, timedInTurns } from './rows.ts';
+import { type Row, runBareFFmpeg, timedInTurns } from './rows.ts';
 
 const SONG = ['-f', 'lavfi', '-i', 'anoisesrc=color=pink:duration=240:amplitude=0.5', '-ac', '2'];
 
@@ -12,7 +10,7 @@ const waveform = async (): Promise<Row> => {
   const song = await makeMedia(app.folders.application, 'song.mp3', ...SONG, '-b:a', '256k');
   const decode = async () => {
     const args = ['-v', 'error', '-i', song, '-ac', '1', '-ar', '11025', '-f', 's16le', '-'];
-    await once(spawn('ffmpeg', args, { stdio: 'ignore' }), 'close');
+    await runBareFFmpeg(args);
   };
   // A new start each time: nothing is in memory yet.
   const draw = () =>

@@ -37,7 +37,11 @@ export const timedInTurns = async (
 
 /** Runs FFmpeg as a person would. */
 export const runBareFFmpeg = async (args: string[]): Promise<void> => {
-  const ffmpeg = spawn('ffmpeg', args, { stdio: ['ignore', 'ignore', 'inherit'] });
+  // The application's programs are sessions of their own, of which each has its share of a busy machine.
+  const ffmpeg = spawn('ffmpeg', args, {
+    detached: true,
+    stdio: ['ignore', 'ignore', 'inherit'],
+  });
   const [code] = await once(ffmpeg, 'close');
   if (code !== 0) throw new Error(`FFmpeg ended with ${code}`);
 };
