@@ -37,13 +37,20 @@ export interface DrawnBoard extends TranscriptListener {
 }
 
 export interface BoardState {
-  /** Null until it is measured. */
+  /** Files whose texts came near what is seen; a text that is drawn stays. */
+  near: ReadonlySet<string>;
+  /** Null until it is measured: no card would have its size. */
   width: number | null;
   /** One text on the whole board is selected. */
   selected: { path: string; clip: SpeechClip } | null;
+  /** The card that was touched last lies above the others. */
+  topmost: string | null;
   /** The card that is moved or pulled at. */
   moved: { path: string; rect: CardRect } | null;
 }
+
+/** So many words are laid out at once; more would hold up the page. */
+const WORDS_AT_ONCE = 1000;
 
 const withId = (clip: SpeechClip): SpeechClip => ({
   ...clip,
@@ -52,13 +59,39 @@ const withId = (clip: SpeechClip): SpeechClip => ({
 
 /** Cards of text that can be read, heard, put in order and taken from. */
 export const createTranscriptBoard = () => {
-  const state = createStore<BoardState>(() => ({ width: null, selected: null, moved: null }));
+  const state = createStore<BoardState>(() => ({
+    near: new Set(),
+    width: null,
+    selected: null,
+    topmost: null,
+    moved: null,
+  }));
   const slots = new Map<string, number>();
   let board: DrawnBoard | null = null;
   const drawn = () => board as DrawnBoard;
   const text = createTextSelection(state, drawn);
   const gestures = createCardGestures(state, drawn);
   const clipOf = (path: string) => text.selectedClip(path) ?? text.fullClip(path);
+
+  let area: HTMLElement | null = null;
+  let frame = 0;
+  const look = () => {
+    frame = 0;
+    if (!area) return;
+    const { scrollTop, clientHeight } = area;
+    const near = new Set(state.getState().near);
+    let room = WORDS_AT_ONCE;
+    for (const { row, rect } of drawn().cards) {
+      const isNear = rect.y < scrollTop + 2 * clientHeight && rect.y + rect.height > scrollTop;
+      if (!isNear || rect.hidden || near.has(row.path) || room <= 0) continue;
+      near.add(row.path);
+      room -= row.spans.length;
+    }
+    if (near.size > state.getState().near.size) state.setState({ near });
+  };
+  const lookSoon = () => {
+    frame ||= requestAnimationFrame(look);
+  };
 
   const endDrag = () => {
     text.forget();
@@ -69,6 +102,7 @@ export const createTranscriptBoard = () => {
     ...{ state, text, gestures, endDrag },
     draw: (next: DrawnBoard) => {
       board = next;
+      lookSoon();
     },
     /** Each file keeps the place in the grid that it had first. */
     slotOf: (path: string): number => {
@@ -82,20 +116,34 @@ export const createTranscriptBoard = () => {
       const { ResizeObserver: Observer } = page.defaultView as Window & typeof globalThis;
       const listening = new AbortController();
       text.listen(page, listening.signal);
-      const measuring = new Observer(() => state.setState({ width: element.clientWidth }));
+      const measure = () => state.setState({ width: element.clientWidth });
+      const measuring = new Observer(measure);
       measuring.observe(element);
+      element.addEventListener('scroll', lookSoon, { signal: listening.signal });
+      area = element;
+      measure();
       return () => {
         measuring.disconnect();
         listening.abort();
+        cancelAnimationFrame(frame);
         gestures.letGo();
       };
     },
 
+    /** Answers whether the clip's words are there to be shown. */
+    reveal: (clip: SpeechClip): boolean => {
+      const rect = drawn().cards.find(({ row }) => row.path === clip.path)?.rect;
+      if (!area || !rect || !text.reveal(clip)) return false;
+      const { scrollTop, clientWidth, clientHeight } = area;
+      const isSeen = rect.y >= scrollTop && rect.y + rect.height <= scrollTop + clientHeight;
+      area.scrollTo(rect.x + (rect.width - clientWidth) / 2, isSeen ? scrollTop : rect.y);
+      return true;
+    },
     play: (path: string) => {
       const { playback, onTogglePlayback, onPlay } = drawn();
       const selected = text.selectedClip(path);
       const clip = selected ?? text.fullClip(path);
-      text.collapse(path);
+      text.forget();
       const isHeld = playback.path === path && playback.id !== null;
       if (isHeld && (playback.playing || !selected)) onTogglePlayback();
       else if (clip) onPlay(clip);

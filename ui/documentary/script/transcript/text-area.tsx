@@ -50,19 +50,7 @@ const linesOf = (text: string, spoken: TextRange | null): LineProps[] => {
   });
 };
 
-const frameOf = (box: HTMLTextAreaElement) => box.previousElementSibling as HTMLElement | null;
-
-const inkOf = (box: HTMLTextAreaElement) => frameOf(box)?.firstElementChild as HTMLElement | null;
-
-/** The scroll bar takes its room on one side or the other. */
-const align = (box: HTMLTextAreaElement): void => {
-  const [frame, ink] = [frameOf(box), inkOf(box)];
-  if (!frame || !ink) return;
-  const { clientLeft, clientWidth, scrollLeft, scrollTop } = box;
-  frame.style.left = `${clientLeft}px`;
-  frame.style.width = `${clientWidth}px`;
-  ink.style.translate = `${-scrollLeft}px ${-scrollTop}px`;
-};
+const inkOf = (box: HTMLTextAreaElement) => box.previousElementSibling as HTMLElement;
 
 /** Scrolls so that something in the ink lies a third of the box below its top. */
 const bringDown = (box: HTMLTextAreaElement, { top }: { top: number }): void => {
@@ -73,7 +61,7 @@ const bringDown = (box: HTMLTextAreaElement, { top }: { top: number }): void => 
 /** Shows the line in which a letter stands. */
 export const showLetter = (box: HTMLTextAreaElement, letter: number): void => {
   const before = box.value.slice(0, letter).split('\n');
-  const line = inkOf(box)?.children[before.length - 1];
+  const line = inkOf(box).children[before.length - 1];
   const page = box.ownerDocument;
   let rest = before.at(-1)?.length ?? 0;
   for (const part of line?.childNodes ?? []) {
@@ -105,23 +93,14 @@ export const TranscriptTextArea = ({
   ...rest
 }: Props) => {
   const box = useRef<HTMLTextAreaElement>(null);
-  const frame = useRef<HTMLDivElement>(null);
+  const ink = useRef<HTMLDivElement>(null);
   const wheeledAt = useRef(Number.NEGATIVE_INFINITY);
   useImperativeHandle(ref, () => box.current as HTMLTextAreaElement, []);
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: either moves the text within its box
-  useLayoutEffect(() => {
-    const text = box.current as HTMLTextAreaElement;
-    const view = text.ownerDocument.defaultView as Window & typeof globalThis;
-    const resizing = new view.ResizeObserver(() => align(text));
-    resizing.observe(text);
-    return () => resizing.disconnect();
-  }, [value, dir]);
 
   const follow = useEffectEvent(() => {
     const isLeftAlone = Date.now() - wheeledAt.current < SCROLLED_MS;
     const text = box.current;
-    const mark = frame.current?.querySelector('mark')?.getBoundingClientRect();
+    const mark = ink.current?.querySelector('mark')?.getBoundingClientRect();
     if (!text || !mark || !following || isLeftAlone) return;
     if (text.selectionStart !== text.selectionEnd) return;
     const { top, bottom } = text.getBoundingClientRect();
@@ -134,13 +113,11 @@ export const TranscriptTextArea = ({
 
   return (
     <div className={`doc-reading ${className}`}>
-      <div ref={frame} className="doc-ink" aria-hidden="true">
-        <div dir={dir}>
-          {linesOf(value, spokenRange).map((line, place) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a line is its place
-            <Line key={place} {...line} />
-          ))}
-        </div>
+      <div ref={ink} className="doc-ink" dir={dir} aria-hidden="true">
+        {linesOf(value, spokenRange).map((line, place) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a line is its place
+          <Line key={place} {...line} />
+        ))}
       </div>
       <textarea
         {...rest}
@@ -150,7 +127,8 @@ export const TranscriptTextArea = ({
         value={value}
         dir={dir}
         onScroll={(event) => {
-          align(event.currentTarget);
+          const { scrollLeft, scrollTop } = event.currentTarget;
+          ink.current?.scrollTo(scrollLeft, scrollTop);
           onScroll?.(event);
         }}
         onWheel={(event) => {

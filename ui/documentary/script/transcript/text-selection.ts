@@ -17,15 +17,19 @@ export const createTextSelection = (
     return spansWithin(rowOf(path)?.spans ?? [], range);
   };
 
+  /** Nobody shall see a selection that is none. */
   const forget = () => {
-    if (state.getState().selected) state.setState({ selected: null });
+    const { selected } = state.getState();
+    const box = selected && boxes.get(selected.path);
+    box?.setSelectionRange(box.selectionEnd, box.selectionEnd);
+    if (selected) state.setState({ selected: null });
   };
   const note = (path: string) => {
     const row = rowOf(path);
     const words = selectedSpans(path).map(({ word }) => word);
     const clip = row && clipOfWords(row, words);
-    if (clip) state.setState({ selected: { path, clip } });
-    else forget();
+    if (clip || state.getState().selected)
+      state.setState({ selected: clip ? { path, clip } : null });
   };
 
   return {
@@ -60,12 +64,9 @@ export const createTextSelection = (
       const row = rowOf(path);
       return row ? clipOfWords(row) : null;
     },
-    collapse: (path: string) => {
-      const box = boxes.get(path);
-      box?.setSelectionRange(box.selectionEnd, box.selectionEnd);
-      forget();
-    },
     reveal: (clip: SpeechClip): boolean => {
+      const { near } = state.getState();
+      if (!near.has(clip.path)) state.setState({ near: new Set([...near, clip.path]) });
       const [row, box] = [rowOf(clip.path), boxes.get(clip.path)];
       const range = row && rangeOfSpans(heardSpans(row.spans, clipRanges(clip)));
       if (!box || !range) return false;

@@ -3,6 +3,7 @@ import { useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import type { SpeechClip } from '../../../../common/films/documentary.ts';
 import { Button } from '../../../kit/controls.tsx';
+import { EmptyState } from '../../../kit/empty-state.tsx';
 import type { Edge } from '../../../kit/monitor/model/viewer-geometry.ts';
 import type { ViewerReport } from '../viewer/model/viewer-clip.ts';
 import { createTranscriptBoard, type TranscriptListener } from './board.ts';
@@ -11,7 +12,6 @@ import { boardSize, type CardPositions, cardRect, contentSize } from './model/ca
 import { spokenSpan, type TranscriptFile, transcriptRows } from './model/rows.ts';
 
 const EDGES: Edge[] = ['n', 'e', 's', 'w', 'ne', 'se', 'sw', 'nw'];
-const FIRST_WIDTH = 1000;
 const NO_ORDER: string[] = [];
 const NO_POSITIONS: CardPositions = {};
 
@@ -39,18 +39,18 @@ export const TranscriptBoard = ({
   ...listener
 }: Props) => {
   const [board] = useState(createTranscriptBoard);
-  const { width, selected, moved } = useStore(board.state);
+  const { near, width, selected, topmost, moved } = useStore(board.state);
   const area = useRef<HTMLDivElement>(null);
   const revealed = useRef<Props['revealClip']>(null);
 
   const rows = useMemo(() => transcriptRows(map.files, files, order), [map, files, order]);
-  const size = boardSize(width ?? FIRST_WIDTH, map.files.length);
+  const size = boardSize(width ?? 0, map.files.length);
   const cards = rows.map((row) => {
     const isMoved = moved?.path === row.path;
     const rect = cardRect(positions[row.path], board.slotOf(row.path), size);
     return { row, rect: isMoved ? moved.rect : rect };
   });
-  const shown = cards.filter(({ rect }) => !rect.hidden);
+  const shown = width === null ? [] : cards.filter(({ rect }) => !rect.hidden);
 
   useLayoutEffect(() => {
     const known = new Set(files.map(({ path }) => path));
@@ -61,45 +61,52 @@ export const TranscriptBoard = ({
   useLayoutEffect(() => {
     if (width === null || !revealClip || revealed.current === revealClip) return;
     // Its card may come later.
-    if (board.text.reveal(revealClip.clip)) revealed.current = revealClip;
+    if (board.reveal(revealClip.clip)) revealed.current = revealClip;
   });
 
   return (
     <div ref={area} className="doc-board">
-      {shown.length === 0 && (
-        <div className="doc-empty">
-          <p>No script available.</p>
-          {cards.length > 0 && <Button onClick={board.restore}>Restore files</Button>}
+      {width !== null && shown.length === 0 ? (
+        <EmptyState
+          alone
+          title="No script available."
+          action={cards.length > 0 && <Button onClick={board.restore}>Restore files</Button>}
+        />
+      ) : (
+        <div className="doc-cards" style={contentSize(shown, size)}>
+          {shown.map(({ row, rect: { x, y, width, height } }) => {
+            const isHeld = playback.id !== null && playback.path === row.path;
+            return (
+              <section
+                key={row.path}
+                className={`doc-card ${isHeld ? 'is-playing' : ''}`}
+                style={{
+                  ...{ translate: `${x}px ${y}px`, width, height },
+                  zIndex: Number(topmost === row.path),
+                }}
+                onPointerDownCapture={() => board.state.setState({ topmost: row.path })}
+              >
+                <TranscriptCard
+                  board={board}
+                  row={row}
+                  isNear={near.has(row.path)}
+                  isSelected={selected?.path === row.path}
+                  isPlaying={isHeld && playback.playing}
+                  spoken={isHeld ? spokenSpan(row.spans, playback.time ?? -1) : undefined}
+                />
+                {EDGES.map((edge) => (
+                  <i
+                    key={edge}
+                    data-edge={edge}
+                    title="Resize transcript card"
+                    onPointerDown={(press) => board.gestures.grab(row.path, press, edge)}
+                  />
+                ))}
+              </section>
+            );
+          })}
         </div>
       )}
-      <div className="doc-cards" style={contentSize(shown, size)}>
-        {shown.map(({ row, rect: { x, y, width, height } }) => {
-          const isHeld = playback.id !== null && playback.path === row.path;
-          return (
-            <section
-              key={row.path}
-              className={`doc-card ${isHeld ? 'is-playing' : ''}`}
-              style={{ translate: `${x}px ${y}px`, width, height }}
-            >
-              <TranscriptCard
-                board={board}
-                row={row}
-                isSelected={selected?.path === row.path}
-                isPlaying={isHeld && playback.playing}
-                spoken={isHeld ? spokenSpan(row.spans, playback.time ?? -1) : undefined}
-              />
-              {EDGES.map((edge) => (
-                <i
-                  key={edge}
-                  data-edge={edge}
-                  title="Resize transcript card"
-                  onPointerDown={(press) => board.gestures.grab(row.path, press, edge)}
-                />
-              ))}
-            </section>
-          );
-        })}
-      </div>
     </div>
   );
 };

@@ -59,11 +59,22 @@ export const transcriptRows = (
     .sort((one, other) => placeOf(one) - placeOf(other));
 };
 
-const countOf = (text: string, letters: RegExp): number => text.match(letters)?.length ?? 0;
+const isRightToLeft = (code: number): boolean => code >= 0x590 && code <= 0x8ff;
+
+const isLatin = (code: number): boolean => {
+  const small = code | 32;
+  return small >= 97 && small <= 122;
+};
 
 /** By the script that more of it is written in. */
-export const textDirection = (text: string): 'rtl' | 'ltr' =>
-  countOf(text, /[\u0590-\u08ff]/g) > countOf(text, /[a-z]/gi) ? 'rtl' : 'ltr';
+export const textDirection = (text: string): 'rtl' | 'ltr' => {
+  let balance = 0;
+  for (let place = 0; place < text.length; place++) {
+    const code = text.charCodeAt(place);
+    balance += Number(isRightToLeft(code)) - Number(isLatin(code));
+  }
+  return balance > 0 ? 'rtl' : 'ltr';
+};
 
 export const spansWithin = (spans: WordSpan[], { start, end }: TextRange): WordSpan[] =>
   end > start ? spans.filter((span) => span.end > start && span.start < end) : [];
@@ -81,6 +92,10 @@ export const spokenSpan = (spans: WordSpan[], time: number): WordSpan | undefine
 /** The words of which something is heard in one of the ranges. */
 export const heardSpans = (spans: WordSpan[], ranges: TimeSpan[]): WordSpan[] =>
   spans.filter(({ word }) => ranges.some(({ start, end }) => word.start < end && word.end > start));
+
+/** Whether there is anything to play. */
+export const isHeard = ({ words = [] }: TranscriptFile): boolean =>
+  (words.at(-1)?.end ?? 0) > (words[0]?.start ?? 0);
 
 /** Some of a file's words, or all of them; null where nothing is heard. */
 export const clipOfWords = (file: TranscriptFile, words = file.words ?? []): SpeechClip | null => {
