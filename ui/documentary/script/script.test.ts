@@ -119,6 +119,11 @@ test('no plan is made of a change while nobody knows what may be used', async ()
 type Showing = Awaited<ReturnType<typeof open>>;
 const REMOVED = { x: 4, y: 5, hidden: true };
 
+const addWords = ({ script }: Showing) => {
+  const clip = { path: map.files[0]?.path ?? '', text: 'He', start: 7, end: 7.8 };
+  actions.addFromTranscript(script, { ...clip, id: 'he', ranges: [{ start: 7, end: 7.8 }] });
+};
+
 /** What is done to a script of three clips, and what is then in the film. */
 const changes: [string, (showing: Showing) => void, string[]][] = [
   ['a clip is left out', ({ script, clip }) => actions.toggle(script, clip(1)), ['I', 'We']],
@@ -141,15 +146,7 @@ const changes: [string, (showing: Showing) => void, string[]][] = [
     ({ script, clip }) => actions.moveByKey(script, clip(0).id, 1),
     ['It', 'I', 'We'],
   ],
-  [
-    'words are added',
-    ({ script }) => {
-      const [file] = map.files;
-      const clip = { path: file?.path ?? '', text: 'He', ranges: [{ start: 7, end: 7.8 }] };
-      actions.addFromTranscript(script, { ...clip, id: 'he', start: 7, end: 7.8 });
-    },
-    ['I', 'It', 'We', 'He'],
-  ],
+  ['words are added', addWords, ['I', 'It', 'We', 'He']],
   [
     'a whole file goes back',
     ({ script }) => actions.resetTranscript(script, map.files[0]?.path ?? '', { x: 1, y: 2 }),
@@ -181,6 +178,17 @@ test.each(changes)('%s, undone, redone, and there after a restart', async (_what
   const { returned, ...choices } = JSON.parse(JSON.stringify(after));
   expect(again.script.state.getState()).toMatchObject(choices);
   expect(again.plan().clips).toHaveLength(film.length);
+});
+
+test('a clip is heard from the recorder that was chosen after it', async () => {
+  const first = await open();
+  addWords(first);
+  first.close();
+  const [file] = map.files;
+  if (file) map = { ...map, signature: 'recorded', files: [{ ...file, audioPath: '/bed.m4a' }] };
+  const { plan } = await open();
+  expect(plan().clips).toHaveLength(4);
+  for (const clip of plan().clips) expect(clip.audioPath).toBe('/bed.m4a');
 });
 
 test('of two clips that are played quickly the second is heard', async () => {

@@ -78,12 +78,10 @@ export const planClip = ({ id, path, audioPath, text, words, ...clip }: CutClip)
   ranges: clipRanges(clip),
 });
 
-export const createScript = (
-  base: string,
-  { store = createScriptStore(base), stateStore = documentaryStateStore } = {},
-): Script => {
+export const createScript = (base: string): Script => {
+  const store = createScriptStore(base);
   const { seen: known, ...saved } = store.read();
-  const sound = readSoundFiles(stateStore, base);
+  const sound = readSoundFiles(documentaryStateStore, base);
   const given = createStore(() => NO_FILM);
   const state = createStore<ScriptState>(() => ({ ...saved, sampleOrder: [] }));
   const view = createStore(() => FIRST_VIEW);

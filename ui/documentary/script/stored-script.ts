@@ -8,7 +8,7 @@ import {
   selectedDocumentaryClips,
   snapshotKey,
 } from '../saved-script.ts';
-import { documentaryStateStore, projectTexts } from '../state-store.ts';
+import { projectTexts, documentaryStateStore as store } from '../state-store.ts';
 import type { ScriptClip, ScriptState } from './model/changes.ts';
 
 /** A project's script as it is kept, each part under a key of its own. */
@@ -38,30 +38,20 @@ export interface ScriptStore {
   writePlan(plan: DocumentaryPlan): void;
 }
 
-const readRecord = <Value>(
-  store: DocumentaryStateStore,
-  key: string,
-): Readonly<Record<string, Value>> => {
-  const record = readStored(store, key);
-  return isRecord(record) ? (record as Record<string, Value>) : {};
-};
-
-export const createScriptStore = (
-  base: string,
-  store: DocumentaryStateStore = documentaryStateStore,
-  projectStorage = projectTexts,
-): ScriptStore => {
+export const createScriptStore = (base: string): ScriptStore => {
   const written: Partial<StoredScript> = {};
   let plan = '';
   const list = <Item>(part: keyof StoredScript) => readList<Item>(store, base + ENDINGS[part]);
-  const record = <Value>(part: keyof StoredScript) =>
-    readRecord<Value>(store, base + ENDINGS[part]);
+  const record = <Value>(part: keyof StoredScript): Record<string, Value> => {
+    const stored = readStored(store, base + ENDINGS[part]);
+    return isRecord(stored) ? (stored as Record<string, Value>) : {};
+  };
 
   return {
     isNew: readStored(store, base) === null,
 
     read: () => {
-      const saved = loadDocumentarySnapshot(projectStorage, base, { drafts: [] });
+      const saved = loadDocumentarySnapshot(projectTexts, base, { drafts: [] });
       return {
         selected: list('selected'),
         returned: selectedDocumentaryClips(store, base, saved) as ScriptClip[],
@@ -90,7 +80,7 @@ export const createScriptStore = (
       window.dispatchEvent(
         new CustomEvent('tovix-documentary-plan-change', { detail: { key: base } }),
       );
-      projectStorage.setItem(snapshotKey(base), text);
+      projectTexts.setItem(snapshotKey(base), text);
     },
   };
 };

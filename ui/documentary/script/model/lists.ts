@@ -59,8 +59,11 @@ const cutClip = (clip: ScriptClip, { edits }: ScriptState, files: SpokenFile[]):
   const edit = edits[clip.id];
   const known = cuts.get(clip);
   if (known?.edit === edit && known?.files === files) return known.clip;
+  const file = files.find(({ path }) => path === clip.path);
   const cut: CutClip = {
     ...snapClipToWords({ ...clip, ...edit }, files),
+    // Recorders come and go after a clip was chosen.
+    ...(file && { audioPath: file.audioPath, recorderSync: file.recorderSync }),
     // A script of an earlier day knows what its clips were before they were shortened.
     words: clip.words?.length ? clip.words : clipSourceWords(clip, files),
   };
