@@ -1,7 +1,6 @@
 import type { DocumentaryPlan } from '../../../common/films/documentary.ts';
 import { isRecord } from '../../../common/record.ts';
 import { readStored } from '../../shared/stored-json.ts';
-import type { DocumentaryStateStore } from '../project-state.ts';
 import {
   loadDocumentarySnapshot,
   readList,
