@@ -3,22 +3,23 @@ import { desktopBridge } from '../../bridge.ts';
 import type { SongFile } from './model/song-file.ts';
 import { cachedSongPeaks, loadSongPeaks, type SongPeaks } from './song-peaks.ts';
 
-/** A song's waveform, as soon as it is there; one that cannot be had stays null. */
+/** A song's waveform: undefined while it is being made, null when it cannot be had. */
 export const useSongPeaks = (
   { path, selectionRevision }: SongFile,
   points?: number,
-): SongPeaks | null => {
-  const [loaded, setLoaded] = useState<SongPeaks | null>(null);
+): SongPeaks | null | undefined => {
+  const [loaded, setLoaded] = useState<SongPeaks | null>();
 
   useEffect(() => {
     const song = { path, selectionRevision };
     const fetch = desktopBridge()?.audioWaveform;
     let isWanted = true;
-    setLoaded(null);
-    if (!fetch || cachedSongPeaks(song, points)) return;
+    const known = cachedSongPeaks(song, points);
+    setLoaded(known ?? (fetch ? undefined : null));
+    if (!fetch || known) return;
     loadSongPeaks(song, fetch, points)
       .then((peaks) => isWanted && setLoaded(peaks))
-      .catch(() => {});
+      .catch(() => isWanted && setLoaded(null));
     return () => {
       isWanted = false;
     };

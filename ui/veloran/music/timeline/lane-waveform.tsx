@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import type { Song } from '../../../../common/films/songs.ts';
 import { usedPoints } from '../../../film/model/song-energy.ts';
+import { Progress } from '../../../kit/controls.tsx';
 import { wavePath } from '../../../kit/wave.ts';
 import { songUsedLength } from '../../../media/playing/model/song-lengths.ts';
 import { useSongPeaks } from '../../../media/playing/use-song-peaks.ts';
@@ -37,6 +38,7 @@ export const MusicLaneWaveform = ({ song }: { song: Song }) => {
     [peaks, from, to, width, left, columns],
   );
 
+  if (peaks === undefined) return <Progress label="Reading the song" value={null} />;
   return (
     <div className="music-wave" style={{ transform: `scaleY(${song.volume ?? 1})` }}>
       <svg
