@@ -121,3 +121,16 @@ test('a session on the board tells what was done, a slider once, and how it ende
   usage.track('round_play');
   expect(names()).toHaveLength(before);
 });
+
+test('a fault of the page is told once, however many films are open', () => {
+  const queue = createUsageQueue(memoryList<BoardUsageEvent>());
+  const openFilm = () => {
+    const film = openProposal();
+    return createUsage({ film, firstRound: createFirstRound(film), queue, revision: () => 0 });
+  };
+  const closes = [openFilm().follow(), openFilm().follow()];
+  events.dispatchEvent(Object.assign(new Event('error'), { error: new Error('Oh') }));
+  const faults = queue.readPendingUsage().filter(({ name }) => name === 'client_error');
+  expect(faults).toHaveLength(1);
+  for (const close of closes) close();
+});

@@ -47,6 +47,9 @@ const faultOf = (event: Event): string => {
   return String(error?.message || reason?.message || reason || message || 'unknown');
 };
 
+/** Faults of the page that one of its films has told; a full movie has several open. */
+const toldFaults = new WeakSet<Event>();
+
 export const createUsage = ({ film, firstRound, queue, revision }: Parts): Usage => {
   let tracker: UsageTracker | null = null;
   const track: Usage['track'] = (...event) => tracker?.track(...event);
@@ -100,7 +103,11 @@ export const createUsage = ({ film, firstRound, queue, revision }: Parts): Usage
       const stops = [followFilm(), followFirstRound()];
       const listening = new AbortController();
       const { signal } = listening;
-      const tellFault = (event: Event) => track('client_error', { message: faultOf(event) });
+      const tellFault = (event: Event) => {
+        if (!tracker || toldFaults.has(event)) return;
+        toldFaults.add(event);
+        track('client_error', { message: faultOf(event) });
+      };
       window.addEventListener('error', tellFault, { signal });
       window.addEventListener('unhandledrejection', tellFault, { signal });
       window.addEventListener('online', () => void tracker?.flush(), { signal });
