@@ -1,5 +1,4 @@
 import '../footage/drop-zone.css';
-import './first-song.css';
 import { Music } from 'lucide-react';
 import { type DragEvent, useState } from 'react';
 import { Button } from '../../kit/controls.tsx';
@@ -20,14 +19,14 @@ export const FirstSong = () => {
       </PageHead>
       <button
         type="button"
-        className={`vel-dropzone first-song ${isOver ? 'is-over' : ''}`}
+        className={`vel-dropzone ${isOver ? 'is-over' : ''}`}
         onClick={() => void browse(0)}
         onDragOver={over}
         onDragLeave={() => setIsOver(false)}
         onDrop={() => setIsOver(false)}
       >
         <Music aria-hidden="true" />
-        <b>Drop your song here</b>
+        <strong>Drop your song here</strong>
         <span>or click to browse</span>
         <small>MP3 · WAV · M4A</small>
       </button>
