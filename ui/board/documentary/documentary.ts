@@ -17,7 +17,7 @@ type Change = (edit: DocumentaryEdit) => DocumentaryEdit;
 /** Where something is dropped among the items. */
 export type DocumentaryPlace =
   | { replaceId: string }
-  /** Absent: at the end. */
+  /** Without another item: at the end. */
   | { besideId?: string; side?: 'before' | 'after' };
 
 /** Changes the film of speeches by hand; each answers whether anything happened. */
@@ -28,12 +28,13 @@ export interface BoardDocumentary {
   select(id: string): void;
   /** Shows a shot's next alternative in its place. */
   swap(id: string): boolean;
-  /** The next clip of Storage, or shot that is pressed, takes the item's place. */
+  /** The next clip that is chosen in Storage takes the item's place. */
   waitAt(id: string): void;
   /** The item that waits for another shot; null when none does. */
   waitsAt(): string | null;
-  /** Puts a copy of what lies elsewhere on the board in the place of the item that waits. */
-  fill(from: BoardAddress): boolean;
+  /** Puts a copy of a clip of Storage in the place of the item that waits. */
+  fill(clip: string): boolean;
+  /** Moves an item; what lies elsewhere on the board is copied. */
   drop(from: BoardAddress, place: DocumentaryPlace): boolean;
   /** Forgets which item waits when another round comes, until the returned function is called. */
   follow(): () => void;
@@ -90,8 +91,9 @@ export const createBoardDocumentary = (parts: Parts): BoardDocumentary => {
       return item?.kind === 'broll' && change(swapCoverShot(id, coverShotsLike(all(), item.shot)));
     },
     waitAt: (id) => arrange({ activeShot: id, replaceTarget: documentaryName(id) }),
-    fill: (from) => {
+    fill: (clip) => {
       const id = waitsAt();
+      const from: BoardAddress = { kind: 'storage', id: clip };
       return id !== null && put(from, (edit, shot) => replaceBrollShot(edit, shot, id));
     },
     drop: (from, place) => {

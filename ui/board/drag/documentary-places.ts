@@ -4,10 +4,12 @@ import { BAR, type DropPlace, findCaret, type Point, tileAt } from './drop-place
 
 /** What lies under the pointer among speeches, and the shots between them. */
 
-/** Its items stay in it, and from elsewhere comes one shot at a time. */
+const isInDocumentary = (element: Element | null): element is Element =>
+  Boolean(element?.closest(`[data-section-id="${DOCUMENTARY}"]`));
+
+/** Its own items stay in it. */
 export const isForDocumentary = (element: Element | null, dragged: BoardAddress[]): boolean =>
-  dragged[0]?.kind === 'documentary' ||
-  (element?.closest(`[data-section-id="${DOCUMENTARY}"]`) ?? null) !== null;
+  dragged[0]?.kind === 'documentary' || isInDocumentary(element);
 
 /** So near a tile's side, as a share of its width, a shot goes beside it. */
 const SIDE = 0.2;
@@ -23,13 +25,12 @@ export const resolveDocumentaryDrop = (
   point: Point,
   dragged: BoardAddress[],
 ): DropPlace | null => {
-  const cluster = element?.closest(`[data-section-id="${DOCUMENTARY}"]`);
-  if (!cluster || dragged.length !== 1) return null;
-  const bar = element?.closest<HTMLElement>(BAR);
+  if (!isInDocumentary(element) || dragged.length !== 1) return null;
+  const bar = element.closest<HTMLElement>(BAR);
   if (bar) return { mark: bar, drop: { kind: 'documentary', place: {} } };
-  const grid = element?.closest('.vel-clustergrid');
+  const grid = element.closest('.vel-clustergrid');
   if (!grid) return null;
-  const tile = tileAt(element ?? null);
+  const tile = tileAt(element);
   const { docuItem: replaceId, docuKind } = tile?.dataset ?? {};
   const isReplacing = dragged[0]?.kind !== 'documentary' && docuKind === 'broll';
   if (tile && replaceId && isReplacing && isInMiddle(tile, point))

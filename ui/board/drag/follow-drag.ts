@@ -33,7 +33,7 @@ const elementAt = (canvas: HTMLElement, { x, y }: { x: number; y: number }): Ele
 
 /** From the press on a tile, in whichever window, to its release; the answer gives the drag up. */
 export const followDrag = (
-  { camera, preview, storage }: Board,
+  { camera, preview, documentary, storage }: Board,
   press: PointerEvent,
   { canvas, tile, from, drop }: Drag,
 ): (() => void) => {
@@ -44,6 +44,8 @@ export const followDrag = (
     return { x: clientX + origin.x, y: clientY + origin.y };
   };
   const pressed = pointOf(press);
+  /** Storage offers then also what the film shows already. */
+  const isCopied = from[0]?.kind === 'storage' && documentary.waitsAt() !== null;
   const listening = new AbortController();
   const { signal } = listening;
   let pointer = pressed;
@@ -58,7 +60,8 @@ export const followDrag = (
     isOverStorage = inStorage !== null;
     marks.move(inStorage ?? pointer, inStorage?.panel.ownerDocument ?? document);
     const element = inStorage ? null : elementAt(canvas, pointer);
-    if (isForDocumentary(element, from)) place = resolveDocumentaryDrop(element, pointer, from);
+    if (isForDocumentary(element, from) || (isCopied && !inStorage))
+      place = resolveDocumentaryDrop(element, pointer, from);
     else if (inStorage) place = resolveStorageDrop(inStorage, from);
     else place = resolveButtonDrop(element, from) ?? resolveBoardDrop(element, pointer, from);
     marks.aim(place);

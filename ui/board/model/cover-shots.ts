@@ -16,7 +16,7 @@ import { buildGenerateClipList } from './round-picks.ts';
 import { clipPicture } from './shot-picture.ts';
 import { nearestStorageClips } from './storage/nearest-clips.ts';
 
-/** What lies on the board as shots between speeches: a copy, its own place keeps it. */
+/** What lies on the board, as copies that are shown between speeches. */
 
 export interface CoverSource {
   board: BoardSurroundings;
@@ -24,14 +24,18 @@ export interface CoverSource {
   entries: FilmEntry[];
 }
 
-const shotOfClip = ({ source }: CoverSource, clip: StorageClip): CoverShot[] => {
-  const { file: path, start_in_file: start, duration, speed = 1, sectionId } = clip;
-  const file = filesByPath(source.files).get(path);
-  if (!file) return [];
-  const rotations = reviewRotations(source.review);
-  const { rotation } = clipPicture({ source, rotations }, file, clip);
-  const stretch = { start, dur: duration / speed, sourceStart: start, sourceEnd: start + duration };
-  return [{ file: path, ...stretch, speed, sectionId, rotation }];
+const shotsOfClips = ({ source }: CoverSource, clips: StorageClip[]): CoverShot[] => {
+  const files = filesByPath(source.files);
+  const film = { source, rotations: reviewRotations(source.review) };
+  return clips.flatMap((clip) => {
+    const { file, start_in_file: start, duration, speed = 1, sectionId } = clip;
+    const known = files.get(file);
+    if (!known) return [];
+    const { rotation } = clipPicture(film, known, clip);
+    const sourceEnd = start + duration;
+    const stretch = { start, dur: duration / speed, sourceStart: start, sourceEnd };
+    return [{ file, ...stretch, speed, sectionId, rotation }];
+  });
 };
 
 /**
@@ -53,14 +57,13 @@ const shotsOfFilm = ({ source, entries }: CoverSource, shots: FilmEntry[]): Cove
 
 export const coverShotAt = (all: CoverSource, address: BoardAddress): CoverShot | undefined => {
   const { board, source, entries } = all;
-  if (address.kind === FILM)
-    return shotsOfFilm(
-      all,
-      entries.filter(({ name }) => name === address.id),
-    )[0];
+  if (address.kind === FILM) {
+    const shots = entries.filter(({ name }) => name === address.id);
+    return shotsOfFilm(all, shots)[0];
+  }
   const pieces = readPieces(board, source.edits).get(listOf(address)) ?? [];
   const clip = pieces.find(({ id }) => id === address.id)?.clip;
-  return clip ? shotOfClip(all, clip)[0] : undefined;
+  return clip ? shotsOfClips(all, [clip])[0] : undefined;
 };
 
 /** All that a section has, what was filmed nearest to a shot last. */
@@ -78,5 +81,5 @@ export const coverShotsLike = (all: CoverSource, shot: CoverShot): CoverShot[] =
     ...nearestStorageClips(clipsIn(STORAGE), spot, board.files),
   ];
   const inFilm = entries.filter((entry) => !entry.excluded && entry.sectionId === sectionId);
-  return [...shotsOfFilm(all, inFilm), ...clips.flatMap((clip) => shotOfClip(all, clip))];
+  return [...shotsOfFilm(all, inFilm), ...shotsOfClips(all, clips)];
 };

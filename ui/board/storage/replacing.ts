@@ -30,7 +30,7 @@ export const createReplacing = (parts: Parts): Replacing => {
   const { panel, changes, clips, documentary, position } = parts;
   const insert = (id: string) => {
     if (documentary.waitsAt() === null) return clips.insert(id);
-    return documentary.fill({ kind: 'storage', id }) ? 'replaced' : 'failed';
+    return documentary.fill(id) ? 'replaced' : 'failed';
   };
   return {
     mark: (shot) => {

@@ -3,7 +3,7 @@ import type { SpokenMap } from '../../../common/films/sound-map.ts';
 import { clipRanges } from '../model/clips.ts';
 import { clipFromWords } from '../model/words.ts';
 
-/** By its middle: a short word lies almost as a whole in the pause beside a range that ends with its neighbour. */
+/** By its middle: a range may have been cut by words that were timed a little differently. */
 const isWordIn = ({ start, end }: TimeSpan, ranges: TimeSpan[]): boolean => {
   const middle = (start + end) / 2;
   return ranges.some((range) => middle >= range.start && middle <= range.end);

@@ -38,12 +38,10 @@ export const DocumentaryCluster = (props: Props) => {
     const tile = tileAt(target);
     const id = tile?.dataset.docuItem;
     if (!tile || !id) return;
-    if ((target as Element).closest('[role="button"]'))
-      onChange((now) => removeDocumentaryItem(now, id));
-    else {
-      onSelect(id, tile, detail);
-      if (detail === 2) onEdit(id);
-    }
+    const isRemoved = (target as Element).closest('[role="button"]');
+    if (isRemoved) return onChange((now) => removeDocumentaryItem(now, id));
+    onSelect(id, tile, detail);
+    if (detail === 2) onEdit(id);
   };
 
   const move = (event: KeyboardEvent) => {
