@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { StorageWindowGeometry } from '../../common/bridge/shell.ts';
 import type {} from '../support/child-window-page.tsx';
 import { bundleForPage } from '../support/page-bundle.ts';
+import type {} from '../support/transcript-page.tsx';
 import {
   devtoolsAddress,
   drivePage,
@@ -140,6 +141,40 @@ test('a page fills a window of its own: looks, title and keys are those of one p
   await own.close();
   const told = () => app.page.evaluate(() => window.childWindow.told.join());
   await until(async () => (await told()) === 'Escape,closed', 'its end');
+});
+
+test('a transcript is read in a window of its own, and taken from by whole words', async () => {
+  const lay = await bundleForPage('transcript-page.tsx');
+  await lay(app.page);
+  const own = await popup();
+  const text = own.getByLabel('Transcript en.mp4');
+  const width = await text.evaluate((box) => box.clientWidth);
+  await own.getByRole('button', { name: 'Enlarge' }).click();
+  await until(() => text.evaluate((box, before) => box.clientWidth > before, width), 'its room');
+
+  // What is seen of a letter lies where the text box has it.
+  await text.evaluate((box) => box.scrollTo(0, 300));
+  const places = () =>
+    text.evaluate((box) =>
+      [box, box.previousElementSibling as Element].map((layer) =>
+        [layer.scrollTop, layer.scrollHeight, layer.clientWidth].join(),
+      ),
+    );
+  await until(async () => new Set(await places()).size === 1, 'text that lies on itself');
+
+  await text.evaluate((box) => box.scrollTo(0, 0));
+  const spoken = await own.locator('mark', { hasText: 'we' }).boundingBox();
+  if (!spoken) throw new Error('No word is marked');
+  const { x, y, width: length } = spoken;
+  await own.mouse.move(x + length / 2, y + 8);
+  await own.mouse.down();
+  await own.mouse.move(x + length * 2.5, y + 8);
+  await own.mouse.up();
+  await own.getByRole('button', { name: 'Add' }).first().click();
+  await own.keyboard.press('Space');
+  await own.getByRole('button', { name: 'Close' }).click();
+  const taken = () => app.page.evaluate(() => window.taken.join());
+  await until(async () => (await taken()) === 'we met,,played,closed', 'all that was done');
 });
 
 test('the page hears a shortcut of the browser before it is cancelled', async () => {

@@ -1,0 +1,87 @@
+import { expect, test, vi } from 'vitest';
+import { createClipPlayer } from './clip-player.ts';
+import type { ViewerClip, ViewerReport } from './model/viewer-clip.ts';
+
+vi.stubGlobal('requestAnimationFrame', () => 0);
+
+/** Plays nothing, and is at once where it is sent. */
+class Video extends EventTarget {
+  paused = true;
+  seeking = false;
+  readyState = 0;
+  HAVE_METADATA = 1;
+  #time = 0;
+  get currentTime() {
+    return this.#time;
+  }
+  set currentTime(time) {
+    this.#time = time;
+    this.tell('seeked');
+  }
+  async play() {
+    this.paused = false;
+    this.tell('play');
+  }
+  pause() {
+    if (this.paused) return;
+    this.paused = true;
+    this.tell('pause');
+  }
+  tell(type: string) {
+    this.dispatchEvent(new Event(type));
+  }
+  playTo(time: number) {
+    this.#time = time;
+    this.tell('timeupdate');
+  }
+}
+
+const SOURCE = [
+  { start: 10, end: 12 },
+  { start: 20, end: 23 },
+];
+const preview: ViewerClip = {
+  ...{ id: 'one', path: '/a.mp4', text: '', url: 'one', audioUrl: null, sourceRanges: SOURCE },
+  ...{ start: 0, end: 5, autoplay: true, playToken: 1 },
+};
+
+const open = (clip: ViewerClip) => {
+  const video = new Video();
+  const player = createClipPlayer();
+  let last: ViewerReport | null = null;
+  const leave = player.attach(video as unknown as HTMLVideoElement, (report) => (last = report));
+  player.load(clip);
+  return { video, player, leave, last: () => last };
+};
+
+test('a preview is played to its end and then from its start; it tells where its camera is', () => {
+  const { video, player, leave, last } = open(preview);
+  expect(last()).toEqual({ id: 'one', path: '/a.mp4', playing: false, time: 10 });
+  video.readyState = 1;
+  video.tell('loadedmetadata');
+  video.playTo(3);
+  expect(last()).toMatchObject({ playing: true, time: 21 });
+  video.playTo(5);
+  expect(last()).toMatchObject({ playing: false, time: 23 });
+  player.toggle();
+  expect(last()).toMatchObject({ playing: true, time: 10 });
+
+  // The same address again, and nothing that should start by itself.
+  video.playTo(4);
+  player.load({ ...preview, autoplay: false });
+  expect(last()).toMatchObject({ playing: false, time: 10 });
+  player.toggle();
+  leave();
+  expect(video.paused).toBe(true);
+});
+
+test('of a camera’s own file only the clip is heard', () => {
+  const { video, last } = open({ ...preview, start: 10, end: 23, ranges: SOURCE });
+  video.readyState = 1;
+  video.tell('loadedmetadata');
+  expect(last()).toMatchObject({ playing: true, time: 10 });
+  video.playTo(12.01);
+  expect(last()).toMatchObject({ playing: true, time: 20 });
+  video.playTo(23);
+  expect(video.paused).toBe(true);
+});
