@@ -18,16 +18,7 @@ export interface ChildWindowOptions {
   onClosed(): void;
 }
 
-/** Answers null where the application refuses it, as it does a second one of the same name. */
-export const openChildWindow = ({
-  name,
-  title,
-  area: { left, top, width, height },
-  onClosed,
-}: ChildWindowOptions): ChildWindow | null => {
-  const features = `popup=yes,left=${left},top=${top},width=${width},height=${height}`;
-  const view = window.open('about:blank', name, features);
-  if (!view) return null;
+const fill = (view: Window, { title, onClosed }: ChildWindowOptions): ChildWindow => {
   const page = view.document;
   const closing = new AbortController();
   const { signal } = closing;
@@ -56,4 +47,17 @@ export const openChildWindow = ({
       if (!view.closed) view.close();
     },
   };
+};
+
+/** Answers null where the application refuses it, as it does a second one of the same name. */
+export const openChildWindow = (options: ChildWindowOptions): ChildWindow | null => {
+  const { left, top, width, height } = options.area;
+  const features = `popup=yes,left=${left},top=${top},width=${width},height=${height}`;
+  const view = window.open('about:blank', options.name, features);
+  try {
+    return view && fill(view, options);
+  } catch (error) {
+    view?.close();
+    throw error;
+  }
 };

@@ -49,6 +49,8 @@ export interface BoardState {
   moved: { path: string; rect: CardRect } | null;
 }
 
+/** Above the first card. */
+const MARGIN = 16;
 /** So many words are laid out at once; more would hold up the page. */
 const WORDS_AT_ONCE = 1000;
 
@@ -135,7 +137,8 @@ export const createTranscriptBoard = () => {
       const rect = drawn().cards.find(({ row }) => row.path === clip.path)?.rect;
       if (!area || !rect || !text.reveal(clip)) return false;
       const { scrollTop, clientWidth, clientHeight } = area;
-      const isSeen = rect.y >= scrollTop && rect.y + rect.height <= scrollTop + clientHeight;
+      const isSeen =
+        rect.y + MARGIN >= scrollTop && rect.y + MARGIN + rect.height <= scrollTop + clientHeight;
       area.scrollTo(rect.x + (rect.width - clientWidth) / 2, isSeen ? scrollTop : rect.y);
       return true;
     },

@@ -96,10 +96,8 @@ const Panel = ({ title, onKeyDown, children }: Pick<Props, 'title' | 'onKeyDown'
   );
 };
 
-/** Part of the script editor in a window of its own; closing it loses nothing. */
-export const DocumentaryPopupWindow = ({ open, kind, title, onClose, ...panel }: Props) => {
+const OpenWindow = ({ kind, title, onClose, ...panel }: Omit<Props, 'open'>) => {
   const [hasFailed, setFailed] = useState(false);
-  if (!open) return null;
   return (
     <>
       {hasFailed && (
@@ -125,3 +123,7 @@ export const DocumentaryPopupWindow = ({ open, kind, title, onClose, ...panel }:
     </>
   );
 };
+
+/** Part of the script editor in a window of its own; closing it loses nothing. */
+export const DocumentaryPopupWindow = ({ open, ...content }: Props) =>
+  open && <OpenWindow key={content.kind} {...content} />;
