@@ -1,8 +1,9 @@
-import { spawnSync } from 'node:child_process';
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { waveFile } from '../../scripts/sample/song.ts';
+import { canSpeak, SPEECH_RATE, speak } from '../../scripts/sample/voices.ts';
 import { makeMedia } from '../../tests/support/media.ts';
 import { buildAudioMap } from '../../ui/film/model/audio-map.ts';
 import { openTestHouse } from '../test-client.ts';
@@ -11,17 +12,16 @@ import { punctuated, sentencesIn } from './sentences.ts';
 import { inTurns } from './turns.ts';
 import { findVoices } from './voice-spans.ts';
 
-const filters = spawnSync('ffmpeg', ['-hide_banner', '-filters'], { encoding: 'utf8' }).stdout;
-
-test.skipIf(!filters.includes(' flite ') || !(await hasRecogniser()))(
+test.skipIf(!(await canSpeak()) || !(await hasRecogniser()))(
   'spoken words come back at the time they were said',
   async () => {
     const folder = await mkdtemp(join(tmpdir(), 'tovix-speech-'));
     const house = await openTestHouse();
     try {
-      const speech = "flite=text='we celebrate the wedding of two friends':voice=slt,adelay=3000";
-      const args = ['-f', 'lavfi', '-i', speech, '-ar', '16000'];
-      const reel = await makeMedia(folder, 'reel.mp3', ...args);
+      const { samples, lines } = await speak([['slt', 'We celebrate this wedding.']], 3);
+      const wave = join(folder, 'reel.wav');
+      await writeFile(wave, waveFile(samples, SPEECH_RATE));
+      const reel = await makeMedia(folder, 'reel.mp3', '-i', wave, '-ar', '16000');
       const token = await house.signIn('ada@example.com');
       const { scanId, uploadUrl } = (
         await house.call('POST', '/veloran/audio-scan/upload', { size: 1 }, token)
@@ -29,14 +29,17 @@ test.skipIf(!filters.includes(' flite ') || !(await hasRecogniser()))(
       await house.call('PUT', uploadUrl, await readFile(reel));
       await house.call('POST', '/veloran/audio-scan/start', { scanId }, token);
       const result = `/veloran/audio-scan/result/${scanId}`;
-      const reply = await vi.waitFor(async () => {
-        const { data } = await house.call('GET', result, undefined, token);
-        expect(data.status).toBe('done');
-        return data;
-      });
-      const wedding = reply.result.words.find((word: { text: string }) => word.text === 'wedding');
-      expect(wedding.start).toBeGreaterThan(3.5);
-      expect(wedding.end).toBeLessThan(5.5);
+      const { words } = await vi.waitFor(
+        async () => {
+          const { data } = await house.call('GET', result, undefined, token);
+          expect(data.status).toBe('done');
+          return data.result;
+        },
+        { timeout: 30_000 },
+      );
+      expect(words.at(-1).text).toBe('wedding.');
+      expect(Math.abs(words[0].start - (lines[0]?.start ?? 0))).toBeLessThan(0.1);
+      expect(Math.abs(words.at(-1).end - (lines[0]?.end ?? 0))).toBeLessThan(0.1);
     } finally {
       await house.end();
       await rm(folder, { recursive: true, force: true });

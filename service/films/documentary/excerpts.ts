@@ -26,11 +26,11 @@ export const readSpeechRequest = (body: Fields): SpeechRequest => ({
 });
 
 /** Together they open a film: long enough to tell something, and over before anyone waits for it. */
-const MOST_SECONDS = 50;
-const MOST_EXCERPTS = 6;
+const MOST_SECONDS = 30;
 const LEAST_WORDS = 5;
-/** What follows so soon belongs to the excerpt before. */
+/** What follows so soon belongs to the excerpt before, unless that would grow too long to be moved about. */
 const SAME_BREATH = 2.5;
+const LONGEST_EXCERPT = 15;
 
 /** Words of this length carry what a sentence is about. */
 const TELLING = /^[\p{L}\d']{4,}$/u;
@@ -46,44 +46,53 @@ type Rated = Sentence & { value: number; telling: Set<string> };
 const rate = (sentence: Sentence, type: SoundType): Rated => {
   const telling = tellingWords(sentence);
   const likeness = soundsLike(sentence.words.join(' '))[type];
-  return { ...sentence, telling, value: likeness + 0.15 * Math.min(12, telling.size) };
+  return { ...sentence, telling, value: likeness + Math.min(12, telling.size) / 12 };
 };
 
-/** Several cameras hear the same speech, each a little differently. */
+/** Two cameras hear the same speech, each a little differently. */
 const isSameMoment = (one: Rated, other: Rated): boolean => {
-  if (one.source === other.source) return false;
   const least = Math.min(one.telling.size, other.telling.size);
   const shared = [...one.telling].filter((word) => other.telling.has(word)).length;
   return least >= 2 && shared / least > 0.5;
 };
 
+/** Of what several sources heard, only what the best of them did. */
+const heardOnce = (sources: Rated[][]): Rated[] => {
+  const worth = (sentences: Rated[]) => sentences.reduce((sum, { value }) => sum + value, 0);
+  const heard: Rated[] = [];
+  for (const sentences of sources.toSorted((a, b) => worth(b) - worth(a)))
+    heard.push(...sentences.filter((one) => !heard.some((other) => isSameMoment(one, other))));
+  return heard;
+};
+
 const lengthOf = ({ start, end }: Sentence): number => end - start;
 
-const propose = (sentences: Rated[]): Rated[] => {
-  const chosen: Rated[] = [];
+const propose = (sources: Rated[][]): Rated[] => {
   let left = MOST_SECONDS;
-  const best = sentences
+  return heardOnce(sources)
     .filter(({ words }) => words.length >= LEAST_WORDS)
-    .toSorted((a, b) => b.value - a.value);
-  for (const sentence of best) {
-    if (chosen.length === MOST_EXCERPTS) break;
-    if (lengthOf(sentence) > left) continue;
-    if (chosen.some((other) => isSameMoment(sentence, other))) continue;
-    chosen.push(sentence);
-    left -= lengthOf(sentence);
-  }
-  return chosen.toSorted((a, b) => a.source - b.source || a.first - b.first);
+    .toSorted((a, b) => b.value - a.value)
+    .filter((sentence) => {
+      const length = lengthOf(sentence);
+      if (length > left) return false;
+      left -= length;
+      return true;
+    })
+    .toSorted((a, b) => a.source - b.source || a.first - b.first);
 };
 
 /** One run in place of those that follow each other. */
-const join = (sentences: Sentence[], longestGap: number): Run[] => {
+const join = (sentences: Sentence[], longestGap: number, longest: number): Run[] => {
   const runs: Run[] = [];
-  let end = 0;
+  let [start, end] = [0, 0];
   for (const { source, first, last, ...time } of sentences) {
     const open = runs.at(-1);
     const follows = open?.source === source && open.last === first - 1;
-    if (follows && time.start - end <= longestGap) open.last = last;
-    else runs.push({ source, first, last });
+    if (follows && time.start - end <= longestGap && time.end - start <= longest) open.last = last;
+    else {
+      runs.push({ source, first, last });
+      start = time.start;
+    }
     end = time.end;
   }
   return runs;
@@ -105,10 +114,10 @@ export const chooseExcerpts = ({ type, sources }: SpeechRequest): SpeechChoice =
   const spoken = sources
     .map((utterances, source) => sentencesOf(utterances, source).filter(saysSomething))
     .filter((sentences) => sentences.length > 0);
-  const eligible = fitting(spoken, type).flat();
-  const rated = eligible.map((sentence) => rate(sentence, type));
+  const fit = fitting(spoken, type);
+  const rated = fit.map((sentences) => sentences.map((sentence) => rate(sentence, type)));
   return {
-    excerpts: join(propose(rated), SAME_BREATH),
-    eligible: join(eligible, Number.POSITIVE_INFINITY),
+    excerpts: join(propose(rated), SAME_BREATH, LONGEST_EXCERPT),
+    eligible: join(fit.flat(), Infinity, Infinity),
   };
 };
