@@ -119,6 +119,12 @@ test('no plan is made of a change while nobody knows what may be used', async ()
 type Showing = Awaited<ReturnType<typeof open>>;
 const REMOVED = { x: 4, y: 5, hidden: true };
 
+const shortenFirst = ({ script, clip }: Showing) => {
+  const { words, ...whole } = clip(0);
+  const ranges = [words[0], words[2]].map((word) => ({ start: 0, end: 0, ...word }));
+  actions.shorten(script, { ...whole, words, text: 'I him.', ranges, wordIndices: [0, 2] });
+};
+
 const addWords = ({ script }: Showing) => {
   const clip = { path: map.files[0]?.path ?? '', text: 'He', start: 7, end: 7.8 };
   actions.addFromTranscript(script, { ...clip, id: 'he', ranges: [{ start: 7, end: 7.8 }] });
@@ -127,15 +133,7 @@ const addWords = ({ script }: Showing) => {
 /** What is done to a script of three clips, and what is then in the film. */
 const changes: [string, (showing: Showing) => void, string[]][] = [
   ['a clip is left out', ({ script, clip }) => actions.toggle(script, clip(1)), ['I', 'We']],
-  [
-    'a clip is shortened',
-    ({ script, clip }) => {
-      const { words, ...whole } = clip(0);
-      const ranges = [words[0], words[2]].map((word) => ({ start: 0, end: 0, ...word }));
-      actions.shorten(script, { ...whole, words, text: 'I him.', ranges, wordIndices: [0, 2] });
-    },
-    ['I him.', 'It', 'We'],
-  ],
+  ['a clip is shortened', shortenFirst, ['I him.', 'It', 'We']],
   [
     'a clip goes back to the transcript',
     ({ script, clip }) => actions.sendBack(script, clip(0)),
@@ -178,6 +176,17 @@ test.each(changes)('%s, undone, redone, and there after a restart', async (_what
   const { returned, ...choices } = JSON.parse(JSON.stringify(after));
   expect(again.script.state.getState()).toMatchObject(choices);
   expect(again.plan().clips).toHaveLength(film.length);
+});
+
+test('a clip can be restored that was shortened before the service proposed others', async () => {
+  const first = await open();
+  shortenFirst(first);
+  first.close();
+  propose(3);
+  const { script, clip, listed } = await open({ types: ['Speeches'] });
+  expect(listed()).toEqual(['He cried.', 'I him.', 'It rained.', 'We danced.']);
+  actions.restore(script, clip(1).id);
+  expect(listed()[1]).toBe('I met him.');
 });
 
 test('a clip is heard from the recorder that was chosen after it', async () => {

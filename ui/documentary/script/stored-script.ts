@@ -1,6 +1,7 @@
 import type { DocumentaryPlan } from '../../../common/films/documentary.ts';
 import { isRecord } from '../../../common/record.ts';
 import { readStored } from '../../shared/stored-json.ts';
+import { clipFromWords } from '../model/words.ts';
 import {
   loadDocumentarySnapshot,
   readList,
@@ -28,6 +29,9 @@ const ENDINGS: Record<keyof StoredScript, string> = {
   transcriptPositions: ':transcript-positions',
 };
 
+/** The plan has a clip as it was shortened, and what else it held only as words. */
+const asItWas = (clip: ScriptClip): ScriptClip => clipFromWords(clip, clip.words ?? []) ?? clip;
+
 export interface ScriptStore {
   /** The project's script was never opened. */
   isNew: boolean;
@@ -51,10 +55,12 @@ export const createScriptStore = (base: string): ScriptStore => {
 
     read: () => {
       const saved = loadDocumentarySnapshot(projectTexts, base, { drafts: [] });
+      const edits = record<ScriptState['edits'][string]>('edits');
+      const returned = selectedDocumentaryClips(store, base, saved) as ScriptClip[];
       return {
         selected: list('selected'),
-        returned: selectedDocumentaryClips(store, base, saved) as ScriptClip[],
-        edits: record('edits'),
+        returned: returned.map((clip) => (clip.id in edits ? asItWas(clip) : clip)),
+        edits,
         dismissed: list('dismissed'),
         seen: list('seen'),
         order: list('order'),
