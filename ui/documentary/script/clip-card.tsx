@@ -2,7 +2,6 @@ import { Check, GripVertical, Pause, Play, X } from 'lucide-react';
 import { type KeyboardEvent, memo, type PointerEvent, useLayoutEffect, useRef } from 'react';
 import { useStore } from 'zustand';
 import { Button, IconButton, Spinner } from '../../kit/controls.tsx';
-import { baseName } from '../../shared/base-name.ts';
 import { formatMinutesSeconds } from '../../shared/format.ts';
 import { ClipTextEditor } from '../cluster/clip-text-editor.tsx';
 import { RestoreClipButton } from '../cluster/restore-clip-button.tsx';
@@ -66,7 +65,7 @@ const PlayClip = ({ script, clip }: Pick<Props, 'script' | 'clip'>) => {
 
 /** One clip of the script: chosen, put in its place and shortened here. */
 export const ClipCard = memo(({ script, clip, isSelected, isEdited }: Props) => {
-  const { id, start, text, words, name = baseName(clip.path) } = clip;
+  const { id, start, text, words, name } = clip;
   const card = useShowing(script, id);
   const target = useStore(script.drag.state, ({ carried }) =>
     carried?.target?.id === id ? (carried.target.after ? 'after' : 'before') : undefined,

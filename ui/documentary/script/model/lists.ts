@@ -1,6 +1,7 @@
 import type { TranscriptWord } from '../../../../common/films/documentary.ts';
 import type { FootageFile } from '../../../../common/films/footage.ts';
 import type { SpokenFile, SpokenMap } from '../../../../common/films/sound-map.ts';
+import { baseName } from '../../../shared/base-name.ts';
 import { type Excerpt, utteranceClips } from '../../model/excerpts.ts';
 import { snapClipToWords } from '../../model/transcript-view.ts';
 import { clipSourceWords } from '../../model/words.ts';
@@ -18,6 +19,7 @@ export interface KnownSpeech {
 
 /** A clip as the film plays it. */
 export interface CutClip extends ScriptClip {
+  name: string;
   /** Of the clip before it was shortened. */
   words: TranscriptWord[];
 }
@@ -64,6 +66,7 @@ const cutClip = (clip: ScriptClip, { edits }: ScriptState, files: SpokenFile[]):
     ...snapClipToWords({ ...clip, ...edit }, files),
     // Recorders come and go after a clip was chosen.
     ...(file && { audioPath: file.audioPath, recorderSync: file.recorderSync }),
+    name: clip.name || baseName(clip.path),
     // A script of an earlier day knows what its clips were before they were shortened.
     words: clip.words?.length ? clip.words : clipSourceWords(clip, files),
   };
