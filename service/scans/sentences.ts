@@ -46,11 +46,16 @@ const ASKS =
 
 const withCapital = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
 
-/** The recogniser writes no capitals and no full stops. */
-export const punctuated = (sentence: HeardWord[]): HeardWord[] => {
+/** Speech this near to an end of the sound was cut there, and goes on in the sound beside it. */
+const CUT = 0.3;
+
+/** The recogniser writes no capitals and no full stops; of the sound it is told the length. */
+export const punctuated = (sentence: HeardWord[], seconds: number): HeardWord[] => {
   const end = ASKS.test(sentence.map(({ text }) => text).join(' ')) ? '?' : '.';
   return sentence.map((word, at) => {
-    const text = at === 0 || /^i(?:'|$)/.test(word.text) ? withCapital(word.text) : word.text;
-    return { ...word, text: at === sentence.length - 1 ? text + end : text };
+    const isFirst = at === 0 && word.start > CUT;
+    const isLast = at === sentence.length - 1 && word.end < seconds - CUT;
+    const text = isFirst || /^i(?:'|$)/.test(word.text) ? withCapital(word.text) : word.text;
+    return { ...word, text: isLast ? text + end : text };
   });
 };

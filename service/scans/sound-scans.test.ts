@@ -61,7 +61,7 @@ test('voices stand out from what is heard behind them, and are parted where some
 });
 
 test('speech comes as whole sentences, however long someone speaks', () => {
-  const words = [
+  const phrases = [
     'we met in the',
     'rain',
     'do you remember',
@@ -69,22 +69,24 @@ test('speech comes as whole sentences, however long someone speaks', () => {
     'you had two',
   ];
   const pauses = [0.1, 0.6, 0.5, 0.6, 0.6];
-  let time = 0;
-  const heard = [...words, ...words, ...words].flatMap((phrase, place) => {
-    const phraseWords = phrase.split(' ').map((text) => {
+  let time = 1;
+  const heard = [...phrases, ...phrases, ...phrases].flatMap((phrase, place) => {
+    const words = phrase.split(' ').map((text) => {
       time += 0.5;
       return { text, start: time - 0.5, end: time, sureness: 0.8 };
     });
     time += pauses[place % pauses.length] ?? 0;
-    return phraseWords;
+    return words;
   });
-  const sound = { path: 'a', name: 'a', fingerprint: '', tag: '' };
-  const row = { ...sound, reelStart: 0, sourceStart: 0, duration: 99, sourceDuration: 99 };
-  const transcript = { words: inTurns(sentencesIn(heard).map(punctuated)) };
-  const [file] = buildAudioMap(transcript, [row]).files;
-  const texts = file?.utterances?.map(({ text }) => text) ?? [];
-  expect(texts).toHaveLength(3);
-  expect(new Set(texts)).toEqual(
-    new Set(['We met in the rain. Do you remember? I had no umbrella and you had two.']),
-  );
+  const textsOf = (seconds: number) => {
+    const sentences = sentencesIn(heard).map((sentence) => punctuated(sentence, seconds));
+    const row = { path: 'a', name: 'a', fingerprint: '', tag: '', reelStart: 0, sourceStart: 0 };
+    const manifest = [{ ...row, duration: seconds, sourceDuration: seconds }];
+    const [file] = buildAudioMap({ words: inTurns(sentences) }, manifest).files;
+    return file?.utterances?.map(({ text }) => text);
+  };
+  const whole = 'We met in the rain. Do you remember? I had no umbrella and you had two.';
+  expect(textsOf(99)).toEqual([whole, whole, whole]);
+  const end = heard.at(-1)?.end ?? 0;
+  expect(textsOf(end)?.at(-1)).toBe(whole.slice(0, -1));
 });

@@ -62,11 +62,15 @@ export const transcribe = async (path: string, signal: AbortSignal): Promise<Tra
       signal,
       timeoutMs: DECODE_MS,
     });
-    const voices = findVoices(await readLevels(samples));
+    const levels = await readLevels(samples);
+    const voices = findVoices(levels);
     if (!(await hasRecogniser()))
       return { words: withoutWords(voices), language_code: '', partial: true };
     const { words, isWhole } = await recognise(samples, voices, signal);
-    const sentences = sentencesIn(words).filter(isUnderstood).map(punctuated);
+    const seconds = levels.length / LEVELS_A_SECOND;
+    const sentences = sentencesIn(words)
+      .filter(isUnderstood)
+      .map((sentence) => punctuated(sentence, seconds));
     return { words: inTurns(sentences), language_code: 'en', partial: !isWhole };
   } finally {
     await rm(samples, { force: true });

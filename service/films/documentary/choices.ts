@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { fieldsOf } from '../../requests/fields.ts';
 import type { Route } from '../../requests/router.ts';
 import { openCollection, ownedIn } from '../../storage/records.ts';
@@ -21,6 +22,10 @@ type Choice = {
 
 const choose = ({ kind, from }: Asked) =>
   kind === 'speech' ? chooseExcerpts(from) : chooseBroll(from);
+
+/** A choice is made in a moment, and a client that comes too early returns only after seconds. */
+const WAIT_MS = 1000;
+const LOOK_MS = 20;
 
 /** Asked again, the same question finds its answer; only a retry makes a new attempt. */
 const idOf = (...question: unknown[]): string =>
@@ -67,7 +72,10 @@ export const openChoices = async ({ dataFolder, holds }: House): Promise<Require
       {
         method: 'GET',
         path: '/documentary/result/:id',
-        answer: ({ account, params }) => {
+        answer: async ({ account, params }) => {
+          const isPending = () => owned(params.id, account).status === 'pending';
+          for (let waited = 0; waited < WAIT_MS && isPending(); waited += LOOK_MS)
+            await pause(LOOK_MS);
           const { status, result } = owned(params.id, account);
           return { status, result };
         },

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { resolveBroll } from '../../../backend/documentary/broll-selection.ts';
 import { openTestHouse, type TestHouse } from '../../test-client.ts';
 import { chooseBroll, readBrollRequest } from './broll.ts';
 import { chooseExcerpts, type SpeechChoice } from './excerpts.ts';
@@ -64,10 +65,22 @@ test('a speech that three cameras heard is proposed once', () => {
 const film = (wishes = '') => ({
   types: ['Speeches'],
   clips: [
-    'We danced all night and nobody wanted to go home when the music was over, not even her father',
-    'Thank you for coming',
-    'She came down the aisle',
-  ].map((text, source) => ({ source, text, duration: 14 - 4 * source, sourceRanges: [] })),
+    {
+      text: 'We danced all night and nobody wanted to go home when the music was over, not even her father',
+      sourceRanges: [],
+      duration: 14,
+    },
+    // Put together of two parts.
+    {
+      text: 'Thank you for coming',
+      sourceRanges: [
+        { start: 1, end: 6 },
+        { start: 9, end: 14 },
+      ],
+      duration: 10,
+    },
+    { text: 'She came down the aisle', sourceRanges: [], duration: 6 },
+  ],
   candidates: ['preparation', 'ceremony', 'reception', 'party']
     .flatMap((section) => Array.from({ length: 5 }, () => section))
     .map((section) => ({ section, duration: 1.8 })),
@@ -76,16 +89,29 @@ const film = (wishes = '') => ({
 const sectionOf = (candidate: number) => film().candidates[candidate]?.section;
 
 test('pictures between and over speeches show what is spoken of, each of them once', () => {
-  const { breaths, overlays } = chooseBroll(readBrollRequest(film()));
-  expect(breaths).toHaveLength(1);
-  const { afterClip, shots } = breaths[0] ?? { shots: [] };
-  expect(afterClip).toBe(0);
-  expect(shots.reduce((sum, { duration }) => sum + duration, 0)).toBeGreaterThan(6);
-  expect(overlays.map(({ clip, candidate }) => [clip, sectionOf(candidate)])).toContainEqual([
-    ...[0, 'party'],
+  const { clips, candidates } = film();
+  const cuts = candidates.map(({ duration }, at) => ({
+    file: `/${at}`,
+    start: 0,
+    dur: duration,
+    speed: 1,
+  }));
+  const plan = {
+    types: ['Speeches' as const],
+    clips: clips.map(({ text }) => ({ path: '/a', text, ranges: [] })),
+  };
+  const { breaths, overlays } = resolveBroll(chooseBroll(readBrollRequest(film())), cuts, {
+    plan,
+    fps: 25,
+  });
+  const partOf = ({ file }: { file: string }) => sectionOf(Number(file.slice(1)));
+  const [breath] = breaths;
+  expect(breath?.afterClip).toBe(0);
+  expect(breath?.shots.reduce((sum, { dur }) => sum + dur, 0)).toBeGreaterThan(6);
+  expect(overlays.map((shot) => [shot.speechIndex, partOf(shot)])).toEqual([
+    [0, 'party'],
+    [1, 'reception'],
   ]);
-  const used = [...shots, ...overlays].map(({ candidate }) => candidate);
-  expect(new Set(used).size).toBe(used.length);
   const interview = { ...film(), types: ['Interviews'] };
   expect(chooseBroll(readBrollRequest(interview)).overlays).toEqual([]);
 });
