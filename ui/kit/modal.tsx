@@ -9,15 +9,21 @@ const showModal = (dialog: HTMLDialogElement | null): (() => void) => {
 
 interface Props {
   label?: string;
-  /** Hears every key of the window, before anything else does. */
-  onKey: (event: KeyboardEvent) => void;
+  /** Hears every key of the window, before anything else does; without it Escape is a press outside. */
+  onKey?: (event: KeyboardEvent) => void;
   onPressOutside: () => void;
   children: ReactNode;
 }
 
 /** Covers the window, above everything else in it, while its content waits for an answer. */
 export const Modal = ({ label, onKey, onPressOutside, children }: Props) => {
-  const press = useEffectEvent(onKey);
+  const leave = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    onPressOutside();
+  };
+  const press = useEffectEvent(onKey ?? leave);
   useEffect(() => {
     const listener = (event: KeyboardEvent) => press(event);
     window.addEventListener('keydown', listener, { capture: true });

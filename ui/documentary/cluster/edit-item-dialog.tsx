@@ -147,32 +147,24 @@ interface Props {
 }
 
 /** Shortens a speech by its words, or a shot by its times. */
-export const EditItemDialog = ({ item, sourceMap, onChange, onChoose, onClose }: Props) => {
-  const press = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape') return;
-    event.preventDefault();
-    event.stopImmediatePropagation();
-    onClose();
-  };
-  return (
-    <Modal label="Edit clip" onKey={press} onPressOutside={onClose}>
-      <div className="ui-dialog doc-dialog">
-        <header>
-          <h2>{item.kind === 'speech' ? 'Interview' : 'B-roll'}</h2>
-          <IconButton label="Close" autoFocus onClick={onClose}>
-            <X aria-hidden="true" />
-          </IconButton>
-        </header>
-        {item.kind === 'speech' ? (
-          <SpeechFields
-            item={item}
-            words={sourceWords(item.original, sourceMap)}
-            onChange={onChange}
-          />
-        ) : (
-          <CoverFields {...{ item, onChange, onChoose }} />
-        )}
-      </div>
-    </Modal>
-  );
-};
+export const EditItemDialog = ({ item, sourceMap, onChange, onChoose, onClose }: Props) => (
+  <Modal label="Edit clip" onPressOutside={onClose}>
+    <div className="ui-dialog doc-dialog">
+      <header>
+        <h2>{item.kind === 'speech' ? 'Interview' : 'B-roll'}</h2>
+        <IconButton label="Close" autoFocus onClick={onClose}>
+          <X aria-hidden="true" />
+        </IconButton>
+      </header>
+      {item.kind === 'speech' ? (
+        <SpeechFields
+          item={item}
+          words={sourceWords(item.original, sourceMap)}
+          onChange={onChange}
+        />
+      ) : (
+        <CoverFields {...{ item, onChange, onChoose }} />
+      )}
+    </div>
+  </Modal>
+);

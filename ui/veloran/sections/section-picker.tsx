@@ -128,16 +128,10 @@ const OpenPicker = ({
     onSelect(choice);
     requestAnimationFrame(onClose);
   };
-  const press = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape') return;
-    event.preventDefault();
-    event.stopImmediatePropagation();
-    onClose();
-  };
 
   const place = { '--left': `${anchor?.left ?? 24}px`, '--top': `${anchor?.bottom ?? 100}px` };
   return (
-    <Modal label="Add section" onKey={press} onPressOutside={onClose}>
+    <Modal label="Add section" onPressOutside={onClose}>
       <div
         className="ui-dialog section-picker"
         data-compact={compact}
