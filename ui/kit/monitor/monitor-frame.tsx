@@ -10,12 +10,12 @@ import {
 import { useStore } from 'zustand';
 import { clamp } from '../../shared/clamp.ts';
 import type { Place } from '../../shared/place.ts';
+import { ResizeEdges } from '../resize-edges.tsx';
 import { isOverMonitorDropTarget } from './drop-target.ts';
-import { boardViewerWidth, type Edge } from './model/viewer-geometry.ts';
+import { boardViewerWidth } from './model/viewer-geometry.ts';
 import type { MonitorPlace } from './monitor-place.ts';
 import { useFloatingViewerResize } from './resize.ts';
 
-const EDGES: Edge[] = ['n', 's', 'e', 'w', 'ne', 'se', 'sw', 'nw'];
 /** A shorter way is no carrying. */
 const LIFT_PX = 6;
 /** Along the right of the window the monitor docks. */
@@ -164,7 +164,7 @@ export const MonitorFrame = ({ place: monitorPlace, aspect = 16 / 9, children }:
         onDragStart={(event) => event.preventDefault()}
       >
         {children}
-        {isFloating && EDGES.map((edge) => <i key={edge} data-edge={edge} {...resize(edge)} />)}
+        {isFloating && <ResizeEdges handlers={resize} />}
       </aside>
     </>
   );

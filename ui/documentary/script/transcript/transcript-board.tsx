@@ -4,14 +4,13 @@ import { useStore } from 'zustand';
 import type { SpeechClip } from '../../../../common/films/documentary.ts';
 import { Button } from '../../../kit/controls.tsx';
 import { EmptyState } from '../../../kit/empty-state.tsx';
-import type { Edge } from '../../../kit/monitor/model/viewer-geometry.ts';
+import { ResizeEdges } from '../../../kit/resize-edges.tsx';
 import type { ViewerReport } from '../viewer/model/viewer-clip.ts';
 import { createTranscriptBoard, type TranscriptListener } from './board.ts';
 import { TranscriptCard } from './card.tsx';
 import { boardSize, type CardPositions, cardRect, contentSize } from './model/card-places.ts';
 import { spokenSpan, type TranscriptFile, transcriptRows } from './model/rows.ts';
 
-const EDGES: Edge[] = ['n', 'e', 's', 'w', 'ne', 'se', 'sw', 'nw'];
 const NO_ORDER: string[] = [];
 const NO_POSITIONS: CardPositions = {};
 
@@ -94,14 +93,12 @@ export const TranscriptBoard = ({
                   isPlaying={isHeld && playback.playing}
                   spoken={isHeld ? spokenSpan(row.spans, playback.time ?? -1) : undefined}
                 />
-                {EDGES.map((edge) => (
-                  <i
-                    key={edge}
-                    data-edge={edge}
-                    title="Resize transcript card"
-                    onPointerDown={(press) => board.gestures.grab(row.path, press, edge)}
-                  />
-                ))}
+                <ResizeEdges
+                  title="Resize transcript card"
+                  handlers={(edge) => ({
+                    onPointerDown: (press) => board.gestures.grab(row.path, press, edge),
+                  })}
+                />
               </section>
             );
           })}
