@@ -25,6 +25,9 @@ export interface DraftFilm extends Pick<DraftRound, 'picks' | 'round' | 'songEnd
   ) => Promise<void>;
 }
 
+/** What a film opens with is made first, and is so much of the whole render. */
+const OPENING = 0.4;
+
 export const renderDraft = async (
   film: DraftFilm,
   report?: (report: RenderReport) => void,
@@ -34,9 +37,14 @@ export const renderDraft = async (
   if (!bridge) throw new Error('The film renderer is unavailable');
   const progressId = crypto.randomUUID();
   const progress = createFilmProgress({ documentary: documentary?.plan, progressId, report });
+  const opening = documentary?.plan ? OPENING : 0;
   const stop = bridge.onVeloranDraftProgress((event) => {
     // Of the whole render: its last encode alone would stand still while the shots are made.
-    if (event.scope === 'highlights') progress.accept({ ...event, scope: 'film' });
+    const film = { ...event, scope: 'film' as const };
+    const { scope, fraction } = event;
+    if (scope === 'preparation') progress.accept({ ...film, fraction: opening * fraction });
+    if (scope === 'highlights')
+      progress.accept({ ...film, fraction: fraction && opening + (1 - opening) * fraction });
   });
   try {
     const built = await bridge.veloranBuildDraft({
