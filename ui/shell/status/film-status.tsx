@@ -14,12 +14,13 @@ import { StatusLine } from './status-line.tsx';
 
 /** What is being done for the film, wherever its editor is at work. */
 const useFilmReport = ({ film, making, footage, documentary }: Flow): RunReport => {
-  const { what, uploadProgress } = useStore(making);
+  const { what, uploadProgress, error } = useStore(making);
+  const resting = error ? 'error' : 'idle';
   const reach = useStore(footage.state);
   const sound = useStore(documentary.sound.outlook);
   const isScanning = useStore(film, (state) => footageCheckOf(state, reach, sound) === 'running');
   return {
-    status: what === null ? 'idle' : 'processing',
+    status: what === null ? resting : 'processing',
     uploadProgress,
     scanStatus: isScanning && uploadProgress === null ? 'preparing' : null,
   };

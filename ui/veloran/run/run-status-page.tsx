@@ -28,37 +28,40 @@ interface Props extends RunReport {
 
 const UNREADABLE = 'Unable to read the source files';
 
+interface FailureProps {
+  title: string;
+  error: string;
+  onTryAgain?: () => void;
+}
+
+const Failure = ({ title, error, onTryAgain }: FailureProps) => (
+  <>
+    <RunTitle title={title} sub={<span role="alert">{error}</span>} />
+    <Button kind="primary" size="large" onClick={onTryAgain}>
+      Try again
+    </Button>
+  </>
+);
+
 const Stopped = (props: Props) => {
   const { phase, error, songs, files, sections, onGenerate, onStartAgain, onRetry } = props;
   if (phase === 'processing' || phase === 'render')
     return (
-      <>
-        <RunTitle
-          title={phase === 'render' ? 'Round 1 couldn’t be rendered' : 'Film couldn’t be prepared'}
-          sub={error || 'The film could not be completed.'}
-        />
-        <Button kind="primary" size="large" onClick={onRetry}>
-          Try again
-        </Button>
-      </>
+      <Failure
+        title={phase === 'render' ? 'Round 1 couldn’t be rendered' : 'Film couldn’t be prepared'}
+        error={error || 'The film could not be completed.'}
+        onTryAgain={onRetry}
+      />
     );
   if (error === UNREADABLE)
-    return (
-      <>
-        <RunTitle title="Upload failed" sub={error} />
-        <Button size="small" onClick={onGenerate}>
-          Try again
-        </Button>
-      </>
-    );
+    return <Failure title="Upload failed" error={error} onTryAgain={onGenerate} />;
   if (error)
     return (
-      <>
-        <RunTitle title="The film couldn’t be started" sub={<span role="alert">{error}</span>} />
-        <Button kind="primary" size="large" onClick={onStartAgain ?? onGenerate}>
-          Try again
-        </Button>
-      </>
+      <Failure
+        title="The film couldn’t be started"
+        error={error}
+        onTryAgain={onStartAgain ?? onGenerate}
+      />
     );
   const summary = [
     songs[0]?.name || 'Song',
