@@ -47,12 +47,15 @@ const isSpoken = ({ start, end, text }: Utterance): boolean =>
   text.trim() !== '' && Number.isFinite(start) && Number.isFinite(end) && start >= 0 && end > start;
 
 /** Every utterance could be a clip: a script of an earlier day may hold any of them. */
-export const utteranceClips = (map: SpokenMap, files: FootageFile[]): Excerpt[] => {
+export const utteranceClips = (
+  map: SpokenMap,
+  files: FootageFile[],
+): (Excerpt & { id: string })[] => {
   const names = new Map(files.map(({ path, name }) => [path, name]));
   return map.files
     .filter(({ path }) => names.has(path))
     .flatMap((file) =>
-      (file.utterances ?? []).flatMap((utterance, index): Excerpt[] => {
+      (file.utterances ?? []).flatMap((utterance, index) => {
         if (!isSpoken(utterance)) return [];
         const { start, end, text } = utterance;
         const name = names.get(file.path) || file.name;

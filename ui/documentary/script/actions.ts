@@ -17,6 +17,7 @@ import {
 import { moveIdBefore, sortByOrder } from './model/order.ts';
 import type { Script } from './script.ts';
 import { sampleClips } from './viewer/model/sample-excerpts.ts';
+import type { ViewerClip } from './viewer/model/viewer-clip.ts';
 
 /** What the user does in the script's windows. */
 
@@ -47,9 +48,9 @@ export const togglePlaying = (script: Script, clip: ScriptClip): void => {
 export const playWords = (script: Script, clip: SpeechClip): void =>
   play(script, { ...clip, id: JSON.stringify([clip.path, clip.start, clip.end]) });
 
-const unloadWhere = ({ playing }: Script, isHeld: (clip: SpeechClip) => boolean): void => {
+const unloadWhere = ({ playing }: Script, isGone: (clip: ViewerClip) => boolean): void => {
   const { clip } = playing.state.getState();
-  if (clip && isHeld({ ...clip, ranges: clip.sourceRanges })) playing.unload();
+  if (clip && isGone(clip)) playing.unload();
 };
 
 /** Its words are selected on their card, where they can be taken from anew. */

@@ -7,21 +7,18 @@ import { isSameList } from '../../shared/is-same-list.ts';
 import { withChanges } from '../../shared/keep-identity.ts';
 import { memoLast } from '../../shared/memo-last.ts';
 import { createUndoHistory } from '../../shared/undo-history.ts';
-import { clipRanges } from '../model/clips.ts';
 import type { Excerpt } from '../model/excerpts.ts';
 import {
   createSpeechOptions,
   type SpeechOptions,
   type SpeechOptionsState,
 } from '../options/speech-options.ts';
-import { readSoundFiles } from '../sound/sound-files.ts';
-import { documentaryStateStore } from '../state-store.ts';
+import { createScriptKeeping } from './keeping.ts';
 import { createListDrag, type ListDrag } from './list-drag.ts';
 import type { ScriptChange, ScriptClip, ScriptState } from './model/changes.ts';
-import { type CutClip, knownSpeech, type ScriptLists, scriptLists } from './model/lists.ts';
+import { knownSpeech, type ScriptLists, scriptLists } from './model/lists.ts';
 import { type ScriptStatus, type SoundStatus, scriptStatus } from './model/status.ts';
 import { createPlaying, type Playing } from './playing.ts';
-import { createScriptStore } from './stored-script.ts';
 
 /** What the page around it knows of the film. */
 export interface GivenFilm {
@@ -73,25 +70,15 @@ const FIRST_VIEW: ScriptView = {
 
 const pathsOf = (files: FootageFile[]): string[] => files.map(({ path }) => path);
 
-export const planClip = ({ id, path, audioPath, text, words, ...clip }: CutClip) => ({
-  ...{ id, path, audioPath, text, words },
-  ranges: clipRanges(clip),
-});
-
 export const createScript = (base: string): Script => {
-  const store = createScriptStore(base);
-  const { seen: known, ...saved } = store.read();
-  const sound = readSoundFiles(documentaryStateStore, base);
+  const keeping = createScriptKeeping(base);
   const given = createStore(() => NO_FILM);
-  const state = createStore<ScriptState>(() => ({ ...saved, sampleOrder: [] }));
+  const state = createStore<ScriptState>(() => keeping.first);
   const view = createStore(() => FIRST_VIEW);
   const speech = createSpeechOptions();
   const playing = createPlaying();
   const drag = createListDrag();
   const history = createUndoHistory<ScriptState>();
-  let seen = known;
-  /** Nobody has chosen yet: what is proposed first is taken as a whole. */
-  let isUntouched = store.isNew;
 
   /** What was chosen of it stays in the script while the sound is read again. */
   let proposed: Excerpt[] = [];
@@ -103,36 +90,6 @@ export const createScript = (base: string): Script => {
   const lists = deriveStore([state, speech.state, given], () =>
     listsOf(state.getState(), speechOf(speech.state.getState(), given.getState().files)),
   );
-
-  const meetOptions = (): void => {
-    if (!speech.state.getState().options) return;
-    const { options } = speechOf(speech.state.getState(), given.getState().files);
-    const fresh = options.map(({ id }) => id).filter((id) => !seen.includes(id));
-    if (fresh.length > 0) seen = [...seen, ...fresh];
-    if (!isUntouched) return;
-    isUntouched = false;
-    const { selected, dismissed } = state.getState();
-    const taken = fresh.filter((id) => !dismissed.includes(id));
-    state.setState({ selected: [...new Set([...selected, ...taken])] });
-  };
-
-  const keep = (): void => {
-    const { sampleOrder, selected, ...script } = state.getState();
-    const isUndecided = isUntouched && selected.length === 0;
-    store.write({ ...script, seen, ...(!isUndecided && { selected }) });
-  };
-
-  let planned: CutClip[] | null = null;
-  let plannedTypes: SoundType[] = [];
-  const writePlan = (): void => {
-    // Without the service's word nobody knows what the film may hold.
-    if (!speech.state.getState().options) return;
-    const { selected } = lists.getState();
-    const { types } = given.getState();
-    if (planned && isSameList(selected, planned) && types === plannedTypes) return;
-    [planned, plannedTypes] = [selected, types];
-    store.writePlan({ ...sound, types, clips: selected.map(planClip) });
-  };
 
   return {
     ...{ given, state, lists, speech, playing, drag, view },
@@ -155,7 +112,7 @@ export const createScript = (base: string): Script => {
       const after = change(before);
       if (after === before) return;
       history.record(before);
-      isUntouched = false;
+      keeping.touch();
       state.setState(after, true);
     },
 
@@ -184,9 +141,8 @@ export const createScript = (base: string): Script => {
         tell(status);
       };
       const follow = (): void => {
-        meetOptions();
-        keep();
-        writePlan();
+        const { types } = given.getState();
+        keeping.keep({ state, lists, types, isKnown: speech.state.getState().options !== null });
         report();
       };
       const stop = lists.subscribe(follow);

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { useStore } from 'zustand';
 import { Button, Spinner } from '../../kit/controls.tsx';
 import { SOUND_UNAVAILABLE } from '../model/sound-gate.ts';
@@ -12,41 +13,49 @@ export interface NoticeProps {
   onRetry: () => void;
 }
 
-/** What stands in the way of a script, and the way on. */
-export const SoundNotice = ({ script, gateError, onRetry }: NoticeProps) => {
+const useNotice = ({ script, gateError, onRetry }: NoticeProps): ReactNode => {
   const { given, speech, state, lists } = script;
   const { status, map } = useStore(given);
   const { options, error, busy } = useStore(speech.state);
   const isEmpty = useStore(lists, ({ list }) => list.length === 0);
   const isUnused = useStore(state, ({ dismissed }) => dismissed.length === 0);
 
-  const isSilent = status === 'done' && map !== null && !hasSpeech(map);
-  const hasFailed = status === 'failed' || error !== '';
-  const hasNothing = status === 'done' && isEmpty && isUnused && (options !== null || isSilent);
-  if (hasFailed || status === 'unavailable' || hasNothing)
+  if (status === 'failed' || error)
     return (
-      <p className="doc-soundnotice" role="status">
+      <>
         <b>{SOUND_UNAVAILABLE}</b>
-        {isSilent && !hasFailed && 'Nobody speaks in this footage.'}
-        {hasFailed && (
-          <Button size="small" onClick={error ? speech.retry : onRetry}>
-            Try again
-          </Button>
-        )}
-      </p>
+        <Button size="small" onClick={error ? speech.retry : onRetry}>
+          Try again
+        </Button>
+      </>
     );
-  if (gateError && gateError !== 'Preparing sound' && !isEmpty)
+  const isSilent = status === 'done' && map !== null && !hasSpeech(map);
+  const hasNothing = status === 'done' && isEmpty && isUnused && (options !== null || isSilent);
+  if (status === 'unavailable' || hasNothing)
     return (
-      <p className="doc-soundnotice" role="status">
-        <b>{gateError}</b>
-      </p>
+      <>
+        <b>{SOUND_UNAVAILABLE}</b>
+        {isSilent && 'Nobody speaks in this footage.'}
+      </>
     );
-  if (busy || status === 'preparing' || status === 'waiting')
-    return (
+  if (gateError && gateError !== 'Preparing sound' && !isEmpty) return <b>{gateError}</b>;
+  if (!busy && status !== 'preparing' && status !== 'waiting') return null;
+  return (
+    <>
+      <Spinner />
+      Preparing sound
+    </>
+  );
+};
+
+/** What stands in the way of a script, and the way on. */
+export const SoundNotice = (props: NoticeProps) => {
+  const notice = useNotice(props);
+  return (
+    notice && (
       <p className="doc-soundnotice" role="status">
-        <Spinner />
-        Preparing sound
+        {notice}
       </p>
-    );
-  return null;
+    )
+  );
 };

@@ -25,6 +25,8 @@ export interface CutClip extends ScriptClip {
 }
 
 export interface ScriptLists {
+  /** Ids of what the service proposes. */
+  options: string[];
   /** What the list of the script has even when it is not selected. */
   offered: ReadonlySet<string>;
   known: ScriptClip[];
@@ -49,7 +51,7 @@ export const knownSpeech = (
   files: map?.files ?? [],
   paths: new Set(footage.map(({ path }) => path)),
   options: withIds(options ?? []),
-  others: [...(map ? (utteranceClips(map, footage) as ScriptClip[]) : []), ...withIds(history)],
+  others: [...(map ? utteranceClips(map, footage) : []), ...withIds(history)],
 });
 
 type Cut = { clip: CutClip; edit: unknown; files: SpokenFile[] };
@@ -89,6 +91,7 @@ export const scriptLists = (
   const list = sortByOrder([...listed.values()], order).map((clip) => cutClip(clip, script, files));
   const chosen = new Set(selected);
   return {
+    options: [...proposed.keys()],
     offered: new Set(offered.keys()),
     known: [...known.values()],
     list,
