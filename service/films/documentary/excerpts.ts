@@ -28,6 +28,8 @@ export const readSpeechRequest = (body: Fields): SpeechRequest => ({
 /** Together they open a film: long enough to tell something, and over before anyone waits for it. */
 const MOST_SECONDS = 30;
 const LEAST_WORDS = 5;
+/** A day has thousands of sentences. */
+const MOST_COMPARED = 300;
 /** What follows so soon belongs to the excerpt before, unless that would grow too long to be moved about. */
 const SAME_BREATH = 2.5;
 const LONGEST_EXCERPT = 15;
@@ -41,36 +43,45 @@ const tellingWords = ({ words }: Sentence): Set<string> =>
 const saysSomething = (sentence: Sentence): boolean =>
   sentence.words.length >= 3 && tellingWords(sentence).size >= 1;
 
-type Rated = Sentence & { value: number; telling: Set<string> };
+type Rated = Sentence & { likeness: number; value: number; telling: Set<string> };
 
 const rate = (sentence: Sentence, type: SoundType): Rated => {
   const telling = tellingWords(sentence);
   const likeness = soundsLike(sentence.words.join(' '))[type];
-  return { ...sentence, telling, value: likeness + Math.min(12, telling.size) / 12 };
+  return { ...sentence, telling, likeness, value: likeness + Math.min(12, telling.size) / 12 };
 };
 
 /** Two cameras hear the same speech, each a little differently. */
 const isSameMoment = (one: Rated, other: Rated): boolean => {
+  if (one.source === other.source) return false;
   const least = Math.min(one.telling.size, other.telling.size);
   const shared = [...one.telling].filter((word) => other.telling.has(word)).length;
   return least >= 2 && shared / least > 0.5;
 };
 
 /** Of what several sources heard, only what the best of them did. */
-const heardOnce = (sources: Rated[][]): Rated[] => {
-  const worth = (sentences: Rated[]) => sentences.reduce((sum, { value }) => sum + value, 0);
+const heardOnce = (sentences: Rated[]): Rated[] => {
+  const worth = new Map<number, number>();
+  for (const { source, value } of sentences) worth.set(source, (worth.get(source) ?? 0) + value);
   const heard: Rated[] = [];
-  for (const sentences of sources.toSorted((a, b) => worth(b) - worth(a)))
-    heard.push(...sentences.filter((one) => !heard.some((other) => isSameMoment(one, other))));
+  for (const one of sentences.toSorted(
+    (a, b) => (worth.get(b.source) ?? 0) - (worth.get(a.source) ?? 0),
+  ))
+    if (!heard.some((other) => isSameMoment(one, other))) heard.push(one);
   return heard;
 };
 
 const lengthOf = ({ start, end }: Sentence): number => end - start;
 
 const propose = (sources: Rated[][]): Rated[] => {
-  let left = MOST_SECONDS;
-  return heardOnce(sources)
+  const alike = sources.filter((sentences) => sentences.some(({ likeness }) => likeness > 0));
+  const best = (alike.length > 0 ? alike : sources)
+    .flat()
     .filter(({ words }) => words.length >= LEAST_WORDS)
+    .toSorted((a, b) => b.value - a.value)
+    .slice(0, MOST_COMPARED);
+  let left = MOST_SECONDS;
+  return heardOnce(best)
     .toSorted((a, b) => b.value - a.value)
     .filter((sentence) => {
       const length = lengthOf(sentence);
