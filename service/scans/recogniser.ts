@@ -15,8 +15,8 @@ export const SAMPLE_RATE = 16_000;
 const RECOGNISER = 'pocketsphinx_batch';
 const MODEL = '/usr/share/pocketsphinx/model/en-us';
 const FRAMES_A_SECOND = 100;
-const SPANS_AT_ONCE = 60;
-const HEAR_MS = 10 * 60_000;
+const SECONDS_AT_ONCE = 240;
+const HEAR_MS = 15 * 60_000;
 /** A client waits little more than half an hour for hours of sound, and rather has some of it than none. */
 const PATIENCE_MS = 25 * 60_000;
 
@@ -75,6 +75,21 @@ const hear = async (
   }
 };
 
+/** Music knows no pauses: it takes the longest and tells the least, and comes last. */
+const inPortions = (spans: TimeSpan[]): TimeSpan[][] => {
+  const portions: TimeSpan[][] = [];
+  let seconds = SECONDS_AT_ONCE;
+  for (const span of spans.toSorted((a, b) => a.end - a.start - (b.end - b.start))) {
+    if (seconds >= SECONDS_AT_ONCE) {
+      portions.push([]);
+      seconds = 0;
+    }
+    portions.at(-1)?.push(span);
+    seconds += span.end - span.start;
+  }
+  return portions;
+};
+
 /**
  * The words spoken in each span of a file of samples. Each span is heard as a whole, so that its
  * first words are understood as well as its last.
@@ -85,10 +100,9 @@ export const recognise = async (
   signal: AbortSignal,
 ): Promise<{ words: HeardWord[]; isWhole: boolean }> => {
   const until = Date.now() + PATIENCE_MS;
-  // Music knows no pauses: it takes the longest and tells the least, and comes last.
-  const left = spans.toSorted((a, b) => a.end - a.start - (b.end - b.start));
+  const portions = inPortions(spans);
   const words: HeardWord[] = [];
-  while (left.length > 0 && Date.now() < until)
-    words.push(...(await hear(samples, left.splice(0, SPANS_AT_ONCE), signal)));
-  return { words: words.sort((a, b) => a.start - b.start), isWhole: left.length === 0 };
+  while (portions.length > 0 && Date.now() < until)
+    words.push(...(await hear(samples, portions.shift() ?? [], signal)));
+  return { words: words.sort((a, b) => a.start - b.start), isWhole: portions.length === 0 };
 };

@@ -3,15 +3,17 @@ import type { HeardWord } from './recogniser.ts';
 
 /** Between two sentences one breathes; a shorter pause is a comma's. */
 const SENTENCE_PAUSE = 0.4;
-/** After these one only stops to think. */
 const LEADS_ON =
   /^(?:a|an|the|and|or|but|of|to|in|on|at|by|for|with|from|my|your|our|his|her|their|is|are|was|were|be|as|if|that|who|when|because|so|i|i'm|we|very)$/i;
 const LONG_PAUSE = 1;
 
+/** After such a word one only stops to think. */
+export const leadsOn = (word: string): boolean => LEADS_ON.test(word);
+
 const isLast = (word: HeardWord, next: HeardWord | undefined): boolean => {
   if (!next) return true;
   const pause = next.start - word.end;
-  return pause >= (LEADS_ON.test(word.text) ? LONG_PAUSE : SENTENCE_PAUSE);
+  return pause >= (leadsOn(word.text) ? LONG_PAUSE : SENTENCE_PAUSE);
 };
 
 /** Words as they follow each other until someone pauses. */

@@ -36,10 +36,12 @@ const readLevels = async (samples: string): Promise<Float32Array> => {
   return levels;
 };
 
+const LONGEST_PIECE = 8;
+
 /** Only when someone speaks, in pieces short enough to be read. */
 const withoutWords = (voices: TimeSpan[]): TurnWord[] =>
   voices.flatMap(({ start, end }, at) => {
-    const pieces = Math.ceil((end - start) / 8);
+    const pieces = Math.ceil((end - start) / LONGEST_PIECE);
     return Array.from({ length: pieces }, (_, piece) => ({
       start: start + ((end - start) * piece) / pieces,
       end: start + ((end - start) * (piece + 1)) / pieces,

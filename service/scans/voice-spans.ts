@@ -1,6 +1,6 @@
 import type { TimeSpan } from '../../common/films/documentary.ts';
 
-/** Levels are told a hundred times a second, in decibels below the loudest sound there is. */
+/** Of loudness in decibels, where 0 is the loudest there is. */
 export const LEVELS_A_SECOND = 100;
 
 /** Wind or a full room is as loud as this, measured over a few seconds around. */

@@ -9,8 +9,13 @@ export type BrollWish = { request: string; kind: 'include' | 'exclude' | 'other'
 
 const ABOUT_PICTURES = /\b(?:show|see|seen|include|pictures?|photos?|shots?|footage|clips?)\b/i;
 
+/** "The couple" is who is to be seen, unless the film has a part of that name. */
+const ALWAYS_PARTS = DAY_PARTS.filter((part) => part !== 'couple');
+
 const partsNamed = (text: string, sections: string[]): string[] =>
-  [...new Set([...DAY_PARTS, ...sections])].filter((id) => sectionMeant(text, [{ id, label: id }]));
+  [...new Set([...ALWAYS_PARTS, ...sections])].filter((id) =>
+    sectionMeant(text, [{ id, label: id }]),
+  );
 
 /** "The ceremony, but no party" is two wishes, "the ceremony, in slow motion" is one. */
 const clausesOf = (sentence: string, sections: string[]): string[] => {

@@ -1,4 +1,5 @@
 import type { TimeSpan } from '../../../common/films/documentary.ts';
+import { leadsOn } from '../../scans/sentences.ts';
 
 export type Utterance = TimeSpan & { text: string };
 
@@ -8,9 +9,6 @@ export type Run = { source: number; first: number; last: number };
 export type Sentence = TimeSpan & Run & { words: string[] };
 
 const ENDS_SENTENCE = /[.!?…]["'”’)]*$/;
-/** Nobody stops after one of these. */
-const LEADS_ON =
-  /(?:^|\s)(?:a|an|the|and|or|but|of|to|in|on|at|by|for|with|from|my|your|our|his|her|their|is|are|was|were|be|as|if|that|who|when|because|so)$/i;
 /** Shorter than any pause between two sentences. */
 const NO_PAUSE = 0.25;
 const LONGEST = 40;
@@ -19,7 +17,7 @@ const LONGEST = 40;
 const goesOn = (utterance: Utterance, next: Utterance): boolean => {
   const text = utterance.text.trim();
   if (ENDS_SENTENCE.test(text)) return false;
-  return LEADS_ON.test(text) || next.start - utterance.end < NO_PAUSE;
+  return leadsOn(text.split(/\s+/).at(-1) ?? '') || next.start - utterance.end < NO_PAUSE;
 };
 
 export const wordsOf = (text: string): string[] =>
