@@ -1,21 +1,24 @@
+import { itemPicture } from '../../documentary/model/item-picture.ts';
 import { prefetchBrollPosters } from '../../media/posters/poster-queue.ts';
 import { cutPicture, middleOf } from '../model/shot-picture.ts';
-import type { ShownFilmStore } from '../shown-film.ts';
+import type { ShownFilm, ShownFilmStore } from '../shown-film.ts';
 
-/** Has the pictures of the whole film made, so that a section is full when it opens. */
+/** Has the pictures of the whole film made, speeches included, so that a section is full when it opens. */
 export const prefetchCutPosters = (shown: ShownFilmStore): (() => void) => {
-  let entries: unknown = null;
+  let last: Partial<ShownFilm> = {};
   let cancel = () => {};
   const look = () => {
     const film = shown.getState();
-    if (film.entries === entries) return;
-    entries = film.entries;
+    const { entries, documentary } = film;
+    if (entries === last.entries && documentary === last.documentary) return;
+    last = film;
     cancel();
+    const pictures = [
+      ...(documentary?.items ?? []).map(itemPicture),
+      ...entries.map((shot) => cutPicture(film, shot)),
+    ];
     cancel = prefetchBrollPosters(
-      film.entries
-        .map((shot) => cutPicture(film, shot))
-        .filter(({ path }) => path)
-        .map((picture) => ({ ...picture, at: middleOf(picture) })),
+      pictures.filter(({ path }) => path).map((picture) => ({ ...picture, at: middleOf(picture) })),
     );
   };
   look();
