@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os';
 import { isAbsolute, join } from 'node:path';
 import type {
   BuiltDocumentary,
@@ -15,8 +16,9 @@ import { renderStretch, type Stretch } from '../renders/cuts.ts';
 import { withJoinedFilms, withJoinedSounds } from '../renders/joining.ts';
 import { SHOTS_AT_ONCE } from '../renders/render-shot.ts';
 import { readSource, readStreams } from '../renders/sources.ts';
-import { makeOnce, veloranTimelineHash } from '../renders/timeline-cache.ts';
+import { makeOnce, usableCachedMovie, veloranTimelineHash } from '../renders/timeline-cache.ts';
 import { runJobs } from '../scans/run-jobs.ts';
+import { ffmpegTime } from '../tools/ffmpeg-time.ts';
 import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { createSlots } from '../tools/slots.ts';
 import { type SoundPiece, soundTrack } from '../tools/sound-track.ts';
@@ -55,7 +57,13 @@ interface Part {
   file: string;
   kind: 'speech' | 'broll' | 'sound';
   frames: number;
-  make: (target: string, onProgress: (fraction: number) => void) => Promise<unknown>;
+  make: (run: PartRun) => Promise<unknown>;
+}
+
+interface PartRun {
+  target: string;
+  threads: number;
+  onProgress: (fraction: number) => void;
 }
 
 const assertWhole = ({ music, clips }: DocumentaryPlan): void => {
@@ -74,15 +82,16 @@ const picturePart = async (piece: ShownPiece, { folder, canvas, fps }: Build): P
   const source = await readSource(file);
   const frames = Math.round((tlEnd - tlStart) * fps);
   const stretch: Stretch = {
-    ...{ start: srcIn, frames, speed, rotation, color, isSpoken: kind === 'speech' },
+    // What reckoning leaves behind the last digit depends on all that comes before.
+    start: Number(ffmpegTime(srcIn)),
+    ...{ frames, speed, rotation, color, isSpoken: kind === 'speech' },
     sourceSeconds: (frames / fps) * speed,
   };
   const { path, size, mtimeMs } = source;
   const key = veloranTimelineHash([RENDERER_VERSION, canvas, fps, path, size, mtimeMs, stretch]);
   return {
     ...{ kind, frames, file: join(folder, 'pictures', `${key}.mp4`) },
-    make: (target, onProgress) =>
-      renderStretch(stretch, source, { canvas, fps, target, onProgress }),
+    make: (run) => renderStretch(stretch, source, { canvas, fps, ...run }),
   };
 };
 
@@ -94,7 +103,7 @@ const writeSound = (target: string, pieces: SoundPiece[], seconds: number) => {
 
 const silentPart = (frames: number, { folder, fps }: Build): Part => ({
   ...{ kind: 'sound', frames, file: join(folder, 'sounds', `silence-${frames}-${fps}.wav`) },
-  make: (target) => writeSound(target, [], frames / fps),
+  make: ({ target }) => writeSound(target, [], frames / fps),
 });
 
 /** All that is heard of a clip, every range as long as its picture. */
@@ -117,7 +126,7 @@ const soundPart = async (ranges: SpokenRange[], { folder, fps }: Build): Promise
   const key = veloranTimelineHash([RENDERER_VERSION, fps, version, heard]);
   return {
     ...{ kind: 'sound', frames, file: join(folder, 'sounds', `${key}.wav`) },
-    make: (target) => writeSound(target, pieces, frames / fps),
+    make: ({ target }) => writeSound(target, pieces, frames / fps),
   };
 };
 
@@ -151,8 +160,14 @@ const makeParts = async (parts: Part[], update: UpdateWork): Promise<void> => {
     const reached = done.filter(isSame).reduce((sum, one) => sum + one, 0);
     update(kind, reached / total, { stage: 'Rendering sound clips' });
   };
+  const missing = parts.filter(({ kind, file }) => kind !== 'sound' && !usableCachedMovie(file));
+  const threads = Math.max(2, Math.ceil(availableParallelism() / Math.max(1, missing.length)));
   const jobs = parts.map(({ file, make }, index) => async () => {
-    await makeOnce(file, make, (fraction) => tell(index, fraction));
+    await makeOnce(
+      file,
+      (target, onProgress) => make({ target, threads, onProgress }),
+      (fraction) => tell(index, fraction),
+    );
     tell(index, 1);
   });
   await runJobs(inSlot, jobs);

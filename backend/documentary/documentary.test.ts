@@ -1,15 +1,23 @@
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { DocumentaryBuildRequest, SpeechClip } from '../../common/films/documentary.ts';
+import type {
+  CoverShot,
+  DocumentaryBuildRequest,
+  DocumentaryPlan,
+  SpeechClip,
+} from '../../common/films/documentary.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
-import { callerOf, testApplication } from '../../tests/support/application.ts';
+import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
 import { makeMedia, tone } from '../../tests/support/media.ts';
 import { draftChannels } from '../renders/drafts.ts';
+import { probeMedia } from '../tools/probe-media.ts';
+import { buildDocumentary } from './documentary-build.ts';
+import { documentaryChannels } from './documentary-channels.ts';
 
 const app = testApplication();
 afterAll(app.remove);
 const folder = app.folders.application;
-const buildRound = callerOf(app, draftChannels);
 
 let speakers: string[];
 let shots: string[];
@@ -26,24 +34,31 @@ const said = (path: string, ...ranges: [start: number, end: number][]): SpeechCl
   ...{ path, text: '', ranges: ranges.map(([start, end]) => ({ start, end })) },
 });
 
-test('a round begins with its speeches, and with the shots between and over them', async () => {
+const spoken = (): DocumentaryBuildRequest & { plan: DocumentaryPlan } => {
   const [a = '', b = ''] = speakers;
-  const clips = [said(a, [0, 0.81], [1.4, 2]), said(b, [0.5, 1.7])];
-  const candidates = shots.map((file) => ({ file, start: 0.2, dur: 0.83, speed: 1 }));
   const breath = [0, 1, 2].map((candidate) => ({ candidate, duration: 0.4 }));
-  const documentary: DocumentaryBuildRequest = {
-    plan: { clips, types: ['Speeches'], music: song },
-    candidates,
+  return {
+    plan: {
+      clips: [said(a, [0, 0.81], [1.4, 2]), said(b, [0.5, 1.7])],
+      ...{ types: ['Speeches'], music: song },
+    },
+    candidates: shots.map((file) => ({ file, start: 0.2, dur: 0.83, speed: 1 })),
     selection: {
       breaths: [{ afterClip: 0, shots: breath }],
       overlays: [{ clip: 1, candidate: 3, offset: 0.31, duration: 0.45 }],
     },
   };
-  const request = {
+};
+
+const buildRound = (documentary: DocumentaryBuildRequest | null) =>
+  callerOf(app, draftChannels)('veloran-build-draft', {
     ...{ cuts: [{ file: shots[4] ?? '', start: 0, dur: 0.8 }], songPath: song, round: 1 },
-    requestKey: 'saved:job:1',
-  };
-  const made = await buildRound('veloran-build-draft', { ...request, documentary });
+    ...{ requestKey: 'saved:job:1', documentary },
+  });
+
+test('a round begins with its speeches, and with the shots between and over them', async () => {
+  const documentary = spoken();
+  const made = await buildRound(documentary);
   expect(made).toMatchObject({ soundUnavailable: false, documentary: { duration: 3.84 } });
   expect(await readColourShots(made.path)).toEqual([
     { clip: 0, from: 0, to: 36 },
@@ -55,4 +70,86 @@ test('a round begins with its speeches, and with the shots between and over them
     { clip: 1, from: 85, to: 96 },
     { clip: 6, from: 96, to: 116 },
   ]);
+
+  const pieces = () => readdirSync(join(app.folders.userData, 'documentary-build-v1/pictures'));
+  const before = pieces().length;
+  expect(await buildRound(documentary)).toMatchObject({ path: made.path, cached: true });
+  documentary.plan.clips[0] = said(speakers[0] ?? '', [0, 0.81], [1.4, 1.8]);
+  const changed = await buildRound(documentary);
+  expect(pieces()).toHaveLength(before + 1);
+  const lost = await buildRound({ plan: { clips: [said('/gone.mp4', [0, 1])] } });
+  expect(lost).toMatchObject({ documentary: null, soundUnavailable: true });
+  expect(await readColourShots(lost.path)).toEqual([{ clip: 6, from: 0, to: 20 }]);
+  expect(new Set([made.path, changed.path, lost.path, (await buildRound(null)).path]).size).toBe(4);
+});
+
+type Change = (request: ReturnType<typeof spoken>) => Partial<ReturnType<typeof spoken>>;
+
+const shotOf = (more: Partial<CoverShot>) => ({ file: shots[0] ?? '', start: 0, dur: 1, ...more });
+
+const arranged =
+  (afterClip: number, more: Partial<CoverShot>): Change =>
+  () => ({
+    manualSelection: { breaths: [{ afterClip, shots: [shotOf(more)] }], overlays: [] },
+  });
+
+const chosen =
+  (breath: object, overlay: object): Change =>
+  ({ selection }) => ({
+    selection: {
+      breaths: selection?.breaths.map((one) => ({ ...one, ...breath })) ?? [],
+      overlays: selection?.overlays.map((one) => ({ ...one, ...overlay })) ?? [],
+    },
+  });
+
+const planned =
+  (more: Partial<DocumentaryPlan>): Change =>
+  ({ plan }) => ({
+    plan: { ...plan, ...more },
+  });
+
+test.each<[string, Change]>([
+  ['Invalid documentary music or clips', planned({ music: 'calm.mp3' })],
+  ['Invalid source range', planned({ clips: [said('/a.mp4', [2, 1])] })],
+  ['Interview coverage requires verified rescue evidence', planned({ types: ['Interviews'] })],
+  ['Documentary transitions are not ready', () => ({ selection: undefined })],
+  ['Invalid transition', chosen({ afterClip: 1 }, {})],
+  ['Invalid transition', chosen({ shots: [] }, {})],
+  ['Invalid transition shot', chosen({ shots: Array(3).fill({ candidate: 9, duration: 1 }) }, {})],
+  ['Invalid speech coverage', chosen({}, { candidate: 0 })],
+  ['Invalid speech coverage', chosen({}, { offset: 0 })],
+  ['Invalid speech coverage', chosen({}, { offset: 0.8 })],
+  ['Invalid documentary breath', arranged(2, {})],
+  ['Invalid documentary shot', arranged(1, { speed: 2 })],
+  ['Outside shot range', arranged(-1, { start: 1.05 })],
+])('%s', async (message, change) => {
+  const request = spoken();
+  const format = { canvas: { width: 64, height: 36 }, fps: 25, folder, report: () => {} };
+  const build = buildDocumentary({ ...request, ...change(request) }, format);
+  await expect(build).rejects.toThrow(message);
+});
+
+test('the service sees three moments of every shot that may go between the speeches', async () => {
+  const { plan, candidates = [] } = spoken();
+  const many = Array.from({ length: 11 }, (_, index) => candidates[index % 5]).flatMap(
+    (candidate) => candidate ?? [],
+  );
+  const sent = { plan, candidates: many, fps: 25, progressId: 'p' };
+  const caller = testCaller();
+  const made = await callerOf(app, documentaryChannels, caller)('documentary-broll-prepare', sent);
+  expect(made.clips.map(({ source, duration }) => [source, duration])).toEqual([
+    [0, 1.44],
+    [1, 1.2],
+  ]);
+  const sheets = made.images.map((image, index) => {
+    const file = join(folder, `sheet-${index}.jpg`);
+    writeFileSync(file, image, 'base64');
+    return file;
+  });
+  const sizes = sheets.map((file) => probeMedia(file, ['-show_entries', 'stream=width,height']));
+  expect((await Promise.all(sizes)).map(({ streams }) => streams[0])).toEqual([
+    { width: 960, height: 1800 },
+    { width: 960, height: 180 },
+  ]);
+  expect(caller.pushed.at(-1)?.[1]).toMatchObject({ scope: 'preparation', fraction: 1 });
 });

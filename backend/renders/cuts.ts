@@ -36,6 +36,7 @@ interface StretchRun {
   canvas: Canvas;
   target: string;
   fps?: number;
+  threads?: number;
   signal?: AbortSignal;
   onProgress?: (fraction: number) => void;
 }

@@ -2,8 +2,8 @@ import { availableParallelism } from 'node:os';
 import type { MediaInput } from '../tools/media-input.ts';
 import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 
-/** A shot is too short for many threads to pay: they take turns at it, and each needs memory. */
-const THREADS = ['-threads', '2'];
+/** Among others a shot is too short for many threads to pay: they take turns at it, and need memory. */
+const USUAL_THREADS = 2;
 export const SHOTS_AT_ONCE = Math.max(3, Math.ceil(availableParallelism() / 2));
 
 /**
@@ -21,6 +21,8 @@ interface ShotRun {
   fps: number;
   encoder: string[];
   target: string;
+  /** More pay where few shots are rendered at once. */
+  threads?: number;
   signal?: AbortSignal;
   onProgress?: (fraction: number) => void;
 }
@@ -28,11 +30,12 @@ interface ShotRun {
 /** Writes exactly so many frames, without sound. */
 export const renderShot = async (shot: ShotRun): Promise<void> => {
   const { input, filters, frames, fps, encoder, target, signal, onProgress } = shot;
+  const threads = ['-threads', String(shot.threads ?? USUAL_THREADS)];
   await runFFmpeg({
-    inputs: [{ ...input, options: [...THREADS, ...(input.options ?? [])] }],
+    inputs: [{ ...input, options: [...threads, ...(input.options ?? [])] }],
     output: [
       ...['-map', '0:v:0', '-map_metadata', '-1', '-vf', filters, '-frames:v', String(frames)],
-      ...[...encoder, ...THREADS, ...JOINABLE, target],
+      ...[...encoder, ...threads, ...JOINABLE, target],
     ],
     seconds: frames / fps,
     signal,
