@@ -11,6 +11,7 @@ import { readSource } from '../renders/sources.ts';
 import { veloranTimelineHash } from '../renders/timeline-cache.ts';
 import { runJobs } from '../scans/run-jobs.ts';
 import { enterClip } from '../tools/clip-entry.ts';
+import { explicitRotationFilter } from '../tools/filters.ts';
 import { runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { createSlots } from '../tools/slots.ts';
 import { layDocumentary } from './documentary-layout.ts';
@@ -25,19 +26,22 @@ const FITTED =
   'scale=320:180:force_original_aspect_ratio=decrease,pad=320:180:(ow-iw)/2:(oh-ih)/2,setsar=1';
 
 const makeStill = async (
-  { file, start, dur, speed }: BrollCandidate,
+  { file, start, dur, speed, rotation }: BrollCandidate,
   moment: number,
   folder: string,
 ): Promise<string> => {
   const { path, size, mtimeMs } = await readSource(file);
   const times = [start + moment * dur * speed, start];
-  const still = join(folder, `${veloranTimelineHash([path, size, mtimeMs, times])}.jpg`);
+  const still = join(folder, `${veloranTimelineHash([path, size, mtimeMs, times, rotation])}.jpg`);
   if (await sizeOf(still)) return still;
+  const isTurned = (rotation ?? null) !== null;
   // A shot may hold its last frame beyond the end of its clip.
   for (const time of times) {
     const { options, lead } = enterClip(path, time);
-    const output = ['-ss', String(lead), '-frames:v', '1', '-vf', FITTED];
-    if (await grabFrame({ film: path, entry: options, output }, still)) return still;
+    const entry = [...(isTurned ? ['-noautorotate'] : []), ...options];
+    const picture = ['-vf', `${explicitRotationFilter(rotation)}${FITTED}`];
+    const output = ['-ss', String(lead), '-frames:v', '1', ...picture];
+    if (await grabFrame({ film: path, entry, output }, still)) return still;
   }
   throw new Error('Source media is unavailable. Reconnect the original drive.');
 };

@@ -2,7 +2,7 @@ import { isAbsolute, join } from 'node:path';
 import type { SpeechPreviewRequest } from '../../common/bridge/documentary.ts';
 import type { TimeSpan } from '../../common/films/documentary.ts';
 import { shotFilters } from '../renders/shot-filters.ts';
-import { readSource, readStreams, type Source } from '../renders/sources.ts';
+import { assertUnchanged, readSource, readStreams, type Source } from '../renders/sources.ts';
 import { makeOnce, veloranTimelineHash } from '../renders/timeline-cache.ts';
 import { enterSpoken } from '../tools/clip-entry.ts';
 import { ffmpegTime } from '../tools/ffmpeg-time.ts';
@@ -74,7 +74,7 @@ export const documentaryPreview = async (
     const labels = pictures.map((_, index) => `[v${index}]`).join('');
     const joined = `${labels}concat=n=${pictures.length}[v]`;
     const graph = [...pictures.map(({ chain }) => chain), joined, heard.graph].join(';');
-    await runFFmpeg({
+    const run = runFFmpeg({
       inputs: [...pictures.map(({ input }) => input), ...heard.inputs],
       output: [
         ...['-filter_complex', graph, '-map', '[v]', '-map', '[a]'],
@@ -83,6 +83,8 @@ export const documentaryPreview = async (
       ],
       stallMs: LOST_AFTER_MS,
     });
+    // To FFmpeg a drive that went away can look like the end of the clip.
+    await run.finally(() => assertUnchanged(source));
   });
   return target;
 };

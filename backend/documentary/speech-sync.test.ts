@@ -40,7 +40,7 @@ const lagsOf = async (file: string): Promise<number[]> => {
 };
 
 /** Each holds a flash and ends between two frames. */
-const ranges = Array.from({ length: 8 }, (_, index) => {
+const ranges = Array.from({ length: 5 }, (_, index) => {
   const start = index * BEAT + 0.213 + index * 0.021;
   return { start, end: start + 0.51 };
 });

@@ -7,6 +7,7 @@ import type {
   DocumentaryEdit,
   DocumentaryPlan,
 } from '../../../common/films/documentary.ts';
+import type { RoundPick } from '../../../common/films/rounds.ts';
 import { documentaryBuildInput } from '../model/build-input.ts';
 import { speedOf } from '../model/edit.ts';
 import { mergeDocumentaryPlan } from '../model/merge-plan.ts';
@@ -16,13 +17,10 @@ const SHORTEST_CUT = 0.7;
 const FPS = 25;
 const NO_BROLL: BrollSelection = { breaths: [], overlays: [] };
 
-export interface FilmCut {
-  file: string;
-  start: number;
-  dur: number;
-  speed?: number;
-  sectionId?: string;
-}
+export type FilmCut = Pick<
+  RoundPick,
+  'file' | 'start' | 'dur' | 'speed' | 'sectionId' | 'rotation' | 'color'
+>;
 
 interface Generation {
   /** What the film was asked for with. */
@@ -51,8 +49,8 @@ export const prepareDocumentaryGeneration = async (
   const candidates = filmCuts
     .filter(({ dur }) => dur >= SHORTEST_CUT)
     .map(
-      ({ file, start, dur, speed, sectionId }): BrollCandidate => ({
-        ...{ file, start, dur, sectionId },
+      ({ file, start, dur, speed, sectionId, rotation, color }): BrollCandidate => ({
+        ...{ file, start, dur, sectionId, rotation, color },
         speed: speedOf({ speed }),
       }),
     );
