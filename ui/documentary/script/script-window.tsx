@@ -42,7 +42,7 @@ const Carried = ({ script: { drag } }: { script: Script }) => {
   const { x, y } = carried.place;
   return (
     <p className="doc-carried" dir="auto" style={{ translate: `${x}px ${y}px` }}>
-      {carried.clip.text}
+      <span>{carried.clip.text}</span>
     </p>
   );
 };
