@@ -3,13 +3,12 @@ import { createClipPlayer } from './clip-player.ts';
 import type { ViewerClip, ViewerReport } from './model/viewer-clip.ts';
 
 vi.stubGlobal('requestAnimationFrame', () => 0);
+vi.stubGlobal('cancelAnimationFrame', () => {});
 
 /** Plays nothing, and is at once where it is sent. */
 class Video extends EventTarget {
   paused = true;
   seeking = false;
-  readyState = 0;
-  HAVE_METADATA = 1;
   #time = 0;
   get currentTime() {
     return this.#time;
@@ -56,9 +55,7 @@ const open = (clip: ViewerClip) => {
 
 test('a preview is played to its end and then from its start; it tells where its camera is', () => {
   const { video, player, leave, last } = open(preview);
-  expect(last()).toEqual({ id: 'one', path: '/a.mp4', playing: false, time: 10 });
-  video.readyState = 1;
-  video.tell('loadedmetadata');
+  expect(last()).toEqual({ id: 'one', path: '/a.mp4', playing: true, time: 10 });
   video.playTo(3);
   expect(last()).toMatchObject({ playing: true, time: 21 });
   video.playTo(5);
@@ -77,8 +74,6 @@ test('a preview is played to its end and then from its start; it tells where its
 
 test('of a camera’s own file only the clip is heard', () => {
   const { video, last } = open({ ...preview, start: 10, end: 23, ranges: SOURCE });
-  video.readyState = 1;
-  video.tell('loadedmetadata');
   expect(last()).toMatchObject({ playing: true, time: 10 });
   video.playTo(12.01);
   expect(last()).toMatchObject({ playing: true, time: 20 });

@@ -26,9 +26,8 @@ export const createClipPlayer = (): ClipPlayer => {
   let video: HTMLVideoElement | null = null;
   let clip: ViewerClip | null = null;
   let tell: (report: ViewerReport) => void = () => {};
-  /** The clip begins as soon as the video stands at its start. */
-  let isArriving = false;
   let toldAt = 0;
+  let frame = 0;
 
   const play = () => {
     // What cannot be played tells so itself.
@@ -44,12 +43,12 @@ export const createClipPlayer = (): ClipPlayer => {
     tell({ id: clip?.id ?? null, path: clip?.path ?? null, playing, time });
   };
 
+  /** A file that is still to be opened opens there. */
   const begin = () => {
     const first = clip && clipRanges(clip)[0];
     if (!video || !first) return;
-    isArriving = Math.abs(video.currentTime - first.start) > CLOSE;
-    if (isArriving) video.currentTime = first.start;
-    else if (clip?.autoplay) play();
+    if (Math.abs(video.currentTime - first.start) > CLOSE) video.currentTime = first.start;
+    if (clip?.autoplay) play();
   };
   /** What lies between the clip's ranges is left out. */
   const confine = () => {
@@ -57,11 +56,6 @@ export const createClipPlayer = (): ClipPlayer => {
     const next = nextRangeStart(clipRanges(clip), video.currentTime);
     if (next === 'end') video.pause();
     else if (next !== null) video.currentTime = next;
-  };
-  const arrive = () => {
-    if (isArriving && clip?.autoplay) play();
-    isArriving = false;
-    confine();
   };
   /** A clip that was heard to its end begins again. */
   const start = () => {
@@ -75,7 +69,8 @@ export const createClipPlayer = (): ClipPlayer => {
     if (!video || video.paused) return;
     confine();
     if (performance.now() - toldAt >= REPORT_MS) report();
-    requestAnimationFrame(watch);
+    cancelAnimationFrame(frame);
+    frame = requestAnimationFrame(watch);
   };
 
   return {
@@ -87,8 +82,7 @@ export const createClipPlayer = (): ClipPlayer => {
       };
       video = element;
       tell = listener;
-      on('loadedmetadata', begin);
-      on('seeked', arrive, report);
+      on('seeked', confine, report);
       on('play', start, report, watch);
       on('pause', report);
       on('timeupdate', confine, report);
@@ -100,10 +94,9 @@ export const createClipPlayer = (): ClipPlayer => {
     },
     load: (next) => {
       clip = next;
-      isArriving = false;
       video?.pause();
+      begin();
       report();
-      if (clip && video && video.readyState >= video.HAVE_METADATA) begin();
     },
     toggle: () => {
       if (!clip || !video) return;
