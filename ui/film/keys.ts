@@ -29,20 +29,20 @@ export interface FilmKeys {
   userScopedKey(key: string): string;
 }
 
-export const createFilmKeys = (storage: Storage, getUserId: () => string | null): FilmKeys => {
-  let claimedFor: string | null = null;
-  return {
-    userScopedKey: (key) => {
-      const owner = getUserId()?.trim();
-      if (!owner) return `${key}.signed-out`;
-      if (claimedFor !== owner) {
-        claimedFor = owner;
-        claimUnowned(storage, owner);
-      }
-      return ownedKey(key, owner);
-    },
-  };
-};
+/** Whoever claimed last; each chapter of a full movie has keys of its own. */
+const claimedBy = new WeakMap<Storage, string>();
+
+export const createFilmKeys = (storage: Storage, getUserId: () => string | null): FilmKeys => ({
+  userScopedKey: (key) => {
+    const owner = getUserId()?.trim();
+    if (!owner) return `${key}.signed-out`;
+    if (claimedBy.get(storage) !== owner) {
+      claimedBy.set(storage, owner);
+      claimUnowned(storage, owner);
+    }
+    return ownedKey(key, owner);
+  },
+});
 
 /** A chapter of a full movie keeps its film apart from the highlights. */
 export const chapterKey = (key: string, storageId: string): string => `${key}.chapter.${storageId}`;

@@ -58,9 +58,13 @@ export interface ChapterFilm {
   chapter(): ChapterOfMovie;
 }
 
-const copyToOpen = (stored: StoredFlow | null, { saved, isReopened }: ChapterFilm): StoredFlow => {
+const copyToOpen = (
+  read: () => StoredFlow | null,
+  { saved, isReopened }: ChapterFilm,
+): StoredFlow => {
+  if (saved && isReopened) return mergeFlowSnapshots(saved);
+  const stored = read();
   if (!saved) return stored ?? {};
-  if (isReopened) return mergeFlowSnapshots(saved);
   const hasOtherJob = saved.cloudJobId && saved.cloudJobId !== stored?.cloudJobId;
   const isNewer = (saved.sharedModeRevision ?? 0) > (stored?.sharedModeRevision ?? 0);
   return stored && !hasOtherJob && !isNewer ? stored : saved;
@@ -76,7 +80,7 @@ export const chapterPlace = ({ storage, getUserId }: Account, film: ChapterFilm)
     nameOf,
     keyOf,
     read: () => {
-      const stored = copyToOpen(readStoredFilm(storage, keyOf(FLOW_KEY)), film);
+      const stored = copyToOpen(() => readStoredFilm(storage, keyOf(FLOW_KEY)), film);
       const hasFilm = Boolean(stored.cloudJobId || stored.review);
       return restoreFilm({
         ...stored,

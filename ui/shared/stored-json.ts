@@ -7,6 +7,12 @@ export const parseStored = <T>(text: string | null): T | null => {
   }
 };
 
+/** The same, while the page goes on. */
+export const readStoredLater = async <T>(
+  storage: { readItem(key: string): Promise<string | null> },
+  key: string,
+): Promise<T | null> => parseStored(await storage.readItem(key).catch(() => null));
+
 export const readStored = <T>(
   storage: { getItem(key: string): string | null },
   key: string,

@@ -102,21 +102,19 @@ test('chapters of other kinds take their job where they keep it', () => {
   ]);
 });
 
-test('stored chapters are read only when a cloud job asks for them', () => {
+test('stored chapters are read only when a cloud job asks for them', async () => {
   const stored: Record<string, string> = {
     'tovix.veloran.flow.v2.chapter.a': '{"projectId":"a"}',
     'tovix.veloran.flow.v2.chapter.b': '{',
     'tovix.veloran.flow.v2': '{"projectId":"c"}',
   };
   const storage = {
-    length: 0,
-    key: () => null,
     keys: () => Object.keys(stored),
-    getItem: (key: string) => stored[key] ?? null,
+    readItem: async (key: string) => stored[key] ?? null,
   };
   const found = [{ flow: { projectId: 'a' } }];
-  expect(storedChapterFlows(storage)).toEqual(found);
-  expect(storedChapterFlows(storage, { saved: { chapters: [{ id: 'x' }] } })).toEqual([]);
+  expect(await storedChapterFlows(storage)).toEqual(found);
+  expect(await storedChapterFlows(storage, { saved: { chapters: [{ id: 'x' }] } })).toEqual([]);
   const chapters = [{ id: 'x', live: { cloudJobId: 'job_1' } }];
-  expect(storedChapterFlows(storage, { saved: { chapters } })).toEqual(found);
+  expect(await storedChapterFlows(storage, { saved: { chapters } })).toEqual(found);
 });

@@ -8,8 +8,8 @@ import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { CHAPTER_FLOW_PREFIX } from '../../../common/projects/storage-keys.ts';
 import { timeOf } from '../../../common/projects/times.ts';
 import type { CloudJob } from '../../service/jobs.ts';
-import { readStored } from '../../shared/stored-json.ts';
-import { type ReadableStorage, storageKeys } from '../storage/project-storage.ts';
+import { readStoredLater } from '../../shared/stored-json.ts';
+import type { ProjectStorage } from '../storage/project-storage.ts';
 import { hasPath } from './flow-copies.ts';
 import { datedProjectName } from './wedding-date.ts';
 
@@ -78,17 +78,15 @@ const namesCloudJob = ({ saved, jobs, requestedJob }: RecoveryContext): boolean 
     Boolean((flow ?? intro)?.cloudJobId || live?.cloudJobId),
   );
 
-export const storedChapterFlows = (
-  storage: ReadableStorage,
+export const storedChapterFlows = async (
+  storage: Pick<ProjectStorage, 'keys' | 'readItem'>,
   context?: RecoveryContext | null,
-): ChapterFlow[] => {
+): Promise<ChapterFlow[]> => {
   if (context && !namesCloudJob(context)) return [];
   try {
-    return storageKeys(storage)
-      .filter((key) => key.startsWith(CHAPTER_FLOW_PREFIX))
-      .map((key) => readStored<StoredFlow>(storage, key))
-      .filter((flow) => flow !== null)
-      .map((flow) => ({ flow }));
+    const keys = storage.keys().filter((key) => key.startsWith(CHAPTER_FLOW_PREFIX));
+    const flows = await Promise.all(keys.map((key) => readStoredLater<StoredFlow>(storage, key)));
+    return flows.filter((flow) => flow !== null).map((flow) => ({ flow }));
   } catch {
     return [];
   }

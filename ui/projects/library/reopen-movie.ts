@@ -25,7 +25,7 @@ interface Reopening {
   requestedJob?: Pick<CloudJob, 'jobId'> | null;
   /** May hold newer copies of the chapters' films. */
   snapshots?: ChapterFlow[];
-  readChapterCache?: (flow: StoredFlow) => StoredFlow | null;
+  readChapterCache?: (flow: StoredFlow) => Promise<StoredFlow | null>;
   getJob: (jobId: string) => Promise<CloudJob>;
   fetchJson: DesktopBridge['fetchJson'];
   localRun?: ZazeRunState | null;
@@ -97,7 +97,7 @@ export const restoreSavedProject = async (reopening: Reopening): Promise<Reopene
     const own = montageOf(chapter);
     if (!own) return restored;
     const asked = withRequestedJob(own, chapter);
-    const copies = [readChapterCache?.(asked), ...snapshots.map(({ flow }) => flow)];
+    const copies = [await readChapterCache?.(asked), ...snapshots.map(({ flow }) => flow)];
     const newest = await withReview(mergeFlowSnapshots(asked, copies));
     return { ...restored, flow: mergeFlowSnapshots(await withFoundRounds(newest)) };
   };

@@ -28,7 +28,7 @@ import { type ReopenedMovie, restoreSavedProject } from '../../projects/library/
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import { type CloudJob, getJob } from '../../service/jobs.ts';
 import { getUserId } from '../../service/session.ts';
-import { readStored } from '../../shared/stored-json.ts';
+import { readStoredLater } from '../../shared/stored-json.ts';
 import { useOpenFilm } from '../open-film.ts';
 import { useProduct } from '../product.ts';
 import { stayOn, takeResumeMovie } from '../resume.ts';
@@ -122,12 +122,12 @@ export interface MovieOptions {
 }
 
 /** The movie's own screen saves more often than the project is. */
-export const withScreenCopy = (
+export const withScreenCopy = async (
   id: string,
   saved: LegacyProject | null | undefined,
-): LegacyProject | null => {
+): Promise<LegacyProject | null> => {
   const key = `tovix.veloran.fullMovie.${id}.${getUserId()}`;
-  const copy = readStored<FullMovieProject>(tovixProjectStorage, key);
+  const copy = await readStoredLater<FullMovieProject>(tovixProjectStorage, key);
   if (copy && (!saved || timeOf(copy.savedAt) > timeOf(saved.savedAt)))
     return { ...saved, ...copy };
   return saved ?? null;
@@ -184,7 +184,9 @@ export const openMovie = async (
   ]);
   const snapshots = [
     ...(films ?? []),
-    ...storedChapterFlows(tovixProjectStorage, { saved, jobs: chapterJobs, requestedJob: job }),
+    ...(await storedChapterFlows(tovixProjectStorage, {
+      ...{ saved, jobs: chapterJobs, requestedJob: job },
+    })),
     ...recoveredFilms(chapterJobs),
   ];
   const attached = attachChapterJobs(saved, chapterJobs, snapshots);
@@ -202,9 +204,9 @@ export const openMovie = async (
     fetchJson: async (url) =>
       (await bridge?.fetchJson(url)) ?? { ok: false, error: 'No connection to the application' },
     checkFilesExist: bridge?.checkFilesExist,
-    readChapterCache: ({ chapterStorageId: storageId }) =>
+    readChapterCache: async ({ chapterStorageId: storageId }) =>
       storageId
-        ? readStored(tovixProjectStorage, userScopedKey(chapterKey(FLOW_KEY, storageId)))
+        ? readStoredLater(tovixProjectStorage, userScopedKey(chapterKey(FLOW_KEY, storageId)))
         : null,
   });
   if (!still()) return false;

@@ -36,7 +36,7 @@ export const closeProjects = (): void => {
 export const CANNOT_OPEN = "Couldn't open this project. Please try again.";
 
 const findProject = async (id: string): Promise<LegacyProject | null> => {
-  const saved = withScreenCopy(id, await desktopBridge()?.loadProject(id));
+  const saved = await withScreenCopy(id, await desktopBridge()?.loadProject(id));
   if (saved) return saved;
   const { projects, jobs } = useProjectsAndJobs.getState();
   return recoverFullMovieProjects(projects, jobs).find((movie) => movie.id === id) ?? null;

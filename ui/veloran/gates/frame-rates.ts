@@ -70,6 +70,15 @@ export const probeFrameRates = async (
   return found;
 };
 
+let lastTurn: Promise<unknown> = Promise.resolve();
+
+/** The films of a full movie read their footage in turn: at once, they would keep the back-end from all else. */
+const inTurn = <Result>(read: () => Promise<Result>): Promise<Result> => {
+  const turn = lastTurn.then(read);
+  lastTurn = turn.catch(() => {});
+  return turn;
+};
+
 const GATE_AFTER: Partial<Record<FpsGateOutcome, FpsGateState>> = {
   wait: 'probing',
   retry: 'probe-error',
@@ -131,8 +140,10 @@ export const createFrameRateGate = ({ film, footage, music }: Parts): FrameRateG
       return;
     }
     state.setState({ probe: 'probing' });
-    const found = await probeFrameRates(read as Probe, unknown);
-    if (!still()) return;
+    const found = await inTurn(async () =>
+      still() ? probeFrameRates(read as Probe, unknown) : null,
+    );
+    if (!found || !still()) return;
     state.setState((known) => ({
       fpsByPath: { ...known.fpsByPath, ...found.fpsByPath },
       inCameraSlowByPath: { ...known.inCameraSlowByPath, ...found.inCameraSlowByPath },
