@@ -40,6 +40,7 @@ export interface FrameRateGate {
 const TRIES = 2;
 const PROBE_LIMIT_MS = 45_000;
 const WORKERS = 8;
+const FINISHED_WAITS_MS = 3000;
 
 type Probe = (paths: string[]) => Promise<{
   ok: boolean;
@@ -100,6 +101,7 @@ export const createFrameRateGate = ({ film, footage, music }: Parts): FrameRateG
   }));
   const runs = createRuns();
   let probing: Promise<void> = Promise.resolve();
+  let first: ReturnType<typeof setTimeout> | undefined;
 
   const tell = (outcome: string): void => {
     const summary = frameRateSummary(film.getState().files, state.getState());
@@ -157,6 +159,7 @@ export const createFrameRateGate = ({ film, footage, music }: Parts): FrameRateG
   };
 
   const startProbe = (): Promise<void> => {
+    clearTimeout(first);
     probing = probe();
     return probing;
   };
@@ -223,7 +226,9 @@ export const createFrameRateGate = ({ film, footage, music }: Parts): FrameRateG
           .sort()
           .join('\n');
       let known = videosOf();
-      void startProbe();
+      // A finished film can wait: whatever opens beside it comes first.
+      if (film.getState().review) first = setTimeout(startProbe, FINISHED_WAITS_MS);
+      else void startProbe();
       const stop = film.subscribe(({ files }, before) => {
         if (files === before.files) return;
         const videos = videosOf();
@@ -232,6 +237,7 @@ export const createFrameRateGate = ({ film, footage, music }: Parts): FrameRateG
         void startProbe();
       });
       return () => {
+        clearTimeout(first);
         runs.drop();
         stop();
       };
