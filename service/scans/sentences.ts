@@ -29,19 +29,31 @@ export const sentencesIn = (words: HeardWord[]): HeardWord[][] => {
   return sentences;
 };
 
-const LEAST_SURE = 0.33;
+const LEAST_SURE = 0.4;
 const FEWEST_WORDS_A_SECOND = 0.8;
 const MURMUR = /^(?:o+h+|a+h+|uh|um|hm+|ha)$/i;
+/** Who was understood a moment ago is still speaking. */
+const MOMENT = 5;
 
-/** Out of music and loud rooms come words that nobody said, slowly and with little certainty. */
-export const isUnderstood = (sentence: HeardWord[]): boolean => {
-  const seconds = (sentence.at(-1)?.end ?? 0) - (sentence[0]?.start ?? 0);
-  return (
-    mean(sentence.map(({ sureness }) => sureness)) >= LEAST_SURE &&
-    sentence.length / seconds >= FEWEST_WORDS_A_SECOND &&
-    sentence.some(({ text }) => !MURMUR.test(text))
-  );
-};
+const startOf = (sentence: HeardWord[]): number => sentence[0]?.start ?? 0;
+const endOf = (sentence: HeardWord[]): number => sentence.at(-1)?.end ?? 0;
+
+/** Without what nobody said: music and loud rooms give words too, slowly and with little certainty. */
+export const understood = (sentences: HeardWord[][]): HeardWord[][] =>
+  sentences.filter((sentence, at) => {
+    const around = sentences
+      .slice(Math.max(0, at - 1), at + 2)
+      .filter(
+        (other) =>
+          startOf(other) - endOf(sentence) < MOMENT && startOf(sentence) - endOf(other) < MOMENT,
+      );
+    const seconds = endOf(sentence) - startOf(sentence);
+    return (
+      mean(around.flat().map(({ sureness }) => sureness)) >= LEAST_SURE &&
+      sentence.length / seconds >= FEWEST_WORDS_A_SECOND &&
+      sentence.some(({ text }) => !MURMUR.test(text))
+    );
+  });
 
 const ASKS =
   /^(?:(?:and|so|but|now) )?(?:(?:who|what|when|where|why|how) )?(?:am|is|are|was|were|do|does|did|have|has|will|would|can|could|shall|should) (?:i|you|he|she|it|we|they|this|that|there)\b/i;

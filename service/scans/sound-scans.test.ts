@@ -8,7 +8,7 @@ import { makeMedia } from '../../tests/support/media.ts';
 import { buildAudioMap } from '../../ui/film/model/audio-map.ts';
 import { openTestHouse } from '../test-client.ts';
 import { hasRecogniser } from './recogniser.ts';
-import { punctuated, sentencesIn } from './sentences.ts';
+import { punctuated, sentencesIn, understood } from './sentences.ts';
 import { inTurns } from './turns.ts';
 import { findVoices } from './voice-spans.ts';
 
@@ -89,4 +89,15 @@ test('speech comes as whole sentences, however long someone speaks', () => {
   expect(textsOf(99)).toEqual([whole, whole, whole]);
   const end = heard.at(-1)?.end ?? 0;
   expect(textsOf(end)?.at(-1)).toBe(whole.slice(0, -1));
+});
+
+test('what nobody said is left out, what was said softly beside other speech is not', () => {
+  const say = (text: string, from: number, sureness: number) =>
+    text.split(' ').map((word, at) => {
+      const start = from + at / 2;
+      return { text: word, start, end: start + 0.5, sureness };
+    });
+  const toast = [say('good evening', 1, 0.2), say('we have known him for years', 3, 0.9)];
+  const music = [say('who boo', 20, 0.3), say('ooh', 40, 0.9)];
+  expect(understood([...toast, ...music])).toEqual(toast);
 });

@@ -3,7 +3,7 @@ import { rm, stat } from 'node:fs/promises';
 import { runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
 import type { TimeSpan } from '../../common/films/documentary.ts';
 import { hasRecogniser, recognise, SAMPLE_RATE } from './recogniser.ts';
-import { isUnderstood, punctuated, sentencesIn } from './sentences.ts';
+import { punctuated, sentencesIn, understood } from './sentences.ts';
 import { inTurns, type TurnWord } from './turns.ts';
 import { findVoices, LEVELS_A_SECOND } from './voice-spans.ts';
 
@@ -70,9 +70,9 @@ export const transcribe = async (path: string, signal: AbortSignal): Promise<Tra
       return { words: withoutWords(voices), language_code: '', partial: true };
     const { words, isWhole } = await recognise(samples, voices, signal);
     const seconds = levels.length / LEVELS_A_SECOND;
-    const sentences = sentencesIn(words)
-      .filter(isUnderstood)
-      .map((sentence) => punctuated(sentence, seconds));
+    const sentences = understood(sentencesIn(words)).map((sentence) =>
+      punctuated(sentence, seconds),
+    );
     return { words: inTurns(sentences), language_code: 'en', partial: !isWhole };
   } finally {
     await rm(samples, { force: true });
