@@ -24,7 +24,6 @@ export const FootageStrip = ({ pictures, lengths, lit = 1 }: Props) => {
         <i
           // biome-ignore lint/suspicious/noArrayIndexKey: a slice is its place in the day
           key={place}
-          data-awaited={picture === null}
           style={{
             flexGrow: lengths?.[place],
             backgroundImage: picture ? `url(${JSON.stringify(picture)})` : undefined,
