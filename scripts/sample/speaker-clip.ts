@@ -26,7 +26,7 @@ export const makeSpeakerClip = (
   name: string,
   { picture, speaking, sound, from, seconds, filmedAt }: SpeakerClip,
 ): Promise<string> => {
-  const view = (file: string) => [...['-framerate', `${FPS}`, '-i', join(PICTURES, `${file}.jpg`)]];
+  const view = (file: string) => ['-framerate', `${FPS}`, '-i', join(PICTURES, `${file}.jpg`)];
   const hold = 'scale=960:540,format=yuv420p,loop=-1:1,setpts=N';
   const isSpeaking = (speaking?.times ?? [])
     .map(({ start, end }) => `between(t,${start - from},${end - from})`)
@@ -35,23 +35,14 @@ export const makeSpeakerClip = (
   return makeMedia(
     folder,
     name,
-    ...[...view(picture), ...view(speaking?.picture ?? picture)],
+    ...view(picture),
+    ...view(speaking?.picture ?? picture),
     ...['-ss', `${from}`, '-i', sound],
     '-filter_complex',
     `[0]${hold}[shut];[1]${hold}[open];[shut][open]overlay=enable='${opens}'[film]`,
     ...['-map', '[film]', '-map', '2:a', '-ac', '2', '-b:a', '128k', '-t', `${seconds}`],
-    ...[
-      '-c:v',
-      'libx264',
-      '-preset',
-      'ultrafast',
-      '-crf',
-      '22',
-      '-g',
-      `${2 * FPS}`,
-      '-threads',
-      '1',
-    ],
+    ...['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '22'],
+    ...['-g', `${2 * FPS}`, '-threads', '1'],
     ...['-metadata', `creation_time=${filmedAt.toISOString()}`],
   );
 };

@@ -52,12 +52,7 @@ const BEFORE_TOAST = 2;
 /** A microphone some steps away hears the room as well. */
 const FROM_AFAR =
   '[0]volume=0.5,aecho=0.9:0.6:30:0.1[voices];[voices][1]amix=2:normalize=0:duration=first';
-const ROOM = [
-  '-f',
-  'lavfi',
-  '-i',
-  'anoisesrc=colour=pink:amplitude=0.002:seed=1:sample_rate=48000',
-];
+const ROOM = 'anoisesrc=colour=pink:amplitude=0.002:seed=1:sample_rate=48000';
 
 const filmedAt = (hour: number, seconds: number): Date =>
   new Date(Date.UTC(2026, 5, 20, hour, 40) + 1000 * seconds);
@@ -76,7 +71,7 @@ const makeCeremony = async (folder: string, scratch: string): Promise<void> => {
   await mkdir(recorder, { recursive: true });
   const wave = join(recorder, 'REC0001.wav');
   await writeFile(wave, waveFile(speech.samples, SPEECH_RATE));
-  const args = ['-i', wave, ...ROOM, '-filter_complex', FROM_AFAR];
+  const args = ['-i', wave, '-f', 'lavfi', '-i', ROOM, '-filter_complex', FROM_AFAR];
   const sound = await makeMedia(scratch, 'afar.wav', ...args);
   const length = speech.samples.length / SPEECH_RATE;
   await Promise.all(
