@@ -16,6 +16,7 @@ import { followLinks, openWaitingLink } from './links.ts';
 import { NavigationRail } from './navigation-rail.tsx';
 import { reopenMovie } from './opening/open-project.ts';
 import { leaveProducts, switchProduct } from './opening/switch-product.ts';
+import { tellOfUnfinishedMovie } from './opening/unfinished-movie.ts';
 import { areReelsEnabled, useProduct } from './product.ts';
 import { takeResumeNotice } from './resume.ts';
 import { enterSignedIn, restoreSignIn, signOut, useSignedIn } from './sign-in-state.ts';
@@ -82,6 +83,7 @@ const Frame = () => {
   useEffect(followShortcuts, []);
   useEffect(openWaitingLink, []);
   useEffect(reopenMovie, []);
+  useEffect(tellOfUnfinishedMovie, []);
   useEffect(tellResumeNotice, []);
   return (
     <div className="app-frame">

@@ -1,0 +1,41 @@
+import type { FullMovieState } from '../../../common/projects/full-movie-project.ts';
+import { isFullMovie } from '../../../common/projects/legacy-project.ts';
+import { timeOf } from '../../../common/projects/times.ts';
+import { addToast, dismissToast } from '../../kit/toasts.tsx';
+import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
+import { readResumeProduct } from '../resume.ts';
+import { openProject } from './open-project.ts';
+
+const NOTICE_MS = 20_000;
+
+const isBeingMade = ({ runState, chapters = [] }: FullMovieState): boolean =>
+  [runState, ...chapters.map(({ live }) => live?.runState)].some(
+    (run) => run?.status === 'processing',
+  ) || chapters.some(({ flow }) => flow?.generateState === 'running');
+
+/** A start begins with an empty movie: who left one while it was made hears where it is. */
+export const tellOfUnfinishedMovie = (): (() => void) => {
+  const stops: (() => void)[] = [];
+  const stop = (): void => {
+    for (const end of stops.splice(0)) end();
+  };
+  const look = (): void => {
+    const { projects, projectsLoaded } = useProjectsAndJobs.getState();
+    if (!projectsLoaded) return;
+    stop();
+    const movies = projects.filter(isFullMovie);
+    const [last] = movies.sort((a, b) => timeOf(b.savedAt) - timeOf(a.savedAt));
+    if (!last || !isBeingMade(last.zaze ?? {})) return;
+    const notice = addToast({
+      message: 'Your last full movie is not finished yet.',
+      action: { label: 'Open', onClick: () => void openProject(last.id) },
+      durationMs: NOTICE_MS,
+    });
+    stops.push(() => dismissToast(notice));
+  };
+  if (!readResumeProduct()) {
+    stops.push(useProjectsAndJobs.subscribe(look));
+    look();
+  }
+  return stop;
+};
