@@ -46,15 +46,17 @@ const ranges = Array.from({ length: 5 }, (_, index) => {
 });
 
 test.each([
-  ['speech.mov', '-c:a', 'pcm_s16le'],
-  ['00001.MTS', '-c:a', 'ac3', '-f', 'mpegts'],
-])('in %s every word stays under its picture, to the last range', async (name, ...encoder) => {
-  const file = await film(name, ...encoder);
+  { name: 'speech.mov', encoder: ['-c:a', 'pcm_s16le'], bed: 'recorder.m4a' },
+  { name: '00001.MTS', encoder: ['-c:a', 'ac3', '-f', 'mpegts'] },
+])('in $name every word stays under its picture, to the last range', async (speech) => {
+  const file = await film(speech.name, ...speech.encoder);
+  const audioPath = speech.bed && (await makeMedia(folder, speech.bed, '-i', file, '-vn'));
   const documentary = await buildDocumentary(
-    { plan: { clips: [{ path: file, text: '', ranges }] } },
+    { plan: { clips: [{ path: file, audioPath, text: '', ranges }] } },
     { canvas: { width: 64, height: 36 }, fps: 25, folder: join(folder, 'made'), report: () => {} },
   );
-  const preview = await callerOf(app, documentaryChannels)('documentary-preview', { file, ranges });
+  const call = callerOf(app, documentaryChannels);
+  const preview = await call('documentary-preview', { file, audioFile: audioPath, ranges });
   for (const made of [documentary.path ?? '', preview]) {
     const lags = await lagsOf(made);
     expect(lags).toHaveLength(ranges.length);

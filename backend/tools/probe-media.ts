@@ -45,7 +45,7 @@ export const probeMedia = async (
     signal,
   }: Pick<ProgramOptions, 'timeoutMs' | 'maxOutput' | 'signal'> = {},
 ): Promise<ProbedMedia> => {
-  const input = await fileArguments(file);
+  const input = fileArguments(file);
   const { output, ...ended } = await runProgram(
     getFFmpegPaths().ffprobe,
     ['-v', 'error', ...selection, '-of', 'json', ...input],

@@ -39,8 +39,8 @@ const tellsProgress = ({ onOutput, onProgress, stallMs }: FFmpegRun): boolean =>
   !onOutput && Boolean(onProgress || stallMs);
 
 /** What follows the program's name when it does so by hand. */
-export const ffmpegArguments = async (run: FFmpegRun): Promise<string[]> => {
-  const inputs = await Promise.all(run.inputs.map(inputArguments));
+export const ffmpegArguments = (run: FFmpegRun): string[] => {
+  const inputs = run.inputs.map(inputArguments);
   return [
     ...['-y', '-hide_banner', '-nostats', '-v', run.verbose ? 'info' : 'error'],
     ...(tellsProgress(run) ? ['-stats_period', '0.25', '-progress', 'pipe:1'] : []),
@@ -66,7 +66,7 @@ const createPatience = (stallMs: number | undefined) => {
  */
 export const runFFmpeg = async (run: FFmpegRun): Promise<FFmpegResult> => {
   const { seconds = 0, signal, onProgress, onOutput } = run;
-  const args = await ffmpegArguments(run);
+  const args = ffmpegArguments(run);
   signal?.throwIfAborted();
 
   const patience = createPatience(run.stallMs);

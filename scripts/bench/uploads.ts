@@ -72,7 +72,7 @@ const proxies = async (): Promise<Row> => {
     copyFileSync(first, clip);
     const target = join(bare, `${index}.mp4`);
     const runs = await proxyRuns(clip, target, `${target}.between.mp4`);
-    const commands = await Promise.all(runs.map(ffmpegArguments));
+    const commands = runs.map(ffmpegArguments);
     const lines = commands.map((args) => ['ffmpeg', ...args].map(quoted).join(' '));
     writeFileSync(join(bare, `${index}.sh`), lines.join(' &&\n'));
   }
