@@ -63,8 +63,22 @@ type Breath = BrollSelection['breaths'][number];
 type Overlay = BrollSelection['overlays'][number];
 type Shot = BrollRequest['candidates'][number] & { candidate: number };
 
+/** The clips after which the speech rests: half-way where all of it is short. */
+const restsIn = (clips: SpokenClip[]): number[] => {
+  const rests: number[] = [];
+  let spoken = 0;
+  for (const [at, { duration }] of clips.slice(0, -1).entries()) {
+    spoken += duration;
+    if (spoken < REST_AFTER) continue;
+    rests.push(at);
+    spoken = 0;
+  }
+  if (rests.length > 0 || clips.length < 2) return rests;
+  return [Math.floor((clips.length - 2) / 2)];
+};
+
 /** The shots that are left, each given away once. */
-const openPool = ({ types, candidates, wishes }: BrollRequest) => {
+const openPool = ({ types, clips, candidates, wishes }: BrollRequest) => {
   const asked = readBrollWishes(
     wishes,
     candidates.map(({ section }) => section),
@@ -74,9 +88,11 @@ const openPool = ({ types, candidates, wishes }: BrollRequest) => {
   const [wanted, unwanted] = [partsOf('include'), partsOf('exclude')];
   const atHome = new Set(types.map((type) => AT_HOME[type]));
   const shown = new Set<string>();
+  const rests = restsIn(clips);
   const left = candidates
     .map((shot, candidate): Shot => ({ ...shot, candidate }))
-    .filter(({ section, duration }) => !unwanted.has(section) && duration > 0);
+    .filter(({ section, duration }) => !unwanted.has(section) && duration > 0)
+    .reverse();
 
   const worth = ({ section }: Shot, spokenOf: string[]): number =>
     4 * Number(wanted.has(section) && !shown.has(section)) +
@@ -85,8 +101,11 @@ const openPool = ({ types, candidates, wishes }: BrollRequest) => {
     Number(atHome.has(section)) / 2;
 
   return {
+    rests,
     size: () => left.length,
-    /** The shot that shows best what is spoken of; of equals the one that comes first in the film. */
+    /** There is more than the rests need. */
+    isAmple: () => left.length > FEWEST_SHOTS * rests.length,
+    /** The shot that shows best what is spoken of; of equals the last, as the film begins right after. */
     take: (spokenOf: string[], fits: (shot: Shot) => boolean = () => true): Shot | undefined => {
       const [best] = left.filter(fits).toSorted((a, b) => worth(b, spokenOf) - worth(a, spokenOf));
       if (!best) return undefined;
@@ -102,20 +121,6 @@ type Pool = ReturnType<typeof openPool>;
 
 const partsIn = (text: string): string[] => mentionsIn(text).map(({ part }) => part);
 
-/** The clips after which the speech rests: half-way where all of it is short. */
-const restsIn = (clips: SpokenClip[]): number[] => {
-  const rests: number[] = [];
-  let spoken = 0;
-  for (const [at, { duration }] of clips.slice(0, -1).entries()) {
-    spoken += duration;
-    if (spoken < REST_AFTER) continue;
-    rests.push(at);
-    spoken = 0;
-  }
-  if (rests.length > 0 || clips.length < 2) return rests;
-  return [Math.floor((clips.length - 2) / 2)];
-};
-
 const makeBreath = (spokenOf: string[], pool: Pool): Breath['shots'] => {
   const shots: Breath['shots'] = [];
   let length = 0;
@@ -130,7 +135,7 @@ const makeBreath = (spokenOf: string[], pool: Pool): Breath['shots'] => {
 };
 
 const makeBreaths = (clips: SpokenClip[], pool: Pool): Breath[] =>
-  restsIn(clips).flatMap((afterClip) => {
+  pool.rests.flatMap((afterClip) => {
     if (pool.size() < FEWEST_SHOTS) return [];
     const spokenOf = partsIn(`${clips[afterClip]?.text} ${clips[afterClip + 1]?.text}`);
     return [{ afterClip, shots: makeBreath(spokenOf, pool) }];
@@ -159,7 +164,7 @@ const coverClip = (clip: SpokenClip, place: number, pool: Pool): Overlay[] => {
         offset + LONGEST_SHOT + SEEN_BETWEEN <= other.offset,
     );
     const room = Math.min(LONGEST_SHOT, clip.duration - SEEN_LAST - offset);
-    if (offset <= 0 || !isSeen || room < SHORTEST_COVER) continue;
+    if (offset <= 0 || !isSeen || room < SHORTEST_COVER || !pool.isAmple()) continue;
     const shot = pool.take(
       partsIn(clip.text),
       ({ duration, section }) => duration >= SHORTEST_COVER && (!part || part === section),
@@ -175,8 +180,8 @@ const coverClip = (clip: SpokenClip, place: number, pool: Pool): Overlay[] => {
 export const chooseBroll = (request: BrollRequest): BrollSelection => {
   const { types, clips } = request;
   const pool = openPool(request);
-  const breaths = makeBreaths(clips, pool);
   const isCovered = types.includes('Speeches') || types.includes('Vows');
+  // Any picture is a rest from a speech, but only one of what is spoken of covers it.
   const overlays = isCovered ? clips.flatMap((clip, place) => coverClip(clip, place, pool)) : [];
-  return { breaths, overlays, preference_results: pool.reports() };
+  return { overlays, breaths: makeBreaths(clips, pool), preference_results: pool.reports() };
 };
