@@ -15,7 +15,8 @@ import { documentaryPreview } from './documentary-preview.ts';
 const readHighlights = async (path: string) => {
   const { streams, format } = await probeMedia(path, ['-show_streams', '-show_format']);
   const picture = streams.find(({ codec_type }) => codec_type === 'video');
-  if (!picture) throw new Error('Missing highlight video');
+  const hasSound = streams.some(({ codec_type }) => codec_type === 'audio');
+  if (!picture || !hasSound) throw new Error('Missing highlight video or audio');
   const fps = playbackRate(picture);
   if (!fps) throw new Error('Invalid frame rate');
   const { width = 0, height = 0, duration = format.duration } = picture;

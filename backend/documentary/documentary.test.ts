@@ -153,3 +153,15 @@ test('the service sees three moments of every shot that may go between the speec
   ]);
   expect(caller.pushed.at(-1)?.[1]).toMatchObject({ scope: 'preparation', fraction: 1 });
 });
+
+test('speeches can go before a film that is there already', async () => {
+  const clips = [said(speakers[0] ?? '', [0, 0.4])];
+  const highlights = speakers[1] ?? '';
+  const sent = { plan: { clips, music: song }, highlights };
+  const made = await callerOf(app, documentaryChannels)('documentary-build', sent);
+  expect(await readColourShots(made.path)).toEqual([
+    { clip: 0, from: 0, to: 10 },
+    { clip: 1, from: 10, to: 85 },
+  ]);
+  expect(made.documentary).toMatchObject({ duration: 0.4, highlightsPath: highlights });
+});
