@@ -3,6 +3,7 @@ import type { FullMovieProject } from '../../common/projects/full-movie-project.
 import type { ProjectStorage } from '../projects/storage/project-storage.ts';
 import type { ChapterApi } from './model/hand-over.ts';
 import { createMovie, type MovieParts } from './movie.ts';
+import { chapterHost } from './multicam/host.ts';
 
 const saved: FullMovieProject[] = [];
 const missing = new Set<string>();
@@ -70,6 +71,25 @@ test('the cameras of a ceremony are saved before it is cut', async () => {
   movie.changeCeremony({ recorderFiles: ['/rec.wav'] });
   await vi.advanceTimersByTimeAsync(1000);
   expect(saved[0]?.zaze.recorderFiles).toEqual(['/rec.wav']);
+  close();
+});
+
+test('a chapter that is cut is saved when that begins and ends, not at each percent', async () => {
+  const movie = openMovie();
+  const close = movie.open();
+  const cut = chapterHost(movie, 'party');
+  const cameras = cut.cut.getState().cameras.map((camera) => ({ ...camera, files: ['/a.mp4'] }));
+  cut.change({ cameras, phase: 'running' });
+  await vi.advanceTimersByTimeAsync(1000);
+  for (const pct of [1, 2]) {
+    cut.change({ pct, stage: `${pct}` });
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+  expect(saved).toHaveLength(1);
+  cut.change({ phase: 'done' });
+  await vi.advanceTimersByTimeAsync(1000);
+  const party = saved.at(-1)?.zaze.chapters?.find(({ id }) => id === 'party');
+  expect(party?.live?.runState).toMatchObject({ status: 'done', pct: 2 });
   close();
 });
 

@@ -1,10 +1,15 @@
 import type { StoreApi } from 'zustand/vanilla';
-import type { FullMovieProject, FullMovieState } from '../../common/projects/full-movie-project.ts';
+import type {
+  FullMovieChapter,
+  FullMovieProject,
+  FullMovieState,
+} from '../../common/projects/full-movie-project.ts';
 import type { LegacyProject } from '../../common/projects/legacy-project.ts';
 import { desktopBridge } from '../bridge.ts';
 import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { datedProjectName, guessWeddingDate } from '../projects/library/wedding-date.ts';
 import type { ProjectStorage } from '../projects/storage/project-storage.ts';
+import { withChanges } from '../shared/keep-identity.ts';
 import { createRuns } from '../shared/latest-run.ts';
 import { memoLast } from '../shared/memo-last.ts';
 import { chapterHasInputs } from './model/chapters.ts';
@@ -49,6 +54,16 @@ const isSetUpAnew = (now: Ceremony, before: Ceremony): boolean => {
     now.ambienceCam !== before.ambienceCam;
   return hasChanged && (hasFiles(now) || hasFiles(before));
 };
+
+const cutTextOf = ({ live }: FullMovieChapter): string =>
+  JSON.stringify({ ...live, runState: live?.runState?.status });
+
+/** A cut moves on every moment: how far it is goes to the disk with whatever changes next. */
+const isFurtherOnly = (now: FullMovieChapter, before: FullMovieChapter | undefined): boolean =>
+  now === before ||
+  (before !== undefined &&
+    withChanges(before, { ...now, live: before.live }) === before &&
+    cutTextOf(now) === cutTextOf(before));
 
 /** The one place that writes a full movie: into its project, and beside it a copy that is never late. */
 export const createMovieSaving = ({ projectId, record, storage, getUserId, onSaved }: Parts) => {
@@ -113,8 +128,10 @@ export const createMovieSaving = ({ projectId, record, storage, getUserId, onSav
       const hasInputs = () => record.getState().chapters.some(chapterHasInputs);
       let isDirty = hasInputs();
       const stop = record.subscribe((now, before) => {
+        const { chapters } = before;
         const hasChanged =
-          now.chapters !== before.chapters ||
+          now.chapters.length !== chapters.length ||
+          now.chapters.some((chapter, place) => !isFurtherOnly(chapter, chapters[place])) ||
           now.viewedChapterId !== before.viewedChapterId ||
           now.sharedHighlightsId !== before.sharedHighlightsId;
         if ((hasChanged && hasInputs()) || isSetUpAnew(now.ceremony, before.ceremony))

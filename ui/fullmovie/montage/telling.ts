@@ -68,13 +68,17 @@ const followMaking = ({ flow, isRenewed }: ChapterFilm, reports: Reports): (() =
 const followRecord = ({ flow }: ChapterFilm, { onChange }: Reports): (() => void) => {
   const { film } = flow;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const tell = () => onChange({ flow: film.getState() });
+  const tell = () => {
+    timer = undefined;
+    onChange({ flow: film.getState() });
+  };
   const stop = film.subscribe(() => {
     clearTimeout(timer);
     timer = setTimeout(tell, TELL_AFTER_MS);
   });
   return () => {
     stop();
+    if (timer === undefined) return;
     clearTimeout(timer);
     tell();
   };
