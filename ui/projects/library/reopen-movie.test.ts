@@ -98,6 +98,12 @@ test.each<[string, RunRecord, CloudJob | null, object]>([
     job('j2', { status: 'cancelled', uploadsComplete: false }),
     { cloudJobId: 'j1', result: { video: 'old.mp4' }, runState: { status: 'done' } },
   ],
+  [
+    'while it was cut, with the moments to look at again',
+    { ...LEFT, cloudJobId: 'j1' },
+    job('j1', { status: 'done', reviewCount: 1, reviewRanges: [{ start: 1, end: 2, reason: '' }] }),
+    { result: { reviewCount: 1, reviewRanges: [{ start: 1 }] }, runState: { status: 'done' } },
+  ],
 ])('a ceremony that was left %s', (_case, film, found, restored) => {
   expect(runStateFromJob(film, found)).toMatchObject(restored);
 });

@@ -42,10 +42,11 @@ export const runStateFromJob = <Film extends RunRecord>(
     return { ...film, runState: localRun, result: localRun.result ?? film.result ?? null };
   switch (job?.status) {
     case 'done': {
-      const { jobId = film.cloudJobId, resultUrl, timelineUrl } = job;
+      const { jobId = film.cloudJobId, resultUrl, timelineUrl, reviewCount, reviewRanges } = job;
       const video = resultUrl || film.result?.video;
       const xml = timelineUrl || film.result?.xml;
-      const result = { ...film.result, cloud: true, jobId, video, xml };
+      const moments = reviewRanges && { reviewCount, reviewRanges };
+      const result = { ...film.result, ...moments, cloud: true, jobId, video, xml };
       return { ...film, cloudJobId: jobId, result, runState: READY };
     }
     case 'error': {
