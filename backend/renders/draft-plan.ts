@@ -57,7 +57,7 @@ const groupSections = (cuts: DraftCut[], folder: string): DraftSection[] => {
 export const planDraft = async (
   userData: string,
   request: DraftBuildRequest,
-  reportOpening: ReportWork,
+  report: ReportWork,
 ): Promise<DraftPlan> => {
   const { songPath, songEnding, liveAudio = [], requestKey, round } = request;
   const ending = resolvePlannedEnding(songEnding, request.cuts);
@@ -78,7 +78,6 @@ export const planDraft = async (
   });
   const sections = groupSections(cuts, join(cache, 'sections'));
 
-  const report = reportOpening;
   const opening = await makeOpening(request.documentary, { userData, canvas, report });
   const cutKeys = cuts.map(({ key }) => key);
   const missingSounds = liveAudio.length - live.length;

@@ -3,6 +3,7 @@ import type { BuiltDocumentary, DocumentaryBuildRequest } from '../../common/fil
 import type { Canvas } from '../../common/picture/render-canvas.ts';
 import type { ReportWork } from '../../common/progress/work-progress.ts';
 import { buildDocumentary, DOCUMENTARY_FOLDER } from '../documentary/documentary-build.ts';
+import { MediaToolError } from '../tools/media-tool-error.ts';
 import { FILM_FPS } from './cut-plan.ts';
 
 /** What goes before the highlights. */
@@ -29,6 +30,8 @@ export const makeOpening = async (
       return { documentary, soundUnavailable };
     } catch (error) {
       console.error('[renders] a documentary failed:', (error as Error).message);
+      // Its drive went away: to wait for it again would take minutes.
+      if (error instanceof MediaToolError && error.isLate) break;
     }
   }
   return { documentary: null, soundUnavailable: true };
