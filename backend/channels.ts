@@ -29,21 +29,12 @@ export const collectHandlers = (
   for (const feature of features) {
     for (const [name, handler] of Object.entries(feature(app)) as [ChannelName, AnyHandler][]) {
       if (handlers.has(name)) throw new Error(`Two handlers for the channel ${name}`);
-      if (channelOf(name).isComing)
-        throw new Error(`The channel ${name} is marked as still to come`);
       handlers.set(name, guarded(app, name, handler));
     }
   }
-  for (const name of channelNames) {
-    if (handlers.has(name)) continue;
-    if (!channelOf(name).isComing) throw new Error(`No handler for the channel ${name}`);
-    handlers.set(
-      name,
-      guarded(app, name, () => {
-        throw new Error(`This version of Tovix does not offer "${name}" yet.`);
-      }),
-    );
-  }
+  const unanswered = channelNames.filter((name) => !handlers.has(name));
+  if (unanswered.length > 0)
+    throw new Error(`No handler for the channels ${unanswered.join(', ')}`);
   return handlers;
 };
 

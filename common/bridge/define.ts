@@ -22,8 +22,6 @@ export interface Options {
   rule?: SenderRule;
   /** The handler tests its sender itself, since a refusal is part of its own answer. */
   guardsItself?: boolean;
-  /** The feature is still to come: calling the channel says so. */
-  isComing?: boolean;
 }
 
 export interface Channel<
