@@ -2,6 +2,7 @@ import { basename } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileRotation } from '../../common/picture/file-rotation.ts';
 import type { Feature } from '../channels.ts';
+import { readStreams } from '../renders/sources.ts';
 import { playbackRate } from '../tools/frame-rate.ts';
 import { PICTURE, type ProbedStream, probeMedia } from '../tools/probe-media.ts';
 import { createSlots } from '../tools/slots.ts';
@@ -31,9 +32,10 @@ const probeRotation = async (path: string): Promise<number> => {
   return fileRotation(picture);
 };
 
+/** Remembered: a full movie asks for all of its footage each time it opens. */
 const probeFrameRate = async (path: string): Promise<number> => {
-  const entries = 'stream=codec_type,avg_frame_rate,r_frame_rate';
-  return frameRateOf(await streamsOf(path, ['-show_entries', entries]));
+  const known = await readStreams(path).catch(() => null);
+  return frameRateOf(known?.streams ?? []);
 };
 
 const withinPatience = (slow: Promise<boolean>): Promise<boolean> =>
