@@ -50,7 +50,7 @@ test('what a recorder heard takes the place of what its camera heard', async () 
   };
   prepare.mockResolvedValue({ prepared: [origin], report: [] });
   const recorders = open();
-  recorders.addRecorders(['/rec.wav', '/notes.txt']);
+  recorders.replaceRecorders(['/rec.wav', '/notes.txt']);
   await settle();
   expect(recorders.state.getState().status).toBe('idle');
   recorders.start();
@@ -85,8 +85,7 @@ test('films of the same recorders share a failure until one tries again', async 
 
 test('a sixth recorder is left out wherever its name stands', () => {
   const recorders = open();
-  recorders.addRecorders(['/f.wav', '/e.WAV', '/d.aif', '/c.ogg', '/b.wma']);
-  recorders.addRecorders(['/a.wav']);
+  recorders.replaceRecorders(['/f.wav', '/e.WAV', '/d.aif', '/c.ogg', '/b.wma', '/a.wav']);
   expect(JSON.parse(saved.get('list') ?? '')).toEqual([
     ...['/b.wma', '/c.ogg', '/d.aif', '/e.WAV', '/f.wav'],
   ]);

@@ -6,7 +6,7 @@ import type { RecorderStatus } from '../model/sound-gate.ts';
 import type { DocumentaryStateStore } from '../project-state.ts';
 import { inThreeTries } from '../requests/three-tries.ts';
 import { readList } from '../saved-script.ts';
-import { isAudioFile, recorderList } from './audio-files.ts';
+import { recorderList } from './audio-files.ts';
 import { prepareRecorderTranscripts } from './transcripts.ts';
 
 /** For what the recorders are heard. */
@@ -26,7 +26,6 @@ export interface DocumentaryRecorders {
   state: StoreApi<RecorderState>;
   /** To be told of every change; a run for other inputs is dropped. */
   give(inputs: RecorderInputs): void;
-  addRecorders(paths: string[]): void;
   replaceRecorders(paths: string[]): void;
   /** Once for each set of footage and recorders. */
   start(): void;
@@ -84,12 +83,6 @@ export const createDocumentaryRecorders = (store: ListStore): DocumentaryRecorde
     if (key) timer = setTimeout(() => void run(key), START_AFTER_MS);
   };
 
-  const use = (paths: string[]): void => {
-    recorders = paths.sort();
-    store.setItem(inputs.storageKey, JSON.stringify(recorders));
-    look();
-  };
-
   const start = (): void => {
     started = runKey();
     look();
@@ -107,10 +100,11 @@ export const createDocumentaryRecorders = (store: ListStore): DocumentaryRecorde
       look();
     },
 
-    addRecorders: (paths) => {
-      if (inputs.enabled && paths.some(isAudioFile)) use(recorderList([...recorders, ...paths]));
+    replaceRecorders: (paths) => {
+      recorders = recorderList(paths).sort();
+      store.setItem(inputs.storageKey, JSON.stringify(recorders));
+      look();
     },
-    replaceRecorders: (paths) => use(recorderList(paths)),
     start,
 
     retry: () => {

@@ -3,6 +3,8 @@ import type { DocumentaryPlan } from '../../../common/films/documentary.ts';
 import type { BuildHooks } from '../../board/rounds/build.ts';
 import { documentaryPlanSignature } from '../../documentary/model/plan.ts';
 import { createDocumentaryStateStore } from '../../documentary/project-state.ts';
+import { recorderList } from '../../documentary/recorders/audio-files.ts';
+import { readList } from '../../documentary/saved-script.ts';
 import type { FilmPlace } from '../../film/place.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import type { ProjectStorage, StorageWrites } from '../../projects/storage/project-storage.ts';
@@ -31,6 +33,8 @@ export interface FilmDocumentary {
   signature(): string;
   /** The film on the board opens with other speech than the next one would. */
   hasChanged(): boolean;
+  /** Those that came with the footage join the ones of the sound panel. */
+  addRecorders(paths: string[]): void;
   retry(): void;
   follow(): () => void;
 }
@@ -75,6 +79,13 @@ export const createFilmDocumentary = (parts: Parts): FilmDocumentary => {
       // Another film would have no other speech.
       if (without) return false;
       return signatureOf(plan, isWanted()) !== film.getState().boardDocumentarySignature;
+    },
+
+    addRecorders: (paths) => {
+      const key = `${script.base}:recorders`;
+      const all = recorderList([...readList<string>(store, key), ...paths]);
+      store.setItem(key, JSON.stringify(all));
+      sound.recorders.replaceRecorders(all);
     },
 
     retry: () => {

@@ -14,8 +14,16 @@ import { createFootageStep, FOOTAGE_LIMIT_TEXT } from './step/footage-step.ts';
 /** The second step: all the footage of the day. */
 export const FootagePage = ({ visible }: { visible: boolean }) => {
   const flow = useHighlights();
-  const { addRecorders } = flow.documentary.sound.recorders;
-  const [step] = useState(() => createFootageStep({ ...flow, onRecordings: addRecorders }));
+  const [recorded, setRecorded] = useState(0);
+  const [step] = useState(() =>
+    createFootageStep({
+      ...flow,
+      onRecordings: (paths) => {
+        flow.documentary.addRecorders(paths);
+        setRecorded((count) => count + paths.length);
+      },
+    }),
+  );
   const head = useRef<HTMLElement>(null);
   const { status, notice, isListOpen, imported } = useStore(step.state);
   const hasFiles = useFilm(({ files }) => files.length > 0);
@@ -52,7 +60,7 @@ export const FootagePage = ({ visible }: { visible: boolean }) => {
         isNewProject={flow.project.isNewProject}
         onOpen={({ id }) => id && flow.projects.open(id)}
       />
-      <SpeechChoice />
+      <SpeechChoice key={recorded} />
     </>
   );
 };

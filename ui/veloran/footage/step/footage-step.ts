@@ -2,6 +2,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { FootageFile } from '../../../../common/films/footage.ts';
 import type { ProjectRecord } from '../../../../common/projects/highlights-project.ts';
 import { desktopBridge } from '../../../bridge.ts';
+import { isAudioFile } from '../../../documentary/recorders/audio-files.ts';
 import { isAppleDoubleFile } from '../../../media/file-kinds.ts';
 import { baseName } from '../../../shared/base-name.ts';
 import { deepEqual } from '../../../shared/deep-equal.ts';
@@ -19,7 +20,6 @@ export const FOOTAGE_LIMIT_TEXT = 'You can upload up to 4 hours of footage.';
 /** Sums of measured lengths miss a whole number by a hair. */
 const LIMIT_SLACK_SECONDS = 0.01;
 const FOOTAGE_EXTENSIONS = new Set('mp4 mov m4v avi mxf mts m2ts mkv webm'.split(' '));
-const RECORDING = /\.(wav|mp3|m4a|aac|aif|aiff|flac|ogg|wma)$/i;
 const FLASH_MS = 900;
 
 export interface FootageStepState {
@@ -66,7 +66,7 @@ const isTooMuch = (files: FootageFile[]): boolean =>
 
 /** A path that is neither a video nor a recording is taken for a folder. */
 const collectVideos = async (paths: string[], still: StillCurrent): Promise<string[]> => {
-  const folders = paths.filter((path) => !isVideo(path) && !RECORDING.test(path));
+  const folders = paths.filter((path) => !isVideo(path) && !isAudioFile(path));
   const below = await Promise.all(folders.map((folder) => folderVideos(folder, still)));
   return [...paths, ...below.flat()].filter(isVideo);
 };
@@ -156,7 +156,7 @@ export const createFootageStep = (parts: Parts): FootageStep => {
     state.setState({ status: 'checking', progress: null, notice: '' });
     const videos = await collectVideos(paths, still);
     if (!still()) return;
-    const recordings = onRecordings ? paths.filter((path) => RECORDING.test(path)) : [];
+    const recordings = onRecordings ? paths.filter(isAudioFile) : [];
     const fresh = withFiles(
       files(),
       videos.map((path) => ({ path, name: baseName(path) })),
@@ -173,7 +173,7 @@ export const createFootageStep = (parts: Parts): FootageStep => {
       state.setState({ status: 'idle', notice: isEmpty ? noVideosIn(paths) : '' });
       if (videos.length > 0) flash('duplicate');
     }
-    onRecordings?.(recordings);
+    if (recordings.length > 0) onRecordings?.(recordings);
     if (fresh.length > 0 && (await recognized)) flash('recognized');
   };
 
