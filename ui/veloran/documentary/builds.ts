@@ -43,7 +43,7 @@ interface Parts {
 const SAVING = 'Saving the film';
 const ALMOST = 0.999;
 
-const hasSpeech = ({ items }: DocumentaryEdit): boolean =>
+const isSpoken = ({ items }: DocumentaryEdit): boolean =>
   items.some(({ kind }) => kind === 'speech');
 
 export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
@@ -53,11 +53,10 @@ export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
     edit: DocumentaryEdit | null | undefined,
   ): Promise<DocumentaryPlan | null> => {
     const { types, plan: written } = script.state.getState();
-    if (types.length === 0) return null;
     const initialRound = isFirstRoundPending(film.getState());
     const { enabled: available } = await sound.availability.know();
     if (initialRound) await hear({ restoreOnly: true });
-    const own = edit && hasSpeech(edit) ? documentaryBuildInput(edit).plan : null;
+    const own = edit && isSpoken(edit) ? documentaryBuildInput(edit).plan : null;
     const plan = written ?? own ?? script.saved();
     if (!plan?.clips.length) return null;
     // What is on the board already needs neither the service nor a scan.
@@ -78,6 +77,7 @@ export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
 
   const prepare: DocumentaryBuilds['prepare'] = async (edit) => {
     error.setState('');
+    if (script.state.getState().types.length === 0) return null;
     try {
       const plan = await choosePlan(edit);
       script.setRun(plan);

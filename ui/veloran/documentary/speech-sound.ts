@@ -139,8 +139,10 @@ export const createSpeechSound = ({ film, footage, store, script }: Parts): Spee
 
     status: () => {
       const { on, without } = outlook.getState();
+      const { ready, enabled } = availability.state.getState();
+      if (ready && !enabled && !sourceMap()) return 'unavailable';
+      if (!on) return 'idle';
       if (without === 'sound' || without === 'recorders') return 'failed';
-      if (!on) return sourceMap() ? 'idle' : 'unavailable';
       const { scan, signature, recorderStatus } = progress();
       if (recorderStatus === 'preparing') return 'preparing';
       if (scan.signature !== signature) return 'idle';
@@ -149,6 +151,8 @@ export const createSpeechSound = ({ film, footage, store, script }: Parts): Spee
     },
 
     noteScript: (status) => {
+      // Without the service it finds nothing, and that says nothing.
+      if (!outlook.getState().on) return;
       const { signature } = progress();
       const type = typeNow();
       const { status: known, ...of } = news.getState();

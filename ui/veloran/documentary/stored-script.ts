@@ -53,22 +53,16 @@ export const createStoredScript = ({ film, place, store, storage }: Parts): Stor
   const put = (key: string, value: unknown) => store.setItem(key, JSON.stringify(value));
   const saved = () => loadDocumentarySnapshot(storage, base, film.getState());
 
-  const readTypes = (): SoundType[] =>
-    singleSoundType(
-      store.hasItem(typesKey)
-        ? readStored(store, typesKey)
-        : documentaryPlanFromRounds(film.getState())?.types,
-    );
-
+  /** Each look into the store holds up the page: a film without speech takes one. */
   const read = (): ChosenSpeech => {
-    seedDocumentaryState(store, base, typesKey, saved());
-    const types = readTypes();
-    return { types, plan: types.length > 0 ? readStored(store, planKey) : null };
+    const rendered = documentaryPlanFromRounds(film.getState());
+    if (rendered) seedDocumentaryState(store, base, typesKey, saved());
+    const types = singleSoundType(readStored(store, typesKey) ?? rendered?.types);
+    return types.length > 0 ? { types, plan: readStored(store, planKey) } : NOTHING;
   };
 
   const isOffered = place.chapter() === null;
   const state = createStore<ChosenSpeech>(() => (isOffered ? read() : NOTHING));
-  const readPlan = () => state.setState({ plan: readStored(store, planKey) });
 
   return {
     base,
@@ -85,8 +79,7 @@ export const createStoredScript = ({ film, place, store, storage }: Parts): Stor
     chooseTypes: (chosen) => {
       const types = singleSoundType(chosen);
       put(typesKey, types);
-      state.setState({ types });
-      readPlan();
+      state.setState({ types, plan: readStored(store, planKey) });
     },
 
     setPlan: (plan) => {
@@ -100,7 +93,8 @@ export const createStoredScript = ({ film, place, store, storage }: Parts): Stor
     follow: () => {
       if (!isOffered) return () => {};
       const hear = (event: Event) => {
-        if ((event as CustomEvent<{ key: string }>).detail?.key === base) readPlan();
+        if ((event as CustomEvent<{ key: string }>).detail?.key === base)
+          state.setState({ plan: readStored(store, planKey) });
       };
       window.addEventListener(PLAN_CHANGE, hear);
       return () => window.removeEventListener(PLAN_CHANGE, hear);
