@@ -14,7 +14,10 @@ export const BuildErrorBox = ({ onAdjustSections }: { onAdjustSections: () => vo
   };
   return (
     <div className="vel-builderror" role="alert">
-      <p>{error.message}</p>
+      <div>
+        <p>{error.message}</p>
+        {error.detail && <small>{error.detail}</small>}
+      </div>
       {error.recoverable && (
         <>
           <Button size="small" onClick={adjust}>

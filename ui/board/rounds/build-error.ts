@@ -1,4 +1,5 @@
 import { errorCode, errorMessage } from '../../../common/coded-error.ts';
+import { SOUND_UNAVAILABLE } from '../../documentary/model/sound-gate.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import type { ShotCounts } from '../model/shot-counts.ts';
 import type { ShownFilm } from '../shown-film.ts';
@@ -6,6 +7,8 @@ import type { ShownFilm } from '../shown-film.ts';
 /** Why a film was not built. */
 export interface BuildError {
   message: string;
+  /** What that means for the film. */
+  detail?: string;
   sectionId: string | null;
   /** The film can be built once its marked shots are wanted again, or fewer are needed. */
   recoverable: boolean;
@@ -13,6 +16,14 @@ export interface BuildError {
 
 export const NO_MUSIC: BuildError = {
   message: 'Locate the original music in Song before Generate.',
+  sectionId: null,
+  recoverable: false,
+};
+
+/** There is a film all the same. */
+export const NO_SPEECH: BuildError = {
+  message: SOUND_UNAVAILABLE,
+  detail: 'This round opens without its speech. Generate tries again.',
   sectionId: null,
   recoverable: false,
 };

@@ -104,6 +104,18 @@ test('a round made by hand is one step, and what was changed meanwhile stays', a
   expect(film.getState().boardEdits.shotRotations).toEqual({ shot: 90 });
 });
 
+test('a round opens with what was prepared for it, and is there once that is kept', async () => {
+  const documentary = { soundUnavailable: true };
+  const kept = vi.fn(async () => {});
+  const hooks = { onPrepareBuild: async () => documentary, onBuildCompleted: kept };
+  const { paths } = openBoard({}, undefined, hooks);
+  await settle();
+  expect(renders.asked[0]).toMatchObject({ documentary });
+  expect(kept).not.toHaveBeenCalled();
+  await renders.asked[0]?.finish('/round1.mp4');
+  expect([kept.mock.calls.length, paths()]).toEqual([1, ['/round1.mp4']]);
+});
+
 test('a round that was rendered when its page was left is finished by the next one', async () => {
   const made = { initialRoundPreparedJobId: 'job_1' };
   const { board, film, close } = openBoard(made);

@@ -17,7 +17,7 @@ import { shownDocumentary } from '../model/shown-documentary.ts';
 import type { Notice } from '../notice.ts';
 import type { Revisions } from '../revisions/revisions.ts';
 import type { ShownFilmStore } from '../shown-film.ts';
-import { type BuildError, buildErrorOf, NO_MUSIC, refusalOf } from './build-error.ts';
+import { type BuildError, buildErrorOf, NO_MUSIC, NO_SPEECH, refusalOf } from './build-error.ts';
 import { keepMarkedShots } from './keep-marked-shots.ts';
 import { type RenderReport, renderDraft } from './render-draft.ts';
 
@@ -191,8 +191,7 @@ export const createBuild = (parts: BuildParts): Build => {
     );
     if (corrections) revisions.settle(corrections);
     onAccepted(picks, workspace);
-    if (built.soundUnavailable)
-      state.setState({ error: { ...NO_MUSIC, message: 'Sound unavailable' } });
+    if (built.soundUnavailable) state.setState({ error: NO_SPEECH });
     return built.path;
   };
 
