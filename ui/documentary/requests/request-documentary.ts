@@ -34,14 +34,18 @@ interface Attempt {
   /** Null until the service knows of the retry. */
   id: string | null;
   retryToken?: string;
-  /** The service failed for good. */
+  /** The service failed three times. */
   failed?: boolean;
+  /** Milliseconds since the epoch. */
+  failedAt?: number;
 }
 
 const PREFIX = 'tovix.documentary.request.';
 const ATTEMPTS = 3;
 const LOOK_EVERY_MS = 4000;
 const TIME_LIMIT_MS = 60 * 60_000;
+/** The service may be repaired by then: who asks again finds it trying. */
+const FAILED_FOR_MS = 5 * 60_000;
 const REFUSALS = [401, 403, 404, 409, 422];
 
 const soundUnavailable = () =>
@@ -75,8 +79,10 @@ export const requestDocumentary = async <Kind extends keyof Requests>(
     request<{ id: string }>(`/documentary/${kind}${query}`, { method: 'POST', body });
   const { id } = await post();
   const key = PREFIX + id;
-  let state = parseStored<Attempt>(safeLocalStorage?.getItem(key) ?? null) ?? { attempt: 1, id };
-  if (state.failed) throw soundUnavailable();
+  const known = parseStored<Attempt>(safeLocalStorage?.getItem(key) ?? null);
+  const { failed, failedAt = Date.now() } = known ?? {};
+  if (failed && Date.now() - failedAt < FAILED_FOR_MS) throw soundUnavailable();
+  let state: Attempt = known && !failed ? known : { attempt: 1, id };
   const deadline = Date.now() + TIME_LIMIT_MS;
   while (Date.now() < deadline) {
     try {
@@ -91,7 +97,7 @@ export const requestDocumentary = async <Kind extends keyof Requests>(
       if (reply.status === 'done') return reply.result;
       if (reply.status === 'failed') {
         if (state.attempt >= ATTEMPTS) {
-          keep(key, { ...state, failed: true });
+          keep(key, { ...state, failed: true, failedAt: Date.now() });
           throw soundUnavailable();
         }
         state = keep(key, nextAttempt(state));

@@ -59,12 +59,15 @@ test('a choice that failed twice is asked for a third time, each time as a new o
   expect(new Set(posts()).size).toBe(3);
 });
 
-test('what failed three times fails at once when it is asked for again', async () => {
+test('what failed three times fails at once when it is asked for again, but not for ever', async () => {
   serve([FAILED, FAILED, FAILED]);
   await expect(ask()).rejects.toMatchObject(UNAVAILABLE);
   page.calls.length = 0;
   await expect(ask()).rejects.toMatchObject(UNAVAILABLE);
   expect(page.calls).toHaveLength(1);
+  vi.setSystemTime(Date.now() + 6 * 60_000);
+  serve([FAILED, DONE]);
+  await expect(ask()).resolves.toEqual(DONE.result);
 });
 
 test('after a reload a retry goes on under the token that it was noted with', async () => {
