@@ -38,7 +38,11 @@ export const grant = (round: Round, wish: Wish): Grant => {
     case 'without':
       return leaveOut(round, wish.files);
     case 'another':
-      return exchangeAll(round, wish.isNamed ? wish.places : withoutSpeech(round, wish.places));
+      return exchangeAll(
+        round,
+        wish.isNamed ? wish.places : withoutSpeech(round, wish.places),
+        wish.section,
+      );
     case 'longer':
       return lengthen(round, wish.places, wish.isNamed);
     case 'shorter':

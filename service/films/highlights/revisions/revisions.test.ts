@@ -101,6 +101,7 @@ const pictureOf = async (file: string): Promise<string> => {
 test.each<[string, (string | undefined)[], string[]]>([
   // What each place shows then; undefined for something new of the same section.
   ['Another shot at 0:03', ['O1', 'O2', undefined, 'P1', 'P2', 'P3'], ['applied']],
+  ['Replace the shot at 0:03 with a party shot', ['O1', 'O2', 'P4', 'P1', 'P2', 'P3'], ['applied']],
   ['Without O1 and p2.MP4!', [undefined, 'O2', 'O3', 'P1', undefined, 'P3'], ['applied']],
   ['Longer shots by the lake', ['O1', 'O1', 'O3', 'P1', 'P2', 'P3'], ['applied']],
   ['The third shot longer', ['O1', 'O3', 'O3', 'P1', 'P2', 'P3'], ['applied']],

@@ -33,6 +33,13 @@ export const sectionMeant = (text: string, sections: SectionName[]): SectionName
       .some((name) => wordPattern(name.trim()).test(text)),
   );
 
+/** A part that most wedding days have, whether or not this film shows it. */
+export const usualSectionMeant = (text: string): SectionName | undefined =>
+  sectionMeant(
+    text,
+    Object.keys(OTHER_NAMES).map((id) => ({ id, label: id })),
+  );
+
 const RANGE = String.raw`\s*(?:to|until|till|-|–)\s*`;
 
 /** "shot 3", "shots 3, 5 and 7", "shots 3 to 6", "#3": places from 0. */
@@ -85,10 +92,10 @@ const endsIn = (text: string, among: number[]): number[] => {
   });
 };
 
-/** "the third shot", "the 3rd shot", "the last one", of the film or of a section. */
+/** "the third shot", "the 3rd shot", "the last one", of the film or of a section; the first dance is none. */
 const ordinalsIn = (text: string, among: number[]): number[] => {
   const ordinals = new RegExp(
-    String.raw`\b(?:(${ORDINALS.join('|')}|last)|(\d+)(?:st|nd|rd|th))\b(?!\s+(?:song|section|part))`,
+    String.raw`\b(?:(${ORDINALS.join('|')}|last)|(\d+)(?:st|nd|rd|th))\b(?!\s+(?:song|section|part|dance|kiss|look)\b)`,
     'gi',
   );
   return [...text.matchAll(ordinals)].flatMap(([, word = '', number]) => {
@@ -150,3 +157,8 @@ export const shotsMeant = (text: string, meaning: Meaning): ShotsMeant | undefin
     ? { places: inSection, isNamed: false }
     : { problem: `This round shows nothing of ${section.label || section.id}.` };
 };
+
+/** A text points at shots by their numbers or times, whatever section it names. */
+export const namesShot = (text: string, round: Round): boolean =>
+  shotsMeant(text, { round: { ...round, sections: [] }, pictured: [], hasPictures: false }) !==
+  undefined;

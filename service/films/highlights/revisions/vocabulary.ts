@@ -24,7 +24,7 @@ const LESS = words(
   'less|fewer|no more|shorter|shorten|too long|too much|too many|not (?:so|as) (?:much|many)',
 );
 const AMOUNT = words('more|less|fewer');
-const SHOTS = words('shots?|cuts?|clips?|takes?|scenes?|it|them|ones?');
+const SHOTS = words('shots?|cuts?|clips?|takes?|scenes?|footage|something|it|them|ones?');
 const ANOTHER = words(
   'another|other|different|change|new|better|instead|bad|ugly|boring|shaky|blurry|blurred|dark',
   AGAINST,
@@ -42,23 +42,34 @@ const A_LITTLE = words('a (?:bit|little)|slightly');
 /** "Not enough" asks for more; any other "not longer" could mean anything. */
 const isPlain = (text: string): boolean => !AGAINST_IT.test(text.replace(/not enough/gi, ''));
 
-export const askedIn = (text: string, namesSection: boolean): Asked | undefined => {
+type Named = {
+  namesSection: boolean;
+  /** "Use a party shot at 0:12" asks for another one without the word. */
+  namesReplacement: boolean;
+};
+
+export const askedIn = (
+  text: string,
+  { namesSection, namesReplacement }: Named,
+): Asked | undefined => {
   if (KEEP.test(text)) return 'keep';
   if (TURN.test(text)) return 'turn';
   // "Longer shots in the party" is about shots, "a longer party" about the party.
-  const isAboutShots = !namesSection || (SHOTS.test(text) && !AMOUNT.test(text));
-  if (isAboutShots && LONGER.test(text)) return isPlain(text) ? 'longer' : undefined;
-  if (isAboutShots && SHORTER.test(text)) return isPlain(text) ? 'shorter' : undefined;
+  const areShotsMeant = !namesSection || (SHOTS.test(text) && !AMOUNT.test(text));
+  if (areShotsMeant && LONGER.test(text)) return isPlain(text) ? 'longer' : undefined;
+  if (areShotsMeant && SHORTER.test(text)) return isPlain(text) ? 'shorter' : undefined;
   if (!namesSection && ANOTHER.test(text)) return 'another';
   if (LESS.test(text)) return 'less';
   if (MORE.test(text)) return isPlain(text) ? 'more' : undefined;
-  return ANOTHER.test(text) ? 'another' : undefined;
+  return namesReplacement || ANOTHER.test(text) ? 'another' : undefined;
 };
 
 const ONE_SHOT = /\b(?:another|an?|one)\s+(?:[\p{L}-]+\s+){0,3}(?:shot|clip|take|scene|one)\b/iu;
 
 /** "Another party shot" is one, whichever. */
 export const isAboutOne = (text: string): boolean => ONE_SHOT.test(text);
+
+export const isAboutShots = (text: string): boolean => SHOTS.test(text);
 
 /** "Swap shot 2 with shot 5" keeps both; "swap shot 2" does not. */
 export const isAboutOrder = (text: string): boolean => ORDER.test(text);

@@ -28,9 +28,43 @@ test.each<[string, object[]]>([
   ['The shot at 0:05 is blurry, use something else', [{ kind: 'another', places: [2] }]],
   [
     'Remove the disco ball shot at 0:07 and use another party shot',
-    [{ kind: 'another', places: [3] }],
+    [{ kind: 'another', places: [3], section: 'party' }],
   ],
   ['Use another party shot', [{ kind: 'refused' }]],
+  ['Replace the blurry one with party shots', [{ kind: 'refused' }]],
+  ['Use other party shots', [{ kind: 'another', places: [3, 4], section: undefined }]],
+  [
+    'Replace the shot at 0:02 with a party shot',
+    [{ kind: 'another', places: [1], section: 'party' }],
+  ],
+  [
+    'Replace the second shot with one from the dance floor and the last shot with a preparation one',
+    [
+      { kind: 'another', places: [1], section: 'party' },
+      { kind: 'another', places: [4], section: 'preparation' },
+    ],
+  ],
+  [
+    'Turn shot 1 right and use a party shot at 0:02',
+    [
+      { kind: 'turn', places: [0] },
+      { kind: 'another', places: [1], section: 'party' },
+    ],
+  ],
+  [
+    'Remove shots 2 and 3 and use party shots instead',
+    [{ kind: 'another', places: [1, 2], section: 'party' }],
+  ],
+  [
+    'Exchange the party shots with preparation shots',
+    [{ kind: 'another', places: [3, 4], isNamed: false, section: 'preparation' }],
+  ],
+  ['Replace shot 3 with the first dance', [{ kind: 'another', places: [2], section: 'party' }]],
+  ['Replace shot 3 with one from the ceremony', [{ kind: 'refused' }]],
+  ["Don't use party shots at 0:02", [{ kind: 'another', places: [1], section: undefined }]],
+  ['A party shot instead of shot 3', [{ kind: 'another', places: [2], section: 'party' }]],
+  ['Replace shot 3 with another one', [{ kind: 'another', places: [2], section: undefined }]],
+  ['Swap shot 1 with the last party shot', [{ kind: 'refused' }]],
   ['From 0:04 to 0:08 other shots', [{ kind: 'another', places: [2, 3] }]],
   ['The first two shots and shot 4 are too short', [{ kind: 'longer', places: [0, 1, 3] }]],
   ['Replace the last shot of the getting ready', [{ kind: 'another', places: [2] }]],

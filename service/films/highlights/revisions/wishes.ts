@@ -1,4 +1,5 @@
 import { type ClipsNamed, readClipNames } from './clip-names.ts';
+import { bringsInSection, replacementIn } from './replacements.ts';
 import { type Meaning, sectionMeant, shotsMeant } from './shots-meant.ts';
 import {
   type Asked,
@@ -13,7 +14,9 @@ import {
 } from './vocabulary.ts';
 
 export type Wish = { request: string } & (
-  | { kind: 'another' | 'longer' | 'shorter' | 'keep'; places: number[]; isNamed: boolean }
+  | { kind: 'longer' | 'shorter' | 'keep'; places: number[]; isNamed: boolean }
+  /** `section`: the part of the day that is to come in their place, where that is said. */
+  | { kind: 'another'; places: number[]; isNamed: boolean; section: string | undefined }
   /** Without degrees the people in the picture are to stand. */
   | { kind: 'turn'; places: number[]; degrees: number | null | undefined }
   | { kind: 'without'; files: string[] }
@@ -25,8 +28,11 @@ export type Wish = { request: string } & (
 const NOT_UNDERSTOOD =
   'This was not understood. Ask for another shot, longer or shorter shots, more or less of a section, a film without a clip, or a turned picture.';
 
-const askedOf = (rest: string, { round }: Meaning): Asked | undefined =>
-  askedIn(rest, sectionMeant(rest, round.sections) !== undefined);
+const askedOf = (rest: string, meaning: Meaning): Asked | undefined =>
+  askedIn(rest, {
+    namesSection: sectionMeant(rest, meaning.round.sections) !== undefined,
+    namesReplacement: replacementIn(rest, meaning) !== undefined,
+  });
 
 const readClipWish = (request: string, { named, rest }: ClipsNamed): Wish => {
   const isOnlyAgainst = isAgainst(rest) && !(named.length > 1 && isFor(rest));
@@ -56,17 +62,23 @@ const readWish = (request: string, meaning: Meaning): Wish => {
     return { request, kind, section: id, label: label || id, shots: countIn(rest) };
   }
 
-  const meant = shotsMeant(rest, meaning);
+  const replacement = kind === 'another' ? replacementIn(rest, meaning) : undefined;
+  if (replacement?.isInFilm === false)
+    return refused(`This film has no section for the ${replacement.section}.`);
+  const toGo = replacement?.rest ?? rest;
+  const meant = shotsMeant(toGo, meaning);
   if (meant && 'problem' in meant) return refused(meant.problem);
-  const isForAll = kind === 'longer' || kind === 'shorter' || isAboutAll(rest);
-  const isOneOfMany = kind === 'another' && meant?.isNamed === false && isAboutOne(rest);
+  const isForAll = kind === 'longer' || kind === 'shorter' || isAboutAll(toGo);
+  const isOneOfMany = kind === 'another' && meant?.isNamed === false && isAboutOne(toGo);
   if ((!meant || isOneOfMany) && !isForAll)
     return refused('Say which shot: by its number, its time in the film, or a picture of it.');
   const places = meant?.places ?? [...round.before.keys()];
-  if (kind === 'another' && places.length === 2 && isAboutOrder(rest) && isFor(rest))
+  const isNamed = meant?.isNamed ?? false;
+  if (kind === 'turn') return { request, kind, places, degrees: degreesIn(rest) };
+  if (kind !== 'another') return { request, kind, places, isNamed };
+  if (!replacement && places.length === 2 && isAboutOrder(rest) && isFor(rest))
     return refused('Drag shots on the board to change their order.');
-  if (kind !== 'turn') return { request, kind, places, isNamed: meant?.isNamed ?? false };
-  return { request, kind, places, degrees: degreesIn(rest) };
+  return { request, kind, places, isNamed, section: replacement?.section };
 };
 
 /** "1.", "2)" or a dash before an entry of a list. */
@@ -89,7 +101,8 @@ const isWishOfItsOwn = (part: string, before: string, meaning: Meaning): boolean
   if (names || asked !== earlier.asked) return true;
   const meant = shotsMeant(part, meaning);
   // "Remove shot 2 and use another party shot": the second part tells what comes in its place.
-  const isReplacement = asked === 'another' && isFor(part) && isAboutOne(part);
+  const isReplacement =
+    asked === 'another' && ((isFor(part) && isAboutOne(part)) || bringsInSection(part, meaning));
   return meant !== undefined && ('problem' in meant || meant.isNamed || !isReplacement);
 };
 
