@@ -4,6 +4,7 @@ import type { Section } from '../common/films/sections.ts';
 import type { Song } from '../common/films/songs.ts';
 import { FLOW_KEY } from '../common/projects/storage-keys.ts';
 import { readPieces, STORAGE } from '../ui/board/model/board-pieces.ts';
+import type { BuildOutcome } from '../ui/board/rounds/build.ts';
 import { moveBoundary } from '../ui/film/model/cut-joins.ts';
 import { moveSection, removeSection } from '../ui/film/model/sections.ts';
 import { withoutSong } from '../ui/film/model/song-list.ts';
@@ -38,6 +39,9 @@ const mixOf = (songs: Song[]): string =>
 /** A film at work without its screens; its rounds are there as soon as they are asked for. */
 const openFilm = () => {
   const built: DraftBuildRequest[] = [];
+  /** Files that hold another song than they did. */
+  const rewritten = new Map<string, string>();
+  const songIn = (path: string) => rewritten.get(path) ?? path;
   const page = openCloudPage({
     buildVeloranMusicBed: async (songs) => {
       return { ok: true, path: mixOf(songs), duration: musicLength(songs) };
@@ -48,7 +52,11 @@ const openFilm = () => {
     },
     onVeloranDraftProgress: () => () => {},
     // The service tells songs apart by their sizes.
-    statFile: async (path) => ({ size: path.length, mtimeMs: 1 }),
+    statFile: async (path) => ({ size: songIn(path).length, mtimeMs: 1 }),
+    probeDurations: async ([path = '']) => {
+      const [song] = withSong([], 0, songIn(path));
+      return { ok: true, durationsByPath: { [path]: song?.duration ?? 0 } };
+    },
     checkFilesExist: async (paths) => paths.map(() => true),
     resolveMediaPaths: async () => [],
     detectSongLeadingSilence: async () => 0,
@@ -61,7 +69,9 @@ const openFilm = () => {
     if (path === '/veloran/song-analysis')
       return { analysisId: body.filename, upload: { url: 'put:song' } };
     const [, song] = /^\/veloran\/song-analysis\/([^/]+)$/.exec(path) ?? [];
-    return song && method === 'GET' ? { status: 'done', result: heardIn(`/${song}`) } : undefined;
+    return song && method === 'GET'
+      ? { status: 'done', result: heardIn(songIn(`/${song}`)) }
+      : undefined;
   };
   const nothing = () => {};
   Object.assign(window, { addEventListener: nothing, removeEventListener: nothing });
@@ -83,7 +93,7 @@ const openFilm = () => {
     chapterWriter: () => undefined,
   });
   const flow = createHighlights({ storage, getUserId, reload: nothing, leave: nothing });
-  return { flow, built, close: flow.open() };
+  return { flow, built, page, rewritten, close: flow.open() };
 };
 
 type Flow = ReturnType<typeof openFilm>['flow'];
@@ -130,6 +140,19 @@ const changesOf = ({ film, music, cutMap, footage, board }: Flow, seed: number) 
   };
 };
 
+/** Places that the music has for more shots are filled from Storage first. */
+const buildFilm = async (flow: Flow, of: <T>(all: T[]) => T): Promise<BuildOutcome> => {
+  const { film, board } = flow;
+  const outcome = await board.build.generate();
+  const { missing, source, clusters } = board.shown.getState();
+  const [{ sectionId } = {}] = missing.sections;
+  if (outcome.ok || !sectionId) return outcome;
+  const around = { ...source, clusters };
+  const stored = readPieces(around, film.getState().boardEdits).get(STORAGE) ?? [];
+  board.clips.transfer([{ kind: 'storage', id: of(stored).id }], { kind: 'film', sectionId });
+  return buildFilm(flow, of);
+};
+
 test.each([1, 20])(
   'whatever is changed, the film that is built is the one on its board: %i',
   async (seed) => {
@@ -137,18 +160,6 @@ test.each([1, 20])(
     const { film, board, steps } = flow;
     await vi.waitFor(() => expect(film.getState().drafts).toHaveLength(1));
     const { below, of, act } = changesOf(flow, seed);
-
-    /** Places that the music has for more shots are filled from Storage first. */
-    const build = async () => {
-      const outcome = await board.build.generate();
-      const { missing, source, clusters } = board.shown.getState();
-      const [{ sectionId } = {}] = missing.sections;
-      if (outcome.ok || !sectionId) return outcome;
-      const around = { ...source, clusters };
-      const stored = readPieces(around, film.getState().boardEdits).get(STORAGE) ?? [];
-      board.clips.transfer([{ kind: 'storage', id: of(stored).id }], { kind: 'film', sectionId });
-      return build();
-    };
 
     const done: string[] = [];
     for (let round = 0; round < ROUNDS; round++) {
@@ -158,7 +169,7 @@ test.each([1, 20])(
         if (below(2)) await settle();
       }
       steps.show('grid');
-      expect(await build(), `${done}`).toMatchObject({ ok: true });
+      expect(await buildFilm(flow, of), `${done}`).toMatchObject({ ok: true });
 
       const { entries, source, slots } = board.shown.getState();
       const { cuts = [], songPath } = built.at(-1) ?? {};
@@ -183,3 +194,28 @@ test.each([1, 20])(
     close();
   },
 );
+
+test('a song that was exported anew is heard anew, and the next film is cut to it', async () => {
+  const { flow, built, page, rewritten, close } = openFilm();
+  const { film } = flow;
+  const { of } = createChance(1);
+  const analysed = () => page.bodies('/veloran/song-analysis').length;
+  const [path = '', , slow = ''] = SONG_PATHS;
+  await vi.waitFor(() => expect(film.getState().drafts).toHaveLength(1));
+  // The film is of an earlier version, which kept nothing of its songs' files.
+  expect(await buildFilm(flow, of)).toMatchObject({ ok: true });
+  expect(analysed()).toBe(0);
+
+  rewritten.set(path, slow);
+  for (const times of [1, 1]) {
+    expect(await buildFilm(flow, of)).toMatchObject({ ok: true });
+    expect(analysed()).toBe(times);
+  }
+  const { songs, review } = film.getState();
+  expect(songs).toMatchObject([{ path, duration: withSong([], 0, slow)[0]?.duration }]);
+  const beats = heardIn(slow).beats.map((beat) => expect.closeTo(beat, 3));
+  expect(review?.song_contract?.music_analysis).toMatchObject({ beats });
+  const seconds = built.at(-1)?.cuts.reduce((sum, { dur }) => sum + dur, 0) ?? 0;
+  expect(musicLength(songs) - seconds).toBeLessThan(LONGEST_END);
+  close();
+});

@@ -16,7 +16,7 @@ const LOUDEST = 1.5;
 const KEPT_ERRORS = 3000;
 
 /** A stretch of a song at its place in a film. */
-type PlacedSong = Required<Omit<Song, 'path' | 'name' | 'duration' | 'selectionRevision'>>;
+type PlacedSong = Required<Omit<Song, 'path' | 'name' | 'duration' | 'selectionRevision' | 'file'>>;
 
 /** A song with its limits settled, as the bed is kept under it; all times in seconds. */
 interface BedSong extends SourceVersion, PlacedSong {

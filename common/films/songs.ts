@@ -1,3 +1,5 @@
+import type { FileStamp } from '../bridge/media.ts';
+
 /** A song as the film plays it; all times in seconds. */
 export interface Song {
   path: string;
@@ -15,6 +17,8 @@ export interface Song {
   volume?: number;
   /** Grows each time a file is chosen for this place, so that the same file is read anew. */
   selectionRevision?: number;
+  /** The file as it was read: another song may be written over it. */
+  file?: FileStamp;
 }
 
 /** A moment of a song; older analyses wrap it. */

@@ -95,6 +95,7 @@ export const openBoard = (
     storage: { getItem: () => null, writeItem: async () => {} },
     keeper: memoryKeeper(),
     shotQueue: createShotFeedbackQueue({ read: () => [], write: () => {} }),
+    takeRewrittenSongs: async () => {},
     fitToMusic,
     hooks,
     onAccepted: () => {},

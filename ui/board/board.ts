@@ -78,6 +78,7 @@ interface Parts {
   storage: BoardStorage;
   keeper: Pick<Keeper, 'keep'>;
   shotQueue: ShotFeedbackQueue;
+  takeRewrittenSongs: BuildParts['takeRewrittenSongs'];
   fitToMusic: BuildParts['fitToMusic'];
   onAccepted: BuildParts['onAccepted'];
   track: Usage['track'];

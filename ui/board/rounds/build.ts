@@ -84,6 +84,8 @@ export interface BuildParts {
   notice: Pick<Notice, 'say'>;
   revisions: Revisions;
   hooks: BuildHooks;
+  /** Has taken in songs that were exported anew to their own files. */
+  takeRewrittenSongs: () => Promise<void>;
   /** Brings the cuts in step with songs and sections that changed; answers why they cannot be. */
   fitToMusic: () => Promise<string | null>;
   /** A film was built of these cuts, and of these edits. */
@@ -91,7 +93,8 @@ export interface BuildParts {
 }
 
 export const createBuild = (parts: BuildParts): Build => {
-  const { changes, shown, bed, notice, revisions, hooks, fitToMusic, onAccepted } = parts;
+  const { changes, shown, bed, notice, revisions, hooks, onAccepted } = parts;
+  const { takeRewrittenSongs, fitToMusic } = parts;
   const { film } = changes;
   const state = createStore<BuildState>(() => ({
     status: null,
@@ -207,6 +210,7 @@ export const createBuild = (parts: BuildParts): Build => {
     const { requestKey, roundKey = crypto.randomUUID() } = options;
     const isRevision = !requestKey && !options.roundKey && revisions.arePending();
     const isUnfit = () => !isRevision && wantsFitting(film.getState());
+    if (!isRevision && !isUnfit()) await takeRewrittenSongs();
     if (isUnfit()) await followMusic();
     const { status, error: misfit } = state.getState();
     if (status !== null) return { ok: false, error: 'A film is already being built' };

@@ -6,6 +6,7 @@ import {
   withJoin,
   withoutSong,
   withSongAt,
+  withSongRewritten,
   withSongsSwapped,
 } from './song-list.ts';
 
@@ -109,4 +110,21 @@ test.each([
 test('songs that were moved apart do not overlap, whichever comes first', () => {
   const apart = both(60, 30).map((song, index) => ({ ...song, startTime: index ? 0 : 100 }));
   expect(songsOverlap(apart)).toBe(0);
+});
+
+test.each<[string, Partial<Song>, number, number[]]>([
+  ['plays to its new end', {}, 80, [0, 80, 78]],
+  ['keeps its cut', { trimStart: 5, trimEnd: 40 }, 80, [5, 40, 33]],
+  ['loses what a shorter file does not have', { trimStart: 5, trimEnd: 40 }, 30, [5, 30, 23]],
+  ['begins anew in a file that ends before', { trimStart: 50 }, 30, [0, 30, 28]],
+])('a song that was exported anew %s', (_does, cut, duration, expected) => {
+  const file = { size: 2, mtimeMs: 2 };
+  const [one, other] = both(60, 30) as [Song, Song];
+  const song = { ...one, ...cut };
+  // The second one joins it for 2 s.
+  const before = [song, { ...other, startTime: song.trimEnd - song.trimStart - 2 }];
+  const [now, next] = withSongRewritten(before, song.path, { file, duration });
+  expect([now?.trimStart, now?.trimEnd, next?.startTime]).toEqual(expected);
+  expect(now).toMatchObject({ file, duration, selectionRevision: 2 });
+  expect(next).toMatchObject({ duration: 30, selectionRevision: 1 });
 });

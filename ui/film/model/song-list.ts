@@ -2,6 +2,7 @@ import type { Song } from '../../../common/films/songs.ts';
 import {
   MUSIC_TIMELINE_MAX_SECONDS,
   songFilmEnd,
+  songTrimEnd,
   songUsedLength,
 } from '../../media/playing/model/song-lengths.ts';
 
@@ -10,6 +11,8 @@ import {
 export const MOST_SONGS = 2;
 /** Two songs overlap for this long, or for half of a shorter one. */
 const USUAL_JOIN = 2;
+/** Whoever reads a file's length may differ by so much. */
+const SAME_LENGTH = 0.05;
 
 const songName = (path: string): string =>
   (path.split(/[/\\]/).at(-1) ?? '').replace(/\.[^.]+$/, '');
@@ -41,6 +44,14 @@ const inTurn = (first: Song, second: Song): Song[] => {
   ];
 };
 
+/** Fades last no longer than what is heard of the song. */
+const fitted = (song: Song): Song => {
+  const within = withinFilm(song);
+  const length = songUsedLength(within);
+  const { fadeIn, fadeOut } = within;
+  return { ...within, fadeIn: Math.min(fadeIn, length), fadeOut: Math.min(fadeOut, length) };
+};
+
 /** Puts a file at a place: as the first or the second song, in place of what was there. */
 export const withSongAt = (songs: Song[], index: number, path: string): Song[] => {
   if (index < 0 || index >= MOST_SONGS) return songs;
@@ -63,20 +74,42 @@ export const withoutSong = (songs: Song[], index: number): Song[] =>
 /** A song's length is known only once it was opened. */
 export const withDuration = (songs: Song[], path: string, duration: number): Song[] => {
   const isNews = (song: Song) =>
-    song.path === path && duration > 0 && Math.abs(song.duration - duration) >= 0.05;
+    song.path === path && duration > 0 && Math.abs(song.duration - duration) >= SAME_LENGTH;
   if (!songs.some(isNews)) return songs;
   const known = songs.map((song) => {
     if (!isNews(song)) return song;
     const trimEnd = Math.min(duration, song.trimEnd > 0 ? song.trimEnd : duration);
-    const fitted = withinFilm({ ...song, duration, trimEnd, volume: song.volume ?? 1 });
-    const length = songUsedLength(fitted);
-    const { fadeIn, fadeOut } = fitted;
-    return { ...fitted, fadeIn: Math.min(fadeIn, length), fadeOut: Math.min(fadeOut, length) };
+    return fitted({ ...song, duration, trimEnd, volume: song.volume ?? 1 });
   });
   const [first, second] = known;
   // The second one lies where no song was yet, or where the one before this one ended.
   const isFirstNew = songs[0]?.duration === 0 && first?.duration;
   return isFirstNew && second ? inTurn(first, second) : known;
+};
+
+/** So much of a song is heard at least. */
+const SHORTEST_USE = 0.5;
+
+/** Its file holds another song now: what was set for the old one stays as far as it fits. */
+export const withSongRewritten = (
+  songs: Song[],
+  path: string,
+  { file, duration }: Required<Pick<Song, 'file' | 'duration'>>,
+): Song[] => {
+  const rewritten = songs.map((song) => {
+    if (song.path !== path) return song;
+    const isCut = songTrimEnd(song) < song.duration - SAME_LENGTH;
+    const trimEnd = isCut ? Math.min(song.trimEnd, duration) : duration;
+    const trimStart = song.trimStart < trimEnd - SHORTEST_USE ? song.trimStart : 0;
+    const selectionRevision = (song.selectionRevision ?? 0) + 1;
+    return fitted({ ...song, file, duration, trimStart, trimEnd, selectionRevision });
+  });
+  const [first, second] = rewritten;
+  const [before] = songs;
+  if (!first || !second || !before) return rewritten;
+  // The second one comes in as long before the first one's end as it did.
+  const startTime = Math.max(0, second.startTime + songFilmEnd(first) - songFilmEnd(before));
+  return [first, fitted({ ...second, startTime })];
 };
 
 /** For how long both songs sound. */

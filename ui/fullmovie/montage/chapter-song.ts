@@ -85,7 +85,7 @@ export const createChapterSong = ({ flow, preset }: ChapterFilm): ChapterSong =>
       if (song() !== asked) return;
       const isSame = duration > 0 && Math.abs(duration - asked.duration) <= SAME_SONG_SECONDS;
       state.setState({ error: isSame ? '' : 'Choose the original song to keep your edits.' });
-      if (isSame) change({ path, name: baseName(path) });
+      if (isSame) change({ path, name: baseName(path), file: undefined });
     },
 
     fade: (fadeIn, fadeOut) => change({ fadeIn, fadeOut }),

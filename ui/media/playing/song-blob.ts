@@ -3,7 +3,7 @@ import { createSingleFlight } from '../../../common/single-flight.ts';
 import { createWorkerDesk } from '../../shared/worker-desk.ts';
 import type { SongBytes } from './blob-worker.ts';
 import BlobWorker from './blob-worker.ts?worker&inline';
-import type { SongFile } from './model/song-file.ts';
+import { type SongFile, songFileKey } from './model/song-file.ts';
 
 /** Whole song files, as players need them. */
 
@@ -28,9 +28,6 @@ const makeBlob = createWorkerDesk<SongBytes, Blob>(() => new BlobWorker(), 'Song
 const kept = new Map<string, Blob>();
 const flights = createSingleFlight<Blob>();
 
-const keyOf = ({ path, selectionRevision = 0 }: SongFile): string =>
-  JSON.stringify([path, selectionRevision]);
-
 const typeOf = (path: string): string => TYPES[path.split('.').at(-1)?.toLowerCase() ?? ''] ?? '';
 
 const keep = (key: string, blob: Blob): void => {
@@ -48,7 +45,7 @@ const keep = (key: string, blob: Blob): void => {
 
 /** What was kept cannot be played: the file is read anew next time. */
 export const forgetSongBlob = (song: SongFile): void => {
-  kept.delete(keyOf(song));
+  kept.delete(songFileKey(song));
 };
 
 /** Rejects when the file cannot be read or is empty. */
@@ -56,7 +53,7 @@ export const loadSongBlob = async (
   song: SongFile,
   read: (path: string) => Promise<Bytes | null>,
 ): Promise<Blob> => {
-  const key = keyOf(song);
+  const key = songFileKey(song);
   const known = kept.get(key);
   if (known) {
     keep(key, known);

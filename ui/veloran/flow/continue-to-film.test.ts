@@ -49,6 +49,7 @@ const goOn = async (
         return null;
       },
     },
+    music: { takeRewritten: async () => {} },
     cutMap: {
       syncSectionsToContract: async () => {
         if (leaves) film.setState({ stepIndex: 0 });

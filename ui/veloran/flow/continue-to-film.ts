@@ -5,6 +5,7 @@ import type { MakingStore } from '../../film/making.ts';
 import { tagsChangedSince } from '../../film/model/file-tags.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import type { FilmDocumentary } from '../documentary/film-documentary.ts';
+import type { Music } from '../music/music.ts';
 import type { Run } from '../run/run.ts';
 import type { CutMap } from '../sections/cut-map.ts';
 import type { Preferences } from './preferences.ts';
@@ -25,6 +26,7 @@ export const requiresGenerate = (film: FlowState, wishes: Wishes): boolean =>
 
 interface Parts extends Wishes {
   film: FilmStore;
+  music: Pick<Music, 'takeRewritten'>;
   cutMap: CutMap;
   run: Pick<Run, 'generate'>;
   making: MakingStore;
@@ -41,10 +43,13 @@ const isSpeechReady = ({ documentary }: Parts): Promise<boolean> =>
 
 /** From the tagged footage to the film: back to the one on the board, or on to a new one. */
 export const createWayToFilm = (parts: Parts) => async (): Promise<void> => {
-  const { film, cutMap, run, making, firstRound, steps } = parts;
-  const state = film.getState();
-  const isLeft = () => film.getState().stepIndex !== state.stepIndex;
+  const { film, music, cutMap, run, making, firstRound, steps } = parts;
+  const { stepIndex } = film.getState();
+  const isLeft = () => film.getState().stepIndex !== stepIndex;
   if (making.getState().what !== null) return steps.show('grid');
+  await music.takeRewritten();
+  if (isLeft()) return;
+  const state = film.getState();
   if (state.review) {
     if (!requiresGenerate(state, parts)) return steps.show('grid');
     if ((await cutMap.syncSectionsToContract()) === false || isLeft()) return;

@@ -142,8 +142,12 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
     },
     keeper,
     shotQueue: queues.shots,
-    fitToMusic: async () =>
-      (await cutMap.syncSectionsToContract()) === false ? cutMap.state.getState().error : null,
+    takeRewrittenSongs: music.takeRewritten,
+    fitToMusic: async () => {
+      await music.takeRewritten();
+      const isFitted = await cutMap.syncSectionsToContract();
+      return isFitted === false ? cutMap.state.getState().error : null;
+    },
     track: usage.track,
     onAccepted: (picks, edits) => {
       usage.track(
@@ -188,7 +192,7 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
     board,
     steps,
     continueToFilm: createWayToFilm({
-      ...{ film, preferences, documentary, cutMap },
+      ...{ film, preferences, documentary, music, cutMap },
       ...{ run, making, firstRound, steps },
     }),
     open: () => {

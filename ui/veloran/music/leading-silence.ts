@@ -2,6 +2,7 @@ import type { FlowState } from '../../../common/films/flow.ts';
 import type { Song } from '../../../common/films/songs.ts';
 import { desktopBridge } from '../../bridge.ts';
 import type { FilmStore } from '../../film/saving.ts';
+import { songFileKey } from '../../media/playing/model/song-file.ts';
 
 const SHORTEST_SILENCE = 0.12;
 /** So much of a song stays at least. */
@@ -29,10 +30,11 @@ export const followLeadingSilence = (
 
   const look = ({ songs, review }: FlowState): void => {
     if (review) return;
-    for (const { path, trimStart } of songs) {
-      if (!path || trimStart > 0 || asked.has(path)) continue;
-      asked.add(path);
-      void trim(path);
+    for (const song of songs) {
+      const key = songFileKey(song);
+      if (!song.path || song.trimStart > 0 || asked.has(key)) continue;
+      asked.add(key);
+      void trim(song.path);
     }
   };
 

@@ -13,6 +13,7 @@ import { musicLength } from '../../media/playing/model/song-lengths.ts';
 import type { CutMap } from '../sections/cut-map.ts';
 import type { Analysis } from './analysis.ts';
 import { followLeadingSilence } from './leading-silence.ts';
+import { createRewrittenSongs } from './rewritten-songs.ts';
 
 export interface MusicState {
   bed: BedStatus;
@@ -24,6 +25,8 @@ export interface Music {
   state: StoreApi<MusicState>;
   /** The sections, the cut map and the analyses follow. */
   changeSongs(songs: Song[]): void;
+  /** Songs that were exported anew to their own files are those that play now. */
+  takeRewritten(): Promise<void>;
   /** Null when it failed or something newer began; callers at the same time share one run. */
   analyse(): Promise<Record<string, SongAnalysis> | null>;
   cancelAnalysis(): void;
@@ -87,9 +90,12 @@ export const createMusic = ({ film, state, analysis, bed, cutMap }: Parts): Musi
     bed.drop();
   };
 
+  const rewritten = createRewrittenSongs(film, changeSongs);
+
   return {
     state,
     changeSongs,
+    takeRewritten: rewritten.take,
     analyse: analysis.analyse,
     cancelAnalysis: analysis.cancel,
     buildBed: bed.build,
@@ -99,6 +105,7 @@ export const createMusic = ({ film, state, analysis, bed, cutMap }: Parts): Musi
         analysis.follow(),
         bed.follow(),
         followLeadingSilence(film, changeSongs),
+        rewritten.follow(),
       ];
       return () => {
         for (const stop of stops) stop();

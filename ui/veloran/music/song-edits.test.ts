@@ -1,7 +1,12 @@
 import { expect, test } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { Song } from '../../../common/films/songs.ts';
-import { withDuration, withoutSong, withSongAt } from '../../film/model/song-list.ts';
+import {
+  withDuration,
+  withoutSong,
+  withSongAt,
+  withSongRewritten,
+} from '../../film/model/song-list.ts';
 import { defaultStory } from '../../film/model/story-layout.ts';
 import { restoreFilm } from '../../film/record.ts';
 import { createCutMap } from '../sections/cut-map.ts';
@@ -99,8 +104,12 @@ test('what became known of a song holds in every step', () => {
   edits.undo();
   music.changeSongs(withDuration(songs(), '/a.mp3', 60));
   music.changeSongs(songs().map((song) => ({ ...song, trimStart: 0.3 })));
+  const file = { size: 2, mtimeMs: 2 };
+  music.changeSongs(withSongRewritten(songs(), '/a.mp3', { file, duration: 50 }));
   edits.undo();
-  expect(songs()).toMatchObject([{ duration: 60, trimEnd: 60, trimStart: 0.3, volume: 1 }]);
+  expect(songs()).toMatchObject([
+    { file, duration: 50, trimEnd: 50, trimStart: 0.3, volume: 1, selectionRevision: 2 },
+  ]);
   edits.undo();
   expect(songs()).toEqual([]);
 });

@@ -25,9 +25,9 @@ type Step = Pick<FlowState, 'songs' | 'sections' | 'sectionsProposed'>;
 
 /** What became known of a song, as its length, also holds in the steps before it was known. */
 const learnt = (song: Song, before: Song[], now: Song[]): Song => {
-  const index = now.findIndex((other) => isSameFile(song, other));
+  const index = before.findIndex((other) => isSameFile(song, other));
   const [was, is] = [before[index], now[index]];
-  if (!was || !is || !isSameFile(song, was)) return song;
+  if (!was || is?.path !== song.path) return song;
   const news = Object.entries(is).filter(([name, value]) => {
     const member = name as keyof Song;
     return value !== was[member] && song[member] === was[member];

@@ -1,0 +1,82 @@
+import type { FileStamp } from '../../../common/bridge/media.ts';
+import type { Song } from '../../../common/films/songs.ts';
+import { createSingleFlight } from '../../../common/single-flight.ts';
+import { desktopBridge } from '../../bridge.ts';
+import { withSongRewritten } from '../../film/model/song-list.ts';
+import type { FilmStore } from '../../film/saving.ts';
+import { mapSame } from '../../shared/keep-identity.ts';
+import { pause } from '../../shared/pause.ts';
+
+/** A song may be exported anew to the file that the film has: the film then follows its new music. */
+export interface RewrittenSongs {
+  /** Has taken in every song file as it lies on the disk now. */
+  take(): Promise<void>;
+  /** Looks when the film opens, when songs are chosen, and whenever the user comes back to the window. */
+  follow(): () => void;
+}
+
+/** A file that did not change for so long has been written to its end. */
+const SETTLED_MS = 500;
+
+const stampOf = async (path: string): Promise<FileStamp | null> =>
+  (await desktopBridge()
+    ?.statFile(path)
+    .catch(() => null)) ?? null;
+
+const isSameStamp = (one: FileStamp, other: FileStamp): boolean =>
+  one.size === other.size && one.mtimeMs === other.mtimeMs;
+
+/** Null when the file went away meanwhile. */
+const settledStamp = async (path: string, stamp: FileStamp): Promise<FileStamp | null> => {
+  await pause(SETTLED_MS);
+  const now = await stampOf(path);
+  return now && !isSameStamp(now, stamp) ? settledStamp(path, now) : now;
+};
+
+const lengthOf = async (path: string): Promise<number> =>
+  (await desktopBridge()?.probeDurations([path]))?.durationsByPath[path] ?? 0;
+
+export const createRewrittenSongs = (
+  film: FilmStore,
+  changeSongs: (songs: Song[]) => void,
+): RewrittenSongs => {
+  const looks = createSingleFlight<void>();
+
+  const takeFile = async (path: string): Promise<void> => {
+    const isOf = (song: Song) => song.path === path;
+    const stamp = await stampOf(path);
+    if (!stamp?.size) return;
+    // What was heard in a song of an earlier version's film holds for the file that is there.
+    film.setState(({ songs }) => ({
+      songs: mapSame(songs, (song) => (isOf(song) && !song.file ? { ...song, file: stamp } : song)),
+    }));
+    const isOld = ({ file }: Song) => file !== undefined && !isSameStamp(file, stamp);
+    if (!film.getState().songs.some((song) => isOf(song) && isOld(song))) return;
+    const file = await settledStamp(path, stamp);
+    const duration = file && (await lengthOf(path).catch(() => 0));
+    const { songs } = film.getState();
+    if (file && duration && songs.some(isOf))
+      changeSongs(withSongRewritten(songs, path, { file, duration }));
+  };
+
+  const take = async (): Promise<void> => {
+    const paths = film.getState().songs.map(({ path }) => path);
+    await Promise.all(paths.filter(Boolean).map((path) => looks.run(path, () => takeFile(path))));
+  };
+
+  return {
+    take,
+    follow: () => {
+      const look = () => void take();
+      look();
+      window.addEventListener('focus', look);
+      const stop = film.subscribe(({ songs }, before) => {
+        if (songs !== before.songs && songs.some(({ file }) => !file)) look();
+      });
+      return () => {
+        window.removeEventListener('focus', look);
+        stop();
+      };
+    },
+  };
+};
