@@ -210,7 +210,12 @@ export const createBuild = (parts: BuildParts): Build => {
     const { requestKey, roundKey = crypto.randomUUID() } = options;
     const isRevision = !requestKey && !options.roundKey && revisions.arePending();
     const isUnfit = () => !isRevision && wantsFitting(film.getState());
-    if (!isRevision && !isUnfit()) await takeRewrittenSongs();
+    if (!isRevision && !isUnfit()) {
+      // A song may still be on its way to the disk.
+      state.setState({ isFitting: true });
+      await takeRewrittenSongs();
+      state.setState({ isFitting: false });
+    }
     if (isUnfit()) await followMusic();
     const { status, error: misfit } = state.getState();
     if (status !== null) return { ok: false, error: 'A film is already being built' };
