@@ -80,6 +80,7 @@ test('a film is played, changed, kept and exported', async () => {
     await studio.keyboard.press('ArrowDown');
   }
   await studio.keyboard.press('Home');
+  await until(async () => (await seen(studio)) === 0, 'the film’s beginning');
   await studio.keyboard.press('Space');
   const shown: (number | undefined)[] = [];
   await until(async () => {
