@@ -17,7 +17,7 @@ export type Replacement = {
 };
 
 /** What follows tells of the shot that goes again. */
-const END = String.raw`(?=\s+(?:at\s+\d|for|instead|in place|here|there)\b|[,;!?]|$)`;
+const END = String.raw`(?=\s+(?:(?:at|around|near)\s+\d+|for|instead|in place|here|there)\b|[,;!?]|$)`;
 /** What is pointed at is in the film already. */
 const NOT_KNOWN = String.raw`(?!(?:the|this|that|these|those|it|them)\b)`;
 
@@ -29,7 +29,7 @@ const WAYS = [
   // "Use a party shot at 0:12"; but "other shots in the party" are those that go.
   String.raw`(?<!n[’']t |not |never )\b(?:with|use|put|insert|show|take)\s+${NOT_KNOWN}((?:(?!\bin\b).)+?)${END}`,
   // "A party shot instead of shot 2".
-  String.raw`^\s*((?:an?|another)\s+(?:[\w-]+\s+){1,3}(?:shot|clip|one))(?=\s+(?:at\s+\d|for|instead of)\b)`,
+  String.raw`^\s*((?:an?|another)\s+(?:[\w-]+\s+){1,3}(?:shot|clip|one))(?=\s+(?:(?:at|around|near)\s+\d+|for|instead of)\b)`,
 ].map((way) => new RegExp(way, 'i'));
 
 /** "With a party hat" describes a shot and asks for none. */

@@ -62,6 +62,8 @@ test.each<[string, object[]]>([
   ['Replace shot 3 with the first dance', [{ kind: 'another', places: [2], section: 'party' }]],
   ['Replace shot 3 with one from the ceremony', [{ kind: 'refused' }]],
   ["Don't use party shots at 0:02", [{ kind: 'another', places: [1], section: undefined }]],
+  ['Use a party shot at 12 seconds', [{ kind: 'refused', reason: 'This round ends at 0:10.' }]],
+  ['Another party shot at 3 seconds', [{ kind: 'another', places: [1], section: 'party' }]],
   ['A party shot instead of shot 3', [{ kind: 'another', places: [2], section: 'party' }]],
   ['Replace shot 3 with another one', [{ kind: 'another', places: [2], section: undefined }]],
   ['Swap shot 1 with the last party shot', [{ kind: 'refused' }]],
