@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import type { FullMovieState } from '../../common/projects/full-movie-project.ts';
 import type { ProjectRecord } from '../../common/projects/highlights-project.ts';
 import type { LegacyProject } from '../../common/projects/legacy-project.ts';
 import { createdTime } from '../../common/projects/times.ts';
@@ -7,6 +8,8 @@ import { isRecord } from '../../common/record.ts';
 import type { Feature } from '../channels.ts';
 import { atomicWrite, clearAbandonedWork } from '../files/atomic-write.ts';
 import { customerData } from './customer-data.ts';
+import { createPageEntries } from './page-entries.ts';
+import { ownerFolder } from './project-disk-store.ts';
 import { relinkProjectMedia } from './project-media-relink.ts';
 import { localProjectPath, readOwnedLocalProject } from './project-owner-policy.ts';
 
@@ -77,16 +80,26 @@ export const movieAndReelProjectChannels: Feature = ({ folders, credentials }) =
   const savedProjects = openFolder('saved_projects');
   const veloranProjects = openFolder('veloran_projects');
 
+  const movieUnder = (key: string): FullMovieState => {
+    const ownerId = credentials.currentLocalProjectOwnerId() ?? '';
+    const folder = ownerFolder(join(folders.userData, 'project-store'), ownerId);
+    const text = createPageEntries(join(folder, 'state'), ownerId).read(key);
+    if (text === null) throw new Error('The movie is not there');
+    return JSON.parse(text).zaze;
+  };
+
   return {
-    'save-project': (_caller, { id, data, returnSnapshot }) => {
-      const prepared = savedProjects().prepare(id, data);
+    'save-project': (_caller, { id, data, returnSnapshot, movieKey }) => {
+      const whole = movieKey ? { ...data, zaze: movieUnder(movieKey) } : data;
+      const prepared = savedProjects().prepare(id, whole as LegacyProject);
       if (!prepared) return false;
       const { file, stored, payload } = prepared;
       if (!payload.outputPath && stored?.outputPath) payload.outputPath = stored.outputPath;
       payload.createdAt =
         stored?.createdAt || payload.createdAt || payload.savedAt || new Date().toISOString();
       write(file, JSON.stringify(payload, null, 2));
-      return returnSnapshot ? { ...payload, id } : true;
+      if (!returnSnapshot) return true;
+      return { ...payload, id, ...(movieKey && { zaze: {} }) };
     },
 
     'list-projects': () =>

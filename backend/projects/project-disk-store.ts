@@ -168,9 +168,9 @@ export const createProjectDiskStore = (
       pageEntries.remove(key);
       return true;
     },
-    'change-film': ({ key, members, isWhole }) => {
+    'change-film': ({ key, members, isWhole, hasMore }) => {
       const json = workingFilms.change(key, members, isWhole);
-      if (json !== null) pageEntries.write(key, json);
+      if (json !== null && !hasMore) pageEntries.write(key, json);
       return json !== null;
     },
     'save-film': ({ key, project, without }) => {

@@ -7,6 +7,11 @@ export interface SaveProjectRequest {
   id: string;
   data: LegacyProject;
   returnSnapshot: boolean;
+  /**
+   * The entry of the pages' storage that has the full movie's own record, which can be megabytes:
+   * neither the request nor the answer holds it.
+   */
+  movieKey?: string;
 }
 
 export const projectChannels = {
@@ -28,13 +33,14 @@ export const projectChannels = {
     (
       id: string,
       data: LegacyProject,
-      options?: { returnSnapshot?: boolean },
+      options?: { returnSnapshot?: boolean; movieKey?: string },
     ) => boolean | LegacyProject
   >({ rule: 'main' }).packing(
     (id, data, options): SaveProjectRequest => ({
       id,
       data,
       returnSnapshot: options?.returnSnapshot === true,
+      ...(options?.movieKey && { movieKey: options.movieKey }),
     }),
   ),
   'list-projects': request<() => (LegacyProject & { id: string })[]>({ rule: 'main' }),

@@ -35,8 +35,14 @@ export interface DiskOperations {
   read: { sent: { key: string }; value: string | null };
   write: { sent: { key: string; value: string }; value: true };
   remove: { sent: { key: string }; value: true };
-  /** Changes the film under a key; false when its other members are not known: it is wanted whole. */
-  'change-film': { sent: { key: string; members: FilmMembers; isWhole: boolean }; value: boolean };
+  /**
+   * Changes the film under a key; false when its other members are not known: it is wanted whole.
+   * What has more to come reaches the disk with the last of it.
+   */
+  'change-film': {
+    sent: { key: string; members: FilmMembers; isWhole: boolean; hasMore?: boolean };
+    value: boolean;
+  };
   /** Saves that film as a project, without some of its members; false when it is not known. */
   'save-film': {
     sent: { key: string; project: Omit<ProjectRecord, 'flow'>; without: string[] };

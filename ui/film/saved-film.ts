@@ -32,7 +32,8 @@ const memberChange = (before: unknown, now: unknown, levels: number): FilmMember
   return { members: changedMembers(known, now, () => levels - 1) };
 };
 
-const changedMembers = (
+/** What changed of a record; members down to so many levels are told by theirs. */
+export const changedMembers = (
   before: Record<string, unknown>,
   now: Record<string, unknown>,
   levelsOf: (name: string) => number,

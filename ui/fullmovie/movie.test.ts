@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createWorkingFilms } from '../../backend/projects/working-films.ts';
+import type { DiskRequest } from '../../common/projects/disk-store.ts';
 import type { FullMovieProject } from '../../common/projects/full-movie-project.ts';
 import type { ProjectStorage } from '../projects/storage/project-storage.ts';
 import type { ChapterApi } from './model/hand-over.ts';
@@ -9,8 +11,13 @@ const saved: FullMovieProject[] = [];
 const missing = new Set<string>();
 let isDiskFull = false;
 
+const copies = createWorkingFilms();
 const storage = {
-  writesOf: () => ({ writeItem: async () => {}, setItem: () => {} }),
+  writesOf: () => ({
+    request: async ({ key, members, isWhole }: DiskRequest<'change-film'>) =>
+      copies.change(key, members, isWhole) !== null,
+    setItem: () => {},
+  }),
 } as unknown as ProjectStorage;
 
 beforeEach(() => {
@@ -21,8 +28,12 @@ beforeEach(() => {
     desktopBridge: {
       checkFilesExist: async (paths: string[]) => paths.map((path) => !missing.has(path)),
       getCaptureTimes: async () => ({}),
-      saveProject: async (_id: string, project: FullMovieProject) => {
+      saveProject: async (_id: string, told: FullMovieProject, options: { movieKey: string }) => {
         if (isDiskFull) return false;
+        const project = {
+          ...told,
+          ...JSON.parse(copies.read(options.movieKey, ['savedAt']) ?? ''),
+        };
         saved.push(project);
         return project;
       },

@@ -14,6 +14,7 @@ import { createRuns } from '../shared/latest-run.ts';
 import { memoLast } from '../shared/memo-last.ts';
 import { chapterHasInputs } from './model/chapters.ts';
 import { type Ceremony, type MovieRecord, storeMovie } from './model/movie-record.ts';
+import { createMovieCopy } from './movie-copy.ts';
 
 const LOOK_MS = 500;
 
@@ -69,8 +70,12 @@ const isFurtherOnly = (now: FullMovieChapter, before: FullMovieChapter | undefin
 export const createMovieSaving = ({ projectId, record, storage, getUserId, onSaved }: Parts) => {
   const runs = createRuns();
   const owner = getUserId();
-  const snapshotKey = `tovix.veloran.fullMovie.${projectId}.${owner}`;
-  const writes = storage.writesOf(owner);
+  const copy = createMovieCopy({
+    projectId,
+    key: `tovix.veloran.fullMovie.${projectId}.${owner}`,
+    writes: storage.writesOf(owner),
+  });
+  let isCopied = true;
   // One look for each list of cameras' files, however often the movie is saved.
   const timesOf = memoLast((files: string) => captureTimes(JSON.parse(files)));
 
@@ -88,15 +93,13 @@ export const createMovieSaving = ({ projectId, record, storage, getUserId, onSav
     return { ...movie, cloudJobId, result: result ?? movie.result, runState };
   };
 
-  const copyOf = (zaze: FullMovieState): string =>
-    JSON.stringify({ id: projectId, type: 'zaze', savedAt: Date.now(), zaze });
-
   const save = async (extra: SaveExtra = {}): Promise<boolean> => {
     const still = runs.begin();
     const zaze = stored(extra);
-    // The storage tells the user when this fails; the project itself is still to be written.
-    writes.writeItem(snapshotKey, copyOf(zaze)).catch(() => {});
+    isCopied = false;
     try {
+      if (!(await copy.write(zaze, still))) return false;
+      isCopied = true;
       const date = await weddingDate();
       if (!still() || getUserId() !== owner) return false;
       const project: FullMovieProject = {
@@ -106,19 +109,20 @@ export const createMovieSaving = ({ projectId, record, storage, getUserId, onSav
         savedAt: Date.now(),
         status: zaze.runState?.status,
         ...extra,
-        zaze,
+        zaze: {},
       };
       const saved = await desktopBridge()?.saveProject(projectId, project, {
         returnSnapshot: true,
+        movieKey: copy.key,
       });
-      if (saved && typeof saved === 'object') onSaved?.(saved);
+      if (saved && typeof saved === 'object') onSaved?.({ ...saved, type: 'zaze', zaze });
       return Boolean(saved);
     } catch {
       return false;
     }
   };
 
-  const keepCopy = (): void => writes.setItem(snapshotKey, copyOf(stored()));
+  const keepCopy = (): void => copy.writeNow(stored());
 
   return {
     save,
@@ -145,7 +149,7 @@ export const createMovieSaving = ({ projectId, record, storage, getUserId, onSav
       const timer = setInterval(look, LOOK_MS);
       const leave = () => {
         // Nothing else arrives any more; the project is brought up to it when it is opened.
-        if (isDirty) keepCopy();
+        if (isDirty || !isCopied) keepCopy();
       };
       window.addEventListener('beforeunload', leave);
       return () => {

@@ -54,7 +54,7 @@ const openMulticam = (
     projectId: 'zaze_1',
     initial,
     getUserId: () => 'usr_1',
-    storage: { writesOf: () => ({ writeItem: async () => {} }) } as unknown as ProjectStorage,
+    storage: { writesOf: () => ({ request: async () => true }) } as unknown as ProjectStorage,
   });
   const host = initial.chapters ? chapterHost(movie, 'party') : ceremonyHost(movie, 'ceremony');
   const multicam = createMulticam(host);

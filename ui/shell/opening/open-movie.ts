@@ -134,15 +134,17 @@ export const withScreenCopy = async (
 };
 
 /** Saved highlights projects that hold the film of one of the jobs. */
-const filmsOfJobs = (jobIds: Set<string | null | undefined>): ChapterFlow[] =>
-  tovixProjectStorage
-    .listProjects()
-    .filter(({ cloudJobId }) => cloudJobId && jobIds.has(cloudJobId))
-    .map(({ id }) => tovixProjectStorage.loadProject(id))
-    .filter((project) => project !== null);
+const filmsOfJobs = async (jobIds: Set<string | null | undefined>): Promise<ChapterFlow[]> => {
+  const films = await tovixProjectStorage.request({ op: 'list' });
+  const own = films.filter(({ cloudJobId }) => cloudJobId && jobIds.has(cloudJobId));
+  const loaded = await Promise.all(
+    own.map(({ id }) => tovixProjectStorage.request({ op: 'load', id })),
+  );
+  return loaded.filter((project) => project !== null);
+};
 
-const recoveredFilms = (jobs: CloudJob[]): ChapterFlow[] => {
-  const reply = desktopBridge()?.projectDiskStore({
+const recoveredFilms = async (jobs: CloudJob[]): Promise<ChapterFlow[]> => {
+  const reply = await desktopBridge()?.projectDiskRequest({
     op: 'recover-full-movie',
     ownerId: getUserId(),
     jobIds: jobs.map(({ jobId }) => jobId),
@@ -187,7 +189,7 @@ export const openMovie = async (
     ...(await storedChapterFlows(tovixProjectStorage, {
       ...{ saved, jobs: chapterJobs, requestedJob: job },
     })),
-    ...recoveredFilms(chapterJobs),
+    ...(await recoveredFilms(chapterJobs)),
   ];
   const attached = attachChapterJobs(saved, chapterJobs, snapshots);
   if (recovery) checkInputs(attached);

@@ -53,7 +53,9 @@ export const openProject = async (
   const still = () => isLatest() && linkedNavigation?.still() !== false;
   try {
     if (tovixProjectStorage.available) {
-      const isFilm = tovixProjectStorage.listProjects().some((film) => film.id === id);
+      const films = await tovixProjectStorage.request({ op: 'list' });
+      if (!still()) return false;
+      const isFilm = films.some((film) => film.id === id);
       if (isFilm) return openSavedFilm(id);
     }
     const project = await findProject(id);

@@ -136,10 +136,13 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
     firstRound,
     hooks: documentary.hooks,
     documentarySourceMap: documentary.sound.sourceMap,
-    storage: {
-      getItem: (base) => storage.getItem(place.nameOf(base)),
-      writeItem: (base, value) => writes.writeItem(place.nameOf(base), value),
-    },
+    // Nobody sees the board of a chapter.
+    storage: isChapter
+      ? { getItem: () => null, writeItem: async () => {} }
+      : {
+          getItem: (base) => storage.getItem(place.nameOf(base)),
+          writeItem: (base, value) => writes.writeItem(place.nameOf(base), value),
+        },
     keeper,
     shotQueue: queues.shots,
     takeRewrittenSongs: music.takeRewritten,
