@@ -1,4 +1,5 @@
-import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { randomUUID } from 'node:crypto';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { ChapterFilm, TimelineChapter } from '../../common/bridge/full-movie.ts';
@@ -131,4 +132,14 @@ test('one chapter gives the timeline its name; without a file its sound is misse
   expect(await call('full-movie-open-in-editor', { editor: 'fcp', chapters: [] })).toEqual({
     ...{ ok: false, error: 'Finish at least one chapter first' },
   });
+});
+
+test('half a film that a killed export left is gone after the next start', async () => {
+  const desktop = join(folder, 'killed');
+  const half = join(desktop, `${randomUUID()}.part.mp4`);
+  for (const place of [desktop, app.folders.userData]) mkdirSync(place, { recursive: true });
+  writeFileSync(half, '');
+  writeFileSync(join(app.folders.userData, 'full-movie-export.txt'), desktop);
+  callerOf(app, wholeFilmExportChannels);
+  await expect.poll(() => existsSync(half)).toBe(false);
 });

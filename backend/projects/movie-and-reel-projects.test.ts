@@ -8,6 +8,7 @@ import {
   testApplication,
 } from '../../tests/support/application.ts';
 import { movieAndReelProjectChannels } from './movie-and-reel-projects.ts';
+import { projectDiskChannels } from './project-disk-channels.ts';
 
 let app: TestApplication;
 let call: ReturnType<typeof callerOf>;
@@ -94,4 +95,28 @@ test('a write that fails ends in a sentence and leaves the stored project', asyn
     'p.json',
     'p.json.bak',
   ]);
+});
+
+test('a full movie is saved from its copy, and told again only to who has another', async () => {
+  const entry = callerOf(app, projectDiskChannels);
+  const key = 'tovix.veloran.fullMovie.m.usr_test';
+  const write = (changes: object) =>
+    entry('project-disk-request', {
+      ...{ op: 'change-film', ownerId: 'usr_test', key, members: {}, isWhole: false },
+      ...changes,
+    });
+  const zaze = { viewedChapterId: 'party' };
+  await write({ members: { savedAt: '5' }, isWhole: true, hasMore: true });
+  await write({ members: { zaze: JSON.stringify(zaze) } });
+  const data: LegacyProject = { type: 'zaze', savedAt: 7, zaze: {} };
+  const told = await call('save-project', { id: 'm', data, returnSnapshot: true, movieKey: key });
+  expect(told).toMatchObject({ savedAt: 7, zaze: {} });
+  expect(await call('load-project', 'm', { listedAt: 6 })).toMatchObject({ savedAt: 7, zaze });
+  expect(await call('load-project', 'm', { listedAt: 7 })).not.toHaveProperty(
+    'zaze.viewedChapterId',
+  );
+  const read = (savedAfter: number) =>
+    entry('project-disk-request', { op: 'read', ownerId: 'usr_test', key, savedAfter });
+  expect(await read(5)).toEqual({ ok: true, value: null });
+  expect(await read(4)).toMatchObject({ value: expect.stringContaining('party') });
 });

@@ -107,7 +107,12 @@ export const movieAndReelProjectChannels: Feature = ({ folders, credentials }) =
         .list()
         .sort((a, b) => createdTime(b) - createdTime(a)),
 
-    'load-project': (_caller, id) => relinkProjectMedia(savedProjects().find(id)?.stored ?? null),
+    'load-project': (_caller, id, { listedAt } = {}) => {
+      const stored = savedProjects().find(id)?.stored ?? null;
+      const linked = relinkProjectMedia(stored);
+      const isListed = linked === stored && listedAt !== undefined && stored?.savedAt === listedAt;
+      return isListed ? ({ ...stored, zaze: undefined } as unknown as LegacyProject) : linked;
+    },
 
     'rename-project': (_caller, { id, name }) => {
       try {

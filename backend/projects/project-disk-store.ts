@@ -9,6 +9,7 @@ import type {
 } from '../../common/projects/disk-store.ts';
 import type { ProjectRecord } from '../../common/projects/highlights-project.ts';
 import { FLOW_KEY, isProjectsListKey } from '../../common/projects/storage-keys.ts';
+import { timeOf } from '../../common/projects/times.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { hashOf } from '../files/hash-of.ts';
 import { readJson } from '../files/read-json.ts';
@@ -157,7 +158,11 @@ export const createProjectDiskStore = (
       projects.delete(id);
       return true;
     },
-    read: ({ key }) => pageEntries.read(key),
+    read: ({ key, savedAfter }) => {
+      const text = pageEntries.read(key);
+      if (text === null || savedAfter === undefined) return text;
+      return timeOf(JSON.parse(text).savedAt) > savedAfter ? text : null;
+    },
     write: ({ key, value }) => {
       workingFilms.forget(key);
       pageEntries.write(key, value);

@@ -44,8 +44,14 @@ export const projectChannels = {
     }),
   ),
   'list-projects': request<() => (LegacyProject & { id: string })[]>({ rule: 'main' }),
-  /** The Studio reads its film's project too. */
-  'load-project': request<(id: string) => LegacyProject | null>(),
+  /**
+   * The Studio reads its film's project too. Who has a full movie of `listedAt` from the list gets
+   * its own record, which can be megabytes, only where that is another one.
+   */
+  'load-project':
+    request<
+      (id: string, options?: { listedAt?: LegacyProject['savedAt'] }) => LegacyProject | null
+    >(),
   'delete-project': request<(id: string) => boolean>({ rule: 'main' }),
   'rename-project': request<(id: string, name: string) => boolean>({ rule: 'main' }).packing(
     (id, name) => ({ id, name }),

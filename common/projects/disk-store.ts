@@ -32,7 +32,8 @@ export interface DiskOperations {
   load: { sent: { id: string }; value: ProjectRecord | null };
   save: { sent: { project: ProjectRecord }; value: true };
   delete: { sent: { id: string }; value: true };
-  read: { sent: { key: string }; value: string | null };
+  /** Null also for a record whose `savedAt` is not after the given time. */
+  read: { sent: { key: string; savedAfter?: number }; value: string | null };
   write: { sent: { key: string; value: string }; value: true };
   remove: { sent: { key: string }; value: true };
   /**

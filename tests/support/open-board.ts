@@ -63,6 +63,7 @@ export const memoryKeeper = (): Pick<Keeper, 'keep'> => {
         get,
         load: async () => get(),
         set: (value) => values.set(key, value),
+        begin: () => {},
         flush: () => {},
       };
     },

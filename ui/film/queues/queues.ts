@@ -12,12 +12,14 @@ export interface Queues {
   usage: UsageQueue;
   /** Until then the first call of each queue holds up the page. */
   load(): Promise<void>;
+  /** Begins to write all of it. */
+  begin(): void;
   /** Has written all of it when it returns. */
   flush(): void;
 }
 
 const createQueues = (storage: ProjectStorage, owner: string | null): Queues => {
-  const { keep, load, flush } = createKeeper(storage, owner);
+  const { keep, load, begin, flush } = createKeeper(storage, owner);
   return {
     feedback: createFeedbackQueue(createPendingList(keep('tovix.veloran.pendingFeedback.v1'), 24)),
     shots: createShotFeedbackQueue(
@@ -25,6 +27,7 @@ const createQueues = (storage: ProjectStorage, owner: string | null): Queues => 
     ),
     usage: createUsageQueue(createPendingList(keep('tovix.veloran.usage.pending.v1'), 1000)),
     load,
+    begin,
     flush,
   };
 };

@@ -17,6 +17,7 @@ import {
   signatureEntries,
 } from '../../film/model/scan-records.ts';
 import { baseName } from '../../shared/base-name.ts';
+import { deepEqual } from '../../shared/deep-equal.ts';
 import { mapSame, withChanges } from '../../shared/keep-identity.ts';
 import { addDetectedCameras, detectCamerasFromFolders, MAX_CAMERAS } from './cameras.ts';
 import { filesWithTags, footageOf, latestTagsByPath } from './footage-tags.ts';
@@ -124,11 +125,14 @@ const shareIntoLivePart = (
   live: LivePart | null | undefined,
   footage: FootageFile[],
 ): LivePart | null | undefined => {
+  if (live?.result || live?.cloudId || live?.cloudJobId) return live;
   const offered = new Set(live?.sharedOfferedPaths);
+  // To find cameras in a whole wedding's folders takes long.
+  if (footage.every(({ path }) => offered.has(path))) return live;
   const detected = detectCamerasFromFolders(footage)
     .map((camera) => ({ ...camera, files: camera.files.filter((path) => !offered.has(path)) }))
     .filter(({ files }) => files.length > 0);
-  if (detected.length === 0 || live?.result || live?.cloudId || live?.cloudJobId) return live;
+  if (detected.length === 0) return live;
   const known = live?.cameras?.length ? live.cameras : DEFAULT_CAMERAS;
   const cameras = addDetectedCameras(known, detected);
   if (cameras.length > MAX_CAMERAS) return live;
@@ -179,7 +183,7 @@ export const shareLibraryFootage = (
     ...(live && { live }),
     sharedOfferedPaths: [...offered],
   };
-  return JSON.stringify(result) === JSON.stringify(chapter) ? chapter : result;
+  return deepEqual(result, chapter) ? chapter : result;
 };
 
 const chapterSectionId = ({ id, flow }: FullMovieChapter): string | undefined =>

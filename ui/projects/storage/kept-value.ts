@@ -8,6 +8,8 @@ export interface KeptValue<Value> {
   /** As `get`, also without holding up the page. */
   load(): Promise<Value | null>;
   set(value: Value): void;
+  /** Begins at once to write the last value; the page goes on meanwhile. */
+  begin(): void;
   /** Has written the last value when it returns: for a page that is being left. */
   flush(): void;
 }
@@ -20,6 +22,7 @@ export interface Keeper {
   keep<Value>(key: string): KeptValue<Value>;
   /** Knows all that is kept so far, without holding up the page. */
   load(): Promise<void>;
+  begin(): void;
   flush(): void;
 }
 
@@ -71,6 +74,10 @@ const createKeptValue = <Value>(
       clearTimeout(timer);
       timer = setTimeout(write, PAUSE_MS);
     },
+    begin: () => {
+      clearTimeout(timer);
+      if (!isWritten) void write();
+    },
     flush,
   };
 };
@@ -85,6 +92,9 @@ export const createKeeper = (storage: ProjectStorage, owner: string | null): Kee
     },
     load: async () => {
       await Promise.all([...values.values()].map((value) => value.load()));
+    },
+    begin: () => {
+      for (const value of values.values()) value.begin();
     },
     flush: () => {
       for (const value of values.values()) value.flush();

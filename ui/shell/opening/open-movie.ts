@@ -28,7 +28,7 @@ import { type ReopenedMovie, restoreSavedProject } from '../../projects/library/
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import { type CloudJob, getJob } from '../../service/jobs.ts';
 import { getUserId } from '../../service/session.ts';
-import { readStoredLater } from '../../shared/stored-json.ts';
+import { parseStored, readStoredLater } from '../../shared/stored-json.ts';
 import { useOpenFilm } from '../open-film.ts';
 import { useProduct } from '../product.ts';
 import { stayOn, takeResumeMovie } from '../resume.ts';
@@ -121,16 +121,25 @@ export interface MovieOptions {
   edit?: boolean;
 }
 
+const quietly = async <Value>(ask: () => Value | Promise<Value>): Promise<Value | null> => {
+  try {
+    return await ask();
+  } catch {
+    return null;
+  }
+};
+
 /** The movie's own screen saves more often than the project is. */
 export const withScreenCopy = async (
   id: string,
   saved: LegacyProject | null | undefined,
 ): Promise<LegacyProject | null> => {
   const key = `tovix.veloran.fullMovie.${id}.${getUserId()}`;
-  const copy = await readStoredLater<FullMovieProject>(tovixProjectStorage, key);
-  if (copy && (!saved || timeOf(copy.savedAt) > timeOf(saved.savedAt)))
-    return { ...saved, ...copy };
-  return saved ?? null;
+  if (!tovixProjectStorage.available) return saved ?? null;
+  const savedAfter = saved ? timeOf(saved.savedAt) : undefined;
+  const text = await quietly(() => tovixProjectStorage.request({ op: 'read', key, savedAfter }));
+  const copy = parseStored<FullMovieProject>(text);
+  return copy ? { ...saved, ...copy } : (saved ?? null);
 };
 
 /** Saved highlights projects that hold the film of one of the jobs. */
@@ -159,14 +168,6 @@ const checkInputs = ({ chapters = [] }: FullMovieState): void => {
     ({ engine, flow }) => engine !== 'zaze' && flow?.files?.length && hasPath(flow.songs),
   );
   if (!isWhole) throw new Error('Missing original project inputs');
-};
-
-const quietly = async <Value>(ask: () => Value | Promise<Value>): Promise<Value | null> => {
-  try {
-    return await ask();
-  } catch {
-    return null;
-  }
 };
 
 /** Opens a full movie as it was left; false when something newer was opened meanwhile. */

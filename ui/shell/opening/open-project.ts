@@ -1,4 +1,4 @@
-import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
+import { isFullMovie, type LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
 import { openMediaPool } from '../../mediapool/project.ts';
@@ -35,8 +35,16 @@ export const closeProjects = (): void => {
 
 export const CANNOT_OPEN = "Couldn't open this project. Please try again.";
 
+/** Most full movies are as the page has them in its list. */
+const loadProject = async (id: string): Promise<LegacyProject | null | undefined> => {
+  const listed = useProjectsAndJobs.getState().projects.find((project) => project.id === id);
+  if (!listed || !isFullMovie(listed)) return desktopBridge()?.loadProject(id);
+  const saved = await desktopBridge()?.loadProject(id, { listedAt: listed.savedAt });
+  return saved && isFullMovie(saved) ? { ...saved, zaze: saved.zaze ?? listed.zaze } : saved;
+};
+
 const findProject = async (id: string): Promise<LegacyProject | null> => {
-  const saved = await withScreenCopy(id, await desktopBridge()?.loadProject(id));
+  const saved = await withScreenCopy(id, await loadProject(id));
   if (saved) return saved;
   const { projects, jobs } = useProjectsAndJobs.getState();
   return recoverFullMovieProjects(projects, jobs).find((movie) => movie.id === id) ?? null;

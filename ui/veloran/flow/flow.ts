@@ -211,15 +211,12 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
         resendPending(queues);
         stops.push(usage.follow());
       });
-      const keepRest = () => {
-        feedback.flush();
-        keeper.flush();
-        queues.flush();
-      };
       // A reload may follow the last change at once.
       const leavePage = () => {
         saving.flush();
-        keepRest();
+        feedback.flush();
+        keeper.flush();
+        queues.flush();
       };
       window.addEventListener('beforeunload', leavePage);
       return () => {
@@ -227,7 +224,9 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
         window.removeEventListener('beforeunload', leavePage);
         for (const stop of stops) stop();
         saving.close();
-        keepRest();
+        feedback.flush();
+        keeper.begin();
+        queues.begin();
       };
     },
   };
