@@ -26,8 +26,8 @@ export default defineConfig({
   plugins: [react()],
   test: {
     setupFiles: 'tests/support/set-up.ts',
-    // Half of them wait for a window or a program.
-    maxWorkers: Math.ceil(1.5 * availableParallelism()),
+    // More of them only take the processors from each other's programs.
+    maxWorkers: availableParallelism(),
     projects: KINDS.map((test) => ({ extends: true, test })),
   },
 });
