@@ -35,7 +35,7 @@ const Tile = ({ item, label, offline, selected }: DocumentaryTileProps) => (
     transferKey={documentaryName(item.id)}
     removal="Remove clip"
   >
-    {item.kind === 'speech' && <VoiceMark />}
+    {item.kind === 'speech' && !offline && <VoiceMark />}
   </ShotTile>
 );
 
