@@ -1,7 +1,8 @@
-import { stat } from 'node:fs/promises';
 import type { CeremonyFile } from '../../common/bridge/media.ts';
+import { createMemory } from '../../common/memory.ts';
 import type { Feature } from '../channels.ts';
 import { sizeOf } from '../files/size-of.ts';
+import { readVersion } from '../renders/sources.ts';
 import { PICTURE, probeMedia } from '../tools/probe-media.ts';
 import { createSlots } from '../tools/slots.ts';
 import { readMp4CreationTime, readMp4Duration } from './mp4-header.ts';
@@ -40,13 +41,16 @@ const durationOf = async (path: string, timeoutMs?: number): Promise<number> => 
   }
 };
 
-const modifiedAt = async (path: string): Promise<number | null> =>
-  (await stat(path)).mtimeMs || null;
+const creationTimes = createMemory<number | null>({ most: 5000 });
 
+/** Remembered: every chapter of a full movie asks for all of the wedding's footage. */
 const captureTime = async (path: string, fallbackToModified: boolean): Promise<number | null> => {
   try {
-    const stamped = isMp4(path) ? await readMp4CreationTime(path) : null;
-    return stamped ?? (fallbackToModified ? await modifiedAt(path) : null);
+    const version = await readVersion(path);
+    const stamped = isMp4(path)
+      ? await creationTimes(JSON.stringify(version), () => readMp4CreationTime(path))
+      : null;
+    return stamped ?? (fallbackToModified ? version.mtimeMs || null : null);
   } catch {
     return null;
   }

@@ -1,10 +1,10 @@
 import type { DocumentaryTimingLayout } from '../../../common/bridge/scans.ts';
 import type { SpokenFile, SpokenMap } from '../../../common/films/sound-map.ts';
+import { createMemory } from '../../../common/memory.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { buildAudioMap, type Transcript } from '../../film/model/audio-map.ts';
 import { request } from '../../service/request.ts';
 import { SILENCE_LIMIT_MS, whileHeard } from '../../service/time-limit.ts';
-import { createKeptAnswers } from '../../shared/kept-answers.ts';
 import { sourceWordsFromReels } from '../model/transcripts.ts';
 
 /** What is heard in the footage with every word, in time to the sound's packet. */
@@ -79,7 +79,7 @@ const correct = async (map: SpokenMap, mapPath: string): Promise<CorrectedMap | 
   return corrected;
 };
 
-const corrected = createKeptAnswers<CorrectedMap | null>();
+const corrected = createMemory<CorrectedMap | null>();
 
 /** The same map where nothing more is known of its words. */
 export const loadCorrectedAudioMap = async (map: SpokenMap): Promise<SpokenMap> => {

@@ -1,9 +1,9 @@
 import { createStore } from 'zustand/vanilla';
 import type { SoundType } from '../../../common/films/documentary.ts';
 import type { SpokenMap } from '../../../common/films/sound-map.ts';
+import { createMemory } from '../../../common/memory.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import { getUserId } from '../../service/session.ts';
-import { createKeptAnswers } from '../../shared/kept-answers.ts';
 import { parseStored } from '../../shared/stored-json.ts';
 import { toggled } from '../../shared/toggled.ts';
 import { type Excerpt, excerptClipsFromResult } from '../model/excerpts.ts';
@@ -79,7 +79,7 @@ const find = async (key: string, map: SpokenMap, types: SoundType[]): Promise<Sp
   return excerpts;
 };
 
-const answers = createKeptAnswers<SpeechExcerpts>();
+const answers = createMemory<SpeechExcerpts>();
 
 export const findSpeechExcerpts = (map: SpokenMap, types: SoundType[]) => {
   const spoken = map.files.map(({ path, utterances }) => [path, utterances]);

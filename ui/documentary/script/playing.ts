@@ -1,8 +1,8 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { SpeechClip } from '../../../common/films/documentary.ts';
+import { createMemory } from '../../../common/memory.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { resolveMediaUrl } from '../../media/media-address.ts';
-import { createKeptAnswers } from '../../shared/kept-answers.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import { clipRanges, clipSpeechDuration } from '../model/clips.ts';
 import type { ScriptClip } from './model/changes.ts';
@@ -41,7 +41,7 @@ export const createPlaying = (): Playing => {
   const report = createStore<ViewerReport>(() => SILENCE);
   const control: Playing['control'] = { current: null };
   const runs = createRuns();
-  const previews = createKeptAnswers<string>();
+  const previews = createMemory<string>();
   /** Cameras' files that this page cannot play. */
   const unplayable = new Set<string>();
   let loads = 0;

@@ -4,14 +4,9 @@ import { useStore } from 'zustand';
 import { Menu } from '../../kit/menu.tsx';
 import { Monitor, MonitorFoot, PlayedShare } from '../../kit/monitor/monitor.tsx';
 import { FilmVideo } from '../../media/playing/film-video.tsx';
-import type { ChapterEditor, ChapterMonitorEntry } from '../model/hand-over.ts';
+import type { ChapterMonitorEntry } from '../model/hand-over.ts';
+import { editorItems } from '../screen/editor-menu.tsx';
 import type { ChapterMonitor } from './chapter-monitor.ts';
-
-const EDITORS: [label: string, editor: ChapterEditor][] = [
-  ['Premiere Pro', 'premiere'],
-  ['DaVinci Resolve', 'resolve'],
-  ['Final Cut Pro', 'fcp'],
-];
 
 const WaysOut = ({ entry }: { entry: ChapterMonitorEntry }) => {
   const { onOpenEditor, onExport, exportLabel = 'EXPORT', onCancelExport } = entry;
@@ -19,10 +14,7 @@ const WaysOut = ({ entry }: { entry: ChapterMonitorEntry }) => {
     <>
       <Menu
         label="Editors"
-        items={EDITORS.map(([label, editor]) => ({
-          label,
-          onSelect: () => onOpenEditor?.(editor),
-        }))}
+        items={editorItems((editor) => onOpenEditor?.(editor))}
         trigger={(props) => (
           <button type="button" className="caps" {...props}>
             OPEN IN

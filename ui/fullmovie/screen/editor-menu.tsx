@@ -1,6 +1,6 @@
 import { ChevronDown } from 'lucide-react';
 import { Button } from '../../kit/controls.tsx';
-import { Menu } from '../../kit/menu.tsx';
+import { Menu, type MenuItem } from '../../kit/menu.tsx';
 import type { ChapterEditor } from '../model/hand-over.ts';
 
 const EDITORS: { label: string; editor: ChapterEditor }[] = [
@@ -8,6 +8,9 @@ const EDITORS: { label: string; editor: ChapterEditor }[] = [
   { label: 'DaVinci Resolve', editor: 'resolve' },
   { label: 'Final Cut Pro', editor: 'fcp' },
 ];
+
+export const editorItems = (onChoose: (editor: ChapterEditor) => void): MenuItem[] =>
+  EDITORS.map(({ label, editor }) => ({ label, onSelect: () => onChoose(editor) }));
 
 interface Props {
   onChoose: (editor: ChapterEditor) => void;
@@ -22,7 +25,7 @@ export const EditorMenu = ({ onChoose, disabled, isBuilding, size }: Props) => (
   <Menu
     label="Editors"
     align="end"
-    items={EDITORS.map(({ label, editor }) => ({ label, onSelect: () => onChoose(editor) }))}
+    items={editorItems(onChoose)}
     trigger={(props) => (
       <Button size={size} disabled={disabled || isBuilding} {...props}>
         {isBuilding ? 'Building timeline…' : 'Open in'}
