@@ -10,6 +10,7 @@ import {
   readColourShots,
 } from '../../scripts/sample/colour-clips.ts';
 import { makeSong } from '../../scripts/sample/song.ts';
+import { canSpeak } from '../../scripts/sample/voices.ts';
 import { hasRecogniser } from '../../service/scans/recogniser.ts';
 import { savedFilm } from '../support/open-film.ts';
 import { generateFilm, walkToTags } from '../support/walk-road.ts';
@@ -22,8 +23,7 @@ const CLIPS_EACH = 2;
 /** The colour after those of the day. */
 const TOAST = CLIPS_EACH * Object.keys(COLOUR_DAY).length;
 
-const { stdout: filters } = await run('ffmpeg', ['-hide_banner', '-filters']);
-const canHear = filters.includes(' flite ') && (await hasRecogniser());
+const canHear = (await canSpeak()) && (await hasRecogniser());
 
 let stage: Stage;
 let page: Page;
