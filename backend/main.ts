@@ -63,10 +63,8 @@ const quit = (): void => {
       console.error('[quit]', error);
     }
   }
-  // The browser writes its storage before it goes; it goes with this process at the latest.
   const closed = shell ? shell.close() : Promise.resolve();
-  closed.then(() => process.exit(0));
-  setTimeout(() => process.exit(0), 8000).unref();
+  closed.finally(() => process.exit(0));
 };
 
 const settings = settingsFrom(environment);

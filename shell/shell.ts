@@ -41,7 +41,7 @@ export interface Shell {
   pointer: () => SeenPointer | null;
   /** The free part of the display that shows most of an area. */
   workAreaFor: (area: Rectangle) => Rectangle;
-  /** Settles once the browser has ended. */
+  /** Settles once the pages have saved what they hold and the browser has ended, or took too long. */
   close: () => Promise<void>;
 }
 
@@ -54,6 +54,8 @@ interface TargetInfo {
 
 /** So long may pages take to save what they hold when the application ends. */
 const LEAVING_MS = 20_000;
+/** So long may the browser take to write its own storage; it goes with this process at the latest. */
+const ENDING_MS = 5000;
 
 export const startShell = async (options: ShellOptions): Promise<Shell> => {
   const { host, headless, handlers, pageScript, pageValues } = options;
@@ -213,7 +215,7 @@ export const startShell = async (options: ShellOptions): Promise<Shell> => {
       while (windows.size > 0 && Date.now() < latest) await pause(10);
       server.close();
       devtools.send('Browser.close').catch(() => {});
-      await ended;
+      await Promise.race([ended, pause(ENDING_MS)]);
     },
   };
 };
