@@ -46,7 +46,14 @@ test('web addresses go to the system browser; everything else opens nothing', ()
     expect(decide(address, '')).toEqual({ allow: false });
   decide('https://example.com/asked', 'ours');
   expect(opened).toEqual(['https://example.com/']);
+});
+
+test('the window shows the application’s own page, and in development those of this machine', () => {
   expect(mayNavigate(packaged)('http://tovix.localhost/studio.html')).toBe(false);
+  const development = mayNavigate({ ...packaged, isDev: true });
+  expect(development('http://localhost:5173/studio.html')).toBe(true);
+  for (const other of ['http://localhost.example.com/', 'http://localhost:1@example.com/'])
+    expect(development(other)).toBe(false);
 });
 
 test('a warning becomes one line with its place', async () => {

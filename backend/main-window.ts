@@ -23,7 +23,8 @@ const mainPageAddress = ({ isDev }: Run): string => (isDev ? DEVELOPMENT_ADDRESS
 export const mayNavigate =
   ({ isDev }: Run) =>
   (address: string): boolean =>
-    isDev ? address.startsWith('http://localhost') : address === TRUSTED_ADDRESS;
+    // The whole host: "localhost.example.com" is somebody else's.
+    isDev ? /^http:\/\/localhost(?::\d+)?(?:\/|$)/.test(address) : address === TRUSTED_ADDRESS;
 
 export const senderRules = ({ isDev }: Run, mainWindow: () => ShellWindow | null) => {
   const isMainPage = (caller: Caller): boolean => {

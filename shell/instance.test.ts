@@ -4,7 +4,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { requestSingleInstance } from './instance.ts';
+import { pipeFor, requestSingleInstance } from './instance.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'instance ü '));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
@@ -41,4 +41,10 @@ test('a second start hands over its arguments, or takes the place of one that en
   const ending = await startHolder(false);
   expect(await requestSingleInstance(folder, ['c'], () => true)).toBe(true);
   expect(ending.lines).toEqual(['true', 'c']);
+});
+
+test('on Windows each user’s folder has a pipe of its own, whatever letters it is written in', () => {
+  const pipeOf = (user: string) => pipeFor(`C:\\Users\\${user}\\AppData\\Roaming\\Tovix`);
+  expect(pipeOf('נועה')).not.toBe(pipeOf('יואב'));
+  expect(pipeOf('Noa')).toBe(pipeOf('noa'));
 });

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { rmSync, statSync } from 'node:fs';
 import { connect, createServer, type Server, type Socket } from 'node:net';
 import { join } from 'node:path';
@@ -6,11 +7,13 @@ import { join } from 'node:path';
 
 const NAME = 'instance.sock';
 
+/** Pipes belong to the whole computer, and letters of any script may tell its users' folders apart. */
+export const pipeFor = (folder: string): string =>
+  `\\\\.\\pipe\\${createHash('sha256').update(folder.toLowerCase()).digest('hex')}`;
+
 const place = (folder: string): string =>
-  process.platform === 'win32'
-    ? `\\\\.\\pipe\\${folder.replace(/[^\w]/g, '_')}`
-    : // Relative: the system limits a socket's path to about a hundred characters.
-      NAME;
+  // Relative: the system limits a socket's path to about a hundred characters.
+  process.platform === 'win32' ? pipeFor(folder) : NAME;
 
 const inside = <T>(folder: string, act: () => T): T => {
   const before = process.cwd();
