@@ -8,7 +8,7 @@ import { renderShot, X264 } from '../renders/render-shot.ts';
 import { blackSource, shotFilters } from '../renders/shot-filters.ts';
 import { readSource } from '../renders/sources.ts';
 import { runJobs } from '../scans/run-jobs.ts';
-import { enterClip } from '../tools/clip-entry.ts';
+import { enterNearest } from '../tools/clip-entry.ts';
 import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { createSlots } from '../tools/slots.ts';
 import { ceremonySound } from './ceremony-sound.ts';
@@ -89,9 +89,7 @@ export const renderCeremony = async (render: CeremonyRender): Promise<void> => {
       const run = { frames: length, fps, encoder, target: pieces[index] as string, signal };
       if (file) {
         const { matrix, rate } = await readSource(file);
-        // FFmpeg enters a clip at the next picture, which may be nearly one late: lips would be early.
-        const nearest = Math.max(0, start - 0.5 / (rate || fps));
-        const { options, lead } = enterClip(file, nearest);
+        const { options, lead } = enterNearest(file, start, rate || fps);
         const shot = { canvas: CANVAS, fps, speed: 1, lead, sourceSeconds: length / fps + 0.5 };
         const filters = shotFilters({ ...shot, rotation: straighten, matrix });
         await renderShot({

@@ -8,7 +8,7 @@ import {
 } from '../../common/picture/color-grade.ts';
 import type { Canvas } from '../../common/picture/render-canvas.ts';
 import { withWorkFile, workPath } from '../files/publish.ts';
-import { enterClip, enterSpoken } from '../tools/clip-entry.ts';
+import { enterNearest, enterSpoken } from '../tools/clip-entry.ts';
 import { FILM_FPS, framesOf, speedOf, usedSource } from './cut-plan.ts';
 import { renderShot, X264 } from './render-shot.ts';
 import { type Shot, shotFilters } from './shot-filters.ts';
@@ -47,8 +47,9 @@ export const renderStretch = async (
   { canvas, fps = FILM_FPS, ...run }: StretchRun,
 ): Promise<void> => {
   const isTurned = rotation !== null && rotation !== undefined;
-  const enter = isSpoken ? enterSpoken : enterClip;
-  const { options, lead } = enter(source.path, Math.max(0, start));
+  const { options, lead } = isSpoken
+    ? enterSpoken(source.path, Math.max(0, start))
+    : enterNearest(source.path, start, source.rate);
   const shot: Shot = {
     ...{ canvas, fps, speed, lead, sourceSeconds, isSpoken },
     // Told not to turn it, FFmpeg would leave the film itself marked as turned.

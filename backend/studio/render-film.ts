@@ -17,7 +17,7 @@ import { renderShot, X264 } from '../renders/render-shot.ts';
 import { shotFilters } from '../renders/shot-filters.ts';
 import { assertUnchanged, readSource } from '../renders/sources.ts';
 import { runJobs } from '../scans/run-jobs.ts';
-import { enterClip } from '../tools/clip-entry.ts';
+import { enterNearest } from '../tools/clip-entry.ts';
 import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { createSlots } from '../tools/slots.ts';
 
@@ -80,7 +80,7 @@ const renderCut = async (
   { quality, signal, onProgress }: Render,
 ): Promise<void> => {
   const source = await readSource(row.file);
-  const { options, lead } = enterClip(source.path, Math.max(0, Number(row.start_in_file) || 0));
+  const { options, lead } = enterNearest(source.path, Number(row.start_in_file) || 0, source.rate);
   const speed = speedOf(row.speed);
   const filters = shotFilters({
     ...{ canvas: quality.canvas, fps: FILM_FPS, speed, lead, matrix: source.matrix },

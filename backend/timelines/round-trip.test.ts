@@ -86,10 +86,10 @@ const strangeFrames = async (timeline: ReadTimeline, film: Buffer[]): Promise<nu
 
 const LENGTH = 0.24;
 
-/** From a frame of the clip that is one of the film as well. */
+/** A little after a frame of the clip that is one of the film as well: moments seldom hit one. */
 const cut = (camera: CameraName, more: Partial<DraftBuildCut>): DraftBuildCut => ({
   ...{ file: files[camera], dur: LENGTH },
-  start: Number.isInteger(CAMERAS[camera].fps) ? 2 : 2.002,
+  start: Number.isInteger(CAMERAS[camera].fps) ? 2.001 : 2.003,
   ...more,
 });
 

@@ -1,3 +1,4 @@
+import { nearestFrame } from '../timeline-frames.ts';
 import { element } from '../timeline-text.ts';
 
 /** Final Cut Pro takes only times that are whole frames of their clock, written as exact fractions. */
@@ -24,13 +25,13 @@ export const fcpRational = (fps: number): Rational => {
   return ntsc ?? { num: 100, den: whole * 100, fps: whole };
 };
 
-/** Keeps a sum of decimals that misses half a frame by a hair from falling to the frame before. */
-const HAIR = 1e-6;
-
 export const framesOf = (seconds: number, { num, den }: Rational): number =>
-  Math.max(0, Math.round((seconds * den) / num + HAIR));
+  nearestFrame((seconds * den) / num);
 
 export const secondsOf = (frames: number, { num, den }: Rational): number => (frames * num) / den;
+
+/** Keeps a length that misses its last frame by a hair from losing it. */
+const HAIR = 1e-6;
 
 /** How many whole frames lie within a length. */
 export const wholeFrames = (seconds: number, { num, den }: Rational): number =>

@@ -1,6 +1,6 @@
 import { basename } from 'node:path';
 import type { ExportMedia } from '../../../common/films/export-media.ts';
-import { framesAt } from '../timeline-frames.ts';
+import { framesAt, nearestFrame } from '../timeline-frames.ts';
 import type { SourceRecord } from './pieces-media.ts';
 import { probeSources } from './probe-sources.ts';
 import { probeMedia } from './source-media.ts';
@@ -46,10 +46,10 @@ export const clipTiming = (
   speed = 1,
 ): ClipTiming => {
   if (!(Number.isFinite(speed) && speed > 0)) throw new Error('Invalid clip speed.');
-  const input = Math.max(0, Math.round((startSeconds * media.fps) / speed));
+  const input = nearestFrame((startSeconds * media.fps) / speed);
   return {
     input,
-    output: input + Math.max(1, Math.round(timelineSeconds * media.fps)),
+    output: input + Math.max(1, nearestFrame(timelineSeconds * media.fps)),
     duration: Math.ceil((media.duration * media.fps) / speed),
     speed,
   };

@@ -1,5 +1,6 @@
 import type { ExportMedia } from '../../../common/films/export-media.ts';
 import type { AudioLane } from '../../../common/films/timeline-slices.ts';
+import { nearestFrame } from '../timeline-frames.ts';
 
 type Place = Pick<AudioLane, 'tlStart' | 'tlEnd' | 'srcIn' | 'speed'>;
 
@@ -15,8 +16,8 @@ export const withinSource = <Piece extends Place>(
   if (!media) return piece;
   const { tlStart, tlEnd, srcIn, speed = 1 } = piece;
   const sourceSeconds = speed / fps;
-  const input = Math.round(srcIn / sourceSeconds);
-  const length = Math.round(tlEnd * fps) - Math.round(tlStart * fps);
+  const input = nearestFrame(srcIn / sourceSeconds);
+  const length = nearestFrame(tlEnd * fps) - nearestFrame(tlStart * fps);
   const over = input + length - Math.ceil(media.duration / sourceSeconds);
   if (!(over > 0)) return piece;
   const earlier = Math.min(1, input);
