@@ -3,6 +3,7 @@ import { basename } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { MulticamSyncMap } from '../../common/films/multicam-cut.ts';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
+import { lostInFinalCut, lostInResolve } from '../../tests/support/editor-links.ts';
 import { fcpxmlFaults } from '../../tests/support/fcpxml-structure.ts';
 import { makeMedia } from '../../tests/support/media.ts';
 import { differenceOf, framesOfFilm, framesOfTimeline } from '../../tests/support/play-timeline.ts';
@@ -33,6 +34,9 @@ const edl = [
   { src: A, in: 5, dur: 1.2 },
 ];
 
+/** A little after 14:00:00, in samples: recorders do not begin on a frame. */
+const RECORDED = `time_reference=${14 * 3600 * 44_100 + 1234}`;
+
 let localFiles: string[];
 beforeAll(async () => {
   const folder = app.folders.application;
@@ -45,7 +49,7 @@ beforeAll(async () => {
   localFiles = [
     await film('a & b #1.mp4', '320x180'),
     await film('upright.mp4', '320x180'),
-    await makeMedia(folder, 'r.wav', ...sound),
+    await makeMedia(folder, 'r.wav', ...sound, '-write_bext', '1', '-metadata', RECORDED),
   ];
 });
 
@@ -60,6 +64,7 @@ test('each editor gets the cut that the HD film shows, on the sound of the recor
   const xmeml = readFileSync(built.xmlPath, 'utf8');
   const fcpxml = readFileSync(built.fcpXmlPath ?? '', 'utf8');
   expect([xmemlFaults(xmeml), fcpxmlFaults(fcpxml)]).toEqual([[], []]);
+  expect([await lostInResolve(xmeml), await lostInFinalCut(fcpxml)]).toEqual([[], []]);
   for (const timeline of [readXmeml(xmeml), readFcpxml(fcpxml)]) {
     const frames = await framesOfTimeline(timeline);
     expect(frames).toHaveLength(film.length);

@@ -25,7 +25,12 @@ export interface ProbedStream {
 
 export interface ProbedMedia {
   streams: ProbedStream[];
-  format: { duration?: string; start_time?: string; tags?: Record<string, string> };
+  format: {
+    format_name?: string;
+    duration?: string;
+    start_time?: string;
+    tags?: Record<string, string>;
+  };
   packets: { pts_time?: string; duration_time?: string }[];
 }
 

@@ -5,10 +5,12 @@ export interface SourceRate {
   ntsc: boolean;
 }
 
-/** What a camera's clock showed at the first frame. */
+/** What the clock of a camera or a sound recorder showed at the first frame. */
 export interface StartTimecode {
   /** Frames of the file since 00:00:00:00. */
   frame: number;
+  /** A recorder's own count, which need not fall on a frame. */
+  sample?: number;
   /** The count skips numbers to keep up with the clock. */
   isDropFrame: boolean;
   /** Told by a camera's own data alone, which Final Cut Pro does not read: it counts from 0. */

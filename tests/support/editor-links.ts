@@ -26,18 +26,28 @@ const timeOfDay = (timecode: string, fps: number): number => {
 const readClock = (file: string): Promise<ProbedMedia> =>
   probeMedia(file, ['-show_streams', '-show_format']);
 
+/** Sound recorders tell the time of day in samples. */
+const recorderStart = ({ streams, format }: ProbedMedia): number =>
+  Number(format.tags?.time_reference ?? 0) / Number(streams[0]?.sample_rate ?? 1);
+
 /** Final Cut Pro reads a track of timecode, or what the whole file says. */
-const startInFinalCut = ({ streams, format }: ProbedMedia): number => {
+const startInFinalCut = (media: ProbedMedia): number => {
+  const { streams, format } = media;
   const track = streams.find(({ codec_tag_string }) => codec_tag_string === 'tmcd');
   const told = track?.tags?.timecode ?? format.tags?.timecode;
-  return told ? timeOfDay(told, rateOf(track) || rateOf(streams[0])) : 0;
+  return told ? timeOfDay(told, rateOf(track) || rateOf(streams[0])) : recorderStart(media);
 };
 
-/** DaVinci Resolve reads what a camera keeps among its other data as well. */
-const startInResolve = ({ streams, format }: ProbedMedia): number | null => {
+/**
+ * DaVinci Resolve reads what a camera keeps among its other data as well, and a recorder's time in
+ * whole frames.
+ */
+const startInResolve = (media: ProbedMedia): number | null => {
+  const { streams, format } = media;
   const track = streams.findLast(({ tags }) => tags?.timecode);
   const told = track?.tags?.timecode ?? format.tags?.timecode;
-  return told ? timeOfDay(told, rateOf(track) || rateOf(streams[0])) : null;
+  if (told) return timeOfDay(told, rateOf(track) || rateOf(streams[0]));
+  return format.tags?.time_reference ? Math.floor(recorderStart(media) * 25) / 25 : null;
 };
 
 const isNear = (a: number, b: number): boolean => Math.abs(a - b) < 0.001;

@@ -169,7 +169,10 @@ const timeFaults = (document: XmlElement): string[] => {
     demand(isBeyond(duration, [0n, 1n]), `${label} has no length`);
     if (name === 'asset-clip') {
       const asset = byId.get(attributes.ref);
-      const frame = frameOf(asset?.attributes.format);
+      // Sound alone counts in samples.
+      const frame = asset?.attributes.hasVideo
+        ? frameOf(asset.attributes.format)
+        : fraction(`1/${asset?.attributes.audioRate}s`);
       const mediaStart = fraction(asset?.attributes.start);
       const mediaEnd = sum(mediaStart, fraction(asset?.attributes.duration));
       demand(asset !== undefined, `${label} has no asset`);

@@ -89,6 +89,15 @@ test('a timeline arrives with its names, colours and markers, once the applicati
   await vi.waitFor(() => expect(programs.stateOf('open').opened).toEqual(['-a', bundle]));
 });
 
+test('markers count in the frames of their timeline', async () => {
+  install({});
+  const ceremony = join(temp, 'Ceremony.xml');
+  const rate = '<rate><timebase>50</timebase><ntsc>FALSE</ntsc></rate>';
+  writeFileSync(ceremony, `<xmeml><sequence>${rate}</sequence></xmeml>`);
+  await runResolveImport(app, { xmlPath: ceremony, markers: [{ sec: 12.3 }] });
+  expect(callsOf('AddMarker')).toEqual([[615, 'Sky', 'Review', '', 1]]);
+});
+
 test.each([
   ['NOCONNECT', { startsAfter: 100 }],
   ['NOCONNECT', { hidesProjects: true }],

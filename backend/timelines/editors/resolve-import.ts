@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { writeFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { EditorOpenResult, ManualImportReason } from '../../../common/bridge/timelines.ts';
 import { errorMessage } from '../../../common/coded-error.ts';
@@ -21,12 +21,21 @@ export const isResolveRunning = (): Promise<boolean> =>
     () => false,
   );
 
+const RATE = /<timebase>(\d+)<\/timebase>\s*<ntsc>(TRUE|FALSE)/i;
+
+/** A timeline's own frames a second, in which its markers count; its rate is the first in the file. */
+const timelineRate = async (file: string): Promise<number> => {
+  const [, timebase = 25, ntsc] = RATE.exec(await readFile(file, 'utf8')) ?? [];
+  return Number(timebase) / (ntsc?.toUpperCase() === 'TRUE' ? 1.001 : 1);
+};
+
 const runScript = async (script: string, env: NodeJS.ProcessEnv): Promise<Outcome> => {
   try {
-    const { output, timedOut } = await runProgram(findPython3(), [script], {
+    const { output, errors, timedOut } = await runProgram(findPython3(), [script], {
       env: { ...process.env, ...env },
       timeoutMs: PATIENCE_MS,
     });
+    if (errors) console.error('[timelines] DaVinci Resolve’s import:', errors.trim());
     if (timedOut) return 'TIMEOUT';
     const [, token] = /TOVIX_RESULT:(\w+)/.exec(output.toString()) ?? [];
     return (token as Outcome | undefined) ?? 'UNKNOWN';
@@ -69,7 +78,7 @@ export const runResolveImport = async (
       flagged: request.flagged ?? [],
       markers: request.markers ?? [],
       clipColors: request.clipColors ?? {},
-      fps: 25,
+      fps: await timelineRate(file),
     };
     await writeFile(script, buildResolvePython(timeline));
     const outcome = await runScript(script, {

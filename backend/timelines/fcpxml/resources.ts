@@ -15,7 +15,7 @@ export interface Source {
   rate: Rational;
   /** Null of a file that could not be read. */
   media: ExportMedia | null;
-  /** By its own timecode, in frames; 0 without one. */
+  /** By its own timecode, in frames of `rate`; 0 without one. */
   firstFrame: number;
   /** In frames; infinite where it is not known. */
   length: number;
@@ -25,13 +25,18 @@ export interface Source {
 export const sourceOf = (
   identity: Pick<Source, 'file' | 'id' | 'formatId' | 'rate' | 'isSoundOnly'>,
   media: ExportMedia | null,
-): Source => ({
-  ...identity,
-  media,
-  firstFrame: media?.startTimecode?.frame ?? 0,
-  // Lengths are told to a millionth of a second, which may be less than their last frame.
-  length: media ? wholeFrames(media.duration + 1e-5, identity.rate) : Number.POSITIVE_INFINITY,
-});
+): Source => {
+  const { sample, frame = 0 } = media?.startTimecode ?? {};
+  // A recorder's clock seldom stands on a frame: its file counts in samples.
+  const rate =
+    media && sample ? { ...identity.rate, num: 1, den: media.sampleRate } : identity.rate;
+  return {
+    ...identity,
+    ...{ rate, media, firstFrame: sample ?? frame },
+    // Lengths are told to a millionth of a second, which may be less than their last frame.
+    length: media ? wholeFrames(media.duration + 1e-5, rate) : Number.POSITIVE_INFINITY,
+  };
+};
 
 const COLORS = '1-1-1 (Rec. 709)';
 

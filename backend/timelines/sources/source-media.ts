@@ -73,6 +73,17 @@ const startTimecodeOf = (
   return hidden && { ...hidden, isCameraData: true };
 };
 
+/** Recorders tell the time of day in samples; editors read that of WAV files. */
+const recorderStart = (
+  { format_name, tags }: ProbedMedia['format'],
+  sampleRate: number,
+): StartTimecode | undefined => {
+  const sample = format_name === 'wav' ? Number(tags?.time_reference) : 0;
+  if (!(sample > 0)) return undefined;
+  const frame = Math.floor((sample / sampleRate) * SOUND_RATE.fps);
+  return { frame, sample, isDropFrame: false };
+};
+
 export const mediaFromProbe = (
   { streams = [], format = {} }: Partial<ProbedMedia>,
   toRate = frameRate,
@@ -85,7 +96,10 @@ export const mediaFromProbe = (
   const duration = Number(picture?.duration ?? format.duration ?? sound?.duration);
   if (!(duration > 0)) throw new Error('Cannot read source duration.');
   const rate = picture ? toRate(meantRate(picture)) : SOUND_RATE;
-  const startTimecode = picture && startTimecodeOf(streams, format, rate);
+  const sampleRate = Number(sound?.sample_rate) || 48_000;
+  const startTimecode = picture
+    ? startTimecodeOf(streams, format, rate)
+    : recorderStart(format, sampleRate);
   const turned = fileRotation(picture);
   return {
     ...rate,
@@ -95,7 +109,7 @@ export const mediaFromProbe = (
     hasVideo: picture !== undefined,
     hasAudio: sound !== undefined,
     channels: sound?.channels ?? 0,
-    sampleRate: Number(sound?.sample_rate) || 48_000,
+    sampleRate,
     ...(turned && { turned }),
     ...(startTimecode && { startTimecode }),
   };
@@ -106,8 +120,8 @@ const FACTS = [
   'stream_disposition=attached_pic',
   'stream_side_data=rotation',
   'stream_tags=rotate,timecode',
-  'format=duration',
-  'format_tags=timecode',
+  'format=duration,format_name',
+  'format_tags=timecode,time_reference',
 ];
 
 export const probeMedia = async (file: string, toRate = frameRate): Promise<ExportMedia> =>

@@ -17,7 +17,8 @@ export const parseTimecode = (
 ): StartTimecode | undefined => {
   const [, hours, minutes, seconds, separator, frames] = TIMECODE.exec(text.trim()) ?? [];
   if (!separator) return undefined;
-  const isDropFrame = separator !== ':';
+  // At other rates the numbers keep up with the clock by themselves.
+  const isDropFrame = separator !== ':' && counted.timebase % 30 === 0;
   const minute = Number(hours) * 60 + Number(minutes);
   const skipped = isDropFrame ? skippedEachMinute(counted) * (minute - Math.floor(minute / 10)) : 0;
   const frame = (minute * 60 + Number(seconds)) * counted.timebase + Number(frames) - skipped;

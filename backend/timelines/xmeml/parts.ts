@@ -1,4 +1,5 @@
 import type { SourceRate } from '../../../common/films/export-media.ts';
+import { anyRate } from '../sources/source-media.ts';
 
 /** What all XMEML is made of. */
 
@@ -9,8 +10,8 @@ export const tag = (name: string, ...content: (string | number)[]): string =>
 export const rateXml = ({ timebase, ntsc }: Pick<SourceRate, 'timebase' | 'ntsc'>): string =>
   `<rate><timebase>${timebase}</timebase><ntsc>${ntsc ? 'TRUE' : 'FALSE'}</ntsc></rate>`;
 
-/** Sequences count in whole frames a second, whatever the rates of their sources. */
-export const sequenceRateXml = (fps: number): string => rateXml({ timebase: fps, ntsc: false });
+/** A sequence has a rate of its own, whatever those of its sources. */
+export const sequenceRateXml = (fps: number): string => rateXml(anyRate(fps));
 
 export const soundFormatXml = (sampleRate = 48_000): string =>
   tag('samplecharacteristics', tag('depth', 16), tag('samplerate', sampleRate));
