@@ -114,10 +114,12 @@ test('each editor finds every camera’s clips, and plays them as the film does'
   expect(await lostInFinalCut(fcpxml)).toEqual([]);
   expect(await strangeFrames(readFcpxml(fcpxml), film)).toEqual([]);
 
-  expect(premiere).toBe(resolve);
-  expect(xmemlFaults(resolve)).toEqual([]);
-  expect(await lostInResolve(resolve)).toEqual([]);
-  expect(await strangeFrames(readXmeml(resolve), film)).toEqual([]);
+  expect(xmemlFaults(premiere)).toEqual([]);
+  expect(await lostInResolve(premiere)).toEqual([]);
+  expect(await strangeFrames(readXmeml(premiere), film)).toEqual([]);
+  // DaVinci Resolve sees to the pictures' sizes itself.
+  const sizes = /<filter><effect><name>Basic Motion.*?<\/filter>/g;
+  expect(premiere.replace(sizes, '')).toBe(resolve);
 });
 
 test('clips that were turned by hand lie in each editor as in the film', async () => {
@@ -129,6 +131,8 @@ test('clips that were turned by hand lie in each editor as in the film', async (
   const videoSlices = slicesOf(cuts);
   const fcpxml = await buildEditorTimeline('fcp', { videoSlices });
   expect(await strangeFrames(readFcpxml(fcpxml), film)).toEqual([]);
-  const xmeml = await buildEditorTimeline('resolve', { videoSlices });
-  expect(await strangeFrames(readXmeml(xmeml), film)).toEqual([]);
+  const resolve = await buildEditorTimeline('resolve', { videoSlices });
+  expect(await strangeFrames(readXmeml(resolve, 'frame'), film)).toEqual([]);
+  const premiere = await buildEditorTimeline('premiere', { videoSlices });
+  expect(await strangeFrames(readXmeml(premiere), film)).toEqual([]);
 });

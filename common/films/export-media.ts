@@ -29,6 +29,8 @@ export interface ExportMedia extends SourceRate {
   /** 0 without sound. */
   channels: number;
   sampleRate: number;
+  /** Its editor fits the picture into the frame by itself; others show it in its own pixels. */
+  isFitted?: true;
   /** Degrees clockwise by which the file asks to be turned; absent where it does not. */
   turned?: number;
   /** Absent where the camera stamped none. */

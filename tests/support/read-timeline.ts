@@ -6,6 +6,9 @@ import { elementAt, elementsOf, parseXml, textAt, type XmlElement } from './xml.
  * tell; all times in seconds.
  */
 
+/** What a picture fills that was given no size. */
+type Unscaled = 'frame' | 'pixels';
+
 export interface ReadCut {
   kind: 'video' | 'audio';
   file: string;
@@ -18,7 +21,7 @@ export interface ReadCut {
   /** Degrees clockwise, besides those that the file itself asks for. */
   rotation: number;
   /** How large it is shown: beside a picture that fills the frame, or beside its own pixels. */
-  size: { scale: number; of: 'frame' | 'pixels' };
+  size: { scale: number; of: Unscaled };
   /** Counted from 1, pictures and sounds by themselves. */
   track: number;
   isMuted: boolean;
@@ -55,7 +58,12 @@ const effectParameter = (clip: XmlElement, effectId: string, id: string): XmlEle
 
 const readXmemlTrack = (
   track: XmlElement,
-  { kind, number, fps }: { kind: ReadCut['kind']; number: number; fps: number },
+  {
+    kind,
+    number,
+    fps,
+    unscaled,
+  }: { kind: ReadCut['kind']; number: number; fps: number; unscaled: Unscaled },
   fileOf: (clip: XmlElement) => string,
 ): ReadCut[] =>
   childrenOf(track, 'clipitem').map((clip) => {
@@ -77,9 +85,7 @@ const readXmemlTrack = (
       end: time('end'),
       speed,
       rotation: rotation ? (numberAt(rotation, 'value') + 360) % 360 : 0,
-      size: scale
-        ? { scale: numberAt(scale, 'value') / 100, of: 'pixels' }
-        : { scale: 1, of: 'frame' },
+      size: { scale: scale ? numberAt(scale, 'value') / 100 : 1, of: unscaled },
       track: number,
       isMuted: [clip, track].some((element) => textAt(element, 'enabled') === 'FALSE'),
       levels:
@@ -92,7 +98,8 @@ const readXmemlTrack = (
     };
   });
 
-export const readXmeml = (text: string): ReadTimeline => {
+/** As Premiere Pro reads it; DaVinci Resolve lets pictures fill the frame. */
+export const readXmeml = (text: string, unscaled: Unscaled = 'pixels'): ReadTimeline => {
   const sequence = elementAt(parseXml(text), 'sequence');
   if (!sequence) throw new Error('No sequence');
   const fps = rateAt(sequence);
@@ -110,7 +117,7 @@ export const readXmeml = (text: string): ReadTimeline => {
   };
   const cuts = (['video', 'audio'] as const).flatMap((kind) =>
     childrenOf(elementAt(sequence, 'media', kind), 'track').flatMap((track, index) =>
-      readXmemlTrack(track, { kind, number: index + 1, fps }, fileOf),
+      readXmemlTrack(track, { kind, number: index + 1, fps, unscaled }, fileOf),
     ),
   );
   return { length: numberAt(sequence, 'duration') / fps, cuts };

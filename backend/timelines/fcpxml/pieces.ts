@@ -18,9 +18,9 @@ export interface PlacedPiece<Piece extends VideoSlice | AudioLane> extends Sourc
 /** Final Cut Pro turns pictures to the left. */
 const transformXml = ({ degrees, scale }: PictureTurn): string => {
   if (degrees === 0) return '';
-  const size = scale && Number(scale.fitted.toFixed(6));
+  const size = Number(scale.toFixed(6));
   return element('adjust-transform', {
-    scale: size && `${size} ${size}`,
+    scale: size === 1 ? undefined : `${size} ${size}`,
     rotation: degrees > 180 ? 360 - degrees : -degrees,
   });
 };

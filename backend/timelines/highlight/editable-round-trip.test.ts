@@ -88,8 +88,8 @@ beforeAll(async () => {
 });
 
 test.each([
-  ['premiere', readXmeml, xmemlFaults],
-  ['resolve', readXmeml, xmemlFaults],
+  ['premiere', (text: string) => readXmeml(text), xmemlFaults],
+  ['resolve', (text: string) => readXmeml(text, 'frame'), xmemlFaults],
   ['fcp', readFcpxml, fcpxmlFaults],
 ] as const)('the timeline for %s plays what the round shows', async (editor, read, faultsOf) => {
   const result = await openEditableFilm(app, { ...request, editor });

@@ -17,13 +17,8 @@ const FRAME: Size = { width: 1920, height: 1080 };
 export interface PictureTurn {
   /** Clockwise, besides what the file asks for; 0 for a clip that was given none. */
   degrees: number;
-  /** Of a picture that comes to lie on its side: how large it must be to be seen whole. */
-  scale?: {
-    /** Beside its own pixels. */
-    stored: number;
-    /** Beside the picture as the editor had fitted it into the frame. */
-    fitted: number;
-  };
+  /** How large it must be to be seen whole, beside the size that the editor gives it by itself. */
+  scale: number;
 }
 
 const turnedBy = (degrees: number, { width, height }: Size): Size =>
@@ -36,10 +31,9 @@ export const pictureTurn = (
   rotation: number | null | undefined,
   media: ExportMedia | null | undefined,
 ): PictureTurn => {
-  const { turned = 0, width, height } = media ?? {};
+  const { turned = 0, width, height, isFitted } = media ?? {};
   const degrees = within360((rotation ?? turned) - turned);
-  if (degrees % 180 !== 90) return { degrees };
   const pixels = { width: width || FRAME.width, height: height || FRAME.height };
-  const stored = fitOf(turnedBy(turned + degrees, pixels));
-  return { degrees, scale: { stored, fitted: stored / fitOf(turnedBy(turned, pixels)) } };
+  const usual = isFitted ? fitOf(turnedBy(turned, pixels)) : 1;
+  return { degrees, scale: fitOf(turnedBy(turned + degrees, pixels)) / usual };
 };

@@ -7,11 +7,13 @@ import { anyRate, probeMedia } from './source-media.ts';
 
 export type Editor = 'premiere' | 'resolve' | 'fcp';
 
-/** A timecode that Final Cut Pro does not read would put every cut outside its file. */
-const seenBy = (editor: Editor, media: ExportMedia): ExportMedia =>
-  editor === 'fcp' && media.startTimecode?.isCameraData
-    ? { ...media, startTimecode: undefined }
-    : media;
+const seenBy = (editor: Editor, media: ExportMedia): ExportMedia => {
+  if (editor === 'premiere') return media;
+  const { startTimecode } = media;
+  // A timecode that Final Cut Pro does not read would put every cut outside its file.
+  const isUnread = editor === 'fcp' && startTimecode?.isCameraData;
+  return { ...media, isFitted: true, startTimecode: isUnread ? undefined : startTimecode };
+};
 
 /** What is known of each record's file, read where nobody has; null where it cannot be read. */
 export const sourceFormats = async (

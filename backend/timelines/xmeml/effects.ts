@@ -45,17 +45,18 @@ export const parameterXml = (id: string, name: string, ...content: string[]): st
 export const rangeXml = (least: number, most: number): string =>
   tag('valuemin', least) + tag('valuemax', most);
 
-/** Empty but for quarter turns. */
+/** Only quarter turns are known; empty for a picture that lies right as it is. */
 export const turnFilter = ({ degrees, scale }: PictureTurn): string => {
   const turn = Math.round(degrees);
-  if (![90, 180, 270].includes(turn)) return '';
-  const size = scale && tag('value', Number((scale.stored * 100).toFixed(4)));
-  const value = tag('value', turn === 270 ? -90 : turn);
+  const isTurned = [90, 180, 270].includes(turn);
+  const percent = Number((scale * 100).toFixed(4));
+  if (!isTurned && percent === 100) return '';
+  const rotation = tag('value', turn === 270 ? -90 : turn);
   return effectXml(
     { name: 'Basic Motion', id: 'basic', category: 'motion', media: 'video' },
     tag('pproBypass', 'false'),
-    size ? parameterXml('scale', 'Scale', rangeXml(0, 1000), size) : '',
-    parameterXml('rotation', 'Rotation', rangeXml(-8640, 8640), value),
+    percent === 100 ? '' : parameterXml('scale', 'Scale', rangeXml(0, 1000), tag('value', percent)),
+    isTurned ? parameterXml('rotation', 'Rotation', rangeXml(-8640, 8640), rotation) : '',
   );
 };
 
