@@ -126,7 +126,7 @@ const Generate = () => {
 const Offline = () => {
   const pool = usePool();
   const count = usePoolView(({ offline }) => offline.size);
-  return <OfflineNotice count={count} onRelink={() => void pool.relinkOfflineClips()} />;
+  return <OfflineNotice count={count} onRelink={pool.relinkOfflineClips} />;
 };
 
 const Preparing = () => {

@@ -102,3 +102,19 @@ test.each<[string, Drives, string[]]>([
   if (expected[1] !== TWO) pool.step('undo');
   expect(paths()).toEqual([ONE, TWO]);
 });
+
+test.each([
+  ['/new', ['/new/A/DCIM/C1.MP4', '/new/B/DCIM/C1.MP4']],
+  ['/new/B/DCIM', ['/day/A/DCIM/C1.MP4', '/new/B/DCIM/C1.MP4']],
+])(
+  'clips alike of two cards are told apart by their folders, looked for in %s',
+  async (folder, expected) => {
+    const { paths, relink, plug } = openPool({
+      '/day/A/DCIM/C1.MP4': 10,
+      '/day/B/DCIM/C1.MP4': 10,
+    });
+    await plug({});
+    await relink(folder, { '/new/A/DCIM/C1.MP4': 10, '/new/B/DCIM/C1.MP4': 10 });
+    expect(paths()).toEqual(expected);
+  },
+);

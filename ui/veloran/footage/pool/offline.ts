@@ -1,7 +1,6 @@
 import type { ResolvedPath } from '../../../../common/bridge/media.ts';
 import { desktopBridge } from '../../../bridge.ts';
 import { watchFiles } from '../../../media/offline-files.ts';
-import { baseName } from '../../../shared/base-name.ts';
 import { isSameList } from '../../../shared/is-same-list.ts';
 import { mapSame } from '../../../shared/keep-identity.ts';
 import { createRuns } from '../../../shared/latest-run.ts';
@@ -23,6 +22,8 @@ export interface Claim {
   clip: OfflineClip;
   /** Where a file of that name is; the clip's own path when it is back there. */
   path: string;
+  /** How many folders above the file are called as they were. */
+  sameFolders?: number;
 }
 
 const fits = ({ clip }: Claim, length: number, isAlone: boolean): boolean =>
@@ -32,7 +33,8 @@ const fits = ({ clip }: Claim, length: number, isAlone: boolean): boolean =>
 
 /**
  * Cameras name the clips of every card alike, and the path is what tells them apart: no two clips
- * may get the same. Where several claim one, its length decides; where that does not, none gets it.
+ * may get the same. Where several claim one, its length decides, then the folders it lies in; where
+ * they do not, none gets it.
  */
 export const grantClaims = (
   claims: Claim[],
@@ -40,21 +42,43 @@ export const grantClaims = (
   durations: Record<string, number>,
 ): Map<number, string> => {
   const holders = new Map(clips.map(({ id, path }) => [path, id]));
+  const claimed = new Map<string, Claim[]>();
+  for (const claim of claims) {
+    const holder = holders.get(claim.path);
+    if (holder !== undefined && holder !== claim.clip.id) continue;
+    claimed.set(claim.path, [...(claimed.get(claim.path) ?? []), claim]);
+  }
   const granted = new Map<number, string>();
-  for (const path of new Set(claims.map((claim) => claim.path))) {
-    const holder = holders.get(path);
-    const claimants = claims.filter(
-      (claim) => claim.path === path && (holder === undefined || holder === claim.clip.id),
-    );
+  for (const [path, claimants] of claimed) {
     const fitting = claimants.filter((claim) =>
       fits(claim, durations[path] ?? 0, claimants.length === 1),
     );
-    if (fitting.length === 1 && fitting[0]) granted.set(fitting[0].clip.id, path);
+    const most = Math.max(...fitting.map(({ sameFolders = 0 }) => sameFolders));
+    const nearest = fitting.filter(({ sameFolders = 0 }) => sameFolders === most);
+    if (nearest.length === 1 && nearest[0]) granted.set(nearest[0].clip.id, path);
   }
   return granted;
 };
 
 const pathsOf = (clips: OfflineClip[]): string[] => clips.map(({ path }) => path);
+
+const namesIn = (path: string): string[] => path.split(/[/\\]/).filter(Boolean);
+
+/** Where a clip may be in a folder: as deep as it was, or in any folder of its old path that was moved. */
+const placesIn = (folder: string, { path }: OfflineClip): string[] => {
+  const separator = folder.includes('\\') ? '\\' : '/';
+  const names = namesIn(path);
+  return names.map((_name, level) =>
+    [folder.replace(/[/\\]+$/, ''), ...names.slice(level)].join(separator),
+  );
+};
+
+const countSameFolders = (path: string, other: string): number => {
+  const others = namesIn(other).reverse();
+  const names = namesIn(path).reverse();
+  const differing = names.findIndex((name, level) => name !== others[level]);
+  return differing < 0 ? names.length : differing;
+};
 
 interface ClipList<Clip> {
   clips: { read(): Clip[]; subscribe(hear: () => void): () => void };
@@ -139,16 +163,17 @@ export const createOffline = <Clip extends OfflineClip>(
       const bridge = desktopBridge();
       const chosen = await bridge?.selectFolder();
       if (!bridge || !chosen) return;
-      const separator = chosen.includes('\\') ? '\\' : '/';
-      const folder = chosen.replace(/[/\\]+$/, '');
       const { offline } = state.getState();
-      const wanted = clips
-        .read()
-        .filter(({ id, path }) => offline.has(id) && path)
-        .map((clip) => ({ clip, path: `${folder}${separator}${baseName(clip.path)}` }));
+      const wanted = clips.read().filter(({ id, path }) => offline.has(id) && path);
+      const places = wanted.map((clip) => placesIn(chosen, clip));
       try {
-        const exist = await bridge.checkFilesExist(wanted.map(({ path }) => path));
-        await move(wanted.filter((_claim, index) => exist[index]));
+        const exist = await bridge.checkFilesExist(places.flat());
+        const found = new Set(places.flat().filter((_path, index) => exist[index]));
+        const claims = wanted.flatMap((clip, index) => {
+          const path = places[index]?.find((place) => found.has(place));
+          return path ? { clip, path, sameFolders: countSameFolders(clip.path, path) } : [];
+        });
+        await move(claims);
       } catch {
         return;
       }

@@ -1,5 +1,6 @@
 import './pool-actions.css';
 import { Plus } from 'lucide-react';
+import { useState } from 'react';
 import { Button } from '../../../kit/controls.tsx';
 import { Toggle } from '../../../kit/toggle.tsx';
 import { counted } from '../../../shared/format.ts';
@@ -82,22 +83,27 @@ export const PoolActions = ({ allowAdd, showSelectionHint }: Props) => {
 export const OfflineBanner = () => {
   const pool = usePool();
   const count = usePoolState(({ offline }) => offline.size);
-  return <OfflineNotice count={count} onRelink={() => void pool.relinkOfflineClips()} />;
+  return <OfflineNotice count={count} onRelink={pool.relinkOfflineClips} />;
 };
 
 interface OfflineProps {
   count: number;
-  onRelink: () => void;
+  onRelink: () => Promise<void>;
 }
 
 export const OfflineNotice = ({ count, onRelink }: OfflineProps) => {
+  const [isLooking, setIsLooking] = useState(false);
   if (count === 0) return null;
+  const relink = () => {
+    setIsLooking(true);
+    void onRelink().finally(() => setIsLooking(false));
+  };
   return (
     <p className="mp-offline" role="status">
       {count === 1 ? '1 clip is offline. ' : `${count} clips are offline. `}
       Connect the drive with the original files.
-      <button type="button" onClick={onRelink}>
-        Relink…
+      <button type="button" disabled={isLooking} onClick={relink}>
+        {isLooking ? 'Looking for them…' : 'Relink…'}
       </button>
     </p>
   );
