@@ -157,7 +157,7 @@ export const startSectionsGenerate = async (): Promise<void> => {
     ),
   });
   const songs = [film.songPath, film.song2Path].filter((path) => path !== null);
-  const missing = await missingFiles([...paths, ...songs]);
+  const [missing] = await Promise.all([missingFiles([...paths, ...songs]), saveMediaPool()]);
   if (missing.length === 0) return uploadSectionsProject(request);
   addToast({ message: offlineText(missing, paths), type: 'error', durationMs: OFFLINE_MS });
 };

@@ -6,7 +6,8 @@ import { refreshProjects } from '../projects/jobs/projects-and-jobs.ts';
 import { chooseSong } from './editing.ts';
 import { requestNewProject, saveAndReset } from './new-project.ts';
 import { changeFilm, closeMediaPool, openMediaPool, useMediaPool } from './project.ts';
-import { followMediaPool, keepFilm } from './saving.ts';
+import { projectIdFromClips } from './project-names.ts';
+import { followMediaPool, keepFilm, saveMediaPool } from './saving.ts';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -68,6 +69,20 @@ test.each([
   await vi.advanceTimersByTimeAsync(0);
   expect(disk.get('proj_a')).toMatchObject({ mpClips: clips('a.mp4'), songPath: '/a.mp3' });
   stop();
+});
+
+test.each([
+  ['its own account', true],
+  ['another account', false],
+])('a film of a folder does not take the place of one that %s made of it', async (_who, isOwn) => {
+  const id = projectIdFromClips(clips('a.mp4'));
+  const saveProject = vi.fn(async (at: string) => at !== id);
+  openMediaPoolPage({ saveProject, listProjects: async () => (isOwn ? [{ id }] : []) });
+  await refreshProjects();
+  changeFilm({ mpClips: clips('a.mp4') });
+  expect(await saveMediaPool()).toBe(true);
+  expect(saveProject).toHaveBeenCalledTimes(isOwn ? 1 : 2);
+  expect(saveProject).toHaveBeenLastCalledWith(useMediaPool.getState().id, expect.anything());
 });
 
 test('a project that cannot be saved is not given up for a new one', async () => {

@@ -13,6 +13,8 @@ import { projectIdFromClips, projectNameFromClips } from './project-names.ts';
 
 const PAUSE_MS = 2000;
 
+const apart = (id: string): string => `${id}_${crypto.randomUUID()}`;
+
 const storedProject = (id: string): LegacyProject | undefined =>
   useProjectsAndJobs.getState().projects.find((project) => project.id === id);
 
@@ -27,7 +29,12 @@ const write = async (id: string, record: LegacyProject): Promise<boolean> => {
   return Boolean(isSaved);
 };
 
-export const idOf = ({ id, film }: MediaPool): string => id ?? projectIdFromClips(film.mpClips);
+/** A folder's first film is known by it; one more gets an id of its own, and takes nobody's place. */
+export const idOf = ({ id, film }: MediaPool): string => {
+  if (id) return id;
+  const folderId = projectIdFromClips(film.mpClips);
+  return storedProject(folderId) ? apart(folderId) : folderId;
+};
 
 /** The user may have renamed it in the list. */
 export const nameOf = (project: MediaPool): string =>
@@ -55,8 +62,14 @@ export const saveMediaPool = async (): Promise<boolean> => {
   timer = undefined;
   const project = useMediaPool.getState();
   if (project.film.mpClips.length === 0) return true;
-  if (!project.id) useMediaPool.setState({ id: idOf(project) });
-  return save(project);
+  if (project.id) return save(project);
+  const id = idOf(project);
+  useMediaPool.setState({ id });
+  if (await save({ ...project, id })) return true;
+  // Another account of this computer may have a film of the same folder.
+  const ownId = apart(id);
+  if (useMediaPool.getState().id === id) useMediaPool.setState({ id: ownId });
+  return save({ ...project, id: ownId });
 };
 
 /** For a page or an account that is being left. */
