@@ -111,12 +111,12 @@ export const restoreCloudProject = async (
       ]),
     ),
     songPath,
-    song1Enabled: songPath !== null,
+    song1Enabled: songPath !== null && settings.song1Enabled !== false,
     songTrimStart: settings.songTrimStart ?? 0,
     songTrimEnd: settings.songTrimEnd ?? null,
     song1Duration: null,
     song2Path,
-    song2Enabled: song2Path !== null,
+    song2Enabled: song2Path !== null && settings.song2Enabled !== false,
     song2TrimStart: settings.song2TrimStart ?? 0,
     song2TrimEnd: settings.song2TrimEnd ?? null,
     song2Duration: null,
@@ -129,6 +129,7 @@ export const restoreCloudProject = async (
     song2FadeOut: settings.song2FadeOut ?? 0,
     sectionOrder: settings.sectionOrder ?? [],
     sectionMeta: settings.sectionMeta ?? {},
+    ...(settings.songsPlaced && { songsPlaced: true }),
   };
   try {
     const id = saveRestored(join(run.folders.userData, 'saved_projects'), project);

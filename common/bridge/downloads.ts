@@ -39,6 +39,9 @@ export interface CloudRestore {
   settings?: RestoredSettings & {
     songFilename?: string | null;
     song2Filename?: string | null;
+    song1Enabled?: boolean;
+    song2Enabled?: boolean;
+    songsPlaced?: boolean;
     /** Names of the job's files by section. */
     sectionClips?: Record<string, string[]>;
   };
@@ -60,6 +63,7 @@ export interface RestoredProject extends Required<RestoredSettings> {
   song2Path: string | null;
   song2Enabled: boolean;
   song2Duration: null;
+  songsPlaced?: boolean;
 }
 
 export interface RestoreProgressEvent {

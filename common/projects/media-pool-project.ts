@@ -57,6 +57,8 @@ export interface MediaPoolFilm {
   song2FadeIn: number;
   song2FadeOut: number;
   crossfadeDuration: number;
+  /** The user has laid the songs; else the second follows the first when both begin at 0. */
+  songsPlaced: boolean;
 }
 
 type StoredClip = Pick<MediaPoolClip, 'name' | 'path'> & Partial<MediaPoolClip>;

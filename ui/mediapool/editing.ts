@@ -25,7 +25,10 @@ export const learnSongLength = (path: string, duration: number): void => {
 export const chooseSong = async (track: Track, path: string | null): Promise<void> => {
   const startTime = track === 2 ? songEnd(songOf(useMediaPool.getState().film, 1)) : 0;
   const fresh = { trimStart: 0, trimEnd: null, startTime, duration: null };
-  changeFilm(songMembers(track, { path, enabled: Boolean(path), ...fresh }));
+  changeFilm({
+    ...songMembers(track, { path, enabled: Boolean(path), ...fresh }),
+    songsPlaced: false,
+  });
   if (!path) return;
   const duration = await desktopBridge()
     ?.getVideoDuration(path)

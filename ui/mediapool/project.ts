@@ -49,6 +49,7 @@ const emptyFilm = (): MediaPoolFilm => ({
   song2FadeIn: 0,
   song2FadeOut: 0,
   crossfadeDuration: 0,
+  songsPlaced: false,
 });
 
 let openings = 0;

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { openMediaPoolPage } from '../../tests/support/media-pool-page.ts';
 import { chooseSong } from './editing.ts';
 import { createMusicDesk } from './music/desk.ts';
-import { openMediaPool, useMediaPool } from './project.ts';
+import { changeFilm, openMediaPool, useMediaPool } from './project.ts';
 import { totalMusicSeconds } from './songs.ts';
 
 const seconds: Record<string, number> = { '/a.wav': 200, '/b.wav': 100, '/c.wav': 50 };
@@ -33,6 +33,16 @@ test.each([
 ])('songs chosen %s follow each other', async (_what, order, start) => {
   for (const track of order) await chooseSong(track, track === 1 ? '/a.wav' : '/b.wav');
   expect(film()).toMatchObject({ song1StartTime: 0, song2StartTime: start, song2TrimEnd: 100 });
+});
+
+test('songs that the user lets begin at once stay so, and one that is off gives no music', () => {
+  openMediaPool('proj_a', twoSongs);
+  const desk = createMusicDesk();
+  desk.place(desk.clips().map((clip) => clip && { ...clip, startTime: 0 }));
+  openMediaPool('proj_a', film());
+  expect([film().song1StartTime, film().song2StartTime]).toEqual([0, 0]);
+  changeFilm({ song1Enabled: false });
+  expect(totalMusicSeconds(film())).toBe(100);
 });
 
 test('a moved song can be put back, but not another one in its place', async () => {

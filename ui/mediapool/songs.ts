@@ -61,6 +61,13 @@ export const effectiveSong = (film: MediaPoolFilm, track: Track): string | null 
   return enabled ? path : null;
 };
 
+/** The songs that the film plays: those on the timeline, or all while none is there. */
+export const playedTracks = (film: MediaPoolFilm): Track[] => {
+  const chosen = TRACKS.filter((track) => songOf(film, track).path);
+  const placed = chosen.filter((track) => effectiveSong(film, track));
+  return placed.length > 0 ? placed : chosen;
+};
+
 const clipsFrom = memoLast(
   (songs: string): SongClips =>
     (JSON.parse(songs) as Song[]).map((song) =>
@@ -102,7 +109,7 @@ export const withFittingCrossfade = (film: MediaPoolFilm): MediaPoolFilm => {
 export const withSecondSongPlaced = (film: MediaPoolFilm): MediaPoolFilm => {
   const [first, second] = [songOf(film, 1), songOf(film, 2)];
   const [firstLength, secondLength] = [usedLength(first), usedLength(second)];
-  const isPlaced = first.startTime > 0 || second.startTime > 0;
+  const isPlaced = film.songsPlaced || first.startTime > 0 || second.startTime > 0;
   if (!first.path || !second.path || isPlaced || !(firstLength > 0 && secondLength > 0))
     return film;
   const overlap = Math.min(film.crossfadeDuration, firstLength, secondLength);
@@ -116,9 +123,9 @@ export const withSecondSongPlaced = (film: MediaPoolFilm): MediaPoolFilm => {
 
 const NO_MUSIC_SECONDS = 210;
 
-/** Seconds of music that the sections share, whether the songs are on the timeline or not. */
+/** Seconds of music that the sections share. */
 export const totalMusicSeconds = (film: MediaPoolFilm): number => {
-  const songs = TRACKS.map((track) => songOf(film, track));
+  const songs = playedTracks(film).map((track) => songOf(film, track));
   const known = songs.filter(({ duration }) => duration);
   return Math.max(0, ...known.map(songEnd)) || known[0]?.duration || NO_MUSIC_SECONDS;
 };

@@ -4,6 +4,7 @@ import { type assignCloudNames, songCloudName } from '../projects/uploads/cloud-
 import type { WeddingClip } from '../projects/uploads/wedding-upload.ts';
 import type { JobSettings } from '../service/job-settings.ts';
 import type { MediaPoolGenerateRequest } from './model/generate-request.ts';
+import { playedTracks } from './songs.ts';
 
 /** What of a media-pool film goes up, and what the service is told about it. */
 
@@ -72,9 +73,13 @@ export const jobSettings = (
   const names = new Map(uploads.filter(({ role }) => !role).map(({ path, name }) => [path, name]));
   const songName = (role: 'song1' | 'song2') =>
     uploads.find((upload) => upload.role === role)?.name ?? null;
+  const played = playedTracks(film);
   return {
     songFilename: songName('song1'),
     song2Filename: songName('song2'),
+    song1Enabled: played.includes(1),
+    song2Enabled: played.includes(2),
+    songsPlaced: film.songsPlaced,
     sectionOrder: request.directOrder,
     sectionMeta: request.directMeta,
     songTrimStart: film.songTrimStart,

@@ -50,6 +50,11 @@ interface CeremonySettings {
 interface MediaPoolSettings {
   songFilename?: string | null;
   song2Filename?: string | null;
+  /** False: the film is made without this song. */
+  song1Enabled?: boolean;
+  song2Enabled?: boolean;
+  /** Else the second song follows the first when both begin at 0. */
+  songsPlaced?: boolean;
   sectionOrder?: string[];
   sectionMeta?: Record<string, SectionStyle & { type?: string; customName?: string; pct?: number }>;
   songTrimStart?: number;

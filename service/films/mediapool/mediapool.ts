@@ -23,7 +23,7 @@ const makeFilm =
   async (job, report, signal) => {
     report(2, 'Listening to the music');
     const music = await readSoundtrack(job, files, signal);
-    const sections = readSections(job, music.duration);
+    const sections = readSections(job, music);
     const footage = footageOf(job, sections);
     const watching = (share: number) => report(5 + share * 50, 'Watching the footage');
     const sources = await watchFootage(job, footage, files, watching, signal);

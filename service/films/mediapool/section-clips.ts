@@ -3,12 +3,16 @@ import type { Job } from '../../jobs/job.ts';
 import { finite, listOf, recordOf } from '../../requests/fields.ts';
 import { refuse } from '../../requests/refusal.ts';
 import type { Section } from '../../songs/cut-map.ts';
+import type { Soundtrack } from './soundtrack.ts';
 
 /** A part of the film with its clips, in their order; a clip may be in several. */
 export type SectionClips = Section & { place: number; files: string[] };
 
-/** The sections that have clips, each as long as its share of the film. */
-export const readSections = ({ settings, uploads }: Job, duration: number): SectionClips[] => {
+/** The sections that have clips, each as long as its share of the music; the first one awaits it. */
+export const readSections = (
+  { settings, uploads }: Job,
+  { songs, duration }: Pick<Soundtrack, 'songs' | 'duration'>,
+): SectionClips[] => {
   const clips = recordOf(settings.sectionClips);
   const known = new Set(uploads.map(({ filename }) => filename));
   const filled = listOf(settings.sectionOrder).flatMap((id, place) => {
@@ -27,10 +31,11 @@ export const readSections = ({ settings, uploads }: Job, duration: number): Sect
   const usual = 100 / filled.length;
   const shareOf = ({ share }: { share: number }) => (share > 0 ? share : usual);
   const all = filled.reduce((sum, section) => sum + shareOf(section), 0);
-  let end = 0;
-  return filled.map((section) => {
-    const start = end;
-    end += (duration * shareOf(section)) / all;
+  const begin = Math.min(...songs.map(({ at }) => at));
+  let end = begin;
+  return filled.map((section, index) => {
+    const start = index > 0 ? end : 0;
+    end += ((duration - begin) * shareOf(section)) / all;
     const { id, label, place, files } = section;
     return { id, label, place, files, start, end };
   });

@@ -1,5 +1,5 @@
 import { type Job, uploadKey } from '../../jobs/job.ts';
-import { finite } from '../../requests/fields.ts';
+import { type Fields, finite } from '../../requests/fields.ts';
 import { refuse } from '../../requests/refusal.ts';
 import { listen } from '../../songs/listening.ts';
 import { findRhythm, type Rhythm } from '../../songs/rhythm.ts';
@@ -36,6 +36,7 @@ const MEMBERS = [
   {
     type: 'song',
     file: 'songFilename',
+    enabled: 'song1Enabled',
     from: 'songTrimStart',
     to: 'songTrimEnd',
     at: 'song1StartTime',
@@ -45,6 +46,7 @@ const MEMBERS = [
   {
     type: 'song2',
     file: 'song2Filename',
+    enabled: 'song2Enabled',
     from: 'song2TrimStart',
     to: 'song2TrimEnd',
     at: 'song2StartTime',
@@ -67,6 +69,7 @@ const hearSong = async (
   signal: AbortSignal,
 ): Promise<HeardSong | undefined> => {
   const { settings, uploads } = job;
+  if (settings[members.enabled] === false) return undefined;
   const file = settings[members.file];
   const place = uploads.findIndex(({ filename }) => filename === file);
   if (place < 0) return undefined;
@@ -100,9 +103,15 @@ const hearSong = async (
 
 export const endOf = ({ at, from, to }: PlacedSong): number => at + to - from;
 
-/** The second song follows the first, unless one of them was given a time of its own. */
-const follow = (first: HeardSong, second: HeardSong, crossfade: number): HeardSong[] => {
-  if (first.at > 0 || second.at > 0) return [first, second].sort((one, other) => one.at - other.at);
+/** The second song follows the first, unless the user laid them or one has a time of its own. */
+const follow = (
+  first: HeardSong,
+  second: HeardSong,
+  { songsPlaced, ...told }: Fields,
+): HeardSong[] => {
+  if (songsPlaced || first.at > 0 || second.at > 0)
+    return [first, second].sort((one, other) => one.at - other.at);
+  const crossfade = Math.max(0, finite(told.crossfadeDuration) ?? 0);
   const overlap = Math.min(crossfade, first.to - first.from, second.to - second.from);
   return [
     { ...first, fadeOut: Math.max(first.fadeOut, overlap) },
@@ -119,8 +128,7 @@ export const readSoundtrack = async (
   const heard = await Promise.all(MEMBERS.map((members) => hearSong(job, files, members, signal)));
   const [first, second] = heard.filter((song) => song !== undefined);
   if (!first) return refuse(422, 'This film has no song. Choose one and generate again.');
-  const crossfade = Math.max(0, finite(job.settings.crossfadeDuration) ?? 0);
-  const songs = second ? follow(first, second, crossfade) : [first];
+  const songs = second ? follow(first, second, job.settings) : [first];
 
   const duration = Math.max(...songs.map(endOf));
   if (duration > LONGEST_FILM) refuse(422, 'The music of a film may last 20 minutes at most.');

@@ -55,7 +55,7 @@ const keep = (clips: SongClips): void => {
     const clip = clips[index];
     return clip ? songMembers(track, clip) : {};
   });
-  changeFilm(Object.assign({}, ...members));
+  changeFilm(Object.assign({ songsPlaced: true }, ...members));
 };
 
 const filesOf = (clips: SongClips): string => JSON.stringify(clips.map((clip) => clip?.path));

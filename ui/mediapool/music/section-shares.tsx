@@ -16,7 +16,7 @@ export const SectionShareBar = () => {
   const { film } = useMediaPool();
   const starts = useSongClips().flatMap((clip) => clip?.startTime ?? []);
   const total = totalMusicSeconds(film);
-  const begin = Math.min(total, ...starts);
+  const begin = starts.length > 0 ? Math.min(...starts) : 0;
   const used = new Set(film.mpClips.map(({ tag }) => tag));
   const shown = film.mpSections.filter(({ id, pct }) => pct > 0 && used.has(id));
   const sum = shown.reduce((all, { pct }) => all + pct, 0);
