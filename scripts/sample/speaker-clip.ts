@@ -1,3 +1,4 @@
+import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { TimeSpan } from '../../common/films/documentary.ts';
@@ -6,7 +7,7 @@ import { makeMedia } from '../../tests/support/media.ts';
 const PICTURES = fileURLToPath(new URL('pictures', import.meta.url));
 
 const FPS = 25;
-/** A mouth opens and closes so often in a second. */
+/** A mouth opens so often in a second, and stays open for half of the time. */
 const SYLLABLES = 4;
 
 export interface SpeakerClip {
@@ -20,29 +21,50 @@ export interface SpeakerClip {
   filmedAt: Date;
 }
 
+/** The pictures one after the other, each for its time, as FFmpeg reads them. */
+const pictureList = ({ picture, speaking, from, seconds }: SpeakerClip): string => {
+  const lines = ['ffconcat version 1.0'];
+  let time = from;
+  const showUntil = (end: number, file: string) => {
+    if (end <= time) return;
+    lines.push(`file '${join(PICTURES, `${file}.jpg`)}'`, `duration ${end - time}`);
+    time = end;
+  };
+  for (const { start, end } of speaking?.times ?? [])
+    for (let at = start; at < end; at += 1 / SYLLABLES) {
+      showUntil(at, picture);
+      showUntil(at + 0.5 / SYLLABLES, speaking?.picture ?? picture);
+    }
+  showUntil(from + seconds, picture);
+  return lines.join('\n');
+};
+
 /** A camera on a tripod in front of someone who speaks. */
-export const makeSpeakerClip = (
+export const makeSpeakerClip = async (
   folder: string,
   name: string,
-  { picture, speaking, sound, from, seconds, filmedAt }: SpeakerClip,
+  clip: SpeakerClip,
 ): Promise<string> => {
-  const view = (file: string) => ['-framerate', `${FPS}`, '-i', join(PICTURES, `${file}.jpg`)];
-  const hold = 'scale=960:540,format=yuv420p,loop=-1:1,setpts=N';
-  const isSpeaking = (speaking?.times ?? [])
-    .map(({ start, end }) => `between(t,${start - from},${end - from})`)
-    .join('+');
-  const opens = `(${isSpeaking || 0})*lt(mod(t*${SYLLABLES},1),0.55)`;
-  return makeMedia(
+  const { sound, from, seconds, filmedAt } = clip;
+  const list = join(folder, `${name}.pictures`);
+  await writeFile(list, pictureList(clip));
+  const path = await makeMedia(
     folder,
     name,
-    ...view(picture),
-    ...view(speaking?.picture ?? picture),
-    ...['-ss', `${from}`, '-i', sound],
-    '-filter_complex',
-    `[0]${hold}[shut];[1]${hold}[open];[shut][open]overlay=enable='${opens}'[film]`,
-    ...['-map', '[film]', '-map', '2:a', '-ac', '2', '-b:a', '128k', '-t', `${seconds}`],
+    ...['-f', 'concat', '-safe', '0', '-i', list, '-ss', `${from}`, '-i', sound],
+    ...[
+      '-vf',
+      `scale=960:540,format=yuv420p,fps=${FPS},tpad=stop=-1:stop_mode=clone`,
+      '-map',
+      '0:v',
+      '-map',
+      '1:a',
+    ],
+    ...['-ac', '2', '-b:a', '128k', '-t', `${seconds}`],
     ...['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '22'],
     ...['-g', `${2 * FPS}`, '-threads', '1'],
     ...['-metadata', `creation_time=${filmedAt.toISOString()}`],
   );
+  await rm(list);
+  return path;
 };

@@ -6,22 +6,25 @@ import { waveFile } from './song.ts';
 import { makeSpeakerClip } from './speaker-clip.ts';
 import { canSpeak, type Line, SPEECH_RATE, type Speech, speak } from './voices.ts';
 
+/** A reading, the rings, a silent prayer: shorter ceremonies are not cut from several cameras. */
+const BETWEEN = 180;
+
 const VOWS: Line[] = [
   ['awb', 'Welcome to all of you.'],
   ['awb', 'Today we are here to see two people get married.'],
-  ['awb', 'Please hold hands, and say what you have to say.', 3],
+  ['awb', 'Please hold hands, and say what you have to say.', BETWEEN],
   ['rms', 'I take you to be my wife.', 1.2],
   ['rms', 'Since the day we met, you have been my home.'],
   ['rms', 'I promise to love you, and to make you laugh every day.', 1.2],
   ['rms', 'When the road is hard I will hold your hand.'],
-  ['rms', 'And I will always save you the last piece of cake.', 3],
+  ['rms', 'And I will always save you the last piece of cake.', BETWEEN],
   ['slt', 'With all my heart I take you to be my husband.', 1.2],
   ['slt', 'You are my best friend, and the best part of every day.'],
   ['slt', 'I will listen to you, even when we are late.', 1.2],
   ['slt', 'We will dance in the kitchen every evening.'],
-  ['slt', 'And I will stand beside you for the rest of my life.', 3],
+  ['slt', 'And I will stand beside you for the rest of my life.', BETWEEN],
   ['awb', 'From this day on you are husband and wife.'],
-  ['awb', 'You may kiss.', 6],
+  ['awb', 'You may kiss.', 20],
 ];
 
 const TOAST: Line[] = [
