@@ -14,10 +14,11 @@ import {
   applyRememberedTags,
   latestTagsByPath,
   preserveTagStamps,
+  tagsOfSections,
 } from '../../projects/library/footage-tags.ts';
 import { adoptNewerSectionStyles } from '../../projects/library/section-styles.ts';
 import { readStored } from '../../shared/stored-json.ts';
-import { weddingFootage } from '../wedding-footage.ts';
+import { followWedding, weddingFootage } from '../wedding-footage.ts';
 import { filmedIn, pathsOf, seedLiveChapterFootage, withFootage } from './footage-rules.ts';
 import type { LiveHost } from './host.ts';
 
@@ -72,11 +73,8 @@ export const createLiveFootage = (host: LiveHost, isBusy: () => boolean): LiveFo
     if (untagged.length === 0 || !storage.available) return;
     const films = await storage.findFootage(pathsOf(untagged), ownKey).catch(() => []);
     const { footage = [], sections = [] } = part.getState();
-    const ids = new Set(sections.map((section) => normalizeSectionId(section.id)));
-    const known = [...latestTagsByPath(films)].filter(
-      ([, { tag }]) => tag && ids.has(normalizeSectionId(tag)),
-    );
-    const tagged = applyRememberedTags(footage, new Map(known));
+    const known = tagsOfSections(latestTagsByPath(films), sections);
+    const tagged = applyRememberedTags(footage, known);
     if (tagged !== footage) change({ ...withFootage(tagged), result: null });
   };
 
@@ -113,13 +111,7 @@ export const createLiveFootage = (host: LiveHost, isBusy: () => boolean): LiveFo
       seed();
       take();
       keepCopy();
-      let known = library();
-      const stopTaking = movie.record.subscribe(() => {
-        const next = library();
-        if (next === known) return;
-        known = next;
-        take();
-      });
+      const stopTaking = followWedding(movie.record, take);
       let timer: ReturnType<typeof setTimeout> | undefined;
       let copied = part.getState();
       const stopCopying = part.subscribe((now) => {

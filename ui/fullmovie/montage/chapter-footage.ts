@@ -1,9 +1,7 @@
 import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import {
-  type FootageLibrary,
   filesInSections,
-  mergeFootageLibrary,
   mergeSharedFiles,
   reofferSharedFiles,
 } from '../../projects/library/footage-library.ts';
@@ -13,13 +11,14 @@ import {
 } from '../../projects/library/section-styles.ts';
 import type { Flow } from '../../veloran/flow/flow.ts';
 import type { Movie } from '../movie.ts';
+import { followWedding, weddingFootage } from '../wedding-footage.ts';
 
 const idsOf = (sections: Section[]): Set<string> =>
   new Set(sections.map(({ id }) => normalizeSectionId(id)));
 
 /** A chapter's footage and sections, in step with those of the wedding. */
-export const createChapterFootage = (movie: Movie, { film, footage, cutMap }: Flow) => {
-  const library = (): FootageLibrary => mergeFootageLibrary([movie.record.getState().library]);
+export const createChapterFootage = (movie: Movie, { film, footage, cutMap, making }: Flow) => {
+  const library = () => weddingFootage(movie.record.getState());
 
   /** The wedding's footage of these sections comes into the chapter, once. */
   const take = (): void => {
@@ -27,7 +26,7 @@ export const createChapterFootage = (movie: Movie, { film, footage, cutMap }: Fl
     const shared = library();
     const styled = adoptNewerSectionStyles(sections, shared.sections);
     if (styled !== sections) film.setState({ sections: styled });
-    if (review) return;
+    if (review || making.getState().what !== null) return;
     const offered = new Set(sharedOfferedPaths);
     const merged = mergeSharedFiles(files, filesInSections(shared, sections), offered);
     if (merged !== files || offered.size !== sharedOfferedPaths.length)
@@ -37,9 +36,7 @@ export const createChapterFootage = (movie: Movie, { film, footage, cutMap }: Fl
   return {
     follow: (): (() => void) => {
       take();
-      return movie.record.subscribe((now, before) => {
-        if (now.library !== before.library) take();
-      });
+      return followWedding(movie.record, take);
     },
 
     /** A section that goes takes its footage with it; one that comes brings the wedding's. */

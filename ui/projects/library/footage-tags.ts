@@ -1,4 +1,6 @@
 import type { FootageFile } from '../../../common/films/footage.ts';
+import { normalizeSectionId } from '../../../common/films/section-id.ts';
+import type { Section } from '../../../common/films/sections.ts';
 import type { FlowLike } from '../../../common/projects/flow-like.ts';
 import { fullMovieOf, type LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { baseName } from '../../shared/base-name.ts';
@@ -61,6 +63,15 @@ export const latestTagsByPath = (flows: FlowLike[]): Map<string, RememberedTag> 
     if (!known || isStronger(remembered, known)) latest.set(path, remembered);
   }
   return latest;
+};
+
+/** A chapter's page shows no other sections than its own: clips of others stay open there. */
+export const tagsOfSections = (
+  remembered: Map<string, RememberedTag>,
+  sections: Section[],
+): Map<string, RememberedTag> => {
+  const ids = new Set(sections.map(({ id }) => normalizeSectionId(id)));
+  return new Map([...remembered].filter(([, { tag }]) => tag && ids.has(normalizeSectionId(tag))));
 };
 
 export const applyRememberedTags = (

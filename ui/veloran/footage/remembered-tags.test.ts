@@ -36,3 +36,19 @@ test('tags that were taken off do not come back from the saved copy of the same 
   expect(film.getState().files[0]?.tag).toBeUndefined();
   stop();
 });
+
+test('a chapter takes no tags of sections that it does not have', async () => {
+  const files = [clip('/a'), clip('/b')];
+  const chapter = {
+    projectId: 'proj_1',
+    chapterStorageId: 'outro_1',
+    sections: [{ id: 'outdoor' }],
+    files,
+  };
+  const film = createStore(() => chapter as unknown as FlowState);
+  const day = [clip('/a', { tag: 'party' }), clip('/b', { tag: 'outdoor' })];
+  const stop = followRememberedTags(film, async () => [{ files: day }]);
+  await vi.waitFor(() => expect(film.getState().files[1]?.tag).toBe('outdoor'));
+  expect(film.getState().files[0]?.tag).toBeUndefined();
+  stop();
+});

@@ -1,7 +1,11 @@
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { FlowLike } from '../../../common/projects/flow-like.ts';
 import type { FilmStore } from '../../film/saving.ts';
-import { applyRememberedTags, latestTagsByPath } from '../../projects/library/footage-tags.ts';
+import {
+  applyRememberedTags,
+  latestTagsByPath,
+  tagsOfSections,
+} from '../../projects/library/footage-tags.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 
 /** The owner's other films that hold some of the files. */
@@ -28,11 +32,15 @@ export const followRememberedTags = (film: FilmStore, findFilms: FindFilms): (()
     if (!paths) return;
     const found = await findFilms(undecided(files)).catch(() => []);
     if (!still()) return;
-    const { files: current, projectId } = film.getState();
+    const { files: current, projectId, chapterStorageId, sections } = film.getState();
     // The saved copy of this very film would bring back the tags that were just taken off here.
     const films = found.filter((other) => other.submittedFiles || other.projectId !== projectId);
     if (films.length === 0) return;
-    const tagged = applyRememberedTags(current, latestTagsByPath(films));
+    const known = latestTagsByPath(films);
+    const tagged = applyRememberedTags(
+      current,
+      chapterStorageId ? tagsOfSections(known, sections) : known,
+    );
     if (tagged !== current) film.setState({ files: tagged });
   };
 
