@@ -20,19 +20,22 @@ export interface MissingFootage {
   shortages(): FootageShortage[];
   /** From now on the user sees them, and clips that come and go change them one by one. */
   reveal(): void;
+  isRevealed(): boolean;
   /** Keeps what was revealed in step with the film until the returned function is called. */
   follow(): () => void;
 }
 
 interface Parts extends Pick<Flow, 'film' | 'footage' | 'frameRates' | 'cutMap'> {
   isScanned: () => boolean;
+  /** The setup of a chapter tells what is missing without being asked. */
+  isInChapter: () => boolean;
 }
 
 /** Always the same list: nothing is drawn again for it. */
 export const NO_SHORTAGES: FootageShortage[] = [];
 
 export const createMissingFootage = (parts: Parts): MissingFootage => {
-  const { film, footage, frameRates, cutMap, isScanned } = parts;
+  const { film, footage, frameRates, cutMap, isScanned, isInChapter } = parts;
   const recount = memoLast(recountContractSlots);
   const duplicatesIn = memoLast(buildDuplicateMap);
   const factsOf = memoLast(
@@ -64,8 +67,15 @@ export const createMissingFootage = (parts: Parts): MissingFootage => {
     film.setState({ capacityAllowance: footageCheckRecord(cuts, files, sections, shortages) });
   };
 
+  const isRevealed = (): boolean => {
+    const { capacityWarningRevealed, files } = film.getState();
+    if (capacityWarningRevealed) return true;
+    return isInChapter() && contract() !== null && files.some(({ tag }) => tag);
+  };
+
   return {
     contract,
+    isRevealed,
 
     shortages: () => {
       const cuts = contract();
@@ -82,8 +92,8 @@ export const createMissingFootage = (parts: Parts): MissingFootage => {
       /** The service is asked once for the same sections, not at every change of the film. */
       let askedFor: Section[] | null = null;
       const look = (): void => {
-        const { capacityWarningRevealed, sections } = film.getState();
-        if (!capacityWarningRevealed) return;
+        if (!isRevealed()) return;
+        const { sections } = film.getState();
         const cuts = contract();
         if (cuts && isScanned()) note(cuts);
         if (cuts || frameRates.state.getState().gate !== 'idle' || askedFor === sections) return;

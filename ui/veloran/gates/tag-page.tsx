@@ -117,7 +117,7 @@ export const TagPage = ({ embedded = false, ...props }: Props) => {
         {...useProposals()}
         capacityShortages={useTagStep(step, step.shownShortages)}
         capacityAttention={isCapacityNew}
-        onAdjustSections={() => steps.show('sections')}
+        onAdjustSections={embedded ? undefined : () => steps.show('sections')}
         onGenerate={embedded ? undefined : () => void step.generate()}
         generateLabel={isBoardCurrent ? 'Back to export' : 'Generate'}
         generateDisabled={isBusy && !isBoardCurrent}

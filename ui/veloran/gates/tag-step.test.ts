@@ -110,6 +110,13 @@ test('too little footage is told section by section, and counted clip by clip fr
   expect(isOrdered()).toBe(true);
 });
 
+test('the setup of a chapter tells what is missing before anything is pressed', () => {
+  const { step } = openStep({ files: clips(1) });
+  expect(step.shownShortages()).toEqual([]);
+  step.state.setState({ chapter: { ready: true, busy: false } });
+  expect(step.shownShortages()).toMatchObject([{ label: 'Party', missing: 1 }]);
+});
+
 test('a slow song with footage that cannot be slowed leads to another song', async () => {
   const { step, gate, film, isOrdered } = openStep({}, { bpm: 100 });
   await step.generate();

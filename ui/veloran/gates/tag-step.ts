@@ -56,7 +56,11 @@ export const createTagStep = (flow: Flow): TagStep => {
 
   const check = (): FootageCheck =>
     footageCheckOf(film.getState(), footage.state.getState(), documentary.sound.outlook.getState());
-  const missing = createMissingFootage({ ...flow, isScanned: () => check() === 'done' });
+  const missing = createMissingFootage({
+    ...flow,
+    isScanned: () => check() === 'done',
+    isInChapter: () => state.getState().chapter !== null,
+  });
   const hasTags = (): boolean => film.getState().files.some(({ tag }) => tag);
 
   const isBoardCurrent = (): boolean =>
@@ -71,7 +75,7 @@ export const createTagStep = (flow: Flow): TagStep => {
 
   const shownShortages = (): FootageShortage[] => {
     const isShown =
-      film.getState().capacityWarningRevealed &&
+      missing.isRevealed() &&
       frameRates.state.getState().gate === 'idle' &&
       // Before the footage was looked at, its moments are only guessed.
       check() === 'done' &&
