@@ -2,7 +2,7 @@ import { ChevronDown, ChevronRight, GripVertical, X } from 'lucide-react';
 import { type KeyboardEvent, type MouseEvent, useState } from 'react';
 import { useStore } from 'zustand';
 import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
-import { IconButton } from '../../kit/controls.tsx';
+import { IconButton, Progress } from '../../kit/controls.tsx';
 import type { useReordering } from '../../kit/reordering.ts';
 import { VIDEO_FILE_PATTERN } from '../../media/file-kinds.ts';
 import { PosterTile } from '../../media/posters/poster-tile.tsx';
@@ -21,6 +21,14 @@ const Poster = ({ chapter }: { chapter: FullMovieChapter }) => {
     sourceFilesOf(chapter, ceremony).find((file) => VIDEO_FILE_PATTERN.test(file)),
   );
   return <div className="hm-poster">{path && <PosterTile path={path} clipId={path} lazy />}</div>;
+};
+
+/** How far the chapter is, while its card is closed as well. */
+const ChapterProgress = ({ chapter }: { chapter: FullMovieChapter }) => {
+  const { progress } = useReport(chapter);
+  const pct = progress?.uploadProgress ?? progress?.pct;
+  const label = [chapter.name, progress?.stage].filter(Boolean).join(': ');
+  return <Progress label={label} value={pct ? pct / 100 : null} />;
 };
 
 interface Props {
@@ -116,6 +124,7 @@ export const ChapterCard = ({ chapter, place, hasBegun, reordering }: Props) => 
         >
           <X aria-hidden="true" />
         </IconButton>
+        {isMade && <ChapterProgress chapter={chapter} />}
       </header>
       <div className="hm-body" hidden={!isOpen}>
         <ChapterModeBar chapter={chapter} disabled={isMade} />

@@ -68,6 +68,8 @@ export const sendFilm = async (
   const script = await parts.documentary.prepare();
   const name = await chosenName();
   const current = film.getState();
+  const movie = chapter();
+  const day = weddingDateText(current.weddingDate);
   const { fpsByPath, inCameraSlowByPath } = frameRates.state.getState();
   const clips = uploadClips(current);
   const jobId = await uploadAndQueueVeloran({
@@ -86,7 +88,7 @@ export const sendFilm = async (
         },
       ]),
     ),
-    name: name ?? weddingDateText(current.weddingDate),
+    name: name ?? (movie ? `${day} · ${movie.name}` : day),
     clips,
     song: { ...song, name: songsName(current.songs) },
     songAnalysis: current.songAnalysis,
@@ -98,7 +100,7 @@ export const sendFilm = async (
     })),
     clientProjectId: current.projectId,
     weddingDate: current.weddingDate,
-    fullMovieChapter: chapter(),
+    fullMovieChapter: movie,
     signal,
     onSourcesResolved: (sources) => noteCloudNames(film, sources),
     onJobCreated,
