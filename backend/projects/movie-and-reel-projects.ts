@@ -88,19 +88,26 @@ export const movieAndReelProjectChannels: Feature = ({ folders, credentials }) =
     return JSON.parse(text).zaze;
   };
 
+  /** What was written; null when it is refused. */
+  const save = (id: string, data: LegacyProject): LegacyProject | null => {
+    const prepared = savedProjects().prepare(id, data);
+    if (!prepared) return null;
+    const { file, stored, payload } = prepared;
+    if (!payload.outputPath && stored?.outputPath) payload.outputPath = stored.outputPath;
+    payload.createdAt =
+      stored?.createdAt || payload.createdAt || payload.savedAt || new Date().toISOString();
+    write(file, JSON.stringify(payload, null, 2));
+    return payload;
+  };
+
   return {
     'save-project': (_caller, { id, data, returnSnapshot, movieKey }) => {
       const whole = movieKey ? { ...data, zaze: movieUnder(movieKey) } : data;
-      const prepared = savedProjects().prepare(id, whole as LegacyProject);
-      if (!prepared) return false;
-      const { file, stored, payload } = prepared;
-      if (!payload.outputPath && stored?.outputPath) payload.outputPath = stored.outputPath;
-      payload.createdAt =
-        stored?.createdAt || payload.createdAt || payload.savedAt || new Date().toISOString();
-      write(file, JSON.stringify(payload, null, 2));
-      if (!returnSnapshot) return true;
-      return { ...payload, id, ...(movieKey && { zaze: {} }) };
+      const saved = save(id, whole as LegacyProject);
+      if (!saved || !returnSnapshot) return saved !== null;
+      return { ...saved, id, ...(movieKey && { zaze: {} }) } as LegacyProject;
     },
+    'save-project-sync': (_caller, { id, data }) => save(id, data) !== null,
 
     'list-projects': () =>
       savedProjects()

@@ -43,6 +43,10 @@ export const projectChannels = {
       ...(options?.movieKey && { movieKey: options.movieKey }),
     }),
   ),
+  /** For a page that is being left: nothing else arrives any more. */
+  'save-project-sync': sync<(id: string, data: LegacyProject) => boolean>({
+    rule: 'main',
+  }).packing((id, data) => ({ id, data })),
   'list-projects': request<() => (LegacyProject & { id: string })[]>({ rule: 'main' }),
   /**
    * The Studio reads its film's project too. Who has a full movie of `listedAt` from the list gets

@@ -56,6 +56,21 @@ test('a renamed project keeps its name and its film’s job when it is saved aga
   stop();
 });
 
+test('a change is on the disk when the page is left right after it', () => {
+  const saveProjectSync = vi.fn(() => true);
+  openMediaPoolPage({ saveProjectSync });
+  const stop = followMediaPool();
+  changeFilm({ mpClips: clips('a.mp4') });
+  const { calls } = vi.mocked(window.addEventListener).mock;
+  const [, leave] = calls.find(([type]) => type === 'beforeunload') ?? [];
+  (leave as () => void)();
+  expect(saveProjectSync).toHaveBeenCalledWith(
+    projectIdFromClips(clips('a.mp4')),
+    expect.objectContaining({ mpClips: clips('a.mp4') }),
+  );
+  stop();
+});
+
 test.each([
   ['another project', () => openMediaPool('proj_b', { mpClips: clips('b.mp4') })],
   ['a new project', requestNewProject],

@@ -40,19 +40,20 @@ export const idOf = ({ id, film }: MediaPool): string => {
 export const nameOf = (project: MediaPool): string =>
   storedProject(idOf(project))?.name || projectNameFromClips(project.film.mpClips);
 
-const save = (project: MediaPool): Promise<boolean> => {
+const recordOf = (project: MediaPool, id: string): LegacyProject => {
   const { film, outputPath } = project;
-  const id = idOf(project);
   const { id: _, ...stored } = storedProject(id) ?? {};
-  return write(id, {
+  return {
     ...stored,
-    name: nameOf(project),
+    name: stored.name || projectNameFromClips(film.mpClips),
     savedAt: Date.now(),
     outputPath,
     cloudJobId: project.cloudJobId ?? stored.cloudJobId,
     ...film,
-  });
+  };
 };
+
+const save = (project: MediaPool, id: string): Promise<boolean> => write(id, recordOf(project, id));
 
 let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -62,19 +63,29 @@ export const saveMediaPool = async (): Promise<boolean> => {
   timer = undefined;
   const project = useMediaPool.getState();
   if (project.film.mpClips.length === 0) return true;
-  if (project.id) return save(project);
+  if (project.id) return save(project, project.id);
   const id = idOf(project);
   useMediaPool.setState({ id });
-  if (await save({ ...project, id })) return true;
+  if (await save(project, id)) return true;
   // Another account of this computer may have a film of the same folder.
   const ownId = apart(id);
   if (useMediaPool.getState().id === id) useMediaPool.setState({ id: ownId });
-  return save({ ...project, id: ownId });
+  return save(project, ownId);
 };
 
-/** For a page or an account that is being left. */
+/** For an account that is being left. */
 export const saveWaitingChanges = (): void => {
   if (timer) void saveMediaPool();
+};
+
+/** For a page that is being left: it does not hear an answer any more. */
+const saveLastChanges = (): void => {
+  if (!timer) return;
+  const project = useMediaPool.getState();
+  const saveNow = (id: string) =>
+    desktopBridge()?.saveProjectSync(id, recordOf(project, id)) || project.id;
+  const id = idOf(project);
+  if (!saveNow(id)) saveNow(apart(id));
 };
 
 /** Saves the open project a moment after its last change, and at once when another is opened. */
@@ -83,14 +94,14 @@ export const followMediaPool = (): (() => void) => {
     const { film, id } = project;
     if (film === before.film) return;
     // A project that was given up leaves nothing open.
-    if (timer && id && id !== before.id) void save(before);
+    if (timer && id && id !== before.id) void save(before, idOf(before));
     clearTimeout(timer);
     timer = film.mpClips.length > 0 ? setTimeout(saveMediaPool, PAUSE_MS) : undefined;
   });
-  window.addEventListener('pagehide', saveWaitingChanges);
+  window.addEventListener('beforeunload', saveLastChanges);
   return () => {
     stop();
-    window.removeEventListener('pagehide', saveWaitingChanges);
+    window.removeEventListener('beforeunload', saveLastChanges);
     clearTimeout(timer);
     timer = undefined;
     useMediaPool.setState(useMediaPool.getInitialState());
