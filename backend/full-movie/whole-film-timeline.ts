@@ -19,7 +19,7 @@ import { isAudioFile } from '../timelines/sources/audio-files.ts';
 import { convertAudioForEditor } from '../timelines/sources/editor-audio.ts';
 import { prepareJoinSilenceClips } from '../timelines/sources/join-silence-export.ts';
 import { copySongsBeside, type SoundRange } from '../timelines/sources/songs-beside.ts';
-import { deliverTimeline } from '../timelines/timeline-file.ts';
+import { deliverTimeline, nameInResolve } from '../timelines/timeline-file.ts';
 import { createSlots } from '../tools/slots.ts';
 import { ceremonyChapter } from './ceremony-timeline.ts';
 import { liveChapterForEditor } from './live-export.ts';
@@ -84,7 +84,7 @@ const openWholeFilm = async (
   if (editor === 'fcp') return openInFinalCut(app, file);
   if (editor === 'resolve')
     return runResolveImport(app, {
-      ...{ xmlPath: file, timelineName: title, clipColors: film.resolveColors },
+      ...{ xmlPath: file, timelineName: nameInResolve(file), clipColors: film.resolveColors },
     });
   return (await openOrReveal(app, file, findPremiereApp))
     ? { ok: true, opened: true, file }

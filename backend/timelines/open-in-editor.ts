@@ -21,7 +21,7 @@ import { buildFcpxmlPro } from './fcpxml/slices.ts';
 import { type EditableFilmRequest, openEditableFilm } from './highlight/editable-film.ts';
 import { montageSlices } from './slices/montage-slices.ts';
 import { prepareJoinSilenceClips } from './sources/join-silence-export.ts';
-import { deliverTimeline, timelineTitle } from './timeline-file.ts';
+import { deliverTimeline, nameInResolve, timelineTitle } from './timeline-file.ts';
 import { buildPremiereXmeml, buildResolveXmeml } from './xmeml/clips.ts';
 
 /** A film's cuts, opened in an editor; where that is not installed, the timeline is shown instead. */
@@ -87,10 +87,13 @@ const openCutsInResolve = async (
   const flagged = songEnding?.join_blackouts?.length
     ? clips.flatMap((clip, index) => (clip.flagged === true ? index : []))
     : request.flagged;
-  const timelineName = await timelineTitle(request);
+  const title = await timelineTitle(request);
   const text = await buildResolveXmeml(clips, FPS, songs);
-  const xmlPath = await deliverTimeline(timelinesOf(app), timelineName, 'xml', text);
-  return runResolveImport(app, { xmlPath, projectName: name, timelineName, flagged, markers });
+  const xmlPath = await deliverTimeline(timelinesOf(app), title, 'xml', text);
+  return runResolveImport(app, {
+    ...{ xmlPath, projectName: name, timelineName: nameInResolve(xmlPath) },
+    ...{ flagged, markers },
+  });
 };
 
 const EDITABLE = { premiere: 'premiere', davinci: 'resolve', fcp: 'fcp' } as const;

@@ -144,8 +144,14 @@ test('marked clips keep their marks in DaVinci Resolve when black ones come betw
   const result = await call('open-timeline-in-resolve', { clips, songEnding, flagged });
   expect(result).toMatchObject({ manual: true, reason: 'UNKNOWN' });
   const timelines = join(temp, 'Tovix Timelines');
-  const script = readdirSync(timelines).find((name) => name.endsWith('.py')) ?? '';
-  expect(readFileSync(join(timelines, script), 'utf8')).toContain('FLAGGED = [0, 4]');
+  const scripts = () =>
+    readdirSync(timelines)
+      .filter((name) => name.endsWith('.py'))
+      .map((name) => readFileSync(join(timelines, name), 'utf8'));
+  expect(scripts()[0]).toContain('FLAGGED = [0, 4]');
+  await call('open-timeline-in-resolve', { clips });
+  // A project holds one timeline of a name.
+  expect(new Set(scripts().map((text) => /TIMELINE = .*/.exec(text)?.[0])).size).toBe(2);
 });
 
 test('what cannot be written is told, not thrown', async () => {

@@ -1,4 +1,5 @@
 import { writeFile } from 'node:fs/promises';
+import { parse } from 'node:path';
 import type { EditorExportRequest } from '../../common/bridge/timelines.ts';
 import { availableDelivery, deliveryBase } from '../deliveries/free-names.ts';
 import { publishFile } from '../files/publish.ts';
@@ -17,6 +18,9 @@ export const timelineTitle = (
     label: 'Highlights',
     round: round ?? /round (\d+)/i.exec(name)?.[1],
   });
+
+/** DaVinci Resolve takes no second timeline of a name: its file has one that is free. */
+export const nameInResolve = (file: string): string => parse(file).name;
 
 export const saveTimeline = (path: string, text: string): Promise<void> =>
   publishFile(path, (work) => writeFile(work, text, { flush: true }));

@@ -9,7 +9,7 @@ import { runResolveImport } from '../editors/resolve-import.ts';
 import { convertAudioForEditor } from '../sources/editor-audio.ts';
 import { copySongsBeside, type SoundRange } from '../sources/songs-beside.ts';
 import type { Editor } from '../sources/source-formats.ts';
-import { deliverTimeline, timelineTitle } from '../timeline-file.ts';
+import { deliverTimeline, nameInResolve, timelineTitle } from '../timeline-file.ts';
 import { prepareHighlightExport } from './highlight-export.ts';
 
 /** The film of a round, opened in an editor as a timeline of all that it was made of. */
@@ -51,7 +51,7 @@ export const openEditableFilm = async (
     return runResolveImport(app, {
       xmlPath: file,
       projectName: request.name,
-      timelineName: title,
+      timelineName: nameInResolve(file),
       flagged: timeline.video.flatMap(({ flagged }, index) => (flagged ? index : [])),
     });
   const find = editor === 'fcp' ? findFinalCutApp : findPremiereApp;
