@@ -34,10 +34,18 @@ const gradeFilters = ({ color, lutFile }: NonNullable<Shot['grade']>): string[] 
   `scale=${HD_COLOURS}`,
 ];
 
+/**
+ * Editors and players show what stands at a frame's beginning, and FFmpeg the picture nearest to it,
+ * also one that comes later. The rest to half a frame is for cameras whose pictures come late.
+ */
+const HELD_BACK = 0.4;
+
 const playFilters = ({ fps, speed, lead = 0, sourceSeconds, isSpoken }: Shot): string[] => {
-  if (isSpoken) return [`setpts=(PTS-${lead.toFixed(6)}/TB)/${speed}`, `fps=${fps}:start_time=0`];
+  const later = `${(HELD_BACK / fps).toFixed(6)}/TB`;
+  if (isSpoken)
+    return [`setpts=(PTS-${lead.toFixed(6)}/TB)/${speed}+${later}`, `fps=${fps}:start_time=0`];
   const stretch = `trim=start=${lead.toFixed(6)}:duration=${sourceSeconds.toFixed(4)}`;
-  return [stretch, `setpts=(PTS-STARTPTS)/${speed}`, `fps=${fps}`];
+  return [stretch, `setpts=(PTS-STARTPTS)/${speed}+${later}`, `fps=${fps}`];
 };
 
 /**

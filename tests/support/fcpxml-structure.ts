@@ -176,6 +176,8 @@ const timeFaults = (document: XmlElement): string[] => {
       const mediaStart = fraction(asset?.attributes.start);
       const mediaEnd = sum(mediaStart, fraction(asset?.attributes.duration));
       demand(asset !== undefined, `${label} has no asset`);
+      const { format = attributes.format } = asset?.attributes ?? {};
+      demand(format === attributes.format, `${label} has another format than its asset`);
       demand(isWhole(start, frame), `${label} starts between its source's frames`);
       const end = sum(start, duration);
       const points = elementAt(clip, 'timeMap')?.children.map(({ attributes }) => attributes) ?? [];

@@ -2,6 +2,11 @@ import { runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
 import type { ReadCut, ReadTimeline } from './read-timeline.ts';
 
 const FPS = 25;
+/**
+ * An editor shows the picture that stands at a frame's beginning, where FFmpeg takes the nearest. One
+ * that comes a tenth of a frame later passes for it: that is half a frame less this.
+ */
+const LATE = 0.4;
 const WIDTH = 160;
 const HEIGHT = 90;
 const IN_FRAME = `pad=${WIDTH}:${HEIGHT}:-1:-1,setsar=1,format=gray`;
@@ -37,7 +42,7 @@ export const framesOfTimeline = async ({ cuts }: ReadTimeline): Promise<Buffer[]
   const chains = pictures.map(({ start, end, speed, rotation, size }, index) => {
     const turns = Array.from({ length: rotation / 90 }, () => 'transpose=clock');
     const filters = [
-      ...[`setpts=(PTS-STARTPTS)/${speed}`, `fps=${FPS}`],
+      ...[`setpts=(PTS-STARTPTS)/${speed}+${LATE / FPS}/TB`, `fps=${FPS}`],
       ...[`trim=end_frame=${Math.round((end - start) * FPS)}`, resize(size), ...turns],
       ...[`crop=min(iw\\,${WIDTH}):min(ih\\,${HEIGHT})`, IN_FRAME],
     ];
