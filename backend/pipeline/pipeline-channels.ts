@@ -4,12 +4,13 @@ import type {
   PipelineRunResult,
   ReelRunRequest,
 } from '../../common/bridge/pipeline.ts';
+import type { Page } from '../../shell/types.ts';
 import type { Application } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { killPipeline, slots } from '../tools/children.ts';
 import { stageFootage } from './footage-staging.ts';
 import { makeHighlights } from './highlight-run.ts';
-import { makeReel } from './reel-run.ts';
+import { clearKilledReels, makeReel } from './reel-run.ts';
 import { listTemplates, runTemplate } from './template-runs.ts';
 
 interface CurrentRun {
@@ -50,11 +51,15 @@ const createHighlightRuns = (app: Application) => {
 /** Each has a folder of its own: they may be made side by side. */
 const createReelRuns = (app: Application) => {
   const running = new Set<AbortController>();
+  const cleared = clearKilledReels(app);
   return {
-    start: async (reel: ReelRunRequest): Promise<CutReel> => {
+    start: async (page: Page, reel: ReelRunRequest): Promise<CutReel> => {
       const run = new AbortController();
       running.add(run);
+      // After a reload nobody would learn of the film.
+      page.onGone(() => run.abort());
       try {
+        await cleared;
         return await makeReel(app, reel, run.signal);
       } finally {
         running.delete(run);
@@ -74,7 +79,7 @@ export const pipelineChannels: Feature = (app) => {
   return {
     'run-pipeline': (_caller, film) => highlights.start(film),
     'cancel-pipeline': (_caller, what) => (what === 'reels' ? reels : highlights).stop(),
-    'run-reel': (_caller, reel) => reels.start(reel),
+    'run-reel': ({ page }, reel) => reels.start(page, reel),
     'reels-list-templates': () => listTemplates(app),
     'reels-stage-footage': (_caller, picked) => stageFootage(picked),
     'run-reel-template': (_caller, reel) => runTemplate(app, reel),

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { readFile, rm } from 'node:fs/promises';
+import { readdir, readFile, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { CutReel, ReelRunRequest } from '../../common/bridge/pipeline.ts';
 import type { SelectedClipRow } from '../../common/films/selected-clips.ts';
@@ -42,6 +42,17 @@ const readCuts = async (output: string): Promise<number[]> => {
   }
 };
 
+const reelsFolder = ({ folders }: Application): string => join(folders.userData, 'projects/reels');
+
+const remove = (run: string): Promise<void> => rm(run, { recursive: true, force: true });
+
+/** Removes what a Tovix that was quit or killed left half-made. */
+export const clearKilledReels = async (app: Application): Promise<void> => {
+  const names = await readdir(reelsFolder(app)).catch(() => []);
+  const runs = names.map((name) => join(reelsFolder(app), name));
+  await Promise.allSettled(runs.filter((run) => !existsSync(join(run, FILM))).map(remove));
+};
+
 /** Cuts a reel of the clips that were picked, in their order. */
 export const makeReel = async (
   app: Application,
@@ -51,7 +62,8 @@ export const makeReel = async (
   const pipeline = pipelineFolder(app);
   const script = join(pipeline, MAIN_SCRIPT);
   if (!existsSync(script)) throw new Error('Pipeline script not found');
-  const output = await createRunFolder(join(app.folders.userData, 'projects/reels'));
+  const output = await createRunFolder(reelsFolder(app));
+  const film = join(output, FILM);
   const relay = createOutputRelay(app);
   try {
     const { code, errors } = await runProgram(pythonProgram(pipeline), [script], {
@@ -61,15 +73,12 @@ export const makeReel = async (
       onErrors: (text) => relay.hear('stderr', text),
       signal,
     });
-    if (signal.aborted) {
-      // A pipeline that was ended had no time to clear up.
-      await rm(output, { recursive: true, force: true });
-      return { code: null, outputPath: null, cuts: [] };
-    }
+    if (signal.aborted) return { code: null, outputPath: null, cuts: [] };
     if (code !== 0) console.error('[reel]', errors.trim());
-    const film = join(output, FILM);
     return { code, outputPath: existsSync(film) ? film : null, cuts: await readCuts(output) };
   } finally {
     relay.finish();
+    // A pipeline that was ended had no time to clear up.
+    if (signal.aborted || !existsSync(film)) await remove(output);
   }
 };

@@ -65,7 +65,8 @@ export const ReelsScreen = ({ reels }: { reels: LocalReels }) => {
         {sanitizeErrorMessage(own.error ?? '')}
       </EmptyState>
     );
-  if (own?.film && !own.isLeft) return <Result reels={reels} film={own.film} />;
+  if (own?.status === 'done' && own.film && !own.isLeft)
+    return <Result reels={reels} film={own.film} />;
   return (
     <div className="reels">
       <ReelPicker

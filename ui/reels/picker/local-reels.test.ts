@@ -136,6 +136,17 @@ test('a reel that is cancelled ends in the back-end, and what it still brings is
   expect([run(), useToastList.getState()[0]?.message]).toEqual([null, 'Cancelled']);
 });
 
+test('the last reel stays beside its picks when the next one is given up', async () => {
+  const { generate, reels, run, runReel } = await openReel();
+  await generate();
+  reels.edit();
+  runReel.mockReturnValueOnce(new Promise(() => {}));
+  void generate();
+  await vi.waitUntil(() => run()?.status === 'processing');
+  await reels.cancel();
+  expect(run()).toMatchObject({ status: 'done', film: { path: '/reel.mp4' }, isLeft: true });
+});
+
 test('a reel needs five picks and a song, and asks before clips come again', async () => {
   const { picker } = await openReel();
   const { state, toggle, setLength } = picker;

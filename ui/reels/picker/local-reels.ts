@@ -23,6 +23,7 @@ export interface ReelRun {
   /** 0 to 100. */
   progress: number;
   error: string | null;
+  /** What was made last of the project: an earlier run's until this one is done. */
   film: ReelFilm | null;
   /** What it brought was on screen. */
   isSeen: boolean;
@@ -87,9 +88,10 @@ export const createLocalReels = () => {
       return;
     }
 
-    const { snapshot, projectId: open } = state.getState();
+    const { snapshot, projectId: open, run: before } = state.getState();
     const projectId = open ?? `reel_${Date.now().toString(36)}`;
-    const run = { status: 'processing', progress: 0, error: null, film: null } as const;
+    const film = before?.projectId === projectId ? before.film : null;
+    const run = { status: 'processing', progress: 0, error: null, film } as const;
     state.setState({ projectId, run: { ...run, projectId, isSeen: false, isLeft: false } });
     if (snapshot)
       await save(projectId, snapshot).catch((error) => console.error('[reel] not saved:', error));
@@ -99,8 +101,8 @@ export const createLocalReels = () => {
     try {
       const made = await desktopBridge()?.runReel(runRequest(order));
       if (!still()) return;
-      const film = made?.code === 0 && made.outputPath;
-      if (film) changeRun({ status: 'done', film: { path: film, cuts: made.cuts }, progress: 100 });
+      const path = made?.code === 0 && made.outputPath;
+      if (path) changeRun({ status: 'done', film: { path, cuts: made.cuts }, progress: 100 });
       else changeRun({ status: 'error', error: FAILED });
     } catch (error) {
       if (still()) changeRun({ status: 'error', error: errorMessage(error) || 'Reel failed' });
@@ -109,11 +111,14 @@ export const createLocalReels = () => {
     }
   };
 
-  /** What is being cut is given up. */
+  /** What is being cut is given up; the film before it stays. */
   const stop = async (): Promise<void> => {
     runs.drop();
-    const isRunning = state.getState().run?.status === 'processing';
-    state.setState({ run: null });
+    const { run } = state.getState();
+    const isRunning = run?.status === 'processing';
+    state.setState({
+      run: run?.film ? { ...run, status: 'done', isSeen: true, isLeft: true } : null,
+    });
     if (isRunning)
       await desktopBridge()
         ?.cancelPipeline('reels')
