@@ -1,4 +1,4 @@
-import { writeFile } from 'node:fs/promises';
+import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { probeMedia } from '../../../backend/tools/probe-media.ts';
@@ -43,6 +43,21 @@ test('what cannot become a reel is refused in words', async () => {
   expect(short.errorMessage).toContain('long enough');
   const unknown = await generateFilm(house, token, clips, order('../party'));
   expect(unknown.errorMessage).toContain('template is not known');
+});
+
+test('a broken template is told, and keeps no other from serving', async () => {
+  const packs = join(house.dataFolder, 'packs');
+  const addPack = async (template_id: string, audio: string, end = '}') => {
+    await mkdir(join(packs, template_id), { recursive: true });
+    const template = { template_id, audio, duration_seconds: 2, slots: [{ start_seconds: 0 }] };
+    const text = JSON.stringify(template).slice(0, -1) + end;
+    await writeFile(join(packs, template_id, 'template.json'), text);
+  };
+  await addPack('cut-off', 'template.json', '');
+  await addPack('silent', 'gone.m4a');
+  await addPack('whole', 'template.json');
+  expect((await readTemplate('whole', packs)).slots).toMatchObject([{ start: 0, end: 2 }]);
+  await expect(readTemplate('silent', packs)).rejects.toThrow('broken');
 });
 
 test('people stay in the picture of a clip that was filmed upright', async () => {

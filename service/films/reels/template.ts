@@ -16,13 +16,21 @@ const findPacks = (folder: string): string => {
   return existsSync(packs) || dirname(folder) === folder ? packs : findPacks(dirname(folder));
 };
 
+/** Nothing of one that is broken: the others serve all the same. */
+const readPack = async (folder: string): Promise<Record<string, unknown>> => {
+  try {
+    return recordOf(JSON.parse(await readFile(join(folder, 'template.json'), 'utf8')));
+  } catch {
+    return {};
+  }
+};
+
 export const readTemplate = async (
   id: unknown,
   packs = findPacks(import.meta.dirname),
 ): Promise<Template> => {
   for (const name of await readdir(packs).catch(() => [])) {
-    const text = await readFile(join(packs, name, 'template.json'), 'utf8').catch(() => '{}');
-    const pack = recordOf(JSON.parse(text));
+    const pack = await readPack(join(packs, name));
     if (!id || pack.template_id !== id) continue;
     const starts = listOf(pack.slots).map((slot) => finite(recordOf(slot).start_seconds) ?? 0);
     const ends = [...starts.slice(1), finite(pack.duration_seconds) ?? 0];
@@ -31,7 +39,11 @@ export const readTemplate = async (
       // The template's own lengths stay as they are.
       ...{ kind: 'half', beats: 1, section: 'reel', section_label: 'Reel' },
     }));
-    return { music: join(packs, name, String(pack.audio)), slots };
+    const music = join(packs, name, String(pack.audio));
+    const isWhole = slots.length > 0 && slots.every(({ start, end }) => end > start);
+    if (!isWhole || !existsSync(music))
+      refuse(422, 'This reel template is broken. Choose another one.');
+    return { music, slots };
   }
   return refuse(422, 'This reel template is not known to the service.');
 };
