@@ -25,11 +25,18 @@ export const isFullMovieJob = ({
   /(?:zaze|hupa|ceremony)_cut/.test(resultUrl) ||
   /(?:zaze|hupa|ceremony)_/.test(timelineUrl);
 
-export const isVeloranJob = ({ settings, name }: CloudJob): boolean =>
-  settings?.mode === 'veloran' ||
-  Boolean(settings?.clientProjectId) ||
-  Array.isArray(settings?.veloranSections) ||
-  Boolean(name?.endsWith('· Veloran'));
+export const isReelJob = ({ settings }: CloudJob): boolean => settings?.mode === 'reel';
+
+/** A reel has a project's id too, but no board that could be opened. */
+export const isVeloranJob = (job: CloudJob): boolean => {
+  const { settings, name } = job;
+  return (
+    settings?.mode === 'veloran' ||
+    (Boolean(settings?.clientProjectId) && !isReelJob(job)) ||
+    Array.isArray(settings?.veloranSections) ||
+    Boolean(name?.endsWith('· Veloran'))
+  );
+};
 
 const chapterWithJob = ({ jobId, settings }: CloudJob, projects: LegacyProject[]) => {
   const clientProjectId = settings?.clientProjectId;
@@ -58,7 +65,7 @@ export const chapterOfFullMovie = (
   job: CloudJob | null | undefined,
   projects: LegacyProject[],
 ): ChapterRef | null => {
-  if (!job || isFullMovieJob(job) || job.settings?.mode === 'reel') return null;
+  if (!job || isFullMovieJob(job) || isReelJob(job)) return null;
   const { id, name } = job.settings?.fullMovieChapter ?? {};
   const parent = projects.filter(isFullMovie).find((movie) => movie.id === parentOf(job));
   if (id && parent?.id) return { id, name, projectId: parent.id };
@@ -68,7 +75,7 @@ export const chapterOfFullMovie = (
 };
 
 export const jobProductKind = (job: CloudJob, projects: LegacyProject[]): ProductKind => {
-  if (job.settings?.mode === 'reel' || job.name === 'Reel') return 'reels';
+  if (isReelJob(job) || job.name === 'Reel') return 'reels';
   return isFullMovieJob(job) || chapterOfFullMovie(job, projects) ? 'full-movie' : 'highlights';
 };
 

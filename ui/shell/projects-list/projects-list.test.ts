@@ -5,7 +5,7 @@ import type {
 } from '../../../common/projects/full-movie-project.ts';
 import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { multicamAliasMap } from '../../projects/jobs/clip-aliases.ts';
-import { chapterOfFullMovie, jobProductKind } from '../../projects/jobs/job-kinds.ts';
+import { chapterOfFullMovie, isVeloranJob, jobProductKind } from '../../projects/jobs/job-kinds.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { cloudJobStatusText } from './job-status.ts';
 import { fullMovieStatusSummary } from './movie-status.ts';
@@ -131,7 +131,8 @@ test('chapters of the first versions are known by their names', () => {
 
 test('a reel is a reel wherever its film lies', () => {
   const resultUrl = 'http://localhost/zaze_cut.mp4';
-  expect(jobProductKind(job('j1', { resultUrl, settings: { mode: 'reel' } }), [])).toBe('reels');
+  const reel = job('j1', { resultUrl, settings: { mode: 'reel', clientProjectId: 'reel-1' } });
+  expect([jobProductKind(reel, []), isVeloranJob(reel)]).toEqual(['reels', false]);
   expect(jobProductKind(job('j1', { resultUrl }), [])).toBe('full-movie');
 });
 

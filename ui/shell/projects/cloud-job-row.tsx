@@ -1,6 +1,7 @@
 import { Button } from '../../kit/controls.tsx';
 import type { MenuItem } from '../../kit/menu.tsx';
 import { cancelJob } from '../../projects/jobs/job-actions.ts';
+import { isReelJob } from '../../projects/jobs/job-kinds.ts';
 import type { DownloadPhase } from '../../projects/results/downloads.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
@@ -30,7 +31,7 @@ export const CloudJobRow = (props: Props) => {
   const { jobId, status, progress, resultUrl, uploadsComplete } = job;
   const isDone = status === 'done';
   const hasFailed = status === 'error' || status === 'cancelled';
-  const isResumable = isHighlights ? !hasFailed : isDone || isHere;
+  const isResumable = isHighlights ? !hasFailed : (isDone && !isReelJob(job)) || isHere;
   const reason = job.errorMessage ? sanitizeErrorMessage(job.errorMessage) : '';
 
   const open = () => void resumeJob(job);
