@@ -2,6 +2,7 @@ import { basename } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileRotation } from '../../common/picture/file-rotation.ts';
 import type { Feature } from '../channels.ts';
+import { readMp4FrameRate } from '../media/mp4-header.ts';
 import { readStreams } from '../renders/sources.ts';
 import { playbackRate } from '../tools/frame-rate.ts';
 import { PICTURE, type ProbedStream, probeMedia } from '../tools/probe-media.ts';
@@ -11,11 +12,11 @@ import { probeInCameraSlow } from './in-camera-slow.ts';
 const SLOW_MOTION_MS = 5000;
 const AT_ONCE = 8;
 
+const toHundredths = (rate: number): number => Math.round(rate * 100) / 100;
+
 /** Frames a second, 0 when unknown. */
-export const frameRateOf = (streams: ProbedStream[]): number => {
-  const picture = streams.find(({ codec_type: type }) => type === 'video');
-  return Math.round(playbackRate(picture) * 100) / 100;
-};
+export const frameRateOf = (streams: ProbedStream[]): number =>
+  toHundredths(playbackRate(streams.find(({ codec_type: type }) => type === 'video')));
 
 /** No streams when a file cannot be read, or not in time. */
 const streamsOf = async (path: string, selection: string[]): Promise<ProbedStream[]> => {
@@ -32,8 +33,10 @@ const probeRotation = async (path: string): Promise<number> => {
   return fileRotation(picture);
 };
 
-/** Remembered: a full movie asks for all of its footage each time it opens. */
+/** By the clip's own headers: a full movie asks for all of its footage, and programs start slowly. */
 const probeFrameRate = async (path: string): Promise<number> => {
+  const told = await readMp4FrameRate(path).catch(() => null);
+  if (told) return toHundredths(told);
   const known = await readStreams(path).catch(() => null);
   return frameRateOf(known?.streams ?? []);
 };

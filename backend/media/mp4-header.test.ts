@@ -2,7 +2,15 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { readMp4CreationTime, readMp4Duration, readMp4PictureDuration } from './mp4-header.ts';
+import { makeMedia, video } from '../../tests/support/media.ts';
+import { playbackRate } from '../tools/frame-rate.ts';
+import { PICTURE, probeMedia } from '../tools/probe-media.ts';
+import {
+  readMp4CreationTime,
+  readMp4Duration,
+  readMp4FrameRate,
+  readMp4PictureDuration,
+} from './mp4-header.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'tovix-header-'));
 afterAll(() => rmSync(folder, { recursive: true }));
@@ -65,4 +73,15 @@ test('tells the length of the picture apart from that of the sound', async () =>
   expect(await readMp4PictureDuration(film)).toBe(10);
   writeFileSync(film, box('moov', movie, sound));
   expect(await readMp4PictureDuration(film)).toBeNull();
+});
+
+test('counts pictures a second as FFprobe does, however unequally long they are shown', async () => {
+  const uneven = ['-vf', "select='not(mod(n,3))+gt(n,12)'", '-fps_mode', 'vfr'];
+  const film = await makeMedia(folder, 'uneven.mp4', ...video(1, '64x36'), ...uneven);
+  const { streams } = await probeMedia(film, [...PICTURE, '-show_entries', 'stream']);
+  const rate = await readMp4FrameRate(film);
+  expect(rate).toBeCloseTo(playbackRate(streams[0]), 6);
+  expect(rate).toBeLessThan(20);
+  const fragments = ['-i', film, '-c', 'copy', '-movflags', 'frag_keyframe+empty_moov'];
+  expect(await readMp4FrameRate(await makeMedia(folder, 'parts.mp4', ...fragments))).toBeNull();
 });

@@ -91,6 +91,44 @@ export const readMp4PictureDuration = (path: string): Promise<number | null> =>
     return picture ? ((await secondsIn(picture, 'mdhd')) ?? null) : undefined;
   });
 
+/** Phones give each picture a length of its own; that of an hour's film is no quick read any more. */
+const LONGEST_TABLE = 1 << 20;
+
+/** How many pictures a track has, and how long they all are in its own units. */
+const countPictures = async (media: Parent): Promise<{ count: number; length: number } | null> => {
+  let inside = media;
+  for (const type of ['minf', 'stbl']) {
+    const box = inside.parts.find((part) => part.type === type);
+    if (!box) return null;
+    inside = await openBox(media.read, box);
+  }
+  const box = inside.parts.find(({ type }) => type === 'stts');
+  const size = box ? box.end - box.start : 0;
+  const table = box && size <= LONGEST_TABLE && (await media.read(box.start, size));
+  if (!table || table.length < size) return null;
+  const view = viewOf(table);
+  const sum = { count: 0, length: 0 };
+  for (let at = 8; at + 8 <= size; at += 8) {
+    const count = view.getUint32(at);
+    sum.count += count;
+    sum.length += count * view.getUint32(at + 4);
+  }
+  return sum;
+};
+
+/**
+ * Pictures a second of the first picture track, on average. Null when the headers do not tell them;
+ * rejects when the file cannot be opened.
+ */
+export const readMp4FrameRate = (path: string): Promise<number | null> =>
+  askMovies(path, async (movie) => {
+    if (isFragmented(movie)) return null;
+    const picture = await pictureIn(movie);
+    const clock = picture && (await clockIn(picture, 'mdhd'));
+    const pictures = picture && (await countPictures(picture));
+    return clock && pictures?.length ? (pictures.count * clock.timescale) / pictures.length : null;
+  });
+
 /**
  * When the camera recorded the clip, in milliseconds since the epoch, whatever happened to the
  * file's own times since. Rejects when the file cannot be opened.
