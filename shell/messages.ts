@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { WebSocket } from 'ws';
 import type { Caller, Page } from './types.ts';
-import { decode, decodeFrame, encode, frameHead } from './wire.ts';
+import { createTextJoiner, cutText, decode, decodeFrame, encode, frameHead } from './wire.ts';
 
 /** Carries calls from the pages to their handlers, and replies and events back. */
 
@@ -39,7 +39,7 @@ const PIECE_BYTES = 128 * 1024;
 const sendFrame = (socket: WebSocket | null, { text, parts }: ReturnType<typeof encode>): void => {
   if (socket?.readyState !== 1) return;
   if (parts.length === 0) {
-    socket.send(text);
+    for (const piece of cutText(text)) socket.send(piece);
     return;
   }
   const frame = [frameHead(text), ...parts];
@@ -175,10 +175,13 @@ export const createMessages = (): Messages => {
       page.socket = socket;
       socket.on('close', () => page.end());
       socket.on('error', () => socket.terminate());
+      const joinText = createTextJoiner();
       socket.on('message', async (data: Buffer, isBinary) => {
+        const text = isBinary ? '' : joinText(data.toString('utf8'));
+        if (text === null) return;
         let id = 0;
         try {
-          const content = isBinary ? decodeFrame(data) : decode(data.toString('utf8'));
+          const content = isBinary ? decodeFrame(data) : decode(text);
           const [callId, channel, args] = content as [number, string, unknown[]];
           id = callId;
           const value = await call(url, page, channel, args);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { decode, decodeFrame, encode, frameHead } from './wire.ts';
+import { createTextJoiner, cutText, decode, decodeFrame, encode, frameHead } from './wire.ts';
 
 const throughFrame = (value: unknown): unknown => {
   const { text, parts } = encode(value);
@@ -25,6 +25,16 @@ test('plain values travel as their JSON alone', () => {
   const { text, parts } = encode([1, 'get-file', [{ path: '/a', rotation: null }]]);
   expect(parts).toEqual([]);
   expect(decode(text)).toEqual([1, 'get-file', [{ path: '/a', rotation: null }]]);
+});
+
+test('texts of any length arrive in pieces as they were, one after the other', () => {
+  const rings = '💍'.repeat(100_000);
+  const sent = ['{"short":1}', `{"long":"${rings}"}`, `{"longer":"x${rings}${rings}"}`, '{}'];
+  const join = createTextJoiner();
+  // What crosses is UTF-8, in which half a pair is lost.
+  const pieces = sent.flatMap(cutText).map((piece) => Buffer.from(piece).toString());
+  expect(Math.max(...pieces.map((piece) => piece.length))).toBeLessThan(70_000);
+  expect(pieces.map(join).filter((text) => text !== null)).toEqual(sent);
 });
 
 test('numbers among the bytes can be read in place', () => {

@@ -109,3 +109,38 @@ export const decodeFrame = (frame: Uint8Array): unknown => {
   const text = new TextDecoder().decode(frame.subarray(4, 4 + length));
   return decode(text, frame.subarray(4 + length));
 };
+
+/** A browser takes ten times as long over a text that is much longer. */
+const LONGEST_PIECE = 1 << 16;
+/** No message begins with these. */
+const [MORE, LAST] = ['+', '='];
+
+const isLowSurrogate = (unit: number): boolean => unit >= 0xdc00 && unit <= 0xdfff;
+
+/** A long text in pieces that are sent one after the other. */
+export const cutText = (text: string): string[] => {
+  if (text.length <= LONGEST_PIECE) return [text];
+  const pieces: string[] = [];
+  for (let from = 0; from < text.length; ) {
+    let to = from + LONGEST_PIECE;
+    if (isLowSurrogate(text.charCodeAt(to))) to++;
+    pieces.push((to < text.length ? MORE : LAST) + text.slice(from, to));
+    from = to;
+  }
+  return pieces;
+};
+
+/** Takes what comes of texts, and answers each that is whole; null while more is to come. */
+export const createTextJoiner = (): ((piece: string) => string | null) => {
+  let begun = '';
+  return (piece) => {
+    if (piece.startsWith(MORE)) {
+      begun += piece.slice(1);
+      return null;
+    }
+    if (!piece.startsWith(LAST)) return piece;
+    const whole = begun + piece.slice(1);
+    begun = '';
+    return whole;
+  };
+};

@@ -1,4 +1,4 @@
-import { decode, decodeFrame, encode, frameHead } from '../wire.ts';
+import { createTextJoiner, cutText, decode, decodeFrame, encode, frameHead } from '../wire.ts';
 import { prepareLastCalls } from './last-calls.ts';
 
 /** The page's end of the messages, started by the shell before the page's own code. */
@@ -30,8 +30,8 @@ type Message = Reply | Event | Announcement;
 const { WebSocket, XMLHttpRequest, crypto } = window;
 const fetch = window.fetch.bind(window);
 
-const joined = ({ text, parts }: ReturnType<typeof encode>): string | Blob =>
-  parts.length === 0 ? text : new Blob([frameHead(text), ...parts] as BlobPart[]);
+const framesOf = ({ text, parts }: ReturnType<typeof encode>): (string | Blob)[] =>
+  parts.length === 0 ? cutText(text) : [new Blob([frameHead(text), ...parts] as BlobPart[])];
 
 /** Puts together what comes in pieces. */
 const createGathering = () => {
@@ -67,9 +67,10 @@ export const connectTransport = ({ address, key }: PageParameters): Transport =>
   const listeners = new Map<string, Set<(payload: unknown) => void>>();
 
   const send = (content: unknown) => {
-    const frame = joined(encode(content));
-    if (unsent) unsent.push(frame);
-    else socket.send(frame);
+    for (const frame of framesOf(encode(content))) {
+      if (unsent) unsent.push(frame);
+      else socket.send(frame);
+    }
   };
 
   socket.onopen = () => {
@@ -78,11 +79,16 @@ export const connectTransport = ({ address, key }: PageParameters): Transport =>
   };
 
   const gathering = createGathering();
+  const joinText = createTextJoiner();
 
   socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => {
-    const frame = typeof data === 'string' ? null : gathering.add(data);
-    if (typeof data === 'string') take(decode(data) as Message);
-    else if (frame) take(decodeFrame(frame) as Message);
+    if (typeof data === 'string') {
+      const text = joinText(data);
+      if (text !== null) take(decode(text) as Message);
+    } else {
+      const frame = gathering.add(data);
+      if (frame) take(decodeFrame(frame) as Message);
+    }
   };
 
   const take = (content: Message) => {
