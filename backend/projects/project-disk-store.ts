@@ -174,9 +174,10 @@ export const createProjectDiskStore = (
       return true;
     },
     'change-film': ({ key, members, isWhole, hasMore }) => {
-      const json = workingFilms.change(key, members, isWhole);
-      if (json !== null && !hasMore) pageEntries.write(key, json);
-      return json !== null;
+      const isKnown = workingFilms.change(key, members, isWhole);
+      const json = isKnown && !hasMore ? workingFilms.read(key) : null;
+      if (json !== null) pageEntries.write(key, json);
+      return isKnown;
     },
     'save-film': ({ key, project, without }) => {
       const json = workingFilms.read(key, without);

@@ -1,12 +1,20 @@
-import type { FilmMembers, ListChange } from '../../common/projects/disk-store.ts';
+import type { FilmMembers, ListChange, RecordChange } from '../../common/projects/disk-store.ts';
 
-/** The JSON of a member as a whole, of each item of a list, or the members of a record. */
-type Member = string | string[] | Members;
+/** The JSON of a member as a whole, the items of a list, or the members of a record. */
+type Member = string | Member[] | Members;
 type Members = Map<string, Member>;
 
-const changedList = (list: Member | undefined, { length, items }: ListChange): string[] => {
+const changedValue = (value: Member | undefined, change: string | RecordChange): Member =>
+  typeof change === 'string'
+    ? change
+    : changeMembers(value instanceof Map ? value : new Map(), change.members);
+
+const changedList = (list: Member | undefined, { length, items }: ListChange): Member[] => {
   const changed = Array.isArray(list) ? list.slice(0, length) : [];
-  for (const [place, json] of Object.entries(items)) changed[Number(place)] = json;
+  for (const [name, change] of Object.entries(items)) {
+    const place = Number(name);
+    changed[place] = changedValue(changed[place], change);
+  }
   return changed;
 };
 
@@ -14,17 +22,16 @@ const changeMembers = (members: Members, changes: FilmMembers): Members => {
   for (const [name, change] of Object.entries(changes)) {
     const member = members.get(name);
     if (change === null) members.delete(name);
-    else if (typeof change === 'string') members.set(name, change);
-    else if ('items' in change) members.set(name, changedList(member, change));
-    else
-      members.set(name, changeMembers(member instanceof Map ? member : new Map(), change.members));
+    else if (typeof change === 'object' && 'items' in change)
+      members.set(name, changedList(member, change));
+    else members.set(name, changedValue(member, change));
   }
   return members;
 };
 
 const memberToJson = (member: Member): string => {
   if (typeof member === 'string') return member;
-  return Array.isArray(member) ? `[${member.join()}]` : toJson(member);
+  return Array.isArray(member) ? `[${member.map(memberToJson).join()}]` : toJson(member);
 };
 
 const toJson = (film: Members, without: string[] = []): string => {
@@ -38,14 +45,15 @@ const toJson = (film: Members, without: string[] = []): string => {
 export const createWorkingFilms = () => {
   const films = new Map<string, Members>();
   return {
-    /** The JSON of the changed film; null when its other members are not known. */
-    change: (key: string, members: FilmMembers, isWhole: boolean): string | null => {
+    /** False when the film's other members are not known. */
+    change: (key: string, members: FilmMembers, isWhole: boolean): boolean => {
       const film = isWhole ? new Map<string, Member>() : films.get(key);
-      if (!film) return null;
-      films.set(key, film);
-      return toJson(changeMembers(film, members));
+      if (!film) return false;
+      films.set(key, changeMembers(film, members));
+      return true;
     },
-    read: (key: string, without: string[]): string | null => {
+    /** Its JSON; null when it is not known. */
+    read: (key: string, without: string[] = []): string | null => {
       const film = films.get(key);
       return film ? toJson(film, without) : null;
     },

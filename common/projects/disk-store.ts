@@ -2,10 +2,10 @@ import type { StoredFlow } from '../films/flow.ts';
 import type { FlowLike } from './flow-like.ts';
 import type { ProjectIndexEntry, ProjectRecord } from './highlights-project.ts';
 
-/** A list that changed: the JSON of its new items by their places, and how many it has now. */
+/** A list that changed: its new items by their places, each as its JSON, and how many it has now. */
 export interface ListChange {
   length: number;
-  items: Record<number, string>;
+  items: Record<number, string | RecordChange>;
 }
 
 /** A record that changed, told by its changed members. */

@@ -22,8 +22,8 @@ test('told by its changes, a film is stored as it is, and one clip of many is to
   const sizes = steps.map((boardEdits, step) => {
     const now = { ...film, boardEdits };
     const told = changes.take(now);
-    const stored = films.change('film', told, step === 0) ?? '';
-    expect(JSON.parse(stored)).toEqual(JSON.parse(filmToJson(now)));
+    films.change('film', told, step === 0);
+    expect(JSON.parse(films.read('film') ?? '')).toEqual(JSON.parse(filmToJson(now)));
     return JSON.stringify(told).length;
   });
   expect(sizes[1]).toBeLessThan(300);

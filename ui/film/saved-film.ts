@@ -1,5 +1,5 @@
 import type { FlowState } from '../../common/films/flow.ts';
-import type { FilmMembers, ListChange } from '../../common/projects/disk-store.ts';
+import type { FilmMembers, ListChange, RecordChange } from '../../common/projects/disk-store.ts';
 
 /** The back-end keeps the map itself; the film only says where. */
 const storedScan = ({ map, ...scan }: FlowState['audioScan']): object => ({
@@ -11,25 +11,30 @@ const storedScan = ({ map, ...scan }: FlowState['audioScan']): object => ({
 export const filmToJson = (film: FlowState): string =>
   JSON.stringify({ ...film, audioScan: storedScan(film.audioScan) });
 
-const listChange = (before: unknown, now: unknown[]): ListChange => {
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** Records down to so many levels, lists among them, are told by what changed of them. */
+const valueChange = (before: unknown, now: unknown, levels: number): string | RecordChange => {
+  if (levels <= 0 || !isRecord(now)) return JSON.stringify(now) ?? 'null';
+  const known = isRecord(before) ? before : {};
+  return { members: changedMembers(known, now, () => levels - 1) };
+};
+
+const listChange = (before: unknown, now: unknown[], levels: number): ListChange => {
   const known: unknown[] = Array.isArray(before) ? before : [];
-  const items: Record<number, string> = {};
+  const items: ListChange['items'] = {};
   now.forEach((item, place) => {
     if (place >= known.length || item !== known[place])
-      items[place] = JSON.stringify(item) ?? 'null';
+      items[place] = valueChange(known[place], item, levels - 1);
   });
   return { length: now.length, items };
 };
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
-/** Records down to so many levels are told by what changed of them; null: there is none any more. */
+/** Null: there is none any more. */
 const memberChange = (before: unknown, now: unknown, levels: number): FilmMembers[string] => {
-  if (Array.isArray(now)) return listChange(before, now);
-  if (levels === 0 || !isRecord(now)) return JSON.stringify(now) ?? null;
-  const known = isRecord(before) ? before : {};
-  return { members: changedMembers(known, now, () => levels - 1) };
+  if (now === undefined) return null;
+  return Array.isArray(now) ? listChange(before, now, levels) : valueChange(before, now, levels);
 };
 
 /** What changed of a record; members down to so many levels are told by theirs. */

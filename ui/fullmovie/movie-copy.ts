@@ -1,13 +1,6 @@
-import type { FullMovieChapter, FullMovieState } from '../../common/projects/full-movie-project.ts';
+import type { FullMovieState } from '../../common/projects/full-movie-project.ts';
 import { changedMembers } from '../film/saved-film.ts';
 import type { StorageWrites } from '../projects/storage/project-storage.ts';
-
-interface Copy {
-  id: string;
-  type: 'zaze';
-  savedAt: number;
-  zaze: FullMovieState;
-}
 
 /** A movie beside its project, where it is written first. */
 export interface MovieCopy {
@@ -18,6 +11,11 @@ export interface MovieCopy {
   writeNow(zaze: FullMovieState): void;
 }
 
+/** A chapter is told by its clips, down to each: one that is tagged does not bring all the others. */
+const CHAPTER_LEVELS = 4;
+
+const levelsOf = (name: string): number => (name === 'chapters' ? CHAPTER_LEVELS : 1);
+
 interface Parts {
   projectId: string;
   key: string;
@@ -25,29 +23,36 @@ interface Parts {
 }
 
 export const createMovieCopy = ({ projectId: id, key, writes }: Parts): MovieCopy => {
-  let told: Partial<Copy> = {};
+  let told: FullMovieState = {};
   let isWhole = true;
   const startOver = (): void => {
     told = {};
     isWhole = true;
   };
-  const copyOf = (zaze: FullMovieState): Copy => ({ id, type: 'zaze', savedAt: Date.now(), zaze });
+  const facts = () => ({ id, type: 'zaze', savedAt: Date.now() });
 
-  const tell = async (copy: Copy, hasMore = false): Promise<void> => {
-    const members = changedMembers({ ...told }, { ...copy }, (name) => (name === 'zaze' ? 1 : 0));
+  const tell = async (zaze: FullMovieState, hasMore = false): Promise<void> => {
+    const members = {
+      ...changedMembers({}, facts(), () => 0),
+      zaze: { members: changedMembers({ ...told }, { ...zaze }, levelsOf) },
+    };
     const request = { op: 'change-film' as const, key, members, isWhole, hasMore };
-    told = copy;
+    told = zaze;
     isWhole = false;
     if (!(await writes.request(request))) throw new Error('Something else lies there now');
   };
 
-  /** The movie with one chapter after the other as it is now, but for the last that changed. */
-  const stepsTo = (now: FullMovieChapter[]): FullMovieChapter[][] => {
-    const before = told.zaze?.chapters ?? [];
-    const changed = [...now.keys()].filter((place) => now[place] !== before[place]);
-    return changed
-      .slice(0, -1)
-      .map((place) => [...now.slice(0, place + 1), ...before.slice(place + 1)]);
+  /** The movie with its footage, and then one chapter after the other, as they are now. */
+  const stepsTo = ({ chapters: now = [], projectLibrary }: FullMovieState): FullMovieState[] => {
+    const { chapters = [] } = told;
+    const changed = [...now.keys()].filter((place) => now[place] !== chapters[place]);
+    const steps = changed.map((place) => ({
+      ...told,
+      projectLibrary,
+      chapters: [...now.slice(0, place + 1), ...chapters.slice(place + 1)],
+    }));
+    const hasNewFootage = told.projectLibrary !== projectLibrary;
+    return hasNewFootage ? [{ ...told, projectLibrary }, ...steps] : steps;
   };
 
   return {
@@ -56,11 +61,11 @@ export const createMovieCopy = ({ projectId: id, key, writes }: Parts): MovieCop
     write: async (zaze, still) => {
       try {
         // Chapters hold thousands of clips: all in one task would hold up the page.
-        for (const chapters of stepsTo(zaze.chapters ?? [])) {
-          await tell(copyOf({ ...zaze, chapters }), true);
+        for (const step of stepsTo(zaze).slice(0, -1)) {
+          await tell(step, true);
           if (!still()) return false;
         }
-        await tell(copyOf(zaze));
+        await tell(zaze);
         return still();
       } catch (error) {
         startOver();
@@ -70,7 +75,7 @@ export const createMovieCopy = ({ projectId: id, key, writes }: Parts): MovieCop
 
     writeNow: (zaze) => {
       startOver();
-      writes.setItem(key, JSON.stringify(copyOf(zaze)));
+      writes.setItem(key, JSON.stringify({ ...facts(), zaze }));
     },
   };
 };

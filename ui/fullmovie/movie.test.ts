@@ -12,10 +12,14 @@ const missing = new Set<string>();
 let isDiskFull = false;
 
 const copies = createWorkingFilms();
+/** How long each message was that told of a movie. */
+const told: number[] = [];
 const storage = {
   writesOf: () => ({
-    request: async ({ key, members, isWhole }: DiskRequest<'change-film'>) =>
-      copies.change(key, members, isWhole) !== null,
+    request: async ({ key, members, isWhole }: DiskRequest<'change-film'>) => {
+      told.push(JSON.stringify(members).length);
+      return copies.change(key, members, isWhole);
+    },
     setItem: () => {},
   }),
 } as unknown as ProjectStorage;
@@ -71,6 +75,23 @@ test('a movie is saved once something was put into it, and again until it is', a
 
   const again = openMovie(saved[0]?.zaze);
   expect(again.record.getState().chapters).toEqual(movie.record.getState().chapters);
+});
+
+test('of thousands of clips the one that was tagged is told alone', async () => {
+  const movie = openMovie();
+  const close = movie.open();
+  const files = Array.from({ length: 2000 }, (_, index) => ({ path: `/${index}.mp4`, name: 'C' }));
+  const { onChange } = movie.reportsOf('opening');
+  onChange({ flow: { files } });
+  await vi.advanceTimersByTimeAsync(1000);
+  told.length = 0;
+  const [first = { path: '', name: '' }, ...others] = files;
+  onChange({ flow: { files: [{ ...first, tag: 'outdoor' }, ...others] } });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(told).toHaveLength(1);
+  expect(told[0]).toBeLessThan(500);
+  expect(saved.at(-1)?.zaze.chapters).toEqual(movie.record.getState().chapters);
+  close();
 });
 
 test('the cameras of a ceremony are saved before it is cut', async () => {
