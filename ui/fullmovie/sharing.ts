@@ -17,6 +17,7 @@ import {
 } from '../projects/library/footage-library.ts';
 import { deepEqual } from '../shared/deep-equal.ts';
 import { mapSame } from '../shared/keep-identity.ts';
+import { memoLast } from '../shared/memo-last.ts';
 import { normalizeCameras } from './model/cameras.ts';
 import { chapterSectionId } from './model/chapter-preset.ts';
 import { chapterKind } from './model/chapters.ts';
@@ -53,15 +54,16 @@ export interface Sharing {
 
 export const createSharing = (record: StoreApi<MovieRecord>, isReopened: boolean): Sharing => {
   const { chapters, ceremony } = record.getState();
-  const savedFootage = libraryFromChapters(chapters, ceremony.cameras);
-  const hasSavedFootage = isReopened && savedFootage.files.length > 0;
+  // Thousands of clips are looked through only once somebody asks.
+  const savedFootage = memoLast(() => libraryFromChapters(chapters, ceremony.cameras));
   /** A movie that was opened without its cameras' files finds them by the folders of its footage. */
   let findsCameras = isReopened && ceremony.cameras.every(({ files }) => files.length === 0);
 
   const isOurs = ({ projectId, files = [] }: HighlightsFootage): boolean => {
     const { sharedHighlightsId } = record.getState();
     if (sharedHighlightsId) return sharedHighlightsId === projectId;
-    return !hasSavedFootage || hasOneOf(savedFootage, files?.map(({ path }) => path) ?? []);
+    if (!isReopened || savedFootage().files.length === 0) return true;
+    return hasOneOf(savedFootage(), files?.map(({ path }) => path) ?? []);
   };
 
   const share = ({ library, chapters: list, ceremony: own }: MovieRecord): void => {
@@ -88,10 +90,15 @@ export const createSharing = (record: StoreApi<MovieRecord>, isReopened: boolean
       if (!deepEqual(now.library, library)) record.setState({ library });
     },
     follow: () => {
-      share(record.getState());
-      return record.subscribe((now, before) => {
+      // The movie is seen before all its footage is looked through.
+      const timer = setTimeout(() => share(record.getState()));
+      const stop = record.subscribe((now, before) => {
         if (now.library !== before.library) share(now);
       });
+      return () => {
+        clearTimeout(timer);
+        stop();
+      };
     },
   };
 };

@@ -31,16 +31,21 @@ export const cameraFootage = (
   { files, footage = [] }: MulticamCamera,
   library: FootageLibrary,
   { section, lengths }: { section: CutSection; lengths: DurationByPath },
-): FootageFile[] =>
-  files
+): FootageFile[] => {
+  const paths = new Set(files);
+  const byPath = (list: FootageFile[]) =>
+    new Map(list.filter(({ path }) => paths.has(path)).map((file) => [file.path, file]));
+  const [sharedFiles, ownFiles] = [byPath(library.files), byPath(footage)];
+  return files
     .map((path): FootageFile => {
-      const shared = library.files.find((file) => file.path === path);
-      const own = footage.find((file) => file.path === path);
+      const shared = sharedFiles.get(path);
+      const own = ownFiles.get(path);
       const tag = own ? (own.tag ?? null) : shared?.tag || section;
       const duration = own?.duration || shared?.duration || lengths[path]?.duration || 0;
       return { ...shared, ...own, path, name: own?.name ?? baseName(path), tag, duration };
     })
     .sort((one, other) => byName.compare(baseName(one.path), baseName(other.path)));
+};
 
 /** Seconds; null while some file's length is unknown. */
 export const lengthOf = (footage: FootageFile[]): number | null => {

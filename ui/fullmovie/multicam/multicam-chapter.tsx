@@ -1,18 +1,15 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { useStore } from 'zustand';
-import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
+import { KeepAlivePanel } from '../../kit/keep-alive-panel.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { ExistingProjectNotice } from '../../veloran/footage/existing-project-notice.tsx';
 import { useMovie } from '../context.ts';
 import { CEREMONY_TEXTS, chapterStatusTexts } from '../model/status-texts.ts';
+import type { PanelProps } from '../screen/chapter-panel.tsx';
 import { MulticamContext, useMulticam } from './context.ts';
 import { ceremonyHost, chapterHost } from './host.ts';
 import { createMulticam, type Multicam } from './multicam.ts';
 import { MulticamPanel } from './multicam-panel.tsx';
-
-interface Props {
-  chapter: FullMovieChapter;
-}
 
 /** Footage that another saved project has already. */
 const KnownFootage = () => {
@@ -31,15 +28,27 @@ const KnownFootage = () => {
   );
 };
 
-/** Works for as long as the component is there, seen or not. */
-const Working = ({ create, children }: { create: () => Multicam; children: ReactNode }) => {
+interface WorkingProps {
+  create: () => Multicam;
+  visible: boolean;
+  children: ReactNode;
+}
+
+/** Works for as long as the component is there, seen or not; its page comes with the card. */
+const Working = ({ create, visible, children }: WorkingProps) => {
   const [multicam] = useState(create);
   useEffect(() => multicam.open(), [multicam]);
-  return <MulticamContext value={multicam}>{children}</MulticamContext>;
+  return (
+    <MulticamContext value={multicam}>
+      <KeepAlivePanel visible={visible} running={false}>
+        {children}
+      </KeepAlivePanel>
+    </MulticamContext>
+  );
 };
 
 /** A chapter that is cut from its own cameras. */
-export const MulticamChapter = ({ chapter }: Props) => {
+export const MulticamChapter = ({ chapter, visible }: PanelProps) => {
   const movie = useMovie();
   const { id, engine, name } = chapter;
   const copy =
@@ -48,7 +57,7 @@ export const MulticamChapter = ({ chapter }: Props) => {
       : chapterStatusTexts(chapter);
   const isParty = id === 'party' || engine !== 'multicam';
   return (
-    <Working create={() => createMulticam(chapterHost(movie, id))}>
+    <Working create={() => createMulticam(chapterHost(movie, id))} visible={visible}>
       <MulticamPanel
         copy={copy}
         showCamerasLabel={false}
@@ -59,10 +68,10 @@ export const MulticamChapter = ({ chapter }: Props) => {
 };
 
 /** The movie's own ceremony. */
-export const CeremonyChapter = ({ chapter }: Props) => {
+export const CeremonyChapter = ({ chapter, visible }: PanelProps) => {
   const movie = useMovie();
   return (
-    <Working create={() => createMulticam(ceremonyHost(movie, chapter.id))}>
+    <Working create={() => createMulticam(ceremonyHost(movie, chapter.id))} visible={visible}>
       <MulticamPanel copy={CEREMONY_TEXTS} projectNotice={<KnownFootage />} />
     </Working>
   );

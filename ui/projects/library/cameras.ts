@@ -72,7 +72,9 @@ export const detectCamerasFromFolders = (
   for (const file of files) {
     if (!file?.path) continue;
     const group = file.cameraId || folderOf(file.path);
-    groups.set(group, [...(groups.get(group) ?? []), file]);
+    const known = groups.get(group);
+    if (known) known.push(file);
+    else groups.set(group, [file]);
   }
   if (groups.size > maxCameras) return [];
   return [...groups.values()]
