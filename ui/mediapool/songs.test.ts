@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { openMediaPoolPage } from '../../tests/support/media-pool-page.ts';
-import { chooseSong } from './editing.ts';
+import { chooseSong, learnSongLength } from './editing.ts';
 import { createMusicDesk } from './music/desk.ts';
 import { changeFilm, openMediaPool, useMediaPool } from './project.ts';
 import { totalMusicSeconds } from './songs.ts';
@@ -23,6 +23,10 @@ test('the second song of an older project lies where its film plays it, under th
   openMediaPool('proj_a', twoSongs);
   expect(film()).toMatchObject({ song2StartTime: 196, song1FadeOut: 4, song2FadeIn: 4 });
   expect(totalMusicSeconds(film())).toBe(296);
+  openMediaPool('proj_restored', { ...twoSongs, song1Duration: null, song2Duration: null });
+  learnSongLength('/b.wav', 100);
+  learnSongLength('/a.wav', 200);
+  expect(film()).toMatchObject({ song2StartTime: 196, song1FadeOut: 4, song2FadeIn: 4 });
   openMediaPool('proj_b', { ...twoSongs, song1StartTime: 150 });
   expect(film()).toMatchObject({ song1StartTime: 150, song2StartTime: 0 });
 });

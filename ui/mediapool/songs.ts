@@ -94,11 +94,12 @@ export const songEnd = (song: Song): number => {
 /** Of the shorter song. */
 const MOST_CROSSFADE = 0.9;
 
-/** Cuts a crossfade down to what both songs have room for. */
+/** Cuts a crossfade down to what both songs have room for, once their lengths are known. */
 export const withFittingCrossfade = (film: MediaPoolFilm): MediaPoolFilm => {
   if (!effectiveSong(film, 2)) return film;
   const lengths = TRACKS.map((track) => usedLength(songOf(film, track)));
-  const longest = Math.max(0, Math.min(...lengths) * MOST_CROSSFADE);
+  const longest = Math.min(...lengths) * MOST_CROSSFADE;
+  if (longest <= 0) return film;
   return film.crossfadeDuration > longest ? { ...film, crossfadeDuration: longest } : film;
 };
 
