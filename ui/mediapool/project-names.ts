@@ -1,4 +1,5 @@
 import type { LegacyProject } from '../../common/projects/legacy-project.ts';
+import { folderOf } from '../shared/base-name.ts';
 
 /** The id and the name that a media-pool film gets from where its footage lies. */
 
@@ -13,8 +14,6 @@ export const projectIdFromPath = (path: string): string => {
     hash = (Math.imul(hash, 31) + path.charCodeAt(index)) | 0;
   return `proj_${Math.abs(hash).toString(36)}`;
 };
-
-export const folderOf = (path: string): string => path.replace(/[/\\][^/\\]*$/, '');
 
 export const projectIdFromClips = ([first]: Clip[]): string =>
   projectIdFromPath(folderOf(first?.path ?? '') || 'project');

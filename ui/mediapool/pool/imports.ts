@@ -3,12 +3,11 @@ import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
 import { droppedFilePath } from '../../media/dropped-files.ts';
 import { isAppleDoubleFile, VIDEO_FILE_PATTERN } from '../../media/file-kinds.ts';
-import { baseName } from '../../shared/base-name.ts';
+import { baseName, folderOf } from '../../shared/base-name.ts';
 import { mapSame } from '../../shared/keep-identity.ts';
 import { readDurations } from '../../veloran/footage/durations.ts';
 import { folderVideos, noVideosIn } from '../../veloran/footage/folder-videos.ts';
 import { addPoolClips } from '../model/clips.ts';
-import { folderOf } from '../project-names.ts';
 
 export interface ImportProgress {
   /** 0 while the files are looked for. */

@@ -1,5 +1,6 @@
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { MulticamCamera } from '../../../common/projects/full-movie-project.ts';
+import { folderOf } from '../../shared/base-name.ts';
 
 /** Most files of one camera or recorder. */
 export const MAX_CAMERA_FILES = 5;
@@ -60,8 +61,6 @@ export const checkSingleFootageLength = (
     metrics: { totalDuration, fileCount: 1 },
   };
 };
-
-const folderOf = (path: string): string => path.replace(/[/\\][^/\\]*$/, '');
 
 /** Takes every folder of the footage for a camera, as long as that is believable. */
 export const detectCamerasFromFolders = (

@@ -1,6 +1,7 @@
 import type { StudioPayload } from '../../../common/bridge/studio.ts';
 import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import type { CloudJob } from '../../service/jobs.ts';
+import { folderOf } from '../../shared/base-name.ts';
 import { isLocalFilm } from '../../shared/local-film.ts';
 import { compareBySavedAt, isHighlightProject, isHighlightsJob } from './project-order.ts';
 
@@ -10,8 +11,6 @@ interface Current {
   /** The film on screen, if it is one of the media pool. */
   resultPath: string | null;
 }
-
-const folderOf = (path: string): string => path.replace(/[/\\][^/\\]*$/, '');
 
 /** What the Studio opens: the film on screen, else the project's own, else the newest there is. */
 export const studioPayload = (
