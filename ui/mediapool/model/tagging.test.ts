@@ -9,7 +9,10 @@ const clipsWith = (tags: string): MediaPoolClip[] =>
     tag: { p: 'preparation', o: 'outdoor', r: 'reception' }[letter] ?? null,
   }));
 
-const nothing: Tagging = { active: null, last: null, anchor: null, selected: new Set() };
+const nothing: Tagging = {
+  ...{ active: null, last: null, anchor: null, selected: new Set() },
+  taggedOnly: false,
+};
 
 /** The tags after presses, a letter each; a press with shift is a negative id. */
 const press = (tags: string, presses: number[], tagging: Partial<Tagging> = {}) => {
@@ -33,6 +36,7 @@ test.each<[string, string, number[], Partial<Tagging>, string]>([
   ['takes the tag back', 'o---', [1], inOutdoor, '----'],
   ['tags a range', '-p---', [1, -4], inOutdoor, 'oooo-'],
   ['untags the tagged ones of a range', 'op-oo', [1, 1, -4], inOutdoor, '-p--o'],
+  ['tags what is seen of a range', 'p-pp', [1, -4], { ...inOutdoor, taggedOnly: true }, 'o-oo'],
   ['without an anchor is a plain press', '----', [-3], inOutdoor, '--o-'],
   ['tags a selection', 'op--', [1], { ...inOutdoor, ...selecting(1, 2, 4) }, 'oo-o'],
   ['untags a tagged selection', 'oo--', [1], { ...inOutdoor, ...selecting(1, 2) }, '----'],

@@ -1,4 +1,6 @@
 import type { MediaPoolClip, PoolSection } from '../../../common/projects/media-pool-project.ts';
+import { shownAmong } from '../../media/tiles/model/tile-layout.ts';
+import { idsBetween } from '../../shared/items-between.ts';
 import { mapSame } from '../../shared/keep-identity.ts';
 
 /** What a press on a clip does: it gives clips their section, or takes it from them. */
@@ -10,6 +12,8 @@ export interface Tagging {
   /** The clip that a range begins with. */
   anchor: number | null;
   selected: ReadonlySet<number>;
+  /** The others are not seen, and in no range. */
+  taggedOnly: boolean;
 }
 
 interface Pool {
@@ -22,6 +26,8 @@ interface Pressed extends Tagging {
 }
 
 const NONE: ReadonlySet<number> = new Set();
+
+export const hasTag = ({ tag }: MediaPoolClip): boolean => Boolean(tag);
 
 export const untagged = (clip: MediaPoolClip): MediaPoolClip =>
   clip.tag || clip.sourceTag ? { ...clip, tag: null, sourceTag: null } : clip;
@@ -43,12 +49,6 @@ const setTags = (
     return clip.tag === section ? untagged(clip) : clip;
   });
 
-/** From one clip to another, in either direction. */
-const rangeOf = (clips: MediaPoolClip[], from: number, to: number): Set<number> => {
-  const ends = [from, to].map((id) => clips.findIndex((clip) => clip.id === id));
-  return new Set(clips.slice(Math.min(...ends), Math.max(...ends) + 1).map(({ id }) => id));
-};
-
 const tagSelected = (
   clips: MediaPoolClip[],
   selected: ReadonlySet<number>,
@@ -64,7 +64,7 @@ const toggleTag = (
   tagging: Tagging,
   { clip, shift }: { clip: MediaPoolClip; shift: boolean },
 ): Pressed => {
-  const { active, last, anchor } = tagging;
+  const { active, last, anchor, taggedOnly } = tagging;
   if (!active) {
     if (clip.tag)
       return { ...tagging, clips: mapSame(clips, (own) => (own === clip ? untagged(own) : own)) };
@@ -73,8 +73,9 @@ const toggleTag = (
     const tagged = setTags(clips, new Set([clip.id]), { section, on: true });
     return { ...tagging, clips: tagged, active: section, last: section };
   }
-  const isRange = shift && anchor !== clip.id && clips.some(({ id }) => id === anchor);
-  const range = isRange ? rangeOf(clips, anchor as number, clip.id) : new Set([clip.id]);
+  const shown = clips.filter(shownAmong(clips, taggedOnly ? hasTag : null));
+  const isRange = shift && anchor !== clip.id && shown.some(({ id }) => id === anchor);
+  const range = isRange ? idsBetween(shown, anchor as number, clip.id) : new Set([clip.id]);
   const tagged = setTags(clips, range, { section: active, on: clip.tag !== active });
   return { ...tagging, clips: tagged, anchor: isRange ? anchor : clip.id };
 };

@@ -26,7 +26,6 @@ export interface PoolView extends Tagging {
   openClips: ReadonlySet<number>;
   offline: ReadonlySet<number>;
   progress: ImportProgress | null;
-  taggedOnly: boolean;
   drag: CardDrag | null;
 }
 

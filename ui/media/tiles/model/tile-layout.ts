@@ -75,6 +75,12 @@ export interface TileEntry<Item> {
   size: number;
 }
 
+/** Tells which items are shown when only wanted ones are to be: all of them, where none is wanted. */
+export const shownAmong = <Item>(
+  items: Item[],
+  isWanted: ((item: Item) => boolean) | null,
+): ((item: Item) => boolean) => (isWanted && items.some(isWanted) ? isWanted : () => true);
+
 export const tileEntries = <Item>(
   items: Item[],
   sizeOf: (item: Item) => number,

@@ -1,6 +1,7 @@
 import { LONG_CLIP_SECONDS, momentStepSeconds } from '../../../film/model/moment-policy.ts';
 import {
   CLIP_TILES,
+  shownAmong,
   type TileEntry,
   type TileShape,
   tileEntries,
@@ -26,10 +27,9 @@ export const momentStarts = ({ duration }: PoolClip): number[] => {
 export const gridEntries = (
   clips: PoolClip[],
   openClips: ReadonlySet<number>,
-  /** Null shows all; so does what would show none. */
   isWanted: ((clip: PoolClip) => boolean) | null,
 ): TileEntry<PoolClip>[] => {
-  const isShown = isWanted && clips.some(isWanted) ? isWanted : () => true;
+  const isShown = shownAmong(clips, isWanted);
   return tileEntries(clips, (clip) => {
     if (!isShown(clip)) return 0;
     return openClips.has(clip.id) && isLongClip(clip) ? 2 + momentStarts(clip).length : 1;

@@ -104,6 +104,17 @@ test.each<[string, string, (opened: Opened) => void, string]>([
     '-c--',
   ],
   [
+    'a range leaves out what a filter hides',
+    'c-cc',
+    ({ pool, press }) => {
+      pool.toggleSection('party');
+      pool.state.setState({ taggedOnly: true });
+      press(0);
+      press(3, SHIFT);
+    },
+    'p-pp',
+  ],
+  [
     'Shift without a first clip tags one clip',
     '----',
     ({ pool, press }) => {

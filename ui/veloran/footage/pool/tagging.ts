@@ -1,5 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla';
-import { itemsBetween } from '../../../shared/items-between.ts';
+import { shownAmong } from '../../../media/tiles/model/tile-layout.ts';
+import { idsBetween } from '../../../shared/items-between.ts';
 import { mapSame } from '../../../shared/keep-identity.ts';
 import { isTagged, type PoolClip, taggedAs, untagged } from './clips.ts';
 import type { Editing } from './editing.ts';
@@ -39,15 +40,9 @@ const clear =
   (clips: PoolClip[]): PoolClip[] =>
     mapSame(clips, (clip) => (ids.has(clip.id) ? untagged(clip) : clip));
 
-/** From one clip to another, in either direction. */
-const rangeOf = (clips: PoolClip[], from: number, to: number): Set<number> => {
-  const placeOf = (id: number) => clips.findIndex((clip) => clip.id === id);
-  return new Set(itemsBetween(clips, placeOf(from), placeOf(to)).map(({ id }) => id));
-};
-
 export const createTagging = (editing: Editing, state: StoreApi<PoolState>): Tagging => {
   const { clips, setClips, palette } = editing;
-  const clipWith = (id: number | null) => clips.read().find((clip) => clip.id === id);
+  const clipWith = (id: number) => clips.read().find((clip) => clip.id === id);
 
   const select = (selected: ReadonlySet<number>) => {
     if (!sameMembers(selected, state.getState().selected)) state.setState({ selected });
@@ -102,14 +97,22 @@ export const createTagging = (editing: Editing, state: StoreApi<PoolState>): Tag
     return false;
   };
 
+  /** Clips that are not seen are in no range. */
+  const shownClips = (): PoolClip[] => {
+    const isWanted = state.getState().taggedOnly ? memberOf(palette.getState()) : null;
+    return clips.read().filter(shownAmong(clips.read(), isWanted));
+  };
+
   const toggleTag = (id: number, { shiftKey }: Keys) => {
     const clip = clipWith(id);
     if (!clip) return;
     const active = activeSection();
-    const from = shiftKey ? clipWith(state.getState().anchor) : undefined;
+    const { anchor } = state.getState();
+    const shown = shiftKey ? shownClips() : [];
+    const from = shown.find((other) => other.id === anchor);
     if (!from) state.setState({ anchor: id });
     if (active) {
-      const range = from ? rangeOf(clips.read(), from.id, id) : new Set([id]);
+      const range = from ? idsBetween(shown, from.id, id) : new Set([id]);
       setClips(setTags(range, active, !isTagged(clip, active)));
       return;
     }
