@@ -31,6 +31,23 @@ test('an export is stopped once, also without a group of its own', async () => {
   expect(await exited).toEqual([null, 'SIGKILL']);
 });
 
+test('killed, the application leaves nothing behind that still computes', async () => {
+  const program = `
+    import { startChild } from '${import.meta.dirname}/children.ts';
+    const ended = startChild('true', []);
+    ended.once('close', () => {
+      const child = startChild('sh', ['-c', 'sleep 60 & echo $!; wait'], { stdio: 'pipe' });
+      child.stdout.once('data', (own) => console.log(child.pid, String(own)));
+    });`;
+  const args = ['--import', 'tsx', '--input-type=module', '--eval', program];
+  const application = spawn(process.execPath, args, { stdio: ['ignore', 'pipe', 'inherit'] });
+  const [told] = await once(application.stdout, 'data');
+  const pids = String(told).trim().split(/\s+/).map(Number);
+  expect(pids.map(lives)).toEqual([true, true]);
+  application.kill('SIGKILL');
+  await expect.poll(() => pids.map(lives)).toEqual([false, false]);
+});
+
 test('once the application quits, what still waits starts nothing', async () => {
   vi.resetModules();
   const { endChildren } = await import('./children.ts');

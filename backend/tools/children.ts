@@ -1,4 +1,5 @@
 import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process';
+import { endWithApplication } from './left-behind.ts';
 
 /** Children that must not outlive the application. */
 export const childProcesses = new Set<ChildProcess>();
@@ -71,6 +72,7 @@ export const startChild = (
   if (isQuitting) throw new Error('The application is quitting');
   const child = spawn(program, args, { ...options, detached: !isWindows, windowsHide: true });
   childProcesses.add(child);
+  endWithApplication(child);
   const forget = () => childProcesses.delete(child);
   return child.once('close', forget).on('error', forget);
 };
