@@ -5,7 +5,7 @@ import shutil
 import subprocess
 import sys
 import tempfile
-from typing import Callable, List, NamedTuple
+from typing import Callable, Dict, List, NamedTuple, Tuple
 
 import beats
 from beats import Beat
@@ -99,23 +99,36 @@ def places_for(cuts: int, music: Music) -> List[Beat]:
     return places
 
 
+LONGEST = 4
+"""So many times as long as the others may a shot become."""
+
+
 def cut_to_beats(music: Music, rooms: List[float]) -> List[float]:
     """Seconds of each shot, about the same for all. They change on beats, most often on those that
     are struck hard, and no later than a clip has pictures for."""
-    places = places_for(len(rooms) - 1, music)
-    cuts, free = [0.0], 0
-    for shot, room in enumerate(rooms[:-1]):
-        left = len(rooms) - shot
-        pace = (music.seconds - cuts[-1]) / left
-
-        def fit(at: int) -> float:
-            length = places[at].time - cuts[-1]
-            return places[at].blow / 4 - (length / pace - 1) ** 2 - 9 * max(0.0, length - room)
-
-        chosen = max(range(free, len(places) - left + 2), key=fit)
-        cuts.append(places[chosen].time)
-        free = chosen + 1
-    frames = [round(cut * FPS) for cut in [*cuts, music.seconds]]
+    places = [Beat(0, 0), *places_for(len(rooms) - 1, music), Beat(music.seconds, 0)]
+    pace = music.seconds / len(rooms)
+    # For each place where the shots so far may end: what the best cuts to it cost, and which they are.
+    ways: Dict[int, Tuple[float, List[int]]] = {0: (0, [0])}
+    for shot, room in enumerate(rooms):
+        left = len(rooms) - shot - 1
+        ends = range(shot + 1, len(places) - left) if left else [len(places) - 1]
+        longer: Dict[int, Tuple[float, List[int]]] = {}
+        for end in ends:
+            time, blow = places[end]
+            for start in range(end - 1, -1, -1):
+                length = time - places[start].time
+                if length > LONGEST * pace:
+                    break
+                if start not in ways:
+                    continue
+                still = max(0.0, length - room)
+                cost = ways[start][0] + (length / pace - 1) ** 2 + (5 * still) ** 2 - blow / 4
+                if end not in longer or cost < longer[end][0]:
+                    longer[end] = (cost, [*ways[start][1], end])
+        ways = longer
+    (_, cuts) = ways[len(places) - 1]
+    frames = [round(places[cut].time * FPS) for cut in cuts]
     return [(end - start) / FPS for start, end in zip(frames, frames[1:])]
 
 

@@ -4,7 +4,7 @@ import json
 import math
 import os
 import sys
-from typing import Dict, List, NamedTuple
+from typing import Dict, List, NamedTuple, Optional, Tuple
 
 sys.dont_write_bytecode = True
 
@@ -14,6 +14,9 @@ from cutting import Music, Shot, tell  # noqa: E402
 CLIPS = (".mp4", ".mov", ".mkv")
 HIGHLIGHT_PACE = 2.0
 REEL_PACE = 1.6
+FASTEST_PACE = 0.5
+SHORT_STOP = 0.1
+"""Seconds for which nobody sees that a picture stands still."""
 REEL_TILE = 10
 """Seconds of a long clip that are picked with their first one."""
 REEL_FADE = 0.6
@@ -113,8 +116,15 @@ def describe(shots: List[Shot], footage: List[Footage]) -> List[dict]:
     ]
 
 
-def choose_picks(music: Music) -> List[Shot]:
-    """The picked clips in their order; they come again, further on, only where the user agreed."""
+class Pick(NamedTuple):
+    path: str
+    start: Optional[float]
+    """Seconds into the clip; none for the whole of it."""
+    room: float
+    """Seconds of pictures from there on."""
+
+
+def find_picks() -> List[Pick]:
     picks = json_setting("REEL_PLAN_JSON", [])
     if not picks:
         sys.exit("No clips were picked.")
@@ -122,29 +132,49 @@ def choose_picks(music: Music) -> List[Shot]:
     for path, seconds in clips.items():
         if not seconds:
             sys.exit(f"This clip cannot be read: {path}")
-    starts = [pick["start"] or 0.0 for pick in picks]
-    rooms = [clips[pick["path"]] - start for pick, start in zip(picks, starts)]
+    places = [(pick["path"], pick["start"]) for pick in picks]
+    return [Pick(path, start, clips[path] - (start or 0)) for path, start in places]
 
-    def lengths_of(turns: int) -> List[float]:
-        return cutting.cut_to_beats(music, [rooms[turn % len(picks)] for turn in range(turns)])
 
-    may_repeat = setting("REEL_ALLOW_REUSE") == "1"
-    wanted = round(music.seconds / REEL_PACE) if may_repeat else 0
-    lengths = lengths_of(max(wanted, len(picks)))
-    # Clips that are shorter than usual shots leave a rest to the last one.
-    while may_repeat and lengths[-1] > 2 * REEL_PACE:
-        lengths = lengths_of(len(lengths) + 1)
+def may_repeat() -> bool:
+    return setting("REEL_ALLOW_REUSE") == "1"
 
+
+def reel_length(picks: List[Pick]) -> float:
+    """Pictures that would come to a stop make the reel shorter."""
+    length = float(setting("REEL_LENGTH", "45"))
+    return length if may_repeat() else min(length, sum(pick.room for pick in picks))
+
+
+def cut_picks(picks: List[Pick], music: Music) -> List[float]:
+    """Seconds of each shot; after the last pick the first one comes again."""
+
+    def cut(turns: int) -> Tuple[List[float], float]:
+        rooms = [picks[turn % len(picks)].room for turn in range(turns)]
+        lengths = cutting.cut_to_beats(music, rooms)
+        return lengths, max(length - room for length, room in zip(lengths, rooms))
+
+    turns = max(round(music.seconds / REEL_PACE) if may_repeat() else 0, len(picks))
+    lengths, still = cut(turns)
+    # Clips that are shorter than usual shots come more often.
+    while may_repeat() and still > SHORT_STOP and turns < music.seconds / FASTEST_PACE:
+        turns += 1
+        lengths, still = cut(turns)
+    return lengths
+
+
+def choose_picks(picks: List[Pick], music: Music) -> List[Shot]:
+    """The picked clips in their order; they come again, further on, only where the user agreed."""
+    lengths = cut_picks(picks, music)
     shots = []
     for turn, seconds in enumerate(lengths):
         earlier, index = divmod(turn, len(picks))
-        is_whole = picks[index]["start"] is None
-        room = rooms[index] if is_whole else min(rooms[index], REEL_TILE)
+        path, start, room = picks[index]
+        shown = room if start is None else min(room, REEL_TILE)
         rounds = len(range(index, len(lengths), len(picks)))
         # Of a whole clip the middle is shown, of a tile what its picture promised.
-        place = (earlier + (0.5 if is_whole else 0)) / rounds
-        start = starts[index] + max(0.0, room - seconds) * place
-        shots.append(Shot(picks[index]["path"], start, seconds))
+        place = (earlier + (0.5 if start is None else 0)) / rounds
+        shots.append(Shot(path, (start or 0) + max(0.0, shown - seconds) * place, seconds))
     return shots
 
 
@@ -156,7 +186,8 @@ def main() -> None:
     music = os.path.join(output, ".music.wav")
     is_reel = setting("REEL_MODE") == "1"
     try:
-        make_music(music, float(setting("REEL_LENGTH", "45")) if is_reel else 0)
+        picks = find_picks() if is_reel else []
+        make_music(music, reel_length(picks) if is_reel else 0)
         heard = cutting.listen(music)
         if not heard.seconds:
             sys.exit("The song is over where the film would begin.")
@@ -165,7 +196,7 @@ def main() -> None:
         if not is_reel and not footage:
             sys.exit("No clips were found.")
         tell(8, cutting.SELECTING)
-        shots = choose_picks(heard) if is_reel else choose_shots(footage, heard)
+        shots = choose_picks(picks, heard) if is_reel else choose_shots(footage, heard)
         shape = cutting.UPRIGHT if is_reel else cutting.WIDE
         cutting.render_film(shots, shape, music, film, tell)
         with open(os.path.join(output, "selected_clips.json"), "w", encoding="utf-8") as clips:

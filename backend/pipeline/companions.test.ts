@@ -75,8 +75,12 @@ test('a reel shows the picked clips in their order and changes them on the beats
   expect(Number(format.duration)).toBeCloseTo(5, 1);
   expect(streams[0]).toMatchObject({ width: 1080, height: 1920 });
 
-  const once = await call('run-reel', { ...reel, length: 4, clips: picked });
+  // Without leave to come again they make a shorter reel, in place of standing still at its end.
+  const ends = picked.map((clip, place) => ({ ...clip, start: place ? 3 : 2 }));
+  const once = await call('run-reel', { ...reel, clips: ends });
   expect(await clipsIn(once.outputPath)).toEqual([1, 0]);
+  const [seconds = 0, last = 0] = once.cuts;
+  expect([seconds + last, seconds, last]).toEqual([3, expect.closeTo(2, 0), expect.closeTo(1, 0)]);
 });
 
 test('a template makes a reel, with a board of the shots behind it', async () => {
