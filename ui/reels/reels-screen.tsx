@@ -8,6 +8,7 @@ import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { ExportCompleteScreen } from '../projects/results/export-complete.tsx';
 import { ProcessingCard } from '../projects/runs/run-cards.tsx';
 import { sanitizeErrorMessage } from '../shared/sanitize-error-message.ts';
+import { unreadablePicks } from './model/picks.ts';
 import { LastReel } from './picker/last-reel.tsx';
 import type { LocalReels, ReelFilm } from './picker/local-reels.ts';
 import { ReelPicker } from './picker/reel-picker.tsx';
@@ -34,6 +35,28 @@ const Result = ({ reels, film }: { reels: LocalReels; film: ReelFilm }) => {
   );
 };
 
+const Failure = ({ reels, error }: { reels: LocalReels; error: string }) => {
+  const snapshot = useStore(reels.state, (state) => state.snapshot);
+  const unreadable = snapshot ? unreadablePicks(snapshot) : [];
+  return (
+    <EmptyState
+      alone
+      role="alert"
+      icon={CircleAlert}
+      title="The reel could not be made"
+      action={<Button onClick={reels.edit}>Try again</Button>}
+    >
+      {sanitizeErrorMessage(error)}
+      {unreadable.length > 0 && (
+        <>
+          <br />
+          Leave out what cannot be read: {unreadable.join(', ')}
+        </>
+      )}
+    </EmptyState>
+  );
+};
+
 /** A reel that is cut on this computer: its picks, its run and its film. */
 export const ReelsScreen = ({ reels }: { reels: LocalReels }) => {
   const { key, projectId, snapshot, run } = useStore(reels.state);
@@ -54,17 +77,7 @@ export const ReelsScreen = ({ reels }: { reels: LocalReels }) => {
       </div>
     );
   if (own?.status === 'error' && !own.isLeft)
-    return (
-      <EmptyState
-        alone
-        role="alert"
-        icon={CircleAlert}
-        title="The reel could not be made"
-        action={<Button onClick={reels.edit}>Try again</Button>}
-      >
-        {sanitizeErrorMessage(own.error ?? '')}
-      </EmptyState>
-    );
+    return <Failure reels={reels} error={own.error ?? ''} />;
   if (own?.status === 'done' && own.film && !own.isLeft)
     return <Result reels={reels} film={own.film} />;
   return (

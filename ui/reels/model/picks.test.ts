@@ -11,6 +11,7 @@ import {
   resolvePicks,
   tilesOf,
   togglePick,
+  unreadablePicks,
 } from './picks.ts';
 
 const reelOf = (duration: number, picked: string[] = []): ReelSnapshot => {
@@ -46,6 +47,12 @@ test('picks keep their order, and those of clips that are gone are left out', ()
   const picked = ['rc9', 'rc1@20', 'rc1'].reduce(togglePick, ['rc1@0', 'rc1']);
   expect(picked).toEqual(['rc1@0', 'rc9', 'rc1@20']);
   expect(resolvePicks({ ...reelOf(30), picked }).map(({ start }) => start)).toEqual([0, 20]);
+});
+
+test('of picks that cannot be read the names are known', () => {
+  const clips = addClips(reelOf(30).clips, ['/broken.mp4', '/not-picked.mp4']);
+  const reel = { ...EMPTY_REEL, clips, picked: ['rc1', 'rc2'] };
+  expect(unreadablePicks(reel)).toEqual(['broken.mp4']);
 });
 
 test('times and numbers of clips are rounded as they are told', () => {

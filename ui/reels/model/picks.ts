@@ -119,6 +119,12 @@ export const resolvePicks = ({ clips, picked }: ReelSnapshot): ReelPick[] => {
   });
 };
 
+/** Names of picked clips whose length nobody could tell. */
+export const unreadablePicks = ({ clips, picked }: ReelSnapshot): string[] =>
+  clips
+    .filter(({ id, duration }) => duration === null && picked.includes(id))
+    .map(({ name }) => name);
+
 /** How long the song goes on from where the reel begins, when that is too short for it. */
 export const missingSong = (reel: ReelSnapshot, songSeconds: number | null): number | null => {
   const left = Math.max(0, (songSeconds ?? Number.POSITIVE_INFINITY) - reel.songStart);
