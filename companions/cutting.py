@@ -32,9 +32,13 @@ class Shot(NamedTuple):
 # How a clip of any shape fills a film: whole, with black beside it, or cropped to stand upright.
 SQUARE_PIXELS = "scale='trunc(iw*sar/2)*2':ih,setsar=1"
 WIDE = (
-    f"{SQUARE_PIXELS},scale=1920:1080:force_original_aspect_ratio=decrease,pad=1920:1080:-1:-1"
+    f"{SQUARE_PIXELS},scale=1920:1080:force_original_aspect_ratio=decrease:%s,pad=1920:1080:-1:-1"
 )
-UPRIGHT = f"{SQUARE_PIXELS},crop='min(iw,ih*9/16)':'min(ih,iw*16/9)',scale=1080:1920"
+UPRIGHT = f"{SQUARE_PIXELS},crop='min(iw,ih*9/16)':'min(ih,iw*16/9)',scale=1080:1920:%s"
+
+# Cameras code and sign their colours differently; players take a film's first shot for all.
+SIGNED = "setparams=range=tv:color_primaries=bt709:color_trc=bt709:colorspace=bt709"
+MATRICES = {"smpte170m": "bt601", "bt470bg": "bt601", "bt2020nc": "bt2020", "bt2020c": "bt2020"}
 
 
 def speak_utf8() -> None:
@@ -59,11 +63,16 @@ def song(path: str) -> List[str]:
     return ["-format_whitelist", SONG_FORMATS, "-i", os.path.abspath(path)]
 
 
+def probe(path: str, entries: str) -> List[str]:
+    """Nothing of what has no picture or cannot be read."""
+    wanted = ["-select_streams", "v:0", "-show_entries", entries, "-of", "default=nk=1:nw=1"]
+    command = ["ffprobe", "-v", "error", *wanted, *clip(path)]
+    return subprocess.run(command, stdout=subprocess.PIPE, check=False).stdout.decode().split()
+
+
 def seconds_of(path: str) -> float:
     """0 for what has no picture or cannot be read."""
-    wanted = ["-select_streams", "v:0", "-show_entries", "stream=width:format=duration"]
-    command = ["ffprobe", "-v", "error", *wanted, "-of", "default=nk=1:nw=1", *clip(path)]
-    answer = subprocess.run(command, stdout=subprocess.PIPE, check=False).stdout.split()
+    answer = probe(path, "stream=width:format=duration")
     try:
         return float(answer[-1]) if len(answer) > 1 else 0
     except ValueError:
@@ -132,6 +141,12 @@ def cut_to_beats(music: Music, rooms: List[float]) -> List[float]:
     return [(end - start) / FPS for start, end in zip(frames, frames[1:])]
 
 
+def colours_of(path: str) -> str:
+    """From what the clip says of itself, else from what high definition has."""
+    (space,) = probe(path, "stream=color_space")[:1] or [""]
+    return f"in_color_matrix={MATRICES.get(space, 'bt709')}:out_color_matrix=bt709:out_range=tv"
+
+
 def lead_of(shot: Shot) -> float:
     """Camcorders write streams without an index: FFmpeg finds a picture behind the moment."""
     return min(shot.start, 5) if shot.path.lower().endswith((".mts", ".m2ts")) else 0
@@ -142,8 +157,8 @@ def render_shot(shot: Shot, shape: str, target: str) -> None:
     lead = lead_of(shot)
     filters = [
         f"trim=start={lead},setpts=PTS-STARTPTS,fps={FPS}",
-        shape,
-        "setsar=1,format=yuv420p",
+        shape % colours_of(shot.path),
+        f"setsar=1,format=yuv420p,{SIGNED}",
         # A clip that ends early holds its last picture.
         f"tpad=stop_mode=clone:stop={frames},trim=end_frame={frames}",
     ]

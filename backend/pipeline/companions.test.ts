@@ -62,7 +62,10 @@ test('a reel shows the picked clips in their order and changes them on the beats
   const [first, second] = clips as [string, string];
   const song = { bpm: 100, seconds: 12 };
   const reel = { songPath: await makeSong(folder, 'beats.wav', song), songStart: 4, length: 5 };
-  const camcorder = await makeMedia(folder, 'camcorder.mts', '-i', second, '-c', 'copy');
+  // As a phone signs its colours, in which players would show the whole reel.
+  const signature = ['-bsf:v', 'h264_metadata=transfer_characteristics=18'];
+  const copied = ['-i', second, '-c', 'copy', ...signature];
+  const camcorder = await makeMedia(folder, 'camcorder.mts', ...copied);
   // Of equal names, as the cards of two cameras have them.
   const picked = [camcorder, first].map((path) => ({ name: 'C0001', path }));
   const { outputPath } = await call('run-reel', { ...reel, clips: picked, allowReuse: true });
@@ -73,7 +76,7 @@ test('a reel shows the picked clips in their order and changes them on the beats
     expect(Math.min(...beats.map((beat) => Math.abs(beat - from / 25)))).toBeLessThan(0.03);
   const { format, streams } = await probeMedia(outputPath ?? '', SHOWN);
   expect(Number(format.duration)).toBeCloseTo(5, 1);
-  expect(streams[0]).toMatchObject({ width: 1080, height: 1920 });
+  expect(streams[0]).toMatchObject({ width: 1080, height: 1920, color_transfer: 'bt709' });
 
   // Without leave to come again they make a shorter reel, in place of standing still at its end.
   const ends = picked.map((clip, place) => ({ ...clip, start: place ? 3 : 2 }));

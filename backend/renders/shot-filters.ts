@@ -1,6 +1,6 @@
 import { type ColorGrade, colorSaturationFilter } from '../../common/picture/color-grade.ts';
 import type { Canvas } from '../../common/picture/render-canvas.ts';
-import { explicitRotationFilter, filterPath, fitFilter } from '../tools/filters.ts';
+import { explicitRotationFilter, filterPath, fitFilter, SIGNED } from '../tools/filters.ts';
 
 /** A stretch of source as a film plays it. */
 export interface Shot {
@@ -21,8 +21,6 @@ export interface Shot {
 }
 
 const HD_COLOURS = 'out_color_matrix=bt709:out_range=tv';
-/** Cameras sign their colours differently; a film has one signature. */
-const SIGNED = 'setparams=range=tv:color_primaries=bt709:color_trc=bt709:colorspace=bt709';
 
 const fitInto = ({ canvas, matrix }: Shot): string =>
   `${fitFilter(canvas)}:${matrix ? `in_color_matrix=${matrix}:${HD_COLOURS}` : 'out_range=tv'}`;

@@ -19,3 +19,6 @@ export const fitFilter = ({ width, height }: Canvas): string => {
   const sides = [`min(${width},${height}*dar)`, `min(${height},${width}/dar)`];
   return `scale=${sides.map((side) => `'2*round(${side}/2)'`).join(':')}`;
 };
+
+/** Cameras sign their colours differently; a film has one signature. */
+export const SIGNED = 'setparams=range=tv:color_primaries=bt709:color_trc=bt709:colorspace=bt709';

@@ -1,4 +1,4 @@
-import { explicitRotationFilter } from '../../../backend/tools/filters.ts';
+import { explicitRotationFilter, SIGNED } from '../../../backend/tools/filters.ts';
 import { runFFmpeg } from '../../../backend/tools/run-ffmpeg.ts';
 import { createSlots } from '../../../backend/tools/slots.ts';
 import { arrange } from '../../cutting/arrangement.ts';
@@ -48,7 +48,7 @@ const shotChain = ({ rotation, centre, frames }: FramedShot, place: number): str
     `[${place + 1}:v:0]setpts=PTS-STARTPTS,fps=${FILM_FPS}`,
     `${explicitRotationFilter(rotation)}scale='trunc(iw*sar/2)*2':ih`,
     `crop='${across}':'${down}':'min(max(0,iw*${centre.toFixed(3)}-ow/2),iw-ow)'`,
-    `scale=${width}:${height}:flags=lanczos,setsar=1,format=yuv420p`,
+    `scale=${width}:${height}:flags=lanczos:out_range=tv,setsar=1,format=yuv420p,${SIGNED}`,
     `tpad=stop_mode=clone:stop=${frames},trim=end_frame=${frames}[shot${place}]`,
   ].join();
 };
