@@ -54,6 +54,7 @@ export const joinChapters = async (
     partsOf(film, read[chapterIndex]?.exportMedia.duration ?? 0).map((part) => ({
       ...part,
       chapterIndex,
+      pictureEnd: film.pictureEnd,
     })),
   );
   const plan = planJoins(blocks);

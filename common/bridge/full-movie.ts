@@ -144,6 +144,8 @@ export interface ChapterFilm {
   path: string;
   /** Its parts to use, in seconds; all of it without them. */
   segments?: { sourceStart: number; duration: number }[] | null;
+  /** Seconds into the film from which on it is black, while its song ends. */
+  pictureEnd?: number;
 }
 
 export interface FullMovieExportRequest {

@@ -65,7 +65,7 @@ export const createWholeFilm = ({ record, reports, screen }: Movie): WholeFilm =
   /** Null where the film lies at the service only. */
   const filmOf = async (chapter: FullMovieChapter): Promise<ChapterFilm | null> => {
     const { name = '', uncut } = chapter;
-    const { monitor } = reportOf(reports.getState(), chapter);
+    const { monitor, timeline } = reportOf(reports.getState(), chapter);
     let path = mediaUrlToPath(monitor?.videoUrl ?? '');
     if (!monitor?.videoUrl && monitor?.onPreparePreview) {
       const made = await monitor.onPreparePreview();
@@ -77,7 +77,7 @@ export const createWholeFilm = ({ record, reports, screen }: Movie): WholeFilm =
       sourceStart: tlStart,
       duration: tlEnd - tlStart,
     }));
-    return path ? { name, path, segments } : null;
+    return path ? { name, path, segments, pictureEnd: timeline?.songEnding?.video_end } : null;
   };
 
   const collectFilms = async (): Promise<ChapterFilm[]> => {

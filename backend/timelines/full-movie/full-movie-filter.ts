@@ -1,7 +1,7 @@
 import { fitFilter } from '../../tools/filters.ts';
 import type { MediaInput } from '../../tools/media-input.ts';
 import { IN_STEREO } from '../../tools/sound-filters.ts';
-import { type JoinSegment, visibleRange } from './full-movie-joins.ts';
+import { type JoinSegment, visibleRanges } from './full-movie-joins.ts';
 
 const FPS = 25;
 const CANVAS = { width: 1920, height: 1080 };
@@ -12,9 +12,11 @@ export interface ChapterFilm {
   hasAudio: boolean;
 }
 
-const pictureChain = (segment: JoinSegment, index: number): string => {
-  const { chapterIndex, sourceStart = 0 } = segment;
-  const { start, end } = visibleRange(segment);
+const pictureChain = (
+  { chapterIndex, sourceStart = 0 }: JoinSegment,
+  index: number,
+  { start, end }: { start: number; end: number },
+): string => {
   return [
     `[${chapterIndex}:v]trim=start=${sourceStart + start}:end=${sourceStart + end}`,
     'setpts=PTS-STARTPTS',
@@ -69,9 +71,10 @@ export const buildMovieFilter = (segments: JoinSegment[], films: ChapterFilm[]):
     const join = fadeIn > 0 ? `acrossfade=d=${fadeIn}:c1=tri:c2=tri` : 'concat=n=2:v=0:a=1';
     return `[${before}][a${index + 1}]${join}[joined${index + 1}]`;
   });
+  const seen = visibleRanges(segments);
   const sound = segments.length > 1 ? `joined${segments.length - 1}` : 'a0';
   return [
-    ...segments.map(pictureChain),
+    ...seen.map((range, index) => pictureChain(segments[index] as JoinSegment, index, range)),
     ...segments.map((segment, index) => soundChain(segment, index, films)),
     `${pictures}concat=n=${segments.length}:v=1:a=0[v]`,
     ...soundJoins,

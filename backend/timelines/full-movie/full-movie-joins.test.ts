@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { makeMedia } from '../../../tests/support/media.ts';
 import { runFFmpeg } from '../../tools/run-ffmpeg.ts';
 import { buildMovieFilter, movieInputs } from './full-movie-filter.ts';
-import { audioEnvelope, planJoins, visibleRange } from './full-movie-joins.ts';
+import { audioEnvelope, type JoinBlock, planJoins, visibleRanges } from './full-movie-joins.ts';
 
 let folder: string;
 beforeAll(async () => {
@@ -70,7 +70,8 @@ test('the rendered film is as long as its plan, and each chapter is seen and hea
     await makeMedia(folder, 'c.mov', ...BLUE, '-t', '4'),
     await makeMedia(folder, 'd.mov', ...RED, ...steady(0.5), ...SOUND, '-t', '3'),
   ];
-  const plan = planJoins(blocks(4, 4, 4, 3));
+  const [first, ...others] = blocks(4, 4, 4, 3) as [JoinBlock, ...JoinBlock[]];
+  const plan = planJoins([{ ...first, pictureEnd: 3.2 }, ...others]);
   const sources = films.map((path, index) => ({ path, hasAudio: index !== 2 }));
   const graph = buildMovieFilter(plan, sources);
   const inputs = movieInputs(sources);
@@ -95,11 +96,11 @@ test('the rendered film is as long as its plan, and each chapter is seen and hea
   const seen = Array.from({ length: picture.output.length / 3 }, (_, frame) =>
     'rgb'.charAt([0, 1, 2].findIndex((part) => (picture.output[frame * 3 + part] ?? 0) > 128)),
   );
-  const planned = plan.flatMap((segment, index) => {
-    const range = visibleRange(segment);
-    return Array<string>(Math.round((range.end - range.start) * 25)).fill('rgbr'.charAt(index));
-  });
+  const planned = visibleRanges(plan).flatMap((range, index) =>
+    Array<string>(Math.round((range.end - range.start) * 25)).fill('rgbr'.charAt(index)),
+  );
   expect(seen.join('')).toBe(planned.join(''));
+  expect(seen.indexOf('g')).toBe(3.2 * 25);
   expect(seen).toHaveLength(Math.round(end * 25));
 
   expect(sound.output.length / 2).toBe(Math.round(end * 48_000));

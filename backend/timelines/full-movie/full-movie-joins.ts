@@ -18,6 +18,8 @@ export interface JoinBlock {
   chapterIndex: number;
   /** Seconds into the chapter; 0 if absent. */
   sourceStart?: number;
+  /** Seconds after which the block is black; its whole length if absent. */
+  pictureEnd?: number;
 }
 
 /** A block in its place; all times in seconds, on whole frames. */
@@ -88,11 +90,19 @@ export const audioEnvelope = (
     }));
 };
 
-/** What is seen of a segment, in its own seconds. */
-export const visibleRange = ({
-  duration,
-  fadeIn,
-  fadeOut,
-  videoTrack,
-}: JoinPlace): { start: number; end: number } =>
-  videoTrack === 1 ? { start: 0, end: duration } : { start: fadeIn, end: duration - fadeOut };
+/**
+ * What is seen of each segment, in its own seconds. The higher track hides the lower one for as long
+ * as it has a picture: nobody sees the black in which a song ends once the next chapter is heard.
+ */
+export const visibleRanges = (segments: JoinSegment[]): { start: number; end: number }[] => {
+  const cuts = segments.map(({ start, end, pictureEnd = end - start }, index) => {
+    const next = segments[index + 1];
+    if (!next || next.videoTrack === 1) return next?.start ?? end;
+    return Math.min(end, Math.max(next.start, start + pictureEnd));
+  });
+  const onFrame = (seconds: number) => Math.round(seconds * FPS) / FPS;
+  return segments.map(({ start }, index) => ({
+    start: onFrame((cuts[index - 1] ?? start) - start),
+    end: onFrame((cuts[index] ?? start) - start),
+  }));
+};
