@@ -93,6 +93,12 @@ test.each<[string, RunRecord, CloudJob | null, object]>([
     INTERRUPTED,
   ],
   [
+    'a moment ago while its footage went up',
+    { ...LEFT, cloudJobId: 'j1' },
+    job('j1', { status: 'awaiting_upload', uploadsComplete: false }),
+    { ...INTERRUPTED, cloudJobId: null },
+  ],
+  [
     'while it was cut anew, which came to nothing',
     { ...LEFT, cloudJobId: 'j2', result: { jobId: 'j1', video: 'old.mp4' } },
     job('j2', { status: 'cancelled', uploadsComplete: false }),

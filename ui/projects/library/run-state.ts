@@ -53,6 +53,8 @@ export const runStateFromJob = <Film extends RunRecord>(
       const error = job.errorMessage || 'The cut did not finish';
       return { ...film, result: null, runState: { ...SETUP, status: 'error', error } };
     }
+    // Whoever still brings its files says so himself.
+    case 'awaiting_upload':
     case 'cancelled': {
       const { result, runState } = film;
       // A cut that was there before this job is still the film.
