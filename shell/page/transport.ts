@@ -30,6 +30,8 @@ type Message = Reply | Event | Announcement;
 const { WebSocket, XMLHttpRequest, crypto } = window;
 const fetch = window.fetch.bind(window);
 
+const ENDED = 'The application has ended';
+
 const framesOf = ({ text, parts }: ReturnType<typeof encode>): (string | Blob)[] =>
   parts.length === 0 ? cutText(text) : [new Blob([frameHead(text), ...parts] as BlobPart[])];
 
@@ -58,6 +60,7 @@ export const connectTransport = ({ address, key }: PageParameters): Transport =>
   socket.binaryType = 'arraybuffer';
 
   const lastCall = prepareLastCalls();
+  let hasEnded = false;
   let lastId = 0;
   let unsent: (string | Blob)[] | null = [];
   const waiting = new Map<
@@ -122,13 +125,15 @@ export const connectTransport = ({ address, key }: PageParameters): Transport =>
   };
 
   socket.onclose = () => {
-    for (const call of waiting.values()) call.reject(new Error('The application has ended'));
+    hasEnded = true;
+    for (const call of waiting.values()) call.reject(new Error(ENDED));
     waiting.clear();
   };
 
   return {
     request: (channel, args) =>
       new Promise((resolve, reject) => {
+        if (hasEnded) throw new Error(ENDED);
         const id = ++lastId;
         waiting.set(id, { resolve, reject });
         send([id, channel, args]);
@@ -138,7 +143,7 @@ export const connectTransport = ({ address, key }: PageParameters): Transport =>
       const target = `${address}/_shell/sync?${query}`;
       const { text } = encode([channel, args]);
       const reply = askSync(target, text) ?? lastCall(target, text);
-      if (!reply) throw new Error('The application has ended');
+      if (!reply) throw new Error(ENDED);
       const [ok, value] = reply as [boolean, unknown];
       if (!ok) throw new Error(String(value));
       return value;
