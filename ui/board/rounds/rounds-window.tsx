@@ -49,6 +49,7 @@ export const RoundsWindow = ({ hasMonitor, onClose }: Props) => {
   return (
     <DockPanel title="Rounds" growing onClose={onClose}>
       <div className="vel-dockroundlist">
+        {rounds.length === 0 && <p>No rounds yet</p>}
         {rounds.map((round) => {
           const select = () => board.rounds.select(round);
           return (
