@@ -82,6 +82,81 @@ const createRestoring = (
   };
 };
 
+interface Source {
+  list: string;
+  piece: Movable;
+}
+
+/** Null when one of them is not there, or comes twice. */
+const findSources = (pieces: BoardPieces, from: BoardAddress[]): Source[] | null => {
+  const sources = from.flatMap((address): Source[] => {
+    const list = listOf(address);
+    const piece = only(pieces.get(list) ?? [], address.id);
+    return isMovable(piece) ? [{ list, piece }] : [];
+  });
+  const isWhole = new Set(sources.map(({ piece }) => piece)).size === from.length;
+  return isWhole && from.length > 0 ? sources : null;
+};
+
+interface Place {
+  section: string;
+  /** What the clips go next to; null for the section's end. */
+  anchor: Piece | null;
+  /** What changes places with them instead. */
+  targets: Piece[];
+}
+
+const findPlace = (list: Piece[], to: TransferTarget, moved: Movable[]): Place | null => {
+  const anchorId = to.id ?? to.beforeId ?? to.afterId;
+  const anchor = anchorId === undefined ? null : only(list, anchorId);
+  const section = anchor?.sectionId || to.sectionId || moved[0]?.sectionId;
+  if (anchor === undefined || !section) return null;
+  if (anchor && to.sectionId && anchor.sectionId !== to.sectionId) return null;
+  const own = list.filter(({ sectionId }) => sectionId === section);
+  const targets = anchor && to.id ? neighbours(own, anchor, moved.length) : [];
+  return { section, anchor, targets };
+};
+
+/** No clip may come to lie twice, or change places with itself. */
+const isAllowed = (
+  pieces: BoardPieces,
+  list: string,
+  moved: Movable[],
+  { anchor, targets }: Place,
+): boolean => {
+  // A shot whose source is gone gives way to another, and can lie nowhere else.
+  if (list !== FILM && !targets.every(isMovable)) return false;
+  const isMoved = (piece: Piece) => moved.some((other) => other === piece);
+  if (targets.some((piece) => piece.excluded || isMoved(piece))) return false;
+  if (targets.length === 0 && anchor && isMoved(anchor)) return false;
+  const ids = [...pieces.values()].flat().flatMap(({ clip }) => (clip ? storageClipId(clip) : []));
+  return [...moved, ...targets.filter(isMovable)]
+    .map(({ clip }) => storageClipId(clip))
+    .every((id) => ids.indexOf(id) === ids.lastIndexOf(id));
+};
+
+interface Arrival extends Source {
+  /** As it lies in the other list. */
+  there: Piece;
+}
+
+const trade = (
+  pieces: BoardPieces,
+  list: string,
+  arrivals: Arrival[],
+  targets: Piece[],
+): BoardPieces => {
+  const traded = new Map<Piece, Piece[]>();
+  for (const [index, target] of targets.entries()) {
+    const { piece, list: from, there } = arrivals[index] as Arrival;
+    const back = isMovable(target) ? [arriving(target, list, from, piece.sectionId)] : [];
+    traded.set(target, [there]).set(piece, back);
+  }
+  return new Map(
+    [...pieces].map(([name, own]) => [name, own.flatMap((piece) => traded.get(piece) ?? piece)]),
+  );
+};
+
 interface Move {
   from: BoardAddress[];
   to: TransferTarget;
@@ -94,72 +169,36 @@ export const movePieces = (
   pieces: BoardPieces,
   { from, to }: Move,
 ): BoardPieces | null => {
-  const targetList = listOf(to);
-  const list = pieces.get(targetList) ?? [];
-  const sources = from.map((address) => ({
-    list: listOf(address),
-    piece: only(pieces.get(listOf(address)) ?? [], address.id),
-  }));
-  const moved = sources.map(({ piece }) => piece);
-  if (moved.length === 0 || !moved.every(isMovable) || new Set(moved).size < moved.length)
-    return null;
+  const list = listOf(to);
+  const sources = findSources(pieces, from);
+  const moved = sources?.map(({ piece }) => piece) ?? [];
+  const place = findPlace(pieces.get(list) ?? [], to, moved);
+  if (!sources || !place || !isAllowed(pieces, list, moved, place)) return null;
 
-  const anchorId = to.id ?? to.beforeId ?? to.afterId;
-  const anchor = anchorId === undefined ? null : only(list, anchorId);
-  if (anchor === undefined) return null;
-  const section = anchor?.sectionId || to.sectionId || moved[0]?.sectionId;
-  if (!section || (anchor && to.sectionId && anchor.sectionId !== to.sectionId)) return null;
-
-  const part = list.filter(({ sectionId }) => sectionId === section);
-  const targets = anchor && to.id ? neighbours(part, anchor, moved.length) : [];
-  // A shot whose source is gone gives way to another, and can lie nowhere else.
-  if (targetList !== FILM && !targets.every(isMovable)) return null;
-  if (targets.some((piece) => piece.excluded || moved.some((other) => other === piece)))
-    return null;
-  const ids = [...pieces.values()].flat().flatMap(({ clip }) => (clip ? storageClipId(clip) : []));
-  const isAlone = ({ clip }: Movable) =>
-    ids.indexOf(storageClipId(clip)) === ids.lastIndexOf(storageClipId(clip));
-  if (![...moved, ...targets.filter(isMovable)].every(isAlone)) return null;
-
+  const { section, anchor, targets } = place;
   const homes = to.restoreOrigins ? sectionsByPath(board.clusters) : null;
   const session = edits.brollSession ?? EMPTY_BROLL_SESSION;
-  const arrived = moved.map((piece, index) => {
+  const arrivals = sources.map((source): Arrival => {
+    const { piece } = source;
     const home = homes && brollReturnSection(session, piece.clip, homes.get(piece.clip.file));
     const sectionId = homes ? home || piece.sectionId : section;
-    return arriving(piece, sources[index]?.list ?? '', targetList, sectionId);
+    return { ...source, there: arriving(piece, source.list, list, sectionId) };
   });
+  if (targets.length > 0) return trade(pieces, list, arrivals, targets);
 
-  if (targets.length > 0) {
-    const traded = new Map<Piece, Piece | null>();
-    targets.forEach((target, index) => {
-      const [piece, source, come] = [moved[index], sources[index], arrived[index]];
-      if (!piece || !source || !come) return;
-      traded.set(target, come);
-      const isKept = isMovable(target);
-      traded.set(piece, isKept ? arriving(target, targetList, source.list, piece.sectionId) : null);
-    });
-    return new Map(
-      [...pieces].map(([name, own]) => [
-        name,
-        own.flatMap((piece) => (traded.has(piece) ? (traded.get(piece) ?? []) : piece)),
-      ]),
-    );
-  }
-
-  if (anchor && moved.includes(anchor as Movable)) return null;
   const gone = new Set<Piece>(moved);
   const left = new Map(
     [...pieces].map(([name, own]) => [name, own.filter((piece) => !gone.has(piece))]),
   );
-  const rest = [...(left.get(targetList) ?? [])];
-  if (to.restorePosition && targetList === STORAGE) {
+  const rest = [...(left.get(list) ?? [])];
+  if (to.restorePosition && list === STORAGE) {
     const placeOf = createRestoring(board, edits, to);
-    for (const piece of arrived) rest.splice(placeOf(rest, piece), 0, piece);
+    for (const { there } of arrivals) rest.splice(placeOf(rest, there), 0, there);
   } else {
-    const place = anchor
+    const before = anchor
       ? rest.indexOf(anchor) + (to.afterId === undefined ? 0 : 1)
       : afterSection(rest, section);
-    rest.splice(place, 0, ...arrived);
+    rest.splice(before, 0, ...arrivals.map(({ there }) => there));
   }
-  return left.set(targetList, rest);
+  return left.set(list, rest);
 };
