@@ -1,5 +1,6 @@
 """What the companions share: they find shots to the beat of a song and make films of them."""
 
+import math
 import os
 import shutil
 import subprocess
@@ -109,7 +110,12 @@ def places_for(cuts: int, music: Music) -> List[Beat]:
 
 
 LONGEST = 4
-"""So many times as long as the others may a shot become."""
+"""So many times as many beats as usual may a shot take."""
+
+
+def cost_of(seconds: float, pace: float, room: float) -> float:
+    """Of a shot: most where its picture would stop, less where it is no longer like the others."""
+    return (seconds / pace - 1) ** 2 + (5 * max(0.0, seconds - room)) ** 2
 
 
 def cut_to_beats(music: Music, rooms: List[float]) -> List[float]:
@@ -117,33 +123,25 @@ def cut_to_beats(music: Music, rooms: List[float]) -> List[float]:
     are struck hard, and no later than a clip has pictures for."""
     places = [Beat(0, 0), *places_for(len(rooms) - 1, music), Beat(music.seconds, 0)]
     pace = music.seconds / len(rooms)
-    # For each place where the shots so far may end: what the best cuts to it cost, and which they are.
+    reach = LONGEST * math.ceil(len(places) / len(rooms))
+    # The best cuts, and their cost, by the place to which they lead.
     ways: Dict[int, Tuple[float, List[int]]] = {0: (0, [0])}
-    for shot, room in enumerate(rooms):
-        left = len(rooms) - shot - 1
-        ends = range(shot + 1, len(places) - left) if left else [len(places) - 1]
-        longer: Dict[int, Tuple[float, List[int]]] = {}
-        for end in ends:
+    for shot, room in enumerate(rooms, 1):
+        longer = {}
+        for end in range(shot, min(len(places) - len(rooms) + shot, shot * reach + 1)):
             time, blow = places[end]
-            for start in range(end - 1, -1, -1):
-                length = time - places[start].time
-                if length > LONGEST * pace:
-                    break
-                if start not in ways:
-                    continue
-                still = max(0.0, length - room)
-                cost = ways[start][0] + (length / pace - 1) ** 2 + (5 * still) ** 2 - blow / 4
-                if end not in longer or cost < longer[end][0]:
-                    longer[end] = (cost, [*ways[start][1], end])
+            starts = [start for start in range(max(0, end - reach), end) if start in ways]
+            costs = [ways[at][0] + cost_of(time - places[at].time, pace, room) for at in starts]
+            cost = min(costs)
+            longer[end] = (cost - blow / 4, [*ways[starts[costs.index(cost)]][1], end])
         ways = longer
-    (_, cuts) = ways[len(places) - 1]
-    frames = [round(places[cut].time * FPS) for cut in cuts]
+    frames = [round(places[cut].time * FPS) for cut in ways[len(places) - 1][1]]
     return [(end - start) / FPS for start, end in zip(frames, frames[1:])]
 
 
 def colours_of(path: str) -> str:
     """From what the clip says of itself, else from what high definition has."""
-    (space,) = probe(path, "stream=color_space")[:1] or [""]
+    space = (probe(path, "stream=color_space") or [""])[0]
     return f"in_color_matrix={MATRICES.get(space, 'bt709')}:out_color_matrix=bt709:out_range=tv"
 
 
