@@ -6,7 +6,7 @@ import { liveSourceFiles } from '../../common/films/live-source-plan.ts';
 import type { VideoSlice } from '../../common/films/timeline-slices.ts';
 import { publishFile, withWorkFiles, workPath } from '../files/publish.ts';
 import { FILM_FPS } from '../renders/cut-plan.ts';
-import { renderCut } from '../renders/cuts.ts';
+import { renderStretch } from '../renders/cuts.ts';
 import { withJoinedFilms } from '../renders/joining.ts';
 import { SHOTS_AT_ONCE } from '../renders/render-shot.ts';
 import { readSource } from '../renders/sources.ts';
@@ -60,7 +60,8 @@ const renderPictures = async (
       onProgress((PICTURES * done.reduce((sum, one) => sum + one, 0)) / total);
     };
     signal.throwIfAborted();
-    await renderCut({ file, start, dur: frames / FILM_FPS }, await readSource(file), {
+    const stretch = { start, frames, speed: 1, sourceSeconds: frames / FILM_FPS, isSpoken: true };
+    await renderStretch(stretch, await readSource(file), {
       ...{ canvas: CANVAS, target: pieces[index] as string, signal, onProgress: tell },
     });
     tell(1);
