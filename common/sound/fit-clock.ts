@@ -26,6 +26,13 @@ interface Stretch {
   offset: number;
 }
 
+/** Values over which sound rises. */
+const RISE = 3;
+
+/** An echo lets loudness last: when a sound was made is told by its rise alone. */
+const risesOf = (envelope: Float64Array): Float64Array =>
+  envelope.map((value, at) => Math.max(0, value - (envelope[Math.max(0, at - RISE)] as number)));
+
 /** The offset that each part of the recording tells, looked for near that of the whole. */
 const listenAlong = (
   probe: Float64Array,
@@ -33,7 +40,7 @@ const listenAlong = (
   { from, to, offset }: Stretch,
 ): OffsetPoint[] => {
   const seconds = (to - from) / ENVELOPE_RATE;
-  const length = Math.round(ENVELOPE_RATE * Math.min(45, Math.max(8, seconds / 12)));
+  const length = Math.round(ENVELOPE_RATE * Math.min(seconds, 45, Math.max(8, seconds / 12)));
   const reach = Math.ceil(ENVELOPE_RATE * offsetTolerance(seconds));
   const lags = Array.from({ length: 2 * reach + 1 }, (_, index) => index - reach);
   const points: OffsetPoint[] = [];
@@ -67,8 +74,10 @@ export const fitClock = (
   reference: Float64Array,
   stretch: Stretch,
 ): Clock | null => {
-  const points = listenAlong(probe, reference, stretch);
-  if (points.length < 3 || spanOf(points) < LEAST_SPAN) return null;
+  const points = listenAlong(risesOf(probe), risesOf(reference), stretch);
+  if (points.length === 0) return null;
+  if (points.length < 3 || spanOf(points) < LEAST_SPAN)
+    return { offset: median(points.map(({ offset }) => offset)), drift: 0 };
   const clock = driftLine(withoutStrays(withoutStrays(points)));
   return Math.abs(clock.drift) <= MOST_DRIFT ? clock : null;
 };

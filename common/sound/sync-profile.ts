@@ -94,10 +94,13 @@ export const robustSyncProfile = (
     if (Math.abs(offset - globalOffset) <= offsetTolerance(seconds)) confirming++;
   }
 
+  const standsOut = distinctness(place, seconds) >= STANDS_OUT;
+  // Songs of one tempo share their beats, on which two windows may agree by chance.
+  const isConfirmed = confirming >= (standsOut ? 2 : 3);
   const isSingle = windows.starts.length < 2;
   const consensus = chooseConsistent(candidates, isSingle ? 1 : 2);
   const { trusted, offset, score } = consensus;
-  const isDoubtful = isSingle ? score < LOWEST_SINGLE_SCORE : windows.areSeparate && confirming < 2;
+  const isDoubtful = isSingle ? score < LOWEST_SINGLE_SCORE : windows.areSeparate && !isConfirmed;
   if (!trusted || offset === null || isDoubtful)
     return { ...consensus, trusted: false, offset: null, drift: 0, reason: REASON };
   return {
@@ -105,7 +108,7 @@ export const robustSyncProfile = (
     ...(fitClock(probe, values, { ...covered, offset: globalOffset }) ?? { offset, drift: 0 }),
     trusted: true,
     globalOffset,
-    ambiguous: !windows.areSeparate && distinctness(place, seconds) < STANDS_OUT,
+    ambiguous: !windows.areSeparate && !standsOut,
     reason: '',
   };
 };

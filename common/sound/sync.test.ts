@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { heardFar, speechLoudness } from '../../tests/support/speech.ts';
+import { heardFar, songLoudness, speechLoudness } from '../../tests/support/speech.ts';
 import { alignRecorders } from './align-recorders.ts';
 import { createEnvelope, ENVELOPE_RATE } from './envelope.ts';
 import { chooseMatches } from './recorder-matches.ts';
@@ -27,6 +27,7 @@ test.each([
   { name: 'of 8 seconds', from: 1234.56, seconds: 8 },
   { name: 'of 12 seconds, as loud as its own noise', from: 3000, seconds: 12, noise: 0.5 },
   { name: 'of a minute', from: 17.3, seconds: 60 },
+  { name: 'from the back of a church', from: 700, seconds: 40, echo: 4 },
   { name: 'whose clock is wrong', from: 2400, seconds: 120, drift: 0.0005 },
   { name: 'of 40 minutes, on a usual clock', from: 600, seconds: 2400, drift: -0.0001 },
   { name: 'that began before the recorder', from: -20, seconds: 60 },
@@ -49,6 +50,17 @@ test('clips of another hour are not placed', () => {
     return profile.trusted && !profile.ambiguous;
   });
   expect(taken.filter(Boolean).length).toBeLessThanOrEqual(1);
+});
+
+test('songs of one tempo are not taken for each other', () => {
+  const party = createReference(songLoudness(1200, 41));
+  const others = songLoudness(1200, 42);
+  const taken = Array.from({ length: 20 }, (_, index) => {
+    const clip = heardFar(others, { from: 11.3 + index * 24, seconds: index % 2 ? 60 : 90 });
+    const profile = robustSyncProfile(clip, party);
+    return profile.trusted && !profile.ambiguous;
+  });
+  expect(taken).not.toContain(true);
 });
 
 test('silence and what is too short tell no place', () => {

@@ -19,6 +19,26 @@ export const speechLoudness = (seconds: number, seed: number): Float64Array => {
   return values;
 };
 
+/** Half a second, as in most songs that are danced to. */
+const BEAT = 0.5 * ENVELOPE_RATE;
+
+/** How loud a band plays, whose drums rest in every fourth part of a song. */
+export const songLoudness = (seconds: number, seed: number): Float64Array => {
+  const { below } = createChance(seed);
+  const values = new Float64Array(seconds * ENVELOPE_RATE);
+  let tune: number[] = [];
+  for (let note = 0; (note * BEAT) / 4 < values.length; note++) {
+    const isNewPart = note % 128 === 0;
+    if (isNewPart) tune = Array.from({ length: 16 }, () => below(2) * (200 + below(900)));
+    const hasDrums = Math.floor(note / 128) % 4 > 0 && note % 4 === 0;
+    const loudness = (tune[note % 16] ?? 0) + (hasDrums ? 3000 : 0);
+    const from = Math.floor((note * BEAT) / 4);
+    for (let at = from; at < Math.min(from + BEAT, values.length); at++)
+      values[at] = (values[at] ?? 0) + loudness * Math.exp((from - at) / 8);
+  }
+  return values;
+};
+
 export interface Hearing {
   /** Seconds into what was said. */
   from: number;
@@ -27,23 +47,25 @@ export interface Hearing {
   drift?: number;
   /** Against the loudest syllables. */
   noise?: number;
+  /** Against what is heard directly. */
+  echo?: number;
   seed?: number;
 }
 
 /** The loudness that a camera across the room takes up: softer, with an echo and its own noise. */
 export const heardFar = (
   said: Float64Array,
-  { from, seconds, drift = 0, noise = 0.1, seed = 1 }: Hearing,
+  { from, seconds, drift = 0, noise = 0.1, echo = 0.3, seed = 1 }: Hearing,
 ): Float64Array => {
   const { below } = createChance(seed);
-  let echo = 0;
+  let held = 0;
   return Float64Array.from({ length: seconds * ENVELOPE_RATE }, (_, index) => {
     const at = from * ENVELOPE_RATE + index * (1 + drift);
     const before = Math.floor(at);
     const [a, b] = [said[before] ?? 0, said[before + 1] ?? 0];
     const direct = a + (b - a) * (at - before);
-    echo = 0.9 * echo + 0.03 * direct;
-    return 0.2 * (direct + echo + noise * below(3500));
+    held = 0.9 * held + 0.1 * echo * direct;
+    return 0.2 * (direct + held + noise * below(3500));
   });
 };
 
