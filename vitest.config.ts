@@ -25,6 +25,7 @@ const KINDS: TestProjectInlineConfiguration['test'][] = [
 export default defineConfig({
   plugins: [react()],
   test: {
+    globalSetup: 'tests/support/light-ffmpeg.ts',
     setupFiles: 'tests/support/set-up.ts',
     // More of them only take the processors from each other's programs.
     maxWorkers: availableParallelism(),
