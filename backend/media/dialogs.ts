@@ -2,9 +2,9 @@ import type { Dirent } from 'node:fs';
 import { readdir, realpath, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ListingEntry, MediaPick } from '../../common/bridge/media.ts';
+import { FOOTAGE_ENDINGS, isFootageName } from '../../common/media/footage-name.ts';
 import type { FileFilter, OpenDialog } from '../../shell/types.ts';
 import type { Feature } from '../channels.ts';
-import { isFootageName } from './serve-safe.ts';
 
 /**
  * Real paths of the footage folders that the user chose since the start. A local analysis runs only
@@ -41,7 +41,7 @@ const dialogs = {
     title: 'Add videos to timeline',
     ...FILES,
     many: true,
-    filters: [{ name: 'Video', extensions: ['mp4', 'mov', 'avi', 'mkv', 'webm'] }, ALL],
+    filters: [{ name: 'Video', extensions: FOOTAGE_ENDINGS }, ALL],
   },
   sounds: {
     title: 'Add audio to timeline',

@@ -1,4 +1,5 @@
 import type { CeremonyFile } from '../../common/bridge/media.ts';
+import { isFootageName } from '../../common/media/footage-name.ts';
 import { createMemory } from '../../common/memory.ts';
 import type { Feature } from '../channels.ts';
 import { sizeOf } from '../files/size-of.ts';
@@ -7,7 +8,7 @@ import { PICTURE, probeMedia } from '../tools/probe-media.ts';
 import { createSlots } from '../tools/slots.ts';
 import { readMp4CreationTime, readMp4Duration } from './mp4-header.ts';
 import { probeMediaDurationSeconds } from './probe-duration.ts';
-import { extensionOf, isFootageName } from './serve-safe.ts';
+import { extensionOf } from './serve-safe.ts';
 import { forgetOlderPictures, thumbnailCacheOf } from './thumbnail-cache.ts';
 
 const PARALLEL_PROBES = 8;

@@ -26,10 +26,6 @@ export const extensionOf = (path: string): string => extname(path).slice(1).toLo
 export const isServeSafePath = (path: unknown): path is string =>
   typeof path === 'string' && !path.includes('\0') && SERVE_SAFE_EXTS.has(extensionOf(path));
 
-/** Whether a name is that of a camera's film. */
-export const isFootageName = (name: string): boolean =>
-  /\.(mp4|mov|mkv|avi|m4v|mxf|mts|m2ts|webm)$/i.test(name);
-
 /** The address under which pages show a local file. */
 export const mediaUrl = (path: string, platform: NodeJS.Platform = process.platform): string => {
   const normal = (platform === 'win32' ? win32 : posix).normalize(path).replaceAll('\\', '/');

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import type { TimelinePreviewEntry } from '../../common/bridge/renders.ts';
-import { isFootageName } from '../media/serve-safe.ts';
+import { isFootageName } from '../../common/media/footage-name.ts';
 import { enterClip } from '../tools/clip-entry.ts';
 import { speedOf, usedSource } from './cut-plan.ts';
 import { renderShot, X264 } from './render-shot.ts';

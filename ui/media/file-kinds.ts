@@ -1,3 +1,5 @@
+import { isFootageName } from '../../common/media/footage-name.ts';
+
 /** What a list of footage or songs knows of a file; a dropped file may have no path yet. */
 export interface NamedFile {
   path?: string;
@@ -5,7 +7,6 @@ export interface NamedFile {
 }
 
 export const AUDIO_FILE_PATTERN = /\.(mp3|wav|m4a|aac|flac|ogg|aiff|aif)$/i;
-export const VIDEO_FILE_PATTERN = /\.(mp4|mov|avi|mkv|webm|m4v)$/i;
 
 export const hasAudioExtension = (file: NamedFile | null | undefined): boolean =>
   AUDIO_FILE_PATTERN.test(file?.path || file?.name || '');
@@ -15,3 +16,6 @@ export const isAppleDoubleFile = (file: string | NamedFile): boolean => {
   const path = typeof file === 'string' ? file : file.path || file.name || '';
   return path.split(/[/\\]/).at(-1)?.startsWith('._') === true;
 };
+
+export const isVideoFile = (path: string): boolean =>
+  isFootageName(path) && !isAppleDoubleFile(path);

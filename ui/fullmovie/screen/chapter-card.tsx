@@ -1,10 +1,10 @@
 import { ChevronDown, ChevronRight, GripVertical, X } from 'lucide-react';
 import { type KeyboardEvent, type MouseEvent, useState } from 'react';
 import { useStore } from 'zustand';
+import { isFootageName } from '../../../common/media/footage-name.ts';
 import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
 import { IconButton, Progress } from '../../kit/controls.tsx';
 import type { useReordering } from '../../kit/reordering.ts';
-import { VIDEO_FILE_PATTERN } from '../../media/file-kinds.ts';
 import { PosterTile } from '../../media/posters/poster-tile.tsx';
 import { movedTo } from '../../shared/moved-to.ts';
 import { useMovie, useRecord, useReport } from '../context.ts';
@@ -17,9 +17,7 @@ import { InlineRenameField } from './inline-rename-field.tsx';
 const CONTROLS = 'button, input, .hm-grip';
 
 const Poster = ({ chapter }: { chapter: FullMovieChapter }) => {
-  const path = useRecord(({ ceremony }) =>
-    sourceFilesOf(chapter, ceremony).find((file) => VIDEO_FILE_PATTERN.test(file)),
-  );
+  const path = useRecord(({ ceremony }) => sourceFilesOf(chapter, ceremony).find(isFootageName));
   return <div className="hm-poster">{path && <PosterTile path={path} clipId={path} lazy />}</div>;
 };
 

@@ -1,8 +1,9 @@
+import { isFootageName } from '../../../common/media/footage-name.ts';
 import type { MediaPoolClip } from '../../../common/projects/media-pool-project.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
 import { droppedFilePath } from '../../media/dropped-files.ts';
-import { isAppleDoubleFile, VIDEO_FILE_PATTERN } from '../../media/file-kinds.ts';
+import { isVideoFile } from '../../media/file-kinds.ts';
 import { baseName, folderOf } from '../../shared/base-name.ts';
 import { mapSame } from '../../shared/keep-identity.ts';
 import { readDurations } from '../../veloran/footage/durations.ts';
@@ -33,15 +34,12 @@ interface Given {
 /** A shorter import would only flash. */
 const PROGRESS_AFTER_MS = 400;
 
-const isVideo = (path: string): boolean =>
-  VIDEO_FILE_PATTERN.test(path) && !isAppleDoubleFile(path);
-
 export const droppedPaths = ({ files }: Pick<DataTransfer, 'files'>): string[] =>
   Array.from(files, (file) => droppedFilePath(file)).filter(Boolean);
 
 /** The folder that a drop is known by: the first one that was dropped, else that of its first file. */
 export const keyFolderOf = (paths: string[]): string | undefined =>
-  paths.find((path) => !VIDEO_FILE_PATTERN.test(path)) ?? (paths[0] && folderOf(paths[0]));
+  paths.find((path) => !isFootageName(path)) ?? (paths[0] && folderOf(paths[0]));
 
 export const createImports = ({ isOpen, clips, setClips, show }: Given) => {
   /** Two may run at once: what one has read is not what the other still reads. */
@@ -83,9 +81,9 @@ export const createImports = ({ isOpen, clips, setClips, show }: Given) => {
     try {
       const found: string[] = [];
       // Only a folder has no ending of its own to tell it by.
-      for (const folder of paths.filter((path) => !VIDEO_FILE_PATTERN.test(path)))
+      for (const folder of paths.filter((path) => !isFootageName(path)))
         found.push(...(await folderVideos(folder, isOpen)));
-      const videos = [...found, ...paths].filter(isVideo);
+      const videos = [...found, ...paths].filter(isVideoFile);
       if (videos.length > 0) await addFiles(videos, progress);
       else if (paths.length > 0 && isOpen())
         addToast({ message: noVideosIn(paths), isPlain: true });

@@ -10,7 +10,7 @@ afterEach(() => vi.unstubAllGlobals());
 /** Folders with what is in them; a name without an ending is a folder. */
 const FOLDERS: Record<string, string[]> = {
   '/day': ['card', 'C10.MP4', 'C2.MP4', '._C2.MP4'],
-  '/day/card': ['C1.MP4', 'notes.mts'],
+  '/day/card': ['C1.MP4', '00001.MTS', 'notes.txt'],
 };
 
 const openPool = (props: Partial<FootagePoolProps> = {}) => {
@@ -37,7 +37,7 @@ test('a folder brings its visible videos in one step', async () => {
   const onFilesImported = vi.fn();
   const { pool, names } = openPool({ onFilesImported });
   await pool.importFoldersAndFiles(['/day'], ['/day/C2.MP4', '/song.mp3']);
-  expect(names()).toEqual(['C1.MP4', 'C2.MP4', 'C10.MP4']);
+  expect(names()).toEqual(['00001.MTS', 'C1.MP4', 'C2.MP4', 'C10.MP4']);
   expect(pool.clips.read().every(({ duration }) => duration === 7)).toBe(true);
   await pool.importFoldersAndFiles(['/day'], []);
   expect(onFilesImported).toHaveBeenCalledTimes(1);

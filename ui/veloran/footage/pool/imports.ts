@@ -1,13 +1,10 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { FootageFile } from '../../../../common/films/footage.ts';
+import { isFootageName } from '../../../../common/media/footage-name.ts';
 import { desktopBridge } from '../../../bridge.ts';
 import { addToast } from '../../../kit/toasts.tsx';
 import { droppedFilePath } from '../../../media/dropped-files.ts';
-import {
-  hasAudioExtension,
-  isAppleDoubleFile,
-  VIDEO_FILE_PATTERN,
-} from '../../../media/file-kinds.ts';
+import { hasAudioExtension, isVideoFile } from '../../../media/file-kinds.ts';
 import { mergeImportedFiles } from '../../../media/merge-imported-files.ts';
 import { baseName } from '../../../shared/base-name.ts';
 import { mapSame } from '../../../shared/keep-identity.ts';
@@ -27,9 +24,6 @@ export interface Imports {
 
 /** A shorter import would only flash. */
 const PROGRESS_AFTER_MS = 400;
-
-const isVideo = (path: string): boolean =>
-  VIDEO_FILE_PATTERN.test(path) && !isAppleDoubleFile(path);
 
 export const createImports = (editing: Editing, state: StoreApi<PoolState>) => {
   const { clips, host, setClips } = editing;
@@ -85,7 +79,7 @@ export const createImports = (editing: Editing, state: StoreApi<PoolState>) => {
   const importFoldersAndFiles = async (folders: string[], files: string[]) => {
     const found: string[] = [];
     for (const folder of folders) found.push(...(await folderVideos(folder, () => !isGone)));
-    const videos = [...found, ...files].filter(isVideo);
+    const videos = [...found, ...files].filter(isVideoFile);
     const given = [...folders, ...files];
     if (videos.length > 0) await importPaths(videos);
     else if (given.length > 0 && !isGone) addToast({ message: noVideosIn(given), isPlain: true });
@@ -106,8 +100,8 @@ export const createImports = (editing: Editing, state: StoreApi<PoolState>) => {
         .map((file) => droppedFilePath(file))
         .filter(Boolean);
       // Only a folder has no ending of its own to tell it by.
-      const folders = new Set(paths.filter((path) => !VIDEO_FILE_PATTERN.test(path)));
-      await importFoldersAndFiles([...folders], paths.filter(isVideo));
+      const folders = new Set(paths.filter((path) => !isFootageName(path)));
+      await importFoldersAndFiles([...folders], paths.filter(isVideoFile));
     },
 
     /** Reads the lengths that the host does not know. */

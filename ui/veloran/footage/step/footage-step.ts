@@ -3,7 +3,7 @@ import type { FootageFile } from '../../../../common/films/footage.ts';
 import type { ProjectRecord } from '../../../../common/projects/highlights-project.ts';
 import { desktopBridge } from '../../../bridge.ts';
 import { isAudioFile } from '../../../documentary/recorders/audio-files.ts';
-import { isAppleDoubleFile } from '../../../media/file-kinds.ts';
+import { isVideoFile } from '../../../media/file-kinds.ts';
 import { baseName } from '../../../shared/base-name.ts';
 import { deepEqual } from '../../../shared/deep-equal.ts';
 import { mapSame, withChanges } from '../../../shared/keep-identity.ts';
@@ -19,7 +19,6 @@ const FOOTAGE_LIMIT_SECONDS = 4 * 60 * 60;
 export const FOOTAGE_LIMIT_TEXT = 'You can upload up to 4 hours of footage.';
 /** Sums of measured lengths miss a whole number by a hair. */
 const LIMIT_SLACK_SECONDS = 0.01;
-const FOOTAGE_EXTENSIONS = new Set('mp4 mov m4v avi mxf mts m2ts mkv webm'.split(' '));
 const FLASH_MS = 900;
 
 export interface FootageStepState {
@@ -56,19 +55,15 @@ const refuseFiles = ({ dataTransfer }: DragEvent): void => {
   if (dataTransfer?.types.includes('Files')) dataTransfer.dropEffect = 'none';
 };
 
-const isVideo = (path: string): boolean =>
-  FOOTAGE_EXTENSIONS.has(path.slice(path.lastIndexOf('.') + 1).toLowerCase()) &&
-  !isAppleDoubleFile(path);
-
 const isTooMuch = (files: FootageFile[]): boolean =>
   files.reduce((sum, { duration = 0 }) => sum + duration, 0) >
   FOOTAGE_LIMIT_SECONDS + LIMIT_SLACK_SECONDS;
 
 /** A path that is neither a video nor a recording is taken for a folder. */
 const collectVideos = async (paths: string[], still: StillCurrent): Promise<string[]> => {
-  const folders = paths.filter((path) => !isVideo(path) && !isAudioFile(path));
+  const folders = paths.filter((path) => !isVideoFile(path) && !isAudioFile(path));
   const below = await Promise.all(folders.map((folder) => folderVideos(folder, still)));
-  return [...paths, ...below.flat()].filter(isVideo);
+  return [...paths, ...below.flat()].filter(isVideoFile);
 };
 
 /** Adds the files that the list does not have, each once. */
