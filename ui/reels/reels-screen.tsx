@@ -7,6 +7,7 @@ import { EmptyState } from '../kit/empty-state.tsx';
 import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { ExportCompleteScreen } from '../projects/results/export-complete.tsx';
 import { ProcessingCard } from '../projects/runs/run-cards.tsx';
+import { isLocalFilm } from '../shared/local-film.ts';
 import { sanitizeErrorMessage } from '../shared/sanitize-error-message.ts';
 import { unreadablePicks } from './model/picks.ts';
 import { LastReel } from './picker/last-reel.tsx';
@@ -57,10 +58,20 @@ const Failure = ({ reels, error }: { reels: LocalReels; error: string }) => {
   );
 };
 
+/** What was made of a reel before Tovix was started. */
+const useSavedFilm = (projectId: string | null): ReelFilm | null => {
+  const path = useProjectsAndJobs(
+    ({ projects }) => projects.find(({ id }) => id === projectId)?.outputPath,
+  );
+  return isLocalFilm(path) ? { path, cuts: [] } : null;
+};
+
 /** A reel that is cut on this computer: its picks, its run and its film. */
 export const ReelsScreen = ({ reels }: { reels: LocalReels }) => {
   const { key, projectId, snapshot, run } = useStore(reels.state);
+  const savedFilm = useSavedFilm(projectId);
   const own = run?.projectId === projectId ? run : null;
+  const film = own?.film ?? savedFilm;
   const isNew = own !== null && own.status !== 'processing' && !own.isSeen;
   useEffect(() => {
     if (isNew) reels.see();
@@ -89,7 +100,7 @@ export const ReelsScreen = ({ reels }: { reels: LocalReels }) => {
         onSnapshot={reels.keep}
         onGenerate={(order) => void reels.runLocalReel(order)}
       />
-      {own?.film && <LastReel film={own.film} />}
+      {film && <LastReel film={film} />}
     </div>
   );
 };

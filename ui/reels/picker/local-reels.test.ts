@@ -78,7 +78,8 @@ test('clips of equal names reach the pipeline apart, in the order of their picks
   await refreshProjects();
   reels.edit();
   await generate();
-  expect([...page.disk.values()].map(({ name }) => name)).toEqual(['Noa & Dan']);
+  const saved = [...page.disk.values()].map(({ name, outputPath }) => [name, outputPath]);
+  expect(saved).toEqual([['Noa & Dan', FILM.outputPath]]);
 });
 
 test('a reel is made although it could not be saved', async () => {

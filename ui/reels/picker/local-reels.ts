@@ -51,16 +51,22 @@ const storedReel = (id: string): ReelProject | undefined =>
       (project): project is ReelProject => project.type === 'reel' && project.id === id,
     );
 
-const save = async (id: string, reel: ReelSnapshot): Promise<void> => {
+/** A reel that cannot be saved is made all the same. */
+const save = async (id: string, reel: ReelSnapshot, outputPath?: string): Promise<void> => {
   const { id: _, ...stored }: Partial<ReelProject> = storedReel(id) ?? {};
-  await desktopBridge()?.saveProject(id, {
-    ...stored,
-    type: 'reel',
-    name: reelName(reel, stored),
-    reel,
-    savedAt: new Date().toISOString(),
-  });
-  await refreshProjects();
+  try {
+    await desktopBridge()?.saveProject(id, {
+      ...stored,
+      ...(outputPath && { outputPath }),
+      type: 'reel',
+      name: reelName(reel, stored),
+      reel,
+      savedAt: new Date().toISOString(),
+    });
+    await refreshProjects();
+  } catch (error) {
+    console.error('[reel] not saved:', error);
+  }
 };
 
 export const createLocalReels = () => {
@@ -93,8 +99,7 @@ export const createLocalReels = () => {
     const film = before?.projectId === projectId ? before.film : null;
     const run = { status: 'processing', progress: 0, error: null, film } as const;
     state.setState({ projectId, run: { ...run, projectId, isSeen: false, isLeft: false } });
-    if (snapshot)
-      await save(projectId, snapshot).catch((error) => console.error('[reel] not saved:', error));
+    if (snapshot) await save(projectId, snapshot);
     if (!still()) return;
 
     const stopFollowing = followProgress(still);
@@ -102,8 +107,9 @@ export const createLocalReels = () => {
       const made = await desktopBridge()?.runReel(runRequest(order));
       if (!still()) return;
       const path = made?.code === 0 && made.outputPath;
-      if (path) changeRun({ status: 'done', film: { path, cuts: made.cuts }, progress: 100 });
-      else changeRun({ status: 'error', error: FAILED });
+      if (!path) return changeRun({ status: 'error', error: FAILED });
+      changeRun({ status: 'done', film: { path, cuts: made.cuts }, progress: 100 });
+      if (snapshot) await save(projectId, snapshot, path);
     } catch (error) {
       if (still()) changeRun({ status: 'error', error: errorMessage(error) || 'Reel failed' });
     } finally {
