@@ -24,7 +24,8 @@ const openPool = (clips: Drives, drives: Drives = clips) => {
         const path = resolve(plugged.drives, asked);
         return { path, exists: path in plugged.drives };
       }),
-    checkFilesExist: async (paths) => paths.map((path) => path in plugged.drives),
+    checkFilesExist: async (paths) =>
+      paths.map((path) => Object.keys(plugged.drives).some((file) => file.startsWith(path))),
     probeDurations: async () => ({ ok: true, durationsByPath: plugged.drives }),
     selectFolder: async () => plugged.folder,
   });

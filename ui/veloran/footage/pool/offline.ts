@@ -4,7 +4,7 @@ import { watchFiles } from '../../../media/offline-files.ts';
 import { isSameList } from '../../../shared/is-same-list.ts';
 import { mapSame } from '../../../shared/keep-identity.ts';
 import { createRuns } from '../../../shared/latest-run.ts';
-import type { PoolClip } from './clips.ts';
+import { type Claim, findClaims, grantClaims, type OfflineClip } from './claims.ts';
 
 /** Footage whose drive went away, and how it is found again. */
 export interface Offline {
@@ -13,72 +13,7 @@ export interface Offline {
   relinkOfflineClips(): Promise<void>;
 }
 
-/** Copies of one clip may differ by a little in what their headers say. */
-const SAME_LENGTH_SECONDS = 1;
-
-type OfflineClip = Pick<PoolClip, 'id' | 'path' | 'duration'>;
-
-export interface Claim {
-  clip: OfflineClip;
-  /** Where a file of that name is; the clip's own path when it is back there. */
-  path: string;
-  /** How many folders above the file are called as they were. */
-  sameFolders?: number;
-}
-
-const fits = ({ clip }: Claim, length: number, isAlone: boolean): boolean =>
-  clip.duration > 0 && length > 0
-    ? Math.abs(clip.duration - length) <= SAME_LENGTH_SECONDS
-    : isAlone;
-
-/**
- * Cameras name the clips of every card alike, and the path is what tells them apart: no two clips
- * may get the same. Where several claim one, its length decides, then the folders it lies in; where
- * they do not, none gets it.
- */
-export const grantClaims = (
-  claims: Claim[],
-  clips: OfflineClip[],
-  durations: Record<string, number>,
-): Map<number, string> => {
-  const holders = new Map(clips.map(({ id, path }) => [path, id]));
-  const claimed = new Map<string, Claim[]>();
-  for (const claim of claims) {
-    const holder = holders.get(claim.path);
-    if (holder !== undefined && holder !== claim.clip.id) continue;
-    claimed.set(claim.path, [...(claimed.get(claim.path) ?? []), claim]);
-  }
-  const granted = new Map<number, string>();
-  for (const [path, claimants] of claimed) {
-    const fitting = claimants.filter((claim) =>
-      fits(claim, durations[path] ?? 0, claimants.length === 1),
-    );
-    const most = Math.max(...fitting.map(({ sameFolders = 0 }) => sameFolders));
-    const nearest = fitting.filter(({ sameFolders = 0 }) => sameFolders === most);
-    if (nearest.length === 1 && nearest[0]) granted.set(nearest[0].clip.id, path);
-  }
-  return granted;
-};
-
 const pathsOf = (clips: OfflineClip[]): string[] => clips.map(({ path }) => path);
-
-const namesIn = (path: string): string[] => path.split(/[/\\]/).filter(Boolean);
-
-/** Where a clip may be in a folder: as deep as it was, or in any folder of its old path that was moved. */
-const placesIn = (folder: string, { path }: OfflineClip): string[] => {
-  const separator = folder.includes('\\') ? '\\' : '/';
-  const names = namesIn(path);
-  return names.map((_name, level) =>
-    [folder.replace(/[/\\]+$/, ''), ...names.slice(level)].join(separator),
-  );
-};
-
-const countSameFolders = (path: string, other: string): number => {
-  const others = namesIn(other).reverse();
-  const names = namesIn(path).reverse();
-  const differing = names.findIndex((name, level) => name !== others[level]);
-  return differing < 0 ? names.length : differing;
-};
 
 interface ClipList<Clip> {
   clips: { read(): Clip[]; subscribe(hear: () => void): () => void };
@@ -163,21 +98,17 @@ export const createOffline = <Clip extends OfflineClip>(
       const bridge = desktopBridge();
       const chosen = await bridge?.selectFolder();
       if (!bridge || !chosen) return;
+      // More may have gone since the last look.
+      await checkOfflineClips();
       const { offline } = state.getState();
       const wanted = clips.read().filter(({ id, path }) => offline.has(id) && path);
-      const places = wanted.map((clip) => placesIn(chosen, clip));
       try {
-        const exist = await bridge.checkFilesExist(places.flat());
-        const found = new Set(places.flat().filter((_path, index) => exist[index]));
-        const claims = wanted.flatMap((clip, index) => {
-          const path = places[index]?.find((place) => found.has(place));
-          return path ? { clip, path, sameFolders: countSameFolders(clip.path, path) } : [];
-        });
-        await move(claims);
+        const claims = await findClaims(chosen, wanted, bridge.checkFilesExist);
+        const moved = await move(claims);
+        setOffline([...offline].filter((id) => !moved.has(id)));
       } catch {
-        return;
+        // What is known stays.
       }
-      await checkOfflineClips();
     },
 
     follow: () => {
