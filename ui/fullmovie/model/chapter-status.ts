@@ -88,8 +88,10 @@ export const chapterStatusPill = (
 };
 
 /** The chapter has a place in the film: it has been given something to work on. */
-export const isInFilm = (chapter: FullMovieChapter, { cameras }: Ceremony): boolean =>
-  chapter.engine === 'zaze' ? countFiles(cameras) > 0 : chapterHasInputs(chapter);
+export const isInFilm = (
+  chapter: FullMovieChapter,
+  { cameras }: Pick<Ceremony, 'cameras'>,
+): boolean => (chapter.engine === 'zaze' ? countFiles(cameras) > 0 : chapterHasInputs(chapter));
 
 /** Every file without which the chapter cannot be made. */
 export const sourceFilesOf = (chapter: FullMovieChapter, ceremony: Ceremony): string[] => {

@@ -1,5 +1,8 @@
 import { expect, test, vi } from 'vitest';
-import type { FullMovieState } from '../../../common/projects/full-movie-project.ts';
+import type {
+  FullMovieState,
+  MulticamCamera,
+} from '../../../common/projects/full-movie-project.ts';
 import { useToastList } from '../../kit/toasts.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { tellOfUnfinishedMovie } from './unfinished-movie.ts';
@@ -9,17 +12,19 @@ vi.mock('./open-project.ts', () => ({ openProject: async () => true }));
 const movie = (id: string, savedAt: number, zaze: FullMovieState) => ({
   ...{ id, savedAt, zaze, type: 'zaze' as const, name: 'Full movie' },
 });
-const running = { status: 'processing' };
-const done = { status: 'done' };
+const cameras = [{ id: 'a', files: ['/a.mp4'] }] as MulticamCamera[];
+const flow = { files: [{ path: '/b.mp4', name: 'b.mp4' }] };
+const ceremony = { id: 'ceremony', engine: 'zaze' as const };
+const result = { video: '/film.mp4' };
 
-test.each([
-  ['its ceremony is cut', { runState: running }, 1],
-  ['another chapter is cut', { chapters: [{ id: 'party', live: { runState: running } }] }, 1],
-  ['nothing is made', { runState: done, chapters: [{ id: 'party' }] }, 0],
-])('after a start the last movie is offered while %s', (_name, last, notices) => {
+test.each<[string, FullMovieState, number]>([
+  ['its ceremony has no film', { chapters: [ceremony], cameras }, 1],
+  ['another chapter has none', { chapters: [ceremony, { id: 'a', flow }], cameras, result }, 1],
+  ['all that was begun has', { chapters: [ceremony, { id: 'party' }], cameras, result }, 0],
+])('after a start the last movie is offered when %s', (_name, last, notices) => {
   const stop = tellOfUnfinishedMovie();
   expect(useToastList.getState()).toHaveLength(0);
-  const projects = [movie('old', 1, { runState: running }), movie('last', 2, last)];
+  const projects = [movie('old', 1, { chapters: [ceremony], cameras }), movie('last', 2, last)];
   useProjectsAndJobs.setState({ projects, projectsLoaded: true });
   expect(useToastList.getState()).toHaveLength(notices);
   stop();

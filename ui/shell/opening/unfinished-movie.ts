@@ -1,6 +1,10 @@
-import type { FullMovieState } from '../../../common/projects/full-movie-project.ts';
+import type {
+  FullMovieChapter,
+  FullMovieState,
+} from '../../../common/projects/full-movie-project.ts';
 import { isFullMovie } from '../../../common/projects/legacy-project.ts';
 import { timeOf } from '../../../common/projects/times.ts';
+import { isInFilm } from '../../fullmovie/model/chapter-status.ts';
 import { addToast, dismissToast } from '../../kit/toasts.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { readResumeProduct } from '../resume.ts';
@@ -8,12 +12,17 @@ import { openProject } from './open-project.ts';
 
 const NOTICE_MS = 20_000;
 
-const isBeingMade = ({ runState, chapters = [] }: FullMovieState): boolean =>
-  [runState, ...chapters.map(({ live }) => live?.runState)].some(
-    (run) => run?.status === 'processing',
-  ) || chapters.some(({ flow }) => flow?.generateState === 'running');
+const hasFilm = ({ engine, flow, uncut, live }: FullMovieChapter, { result }: FullMovieState) =>
+  Boolean(engine === 'zaze' ? result : (flow?.review ?? uncut?.result ?? live?.result));
 
-/** A start begins with an empty movie: who left one while it was made hears where it is. */
+/** Some chapter was given footage or a song, and has no film of it. */
+const isUnfinished = (movie: FullMovieState): boolean =>
+  (movie.chapters ?? []).some((chapter) => {
+    const isBegun = isInFilm(chapter, { cameras: movie.cameras ?? [] });
+    return isBegun && (chapter.flow?.generateState === 'running' || !hasFilm(chapter, movie));
+  });
+
+/** A start begins with an empty movie: who left one before it was finished hears where it is. */
 export const tellOfUnfinishedMovie = (): (() => void) => {
   const stops: (() => void)[] = [];
   const stop = (): void => {
@@ -25,7 +34,7 @@ export const tellOfUnfinishedMovie = (): (() => void) => {
     stop();
     const movies = projects.filter(isFullMovie);
     const [last] = movies.sort((a, b) => timeOf(b.savedAt) - timeOf(a.savedAt));
-    if (!last || !isBeingMade(last.zaze ?? {})) return;
+    if (!last || !isUnfinished(last.zaze ?? {})) return;
     const notice = addToast({
       message: 'Your last full movie is not finished yet.',
       action: { label: 'Open', onClick: () => void openProject(last.id) },
