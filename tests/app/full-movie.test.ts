@@ -54,6 +54,12 @@ test('an outro is made on its page, plays in the monitor, and is there when its 
     )
     .toBeGreaterThan(0.5);
 
+  await page.getByRole('button', { name: 'Back to files and song' }).click();
+  await page.locator('.mp-card').first().click();
+  await page.getByRole('button', { name: 'Generate full movie' }).waitFor();
+  await page.getByTitle('Back to the finished film').click();
+  await status('Done');
+
   await page.reload();
   await status('Done');
   await page.getByRole('button', { name: 'Show projects' }).click();

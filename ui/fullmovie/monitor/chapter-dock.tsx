@@ -11,6 +11,7 @@ import { monitorEntries, newlyPlayable, playableIds } from '../model/monitor-ent
 import { ChapterDurationLabel } from './chapter-length.tsx';
 import { type ChapterMonitor, createChapterMonitor } from './chapter-monitor.ts';
 import { ChapterMonitorWindow } from './monitor-window.tsx';
+import { useOwnColumn } from './own-column.ts';
 
 const TILE_GAP = 6;
 
@@ -48,6 +49,7 @@ export const ChapterDock = ({ visible }: { visible: boolean }) => {
   const entries = useEntries();
   const { isOpen, selectedId } = useStore(monitor.state);
   useSelection(monitor, entries);
+  useOwnColumn(monitor.place, isOpen);
   useEffect(() => {
     if (!visible) monitor.player.pause();
   }, [visible, monitor]);

@@ -3,6 +3,7 @@ import { contractMatchesSections } from '../../film/model/contract-fitting.ts';
 import { resolveMediaUrl } from '../../media/media-address.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import { isMusicReady } from '../../veloran/music/music.ts';
+import type { ChapterApi } from '../model/hand-over.ts';
 import type { Movie } from '../movie.ts';
 import type { ChapterFilm } from './chapter-film.ts';
 
@@ -31,23 +32,27 @@ const isReady = ({ flow, step }: ChapterFilm): boolean => {
   );
 };
 
+/** Its setup, opened behind the finished film, would give another one now. */
+const isOutdated = ({ flow, step, isRenewed }: ChapterFilm): boolean =>
+  isRenewed.getState() && flow.film.getState().review !== null && !step.isBoardCurrent();
+
 const followReadiness = (chapter: ChapterFilm, { onApi }: Reports): (() => void) => {
-  const { flow, step } = chapter;
+  const { flow, step, isRenewed } = chapter;
   const { film, footage, cutMap, making, footageScan, frameRates } = flow;
-  let told: boolean | null = null;
+  let told: ChapterApi | null = null;
   const look = (): void => {
-    const ready = isReady(chapter);
-    if (ready === told) return;
-    told = ready;
-    onApi({
-      ready,
+    const now = { ready: isReady(chapter), isOutdated: isOutdated(chapter) };
+    if (told?.ready === now.ready && told.isOutdated === now.isOutdated) return;
+    told = {
+      ...now,
       run: () => step.generate(),
       preflight: async () => (await step.checkFrameRates()) === 'allowed',
-    });
+    };
+    onApi(told);
   };
   look();
   const states = [footage.state, cutMap.state, frameRates.state, step.state, footageScan.progress];
-  const stops = [film, making, ...states].map((source) => source.subscribe(look));
+  const stops = [film, making, isRenewed, ...states].map((source) => source.subscribe(look));
   return () => {
     for (const stop of stops) stop();
     onApi(null);

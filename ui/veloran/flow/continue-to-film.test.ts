@@ -94,6 +94,13 @@ test.each<[string, Partial<FlowState>, Parameters<typeof goOn>[1], object]>([
   ['a clip has another section', retaggedBoard(), {}, NEW_FILM],
   ['the editor has other wishes', withBoard(), { newWishes: true }, NEW_FILM],
   ['it is to open with other speech', withBoard(), { speech: 'other' }, NEW_FILM],
+  ['its sections are others', withBoard({ sections: ready.sections }), {}, BACK],
+  [
+    'the sections of a chapter are others',
+    withBoard({ sections: ready.sections, chapterStorageId: 'outro_1' }),
+    {},
+    NEW_FILM,
+  ],
   ['the sound of that is not there yet', withBoard(), { speech: 'unready' }, STAYS],
   ['its cuts cannot follow the music', retaggedBoard(), { isInStep: false }, STAYS],
   ['there are no cuts for a new one', retaggedBoard({ preflightContract: null }), {}, STAYS],

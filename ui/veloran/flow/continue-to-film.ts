@@ -3,6 +3,7 @@ import type { FlowState } from '../../../common/films/flow.ts';
 import type { FirstRound } from '../../film/first-round.ts';
 import type { MakingStore } from '../../film/making.ts';
 import { tagsChangedSince } from '../../film/model/file-tags.ts';
+import { wantsFitting } from '../../film/model/plan-signature.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import type { FilmDocumentary } from '../documentary/film-documentary.ts';
 import type { Music } from '../music/music.ts';
@@ -17,10 +18,15 @@ interface Wishes {
   documentary: Pick<FilmDocumentary, 'hasChanged' | 'prepare'>;
 }
 
+/** A board follows its music with the next round; nobody makes one on that of a chapter. */
+const isLeftBehind = (film: FlowState): boolean =>
+  film.chapterStorageId !== undefined && wantsFitting(film);
+
 /** The film on the board was made of other footage or other wishes than there are now. */
 export const requiresGenerate = (film: FlowState, wishes: Wishes): boolean =>
   film.review !== null &&
   (tagsChangedSince(film.files, film.boardAssignmentSnapshot) ||
+    isLeftBehind(film) ||
     wishes.preferences.haveChanged() ||
     wishes.documentary.hasChanged());
 

@@ -203,7 +203,8 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
       const concerns = [music, cutMap, footage, ...scans, run, board, feedback];
       const stops = [
         ...concerns.map((concern) => concern.follow()),
-        fitShownFilm(film, board.build),
+        // A chapter is made anew instead.
+        ...(isChapter ? [] : [fitShownFilm(film, board.build)]),
       ];
       let isOpen = true;
       void queues.load().then(() => {
