@@ -52,9 +52,10 @@ const CAMERAS = [
 const BEFORE_VOWS = 6;
 const BEFORE_TOAST = 2;
 
-/** A microphone some steps away hears the room as well. */
-const FROM_AFAR =
-  '[0]volume=0.5,aecho=0.9:0.6:30:0.1[voices];[voices][1]amix=2:normalize=0:duration=first';
+/** No place is quite silent; a microphone some steps away hears the room's walls as well. */
+const IN_ROOM = 'amix=2:normalize=0:duration=first';
+const CLOSE = `[0][1]${IN_ROOM}`;
+const FROM_AFAR = `[0]volume=0.5,aecho=0.9:0.6:30:0.1[voices];[voices][1]${IN_ROOM}`;
 const ROOM = 'anoisesrc=colour=pink:amplitude=0.002:seed=1:sample_rate=48000';
 
 const filmedAt = (hour: number, seconds: number): Date =>
@@ -72,10 +73,11 @@ const makeCeremony = async (folder: string, scratch: string): Promise<void> => {
   const speech = await speak(VOWS, BEFORE_VOWS);
   const recorder = join(folder, 'Recorder');
   await mkdir(recorder, { recursive: true });
-  const wave = join(recorder, 'REC0001.wav');
-  await writeFile(wave, waveFile(speech.samples, SPEECH_RATE));
-  const args = ['-i', wave, '-f', 'lavfi', '-i', ROOM, '-filter_complex', FROM_AFAR];
-  const sound = await makeMedia(scratch, 'afar.wav', ...args);
+  const voices = join(scratch, 'vows.wav');
+  await writeFile(voices, waveFile(speech.samples, SPEECH_RATE));
+  const heard = ['-i', voices, '-f', 'lavfi', '-i', ROOM, '-filter_complex'];
+  await makeMedia(recorder, 'REC0001.wav', ...heard, CLOSE);
+  const sound = await makeMedia(scratch, 'afar.wav', ...heard, FROM_AFAR);
   const length = speech.samples.length / SPEECH_RATE;
   await Promise.all(
     CAMERAS.map(async ({ card, name, picture, voice, from }, place) => {
