@@ -1,11 +1,11 @@
 import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import type { LiveChapterResult } from '../../common/films/live-chapter.ts';
 import { liveSourceFiles } from '../../common/films/live-source-plan.ts';
 import type { VideoSlice } from '../../common/films/timeline-slices.ts';
 import { publishFile, withWorkFiles, workPath } from '../files/publish.ts';
-import { FILM_FPS } from '../renders/cut-plan.ts';
 import { renderStretch } from '../renders/cuts.ts';
 import { withJoinedFilms } from '../renders/joining.ts';
 import { SHOTS_AT_ONCE } from '../renders/render-shot.ts';

@@ -1,6 +1,6 @@
-/** How much of a film a cut fills, and how much of its source it may use for that. */
+import { FILM_FPS } from '../../common/films/frame-rate.ts';
 
-export const FILM_FPS = 25;
+/** How much of a film a cut fills, and how much of its source it may use for that. */
 
 /** Slow motion may use this much of its source, however long the cut is. */
 const SLOW_SOURCE_SECONDS = 2;

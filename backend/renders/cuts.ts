@@ -1,5 +1,6 @@
 import { writeFile } from 'node:fs/promises';
 import type { DraftBuildCut } from '../../common/bridge/renders.ts';
+import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import {
   type ColorGrade,
   colorCube,
@@ -9,7 +10,7 @@ import {
 import type { Canvas } from '../../common/picture/render-canvas.ts';
 import { withWorkFile, workPath } from '../files/publish.ts';
 import { enterNearest, enterSpoken } from '../tools/clip-entry.ts';
-import { FILM_FPS, framesOf, speedOf, usedSource } from './cut-plan.ts';
+import { framesOf, speedOf, usedSource } from './cut-plan.ts';
 import { renderShot, X264 } from './render-shot.ts';
 import { type Shot, shotFilters } from './shot-filters.ts';
 import { assertUnchanged, type Source } from './sources.ts';

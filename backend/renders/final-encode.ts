@@ -1,8 +1,8 @@
 import type { BuiltDocumentary } from '../../common/films/documentary.ts';
+import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import { prepareDocumentaryJoin } from '../documentary/documentary-join-plan.ts';
 import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { IN_STEREO, LIMITER } from '../tools/sound-filters.ts';
-import { FILM_FPS } from './cut-plan.ts';
 import { withJoinedFilms } from './joining.ts';
 import { type LivePiece, liveInput, placeLiveSound } from './live-sound.ts';
 import type { PlannedEnding } from './song-end-policy.ts';

@@ -1,10 +1,10 @@
 import { join } from 'node:path';
 import type { BuiltDocumentary, DocumentaryBuildRequest } from '../../common/films/documentary.ts';
+import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import type { Canvas } from '../../common/picture/render-canvas.ts';
 import type { ReportWork } from '../../common/progress/work-progress.ts';
 import { buildDocumentary, DOCUMENTARY_FOLDER } from '../documentary/documentary-build.ts';
 import { MediaToolError } from '../tools/media-tool-error.ts';
-import { FILM_FPS } from './cut-plan.ts';
 
 /** What goes before the highlights. */
 export interface Opening {

@@ -1,8 +1,8 @@
+import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import { silenceEvents } from '../tools/silence-log.ts';
 
 /** A film ends on its song: where picture and sound stop, and whether the cuts agree with it. */
 
-const FPS = 25;
 /** A silence that ends this close to the end of a scan is taken for its tail. */
 const TAIL_SECONDS = 0.12;
 const SHORTEST_CUT = 0.039999;
@@ -107,16 +107,16 @@ export const resolvePlannedEnding = (
   const videoEnd = Number(ending.video_end);
   const audioEnd = Number(ending.audio_end);
   const outputEnd = Number(ending.output_end);
-  const frames = cuts.reduce((sum, { dur }) => sum + Math.round(dur * FPS), 0);
+  const frames = cuts.reduce((sum, { dur }) => sum + Math.round(dur * FILM_FPS), 0);
   const agrees =
     ending.schema === 1 &&
-    ending.fps === FPS &&
+    ending.fps === FILM_FPS &&
     [videoEnd, audioEnd, outputEnd].every(Number.isFinite) &&
     videoEnd > 0 &&
     audioEnd >= videoEnd &&
     outputEnd >= audioEnd &&
     cuts.every(({ dur }) => Number.isFinite(dur) && dur >= SHORTEST_CUT) &&
-    frames === Math.round(videoEnd * FPS);
+    frames === Math.round(videoEnd * FILM_FPS);
   if (!agrees)
     throw new Error('The film cuts do not match the planned ending. Rebuild the song map.');
 

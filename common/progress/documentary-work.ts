@@ -1,3 +1,5 @@
+import { FILM_FPS } from '../films/frame-rate.ts';
+
 interface DocumentaryPlan {
   clips?: { ranges: { start: number; end: number }[] }[];
 }
@@ -21,7 +23,7 @@ const LIGHT = 0.02;
 export const documentaryWorkWeights = (
   { clips = [] }: DocumentaryPlan,
   { breaths = [], overlays = [] }: BrollSelection,
-  fps = 25,
+  fps = FILM_FPS,
 ): Record<string, number> => {
   const ranges = clips.flatMap((clip) => clip.ranges);
   const framesOf = ({ dur, duration }: Shot) => Math.round((dur ?? duration ?? 0) * fps);

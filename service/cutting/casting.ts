@@ -1,5 +1,5 @@
+import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import { chooseMoment, MOMENT_SECONDS, type Moment, type Source } from '../footage/moments.ts';
-import { FILM_FPS } from '../songs/cut-grid.ts';
 import { BEATS_KIND, beatsOf, type Slot } from '../songs/cut-map.ts';
 import { breathe } from '../work/breathe.ts';
 

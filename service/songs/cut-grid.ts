@@ -1,3 +1,4 @@
+import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import { refuse } from '../requests/refusal.ts';
 import { middleOf } from '../work/numbers.ts';
 
@@ -11,7 +12,6 @@ export type CutGrid = {
   gaps: number[];
 };
 
-export const FILM_FPS = 25;
 /** Beats on either side that tell the pace of a passage. */
 const PASSAGE = 4;
 /** Beats and downbeats may have been rounded apart on their way here. */

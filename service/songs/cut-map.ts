@@ -1,8 +1,9 @@
+import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import { SLOT_BEATS } from '../../common/films/slot-beats.ts';
 import { type Fields, finite } from '../requests/fields.ts';
 import { refuse } from '../requests/refusal.ts';
 import { middleOf } from '../work/numbers.ts';
-import { type CutGrid, FILM_FPS, layCutGrid, nearestCut, nearestIndex } from './cut-grid.ts';
+import { type CutGrid, layCutGrid, nearestCut, nearestIndex } from './cut-grid.ts';
 
 export type Slot = {
   index: number;

@@ -1,4 +1,5 @@
 import type { SoundPiece } from '../../../backend/tools/sound-track.ts';
+import { FILM_FPS } from '../../../common/films/frame-rate.ts';
 import type {
   MulticamCutList,
   MulticamSegment,
@@ -9,7 +10,6 @@ import { resultKey, uploadKey } from '../../jobs/job.ts';
 import type { MakeJob } from '../../jobs/jobs.ts';
 import { finite, recordOf } from '../../requests/fields.ts';
 import { refuse } from '../../requests/refusal.ts';
-import { FILM_FPS } from '../../songs/cut-grid.ts';
 import type { Files } from '../../storage/files.ts';
 import type { FilmKind } from '../film-kind.ts';
 import { type CeremonyWish, type PlacedCameras, placeCameras, readWish } from './place-cameras.ts';

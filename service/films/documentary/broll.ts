@@ -3,9 +3,9 @@ import type {
   BrollSelection,
   SoundType,
 } from '../../../common/films/documentary.ts';
+import { FILM_FPS } from '../../../common/films/frame-rate.ts';
 import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import { type Fields, finite, listField, listOf, recordOf } from '../../requests/fields.ts';
-import { FILM_FPS } from '../../songs/cut-grid.ts';
 import { type BrollWish, readBrollWishes, reportWish } from './broll-wishes.ts';
 import { mentionsIn } from './day-parts.ts';
 import { SOUND_TYPES } from './sound-types.ts';

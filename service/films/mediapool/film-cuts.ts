@@ -1,11 +1,11 @@
 import { playbackRate } from '../../../backend/tools/frame-rate.ts';
 import { PICTURE, probeMedia } from '../../../backend/tools/probe-media.ts';
 import { createSlots } from '../../../backend/tools/slots.ts';
+import { FILM_FPS } from '../../../common/films/frame-rate.ts';
 import { createMemory } from '../../../common/memory.ts';
 import type { Shot } from '../../cutting/casting.ts';
 import { rotationOf } from '../../footage/rotations.ts';
 import { finite, recordOf } from '../../requests/fields.ts';
-import { FILM_FPS } from '../../songs/cut-grid.ts';
 import type { FilmCut } from './render-plan.ts';
 
 export const frameOf = (time: number): number => Math.round(time * FILM_FPS);

@@ -1,8 +1,8 @@
+import { FILM_FPS } from '../../../common/films/frame-rate.ts';
 import type { Shot } from '../../cutting/casting.ts';
 import { watchFootage } from '../../footage/job-footage.ts';
 import { resultKey, uploadKey } from '../../jobs/job.ts';
 import type { MakeJob } from '../../jobs/jobs.ts';
-import { FILM_FPS } from '../../songs/cut-grid.ts';
 import type { Files } from '../../storage/files.ts';
 import { rounded } from '../../work/numbers.ts';
 import type { FilmKind } from '../film-kind.ts';

@@ -1,7 +1,7 @@
 import { explicitRotationFilter, fitFilter } from '../../../backend/tools/filters.ts';
 import { IN_STEREO, LIMITER } from '../../../backend/tools/sound-filters.ts';
+import { FILM_FPS } from '../../../common/films/frame-rate.ts';
 import type { RenderPlan } from '../../../common/films/render-plan.ts';
-import { FILM_FPS } from '../../songs/cut-grid.ts';
 import type { PlacedSong } from './soundtrack.ts';
 
 /** One cut, counted in frames: a small copy and its original show the same. */

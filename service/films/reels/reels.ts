@@ -1,6 +1,7 @@
 import { explicitRotationFilter, SIGNED } from '../../../backend/tools/filters.ts';
 import { runFFmpeg } from '../../../backend/tools/run-ffmpeg.ts';
 import { createSlots } from '../../../backend/tools/slots.ts';
+import { FILM_FPS } from '../../../common/films/frame-rate.ts';
 import { arrange } from '../../cutting/arrangement.ts';
 import { castSlots, type Shot } from '../../cutting/casting.ts';
 import { readFootage, watchFootage } from '../../footage/job-footage.ts';
@@ -8,7 +9,6 @@ import { type Job, resultKey, uploadKey } from '../../jobs/job.ts';
 import type { MakeJob } from '../../jobs/jobs.ts';
 import { finite, recordOf } from '../../requests/fields.ts';
 import { refuse } from '../../requests/refusal.ts';
-import { FILM_FPS } from '../../songs/cut-grid.ts';
 import { hearStrength } from '../../songs/strength.ts';
 import type { Files } from '../../storage/files.ts';
 import { publish } from '../../storage/records.ts';

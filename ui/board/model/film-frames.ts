@@ -1,6 +1,5 @@
-/** Films have 25 frames a second, and every cut lies on one. */
-const FPS = 25;
+import { FILM_FPS } from '../../../common/films/frame-rate.ts';
 
-export const toFrames = (seconds: number): number => Math.round(seconds * FPS);
+export const toFrames = (seconds: number): number => Math.round(seconds * FILM_FPS);
 
-export const toSeconds = (frames: number): number => frames / FPS;
+export const toSeconds = (frames: number): number => frames / FILM_FPS;

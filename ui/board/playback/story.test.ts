@@ -1,8 +1,8 @@
 import { afterAll, afterEach, expect, test, vi } from 'vitest';
-import { FILM_FPS } from '../../../backend/renders/cut-plan.ts';
 import { draftChannels } from '../../../backend/renders/drafts.ts';
 import { previewChannels } from '../../../backend/renders/previews.ts';
 import type { DraftBuildRequest, TimelinePreviewRequest } from '../../../common/bridge/renders.ts';
+import { FILM_FPS } from '../../../common/films/frame-rate.ts';
 import type { BoardRow } from '../../../common/films/review.ts';
 import { callerOf, testApplication } from '../../../tests/support/application.ts';
 import { smallReview } from '../../../tests/support/board.ts';

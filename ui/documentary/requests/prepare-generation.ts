@@ -7,6 +7,7 @@ import type {
   DocumentaryEdit,
   DocumentaryPlan,
 } from '../../../common/films/documentary.ts';
+import { FILM_FPS } from '../../../common/films/frame-rate.ts';
 import type { RoundPick } from '../../../common/films/rounds.ts';
 import { documentaryBuildInput } from '../model/build-input.ts';
 import { speedOf } from '../model/edit.ts';
@@ -14,7 +15,6 @@ import { mergeDocumentaryPlan } from '../model/merge-plan.ts';
 import { inThreeTries } from './three-tries.ts';
 
 const SHORTEST_CUT = 0.7;
-const FPS = 25;
 const NO_BROLL: BrollSelection = { breaths: [], overlays: [] };
 
 export type FilmCut = Pick<
@@ -57,7 +57,7 @@ export const prepareDocumentaryGeneration = async (
   if (manual) return { plan, candidates, manualSelection: manual.manualSelection, edit };
   try {
     const selection = await inThreeTries(async () => {
-      const preparation = await prepareBroll({ plan, candidates, fps: FPS });
+      const preparation = await prepareBroll({ plan, candidates, fps: FILM_FPS });
       return candidates.length > 0 ? selectBroll(preparation) : NO_BROLL;
     });
     return { plan, candidates, selection, edit };

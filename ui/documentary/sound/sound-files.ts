@@ -1,12 +1,11 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { desktopBridge } from '../../bridge.ts';
 import type { DocumentaryStateStore } from '../project-state.ts';
+import { MOST_RECORDERS } from '../recorders/audio-files.ts';
 import { readList } from '../saved-script.ts';
 import { documentaryStateStore } from '../state-store.ts';
 
 /** Recordings and the song that a film of speeches takes besides its footage. */
-
-const MOST_RECORDERS = 5;
 
 interface ChosenFiles {
   /** Empty without one. */

@@ -1,13 +1,11 @@
+import { FILM_FPS } from '../../../../common/films/frame-rate.ts';
 import { listenToKeys } from '../../../shared/keyboard.ts';
 import { undoRedoShortcut } from '../../../shared/undo-redo-shortcut.ts';
 import type { SongDesk } from '../song-desk.ts';
 
-/** Frames of the film in a second. */
-const RATE = 25;
-
 /** One frame on or back, from the frame that is nearest. */
 export const stepFrame = (time: number, frames: 1 | -1, length: number): number =>
-  Math.min(length, Math.max(0, (Math.round(time * RATE) + frames) / RATE));
+  Math.min(length, Math.max(0, (Math.round(time * FILM_FPS) + frames) / FILM_FPS));
 
 const CONTROLS = 'input, textarea, select, button, dialog, [role="dialog"]';
 
