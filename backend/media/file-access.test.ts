@@ -44,6 +44,8 @@ test.each([
 test('pages learn of media files, and of others only whether they are there', async () => {
   const { size, mtimeMs } = statSync(clip);
   expect(await call('stat-file', clip)).toEqual({ size, mtimeMs });
+  // No page plays it, but each emptied card begins with one of that name.
+  expect(await call('stat-file', make('00000.MTS'))).toMatchObject({ size: 10 });
   expect(await call('stat-file', notes)).toBeNull();
   expect(await call('stat-file', gone)).toBeNull();
   expect(await call('get-file-stats', notes)).toEqual({ size: 10, exists: true });

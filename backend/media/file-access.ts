@@ -2,6 +2,7 @@ import { access } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { extname, join, resolve } from 'node:path';
 import type { OpenResult } from '../../common/bridge/media.ts';
+import { isFootageName } from '../../common/media/footage-name.ts';
 import type { Application } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { customerDeliveryPath } from '../deliveries/customer-delivery.ts';
@@ -45,7 +46,8 @@ export const fileAccessChannels: Feature = (app) => {
   return {
     'read-file-chunk': (_caller, request) => readMediaChunk(request),
     'stat-file': async (_caller, path) => {
-      const found = isServeSafePath(path) && (await orNull(stat(path)));
+      const isMedia = isServeSafePath(path) || isFootageName(path);
+      const found = isMedia && (await orNull(stat(path)));
       return found ? { size: found.size, mtimeMs: found.mtimeMs } : null;
     },
     'get-file-stats': async (_caller, path) => {
