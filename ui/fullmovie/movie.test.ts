@@ -2,10 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createWorkingFilms } from '../../backend/projects/working-films.ts';
 import type { DiskRequest } from '../../common/projects/disk-store.ts';
 import type { FullMovieProject } from '../../common/projects/full-movie-project.ts';
+import { useToastList } from '../kit/toasts.tsx';
 import type { ProjectStorage } from '../projects/storage/project-storage.ts';
 import type { ChapterApi } from './model/hand-over.ts';
 import { createMovie, type MovieParts } from './movie.ts';
 import { chapterHost } from './multicam/host.ts';
+import { removeChapter } from './remove-chapter.ts';
 
 const saved: FullMovieProject[] = [];
 const missing = new Set<string>();
@@ -161,6 +163,20 @@ test('Generate starts every open chapter, or none and says why', async () => {
   movie.reportsOf('closing').onRunning(true);
   await movie.generate();
   expect(started).toEqual(['closing']);
+});
+
+test('a chapter that was removed with its footage can be brought back to its place', () => {
+  const movie = openMovie();
+  const ids = () => movie.record.getState().chapters.map(({ id }) => id);
+  const all = ids();
+  movie.reportsOf('party').onChange({ live: { audioFile: '/party.wav' } });
+  for (const id of ['reception', 'party']) removeChapter(movie, id);
+  expect(ids()).toEqual(['opening', 'ceremony', 'closing']);
+  const [undo, ...others] = useToastList.getState();
+  expect(others).toEqual([]);
+  undo?.action?.onClick?.();
+  undo?.action?.onClick?.();
+  expect(ids()).toEqual(all.filter((id) => id !== 'reception'));
 });
 
 test('the footage of the highlights film comes into the chapters of its sections, once', () => {

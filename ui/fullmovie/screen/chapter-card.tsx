@@ -10,6 +10,7 @@ import { movedTo } from '../../shared/moved-to.ts';
 import { useMovie, useRecord, useReport } from '../context.ts';
 import { renameChapter } from '../model/chapter-list.ts';
 import { chapterMetaText, chapterStatusPill, sourceFilesOf } from '../model/chapter-status.ts';
+import { removeChapter } from '../remove-chapter.ts';
 import { ChapterModeBar } from './chapter-mode.tsx';
 import { ChapterPanel } from './chapter-panel.tsx';
 import { InlineRenameField } from './inline-rename-field.tsx';
@@ -66,9 +67,9 @@ export const ChapterCard = ({ chapter, place, hasBegun, reordering }: Props) => 
     // A card that changes its place in the page loses the focus.
     requestAnimationFrame(() => currentTarget.focus());
   };
-  const remove = (): void => {
-    movie.record.setState({ viewedChapterId: null });
-    movie.changeChapters((chapters) => chapters.filter((own) => own.id !== id));
+  /** By a double-click the next chapter, which has come under the pointer, would go as well. */
+  const remove = ({ detail }: MouseEvent): void => {
+    if (detail < 2) removeChapter(movie, id);
   };
 
   return (
