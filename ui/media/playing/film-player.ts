@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import { hearAlone } from './hear-alone.ts';
 
 export interface Playback {
   /** Seconds. */
@@ -29,6 +30,7 @@ export const createFilmPlayer = (): FilmPlayer => {
   const playback = createStore<Playback>(() => STOPPED);
   let media: Playable | null = null;
   let last: Playable | null = null;
+  const pause = (): void => media?.pause();
   return {
     playback,
     attach: (next) => {
@@ -40,13 +42,16 @@ export const createFilmPlayer = (): FilmPlayer => {
       if (next !== last) playback.setState(STOPPED, true);
       last = next;
     },
-    report: (now) => playback.setState(now, true),
+    report: (now) => {
+      if (now.playing && !playback.getState().playing) hearAlone(pause);
+      playback.setState(now, true);
+    },
     toggle: () => {
       // A film that cannot be played yet says so itself.
       if (media?.paused) media.play().catch(() => {});
       else media?.pause();
     },
-    pause: () => media?.pause(),
+    pause,
     time: () => media?.currentTime ?? 0,
     seek: (seconds) => {
       if (media) media.currentTime = seconds;

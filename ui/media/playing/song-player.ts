@@ -4,6 +4,7 @@ import { desktopBridge } from '../../bridge.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import { pause as pauseFor } from '../../shared/pause.ts';
 import { watchOfflineFiles } from '../offline-files.ts';
+import { hearAlone } from './hear-alone.ts';
 import { advanceMusicClock, type MusicClock } from './model/music-clock.ts';
 import { haveSameFiles } from './model/song-file.ts';
 import { musicLength, songUsedLength } from './model/song-lengths.ts';
@@ -91,6 +92,7 @@ export const createSongPlayer = (
 
   const play = (): void => {
     if (songs.length === 0) return;
+    hearAlone(pause);
     state.setState({ playing: true });
     seek(clock.time >= musicLength(songs) - AT_END ? 0 : clock.time);
     frame = requestAnimationFrame(tick);

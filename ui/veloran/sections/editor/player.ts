@@ -1,5 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { desktopBridge } from '../../../bridge.ts';
+import { hearAlone } from '../../../media/playing/hear-alone.ts';
 import { songGainAt } from '../../../media/playing/model/song-gain.ts';
 import { forgetSongBlob, loadSongBlob } from '../../../media/playing/song-blob.ts';
 import { createRuns } from '../../../shared/latest-run.ts';
@@ -99,6 +100,7 @@ export const createPlayer = (view: EditorView): Player => {
     const { source, playhead } = state.getState();
     const { visible = true, disabled = false } = view.state.getState().given;
     if (!audio || !source || !visible || disabled) return;
+    hearAlone(pause);
     const start = playhead > view.timeline().length - AT_END ? 0 : playhead;
     place(start);
     applyGain(start);
