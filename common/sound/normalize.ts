@@ -23,9 +23,26 @@ const quickChanges = (envelope: Float64Array): Float64Array => {
   });
 };
 
+/** A loud speech would drown all that is heard in the quiet beside it. */
+const LEVEL = 10 * ENVELOPE_RATE;
+/** Below this part of the usual power there is nothing to hear. */
+const SILENCE = 0.01;
+
+const levelled = (values: Float64Array): Float64Array => {
+  const sums = runningSums(values.map((value) => value ** 2));
+  const length = values.length;
+  const floor = (SILENCE * (sums[length] as number)) / length + 1e-9;
+  return values.map((value, at) => {
+    const from = Math.max(0, at - LEVEL);
+    const to = Math.min(length, at + LEVEL + 1);
+    const power = ((sums[to] as number) - (sums[from] as number)) / (to - from);
+    return value / Math.sqrt(power + floor);
+  });
+};
+
 /** Takes the recorder's distance and gain out of an envelope. */
 export const normalize = (envelope: Float64Array): Float64Array => {
-  const values = quickChanges(envelope);
+  const values = levelled(quickChanges(envelope));
   let sum = 0;
   let squares = 0;
   for (const value of values) {

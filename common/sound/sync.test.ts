@@ -40,6 +40,13 @@ test.each([
   expect(Math.abs(end - (from + seconds * (1 + drift)))).toBeLessThan(0.03);
 });
 
+test('a recorder that ran only while it was quiet lies under a clip with a loud speech', () => {
+  const day = HOUR.map((value, at) => (at < 300 * ENVELOPE_RATE ? value : 0.03 * value));
+  const clip = heardFar(day, { from: 0, seconds: 400, noise: 0.02 });
+  const late = createReference(day.subarray(300 * ENVELOPE_RATE));
+  expect(alignRecorders(clip, [late]).offset).toBeCloseTo(-300, 1);
+});
+
 test('clips of another hour are not placed', () => {
   const reference = createReference(cut(0, 900));
   const other = speechLoudness(900, 8);
