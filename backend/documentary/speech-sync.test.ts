@@ -1,7 +1,7 @@
 import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, test } from 'vitest';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
-import { BEAT, filmFlashes, flashLags } from '../../tests/support/lip-sync.ts';
+import { BEAT, expectInSync, filmFlashes } from '../../tests/support/lip-sync.ts';
 import { makeMedia } from '../../tests/support/media.ts';
 import { buildDocumentary } from './documentary-build.ts';
 import { documentaryChannels } from './documentary-channels.ts';
@@ -28,9 +28,6 @@ test.each([
   );
   const call = callerOf(app, documentaryChannels);
   const preview = await call('documentary-preview', { file, audioFile: audioPath, ranges });
-  for (const made of [documentary.path ?? '', preview]) {
-    const lags = await flashLags(made);
-    expect(lags).toHaveLength(ranges.length);
-    expect(Math.max(...lags.map(Math.abs))).toBeLessThan(0.6);
-  }
+  await expectInSync(documentary.path ?? '', ranges.length);
+  await expectInSync(preview, ranges.length);
 });

@@ -5,7 +5,7 @@ import type { LiveChapterResult } from '../../common/films/live-chapter.ts';
 import { alignRecorders } from '../../common/sound/align-recorders.ts';
 import { createReference } from '../../common/sound/sync-reference.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
-import { BEAT, filmFlashes, flashLags } from '../../tests/support/lip-sync.ts';
+import { BEAT, expectInSync, filmFlashes } from '../../tests/support/lip-sync.ts';
 import { heardFar, record, speechLoudness } from '../../tests/support/speech.ts';
 import { soundEnvelope } from '../tools/sound-envelope.ts';
 import { liveChapterChannels } from './live-chapters.ts';
@@ -75,9 +75,9 @@ test('a chapter with two recorders becomes one film, in sync to the end of its l
 test('lips stay with their words in every stretch of a recording', async () => {
   const file = await filmFlashes(folder, 'flashes.mp4');
   const outputDir = join(chapters, 'flashes');
-  // Each holds a flash, and begins right after a picture.
+  // Each holds a flash, and begins between two pictures.
   const video = [0, 1, 2, 3].map((index) => ({
-    ...{ file, tlStart: index * 0.52, tlEnd: (index + 1) * 0.52, srcIn: index * BEAT + 0.135 },
+    ...{ file, tlStart: index * 0.52, tlEnd: (index + 1) * 0.52, srcIn: index * BEAT + 0.285 },
   }));
   const clip = { path: file, duration: 9, hasVideo: true, hasAudio: true, sourcePlayable: true };
   const { moviePath = '' } = await renderLive(
@@ -87,9 +87,7 @@ test('lips stay with their words in every stretch of a recording', async () => {
     },
     { signal: new AbortController().signal, onProgress: () => {} },
   );
-  const lags = await flashLags(moviePath);
-  expect(lags).toHaveLength(video.length);
-  expect(Math.max(...lags.map(Math.abs))).toBeLessThan(0.6);
+  await expectInSync(moviePath, video.length);
 });
 
 test('without a recorder the originals play, and a film of them is made for an export only', async () => {

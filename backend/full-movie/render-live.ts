@@ -5,7 +5,7 @@ import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import type { LiveChapterResult } from '../../common/films/live-chapter.ts';
 import { liveSourceFiles } from '../../common/films/live-source-plan.ts';
 import type { VideoSlice } from '../../common/films/timeline-slices.ts';
-import { publishFile, withWorkFiles, workPath } from '../files/publish.ts';
+import { clearKilledWork, publishFile, withWorkFiles, workPath } from '../files/publish.ts';
 import { renderStretch } from '../renders/cuts.ts';
 import { withJoinedFilms } from '../renders/joining.ts';
 import { SHOTS_AT_ONCE } from '../renders/render-shot.ts';
@@ -84,6 +84,7 @@ export const renderLive = async (
     return { ...prepared, moviePath: single.path, sourceLinked: true };
 
   await mkdir(outputDir, { recursive: true });
+  await clearKilledWork(outputDir);
   const moviePath = join(outputDir, 'live.mp4');
   const stretches = video.flatMap(stretchesOf);
   const track = soundTrack(audio.map(pieceOf), duration);

@@ -72,10 +72,11 @@ export const confirmedMatch = (
   const positions = new Set(points.map(({ start }) => start)).size;
   if (positions < FEWEST_POINTS || spanOf(points) < Math.min(0.3 * duration, 10)) return null;
 
-  const { offset, drift } = driftLine(points);
+  const line = driftLine(points);
   const isOff = (point: Confirmation) =>
-    Math.abs(offset + drift * point.start - point.offset) > OFF_THE_LINE;
-  if (!(Math.abs(drift) <= MOST_DRIFT) || points.some(isOff)) return null;
+    Math.abs(line.offset + line.drift * point.start - point.offset) > OFF_THE_LINE;
+  if (!(Math.abs(line.drift) <= MOST_DRIFT) || points.some(isOff)) return null;
+  const { offset, drift } = profile;
   const start = Math.max(0, -offset / (1 + drift));
   const end = Math.min(duration, (recorded - offset) / (1 + drift));
   if (end - start < Math.min(0.8 * duration, 15)) return null;

@@ -105,7 +105,7 @@ test('two recorders that tell the same are not guessed between', () => {
 });
 
 test('a camera is covered by each recorder while that ran, by none twice', () => {
-  const camera = heardFar(HOUR, { from: 100, seconds: 300, drift: 0.0001 });
+  const camera = heardFar(HOUR, { from: 100, seconds: 300, drift: 0.0001, echo: 4 });
   const references = [cut(0, 190), cut(310, 600)].map((part) => createReference(part));
   const matches = chooseMatches(camera, references);
   expect(matches.map(({ index }) => index)).toEqual([0, 1]);
@@ -113,6 +113,6 @@ test('a camera is covered by each recorder while that ran, by none twice', () =>
   expect([first?.start, second?.end]).toEqual([0, 300]);
   expect(first?.end).toBeCloseTo(90, 0);
   expect(second?.start).toBeCloseTo(210, 0);
-  expect(first?.offset).toBeCloseTo(100, 1);
-  expect(second?.offset).toBeCloseTo(-210, 1);
+  expect(Math.abs((first?.offset ?? 0) - 100)).toBeLessThan(0.02);
+  expect(Math.abs((second?.offset ?? 0) + 210)).toBeLessThan(0.02);
 });

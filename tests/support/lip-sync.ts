@@ -1,3 +1,4 @@
+import { expect } from 'vitest';
 import { runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
 import { makeMedia } from './media.ts';
 
@@ -13,8 +14,8 @@ export const filmFlashes = (folder: string, name: string, ...encoder: string[]) 
   return makeMedia(folder, name, ...tracks, '-c:v', 'libx264', '-g', '30', ...encoder);
 };
 
-/** By how many frames each flash of a film comes after its click; nothing unless all have one. */
-export const flashLags = async (file: string): Promise<number[]> => {
+/** By how many frames each flash of a film comes after its click. */
+const flashLags = async (file: string): Promise<number[]> => {
   const read = async (...output: string[]) =>
     new Uint8Array((await runFFmpeg({ inputs: [{ file }], output: [...output, '-'] })).output);
   const light = await read('-vf', 'scale=1:1:flags=area,format=gray', '-an', '-f', 'rawvideo');
@@ -26,6 +27,14 @@ export const flashLags = async (file: string): Promise<number[]> => {
   const flashes = [...light].flatMap((level, at) =>
     level > 128 && (light[at - 1] ?? 0) <= 128 ? at : [],
   );
-  if (flashes.length !== clicks.length) return [];
+  expect(flashes).toHaveLength(clicks.length);
   return flashes.map((flash, index) => flash - (clicks[index] ?? 0));
+};
+
+/** A film shows what stands when a frame begins: each flash with the first frame after its click. */
+export const expectInSync = async (file: string, flashes: number): Promise<void> => {
+  const lags = await flashLags(file);
+  expect(lags).toHaveLength(flashes);
+  expect(Math.min(...lags)).toBeGreaterThan(-0.2);
+  expect(Math.max(...lags)).toBeLessThan(1);
 };
