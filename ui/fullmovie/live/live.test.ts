@@ -107,6 +107,7 @@ test('a cancelled preparation leaves neither a film nor an error; too many files
   await many.live.preparing.run();
   expect(many.asked).toEqual([]);
   expect(many.live.preparing.state.getState().error).toMatch('up to 100 files');
+  expect(many.report()?.hasFailed).toBe(true);
 });
 
 test('a film that was joined for an export is released, also when the export fails', async () => {

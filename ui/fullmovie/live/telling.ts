@@ -18,14 +18,15 @@ interface Parts {
 const followReadiness = ({ host, preparing }: Parts): (() => void) => {
   const { part, movie, id } = host;
   const { state, run } = preparing;
-  const { onApi, onRunning, onProgress } = movie.reportsOf(id);
+  const { onApi, onRunning, onProgress, onReport } = movie.reportsOf(id);
   let told: boolean | null = null;
   const look = (): void => {
     const { footage = [], result } = part.getState();
-    const { isPreparing, pct } = state.getState();
+    const { isPreparing, pct, error } = state.getState();
     const { length } = footage.filter(({ tag }) => tag);
     const ready = length > 0 && length <= MOST_FILES && !isPreparing && !result;
     onRunning(isPreparing);
+    onReport({ hasFailed: !isPreparing && error !== '' });
     onProgress(isPreparing ? { pct, stage: 'Preparing' } : null);
     if (ready === told) return;
     told = ready;

@@ -18,7 +18,8 @@ export interface ChapterReport {
   monitor?: ChapterMonitorEntry | null;
   /** Of a montage that is finished. */
   timeline?: MontageTimeline | null;
-  isScanning?: boolean;
+  /** Its last run ended without a film, and its panel says why. */
+  hasFailed?: boolean;
 }
 
 const NOTHING: ChapterReport = {};
@@ -84,6 +85,7 @@ export const chapterStatusPill = (
     return { text: 'Processing', tone: 'busy' };
   if (run === 'error') return { text: 'Failed', tone: 'fail' };
   if (isChapterDone(chapter, report, ceremony)) return { text: 'Done', tone: 'done' };
+  if (report.hasFailed) return { text: 'Failed', tone: 'fail' };
   return report.api?.ready ? { text: 'Ready', tone: 'ready' } : { text: 'Setup', tone: 'idle' };
 };
 

@@ -61,13 +61,17 @@ const followReadiness = (chapter: ChapterFilm, { onApi }: Reports): (() => void)
 
 const followMaking = ({ flow, isRenewed }: ChapterFilm, reports: Reports): (() => void) => {
   const tell = (): void => {
-    const { what, pct, stage, uploadProgress } = flow.making.getState();
+    const { what, pct, stage, uploadProgress, error } = flow.making.getState();
     reports.onRunning(what !== null);
+    reports.onReport({ hasFailed: what === null && error !== '' && !isRenewed.getState() });
     reports.onProgress(what === null ? null : { pct, stage, uploadProgress });
     if (what !== null) isRenewed.setState(false, true);
   };
   tell();
-  return flow.making.subscribe(tell);
+  const stops = [flow.making.subscribe(tell), isRenewed.subscribe(tell)];
+  return () => {
+    for (const stop of stops) stop();
+  };
 };
 
 const followRecord = ({ flow }: ChapterFilm, { onChange }: Reports): (() => void) => {
