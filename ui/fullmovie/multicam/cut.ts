@@ -3,6 +3,7 @@ import type { ZazeRunState } from '../../../common/bridge/full-movie.ts';
 import { errorMessage } from '../../../common/coded-error.ts';
 import type { ChapterResult } from '../../../common/projects/full-movie-project.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { addToast } from '../../kit/toasts.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { pruneUntaggedFootage } from '../../projects/library/footage-library.ts';
 import type { UploadProgress } from '../../projects/uploads/upload-progress.ts';
@@ -217,6 +218,7 @@ export const createCut = (host: CutHost): Cut => {
     retry: () => toSetup(),
 
     reset: () => {
+      const before = cut.getState();
       state.setState({ parked: null });
       toSetup({
         cameras: EMPTY_CAMERAS,
@@ -226,6 +228,11 @@ export const createCut = (host: CutHost): Cut => {
         ambienceCam: null,
         hdOutPath: null,
         result: null,
+      });
+      addToast({
+        message: `${host.title()} begins anew.`,
+        isPlain: true,
+        action: { label: 'Undo', onClick: () => end(before) },
       });
     },
 

@@ -26,11 +26,7 @@ const CloudActions = () => {
         isBuilding={isBuildingTimeline}
         onChoose={(editor) => void exports.openEditor(editor)}
       />
-      <Button
-        kind="primary"
-        disabled={hd.phase === 'run'}
-        onClick={() => void exports.exportFilm()}
-      >
+      <Button disabled={hd.phase === 'run'} onClick={() => void exports.exportFilm()}>
         {exportText(hd)}
       </Button>
       {hd.phase === 'run' && (
@@ -122,6 +118,9 @@ export const FinishedCut = ({ result, copy }: { result: ChapterResult; copy: Mul
           <h3>{copy.ready}</h3>
           <p>{lineOf(result)}</p>
         </div>
+        <Button kind="quiet" onClick={making.reset}>
+          {copy.reset}
+        </Button>
         {result.cloud ? <CloudActions /> : <LocalActions />}
       </header>
       {error && (
@@ -131,9 +130,6 @@ export const FinishedCut = ({ result, copy }: { result: ChapterResult; copy: Mul
       )}
       {isCeremony && <AudioTailNotice result={result} />}
       <Moments result={result} />
-      <Button kind="quiet" size="small" onClick={making.reset}>
-        {copy.reset}
-      </Button>
     </div>
   );
 };

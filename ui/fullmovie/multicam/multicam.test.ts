@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import type { FullMovieState } from '../../../common/projects/full-movie-project.ts';
 import { type CloudPage, openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { useToastList } from '../../kit/toasts.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
 import type { CloudJob } from '../../service/jobs.ts';
@@ -201,6 +202,16 @@ test('a film in full quality is made of the files that went up, whatever the set
       exportLabel: 'SHOW',
     }),
   );
+});
+
+test('a cut that was begun anew can be brought back', () => {
+  const film = { cloud: true, jobId: 'job_1', video: 'film' };
+  const { multicam, cut } = openMulticam(LONG, { ...READY, cloudJobId: 'job_1', result: film });
+  const before = cut();
+  multicam.making.reset();
+  expect(cut()).toMatchObject({ phase: 'setup', result: null, recorderFiles: [] });
+  useToastList.getState().at(-1)?.action?.onClick?.();
+  expect(cut()).toEqual(before);
 });
 
 test('a failed export is told beside the finished cut', async () => {
