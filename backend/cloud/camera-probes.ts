@@ -2,6 +2,7 @@ import { basename } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileRotation } from '../../common/picture/file-rotation.ts';
 import type { Feature } from '../channels.ts';
+import { clipFactsOf } from '../media/clip-facts.ts';
 import { readMp4FrameRate } from '../media/mp4-header.ts';
 import { readStreams } from '../renders/sources.ts';
 import { playbackRate } from '../tools/frame-rate.ts';
@@ -36,13 +37,13 @@ const probeRotation = async (path: string): Promise<number> => {
 /** By the clip's own headers: a full movie asks for all of its footage, and programs start slowly. */
 const probeFrameRate = async (path: string): Promise<number> => {
   const told = await readMp4FrameRate(path).catch(() => null);
-  if (told) return toHundredths(told);
-  const known = await readStreams(path).catch(() => null);
-  return frameRateOf(known?.streams ?? []);
+  const rate = told ? toHundredths(told) : frameRateOf((await readStreams(path)).streams);
+  if (!rate) throw new Error('The clip does not tell its frame rate.');
+  return rate;
 };
 
 const withinPatience = (slow: Promise<boolean>): Promise<boolean> =>
-  Promise.race([slow, wait(SLOW_MOTION_MS, false, { ref: false })]);
+  Promise.race([slow.catch(() => false), wait(SLOW_MOTION_MS, false, { ref: false })]);
 
 const forEachPath = async (
   filePaths: unknown,
@@ -54,7 +55,7 @@ const forEachPath = async (
 };
 
 /** What the service must be told of the originals, since their proxies no longer say it. */
-export const cameraProbeChannels: Feature = () => ({
+export const cameraProbeChannels: Feature = (app) => ({
   'probe-rotations': async (_caller, { filePaths }) => {
     const rotTags: Record<string, number> = {};
     await forEachPath(filePaths, async (path) => {
@@ -70,10 +71,12 @@ export const cameraProbeChannels: Feature = () => ({
   'probe-framerates': async (_caller, { filePaths }) => {
     const fpsByPath: Record<string, number> = {};
     const inCameraSlowByPath: Record<string, boolean> = {};
+    const ask = clipFactsOf(app);
     await forEachPath(filePaths, async (path) => {
-      const fps = await probeFrameRate(path);
+      const fps = await ask(path, 'rate', () => probeFrameRate(path)).catch(() => 0);
+      const probeSlow = () => ask(path, 'inCameraSlow', () => probeInCameraSlow(path, fps));
       fpsByPath[path] = fps;
-      inCameraSlowByPath[path] = await withinPatience(probeInCameraSlow(path, fps));
+      inCameraSlowByPath[path] = fps > 0 && (await withinPatience(probeSlow()));
     });
     return { ok: true, fpsByPath, inCameraSlowByPath };
   },

@@ -61,10 +61,13 @@ const searchIn = async (search: Search, range: Range, depth = 0): Promise<boolea
   return false;
 };
 
-/** Reads a camera file's metadata only, never its pictures; false whenever it cannot tell. */
+/**
+ * Reads a camera file's metadata only, never its pictures; false when that does not tell. Rejects when
+ * the file cannot be read.
+ */
 export const probeInCameraSlow = async (path: string, playbackRate: number): Promise<boolean> => {
   if (!(playbackRate > 0 && playbackRate < 50)) return false;
   const look = (read: ReadPiece, size: number) =>
     searchIn({ read, playbackRate, left: MAX_PAYLOADS }, { start: 0, end: size });
-  return withPieces(path, look).catch(() => false);
+  return withPieces(path, look);
 };

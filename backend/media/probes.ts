@@ -1,11 +1,11 @@
+import { stat } from 'node:fs/promises';
 import type { CeremonyFile } from '../../common/bridge/media.ts';
 import { isFootageName } from '../../common/media/footage-name.ts';
-import { createMemory } from '../../common/memory.ts';
 import type { Feature } from '../channels.ts';
 import { sizeOf } from '../files/size-of.ts';
-import { readVersion } from '../renders/sources.ts';
 import { PICTURE, probeMedia } from '../tools/probe-media.ts';
 import { createSlots } from '../tools/slots.ts';
+import { type AskClip, clipFactsOf } from './clip-facts.ts';
 import { readMp4CreationTime, readMp4Duration } from './mp4-header.ts';
 import { probeMediaDurationSeconds } from './probe-duration.ts';
 import { extensionOf } from './serve-safe.ts';
@@ -42,24 +42,23 @@ const durationOf = async (path: string, timeoutMs?: number): Promise<number> => 
   }
 };
 
-const creationTimes = createMemory<number | null>({ most: 5000 });
-
-/** Remembered: every chapter of a full movie asks for all of the wedding's footage. */
-const captureTime = async (path: string, fallbackToModified: boolean): Promise<number | null> => {
+const captureTime = async (
+  path: string,
+  { ask, fallbackToModified = false }: { ask: AskClip; fallbackToModified?: boolean },
+): Promise<number | null> => {
   try {
-    const version = await readVersion(path);
     const stamped = isMp4(path)
-      ? await creationTimes(JSON.stringify(version), () => readMp4CreationTime(path))
+      ? await ask(path, 'created', () => readMp4CreationTime(path))
       : null;
-    return stamped ?? (fallbackToModified ? version.mtimeMs || null : null);
+    return stamped ?? (fallbackToModified ? (await stat(path)).mtimeMs || null : null);
   } catch {
     return null;
   }
 };
 
-const inspectCeremonyFile = async (path: string): Promise<CeremonyFile> => {
+const inspectCeremonyFile = async (path: string, ask: AskClip): Promise<CeremonyFile> => {
   // A copy's own date says nothing about the recording.
-  const captured = (await captureTime(path, false)) ?? 0;
+  const captured = (await captureTime(path, { ask })) ?? 0;
   const isCredible = captured >= YEAR_2000 && captured <= Date.now() + TWO_DAYS;
   return {
     duration: (await durationOf(path)) || null,
@@ -92,12 +91,14 @@ export const probeChannels: Feature = (app) => ({
     return { ok: true, durationsByPath: Object.fromEntries(durations) };
   },
   'get-video-duration': async (_caller, path) => (await durationOf(path, 5000)) || null,
-  'get-capture-times': async (_caller, paths, { fallbackToModified = true } = {}) =>
-    Object.fromEntries(await probeEach(paths, (path) => captureTime(path, fallbackToModified))),
-  'inspect-ceremony-files': async (_caller, { filePaths }) => ({
-    ok: true,
-    files: Object.fromEntries(await probeEach(filePaths, inspectCeremonyFile)),
-  }),
+  'get-capture-times': async (_caller, paths, { fallbackToModified = true } = {}) => {
+    const options = { ask: clipFactsOf(app), fallbackToModified };
+    return Object.fromEntries(await probeEach(paths, (path) => captureTime(path, options)));
+  },
+  'inspect-ceremony-files': async (_caller, { filePaths }) => {
+    const inspect = (path: string) => inspectCeremonyFile(path, clipFactsOf(app));
+    return { ok: true, files: Object.fromEntries(await probeEach(filePaths, inspect)) };
+  },
   'validate-video-files': async (_caller, { filePaths }) => {
     const validPaths: string[] = [];
     const invalidPaths: string[] = [];
