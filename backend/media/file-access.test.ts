@@ -63,12 +63,13 @@ const card = Array.from({ length: 500 }, () => clip);
 test.each([
   ['check-files-exist', () => call('check-files-exist', { paths: card })],
   ['resolve-media-paths', () => call('resolve-media-paths', card)],
-])('%s lets other files be read while a slow drive answers', async (_channel, ask) => {
+])('%s lets other files be found and read while a slow drive answers', async (_channel, ask) => {
   let isAnswered = false;
   const asked = ask().then(() => {
     isAnswered = true;
   });
   await stat(notes);
+  expect(await call('check-files-exist', { paths: [notes] })).toEqual([true]);
   expect(isAnswered).toBe(false);
   await asked;
 });

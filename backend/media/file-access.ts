@@ -14,12 +14,20 @@ import { isServeSafePath, mediaUrl } from './serve-safe.ts';
 /** An unplugged drive is no error for a page: whatever cannot be read is null. */
 const orNull = <T>(reading: Promise<T>): Promise<T | null> => reading.catch(() => null);
 
-/** A drive that sleeps or lies across a network holds up only some of the threads that read files. */
-const inSlot = createSlots(2);
+/**
+ * A drive that sleeps or lies across a network holds up only some of the threads that read files, and
+ * who asks for a film or two does not wait for all clips of a wedding.
+ */
+const [forFew, forMany] = [createSlots(1), createSlots(1)];
+const FEW = 20;
 
-const exists = async (path: unknown): Promise<boolean> => {
-  if (typeof path !== 'string' || path === '' || path.includes('\0')) return false;
-  return inSlot(() => new Promise((resolve) => access(path, (error) => resolve(!error))));
+const exist = (paths: unknown[]): Promise<boolean[]> => {
+  const inSlot = paths.length > FEW ? forMany : forFew;
+  const isThere = async (path: unknown): Promise<boolean> => {
+    if (typeof path !== 'string' || path === '' || path.includes('\0')) return false;
+    return inSlot(() => new Promise((resolve) => access(path, (error) => resolve(!error))));
+  };
+  return Promise.all(paths.map(isThere));
 };
 
 const readJson = async (path: string): Promise<unknown> => {
@@ -30,7 +38,7 @@ const readJson = async (path: string): Promise<unknown> => {
 const show = async (app: Application, path: string): Promise<OpenResult> => {
   try {
     const file = path && resolve(path);
-    if (!file || !app.mainWindow() || !(await exists(file)))
+    if (!file || !app.mainWindow() || !(await exist([file]))[0])
       return { ok: false, error: 'Connect the drive with the original files.' };
     if ((await app.desktop.quickLook(file)) || !(await app.desktop.openPath(file)))
       return { ok: true };
@@ -58,10 +66,10 @@ export const fileAccessChannels: Feature = (app) => {
       const areTexts = Array.isArray(paths) && paths.every((path) => typeof path === 'string');
       if (!areTexts) return [];
       const found = relinkProjectMedia(paths);
-      return Promise.all(found.map(async (path) => ({ path, exists: await exists(path) })));
+      const there = await exist(found);
+      return found.map((path, place) => ({ path, exists: there[place] === true }));
     },
-    'check-files-exist': async (_caller, { paths }) =>
-      Array.isArray(paths) ? Promise.all(paths.map(exists)) : [],
+    'check-files-exist': async (_caller, { paths }) => (Array.isArray(paths) ? exist(paths) : []),
     'path-to-file-url': (_caller, path) => mediaUrl(path),
     'open-folder': (_caller, path) => open(path),
     'open-file': (_caller, path) => open(path),
