@@ -6,22 +6,35 @@ import type { LegacyProject } from '../../common/projects/legacy-project.ts';
 import { createdTime } from '../../common/projects/times.ts';
 import { isRecord } from '../../common/record.ts';
 import type { Feature } from '../channels.ts';
-import { atomicWrite, clearAbandonedWork } from '../files/atomic-write.ts';
+import { atomicWrite, clearAbandonedWork, fileStamp } from '../files/atomic-write.ts';
 import { customerData } from './customer-data.ts';
 import { createPageEntries } from './page-entries.ts';
 import { ownerFolder } from './project-disk-store.ts';
 import { relinkProjectMedia } from './project-media-relink.ts';
 import { localProjectPath, readOwnedLocalProject } from './project-owner-policy.ts';
 
-const write = (file: string, json: string): void => {
+const write = (file: string, json: string, parsedAt?: string | null): void => {
   try {
-    atomicWrite(file, json);
+    atomicWrite(file, json, { parsedAt });
   } catch (cause) {
     console.error('[movie-and-reel-projects]', cause);
     throw new Error('Could not save the project. Check the available disk space and try again.', {
       cause,
     });
   }
+};
+
+/** What the next save must know of the last one, without reading megabytes again. */
+interface LastSave extends Pick<LegacyProject, 'ownerId' | 'createdAt' | 'outputPath'> {
+  /** Of the file: with another one somebody else has written it since. */
+  stamp: string | null;
+}
+
+const lastSaves = new Map<string, LastSave>();
+
+const lastSaveOf = (file: string): LastSave | null => {
+  const last = lastSaves.get(file);
+  return last?.stamp === fileStamp(file) ? (last ?? null) : null;
 };
 
 /** One folder of projects, a file each, as one owner may use it. */
@@ -38,7 +51,8 @@ const ownedFolder = (folder: string, ownerId: string | null) => {
     prepare: <T extends LegacyProject | ProjectRecord>(id: unknown, data: T) => {
       const file = localProjectPath(folder, id);
       if (!file || !ownerId || !isRecord(data)) return null;
-      const stored = find(id)?.stored;
+      const last = lastSaveOf(file);
+      const stored = last?.ownerId === ownerId ? last : find(id)?.stored;
       if (!stored && existsSync(file)) return null;
       return { file, stored, payload: { ...customerData(data), ownerId } };
     },
@@ -96,7 +110,9 @@ export const movieAndReelProjectChannels: Feature = ({ folders, credentials }) =
     if (!payload.outputPath && stored?.outputPath) payload.outputPath = stored.outputPath;
     payload.createdAt =
       stored?.createdAt || payload.createdAt || payload.savedAt || new Date().toISOString();
-    write(file, JSON.stringify(payload, null, 2));
+    write(file, JSON.stringify(payload, null, 2), lastSaveOf(file)?.stamp);
+    const { ownerId, createdAt, outputPath } = payload;
+    lastSaves.set(file, { ownerId, createdAt, outputPath, stamp: fileStamp(file) });
     return payload;
   };
 
