@@ -81,6 +81,7 @@ export const ChapterDock = ({ visible }: { visible: boolean }) => {
               key={entry.id}
               role="button"
               tabIndex={0}
+              title={entry.name}
               className={[
                 'vel-dockround',
                 isOpen && entry.id === selectedId && 'is-active',
