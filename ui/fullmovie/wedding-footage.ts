@@ -1,9 +1,5 @@
 import type { StoreApi } from 'zustand/vanilla';
-import {
-  type FootageLibrary,
-  libraryFromChapters,
-  mergeFootageLibrary,
-} from '../projects/library/footage-library.ts';
+import { type FootageLibrary, libraryFromChapters } from '../projects/library/footage-library.ts';
 import { memoLast } from '../shared/memo-last.ts';
 import type { MovieRecord } from './model/movie-record.ts';
 
@@ -20,20 +16,28 @@ export const weddingFootage = ({ library, chapters, ceremony }: MovieRecord): Fo
       ...[uncut?.footage, uncut?.submittedFiles, uncut?.sections, live?.cameras],
     ]),
   );
-  const merged =
-    known.get(parts) ??
-    mergeFootageLibrary([library, libraryFromChapters(chapters, ceremony.cameras)]);
+  const merged = known.get(parts) ?? libraryFromChapters(chapters, ceremony.cameras, library);
   known.set(parts, merged);
   return merged;
 };
 
-/** Calls back whenever some footage comes, goes or is tagged, until the returned function is called. */
+/** Calls back soon after some footage has come, gone or been tagged, until the returned function is called. */
 export const followWedding = (record: StoreApi<MovieRecord>, take: () => void): (() => void) => {
   let shown = weddingFootage(record.getState());
-  return record.subscribe((now) => {
-    const next = weddingFootage(now);
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const look = (): void => {
+    timer = undefined;
+    const next = weddingFootage(record.getState());
     if (next === shown) return;
     shown = next;
     take();
+  };
+  // All chapters at once would hold up the page: each looks by itself.
+  const stop = record.subscribe(() => {
+    timer ??= setTimeout(look);
   });
+  return () => {
+    stop();
+    clearTimeout(timer);
+  };
 };

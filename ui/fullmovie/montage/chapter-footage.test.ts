@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
@@ -8,7 +8,7 @@ import { createChapterFootage } from './chapter-footage.ts';
 
 const storage = { writesOf: () => ({}) } as unknown as ProjectStorage;
 
-test('clips tagged in one chapter are offered in the others of their section, once', () => {
+test('clips tagged in one chapter are offered in the others of their section, once', async () => {
   const movie = createMovie({ projectId: null, initial: null, storage, getUserId: () => 'usr_1' });
   const openChapter = (id: string, ...sections: string[]) => {
     const record = {
@@ -31,8 +31,8 @@ test('clips tagged in one chapter are offered in the others of their section, on
   const intro = openChapter('opening', 'preparation', 'outdoor');
   const outro = openChapter('closing', 'outdoor');
   intro.put({ '/dress.mp4': 'preparation', '/walk.mp4': 'outdoor', '/cake.mp4': null });
-  expect(outro.paths()).toEqual(['/walk.mp4']);
+  await vi.waitFor(() => expect(outro.paths()).toEqual(['/walk.mp4']));
   outro.put({});
   intro.put({ '/walk.mp4': 'outdoor', '/kiss.mp4': 'outdoor' });
-  expect(outro.paths()).toEqual(['/kiss.mp4']);
+  await vi.waitFor(() => expect(outro.paths()).toEqual(['/kiss.mp4']));
 });

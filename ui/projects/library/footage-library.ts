@@ -208,11 +208,14 @@ const cameraFootage = (
   return [{ files, sections: chapter.flow?.sections ?? [{ id: tag, name: chapter.name }] }];
 };
 
+/** `shared`: footage that the chapters' own is joined with. */
 export const libraryFromChapters = (
   chapters: FullMovieChapter[],
   ceremonyCameras: MulticamCamera[] = [],
+  shared: FlowLike = {},
 ): FootageLibrary =>
   mergeFootageLibrary([
+    shared,
     ...chapters.map(({ flow, intro }) => flow ?? intro ?? {}),
     ...chapters.map(({ uncut }) => ({
       files: uncut?.footage,
