@@ -2,6 +2,8 @@ import { median } from './consensus.ts';
 import { alignmentScore, summitOf } from './correlation.ts';
 import { driftLine, type OffsetPoint, spanOf } from './drift-line.ts';
 import { ENVELOPE_RATE } from './envelope.ts';
+import { risesOf } from './normalize.ts';
+import type { SyncReference } from './sync-reference.ts';
 
 /** Time t of a recording is time `offset` + (1 + `drift`) x t of the reference. */
 export interface Clock {
@@ -25,13 +27,6 @@ interface Stretch {
   to: number;
   offset: number;
 }
-
-/** Values over which sound rises. */
-const RISE = 3;
-
-/** An echo lets loudness last: when a sound was made is told by its rise alone. */
-const risesOf = (envelope: Float64Array): Float64Array =>
-  envelope.map((value, at) => Math.max(0, value - (envelope[Math.max(0, at - RISE)] as number)));
 
 /** The offset that each part of the recording tells, looked for near that of the whole. */
 const listenAlong = (
@@ -71,10 +66,10 @@ const withoutStrays = (points: OffsetPoint[]): OffsetPoint[] => {
 /** The reference's clock as the whole recording tells it; null when there is too little of it. */
 export const fitClock = (
   probe: Float64Array,
-  reference: Float64Array,
+  reference: SyncReference,
   stretch: Stretch,
 ): Clock | null => {
-  const points = listenAlong(risesOf(probe), risesOf(reference), stretch);
+  const points = listenAlong(risesOf(probe), reference.rises, stretch);
   if (points.length === 0) return null;
   if (points.length < 3 || spanOf(points) < LEAST_SPAN)
     return { offset: median(points.map(({ offset }) => offset)), drift: 0 };

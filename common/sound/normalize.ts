@@ -13,43 +13,47 @@ export const runningSums = (values: Float64Array): Float64Array => {
 
 /** All speech and all music grow louder and softer within seconds: that tells no place from another. */
 const SLOW = ENVELOPE_RATE;
-
-const quickChanges = (envelope: Float64Array): Float64Array => {
-  const sums = runningSums(envelope);
-  return envelope.map((value, at) => {
-    const from = Math.max(0, at - SLOW);
-    const to = Math.min(envelope.length, at + SLOW + 1);
-    return value - ((sums[to] as number) - (sums[from] as number)) / (to - from);
-  });
-};
-
 /** A loud speech would drown all that is heard in the quiet beside it. */
 const LEVEL = 10 * ENVELOPE_RATE;
 /** Below this part of the usual power there is nothing to hear. */
 const SILENCE = 0.01;
 
-const levelled = (values: Float64Array): Float64Array => {
-  const sums = runningSums(values.map((value) => value ** 2));
-  const length = values.length;
-  const floor = (SILENCE * (sums[length] as number)) / length + 1e-9;
-  return values.map((value, at) => {
-    const from = Math.max(0, at - LEVEL);
-    const to = Math.min(length, at + LEVEL + 1);
-    const power = ((sums[to] as number) - (sums[from] as number)) / (to - from);
-    return value / Math.sqrt(power + floor);
-  });
+/** The mean around each place, out of running sums. */
+const meansAround = (sums: Float64Array, reach: number): Float64Array => {
+  const count = sums.length - 1;
+  const means = new Float64Array(count);
+  for (let at = 0; at < count; at++) {
+    const from = Math.max(0, at - reach);
+    const to = Math.min(count, at + reach + 1);
+    means[at] = ((sums[to] as number) - (sums[from] as number)) / (to - from);
+  }
+  return means;
 };
 
-/** Takes the recorder's distance and gain out of an envelope. */
+/** Leaves of an envelope what its recorder's distance and gain don't change. */
 export const normalize = (envelope: Float64Array): Float64Array => {
-  const values = levelled(quickChanges(envelope));
-  let sum = 0;
-  let squares = 0;
-  for (const value of values) {
-    sum += value;
-    squares += value * value;
+  const values = meansAround(runningSums(envelope), SLOW);
+  const squares = new Float64Array(envelope.length);
+  for (let at = 0; at < values.length; at++) {
+    const change = (envelope[at] as number) - (values[at] as number);
+    values[at] = change;
+    squares[at] = change * change;
   }
-  const mean = sum / values.length;
-  const deviation = Math.sqrt(Math.max(0, squares / values.length - mean ** 2)) + 1e-9;
-  return values.map((value) => (value - mean) / deviation);
+  const sums = runningSums(squares);
+  const least = (SILENCE * (sums.at(-1) as number)) / values.length + 1e-9;
+  const powers = meansAround(sums, LEVEL);
+  for (let at = 0; at < values.length; at++)
+    values[at] = (values[at] as number) / Math.sqrt((powers[at] as number) + least);
+  return values;
+};
+
+/** Values over which sound rises. */
+const RISE = 3;
+
+/** An echo lets loudness last: when a sound was made is told by its rise alone. */
+export const risesOf = (values: Float64Array): Float64Array => {
+  const rises = new Float64Array(values.length);
+  for (let at = RISE; at < values.length; at++)
+    rises[at] = Math.max(0, (values[at] as number) - (values[at - RISE] as number));
+  return rises;
 };

@@ -105,7 +105,7 @@ export const robustSyncProfile = (
     return { ...consensus, trusted: false, offset: null, drift: 0, reason: REASON };
   return {
     ...consensus,
-    ...(fitClock(probe, values, { ...covered, offset: globalOffset }) ?? { offset, drift: 0 }),
+    ...(fitClock(probe, reference, { ...covered, offset: globalOffset }) ?? { offset, drift: 0 }),
     trusted: true,
     globalOffset,
     ambiguous: !windows.areSeparate && !standsOut,

@@ -1,9 +1,10 @@
 import FFT from 'fft.js';
-import { normalize, runningSums } from './normalize.ts';
+import { normalize, risesOf, runningSums } from './normalize.ts';
 
 /** A recording that others are placed against. */
 export interface SyncReference {
   values: Float64Array;
+  rises: Float64Array;
   /** Running sums of the values and of their squares. */
   sums: { values: Float64Array; squares: Float64Array };
   /** The spectra of its stretches by their length; see `spectraOf`. */
@@ -19,6 +20,7 @@ export const createReference = <Metadata extends object = object>(
   return {
     ...(metadata as Metadata),
     values,
+    rises: risesOf(values),
     sums: { values: runningSums(values), squares: runningSums(squares) },
     spectra: new Map(),
   };
