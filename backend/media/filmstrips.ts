@@ -5,6 +5,7 @@ import type { FilmstripMeta } from '../../common/bridge/media.ts';
 import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { publishFile } from '../files/publish.ts';
+import { widthFilter } from '../tools/filters.ts';
 import { PICTURE, probeMedia } from '../tools/probe-media.ts';
 import { runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { enqueueFilmstrip, FILMSTRIP_QUALITY, FILMSTRIP_THUMB_W } from './picture-jobs.ts';
@@ -61,7 +62,7 @@ export const filmstripChannels: Feature = (app) => {
   ): Promise<FilmstripMeta> => {
     const spritePath = join(folder, 'sprite.jpg');
     const { rate, frameCount, cols, rows } = planSheet(duration);
-    const filter = `fps=${rate},scale=${FILMSTRIP_THUMB_W}:-1,tile=${cols}x${rows}`;
+    const filter = `fps=${rate},${widthFilter(FILMSTRIP_THUMB_W)},tile=${cols}x${rows}`;
     const size = await publishFile(spritePath, async (work) => {
       await runFFmpeg({
         inputs: [{ file: filePath }],

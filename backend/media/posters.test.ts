@@ -70,6 +70,13 @@ test.each([
   expect(sides((await poster(upright, 0, rotation)) ?? '')).toBe(colours);
 });
 
+test('a clip of wide pixels has the shape in which it is seen', async () => {
+  const hdv = await makeMedia(folder, 'hdv.mp4', ...video(1, '1440x1080'), '-vf', 'setsar=4/3');
+  const seen = ['-v', 'error', '-show_entries', 'stream=width,height', '-of', 'csv=p=0'];
+  const size = execFileSync('ffprobe', [...seen, (await poster(hdv)) ?? '']);
+  expect(String(size).trim()).toBe('320,180');
+});
+
 test('a poster is made once and outlives its film', async () => {
   const film = join(folder, 'film.mp4');
   renameSync(clip, film);

@@ -5,7 +5,7 @@ import type { Application } from '../application.ts';
 import type { Handlers } from '../channels.ts';
 import { publishFile, workPath } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
-import { explicitRotationFilter } from '../tools/filters.ts';
+import { explicitRotationFilter, widthFilter } from '../tools/filters.ts';
 import { grabFrame } from './grab-frame.ts';
 import { type NativeAddon, nativeAddon } from './native-addon.ts';
 import { enqueueFilmstrip, FILMSTRIP_QUALITY, FILMSTRIP_THUMB_W } from './picture-jobs.ts';
@@ -34,7 +34,8 @@ const drawPoster = async (
   poster: string,
 ): Promise<void> => {
   const turned = rotation !== null;
-  const filter = `${turned ? explicitRotationFilter(rotation) : ''}scale=${FILMSTRIP_THUMB_W}:-1`;
+  const turn = turned ? explicitRotationFilter(rotation) : '';
+  const filter = `${turn}${widthFilter(FILMSTRIP_THUMB_W)}`;
   const output = ['-vf', filter, '-frames:v', '1', '-q:v', FILMSTRIP_QUALITY];
   for (const time of timesToTry(at)) {
     const entry = [

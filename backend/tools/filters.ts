@@ -20,5 +20,8 @@ export const fitFilter = ({ width, height }: Canvas): string => {
   return `scale=${sides.map((side) => `'2*round(${side}/2)'`).join(':')}`;
 };
 
+/** Makes a picture so wide, in the shape in which it is seen. */
+export const widthFilter = (width: number): string => `scale=${width}:round(${width}/dar)`;
+
 /** Cameras sign their colours differently; a film has one signature. */
 export const SIGNED = 'setparams=range=tv:color_primaries=bt709:color_trc=bt709:colorspace=bt709';

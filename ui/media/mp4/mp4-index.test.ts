@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest';
 import { type ClipOptions, makeNumberedClip, readNumbers } from '../../../tests/support/clips.ts';
-import { makeMedia, tone } from '../../../tests/support/media.ts';
+import { makeMedia, tone, video } from '../../../tests/support/media.ts';
 import { indexedVideoDuration, loadMp4Index } from './mp4-index.ts';
 import type { Mp4VideoTrack } from './mp4-track.ts';
 import { sampleAtTime, sampleSize } from './samples.ts';
@@ -86,7 +86,7 @@ test.each(Object.entries(clips))('%s is indexed to the sample', async (name, opt
   const path = await makeNumberedClip(folder, name, { frames: 120, ...options });
   const track = await indexOf(path);
   expect(samplesOf(track)).toEqual(await packetsOf(path));
-  expect(track).toMatchObject({ codedWidth: 320, codedHeight: 180, sampleCount: 120, rotation: 0 });
+  expect(track).toMatchObject({ width: 320, height: 180, sampleCount: 120, rotation: 0 });
   expect(await indexedVideoDuration(path)).toBeCloseTo(4.8, 5);
 });
 
@@ -97,6 +97,12 @@ test('sound in front of the picture is passed over, and the turn is read', async
   const path = await makeMedia(folder, 'sound-first.mp4', ...both);
   expect(await indexOf(path)).toMatchObject({ rotation: 270, sampleCount: 25 });
   expect(samplesOf(await indexOf(path))).toEqual(await packetsOf(path));
+});
+
+test('a picture of wide pixels is as wide as it is seen', async () => {
+  bridgeOver();
+  const path = await makeMedia(folder, 'wide.mp4', ...video(1, '144x108'), '-vf', 'setsar=4/3');
+  expect(await indexOf(path)).toMatchObject({ width: 192, height: 108 });
 });
 
 test('an index behind a large body costs one small read a box and then its own', async () => {

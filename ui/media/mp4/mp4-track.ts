@@ -14,8 +14,9 @@ export interface Mp4VideoTrack {
   codec: string;
   /** The decoder's configuration as the file carries it. */
   description: Bytes;
-  codedWidth: number;
-  codedHeight: number;
+  /** As it is seen before its rotation, however wide the pixels are. */
+  width: number;
+  height: number;
   rotation: number;
   timescale: number;
   /** A clip that was cut without new encoding still holds so much from before its beginning. */
@@ -92,9 +93,20 @@ export const parseSampleEntry = (view: DataView, list: Box, bytes: Bytes): Sampl
   };
 };
 
-const readRotation = (view: DataView, trackHeader: Box): number => {
+/** Where a track's header tells how its picture is turned, and then how large it is. */
+const matrixOf = (view: DataView, trackHeader: Box): number => {
   const { version, body } = readVersion(view, trackHeader);
-  const matrix = body + (version === 1 ? 48 : 36);
+  return body + (version === 1 ? 48 : 36);
+};
+
+const readSize = (view: DataView, trackHeader: Box): { width: number; height: number } | null => {
+  const at = matrixOf(view, trackHeader) + 36;
+  const [width, height] = [view.getUint32(at) / 0x10000, view.getUint32(at + 4) / 0x10000];
+  return width > 0 && height > 0 ? { width, height } : null;
+};
+
+const readRotation = (view: DataView, trackHeader: Box): number => {
+  const matrix = matrixOf(view, trackHeader);
   const a = view.getInt32(matrix) / 0x10000;
   const b = view.getInt32(matrix + 4) / 0x10000;
   if (a === -1) return 180;
@@ -248,8 +260,7 @@ export const parseVideoTrack = (
   return {
     codec: entry.codec,
     description: entry.description,
-    codedWidth: entry.width,
-    codedHeight: entry.height,
+    ...(readSize(view, trackHeader) ?? { width: entry.width, height: entry.height }),
     rotation: readRotation(view, trackHeader),
     timescale,
     hidden,

@@ -76,8 +76,8 @@ const post = (message: DecoderMessage, transfer: Transferable[] = []): void => {
   worker.postMessage(message, transfer);
 };
 
-const heightFor = ({ codedWidth, codedHeight }: Mp4VideoTrack, width: number): number => {
-  const aspect = codedWidth && codedHeight ? codedHeight / codedWidth : 9 / 16;
+const heightFor = (track: Mp4VideoTrack, width: number): number => {
+  const aspect = track.width && track.height ? track.height / track.width : 9 / 16;
   return Math.max(2, Math.round((width * aspect) / 2) * 2);
 };
 

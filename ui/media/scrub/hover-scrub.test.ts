@@ -11,8 +11,8 @@ const times = Float64Array.from({ length: FRAMES }, (_, frame) => frame);
 const track: Mp4VideoTrack = {
   codec: 'avc1.640028',
   description: new Uint8Array(),
-  codedWidth: 1920,
-  codedHeight: 1080,
+  width: 1920,
+  height: 1080,
   rotation: 90,
   timescale: 25,
   hidden: 0,

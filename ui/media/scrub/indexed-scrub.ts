@@ -36,8 +36,8 @@ export const openIndexedScrub = async (path: string) => {
   current ??= createScrubState(path, track);
   current.token++;
   return {
-    width: track.codedWidth || SCRUB_FRAME_WIDTH,
-    height: track.codedHeight || 360,
+    width: track.width || SCRUB_FRAME_WIDTH,
+    height: track.height || 360,
     duration: track.duration,
     rotation: track.rotation,
   };
