@@ -1,6 +1,6 @@
 import { StringDecoder } from 'node:string_decoder';
 import { type Application, push } from '../application.ts';
-import { customerProgress } from '../projects/customer-data.ts';
+import { customerProgress } from './customer-progress.ts';
 
 const STREAMS = ['stdout', 'stderr'] as const;
 type Stream = (typeof STREAMS)[number];

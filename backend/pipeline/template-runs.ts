@@ -9,8 +9,8 @@ import type {
 import { isRecord, type JsonRecord } from '../../common/record.ts';
 import { type Application, push } from '../application.ts';
 import { approvedFootageFolders } from '../media/dialogs.ts';
-import { customerProgress } from '../projects/customer-data.ts';
 import { runProgram } from '../tools/run-program.ts';
+import { customerProgress } from './customer-progress.ts';
 import { decodeChunks } from './output-relay.ts';
 import { pipelineFolder, pythonProgram } from './pipeline-folder.ts';
 import { approvedRoot, buildReelGenerateArgs, reelBoardPayload } from './reels-template-runner.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { customerData, customerProgress } from './customer-data.ts';
+import { customerData } from './customer-data.ts';
 
 test('a selection record loses the service’s inner workings, a plain record keeps its members', () => {
   const stored = {
@@ -34,15 +34,3 @@ test('a selection record loses the service’s inner workings, a plain record ke
   );
   expect(stored).toEqual(before);
 });
-
-test.each([
-  ['PROGRESS_PCT:97.5 הושלם', 'PROGRESS_PCT:97.5\nTOVIX_STAGE:Complete\nProcessing…'],
-  [
-    'ffmpeg -i /secret time=00:01:02.50 x PROGRESS_TOTAL_SEC:90 סורק',
-    'time=00:01:02.50\nPROGRESS_TOTAL_SEC:90\nTOVIX_STAGE:Scanning\nProcessing…',
-  ],
-  ['Traceback: something', 'Processing…'],
-  [undefined, 'Processing…'],
-])('of the output %j the pages see only progress', (output, shown) =>
-  expect(customerProgress(output)).toBe(shown),
-);

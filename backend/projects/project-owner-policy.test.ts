@@ -3,7 +3,6 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import {
-  decodeJwtSubject,
   isValidProjectId,
   projectForOwner,
   readOwnedLocalProject,
@@ -23,21 +22,6 @@ test.each([
   ['proj_1\n', false],
   [7, false],
 ])('the project id %j is valid: %s', (id, valid) => expect(isValidProjectId(id)).toBe(valid));
-
-const token = (claims: unknown) =>
-  `e30.${Buffer.from(JSON.stringify(claims)).toString('base64url')}.sign`;
-
-test.each([
-  [token({ sub: 'usr_דנה' }), 'usr_דנה'],
-  [token({ sub: '' }), null],
-  [token({ name: 'x' }), null],
-  [token(['usr_1']), null],
-  [token({ sub: 'usr_1' }).slice(0, -5), null],
-  ['a.b.c', null],
-  [undefined, null],
-])('the owner of token %# is read or null', (text, owner) =>
-  expect(decodeJwtSubject(text)).toBe(owner),
-);
 
 test('a project is its owner’s alone, and an unowned one becomes the reader’s', () => {
   const spaced = { ownerId: ' usr_a ', name: 'Dana & Omer' };

@@ -12,19 +12,6 @@ export const isValidProjectId = (value: unknown): value is string =>
 export const localProjectPath = (folder: string, id: unknown): string | null =>
   isValidProjectId(id) ? join(folder, `${id}.json`) : null;
 
-/** The account an access token belongs to, or null when the token does not say. */
-export const decodeJwtSubject = (token: unknown): string | null => {
-  if (typeof token !== 'string') return null;
-  const parts = token.split('.');
-  if (parts.length !== 3) return null;
-  try {
-    const claims: unknown = JSON.parse(Buffer.from(parts[1] as string, 'base64url').toString());
-    return isRecord(claims) && typeof claims.sub === 'string' && claims.sub ? claims.sub : null;
-  } catch {
-    return null;
-  }
-};
-
 export type OwnerDecision =
   | { allowed: true; changed: boolean; data: JsonRecord }
   | { allowed: false; changed: false; data: null };

@@ -1,5 +1,5 @@
 import type { AuthRecord, AuthTokens } from '../../common/bridge/sign-in.ts';
-import { decodeJwtSubject } from '../projects/project-owner-policy.ts';
+import { decodeJwtSubject } from './token-owner.ts';
 
 const TIME_LIMIT_MS = 10_000;
 

@@ -1,6 +1,6 @@
 import type { AuthRecord } from '../../common/bridge/sign-in.ts';
-import { decodeJwtSubject } from '../projects/project-owner-policy.ts';
 import { ownerOf } from './auth-refresh.ts';
+import { decodeJwtSubject } from './token-owner.ts';
 
 const BEAT_MS = 15_000;
 const TIME_LIMIT_MS = 10_000;
