@@ -56,7 +56,7 @@ test('clips of another hour are not placed', () => {
     const profile = robustSyncProfile(clip, reference);
     return profile.trusted && !profile.ambiguous;
   });
-  expect(taken.filter(Boolean).length).toBeLessThanOrEqual(1);
+  expect(taken).not.toContain(true);
 });
 
 test('songs of one tempo are not taken for each other', () => {
