@@ -32,10 +32,11 @@ const meansAround = (sums: Float64Array, reach: number): Float64Array => {
 
 /** Leaves of an envelope what its recorder's distance and gain don't change. */
 export const normalize = (envelope: Float64Array): Float64Array => {
-  const values = meansAround(runningSums(envelope), SLOW);
+  const means = meansAround(runningSums(envelope), SLOW);
+  const values = new Float64Array(envelope.length);
   const squares = new Float64Array(envelope.length);
   for (let at = 0; at < values.length; at++) {
-    const change = (envelope[at] as number) - (values[at] as number);
+    const change = (envelope[at] as number) - (means[at] as number);
     values[at] = change;
     squares[at] = change * change;
   }
