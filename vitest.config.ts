@@ -10,8 +10,8 @@ const SPEED = 'tests/speed/**/*.test.ts';
 const KINDS: TestProjectInlineConfiguration['test'][] = [
   // The real application, driven through its window.
   { name: 'application', include: [APPLICATION] },
-  // Rules and stores, which compute for less time than a worker takes to start: they share some.
-  { name: 'pages', include: [PAGES], isolate: false },
+  // Rules and stores.
+  { name: 'pages', include: [PAGES] },
   // All others start programs and servers.
   {
     name: 'programs',
@@ -29,6 +29,8 @@ export default defineConfig({
     setupFiles: 'tests/support/set-up.ts',
     // More of them only take the processors from each other's programs.
     maxWorkers: availableParallelism(),
+    // To start one and load its packages takes longer than many a file's tests: files share them.
+    isolate: false,
     projects: KINDS.map((test) => ({ extends: true, test })),
   },
 });
