@@ -15,6 +15,9 @@ const USED =
   /^lib(c|m|z|stdc\+\+|x264|x265|mp3lame|opus|vorbis|vorbisenc|gnutls|aom|vpx|gme|openmpt|vidstab)\.so/;
 /** Filters that speak, for which all is loaded. */
 const SPEAKS = '*flite=*';
+/** As many as one of the tests that run at once has; threads for all would cost more than they do. */
+const PROCESSORS = 2;
+const EMPTY = 'empty.so';
 const FOLDER = 'tovix-light-ffmpeg-';
 
 const tell = (program: string, ...args: string[]): string =>
@@ -46,8 +49,16 @@ const sourceOf = (symbols: string[], missed: string): string => {
     return `void ${name}(void) { end("${name}"); }`;
   });
   return `
+    #define _GNU_SOURCE
+    #include <sched.h>
     #include <stdio.h>
     #include <stdlib.h>
+    #include <string.h>
+    int sched_getaffinity(pid_t process, size_t size, cpu_set_t *processors) {
+      memset(processors, 0, size);
+      for (int one = 0; one < ${PROCESSORS}; one++) CPU_SET(one, processors);
+      return 0;
+    }
     static void end(const char *name) {
       FILE *missed = fopen("${missed}", "a");
       fprintf(missed, "%s\\n", name);
@@ -85,7 +96,7 @@ const replaceLibraries = (folder: string, program: string): void => {
   const wanted = new Set(symbols.slice(0, own.length).flatMap((library) => library.wanted));
   const lacking = [...wanted].filter((symbol) => !given.has(symbol));
 
-  const empty = join(folder, 'empty.so');
+  const empty = join(folder, EMPTY);
   writeFileSync(join(folder, 'empty.c'), sourceOf(lacking, missedIn(folder)));
   writeFileSync(join(folder, 'versions'), versionsOf(lacking));
   const flags = ['-w', '-shared', '-fPIC', '-fno-builtin', '-Wl,--version-script=versions'];
@@ -103,7 +114,10 @@ export default (): (() => void) | undefined => {
       const program = tell('which', name).trim();
       if (name === 'ffmpeg') replaceLibraries(folder, program);
       const script = `#!/bin/sh
-case "$*" in ${SPEAKS}) ;; *) export LD_LIBRARY_PATH='${folder}' ;; esac
+case "$*" in
+  ${SPEAKS}) ;;
+  *) export LD_LIBRARY_PATH='${folder}' LD_PRELOAD='${folder}/${EMPTY}' ;;
+esac
 exec '${program}' "$@"
 `;
       writeFileSync(join(folder, name), script, { mode: 0o755 });
