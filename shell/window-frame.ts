@@ -41,6 +41,8 @@ export const centred = (
 
 /** A desktop that does not know a state never gets there. */
 const CHANGING_MS = 1000;
+/** So long may a page take to close before it is asked again. */
+const CLOSING_MS = 1000;
 
 export const createFrame = (
   devtools: Devtools,
@@ -148,8 +150,14 @@ export const createFrame = (
       await session.send('Page.bringToFront');
     }),
     close: async () => {
-      if (!state.destroyed)
-        await devtools.send('Target.closeTarget', { targetId: target.targetId });
+      while (!state.destroyed) {
+        await devtools.send('Target.closeTarget', { targetId: target.targetId }).catch((error) => {
+          if (!state.destroyed) throw error;
+        });
+        // A page that is just loading may come all the same: then it is told as well.
+        const latest = Date.now() + CLOSING_MS;
+        while (!state.destroyed && Date.now() < latest) await pause(10);
+      }
     },
     get outerArea() {
       return state.outer;
