@@ -9,10 +9,10 @@ import { grabFrame } from '../media/grab-frame.ts';
 import { SHOTS_AT_ONCE } from '../renders/render-shot.ts';
 import { readSource } from '../renders/sources.ts';
 import { veloranTimelineHash } from '../renders/timeline-cache.ts';
-import { runJobs } from '../scans/run-jobs.ts';
 import { enterClip } from '../tools/clip-entry.ts';
 import { explicitRotationFilter } from '../tools/filters.ts';
 import { runFFmpeg } from '../tools/run-ffmpeg.ts';
+import { runJobs } from '../tools/run-jobs.ts';
 import { createSlots } from '../tools/slots.ts';
 import { layDocumentary } from './documentary-layout.ts';
 

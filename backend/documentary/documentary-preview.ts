@@ -1,6 +1,7 @@
 import { isAbsolute, join } from 'node:path';
 import type { SpeechPreviewRequest } from '../../common/bridge/documentary.ts';
 import type { TimeSpan } from '../../common/films/documentary.ts';
+import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import { shotFilters } from '../renders/shot-filters.ts';
 import { assertUnchanged, readSource, readStreams, type Source } from '../renders/sources.ts';
 import { makeOnce, veloranTimelineHash } from '../renders/timeline-cache.ts';
@@ -10,7 +11,6 @@ import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { type SoundPiece, soundTrack } from '../tools/sound-track.ts';
 
 const CANVAS = { width: 960, height: 540 };
-const FPS = 25;
 const MOST_RANGES = 200;
 
 interface PlacedRange extends TimeSpan {
@@ -35,14 +35,22 @@ const inRow = (ranges: TimeSpan[]): PlacedRange[] => {
 };
 
 const pictureOf = ({ path, matrix }: Source, { start, end, at }: PlacedRange, index: number) => {
-  const [first, next] = [at, at + end - start].map((time) => Math.round(time * FPS)) as [
+  const [first, next] = [at, at + end - start].map((time) => Math.round(time * FILM_FPS)) as [
     number,
     number,
   ];
   // The sound begins where it must, the picture on the nearest frame.
-  const { options, lead } = enterSpoken(path, Math.max(0, start + first / FPS - at));
+  const { options, lead } = enterSpoken(path, Math.max(0, start + first / FILM_FPS - at));
   const sourceSeconds = end - start;
-  const shot = { canvas: CANVAS, fps: FPS, speed: 1, lead, sourceSeconds, matrix, isSpoken: true };
+  const shot = {
+    canvas: CANVAS,
+    fps: FILM_FPS,
+    speed: 1,
+    lead,
+    sourceSeconds,
+    matrix,
+    isSpoken: true,
+  };
   return {
     input: { file: path, options: [...options, '-t', ffmpegTime(lead + sourceSeconds + 0.1)] },
     chain: `[${index}:v:0]${shotFilters(shot)},trim=end_frame=${next - first}[v${index}]`,

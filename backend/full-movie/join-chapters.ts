@@ -1,4 +1,5 @@
 import type { ChapterFilm } from '../../common/bridge/full-movie.ts';
+import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import { publishFile } from '../files/publish.ts';
 import { buildMovieFilter, movieInputs } from '../timelines/full-movie/full-movie-filter.ts';
 import { type JoinBlock, planJoins } from '../timelines/full-movie/full-movie-joins.ts';
@@ -8,7 +9,6 @@ import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 
 /** The chapters' films as one, with the joins that their timeline has. */
 
-const FPS = 25;
 /** By so much a film may be shorter than its parts say, since it ends with a whole frame. */
 const TOLERANCE = 0.08;
 const CHANGED = 'A chapter changed. Export that chapter again before joining the full movie.';
@@ -22,7 +22,7 @@ const partsOf = (
   { segments }: ChapterFilm,
   length: number,
 ): { sourceStart: number; duration: number }[] => {
-  const duration = Math.round(length * FPS) / FPS;
+  const duration = Math.round(length * FILM_FPS) / FILM_FPS;
   const parts = segments?.length ? segments : [{ sourceStart: 0, duration }];
   const isThere = parts.every(
     (part) =>

@@ -3,6 +3,7 @@ import { basename, join } from 'node:path';
 import type { FullMovieEditorRequest, TimelineChapter } from '../../common/bridge/full-movie.ts';
 import type { EditorOpenResult } from '../../common/bridge/timelines.ts';
 import { errorMessage } from '../../common/coded-error.ts';
+import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import type { AudioLane } from '../../common/films/timeline-slices.ts';
 import type { Application } from '../application.ts';
 import type { Feature } from '../channels.ts';
@@ -25,8 +26,6 @@ import { ceremonyChapter } from './ceremony-timeline.ts';
 import { liveChapterForEditor } from './live-export.ts';
 
 /** All finished chapters on one editor timeline of their original files. */
-
-const FPS = 25;
 
 const forEditor = async (
   chapter: TimelineChapter,
@@ -76,7 +75,7 @@ const openWholeFilm = async (
     const text = await buildEditorTimeline(editor, {
       videoSlices: film.video,
       audioLanes: await copySongsBeside(film.audio, music, { convert }),
-      fps: FPS,
+      fps: FILM_FPS,
     });
     return deliverTimeline(exports, title, endingFor(editor), text);
   });

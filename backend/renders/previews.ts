@@ -7,7 +7,7 @@ import type {
 } from '../../common/bridge/renders.ts';
 import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
-import { runJobs } from '../scans/run-jobs.ts';
+import { runJobs } from '../tools/run-jobs.ts';
 import { createSlots } from '../tools/slots.ts';
 import { speedOf } from './cut-plan.ts';
 import { joinFilms } from './joining.ts';

@@ -6,9 +6,9 @@ import type {
   SoundReel,
 } from '../../common/bridge/scans.ts';
 import { probeMedia } from '../tools/probe-media.ts';
+import { runJobs } from '../tools/run-jobs.ts';
 import { createSlots } from '../tools/slots.ts';
 import { reelManifest } from './reel-manifest.ts';
-import { runJobs } from './run-jobs.ts';
 
 const PROBES_AT_ONCE = 4;
 const MEASURE_MS = 120_000;

@@ -5,9 +5,9 @@ import type { DupScanResult, DupScanUnit, StillsSource } from '../../common/brid
 import { createSingleFlight } from '../../common/single-flight.ts';
 import { publishFile } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
+import { runJobs } from '../tools/run-jobs.ts';
 import { createSlots } from '../tools/slots.ts';
 import { type ScanRange, scanRanges } from './dup-scan-plan.ts';
-import { runJobs } from './run-jobs.ts';
 
 /**
  * Stills of every source, kept by what the source is: a second scan of the same footage decodes

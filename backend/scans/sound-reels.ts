@@ -7,10 +7,10 @@ import { createSingleFlight } from '../../common/single-flight.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { sizeOf } from '../files/size-of.ts';
 import { concatEntry } from '../tools/concat-list.ts';
+import { runJobs } from '../tools/run-jobs.ts';
 import { createSlots } from '../tools/slots.ts';
 import { rememberAudioSources } from './audio-map-cache.ts';
 import { type PlacedSound, reelManifest } from './reel-manifest.ts';
-import { runJobs } from './run-jobs.ts';
 import { encodeSound, measureSound } from './sound-encoding.ts';
 import { scanSignature, soundFingerprint } from './sound-sources.ts';
 

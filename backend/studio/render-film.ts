@@ -17,9 +17,9 @@ import { mixGraph } from '../renders/music-bed.ts';
 import { renderShot, X264 } from '../renders/render-shot.ts';
 import { shotFilters } from '../renders/shot-filters.ts';
 import { assertUnchanged, readSource } from '../renders/sources.ts';
-import { runJobs } from '../scans/run-jobs.ts';
 import { enterNearest } from '../tools/clip-entry.ts';
 import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
+import { runJobs } from '../tools/run-jobs.ts';
 import { createSlots } from '../tools/slots.ts';
 
 interface Quality {

@@ -7,6 +7,7 @@ import type {
 } from '../../common/bridge/timelines.ts';
 import { errorMessage } from '../../common/coded-error.ts';
 import type { EditorClip } from '../../common/films/editor-clips.ts';
+import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import type { Application } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import {
@@ -25,8 +26,6 @@ import { deliverTimeline, nameInResolve, timelineTitle } from './timeline-file.t
 import { buildPremiereXmeml, buildResolveXmeml } from './xmeml/clips.ts';
 
 /** A film's cuts, opened in an editor; where that is not installed, the timeline is shown instead. */
-
-const FPS = 25;
 
 const timelinesOf = ({ folders }: Application): string => join(folders.temp, 'Tovix Timelines');
 
@@ -47,7 +46,7 @@ const openCutsInFinalCut = async (
     sourceAudioMuted: clips[index]?.sourceAudioMuted === true,
     includeSourceAudio: clips[index]?.includeSourceAudio,
   }));
-  const text = await buildFcpxmlPro({ videoSlices, audioLanes: audio, fps: FPS });
+  const text = await buildFcpxmlPro({ videoSlices, audioLanes: audio, fps: FILM_FPS });
   const title = await timelineTitle(request, request.round);
   const file = await deliverTimeline(timelinesOf(app), title, 'fcpxml', text);
   return openInFinalCut(app, file);
@@ -63,9 +62,9 @@ const openCutsInEditor = async (
   const clips = await withSilences(app, request);
   const write = (): Promise<string> => {
     // Premiere Pro reads nothing else, whatever was asked for.
-    if (!isResolve) return buildPremiereXmeml(clips, FPS, songs);
-    if (isXmeml) return buildResolveXmeml(clips, FPS, songs);
-    return buildFcpxmlFromFiles(clips, FPS, 'resolve');
+    if (!isResolve) return buildPremiereXmeml(clips, FILM_FPS, songs);
+    if (isXmeml) return buildResolveXmeml(clips, FILM_FPS, songs);
+    return buildFcpxmlFromFiles(clips, FILM_FPS, 'resolve');
   };
   const text = await write();
   const title = await timelineTitle(request, request.round);
@@ -88,7 +87,7 @@ const openCutsInResolve = async (
     ? clips.flatMap((clip, index) => (clip.flagged === true ? index : []))
     : request.flagged;
   const title = await timelineTitle(request);
-  const text = await buildResolveXmeml(clips, FPS, songs);
+  const text = await buildResolveXmeml(clips, FILM_FPS, songs);
   const xmlPath = await deliverTimeline(timelinesOf(app), title, 'xml', text);
   return runResolveImport(app, {
     ...{ xmlPath, projectName: name, timelineName: nameInResolve(xmlPath) },

@@ -2,6 +2,7 @@ import { basename, join } from 'node:path';
 import type { ExportTimelineRequest } from '../../common/bridge/timelines.ts';
 import { errorMessage } from '../../common/coded-error.ts';
 import type { EditorClip, EditorSongLane } from '../../common/films/editor-clips.ts';
+import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import type { Feature } from '../channels.ts';
 import { buildFcpxmlFromFiles } from './fcpxml/clips.ts';
 import { readSelectedClips } from './selected-clips.ts';
@@ -9,8 +10,6 @@ import { saveTimeline, type TimelineEnding, timelineTitle } from './timeline-fil
 import { buildPremiereXmeml } from './xmeml/clips.ts';
 
 /** Saves a film's cuts as a timeline file, to be opened by hand. */
-
-const FPS = 25;
 
 const endingOf = (format = 'fcpxml'): TimelineEnding =>
   ['xmeml', 'premiere'].includes(format.toLowerCase()) ? 'xml' : 'fcpxml';
@@ -21,8 +20,8 @@ const build = (
   songs?: EditorSongLane[],
 ): Promise<string> =>
   ending === 'xml'
-    ? buildPremiereXmeml(clips, FPS, songs)
-    : buildFcpxmlFromFiles(clips, FPS, 'fcp');
+    ? buildPremiereXmeml(clips, FILM_FPS, songs)
+    : buildFcpxmlFromFiles(clips, FILM_FPS, 'fcp');
 
 const clipsOf = async ({ outputDir, clips = [] }: ExportTimelineRequest): Promise<EditorClip[]> =>
   (await readSelectedClips(outputDir)) ??

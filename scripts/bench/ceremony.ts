@@ -1,8 +1,8 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { ceremonyHdRenderChannels } from '../../backend/full-movie/ceremony-hd-render.ts';
-import { runJobs } from '../../backend/scans/run-jobs.ts';
 import { concatEntry } from '../../backend/tools/concat-list.ts';
+import { runJobs } from '../../backend/tools/run-jobs.ts';
 import { createSlots } from '../../backend/tools/slots.ts';
 import type { MulticamSegment } from '../../common/films/multicam-cut.ts';
 import { callerOf, testApplication } from '../../tests/support/application.ts';

@@ -1,9 +1,9 @@
+import { FILM_FPS } from '../../../common/films/frame-rate.ts';
 import { fitFilter } from '../../tools/filters.ts';
 import type { MediaInput } from '../../tools/media-input.ts';
 import { IN_STEREO } from '../../tools/sound-filters.ts';
 import { type JoinSegment, visibleRanges } from './full-movie-joins.ts';
 
-const FPS = 25;
 const CANVAS = { width: 1920, height: 1080 };
 
 /** A film is an input of the render twice: for its picture, and behind all pictures for its sound. */
@@ -23,10 +23,10 @@ const pictureChain = (
     fitFilter(CANVAS),
     'pad=1920:1080:(ow-iw)/2:(oh-ih)/2',
     'setsar=1',
-    `fps=${FPS}`,
+    `fps=${FILM_FPS}`,
     // A film's picture may end before its sound: all later chapters would be seen too early.
     'tpad=stop_mode=clone:stop_duration=1',
-    `trim=end_frame=${Math.round((end - start) * FPS)}`,
+    `trim=end_frame=${Math.round((end - start) * FILM_FPS)}`,
     `format=yuv420p[v${index}]`,
   ].join(',');
 };

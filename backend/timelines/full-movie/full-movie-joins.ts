@@ -1,3 +1,4 @@
+import { FILM_FPS } from '../../../common/films/frame-rate.ts';
 import type { AudioLane, GainEnvelope } from '../../../common/films/timeline-slices.ts';
 import { linearRise } from '../slices/gain-envelope.ts';
 
@@ -8,9 +9,8 @@ import { linearRise } from '../slices/gain-envelope.ts';
 
 /** The longest overlap. */
 export const FADE_SECONDS = 5;
-const FPS = 25;
 /** Of every block so much stays clear of both its overlaps. */
-const CLEAR_FRAMES = FPS;
+const CLEAR_FRAMES = FILM_FPS;
 
 export interface JoinBlock {
   /** Seconds. */
@@ -40,13 +40,13 @@ const longestOverlap = (frames: number): number =>
   Math.max(0, Math.floor((frames - CLEAR_FRAMES) / 2));
 
 export const planJoins = <Block extends JoinBlock>(blocks: Block[]): (Block & JoinPlace)[] => {
-  const lengths = blocks.map(({ duration }) => Math.round(duration * FPS));
+  const lengths = blocks.map(({ duration }) => Math.round(duration * FILM_FPS));
   if (!lengths.every((frames) => Number.isFinite(frames) && frames >= 1))
     throw new Error('A chapter has no readable duration.');
   const overlaps = lengths.map((frames, index) => {
     const before = lengths[index - 1];
     if (before === undefined) return 0;
-    return Math.min(FADE_SECONDS * FPS, longestOverlap(before), longestOverlap(frames));
+    return Math.min(FADE_SECONDS * FILM_FPS, longestOverlap(before), longestOverlap(frames));
   });
   let cursor = 0;
   return blocks.map((block, index) => {
@@ -55,11 +55,11 @@ export const planJoins = <Block extends JoinBlock>(blocks: Block[]): (Block & Jo
     cursor = start + frames;
     return {
       ...block,
-      start: start / FPS,
-      end: cursor / FPS,
-      duration: frames / FPS,
-      fadeIn: overlap / FPS,
-      fadeOut: (overlaps[index + 1] ?? 0) / FPS,
+      start: start / FILM_FPS,
+      end: cursor / FILM_FPS,
+      duration: frames / FILM_FPS,
+      fadeIn: overlap / FILM_FPS,
+      fadeOut: (overlaps[index + 1] ?? 0) / FILM_FPS,
       videoTrack: blocks.length > 1 && index % 2 === 0 ? 1 : 0,
     };
   });
@@ -100,7 +100,7 @@ export const visibleRanges = (segments: JoinSegment[]): { start: number; end: nu
     if (!next || next.videoTrack === 1) return next?.start ?? end;
     return Math.min(end, Math.max(next.start, start + pictureEnd));
   });
-  const onFrame = (seconds: number) => Math.round(seconds * FPS) / FPS;
+  const onFrame = (seconds: number) => Math.round(seconds * FILM_FPS) / FILM_FPS;
   return segments.map(({ start }, index) => ({
     start: onFrame((cuts[index - 1] ?? start) - start),
     end: onFrame((cuts[index] ?? start) - start),

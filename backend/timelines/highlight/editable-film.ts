@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import type { EditorExportRequest, EditorOpenResult } from '../../../common/bridge/timelines.ts';
+import { FILM_FPS } from '../../../common/films/frame-rate.ts';
 import type { Application } from '../../application.ts';
 import { availableDelivery } from '../../deliveries/free-names.ts';
 import { createSlots } from '../../tools/slots.ts';
@@ -13,8 +14,6 @@ import { deliverTimeline, nameInResolve, timelineTitle } from '../timeline-file.
 import { prepareHighlightExport } from './highlight-export.ts';
 
 /** The film of a round, opened in an editor as a timeline of all that it was made of. */
-
-const FPS = 25;
 
 export interface EditableFilmRequest extends EditorExportRequest {
   editor: Editor;
@@ -42,7 +41,7 @@ export const openEditableFilm = async (
     const text = await buildEditorTimeline(editor, {
       videoSlices: timeline.video.map((slice) => ({ ...slice, sourceAudioMuted: true })),
       audioLanes: await copySongsBeside(timeline.audio, soundFolder, { convert }),
-      ...{ fps: FPS, name: title },
+      ...{ fps: FILM_FPS, name: title },
     });
     return deliverTimeline(exports, title, endingFor(editor), text);
   });

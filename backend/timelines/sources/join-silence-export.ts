@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import type { TimeSpan } from '../../../common/films/documentary.ts';
 import type { EditorClip } from '../../../common/films/editor-clips.ts';
+import { FILM_FPS } from '../../../common/films/frame-rate.ts';
 import type { SongEnding } from '../../../common/films/song-contract.ts';
 import { resolvePlannedEnding } from '../../renders/song-end-policy.ts';
 import { makeOnce } from '../../renders/timeline-cache.ts';
@@ -9,9 +10,7 @@ import { cutStart } from '../slices/editor-cuts.ts';
 
 /** Where a song pauses, the film is black; an editor has a black clip there. */
 
-const FPS = 25;
-
-const toFrames = (seconds: number): number => Math.round(seconds * FPS);
+const toFrames = (seconds: number): number => Math.round(seconds * FILM_FPS);
 
 const lengthOf = ({ duration, inSec = 0, outSec = 0 }: EditorClip): number =>
   duration ?? outSec - inSec;
@@ -37,19 +36,19 @@ export const splitForSilence = (
     const cuts = [...new Set([clipStart, ...inside, clipEnd])].sort((a, b) => a - b);
     return cuts.slice(1).map((end, index): EditorClip => {
       const start = cuts[index] ?? clipStart;
-      const duration = (end - start) / FPS;
+      const duration = (end - start) / FILM_FPS;
       if (black.some((span) => start >= span.start && end <= span.end))
         return blackPiece(blackClip, duration);
-      const inSec = cutStart(clip) + ((start - clipStart) / FPS) * speed;
+      const inSec = cutStart(clip) + ((start - clipStart) / FILM_FPS) * speed;
       return { ...clip, inSec, start_in_file: inSec, outSec: inSec + duration * speed, duration };
     });
   });
 };
 
 const makeBlackClip = async (folder: string, seconds: number): Promise<string> => {
-  const frames = Math.ceil(seconds * FPS - 1e-9);
+  const frames = Math.ceil(seconds * FILM_FPS - 1e-9);
   const path = join(folder, `join-black-${frames}.mp4`);
-  const lavfi = `color=c=black:s=1920x1080:r=${FPS}:d=${frames / FPS}`;
+  const lavfi = `color=c=black:s=1920x1080:r=${FILM_FPS}:d=${frames / FILM_FPS}`;
   const encoding = ['-an', '-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p'];
   await makeOnce(path, (work) => runFFmpeg({ inputs: [{ lavfi }], output: [...encoding, work] }));
   return path;

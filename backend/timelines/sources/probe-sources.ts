@@ -1,4 +1,4 @@
-import { runJobs } from '../../scans/run-jobs.ts';
+import { runJobs } from '../../tools/run-jobs.ts';
 import { createSlots } from '../../tools/slots.ts';
 
 const PARALLEL_PROBES = 4;

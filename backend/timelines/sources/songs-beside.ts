@@ -1,7 +1,7 @@
 import { copyFile, mkdir } from 'node:fs/promises';
 import { basename, join, parse } from 'node:path';
 import type { AudioLane } from '../../../common/films/timeline-slices.ts';
-import { runJobs } from '../../scans/run-jobs.ts';
+import { runJobs } from '../../tools/run-jobs.ts';
 import { createSlots } from '../../tools/slots.ts';
 import { isAudioFile } from './audio-files.ts';
 

@@ -1,4 +1,4 @@
-import type { createSlots } from '../tools/slots.ts';
+import type { createSlots } from './slots.ts';
 
 /**
  * Runs the jobs through the slots and waits until none works any more. After a failure the jobs that
