@@ -65,4 +65,5 @@ test('a reel shows the shots that were picked, and is found among the projects',
   await page.getByText('5 clips · ♪ First dance.mp3').waitFor();
   await page.getByTitle('Open project').click();
   await page.getByText('Pick about 28 clips (5 picked)').waitFor();
+  expect(await film.getAttribute('src')).toBe(address);
 });

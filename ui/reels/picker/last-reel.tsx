@@ -53,9 +53,9 @@ const CutLine = ({ cuts, current }: { cuts: number[]; current: number }) => (
 export const LastReel = ({ film: { path, cuts } }: { film: ReelFilm }) => {
   const url = useFileUrl(path);
   const [player] = useState(createFilmPlayer);
-  const { playing } = useStore(player.playback);
+  const { playing, duration } = useStore(player.playback);
   const time = useTime(player);
-  const length = cuts.reduce((sum, seconds) => sum + seconds, 0);
+  const length = cuts.reduce((sum, seconds) => sum + seconds, 0) || duration;
   const current = cutAt(cuts, time);
   return (
     <aside className="last-reel" aria-label="Your reel">
