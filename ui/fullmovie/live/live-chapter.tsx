@@ -12,6 +12,7 @@ import { FootagePoolView } from '../../veloran/footage/footage-pool-view.ts';
 import { useMovie, useRecord } from '../context.ts';
 import type { PanelProps } from '../screen/chapter-panel.tsx';
 import { EditorMenu } from '../screen/editor-menu.tsx';
+import { SoundDropArea } from '../screen/sound-drop-area.tsx';
 import { weddingFootage } from '../wedding-footage.ts';
 import { ChapterInTime } from './chapter-in-time.tsx';
 import { createLive, type Live } from './live.ts';
@@ -48,7 +49,13 @@ const RecorderBox = ({ live }: { live: Live }) => {
       <h3>
         Sound recorder <small>(optional)</small>
       </h3>
-      <RecorderOrderList files={files} onChange={recorders.change} label="Recorder order" />
+      {files.length > 0 ? (
+        <RecorderOrderList files={files} onChange={recorders.change} label="Recorder order" />
+      ) : (
+        <SoundDropArea onChoose={() => void recorders.choose()}>
+          Drag files here or choose
+        </SoundDropArea>
+      )}
       {message && (
         <p className="hm-file-error" role="alert">
           {message}

@@ -38,7 +38,6 @@ export const RecorderOrderList = ({ files, onChange, label }: Props) => {
       if (isDropped && hasMoved) onChange(latest.current);
     },
   });
-  if (files.length === 0) return <p className="hm-dropsound">Drag files here or choose</p>;
 
   const preview = async (path: string): Promise<void> => {
     if (performance.now() - droppedAt.current < QUIET_MS) return;

@@ -5,6 +5,7 @@ import { Button } from '../../kit/controls.tsx';
 import { droppedPaths, isAudioDrop } from '../../media/dropped-files.ts';
 import { SoundFile } from '../../media/playing/sound-file.tsx';
 import { CAMERA_AUDIO_PATTERN } from '../model/cameras.ts';
+import { SoundDropArea } from '../screen/sound-drop-area.tsx';
 import { useCut, useMulticam } from './context.ts';
 import { soundCamera } from './setup.ts';
 
@@ -44,12 +45,13 @@ const RecorderFiles = ({ isOver }: { isOver: boolean }) => {
   const { setup } = useMulticam();
   const camera = useCut(soundCamera);
   const files = useCut(({ recorderFiles }) => recorderFiles);
+  const isChecking = useStore(setup.state, (state) => state.isChecking);
   if (camera) return <p className="hm-hint">{camera.name} will be used for sync and sound</p>;
   if (files.length === 0)
     return (
-      <p className="hm-dropsound">
+      <SoundDropArea disabled={isChecking} onChoose={() => void setup.chooseRecorderFiles()}>
         {isOver ? 'Drop the audio file' : 'Drag the file here or choose'}
-      </p>
+      </SoundDropArea>
     );
   return (
     <ul className="hm-recorders">
