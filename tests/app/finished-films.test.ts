@@ -117,7 +117,9 @@ test('a media-pool film is made once, whatever interrupts it, and plays on in HD
     const now = await film();
     return now.src !== before.src && now.currentTime > 0 ? now : null;
   }, 'the HD film');
-  expect(after).toMatchObject({ paused: true, muted: false, currentTime: before.currentTime });
+  // Browsers round what they are told to a microsecond of their own.
+  const currentTime = expect.closeTo(before.currentTime, 3);
+  expect(after).toMatchObject({ paused: true, muted: false, currentTime });
   expect(after.videoHeight).toBeGreaterThan(before.videoHeight);
 
   const preview = join(stage.folder, 'service/jobs', job.id, 'film.mp4');
