@@ -43,13 +43,8 @@ const pictureOf = ({ path, matrix }: Source, { start, end, at }: PlacedRange, in
   const { options, lead } = enterSpoken(path, Math.max(0, start + first / FILM_FPS - at));
   const sourceSeconds = end - start;
   const shot = {
-    canvas: CANVAS,
-    fps: FILM_FPS,
-    speed: 1,
-    lead,
-    sourceSeconds,
-    matrix,
-    isSpoken: true,
+    ...{ canvas: CANVAS, fps: FILM_FPS, speed: 1 },
+    ...{ lead, sourceSeconds, matrix, isSpoken: true },
   };
   return {
     input: { file: path, options: [...options, '-t', ffmpegTime(lead + sourceSeconds + 0.1)] },
