@@ -79,6 +79,15 @@ test('a movie is saved once something was put into it, and again until it is', a
   expect(again.record.getState().chapters).toEqual(movie.record.getState().chapters);
 });
 
+test('a save that a later one overtakes ends as that one does', async () => {
+  const movie = openMovie();
+  movie.reportsOf('closing').onChange(footage('/outro.mp4'));
+  expect(await Promise.all([movie.save(), movie.save(), movie.save()])).toEqual([true, true, true]);
+  expect(saved).toHaveLength(1);
+  isDiskFull = true;
+  expect(await Promise.all([movie.save(), movie.save()])).toEqual([false, false]);
+});
+
 test('of thousands of clips the one that was tagged is told alone', async () => {
   const movie = openMovie();
   const close = movie.open();

@@ -10,7 +10,7 @@ import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { datedProjectName, guessWeddingDate } from '../projects/library/wedding-date.ts';
 import type { ProjectStorage } from '../projects/storage/project-storage.ts';
 import { withChanges } from '../shared/keep-identity.ts';
-import { createRuns } from '../shared/latest-run.ts';
+import { createRuns, type StillCurrent } from '../shared/latest-run.ts';
 import { memoLast } from '../shared/memo-last.ts';
 import { chapterHasInputs } from './model/chapters.ts';
 import { type Ceremony, type MovieRecord, storeMovie } from './model/movie-record.ts';
@@ -93,8 +93,7 @@ export const createMovieSaving = ({ projectId, record, storage, getUserId, onSav
     return { ...movie, cloudJobId, result: result ?? movie.result, runState };
   };
 
-  const save = async (extra: SaveExtra = {}): Promise<boolean> => {
-    const still = runs.begin();
+  const write = async (extra: SaveExtra, still: StillCurrent): Promise<boolean> => {
     const zaze = stored(extra);
     isCopied = false;
     try {
@@ -120,6 +119,14 @@ export const createMovieSaving = ({ projectId, record, storage, getUserId, onSav
     } catch {
       return false;
     }
+  };
+
+  let latest: Promise<boolean>;
+  const save = (extra: SaveExtra = {}): Promise<boolean> => {
+    const still = runs.begin();
+    // One that was overtaken has not failed: the later one saves what both were to save.
+    latest = write(extra, still).then((isSaved) => isSaved || (!still() && latest));
+    return latest;
   };
 
   const keepCopy = (): void => copy.writeNow(stored());
