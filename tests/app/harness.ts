@@ -155,6 +155,13 @@ export const setStage = async (): Promise<Stage> => {
     await mainPageAt(address);
     const { browser, page } = await drivePage(address, isMainPage);
     await page.waitForFunction(() => window.desktopBridge !== undefined);
+    const tell = async () => {
+      const shown = await page.innerText('body', { timeout: 5000 }).catch(String);
+      return `${page.url()} shows:\n${shown}\n\nThe application said:\n${output()}`;
+    };
+    globalThis.applications ??= new Set();
+    globalThis.applications.add(tell);
+    child.once('exit', () => globalThis.applications?.delete(tell));
     return {
       process: child,
       browser,

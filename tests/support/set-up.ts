@@ -1,14 +1,22 @@
-import { expect, vi } from 'vitest';
+import { afterEach, expect, vi } from 'vitest';
 import { patienceMs } from './patience.ts';
 
 declare global {
   /** Workers that take one file after another are made patient once. */
   var isPatient: boolean | undefined;
+  /** What each application that a test drives shows and says. */
+  var applications: Set<() => Promise<string>> | undefined;
 }
 
 // A file that shares its worker has modules of its own all the same.
 vi.resetModules();
 vi.setConfig({ testTimeout: 5 * patienceMs(), hookTimeout: 5 * patienceMs() });
+
+// Where nobody looks on, a failure is often told by the window alone.
+afterEach(async ({ task }) => {
+  if (task.result?.state !== 'fail') return;
+  for (const tell of globalThis.applications ?? []) console.log(await tell());
+});
 
 if (!globalThis.isPatient) {
   globalThis.isPatient = true;
