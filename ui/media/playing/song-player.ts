@@ -13,6 +13,8 @@ import { createSongMix } from './song-mix.ts';
 
 export interface PlayerState {
   playing: boolean;
+  /** Nothing is heard yet: the songs are still read. */
+  waiting: boolean;
   /** The playhead, as it is read and not as it moves: ten times a second are enough. */
   time: number;
   /** Why a song cannot be heard, and what to do. */
@@ -39,16 +41,27 @@ const AT_END = 0.03;
 const placesOf = (songs: Song[]): string =>
   JSON.stringify(songs.map((song) => [song.startTime, song.trimStart, songUsedLength(song)]));
 
+/** Settles once the length of its song has been told, or there is none. */
+const isMeasured = (element: HTMLAudioElement): Promise<unknown> =>
+  new Promise((resolve) => {
+    for (const event of ['loadedmetadata', 'error'])
+      element.addEventListener(event, resolve, { once: true });
+  });
+
 /** A song's length is known only when its file is open: `learnDuration` hears of it. */
 export const createSongPlayer = (
   learnDuration: (path: string, duration: number) => void = () => {},
 ): SongPlayer => {
-  const state = createStore<PlayerState>(() => ({ playing: false, time: 0, trouble: '' }));
+  const state = createStore<PlayerState>(() => ({
+    ...{ playing: false, waiting: false, time: 0, trouble: '' },
+  }));
   const followers = new Set<(time: number) => void>();
   const runs = createRuns();
   const mix = createSongMix();
   let songs: Song[] = [];
   let isOpen = false;
+  /** Else the songs are still read, and who wants to hear them waits. */
+  let isReady = false;
   let clock: MusicClock = { time: 0, wall: 0, driver: null };
   let frame = 0;
   let stopWaiting = () => {};
@@ -64,7 +77,7 @@ export const createSongPlayer = (
   const pause = (): void => {
     cancelAnimationFrame(frame);
     mix.stand(songs, clock.time);
-    state.setState({ playing: false, time: clock.time });
+    state.setState({ playing: false, waiting: false, time: clock.time });
   };
 
   const tick = (): void => {
@@ -90,12 +103,16 @@ export const createSongPlayer = (
     mix[state.getState().playing ? 'play' : 'stand'](songs, within);
   };
 
+  const start = (): void => {
+    seek(clock.time >= musicLength(songs) - AT_END ? 0 : clock.time);
+    frame = requestAnimationFrame(tick);
+  };
+
   const play = (): void => {
     if (songs.length === 0) return;
     hearAlone(pause);
-    state.setState({ playing: true });
-    seek(clock.time >= musicLength(songs) - AT_END ? 0 : clock.time);
-    frame = requestAnimationFrame(tick);
+    state.setState({ playing: true, waiting: !isReady });
+    if (isReady) start();
   };
 
   const listenTo = (element: HTMLAudioElement, { path, name }: Song): void => {
@@ -112,6 +129,7 @@ export const createSongPlayer = (
 
   const release = (): void => {
     runs.drop();
+    isReady = false;
     stopWaiting();
     pause();
     mix.close();
@@ -128,11 +146,18 @@ export const createSongPlayer = (
       // To take the files in and to open their players at once would hold up the page.
       await pauseFor(0);
       if (!still()) return;
-      mix.open(blobs).forEach((element, index) => {
+      const players = mix.open(blobs);
+      players.forEach((element, index) => {
         listenTo(element, wanted[index] as Song);
       });
+      await Promise.all(players.map(isMeasured));
+      if (!still()) return;
+      isReady = true;
+      state.setState({ waiting: false });
+      if (state.getState().playing) start();
     } catch {
       if (!still()) return;
+      pause();
       state.setState({ trouble: 'Could not load this song. Check that its drive is connected.' });
       stopWaiting = watchOfflineFiles(
         () => wanted.map(({ path }) => path),

@@ -1,13 +1,14 @@
 import { createContext, use } from 'react';
 import { useStore } from 'zustand';
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { PlayerState } from '../../media/playing/song-player.ts';
 import { createUndoHistory } from '../../shared/undo-history.ts';
 import { learnSongLength } from '../editing.ts';
 import { type SongClips, timelineSpan } from '../model/song-clip.ts';
 import { contentWidth, fittingZoom } from '../model/timeline-scale.ts';
 import { changeFilm, useMediaPool } from '../project.ts';
 import { songMembers, TRACKS, type Track, timelineClips } from '../songs.ts';
-import { createTimelinePlayer, type Playing, type TimelinePlayer } from './playing.ts';
+import { createTimelinePlayer, type TimelinePlayer } from './playing.ts';
 
 /** In pixels of the timeline's content, from its upper left corner. */
 export interface Band {
@@ -109,7 +110,7 @@ export const useDesk = (): MusicDesk => {
 export const useView = <Part>(part: (view: MusicView) => Part): Part =>
   useStore(useDesk().view, part);
 
-export const usePlaying = <Part>(part: (playing: Playing) => Part): Part =>
+export const usePlaying = <Part>(part: (playing: PlayerState) => Part): Part =>
   useStore(useDesk().player.state, part);
 
 export const useSongClips = (): SongClips => {

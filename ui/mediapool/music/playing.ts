@@ -1,20 +1,13 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Song } from '../../../common/films/songs.ts';
 import { musicLength } from '../../media/playing/model/song-lengths.ts';
-import { createSongPlayer } from '../../media/playing/song-player.ts';
+import { createSongPlayer, type PlayerState } from '../../media/playing/song-player.ts';
 import { baseName } from '../../shared/base-name.ts';
 import type { SongClips, SongTimelineClip } from '../model/song-clip.ts';
 
-export interface Playing {
-  playing: boolean;
-  /** The playhead, as it is read. */
-  time: number;
-  trouble: string;
-}
-
 /** Plays the songs of the timeline; its playhead may stand behind the last of them. */
 export interface TimelinePlayer {
-  state: StoreApi<Playing>;
+  state: StoreApi<PlayerState>;
   take(clips: SongClips): void;
   toggle(): void;
   seek(time: number): void;
@@ -33,7 +26,7 @@ export const createTimelinePlayer = (
   learnDuration: (path: string, duration: number) => void,
 ): TimelinePlayer => {
   const player = createSongPlayer(learnDuration);
-  const state = createStore<Playing>(() => ({ playing: false, time: 0, trouble: '' }));
+  const state = createStore<PlayerState>(() => player.state.getState());
   let taken: SongClips | null = null;
   let songs: Song[] = [];
   let behind: number | null = null;
@@ -50,9 +43,7 @@ export const createTimelinePlayer = (
   player.follow((time) => {
     heard = time;
   });
-  player.state.subscribe(({ playing, time, trouble }) =>
-    state.setState({ playing, trouble, time: behind ?? time }),
-  );
+  player.state.subscribe((told) => state.setState({ ...told, time: behind ?? told.time }));
 
   return {
     state,

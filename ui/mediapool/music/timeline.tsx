@@ -9,7 +9,7 @@ import {
   useRef,
   useState,
 } from 'react';
-import { Button } from '../../kit/controls.tsx';
+import { Button, Spinner } from '../../kit/controls.tsx';
 import { droppedFilePath } from '../../media/dropped-files.ts';
 import { formatMinutesSeconds } from '../../shared/format.ts';
 import { chooseSong } from '../editing.ts';
@@ -36,6 +36,7 @@ import { zoomByWheel } from './zoom.ts';
 const SongTimelineTransport = () => {
   const { player } = useDesk();
   const playing = usePlaying((state) => state.playing);
+  const waiting = usePlaying((state) => state.waiting);
   const time = usePlaying((state) => Math.floor(state.time));
   const trouble = usePlaying((state) => state.trouble);
   const hasSongs = useSongClips().some(Boolean);
@@ -44,7 +45,7 @@ const SongTimelineTransport = () => {
   return (
     <div className="song-transport">
       <Button title="Space to toggle" disabled={!hasSongs} onClick={player.toggle}>
-        <Icon aria-hidden="true" />
+        {waiting ? <Spinner label="Reading the songs" /> : <Icon aria-hidden="true" />}
         {playing ? 'Pause' : 'Play'}
       </Button>
       <output>

@@ -12,11 +12,17 @@ import { MUSIC_MAX_ZOOM, zoomTo } from './view.ts';
 const Clock = () => {
   const { player } = useDesk();
   const playing = usePlayer((state) => state.playing);
+  const waiting = usePlayer((state) => state.waiting);
   const time = usePlayer((state) => Math.floor(state.time));
   const songs = useShownSongs();
   return (
     <>
-      <PlayButton playing={playing} disabled={songs.length === 0} onClick={player.toggle} />
+      <PlayButton
+        playing={playing}
+        waiting={waiting}
+        disabled={songs.length === 0}
+        onClick={player.toggle}
+      />
       <div className="music-clock">
         {formatMinutesSeconds(time)}
         <small>/ {formatMinutesSeconds(Math.max(0.5, musicLength(songs)))}</small>

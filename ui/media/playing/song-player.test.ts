@@ -1,0 +1,51 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { Song } from '../../../common/films/songs.ts';
+
+const { mix, read } = vi.hoisted(() => ({
+  mix: {
+    ...{ open: vi.fn(), play: vi.fn(), stand: vi.fn(), keepUp: vi.fn(), fade: vi.fn() },
+    ...{ heard: () => [], leader: () => null, close: vi.fn() },
+  },
+  read: vi.fn(),
+}));
+vi.mock('./song-mix.ts', () => ({ createSongMix: () => mix }));
+vi.mock('./song-blob.ts', () => ({ loadSongBlob: read }));
+
+import { createSongPlayer } from './song-player.ts';
+
+afterEach(() => vi.unstubAllGlobals());
+
+const song = (duration: number): Song => ({
+  ...{ path: '/song.mp3', name: 'song', duration, trimStart: 0, trimEnd: duration, startTime: 0 },
+  ...{ fadeIn: 0, fadeOut: 0 },
+});
+
+test('who presses Play while a song is read hears it from there on once it is open', async () => {
+  const frames: (() => void)[] = [];
+  vi.stubGlobal('document', new EventTarget());
+  vi.stubGlobal('requestAnimationFrame', (draw: () => void) => frames.push(draw));
+  vi.stubGlobal('cancelAnimationFrame', () => {});
+  let arrive = (_file: Blob) => {};
+  read.mockReturnValue(
+    new Promise<Blob>((resolve) => {
+      arrive = resolve;
+    }),
+  );
+  const element = Object.assign(new EventTarget(), { duration: 90 });
+  mix.open.mockReturnValue([element]);
+
+  const player = createSongPlayer((_path, duration) => player.take([song(duration)]));
+  player.take([song(0)]);
+  const close = player.open();
+  player.toggle();
+  expect(player.state.getState()).toMatchObject({ playing: true, waiting: true });
+  expect(frames).toHaveLength(0);
+
+  arrive(new Blob());
+  await vi.waitFor(() => expect(mix.open).toHaveBeenCalled());
+  for (const event of ['durationchange', 'loadedmetadata']) element.dispatchEvent(new Event(event));
+  await vi.waitFor(() => expect(frames).toHaveLength(1));
+  expect(mix.play).toHaveBeenLastCalledWith([song(90)], 0);
+  expect(player.state.getState()).toMatchObject({ playing: true, waiting: false });
+  close();
+});
