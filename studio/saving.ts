@@ -12,22 +12,24 @@ const PAUSE_MS = 1200;
 
 export const followEdits = (state: StudioStore, projectId: string | null): Saving => {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let running: Promise<void> | null = null;
+  let running: Promise<boolean> | null = null;
 
   const unsaved = () => {
     const { edit, saved } = state.getState();
     return projectId && edit && saved !== 'saved' ? { projectId, edit } : null;
   };
 
-  const send = async () => {
+  const send = async (): Promise<boolean> => {
     const what = unsaved();
-    if (!what) return;
+    if (!what) return true;
     state.setState({ saved: 'saving' });
     const reply = await desktopBridge()
       ?.studioSaveEdit(what.projectId, serializeStudioEdit(what.edit))
       .catch(() => null);
-    const isSaved = reply?.ok === true && state.getState().edit === what.edit;
-    state.setState({ saved: isSaved ? 'saved' : 'dirty' });
+    const isWritten = reply?.ok === true;
+    const isLatest = state.getState().edit === what.edit;
+    state.setState({ saved: isWritten && isLatest ? 'saved' : 'dirty' });
+    return isWritten;
   };
 
   const saveSoon = () => {
@@ -35,15 +37,15 @@ export const followEdits = (state: StudioStore, projectId: string | null): Savin
     timer = setTimeout(save, PAUSE_MS);
   };
 
-  /** One at a time: what is older must not arrive after what is newer. */
-  const save = async (): Promise<void> => {
+  /** One at a time: what is older must not arrive after what is newer. False when it failed. */
+  const save = (): Promise<boolean> => {
     clearTimeout(timer);
     timer = undefined;
     running ??= send().finally(() => {
       running = null;
       if (unsaved()) saveSoon();
     });
-    await running;
+    return running;
   };
 
   state.subscribe(({ edit }, before) => {
@@ -64,8 +66,9 @@ export const followEdits = (state: StudioStore, projectId: string | null): Savin
   return {
     flush: async () => {
       await running;
-      if (unsaved()) await save();
-      return !unsaved();
+      // Also what is changed meanwhile.
+      while (unsaved()) if (!(await save())) return false;
+      return true;
     },
   };
 };
