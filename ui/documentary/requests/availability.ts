@@ -14,20 +14,21 @@ export interface Availability {
 const ASK_EVERY_MS = 30_000;
 const OFF: Availability = { ready: false, enabled: false, types: ['Interviews'] };
 
-const ask = async (): Promise<Availability> => {
+/** Null when the service cannot be reached. */
+const ask = async (): Promise<Availability | null> => {
   try {
     const { enabled, types } = await whileHeard(SILENCE_LIMIT_MS, (line) =>
       request<{ enabled: unknown; types: unknown }>('/documentary/availability', line),
     );
     return { ready: true, enabled: enabled === true, types: chosenSoundTypes(types) };
   } catch {
-    return { ...OFF, ready: true };
+    return null;
   }
 };
 
 export interface DocumentaryAvailability {
   state: StoreApi<Availability>;
-  /** Waits for the first answer. */
+  /** Waits for an answer where there was none yet. */
   know(): Promise<Availability>;
   follow(): () => void;
 }
@@ -35,17 +36,25 @@ export interface DocumentaryAvailability {
 /** Whether the service makes documentaries, and of what. */
 export const createDocumentaryAvailability = (): DocumentaryAvailability => {
   const state = createStore<Availability>(() => OFF);
+  let isAnswered = false;
+
+  /** What the service has said holds while it is silent: a film would lose its speech by that. */
+  const take = (answer: Availability | null): void => {
+    if (answer || !isAnswered) state.setState(answer ?? { ...OFF, ready: true });
+    isAnswered ||= answer !== null;
+  };
+
   return {
     state,
     know: async () => {
-      if (!state.getState().ready) state.setState(await ask());
+      if (!isAnswered) take(await ask());
       return state.getState();
     },
     follow: () => {
       let isFollowing = true;
       const look = async () => {
         const answer = await ask();
-        if (isFollowing) state.setState(answer);
+        if (isFollowing) take(answer);
       };
       void look();
       const timer = setInterval(() => void look(), ASK_EVERY_MS);

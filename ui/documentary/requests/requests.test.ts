@@ -122,6 +122,20 @@ test.each([
   expect(page.calls).toHaveLength(1);
 });
 
+test('a service that is silent for a moment still makes the speech of a film', async () => {
+  const answers = [refusal(502), { enabled: true, types: ['Vows'] }, refusal(502)];
+  page.answers = () => answers.shift();
+  const { state, follow, know } = createDocumentaryAvailability();
+  const stop = follow();
+  await vi.advanceTimersByTimeAsync(1);
+  expect(state.getState().enabled).toBe(false);
+  expect(await know()).toMatchObject({ enabled: true, types: ['Vows'] });
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(answers).toEqual([]);
+  expect(state.getState().enabled).toBe(true);
+  stop();
+});
+
 test('a film goes up once', async () => {
   page.answers = ({ path }) => (path.includes('/upload') ? { url: 'put:film' } : {});
   await uploadDocumentaryFilm('job 1', '/films/é.mp4');
