@@ -1,7 +1,7 @@
 import './editor.css';
 import { FolderOpen, Plus } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
-import { Button } from '../kit/controls.tsx';
+import { Button, Spinner } from '../kit/controls.tsx';
 import { ErrorBoundary } from '../kit/error-boundary.tsx';
 import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { DropFootage } from '../veloran/footage/pool/empty-pool.tsx';
@@ -106,17 +106,25 @@ const INCOMPLETE = 'Put clips into sections and choose Song 1 first.';
 const Generate = () => {
   const isComplete = useMediaPoolFilm((film) => hasTaggedClips(film) && film.songPath !== null);
   const isBusy = useMediaPoolRun(({ status }) => status === 'processing');
+  /** Its files are looked for, which a sleeping drive can make a long wait. */
+  const [isStarting, setStarting] = useState(false);
   const reason = isComplete ? BUSY : INCOMPLETE;
   const isReady = isComplete && !isBusy;
+  const start = async () => {
+    setStarting(true);
+    await startSectionsGenerate();
+    setStarting(false);
+  };
   return (
     <footer className="pool-foot">
       {!isReady && <p>{reason}</p>}
       <Button
         kind="primary"
         size="large"
-        disabled={!isReady}
-        onClick={() => void startSectionsGenerate()}
+        disabled={!isReady || isStarting}
+        onClick={() => void start()}
       >
+        {isStarting && <Spinner label="Looking for the files" />}
         Generate Highlight
       </Button>
     </footer>

@@ -146,7 +146,7 @@ const uploadSectionsProject = async (request: MediaPoolGenerateRequest): Promise
 
 /** Makes the film that the tags and songs of the open project tell. */
 export const startSectionsGenerate = async (): Promise<void> => {
-  const { film } = useMediaPool.getState();
+  const { film, opening } = useMediaPool.getState();
   const request = buildMediaPoolGenerateRequest(film);
   const paths = wantedPaths(request);
   changeFilm({
@@ -158,6 +158,8 @@ export const startSectionsGenerate = async (): Promise<void> => {
   });
   const songs = [film.songPath, film.song2Path].filter((path) => path !== null);
   const [missing] = await Promise.all([missingFiles([...paths, ...songs]), saveMediaPool()]);
+  // Its user went on to another project.
+  if (useMediaPool.getState().opening !== opening) return;
   if (missing.length === 0) return uploadSectionsProject(request);
   addToast({ message: offlineText(missing, paths), type: 'error', durationMs: OFFLINE_MS });
 };

@@ -24,11 +24,15 @@ export const discardAndReset = (): void => {
   closeMediaPool();
 };
 
-/** False: the project could not be saved and stays open. */
+/** False: the project could not be saved and stays open, or another one was opened meanwhile. */
 export const saveAndReset = async (): Promise<boolean> => {
   closeQuestion();
+  const { opening } = useMediaPool.getState();
   const isSaved = await saveMediaPool();
-  if (isSaved) closeMediaPool();
-  else window.dispatchEvent(new Event('tovix-project-save-error'));
-  return isSaved;
+  if (!isSaved) window.dispatchEvent(new Event('tovix-project-save-error'));
+  if (!isSaved || useMediaPool.getState().opening !== opening) return false;
+  // What was changed while it was saved.
+  saveWaitingChanges();
+  closeMediaPool();
+  return true;
 };

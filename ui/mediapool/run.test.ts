@@ -254,6 +254,23 @@ test.each([
   expect(page.calls).toEqual([]);
 });
 
+test('a project that is opened while the files of another are looked for is not made in its place', async () => {
+  let find = () => {};
+  const { page } = openProject({
+    checkFilesExist: (paths) =>
+      new Promise((resolve) => {
+        find = () => resolve(paths.map(() => true));
+      }),
+  });
+  const starting = startSectionsGenerate();
+  const mpClips = [{ path: '/b.mp4', name: 'b.mp4', tag: 'party' }];
+  openMediaPool('proj_b', { mpClips, songPath: '/b.mp3' });
+  find();
+  await starting;
+  expect(page.calls).toEqual([]);
+  expect(useMediaPoolRun.getState().status).toBe('idle');
+});
+
 test('without news from the service the bar creeps to its place and waits there', () => {
   let shown = 30;
   const seen = new Set<string>();

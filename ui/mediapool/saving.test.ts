@@ -111,6 +111,32 @@ test('a project that cannot be saved is not given up for a new one', async () =>
   expect(useToastList.getState()).toEqual([]);
 });
 
+test('what is changed or opened while a project is saved for a new one is kept', async () => {
+  const answers: (() => void)[] = [];
+  const saved: unknown[] = [];
+  openMediaPoolPage({
+    saveProject: (_id, project) => {
+      saved.push((project as MediaPoolProject).songPath);
+      return new Promise((resolve) => answers.push(() => resolve(true)));
+    },
+  });
+  const stop = followMediaPool();
+  openMediaPool('proj_a', { mpClips: clips('a.mp4') });
+  const leaving = saveAndReset();
+  changeFilm({ songPath: '/late.mp3' });
+  answers[0]?.();
+  expect(await leaving).toBe(true);
+  expect(saved).toEqual([null, '/late.mp3']);
+
+  openMediaPool('proj_a', { mpClips: clips('a.mp4') });
+  const isLeft = saveAndReset();
+  openMediaPool('proj_b', { mpClips: clips('b.mp4') });
+  answers.at(-1)?.();
+  expect(await isLeft).toBe(false);
+  expect(useMediaPool.getState().id).toBe('proj_b');
+  stop();
+});
+
 test('songs are off after a reset, and a crossfade never outlasts the shorter one', async () => {
   const seconds: Record<string, number> = { '/a.mp3': 100, '/b.mp3': 20 };
   openMediaPoolPage({ getVideoDuration: async (path) => seconds[path] ?? null });

@@ -42,7 +42,11 @@ test.each([
 test('songs that the user lets begin at once stay so, and one that is off gives no music', () => {
   openMediaPool('proj_a', twoSongs);
   const desk = createMusicDesk();
-  desk.place(desk.clips().map((clip) => clip && { ...clip, startTime: 0 }));
+  const clips = desk.clips();
+  desk.place(
+    clips.map((clip) => clip && { ...clip, startTime: 0 }),
+    clips,
+  );
   openMediaPool('proj_a', film());
   expect([film().song1StartTime, film().song2StartTime]).toEqual([0, 0]);
   changeFilm({ song1Enabled: false });
@@ -52,10 +56,11 @@ test('songs that the user lets begin at once stay so, and one that is off gives 
 test('a moved song can be put back, but not another one in its place', async () => {
   openMediaPool('proj_a', twoSongs);
   const desk = createMusicDesk();
-  const moveFirst = (startTime: number) =>
-    desk.place(
-      desk.clips().map((clip, index) => (clip && index === 0 ? { ...clip, startTime } : clip)),
-    );
+  const moveFirst = (startTime: number) => {
+    const clips = desk.clips();
+    const [first, second = null] = clips;
+    desk.place([first ? { ...first, startTime } : null, second], clips);
+  };
   moveFirst(30);
   moveFirst(30);
   desk.step('undo');
@@ -66,4 +71,18 @@ test('a moved song can be put back, but not another one in its place', async () 
   await chooseSong(1, '/c.wav');
   desk.step('undo');
   expect(film()).toMatchObject({ songPath: '/c.wav', song1StartTime: 0, songTrimEnd: 50 });
+});
+
+test('a song that is moved before its length is known still plays to its end', async () => {
+  const desk = createMusicDesk();
+  const chosen = chooseSong(1, '/a.wav');
+  const clips = desk.clips();
+  await chosen;
+  desk.place(
+    clips.map((clip) => clip && { ...clip, startTime: 5 }),
+    clips,
+  );
+  expect(film()).toMatchObject({ song1StartTime: 5, song1Duration: 200, songTrimEnd: 200 });
+  desk.step('undo');
+  expect(film()).toMatchObject({ song1StartTime: 0, song1Duration: 200, songTrimEnd: 200 });
 });

@@ -4,7 +4,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { PlayerState } from '../../media/playing/song-player.ts';
 import { createUndoHistory } from '../../shared/undo-history.ts';
 import { learnSongLength } from '../editing.ts';
-import { type SongClips, timelineSpan } from '../model/song-clip.ts';
+import { type SongClips, type SongTimelineClip, timelineSpan } from '../model/song-clip.ts';
 import { contentWidth, fittingZoom } from '../model/timeline-scale.ts';
 import { changeFilm, useMediaPool } from '../project.ts';
 import { songMembers, TRACKS, type Track, timelineClips } from '../songs.ts';
@@ -40,8 +40,8 @@ export interface MusicDesk {
   player: TimelinePlayer;
   /** The songs as they are shown. */
   clips(): SongClips;
-  /** Keeps the songs as a drag left them, as one step that can be taken back. */
-  place(clips: SongClips): void;
+  /** Keeps what a drag has changed of the songs, as one step that can be taken back. */
+  place(clips: SongClips, before: SongClips): void;
   step(direction: 'undo' | 'redo'): void;
   open(): () => void;
 }
@@ -51,15 +51,20 @@ const TIMELINE_UNDO_DEPTH = 50;
 
 const placed = (): SongClips => timelineClips(useMediaPool.getState().film);
 
-const keep = (clips: SongClips): void => {
+/** The rest may have been learnt since, as the length of a song that was just chosen. */
+const keepChanges = (clips: SongClips, before: SongClips): void => {
   const members = TRACKS.map((track, index) => {
-    const clip = clips[index];
-    return clip ? songMembers(track, clip) : {};
+    const was = before[index];
+    const changes = Object.entries(clips[index] ?? {}).filter(
+      ([name, value]) => value !== was?.[name as keyof SongTimelineClip],
+    );
+    return songMembers(track, Object.fromEntries(changes));
   });
   changeFilm(Object.assign({ songsPlaced: true }, ...members));
 };
 
-const filesOf = (clips: SongClips): string => JSON.stringify(clips.map((clip) => clip?.path));
+const filesOf = (clips: SongClips): string =>
+  JSON.stringify(clips.map((clip) => [clip?.path, clip?.duration]));
 
 export const createMusicDesk = (): MusicDesk => {
   const view = createStore<MusicView>(() => ({
@@ -74,18 +79,18 @@ export const createMusicDesk = (): MusicDesk => {
     view,
     player,
     clips: () => view.getState().dragged ?? placed(),
-    place: (clips) => {
-      const before = placed();
+    place: (clips, before) => {
       view.setState({ dragged: null });
       if (JSON.stringify(clips) === JSON.stringify(before)) return;
-      history.record(before);
-      keep(clips);
+      history.record(placed());
+      keepChanges(clips, before);
     },
     step: (direction) => {
-      const clips = history[direction](placed());
-      // Another song must not get the places of the one before it.
-      if (clips && filesOf(clips) !== filesOf(placed())) history.clear();
-      else if (clips) keep(clips);
+      const now = placed();
+      const clips = history[direction](now);
+      // Another song must not get the places of the one before it, nor a length that was a guess.
+      if (clips && filesOf(clips) !== filesOf(now)) history.clear();
+      else if (clips) keepChanges(clips, now);
     },
     open: () => {
       player.take(placed());

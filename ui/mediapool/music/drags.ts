@@ -78,7 +78,7 @@ export const dragSong = (
   hold(
     press,
     (pointer) => isClick(press, pointer) || view.setState({ dragged: dragged(pointer) }),
-    (pointer) => desk.place(isClick(press, pointer) ? clips : dragged(pointer)),
+    (pointer) => desk.place(isClick(press, pointer) ? clips : dragged(pointer), clips),
   );
 };
 
