@@ -154,8 +154,9 @@ export const jobRoutes = (jobs: Jobs, files: Files, holds: Holds): Route[] => {
       path: '/jobs/:id',
       answer: async ({ account, params }) => {
         const job = owned(params.id, account);
-        jobs.stop(job.id);
+        const stopped = jobs.stop(job.id);
         await records.remove(job.id);
+        await stopped;
         await files.remove(`jobs/${job.id}`);
         return { ok: true };
       },

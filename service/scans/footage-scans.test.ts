@@ -1,9 +1,13 @@
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { makeMedia } from '../../tests/support/media.ts';
+import { createGate } from '../control/gate.ts';
 import { openTestHouse, type TestHouse } from '../test-client.ts';
+import { readSheet } from './contact-sheets.ts';
+
+vi.mock('./contact-sheets.ts', { spy: true });
 
 let house: TestHouse;
 beforeAll(async () => {
@@ -26,6 +30,29 @@ test('a scan that is gone can be cancelled, one of another account goes on', asy
   ]);
   expect(await status()).toBe('pending');
   await cancel(address, ada);
+  expect(await status()).toBe('failed');
+});
+
+test('a scan that is cancelled while its last sheet is read stays cancelled', async () => {
+  const ada = await house.signIn('ada@example.com');
+  const candidates = [{ id: 1, max_moments: 1 }];
+  const asked = { layout: 'triplet_9_v1', sheet_count: 1, sections: [], candidates };
+  const { scanId, uploads } = (await house.call('POST', '/veloran/dup-scan', asked, ada)).data;
+  await house.call('PUT', uploads[0].url, 'sheet');
+  const [reading, read] = [createGate(), createGate()];
+  vi.mocked(readSheet).mockImplementationOnce(async () => {
+    reading.open();
+    await read.opened;
+    return [];
+  });
+  const address = `/veloran/dup-scan/${scanId}`;
+  const status = async () => (await house.call('GET', address, undefined, ada)).data.status;
+  await house.call('POST', `${address}/submit`, undefined, ada);
+  await reading.opened;
+  const cancelled = house.call('POST', `${address}/cancel`, undefined, ada);
+  await expect.poll(status).toBe('failed');
+  read.open();
+  await cancelled;
   expect(await status()).toBe('failed');
 });
 

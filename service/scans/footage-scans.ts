@@ -65,7 +65,9 @@ export const openFootageScans = async (dataFolder: string, files: Files, holds: 
           if (candidate) ranges.push({ candidate, stills });
         }
       }
-      await scans.update(id, { status: 'seen', seen: reviewFootage(ranges) });
+      const seen = reviewFootage(ranges);
+      signal.throwIfAborted();
+      await scans.update(id, { status: 'seen', seen });
       await files.remove(`footage-scans/${id}`);
     },
     fail: (id, error) => {
@@ -140,11 +142,12 @@ export const openFootageScans = async (dataFolder: string, files: Files, holds: 
       method: 'POST',
       path: '/veloran/dup-scan/:id/submit',
       answer: async ({ account, params }) => {
-        const { id, sheets, status } = owned(params.id, account);
-        if (status !== 'created') return { ok: true };
-        for (let sheet = 0; sheet < sheets; sheet++)
-          if (!(await files.exists(sheetKey(id, sheet))))
-            refuse(409, `Sheet ${sheet + 1} has not arrived yet.`);
+        const { id, sheets } = owned(params.id, account);
+        const keys = Array.from({ length: sheets }, (_, sheet) => sheetKey(id, sheet));
+        const missing = (await Promise.all(keys.map(files.exists))).indexOf(false);
+        // Cancelled or submitted already, also while the sheets were looked for.
+        if (owned(id, account).status !== 'created') return { ok: true };
+        if (missing >= 0) refuse(409, `Sheet ${missing + 1} has not arrived yet.`);
         await scans.update(id, { status: 'pending' });
         tasks.add(id);
         return { ok: true };
@@ -170,8 +173,9 @@ export const openFootageScans = async (dataFolder: string, files: Files, holds: 
         // Another project of the same footage may still ask for a finished one.
         if (scan?.owner !== account || scan.status === 'done') return { ok: true };
         const { id } = scan;
+        const stopped = tasks.cancel(id);
         await scans.update(id, { status: 'cancelled' });
-        tasks.cancel(id);
+        await stopped;
         await files.remove(`footage-scans/${id}`);
         return { ok: true };
       },

@@ -81,9 +81,11 @@ export const openSongs = async (dataFolder: string, files: Files, holds: Holds) 
       method: 'POST',
       path: '/veloran/song-analysis/:id/start',
       answer: async ({ account, params }) => {
-        const { id, status } = owned(params.id, account);
-        if (status !== 'created') return { ok: true };
-        if (!(await files.exists(songKey(id)))) refuse(409, 'The song has not arrived yet.');
+        const { id } = owned(params.id, account);
+        const isThere = await files.exists(songKey(id));
+        // Cancelled or started already, also while the song was looked for.
+        if (owned(id, account).status !== 'created') return { ok: true };
+        if (!isThere) refuse(409, 'The song has not arrived yet.');
         await sessions.update(id, { status: 'pending' });
         tasks.add(id);
         return { ok: true };
@@ -102,12 +104,13 @@ export const openSongs = async (dataFolder: string, files: Files, holds: Holds) 
       path: '/veloran/song-analysis/:id/cancel',
       answer: async ({ account, params }) => {
         const { id, status } = owned(params.id, account);
+        const stopped = tasks.cancel(id);
         if (status === 'created' || status === 'pending')
           await sessions.update(id, {
             status: 'error',
             error: 'This song analysis was cancelled.',
           });
-        tasks.cancel(id);
+        await stopped;
         await files.remove(songKey(id));
         return { ok: true };
       },

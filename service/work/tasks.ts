@@ -3,7 +3,8 @@ import type { Collection } from '../storage/records.ts';
 /** Work that outlives a call, and the process too: what was under way begins again at start. */
 export type Tasks = {
   add(id: string): void;
-  cancel(id: string): void;
+  /** Resolves when the work has let go of its files. */
+  cancel(id: string): Promise<void>;
   /** Ends everything under way and waits until it has let go and its records are written. */
   close(): Promise<void>;
 };
@@ -35,13 +36,17 @@ export const createTasks = <T extends Work>({
   const waiting: string[] = [];
   const running = new Map<string, { owner: string; stop: AbortController; done: Promise<void> }>();
 
-  const work = async (id: string, signal: AbortSignal): Promise<void> => {
+  const work = async (id: string, stop: AbortController): Promise<void> => {
+    const { signal } = stop;
     try {
       await permitted(signal);
       signal.throwIfAborted();
       await run(id, signal);
     } catch (error) {
-      if (!signal.aborted) fail(id, error as Error);
+      if (signal.aborted) return;
+      // What the work began side by side ends with it.
+      stop.abort();
+      fail(id, error as Error);
     }
   };
 
@@ -59,7 +64,7 @@ export const createTasks = <T extends Work>({
     if (id === undefined) return;
     forget(id);
     const stop = new AbortController();
-    const done = work(id, stop.signal).finally(() => {
+    const done = work(id, stop).finally(() => {
       running.delete(id);
       next();
     });
@@ -68,18 +73,23 @@ export const createTasks = <T extends Work>({
   };
 
   const add = (id: string): void => {
+    const status = records.get(id)?.status;
+    // Cancelled while its record was written, it stays so.
+    if (status === undefined || !unfinished.includes(status)) return;
     if (waiting.includes(id) || running.has(id)) return;
     waiting.push(id);
     next();
   };
 
-  for (const { id, status } of records.all()) if (unfinished.includes(status)) add(id);
+  for (const { id } of records.all()) add(id);
 
   return {
     add,
-    cancel: (id) => {
+    cancel: async (id) => {
       forget(id);
-      running.get(id)?.stop.abort();
+      const work = running.get(id);
+      work?.stop.abort();
+      await work?.done;
     },
     close: async () => {
       waiting.length = 0;

@@ -1,9 +1,9 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { concatEntry } from '../../../backend/tools/concat-list.ts';
 import { explicitRotationFilter } from '../../../backend/tools/filters.ts';
 import { runFFmpeg } from '../../../backend/tools/run-ffmpeg.ts';
+import { runJobs } from '../../../backend/tools/run-jobs.ts';
 import { createSlots } from '../../../backend/tools/slots.ts';
 import { type SoundPiece, soundTrack } from '../../../backend/tools/sound-track.ts';
 import type { MulticamSegment } from '../../../common/films/multicam-cut.ts';
@@ -68,21 +68,18 @@ export const renderCut = async (
 ): Promise<void> => {
   const { segments, sound } = film;
   const seconds = segments.reduce((sum, { dur }) => sum + dur, 0);
-  const folder = await mkdtemp(join(tmpdir(), 'tovix-cut-'));
+  // With the job's own files: what a killed service leaves here goes with the next attempt.
+  const folder = `${target}.pieces`;
+  await mkdir(folder, { recursive: true, mode: 0o700 });
   try {
-    const inTurn = createSlots(RENDERED_AT_ONCE);
     const pieces = segments.map((_, index) => join(folder, `${index}.mp4`));
     let done = 0;
-    await Promise.all(
-      segments.map((segment, index) =>
-        inTurn(async () => {
-          signal.throwIfAborted();
-          await renderSegment(segment, film, pieces[index] as string, signal);
-          done += segment.dur;
-          report((0.9 * done) / seconds);
-        }),
-      ),
-    );
+    const jobs = segments.map((segment, index) => async () => {
+      await renderSegment(segment, film, pieces[index] as string, signal);
+      done += segment.dur;
+      report((0.9 * done) / seconds);
+    });
+    await runJobs(createSlots(RENDERED_AT_ONCE), jobs);
     const concatList = join(folder, 'pieces.txt');
     await writeFile(concatList, pieces.map(concatEntry).join('\n'));
     const { inputs, graph } = soundTrack(sound, seconds);
