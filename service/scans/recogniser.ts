@@ -16,7 +16,6 @@ const RECOGNISER = 'pocketsphinx_batch';
 const MODEL = '/usr/share/pocketsphinx/model/en-us';
 const FRAMES_A_SECOND = 100;
 const SECONDS_AT_ONCE = 240;
-const HEAR_MS = 15 * 60_000;
 /** A client waits little more than half an hour for hours of sound, and rather has some of it than none. */
 const PATIENCE_MS = 25 * 60_000;
 
@@ -63,7 +62,6 @@ const hear = async (
     ];
     const { code, errors } = await runProgram(RECOGNISER, args, {
       signal,
-      timeoutMs: HEAR_MS,
       // Whoever cuts films on this machine meanwhile goes first.
       onStart: ({ pid }) => pid && setPriority(pid, constants.priority.PRIORITY_BELOW_NORMAL),
     });
@@ -90,6 +88,12 @@ const inPortions = (spans: TimeSpan[]): TimeSpan[][] => {
   return portions;
 };
 
+type Listening = {
+  signal: AbortSignal;
+  /** Once it ends, what was heard until then counts. */
+  patience?: AbortSignal;
+};
+
 /**
  * The words spoken in each span of a file of samples. Each span is heard as a whole, so that its
  * first words are understood as well as its last.
@@ -97,12 +101,16 @@ const inPortions = (spans: TimeSpan[]): TimeSpan[][] => {
 export const recognise = async (
   samples: string,
   spans: TimeSpan[],
-  signal: AbortSignal,
+  { signal, patience = AbortSignal.timeout(PATIENCE_MS) }: Listening,
 ): Promise<{ words: HeardWord[]; isWhole: boolean }> => {
-  const until = Date.now() + PATIENCE_MS;
-  const portions = inPortions(spans);
   const words: HeardWord[] = [];
-  while (portions.length > 0 && Date.now() < until)
-    words.push(...(await hear(samples, portions.shift() ?? [], signal)));
-  return { words: words.sort((a, b) => a.start - b.start), isWhole: portions.length === 0 };
+  let isWhole = false;
+  const either = AbortSignal.any([signal, patience]);
+  try {
+    for (const portion of inPortions(spans)) words.push(...(await hear(samples, portion, either)));
+    isWhole = true;
+  } catch (error) {
+    if (signal.aborted || !patience.aborted) throw error;
+  }
+  return { words: words.sort((a, b) => a.start - b.start), isWhole };
 };

@@ -68,7 +68,7 @@ export const transcribe = async (path: string, signal: AbortSignal): Promise<Tra
     const voices = findVoices(levels);
     if (!(await hasRecogniser()))
       return { words: withoutWords(voices), language_code: '', partial: true };
-    const { words, isWhole } = await recognise(samples, voices, signal);
+    const { words, isWhole } = await recognise(samples, voices, { signal });
     const seconds = levels.length / LEVELS_A_SECOND;
     const sentences = understood(sentencesIn(words)).map((sentence) =>
       punctuated(sentence, seconds),
