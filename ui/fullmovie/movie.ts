@@ -44,6 +44,8 @@ export interface Movie {
   adopt: Sharing['adopt'];
   /** For a sign-out: afterwards nothing of the movie reaches its owner any more. */
   leave(): void;
+  /** For a project that was removed: nothing writes it any more. */
+  giveUp(): void;
   /** Calls back when the movie is left, until the returned function is called. */
   onLeave(save: () => void): () => void;
   /** Shares its footage and saves by itself until the returned function is called. */
@@ -131,6 +133,7 @@ export const createMovie = (parts: MovieParts): Movie => {
       for (const leave of leaving) leave();
       saving.keepCopy();
     },
+    giveUp: saving.giveUp,
     onLeave: (leave) => {
       leaving.add(leave);
       return () => leaving.delete(leave);

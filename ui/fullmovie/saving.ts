@@ -76,6 +76,7 @@ export const createMovieSaving = ({ projectId, record, storage, getUserId, onSav
     writes: storage.writesOf(owner),
   });
   let isCopied = true;
+  let isGivenUp = false;
   // One look for each list of cameras' files, however often the movie is saved.
   const timesOf = memoLast((files: string) => captureTimes(JSON.parse(files)));
 
@@ -100,7 +101,7 @@ export const createMovieSaving = ({ projectId, record, storage, getUserId, onSav
       if (!(await copy.write(zaze, still))) return false;
       isCopied = true;
       const date = await weddingDate();
-      if (!still() || getUserId() !== owner) return false;
+      if (!still() || isGivenUp || getUserId() !== owner) return false;
       const project: FullMovieProject = {
         type: 'zaze',
         name: givenName(projectId) ?? datedProjectName(date, 'Full movie'),
@@ -134,6 +135,9 @@ export const createMovieSaving = ({ projectId, record, storage, getUserId, onSav
   return {
     save,
     keepCopy,
+    giveUp: () => {
+      isGivenUp = true;
+    },
 
     follow: (): (() => void) => {
       const hasInputs = () => record.getState().chapters.some(chapterHasInputs);

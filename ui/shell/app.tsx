@@ -14,8 +14,8 @@ import { CommandPalette } from './command-palette.tsx';
 import { closePalette, followShortcuts, runCommand, usePalette } from './commands.ts';
 import { followLinks, openWaitingLink } from './links.ts';
 import { NavigationRail } from './navigation-rail.tsx';
-import { reopenMovie } from './opening/open-project.ts';
-import { leaveProducts, switchProduct } from './opening/switch-product.ts';
+import { closeProjects, reopenMovie } from './opening/open-project.ts';
+import { switchProduct } from './opening/switch-product.ts';
 import { tellOfUnfinishedMovie } from './opening/unfinished-movie.ts';
 import { areReelsEnabled, useProduct } from './product.ts';
 import { takeResumeNotice } from './resume.ts';
@@ -79,10 +79,10 @@ const Frame = () => {
   // The last lists are there before the first paint.
   useLayoutEffect(followProjectsAndJobs, []);
   useEffect(followMediaPoolWork, []);
-  useEffect(() => leaveProducts, []);
+  useEffect(() => closeProjects, []);
   useEffect(followShortcuts, []);
   useEffect(openWaitingLink, []);
-  useEffect(reopenMovie, []);
+  useEffect(() => void reopenMovie(), []);
   useEffect(tellOfUnfinishedMovie, []);
   useEffect(tellResumeNotice, []);
   return (

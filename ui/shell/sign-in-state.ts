@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { giveUpCloudRuns } from '../fullmovie/multicam/cloud-run.ts';
 import { addToast } from '../kit/toasts.tsx';
 import { leaveMediaPoolRun } from '../mediapool/generate.ts';
 import { saveWaitingChanges } from '../mediapool/saving.ts';
@@ -48,6 +49,7 @@ export const signOut = async (): Promise<void> => {
   try {
     saveOpenFilm();
     useOpenMovie.getState().movie?.leave();
+    giveUpCloudRuns();
     saveWaitingChanges();
     leaveMediaPoolRun();
     const leaving = logout();

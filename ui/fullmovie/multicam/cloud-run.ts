@@ -13,6 +13,8 @@ import { type CutRequest, type MulticamJob, multicamJob } from './cloud-job.ts';
 
 /** Footage on its way to the service. It goes on while another movie is open. */
 export interface CloudRun {
+  /** The full movie that has the cut for a chapter. */
+  movieId: string;
   progress: StoreApi<UploadProgress | null>;
   /** Once the service has it all; null when the cameras and the sound make no cut. */
   jobId: Promise<string | null>;
@@ -33,6 +35,13 @@ const keyOf = ({ id, parentProjectId }: ChapterOfMovie): string =>
 
 /** The run of a chapter that was left while its footage went up. */
 export const runOf = (chapter: ChapterOfMovie): CloudRun | undefined => running.get(keyOf(chapter));
+
+/** For an account that signs out, or a full movie that is removed: its footage stays here. */
+export const giveUpCloudRuns = (movieId?: string): void => {
+  for (const run of [...running.values()])
+    if (movieId === undefined || run.movieId === movieId)
+      run.cancel({ origin: 'flow_closed', reasonCode: 'flow_closed' });
+};
 
 const sizeOf = async (path: string): Promise<number> => {
   const stats = await desktopBridge()
@@ -130,6 +139,7 @@ export const startCloudRun = (request: CutRequest): CloudRun => {
   };
 
   const run: CloudRun = {
+    movieId: request.fullMovieChapter.parentProjectId,
     progress,
     files: job?.files ?? {},
     createdJob: () => created,

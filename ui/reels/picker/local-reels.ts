@@ -142,6 +142,15 @@ export const createLocalReels = () => {
     /** A saved reel, or a new one. */
     open: ({ id = null, reel = null }: { id?: string | null; reel?: ReelSnapshot | null } = {}) =>
       state.setState(({ key }) => ({ key: key + 1, projectId: id, snapshot: reel })),
+    /** For a project that is removed: what is open, or made of it, would bring it back. */
+    forget: (id: string): void => {
+      const { key, projectId, run } = state.getState();
+      if (run?.projectId === id) {
+        void stop();
+        state.setState({ run: null });
+      }
+      if (projectId === id) state.setState({ key: key + 1, projectId: null, snapshot: null });
+    },
     see: () => changeRun({ isSeen: true }),
     /** Back from the film, or from what went wrong, to the picks. */
     edit: () => changeRun({ isLeft: true }),

@@ -11,6 +11,7 @@ import { desktopBridge } from '../../bridge.ts';
 import { chapterKey, createFilmKeys } from '../../film/keys.ts';
 import { restoreMovie } from '../../fullmovie/model/movie-record.ts';
 import { createMovie, type Movie } from '../../fullmovie/movie.ts';
+import { giveUpCloudRuns } from '../../fullmovie/multicam/cloud-run.ts';
 import {
   listProject,
   refreshProjects,
@@ -45,11 +46,11 @@ interface OpenMovie {
   reopening: string | null;
 }
 
+const NO_MOVIE = { projectId: null, name: '', initial: null };
+
 export const useOpenMovie = create<OpenMovie>(() => ({
+  ...NO_MOVIE,
   key: 'new',
-  projectId: null,
-  name: '',
-  initial: null,
   movie: null,
   reopening: takeResumeMovie(),
 }));
@@ -58,7 +59,19 @@ export const useOpenMovie = create<OpenMovie>(() => ({
 export const newMovieKey = (highlightsId: string): string => `new_${highlightsId}`;
 
 export const startNewMovie = (key: string): void =>
-  useOpenMovie.setState({ key, projectId: null, name: '', initial: null });
+  useOpenMovie.setState({ ...NO_MOVIE, key, reopening: null });
+
+/** For an account that signs out. */
+export const closeMovie = (): void => useOpenMovie.setState({ ...NO_MOVIE, key: 'new' });
+
+/** For a project that is removed: the next save of what is open would bring it back. */
+export const forgetMovie = (id: string): void => {
+  giveUpCloudRuns(id);
+  const { movie, projectId } = useOpenMovie.getState();
+  if (projectId !== id) return;
+  movie?.giveUp();
+  startNewMovie(`new_${Date.now()}`);
+};
 
 /** The open movie as the highlights see it: its footage and the film it shares it with. */
 export const sharedMovieFlow = (): StoredFlow | null => {
@@ -120,6 +133,21 @@ export interface MovieOptions {
   /** Opens where the movie is set up. */
   edit?: boolean;
 }
+
+/**
+ * Shows the movie that is open already as it is, at the asked chapter: opened anew it would give up
+ * what is on its way for it. False: it is another one, or a film that its chapter does not hold.
+ */
+export const showOpenMovie = (id: string, { chapterId, job, edit }: MovieOptions): boolean => {
+  const { movie, projectId } = useOpenMovie.getState();
+  if (!movie || projectId !== id || edit) return false;
+  const { chapters, ceremony } = movie.record.getState();
+  const chapter = chapters.find((own) => own.id === chapterId);
+  const films = [chapter?.flow, chapter?.live, chapter?.engine === 'zaze' ? ceremony : null];
+  if (job && !films.some((film) => film?.cloudJobId === job.jobId)) return false;
+  if (chapter) movie.record.setState({ viewedChapterId: chapter.id });
+  return true;
+};
 
 const quietly = async <Value>(ask: () => Value | Promise<Value>): Promise<Value | null> => {
   try {
@@ -224,6 +252,7 @@ export const openMovie = async (
     projectId: id,
     name: record.name ?? '',
     initial: { ...restored, ...(edit && { openInSetup: true }) },
+    reopening: null,
   });
   return true;
 };

@@ -6,31 +6,31 @@ import { watchAgain } from '../../mediapool/watch-again.ts';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { recoverFullMovieProjects } from '../../projects/library/full-movie-recovery.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
-import { createRuns } from '../../shared/latest-run.ts';
+import type { StillCurrent } from '../../shared/latest-run.ts';
 import { localReels } from '../local-reels.ts';
 import { openSavedFilm } from '../open-film.ts';
-import { showProduct } from '../product.ts';
+import { showProduct, useProduct } from '../product.ts';
+import type { ProductMode } from '../product-names.ts';
 import {
+  closeMovie,
   type MovieOptions,
   openMovie,
-  startNewMovie,
+  showOpenMovie,
   useOpenMovie,
   withScreenCopy,
 } from './open-movie.ts';
+import { beginOpening, dropOpening, endOpening } from './opens.ts';
 
 export interface OpenOptions extends MovieOptions {
-  /** A switch between the products opens it, and tells of a failure itself. */
-  linkedNavigation?: { still: () => boolean };
+  /** Whoever opens a movie on the way to something shows it himself, and catches what fails. */
+  onTheWay?: StillCurrent;
 }
-
-/** What the user opened last counts, however long something before it takes. */
-export const opens = createRuns();
 
 /** For an account that signs out: the next one finds nothing of it open. */
 export const closeProjects = (): void => {
-  opens.drop();
+  dropOpening();
   localReels.leave();
-  startNewMovie('new');
+  closeMovie();
 };
 
 export const CANNOT_OPEN = "Couldn't open this project. Please try again.";
@@ -56,10 +56,14 @@ export const openProject = async (
   options: OpenOptions = {},
 ): Promise<boolean> => {
   if (!id) return false;
-  const isLatest = opens.begin();
-  const { linkedNavigation } = options;
-  const still = () => isLatest() && linkedNavigation?.still() !== false;
+  const { onTheWay } = options;
+  const still = onTheWay ?? beginOpening();
+  const show = (mode: ProductMode): true => {
+    if (!onTheWay) showProduct(mode);
+    return true;
+  };
   try {
+    if (showOpenMovie(id, options)) return show('full-movie');
     if (tovixProjectStorage.available) {
       const films = await tovixProjectStorage.request({ op: 'list' });
       if (!still()) return false;
@@ -69,26 +73,37 @@ export const openProject = async (
     const project = await findProject(id);
     if (!project || !still()) return false;
     if (project.type === 'zaze') {
-      if (!(await openMovie({ ...project, id }, options, still))) return false;
-      showProduct('full-movie');
-    } else if (project.type === 'reel') {
-      localReels.open({ id, reel: project.reel });
-      showProduct('reels');
-    } else {
-      openMediaPool(id, project);
-      watchAgain(id, project);
-      showProduct('media-pool');
+      if (!onTheWay) useProduct.setState({ loading: 'full-movie' });
+      return (await openMovie({ ...project, id }, options, still)) && show('full-movie');
     }
-    return true;
+    if (project.type === 'reel') {
+      localReels.open({ id, reel: project.reel });
+      return show('reels');
+    }
+    openMediaPool(id, project);
+    watchAgain(id, project);
+    return show('media-pool');
   } catch (error) {
+    if (onTheWay) throw error;
     console.error('[full-movie-open]', error);
-    if (!linkedNavigation && still()) addToast({ message: CANNOT_OPEN, type: 'error' });
+    if (still()) addToast({ message: CANNOT_OPEN, type: 'error' });
     return false;
+  } finally {
+    if (!onTheWay) endOpening(still);
   }
 };
 
-/** After a reload the movie goes on where it was; without it a new one begins. */
-export const reopenMovie = (): void => {
+/** After a reload the movie goes on where it was, whatever its user looks at meanwhile. */
+export const reopenMovie = async (): Promise<void> => {
   const { reopening } = useOpenMovie.getState();
-  if (reopening) void openProject(reopening).then(() => useOpenMovie.setState({ reopening: null }));
+  if (!reopening) return;
+  const still = () => useOpenMovie.getState().reopening === reopening;
+  try {
+    await openProject(reopening, { onTheWay: still });
+  } catch (error) {
+    console.error('[full-movie-open]', error);
+    if (still()) addToast({ message: CANNOT_OPEN, type: 'error' });
+  }
+  // There is none any more: a new one begins.
+  if (still()) useOpenMovie.setState({ reopening: null });
 };

@@ -8,18 +8,21 @@ import {
   type ChapterRef,
   chapterOfFullMovie,
   isVeloranJob,
+  jobProductKind,
 } from '../../projects/jobs/job-kinds.ts';
 import { projectOfJob } from '../../projects/jobs/project-of-job.ts';
 import { refreshProjects, useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import { type CloudJob, getJob } from '../../service/jobs.ts';
 import { getUserId } from '../../service/session.ts';
+import type { StillCurrent } from '../../shared/latest-run.ts';
 import { readStored } from '../../shared/stored-json.ts';
 import { beginAnew, replaceFilm, useOpenFilm } from '../open-film.ts';
 import { showProduct } from '../product.ts';
 import { type BoardResume, prepareBoardResume } from './board-resume.ts';
 import { useOpenMovie } from './open-movie.ts';
-import { openProject, opens } from './open-project.ts';
+import { openProject } from './open-project.ts';
+import { beginOpening, endOpening } from './opens.ts';
 import { savedProjectForJob } from './project-order.ts';
 
 /** Opens the project behind a cloud job, or its progress. */
@@ -41,10 +44,15 @@ const fetchJson = async (url: string) =>
   (await desktopBridge()?.fetchJson(url)) ?? { ok: false as const, error: '' };
 
 /** A chapter whose full movie is gone opens as the only one of a new movie. */
-const openLoneChapter = async (job: CloudJob, chapter: ChapterRef): Promise<void> => {
+const openLoneChapter = async (
+  job: CloudJob,
+  chapter: ChapterRef,
+  still: StillCurrent,
+): Promise<void> => {
   const storage = stage(() => null);
   const keys = { flowKey: 'flow', projectsKey: 'projects', boardLayoutKey: 'board' };
   const { action } = await prepareBoardResume({ job, keys, storage, getJob, fetchJson });
+  if (!still()) return;
   const flow = readStored<StoredFlow>(storage, keys.flowKey);
   if (action !== 'restored-from-cloud' || !flow) throw new Error(action);
   const { id, name } = chapter;
@@ -61,12 +69,17 @@ const openLoneChapter = async (job: CloudJob, chapter: ChapterRef): Promise<void
   showProduct('full-movie');
 };
 
-const resumeChapter = async (job: CloudJob, listed: ChapterRef): Promise<void> => {
+const resumeChapter = async (
+  job: CloudJob,
+  listed: ChapterRef,
+  still: StillCurrent,
+): Promise<void> => {
   await refreshProjects();
+  if (!still()) return;
   const chapter = chapterOfFullMovie(job, useProjectsAndJobs.getState().projects);
   const parent = chapter?.projectId ?? job.settings.fullMovieChapter?.parentProjectId;
   if (parent) await openProject(parent, { chapterId: chapter?.id ?? listed.id, job });
-  else await openLoneChapter(job, chapter ?? listed);
+  else await openLoneChapter(job, chapter ?? listed, still);
 };
 
 const REFUSALS: Partial<Record<BoardResume['action'], () => void>> = {
@@ -80,7 +93,7 @@ const REFUSALS: Partial<Record<BoardResume['action'], () => void>> = {
 const FROM_CLOUD =
   'Board restored from the cloud. Original files are not on this computer, so tiles may appear dark.';
 
-const resumeFilm = async (job: CloudJob, still: () => boolean): Promise<void> => {
+const resumeFilm = async (job: CloudJob, still: StillCurrent): Promise<void> => {
   const { flow: open } = useOpenFilm.getState();
   if (open?.film.getState().cloudJobId === job.jobId) {
     // The job's film is open: a reload would give up its upload.
@@ -119,25 +132,27 @@ const resumeFilm = async (job: CloudJob, still: () => boolean): Promise<void> =>
     beginAnew(action === 'restored-from-cloud' ? FROM_CLOUD : undefined);
 };
 
-const resumeMediaPool = async (job: CloudJob): Promise<void> => {
+const resumeMediaPool = async (job: CloudJob, still: StillCurrent): Promise<void> => {
   await refreshProjects();
+  if (!still()) return;
   const own = projectOfJob(useProjectsAndJobs.getState().projects, job);
   if (own) await openProject(own.id);
   else tell('No local copy of this project. Re-import the source clips to edit it.');
 };
 
 export const resumeJob = async (job: CloudJob): Promise<void> => {
-  const still = opens.begin();
-  const chapter = chapterOfFullMovie(job, useProjectsAndJobs.getState().projects);
-  const failed = (text: string) => (error: unknown) => {
+  const { projects } = useProjectsAndJobs.getState();
+  const chapter = chapterOfFullMovie(job, projects);
+  const still = beginOpening(jobProductKind(job, projects));
+  try {
+    if (chapter) await resumeChapter(job, chapter, still);
+    else if (isVeloranJob(job)) await resumeFilm(job, still);
+    else await resumeMediaPool(job, still);
+  } catch (error) {
     console.error('[project-resume]', error);
-    if (still()) tellError(text);
-  };
-  if (chapter)
-    return resumeChapter(job, chapter).catch(
-      failed("Couldn't open this chapter. Please try again."),
-    );
-  if (isVeloranJob(job))
-    return resumeFilm(job, still).catch(failed('Could not open the project. Please try again.'));
-  return resumeMediaPool(job);
+    const what = chapter ? "Couldn't open this chapter." : 'Could not open the project.';
+    if (still()) tellError(`${what} Please try again.`);
+  } finally {
+    endOpening(still);
+  }
 };

@@ -8,17 +8,17 @@ import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { createLinkMemo, findLinkedProject } from '../../projects/library/project-links.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import { getUserId } from '../../service/session.ts';
-import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
+import type { StillCurrent } from '../../shared/latest-run.ts';
 import { pause } from '../../shared/pause.ts';
 import { remountFilm, replaceFilm, useOpenFilm } from '../open-film.ts';
 import { areReelsEnabled, showProduct, useProduct } from '../product.ts';
 import type { Product, ProductMode } from '../product-names.ts';
 import { newMovieKey, sharedMovieFlow, startNewMovie, useOpenMovie } from './open-movie.ts';
-import { CANNOT_OPEN, closeProjects, openProject } from './open-project.ts';
+import { CANNOT_OPEN, openProject } from './open-project.ts';
+import { beginOpening, endOpening } from './opens.ts';
 
 /** Highlights and full movie of one wedding are one switch apart. */
 
-const switches = createRuns();
 const memo = createLinkMemo();
 
 const openFilmState = (): FlowState | null => useOpenFilm.getState().flow?.film.getState() ?? null;
@@ -68,7 +68,7 @@ const openMovieOf = async (film: FlowState, still: StillCurrent): Promise<void> 
   if (!still()) return;
   const movie = findLinkedProject<LegacyProject>(film, listed ?? projects, 'movie');
   if (movie?.id) {
-    if (!(await openProject(movie.id, { linkedNavigation: { still } })) && still())
+    if (!(await openProject(movie.id, { onTheWay: still })) && still())
       throw new Error('Linked movie unavailable');
     if (!still()) return;
     memo.remember('full-movie', getUserId(), film, { id: movie.id });
@@ -128,35 +128,28 @@ const prepare = async (product: Product, still: StillCurrent): Promise<void> => 
   if (product === 'highlights' && movie) await openHighlightsOf(movie, still);
 };
 
-/** For an account that signs out. */
-export const leaveProducts = (): void => {
-  switches.drop();
-  useProduct.setState({ loading: null });
-  closeProjects();
-};
-
 export const switchProduct = async (product: Product): Promise<void> => {
+  const { mode, loading } = useProduct.getState();
   if (product === 'reels' && !areReelsEnabled()) return;
-  const still = switches.begin();
-  const { mode } = useProduct.getState();
+  // What is on its way there is what the click asks for.
+  if (product === loading) return;
   const film = openFilmState();
   const isPlain = isReady(mode, product);
-  if (!isPlain && product === 'full-movie' && film && isUnclaimed(film)) {
-    startNewMovie(newMovieKey(film.projectId));
-  } else if (!isPlain) {
-    useProduct.setState({ loading: product });
-    try {
-      await twoFrames();
-      if (still()) await prepare(product, still);
-      if (still()) showProduct(product);
-    } catch (error) {
-      console.error('[linked-project-open]', error);
-      if (still()) addToast({ message: CANNOT_OPEN, type: 'error' });
-    }
-    await twoFrames();
-    if (still()) useProduct.setState({ loading: null });
-    return;
+  const beginsMovie = !isPlain && product === 'full-movie' && film !== null && isUnclaimed(film);
+  if (beginsMovie) startNewMovie(newMovieKey(film.projectId));
+  if (isPlain || beginsMovie) {
+    beginOpening();
+    return showProduct(product);
   }
-  useProduct.setState({ loading: null });
-  showProduct(product);
+  const still = beginOpening(product);
+  try {
+    await twoFrames();
+    if (still()) await prepare(product, still);
+    if (still()) showProduct(product);
+  } catch (error) {
+    console.error('[linked-project-open]', error);
+    if (still()) addToast({ message: CANNOT_OPEN, type: 'error' });
+  }
+  await twoFrames();
+  endOpening(still);
 };

@@ -6,7 +6,9 @@ import { closeMediaPool, useMediaPool } from '../../mediapool/project.ts';
 import { renameJob } from '../../projects/jobs/job-actions.ts';
 import { refreshProjects, useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
+import { localReels } from '../local-reels.ts';
 import { remountFilm, replaceFilm, useOpenFilm } from '../open-film.ts';
+import { forgetMovie } from '../opening/open-movie.ts';
 import { refreshFilms } from './saved-films.ts';
 
 /** What the lists do with the projects of this computer. */
@@ -35,6 +37,14 @@ const changeFilm = (change: () => void): void => {
   refreshFilms();
 };
 
+/** What is open, or is made, of a removed project would bring it back with the next save. */
+const forgetProject = (id: string): void => {
+  leaveRunOf(id);
+  if (useMediaPool.getState().id === id) closeMediaPool();
+  forgetMovie(id);
+  localReels.forget(id);
+};
+
 export const removeProject = async (id: string): Promise<void> => {
   const film = listFilms().find((saved) => saved.id === id);
   if (film)
@@ -45,9 +55,7 @@ export const removeProject = async (id: string): Promise<void> => {
   const isRemoved = await desktopBridge()
     ?.deleteProject(id)
     .catch(() => false);
-  if (isRemoved) leaveRunOf(id);
-  // The next save of what is open would bring it back.
-  if (isRemoved && useMediaPool.getState().id === id) closeMediaPool();
+  if (isRemoved) forgetProject(id);
   await refreshProjects();
   if (isRemoved) addToast({ message: 'Project removed' });
   else tellError('Delete failed');

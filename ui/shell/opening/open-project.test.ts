@@ -1,0 +1,118 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { FullMovieProject } from '../../../common/projects/full-movie-project.ts';
+import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
+import { type MediaPoolPage, openMediaPoolPage } from '../../../tests/support/media-pool-page.ts';
+import { useToastList } from '../../kit/toasts.tsx';
+import { useMediaPool } from '../../mediapool/project.ts';
+import { refreshProjects } from '../../projects/jobs/projects-and-jobs.ts';
+import type { CloudJob } from '../../service/jobs.ts';
+import type { Highlights } from '../../veloran/flow/highlights.ts';
+import { useOpenFilm } from '../open-film.ts';
+import { useProduct } from '../product.ts';
+import { removeProject } from '../projects/project-actions.ts';
+import { beginMovie, useOpenMovie } from './open-movie.ts';
+import { openProject } from './open-project.ts';
+import { resumeJob } from './resume-job.ts';
+import { switchProduct } from './switch-product.ts';
+
+vi.mock('../../projects/storage/tovix-project-storage.ts', () => ({
+  tovixProjectStorage: { available: false, keys: () => [], writesOf: () => ({}) },
+}));
+
+const pool: LegacyProject = { name: 'Garden', mpClips: [{ path: '/a.mp4', name: 'a.mp4' }] };
+const movie: FullMovieProject = {
+  type: 'zaze',
+  name: 'The day',
+  zaze: { chapters: [{ id: 'opening' }, { id: 'closing', flow: { cloudJobId: 'job_1' } }] },
+};
+
+let page: MediaPoolPage;
+beforeEach(async () => {
+  vi.stubGlobal('requestAnimationFrame', (draw: () => void) => setTimeout(draw));
+  page = openMediaPoolPage({
+    loadProject: async (id) => {
+      const project = page.disk.get(id);
+      return project ? { ...project, id } : null;
+    },
+    listVeloranProjects: async () => [],
+    getZazeState: async () => null as never,
+    projectDiskRequest: async () => ({ ok: false, error: '' }),
+  });
+  page.disk.set('pool', pool).set('movie', movie);
+  await refreshProjects();
+  useOpenMovie.setState(useOpenMovie.getInitialState());
+  useProduct.setState({ mode: 'highlights', loading: null });
+  useToastList.setState([], true);
+  const film = createStore(() => ({ projectId: 'proj_1', sharedMovieId: 'movie', files: [] }));
+  useOpenFilm.setState({ flow: { film } as unknown as Highlights });
+});
+afterEach(() => vi.unstubAllGlobals());
+
+/** The service keeps its answers back until this is called. */
+const holdService = (): (() => void) => {
+  let answer = () => {};
+  const held = new Promise<void>((release) => {
+    answer = release;
+  });
+  page.answers = async () => {
+    await held;
+    return { status: 'done', selectedClipsUrl: 'https://clips' };
+  };
+  page.bridge.fetchJson = async () => ({ ok: true, data: {} });
+  return answer;
+};
+
+const chapterJob = (parentProjectId: string) =>
+  ({
+    jobId: 'job_1',
+    name: 'Intro',
+    settings: {
+      mode: 'veloran',
+      fullMovieChapter: { id: 'closing', name: 'Outro', parentProjectId },
+    },
+  }) as CloudJob;
+
+test.each<[string, () => Promise<unknown>]>([
+  ['a full movie', () => openProject('movie')],
+  ['a chapter whose movie is gone', () => resumeJob(chapterJob(''))],
+  ['the full movie of the highlights', () => switchProduct('full-movie')],
+])('what is opened while %s is on its way stays open', async (_what, open) => {
+  const answer = holdService();
+  const opening = open();
+  await vi.waitFor(() => expect(page.calls).not.toEqual([]));
+  expect(useProduct.getState().loading).toBe('full-movie');
+  await openProject('pool');
+  expect(useProduct.getState().loading).toBeNull();
+  answer();
+  await opening;
+  expect(useProduct.getState()).toEqual({ mode: 'media-pool', loading: null });
+  expect(useMediaPool.getState().id).toBe('pool');
+  expect(useOpenMovie.getState().initial).toBeNull();
+  expect(useToastList.getState()).toEqual([]);
+});
+
+test('a movie that is open goes on when it is opened again, and its uploads with it', async () => {
+  await openProject('movie');
+  const open = beginMovie(() => {});
+  useOpenMovie.setState({ movie: open });
+  const { key } = useOpenMovie.getState();
+  await openProject('pool');
+  await openProject('movie');
+  expect(useProduct.getState().mode).toBe('full-movie');
+  await resumeJob(chapterJob('movie'));
+  expect(useOpenMovie.getState().key).toBe(key);
+  expect(open.record.getState().viewedChapterId).toBe('closing');
+});
+
+test('a movie that is removed while it is open does not come back', async () => {
+  page.bridge.deleteProject = async (id) => page.disk.delete(id);
+  await openProject('movie');
+  const open = beginMovie(() => {});
+  useOpenMovie.setState({ movie: open });
+  const saving = open.save();
+  await removeProject('movie');
+  expect([await saving, await open.save()]).toEqual([false, false]);
+  expect([...page.disk.keys()]).toEqual(['pool']);
+  expect(useOpenMovie.getState()).toMatchObject({ projectId: null, initial: null });
+});
