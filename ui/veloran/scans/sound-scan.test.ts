@@ -74,7 +74,7 @@ const openFilm = (isInUse = true) => {
     confirm: async () => true,
   } as unknown as Footage;
   const scan = createSoundScan({ film, footage, inUse: createStore(() => isInUse) });
-  return { scan, close: scan.follow(), state: () => film.getState().audioScan };
+  return { film, scan, close: scan.follow(), state: () => film.getState().audioScan };
 };
 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
@@ -147,6 +147,23 @@ test('a film that is opened again has its speech, one that wants none asks for n
   const { state } = openFilm();
   await pass(1000);
   expect(speech(state())).toEqual(['I do', 'me too']);
+  expect(page.puts).toHaveLength(2);
+});
+
+test('a clip that is taken out while the sound is read takes only its own speech along', async () => {
+  const answers = { reel_0: [said('I do')], reel_1: [{ status: 'pending' }] as unknown[] };
+  const page = openComputer(answers);
+  const { film, scan, state } = openFilm();
+  void scan.ensureSoundScan();
+  await pass(1000);
+  film.setState({ files: FILES.slice(1) });
+  expect(state()).toMatchObject({ status: 'preparing', signature: '/b.mp4' });
+  answers.reel_1 = [said('me too')];
+  // As the Tag page does when Generate is pressed.
+  void scan.ensureSoundScan({ retry: true });
+  await pass(10_000);
+  expect(state()).toMatchObject({ status: 'done', signature: '/b.mp4' });
+  expect(speech(state())).toEqual(['me too']);
   expect(page.puts).toHaveLength(2);
 });
 

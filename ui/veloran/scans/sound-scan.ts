@@ -2,7 +2,7 @@ import { errorMessage } from '../../../common/coded-error.ts';
 import type { AudioScanState, StoredSoundMap } from '../../../common/films/sound-map.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { isFinalFailure, scanWeddingSound } from '../../documentary/requests/wedding-sound.ts';
-import { footageSignature } from '../../film/model/scan-records.ts';
+import { footageSignature, signatureCovers } from '../../film/model/scan-records.ts';
 import { normalizeAudioMapEvents } from '../../film/model/sound-events.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { stepIndexOf } from '../../film/steps.ts';
@@ -47,12 +47,18 @@ interface Parts {
   inUse: DerivedStore<boolean>;
 }
 
+interface Running {
+  signature: string;
+  /** A search for an earlier map; one that leads to a scan where there is none; the scan itself. */
+  stage: 'search' | 'start' | 'scan';
+  state: Promise<AudioScanState>;
+}
+
 /** Writes down what is said in the footage, while the editor goes on working. */
 export const createSoundScan = ({ film, footage, inUse }: Parts): SoundScan => {
   const isInUse = inUse.getState;
   const runs = createRuns();
-  let running: { signature: string; isLookup: boolean; state: Promise<AudioScanState> } | null =
-    null;
+  let running: Running | null = null;
 
   const current = (): string => footageSignature(film.getState().files);
 
@@ -63,19 +69,24 @@ export const createSoundScan = ({ film, footage, inUse }: Parts): SoundScan => {
 
   const run = async (signature: string, start: ScanStart): Promise<AudioScanState> => {
     const { retry = false, automatic = false, restoreOnly = false } = start;
-    const still = runs.begin();
+    const isNewest = runs.begin();
+    /** Clips may be taken out meanwhile. */
+    const still = () => isNewest() && signatureCovers({ signature }, current());
     const { files, audioScan } = film.getState();
     const before = audioScan.signature === signature ? audioScan : null;
     const mapPath = before?.map?._mapPath ?? before?.mapPath ?? '';
-    const finish = (map: StoredSoundMap): AudioScanState =>
-      keep({
+    const finish = (map: StoredSoundMap): AudioScanState => {
+      const paths = new Set(film.getState().files.map(({ path }) => path));
+      const heard = map.files.filter(({ path }) => paths.has(path));
+      return keep({
         status: 'done',
-        signature,
-        map: normalizeAudioMapEvents(map),
+        signature: current(),
+        map: normalizeAudioMapEvents({ ...map, files: heard }),
         mapPath: map._mapPath,
         error: '',
         completedAt: Date.now(),
       });
+    };
 
     const found = await desktopBridge()
       ?.audioScanReadMap(files, mapPath)
@@ -87,9 +98,15 @@ export const createSoundScan = ({ film, footage, inUse }: Parts): SoundScan => {
     if (!still() || !isThere) return film.getState().audioScan;
 
     const autoRetries = spentRetries(before, start);
-    const own = { signature, map: null, mapPath, autoRetries };
-    if (running) running.isLookup = false;
-    keep({ ...own, status: 'preparing', error: '', startedAt: Date.now() });
+    const own = { map: null, mapPath, autoRetries };
+    if (running) running.stage = 'scan';
+    keep({
+      ...own,
+      signature: current(),
+      status: 'preparing',
+      error: '',
+      startedAt: Date.now(),
+    });
     try {
       const map = await scanWeddingSound(files);
       return still() ? finish(map) : film.getState().audioScan;
@@ -97,6 +114,7 @@ export const createSoundScan = ({ film, footage, inUse }: Parts): SoundScan => {
       if (!still()) return film.getState().audioScan;
       return keep({
         ...own,
+        signature: current(),
         status: 'failed',
         retryable: !isFinalFailure(error),
         error: errorMessage(error) || 'Wedding sound scan failed',
@@ -110,11 +128,15 @@ export const createSoundScan = ({ film, footage, inUse }: Parts): SoundScan => {
     const signature = current();
     const { audioScan } = film.getState();
     // A search for an earlier map does not stand in for a scan.
-    if (running?.signature === signature && (!running.isLookup || start.restoreOnly))
-      return running.state;
+    const isServed =
+      running?.stage === 'scan'
+        ? signatureCovers(running, signature)
+        : start.restoreOnly && running?.signature === signature;
+    if (running && isServed) return running.state;
     const isDone = audioScan.status === 'done' && audioScan.signature === signature;
     if (isDone && audioScan.map && !start.retry) return audioScan;
-    const own = { signature, isLookup: true, state: Promise.resolve(audioScan) };
+    const stage = start.restoreOnly ? 'search' : 'start';
+    const own: Running = { signature, stage, state: Promise.resolve(audioScan) };
     running = own;
     own.state = run(signature, start).finally(() => {
       if (running === own) running = null;
@@ -141,8 +163,14 @@ export const createSoundScan = ({ film, footage, inUse }: Parts): SoundScan => {
         const signature = current();
         if (signature === known) return;
         known = signature;
-        const { status, signature: scanned, map } = film.getState().audioScan;
+        const { audioScan } = film.getState();
+        const { status, signature: scanned, map } = audioScan;
         if (map && scanned === signature) return;
+        // What is under way goes on for the clips that are left.
+        if (running && running.stage !== 'search' && signatureCovers(running, signature)) {
+          if (status === 'preparing') keep({ ...audioScan, signature });
+          return;
+        }
         const wasUnderWay = scanned === signature && status !== 'idle' && status !== 'failed';
         void ensureSoundScan({ automatic: true, restoreOnly: !wasUnderWay && !begins });
       };
