@@ -44,8 +44,9 @@ export interface Making extends Sent {
   error: string;
 }
 
-const isAtService = ({ generateState, cloudJobId, review }: FlowState): boolean =>
-  generateState === 'running' || (cloudJobId !== null && !review);
+/** The service makes the film of songs and clips that went up: it will not know of others. */
+export const awaitsReview = ({ generateState, cloudJobId, review }: FlowState): boolean =>
+  !review && (generateState === 'running' || cloudJobId !== null);
 
 const makingFirstRound = ({ status, attempt, stage, ...round }: FirstRoundState): Making => ({
   ...round,
@@ -83,7 +84,8 @@ export const createMaking = ({ film, run, firstRound, build }: Sources): MakingS
     const state = film.getState();
     if (isFirstRoundPending(state)) return makingFirstRound(firstRound.getState());
     const { requested, ...progress } = run.getState();
-    if (requested || isAtService(state)) return makingReview(progress);
+    if (requested || state.generateState === 'running' || awaitsReview(state))
+      return makingReview(progress);
     const { status } = build.getState();
     return status === null ? { ...progress, ...NOTHING } : makingRound(status);
   };

@@ -33,18 +33,22 @@ const withBoard = (changes: Partial<FlowState> = {}): Partial<FlowState> => ({
 
 const goOn = async (
   stored: Partial<FlowState>,
-  { isInStep = true, newWishes = false, speech = 'same', isBuilding = false, leaves = false } = {},
+  { isInStep = true, newWishes = false, speech = 'same', isBuilding = false, leavesAt = '' } = {},
 ) => {
   const film = createStore<FlowState>(() => ({ ...restoreFilm({}), ...stored }));
   const firstRound = createFirstRound(film);
   const generate = vi.fn(async () => {});
   const show = vi.fn();
+  const pass = (stage: string) => {
+    if (stage === leavesAt) film.setState({ stepIndex: 0 });
+  };
   await createWayToFilm({
     film,
     preferences: { haveChanged: () => newWishes },
     documentary: {
       hasChanged: () => speech !== 'same',
       prepare: async () => {
+        pass('speech');
         if (speech === 'unready') throw new Error('Preparing sound');
         return null;
       },
@@ -52,7 +56,7 @@ const goOn = async (
     music: { takeRewritten: async () => {} },
     cutMap: {
       syncSectionsToContract: async () => {
-        if (leaves) film.setState({ stepIndex: 0 });
+        pass('cuts');
         return isInStep;
       },
       ensureContract: async () => film.getState().preflightContract,
@@ -104,7 +108,18 @@ test.each<[string, Partial<FlowState>, Parameters<typeof goOn>[1], object]>([
   ['the sound of that is not there yet', withBoard(), { speech: 'unready' }, STAYS],
   ['its cuts cannot follow the music', retaggedBoard(), { isInStep: false }, STAYS],
   ['there are no cuts for a new one', retaggedBoard({ preflightContract: null }), {}, STAYS],
-  ['the editor went elsewhere meanwhile', retaggedBoard({ stepIndex: 3 }), { leaves: true }, STAYS],
+  [
+    'the editor went elsewhere while its cuts were made',
+    retaggedBoard({ stepIndex: 3 }),
+    { leavesAt: 'cuts' },
+    STAYS,
+  ],
+  [
+    'the editor went elsewhere while its speech was prepared',
+    retaggedBoard({ stepIndex: 3 }),
+    { leavesAt: 'speech' },
+    STAYS,
+  ],
   ['a round is being rendered', retaggedBoard(), { isBuilding: true }, BACK],
   [
     'its first review is on its way',

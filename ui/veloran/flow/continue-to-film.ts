@@ -51,19 +51,21 @@ const isSpeechReady = ({ documentary }: Parts): Promise<boolean> =>
 export const createWayToFilm = (parts: Parts) => async (): Promise<void> => {
   const { film, music, cutMap, run, making, firstRound, steps } = parts;
   const { stepIndex } = film.getState();
-  const isLeft = () => film.getState().stepIndex !== stepIndex;
-  if (making.getState().what !== null) return steps.show('grid');
+  const isMaking = () => making.getState().what !== null;
+  /** The user went elsewhere meanwhile, or has pressed twice. */
+  const isOver = () => film.getState().stepIndex !== stepIndex || isMaking();
+  if (isMaking()) return steps.show('grid');
   await music.takeRewritten();
-  if (isLeft()) return;
+  if (isOver()) return;
   const state = film.getState();
   if (state.review) {
     if (!requiresGenerate(state, parts)) return steps.show('grid');
-    if ((await cutMap.syncSectionsToContract()) === false || isLeft()) return;
+    if ((await cutMap.syncSectionsToContract()) === false || isOver()) return;
   }
   // The board stays until there are cuts for the film that takes its place.
   const preflightContract = await cutMap.ensureContract();
-  if (!preflightContract || isLeft()) return;
-  if (state.review && !(await isSpeechReady(parts))) return;
+  if (!preflightContract || isOver()) return;
+  if (state.review && (!(await isSpeechReady(parts)) || isOver())) return;
   firstRound.reset();
   film.setState({
     preflightContract,

@@ -2,6 +2,7 @@ import type { FileStamp } from '../../../common/bridge/media.ts';
 import type { Song } from '../../../common/films/songs.ts';
 import { createSingleFlight } from '../../../common/single-flight.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { awaitsReview } from '../../film/making.ts';
 import { withSongRewritten } from '../../film/model/song-list.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { mapSame } from '../../shared/keep-identity.ts';
@@ -55,7 +56,8 @@ export const createRewrittenSongs = (
     const file = await settledStamp(path, stamp);
     const duration = file && (await lengthOf(path).catch(() => 0));
     const { songs } = film.getState();
-    if (file && duration && songs.some(isOf))
+    // The film that is on its way is cut to the old music: its board follows the new one.
+    if (file && duration && songs.some(isOf) && !awaitsReview(film.getState()))
       changeSongs(withSongRewritten(songs, path, { file, duration }));
   };
 

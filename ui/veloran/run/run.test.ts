@@ -158,6 +158,38 @@ test('a film that is cancelled while its job is created leaves none behind', asy
   expect(page.puts).toEqual([]);
 });
 
+test('a film that is cancelled while it goes up can be asked for again at once', async () => {
+  const { run } = openFilm();
+  page.bridge.makeProxy = () => new Promise(() => {});
+  const settled = vi.fn();
+  void run.generate().then(settled);
+  await pass(1000);
+  void run.cancel({ isTrusted: true });
+  await pass(0);
+  expect(settled).toHaveBeenCalled();
+});
+
+test('a film that is ready before its upload is answered stays ready', async () => {
+  const { film, run } = openFilm();
+  let answer = () => {};
+  const { answers } = page;
+  page.answers = (call) =>
+    call.path.endsWith('/submit')
+      ? new Promise((submitted) => {
+          answer = () => submitted({});
+        })
+      : answers(call);
+  void run.generate();
+  await pass(100);
+  job = { status: 'done', uploadsComplete: true, selectedClipsUrl: 'http://localhost:1/review' };
+  await pass(5000);
+  film.setState({ generateState: 'done' });
+  answer();
+  await pass(100);
+  expect(run.state.getState().requested).toBe(false);
+  expect(film.getState()).toMatchObject({ cloudJobId: 'job_1', generateState: 'done' });
+});
+
 test('an upload that fails says why, also when its job is seen to end first', async () => {
   const { film, run } = openFilm();
   page.bridge.makeProxy = async () => ({ ok: false, error: 'broken', code: 'proxy_failed' });

@@ -41,13 +41,6 @@ const BY_CUSTOMER = {
 /** Longer than an upload takes to say itself why it ended. */
 const LAST_WORDS_MS = 3000;
 
-/** Fails soon after an upload was given up, also when that still waits for an answer from outside. */
-const givenUp = async (signal: AbortSignal): Promise<void> => {
-  await new Promise((abort) => signal.addEventListener('abort', abort, { once: true }));
-  await pause(LAST_WORDS_MS);
-  throwIfAborted(signal);
-};
-
 interface Parts extends SentParts {
   saving: Saving;
   firstRound: FirstRound;
@@ -94,7 +87,7 @@ export const createRun = (parts: Parts): Run => {
   };
 
   const upload = async (signal: AbortSignal): Promise<void> => {
-    const jobId = await sendFilm(parts, {
+    await sendFilm(parts, {
       signal,
       onStage: (stage) => {
         if (!signal.aborted) state.setState({ stage });
@@ -109,7 +102,14 @@ export const createRun = (parts: Parts): Run => {
       },
     });
     state.setState({ phase: 'analysis', stage: 'Analyzing' });
-    setJob(jobId);
+  };
+
+  /** Fails once an upload was given up, also when that still waits for an answer from outside. */
+  const givenUp = async (own: AbortController): Promise<void> => {
+    await new Promise((abort) => own.signal.addEventListener('abort', abort, { once: true }));
+    // Nobody waits to hear why a cancelled one ended.
+    if (running === own) await pause(LAST_WORDS_MS);
+    throwIfAborted(own.signal);
   };
 
   const generate = async (): Promise<void> => {
@@ -134,7 +134,7 @@ export const createRun = (parts: Parts): Run => {
     });
     film.setState({ generateState: 'running' });
     try {
-      await Promise.race([upload(own.signal), givenUp(own.signal)]);
+      await Promise.race([upload(own.signal), givenUp(own)]);
     } catch (error) {
       if (running === own)
         fail(isAbort(error) ? (own.signal.reason ?? '') : describeUploadError(error));

@@ -50,11 +50,11 @@ const noteCloudNames = (film: FilmStore, sources: { path: string; cloudName: str
   }));
 };
 
-/** Brings a film to the service once its scans are done; answers the job that makes it. */
+/** Brings a film to the service once its scans are done. */
 export const sendFilm = async (
   parts: SentParts,
   { signal, onStage, onJobCreated, onProgress }: Sending,
-): Promise<string> => {
+): Promise<void> => {
   const { film, chapter, chosenName, preferences, music, footageScan, soundScan, frameRates } =
     parts;
   const song = await music.buildBed();
@@ -112,5 +112,4 @@ export const sendFilm = async (
     submittedFiles: current.files.map((file) => ({ ...file, submittedAt: Date.now() })),
     contractSongPath: song.path,
   });
-  return jobId;
 };

@@ -1,0 +1,32 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { FlowState } from '../../../common/films/flow.ts';
+import type { Song } from '../../../common/films/songs.ts';
+import { smallReview } from '../../../tests/support/board.ts';
+import { restoreFilm } from '../../film/record.ts';
+import { createRewrittenSongs } from './rewritten-songs.ts';
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test('a song that is exported anew while its film is made is taken once that is on its board', async () => {
+  vi.useFakeTimers();
+  const desktopBridge = {
+    statFile: async () => ({ size: 2, mtimeMs: 2 }),
+    probeDurations: async () => ({ durationsByPath: { '/song.wav': 70 } }),
+  };
+  vi.stubGlobal('window', { desktopBridge });
+  const song = { path: '/song.wav', duration: 60, trimEnd: 60, file: { size: 1, mtimeMs: 1 } };
+  const film = createStore<FlowState>(() =>
+    restoreFilm({ songs: [song], cloudJobId: 'job_1', generateState: 'running' }),
+  );
+  const { take } = createRewrittenSongs(film, (songs: Song[]) => film.setState({ songs }));
+  const look = () => Promise.all([take(), vi.advanceTimersByTimeAsync(1000)]);
+  await look();
+  expect(film.getState().songs).toMatchObject([{ duration: 60, file: song.file }]);
+  film.setState({ review: smallReview() });
+  await look();
+  expect(film.getState().songs).toMatchObject([{ duration: 70, selectionRevision: 1 }]);
+});
