@@ -88,12 +88,13 @@ export const renderCeremony = async (render: CeremonyRender): Promise<void> => {
       const length = frames[index] as number;
       const run = { frames: length, fps, encoder, target: pieces[index] as string, signal };
       if (file) {
-        const { matrix, rate } = await readSource(file);
+        const source = await readSource(file);
+        const { matrix, rate } = source;
         const { options, lead } = enterNearest(file, start, rate || fps);
         const shot = { canvas: CANVAS, fps, speed: 1, lead, sourceSeconds: length / fps + 0.5 };
         const filters = shotFilters({ ...shot, rotation: straighten, matrix });
         await renderShot({
-          input: { options: ['-noautorotate', ...options], file },
+          input: { options: ['-noautorotate', ...options], source },
           filters,
           ...run,
         });

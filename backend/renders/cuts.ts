@@ -13,7 +13,7 @@ import { enterNearest, enterSpoken } from '../tools/clip-entry.ts';
 import { framesOf, speedOf, usedSource } from './cut-plan.ts';
 import { renderShot, X264 } from './render-shot.ts';
 import { type Shot, shotFilters } from './shot-filters.ts';
-import { assertUnchanged, type Source } from './sources.ts';
+import type { Source } from './sources.ts';
 
 const ENCODER = [...X264, '-preset', 'veryfast', '-crf', '18'];
 
@@ -59,7 +59,7 @@ export const renderStretch = async (
   };
   const render = (filters: string) =>
     renderShot({
-      input: { options, file: source.path },
+      input: { options, source },
       ...{ filters, frames, fps, encoder: ENCODER, ...run },
     });
   const renderGraded = (grade: ColorGrade) =>
@@ -68,11 +68,7 @@ export const renderStretch = async (
       await render(shotFilters({ ...shot, grade: { color: grade, lutFile } }));
     });
 
-  const rendering = hasColor(color)
-    ? renderGraded(normalizeColor(color))
-    : render(shotFilters(shot));
-  // To FFmpeg a drive that went away can look like the end of the clip.
-  await rendering.finally(() => assertUnchanged(source));
+  await (hasColor(color) ? renderGraded(normalizeColor(color)) : render(shotFilters(shot)));
 };
 
 export const renderCut = (

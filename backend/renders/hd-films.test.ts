@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
+import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { HdRenderRequest } from '../../common/bridge/renders.ts';
@@ -259,6 +259,18 @@ test('a render that fails tells why and leaves no film', async () => {
     error: expect.stringMatching(/^ffmpeg 1:/),
   });
   expect(readdirSync(films).filter((name) => /failed|part/.test(name))).toEqual([]);
+});
+
+test('a drive that goes away while the film is made leaves no film cut short', async () => {
+  const outPath = join(films, 'short.mp4');
+  const away = join(folder, 'away.mp4');
+  copyFileSync(clips[0] as string, away);
+  const clipMap = { ...requestFor().clipMap, 'C0001.mp4': away };
+  const made = await withScriptedFFmpeg(folder, `"$FFMPEG" "$@" && rm '${away}'`, () =>
+    render({ outPath, clipMap }),
+  );
+  expect(made).toMatchObject({ code: 'missing_files', missing: ['C0001.mp4'] });
+  expect(existsSync(outPath)).toBe(false);
 });
 
 test('killed at any moment it leaves no film that counts, and the next start makes it', async () => {

@@ -1,7 +1,11 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { copyFileSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { TimelinePreviewEntry, TimelinePreviewRequest } from '../../common/bridge/renders.ts';
+import {
+  SOURCES_AWAY,
+  type TimelinePreviewEntry,
+  type TimelinePreviewRequest,
+} from '../../common/bridge/renders.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
 import { makeMedia } from '../../tests/support/media.ts';
@@ -96,6 +100,17 @@ test.each<[string, TimelinePreviewEntry[]]>([
   ['timeline has no selected shots', [{ duration: 1 }]],
 ])('%s', async (error, entries) => {
   expect(await build(entries)).toEqual({ ok: false, error });
+});
+
+test('a clip whose drive goes away while it is read is read again once that is back', async () => {
+  const path = join(folder, 'away.mp4');
+  copyFileSync(clips[0] as string, path);
+  const entries = [{ path, duration: 1 }];
+  const away = `"$FFMPEG" "$@" && mv '${path}' '${path}.away'`;
+  const lost = await withScriptedFFmpeg(folder, away, () => build(entries));
+  expect(lost).toEqual({ ok: false, error: SOURCES_AWAY });
+  renameSync(`${path}.away`, path);
+  expect(await build(entries)).toMatchObject({ ok: true, cached: false });
 });
 
 test('a broken clip fails the preview with what FFmpeg says, and nothing is kept of it', async () => {

@@ -1,6 +1,6 @@
 import { availableParallelism } from 'node:os';
-import type { MediaInput } from '../tools/media-input.ts';
 import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
+import { assertUnchanged, type SourceVersion } from './sources.ts';
 
 /** Among others a shot is too short for many threads to pay: they take turns at it, and need memory. */
 const USUAL_THREADS = 2;
@@ -15,7 +15,8 @@ const JOINABLE = ['-bf', '0', '-pix_fmt', 'yuv420p', '-movflags', '+faststart'];
 export const X264 = ['-c:v', 'libx264', '-x264-params', 'stitchable=1:chromaloc=0'];
 
 interface ShotRun {
-  input: MediaInput;
+  /** A clip with the options that belong in front of it, or a picture that FFmpeg makes itself. */
+  input: { source: SourceVersion; options: string[] } | { lavfi: string };
   filters: string;
   frames: number;
   fps: number;
@@ -31,8 +32,13 @@ interface ShotRun {
 export const renderShot = async (shot: ShotRun): Promise<void> => {
   const { input, filters, frames, fps, encoder, target, signal, onProgress } = shot;
   const threads = ['-threads', String(shot.threads ?? USUAL_THREADS)];
-  await runFFmpeg({
-    inputs: [{ ...input, options: [...threads, ...(input.options ?? [])] }],
+  const isClip = 'source' in input;
+  const run = runFFmpeg({
+    inputs: [
+      isClip
+        ? { file: input.source.path, options: [...threads, ...input.options] }
+        : { ...input, options: threads },
+    ],
     output: [
       ...['-map', '0:v:0', '-map_metadata', '-1', '-vf', filters, '-frames:v', String(frames)],
       ...[...encoder, ...threads, ...JOINABLE, target],
@@ -42,4 +48,6 @@ export const renderShot = async (shot: ShotRun): Promise<void> => {
     onProgress,
     stallMs: LOST_AFTER_MS,
   });
+  // To FFmpeg a drive that went away can look like the end of the clip.
+  await run.finally(() => isClip && assertUnchanged(input.source));
 };

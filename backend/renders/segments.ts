@@ -69,7 +69,7 @@ export const buildSegment = async (
   };
   await makeOnce(segment, (target) =>
     renderShot({
-      input: source ? { options, file: source.path } : { lavfi: blackSource(format, fps) },
+      input: source ? { options, source } : { lavfi: blackSource(format, fps) },
       filters: source ? shotFilters(shot) : 'null',
       frames: Math.max(1, Math.round(duration * fps)),
       fps,

@@ -16,7 +16,7 @@ import { withJoinedFilms } from '../renders/joining.ts';
 import { mixGraph } from '../renders/music-bed.ts';
 import { renderShot, X264 } from '../renders/render-shot.ts';
 import { shotFilters } from '../renders/shot-filters.ts';
-import { assertUnchanged, readSource } from '../renders/sources.ts';
+import { readSource } from '../renders/sources.ts';
 import { enterNearest } from '../tools/clip-entry.ts';
 import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { runJobs } from '../tools/run-jobs.ts';
@@ -87,12 +87,10 @@ const renderCut = async (
     ...{ canvas: quality.canvas, fps: FILM_FPS, speed, lead, matrix: source.matrix },
     sourceSeconds: (frames / FILM_FPS) * speed,
   });
-  const run = renderShot({
-    input: { options, file: source.path },
+  await renderShot({
+    input: { options, source },
     ...{ filters, frames, fps: FILM_FPS, encoder: encoderFor(quality), target, signal, onProgress },
   });
-  // To FFmpeg a drive that went away can look like the end of the clip.
-  await run.finally(() => assertUnchanged(source));
 };
 
 const placeSong = (song: StudioExportSong, filmLength: number) => {
