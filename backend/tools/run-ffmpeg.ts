@@ -3,6 +3,7 @@ import { readProgress } from './ffmpeg-progress.ts';
 import { inputArguments, type MediaInput } from './media-input.ts';
 import { MediaToolError, ranOutOfSpace } from './media-tool-error.ts';
 import { type ProgramOptions, runProgram } from './run-program.ts';
+import { createTimeLimit } from './time-limit.ts';
 
 /** A drive that went away lets FFmpeg wait for ever; no work on a source is silent for so long. */
 export const LOST_AFTER_MS = 120_000;
@@ -52,11 +53,11 @@ export const ffmpegArguments = (run: FFmpegRun): string[] => {
 /** Ends after so long without a sign of life; for ever patient without a limit. */
 const createPatience = (stallMs: number | undefined) => {
   const end = new AbortController();
-  const timer = stallMs ? setTimeout(() => end.abort(), stallMs) : undefined;
+  const limit = stallMs ? createTimeLimit(stallMs, () => end.abort()) : undefined;
   return {
     ended: end.signal,
-    renew: () => timer?.refresh(),
-    forget: () => clearTimeout(timer),
+    renew: () => limit?.renew(),
+    forget: () => limit?.forget(),
   };
 };
 

@@ -1,6 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import type { Readable } from 'node:stream';
 import { signalChild, startChild } from './children.ts';
+import { createTimeLimit } from './time-limit.ts';
 
 export interface ProgramOptions {
   timeoutMs?: number;
@@ -52,7 +53,7 @@ export const runProgram = async (
   // Awaited below; until then a failure to start must not count as unhandled.
   ended.catch(() => {});
 
-  const timers: NodeJS.Timeout[] = [];
+  let lastBreath: NodeJS.Timeout | undefined;
   let giveUp: (code: null) => void;
   const givenUp = new Promise<null>((resolve) => {
     giveUp = resolve;
@@ -60,17 +61,15 @@ export const runProgram = async (
   const stop = () => {
     signalChild(child, 'SIGKILL');
     // A program that waits for a drive that went away cannot even be killed.
-    timers.push(setTimeout(() => giveUp(null), LAST_BREATH_MS));
+    lastBreath ??= setTimeout(() => giveUp(null), LAST_BREATH_MS);
   };
 
   let timedOut = false;
-  if (options.timeoutMs) {
-    const onTimeout = () => {
-      timedOut = true;
-      stop();
-    };
-    timers.push(setTimeout(onTimeout, options.timeoutMs));
-  }
+  const onTimeout = () => {
+    timedOut = true;
+    stop();
+  };
+  const limit = options.timeoutMs ? createTimeLimit(options.timeoutMs, onTimeout) : undefined;
   if (signal?.aborted) stop();
   signal?.addEventListener('abort', stop, { once: true });
 
@@ -101,7 +100,8 @@ export const runProgram = async (
     await Promise.race([ended, givenUp]);
     throw error;
   } finally {
-    for (const timer of timers) clearTimeout(timer);
+    clearTimeout(lastBreath);
+    limit?.forget();
     signal?.removeEventListener('abort', stop);
     stdout.destroy();
     stderr.destroy();
