@@ -56,10 +56,14 @@ export const submitJob = (jobId: string, skippedSources: string[] = []): Promise
   );
 
 export const renameCloudJob = (jobId: string, name: string): Promise<unknown> =>
-  request(`/jobs/${jobId}`, { method: 'PATCH', body: { name } });
+  whileHeard(SILENCE_LIMIT_MS, (line) =>
+    request(`/jobs/${jobId}`, { method: 'PATCH', body: { name }, ...line }),
+  );
 
 export const deleteCloudJob = (jobId: string, audit: AuditInfo = {}): Promise<unknown> =>
-  request(`/jobs/${jobId}`, { method: 'DELETE', audit });
+  whileHeard(SILENCE_LIMIT_MS, (line) =>
+    request(`/jobs/${jobId}`, { method: 'DELETE', audit, ...line }),
+  );
 
 /** Never rejects: callers are on their way out and go on whatever the service says. */
 export const cancelCloudJob = async (jobId: string, audit: AuditInfo = {}): Promise<unknown> => {

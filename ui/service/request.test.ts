@@ -66,14 +66,16 @@ test('a call that learns of its expired token after another renewed it asks for 
 });
 
 test.each([
-  ['the repeat is refused too', async () => ({ tokens: tokens(fresh), email: null }), 2],
-  ['nobody is signed in any more', async () => null, 1],
-  ['the refresh fails', () => Promise.reject(new Error('auth_refresh_http_500')), 1],
-])('a 401 reaches the caller when %s', async (_case, refreshed, attempts) => {
+  ['the repeat is refused too', async () => ({ tokens: tokens(fresh), email: null }), 2, false],
+  ['nobody is signed in any more', async () => null, 1, false],
+  ['the refresh fails', () => Promise.reject(new Error('auth_refresh_http_500')), 1, false],
+  ['the sign-in is over', () => Promise.reject(new Error('auth_refresh_http_401')), 1, true],
+])('a 401 reaches the caller when %s', async (_case, refreshed, attempts, hasExpired) => {
   answer = () => reply(401, { detail: 'Sign in again.' });
   refresh = refreshed;
   await expect(request('/jobs')).rejects.toMatchObject({ status: 401, message: 'Sign in again.' });
   expect(calls).toHaveLength(attempts);
+  expect(useSession.getState().hasExpired).toBe(hasExpired);
 });
 
 test.each([

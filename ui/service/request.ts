@@ -1,4 +1,5 @@
 import type { AuthTokens } from '../../common/bridge/sign-in.ts';
+import { errorMessage } from '../../common/coded-error.ts';
 import { desktopBridge, settings } from '../bridge.ts';
 import { sanitizeErrorMessage } from '../shared/sanitize-error-message.ts';
 import {
@@ -124,7 +125,9 @@ export const refreshTokens = async (): Promise<boolean> => {
     if (!stored?.tokens?.access_token) return false;
     useSession.setState({ tokens: stored.tokens, ...(stored.email && { email: stored.email }) });
     return true;
-  } catch {
+  } catch (error) {
+    const isRefused = /^auth_refresh_http_4/.test(errorMessage(error));
+    if (isRefused && getTokens() === tokens) useSession.setState({ hasExpired: true });
     return false;
   }
 };

@@ -8,9 +8,16 @@ import { memoLast } from '../shared/memo-last.ts';
 interface Session extends AuthRecord {
   /** The stored session has been read. */
   hydrated: boolean;
+  /** The service does not renew its tokens any more: only another sign-in helps. */
+  hasExpired: boolean;
 }
 
-export const useSession = create<Session>(() => ({ tokens: null, email: null, hydrated: false }));
+export const useSession = create<Session>(() => ({
+  tokens: null,
+  email: null,
+  hydrated: false,
+  hasExpired: false,
+}));
 
 /** Where a plain browser page keeps its session while it is open. */
 const BROWSER_SESSION = 'cloud.devAuth';
@@ -49,7 +56,7 @@ export const persistSession = async (): Promise<void> => {
 
 /** Calls made from now on use the new tokens, whether or not they can be stored. */
 export const setTokens = async (tokens: AuthTokens | null): Promise<void> => {
-  useSession.setState(tokens ? { tokens } : { tokens: null, email: null });
+  useSession.setState({ tokens, hasExpired: false, ...(!tokens && { email: null }) });
   await persistSession();
 };
 
@@ -106,7 +113,7 @@ export const hydrateAuth = async (): Promise<boolean> => {
 /** Signed out at once; back as it was when the stored session cannot be removed. */
 export const logout = async (): Promise<void> => {
   const { tokens, email } = useSession.getState();
-  useSession.setState({ tokens: null, email: null });
+  useSession.setState({ tokens: null, email: null, hasExpired: false });
   try {
     const bridge = desktopBridge();
     if (bridge) await bridge.authSecureClear();

@@ -1,6 +1,7 @@
 import { isValidEmail } from '../../common/email.ts';
 import { desktopBridge } from '../bridge.ts';
 import { authConfirmDialog } from './confirm-dialog.ts';
+import { getEmail } from './session.ts';
 
 const MOST_ACCOUNTS = 5;
 
@@ -59,6 +60,12 @@ export const switchAccount = async (
     pendingSignInEmail = '';
     throw error;
   }
+};
+
+/** For an account whose sign-in has expired. */
+export const signInAgain = async (signOut: () => Promise<void>): Promise<void> => {
+  pendingSignInEmail = getEmail() ?? '';
+  await signOut();
 };
 
 export const confirmLogout = (email: string | null): Promise<boolean> =>

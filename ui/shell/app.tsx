@@ -12,6 +12,7 @@ import { AppHeader } from './app-header.tsx';
 import { BackgroundRuns } from './background-runs.tsx';
 import { CommandPalette } from './command-palette.tsx';
 import { closePalette, followShortcuts, runCommand, usePalette } from './commands.ts';
+import { tellOfExpiredSignIn } from './expired-sign-in.ts';
 import { followLinks, openWaitingLink } from './links.ts';
 import { NavigationRail } from './navigation-rail.tsx';
 import { closeProjects, reopenMovie } from './opening/open-project.ts';
@@ -85,6 +86,7 @@ const Frame = () => {
   useEffect(() => void reopenMovie(), []);
   useEffect(tellOfUnfinishedMovie, []);
   useEffect(tellResumeNotice, []);
+  useEffect(tellOfExpiredSignIn, []);
   return (
     <div className="app-frame">
       <Header />

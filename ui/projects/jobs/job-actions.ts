@@ -1,3 +1,4 @@
+import { errorMessage } from '../../../common/coded-error.ts';
 import { deliveryName } from '../../../common/delivery-name.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
@@ -9,7 +10,7 @@ import {
   renameCloudJob,
 } from '../../service/jobs.ts';
 import type { AuditInfo } from '../../service/request.ts';
-import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
+import { isAnswer } from '../uploads/patient-call.ts';
 import { changeJobs, useProjectsAndJobs } from './projects-and-jobs.ts';
 
 /** What the lists do with the account's cloud jobs. */
@@ -26,10 +27,12 @@ const tellEnded = (jobId: string): void => {
   for (const hear of hearers) hear(jobId);
 };
 
-const tellError = (error: unknown, otherwise: string): void => {
-  const message = (error instanceof Error && error.message) || otherwise;
-  addToast({ message, type: 'error' });
-};
+/** What the service answered; a line that failed says nothing that its user could read. */
+const reasonOf = (error: unknown): string =>
+  isAnswer(error) ? errorMessage(error) : 'Check your connection and try again.';
+
+const nameOf = (jobId: string): string | undefined =>
+  useProjectsAndJobs.getState().jobs.find((job) => job.jobId === jobId)?.name;
 
 const changeJob = (jobId: string, change: Partial<CloudJob>): void =>
   changeJobs((jobs) => jobs.map((job) => (job.jobId === jobId ? { ...job, ...change } : job)));
@@ -56,25 +59,37 @@ export const cancelJob = async (jobId: string, audit?: AuditInfo): Promise<boole
 
 export const deleteJob = async (jobId: string, audit?: AuditInfo): Promise<void> => {
   try {
-    await deleteCloudJob(jobId, audit);
+    await deleteCloudJob(jobId, audit).catch((error) => {
+      // It was asked for twice, or its first answer was lost.
+      if (error.status !== 404) throw error;
+    });
     tellEnded(jobId);
     changeJobs((jobs) => jobs.filter((job) => job.jobId !== jobId));
   } catch (error) {
-    const { name } = useProjectsAndJobs.getState().jobs.find((job) => job.jobId === jobId) ?? {};
-    const reason = error instanceof Error ? ` ${sanitizeErrorMessage(error.message)}` : '';
-    tellError(null, `${name ? `“${name}”` : 'The film'} could not be deleted.${reason}`);
+    const name = nameOf(jobId);
+    const film = name ? `“${name}”` : 'The film';
+    addToast({ message: `${film} could not be deleted. ${reasonOf(error)}`, type: 'error' });
   }
 };
 
-export const renameJob = async (jobId: string, name: string): Promise<void> => {
-  const before = useProjectsAndJobs.getState().jobs.find((job) => job.jobId === jobId);
+/** What its user called each job last: an earlier name may still be on its way. */
+const newNames = new Map<string, string>();
+
+/** Answers whether the job is called so now. */
+export const renameJob = async (jobId: string, name: string): Promise<boolean> => {
+  const before = nameOf(jobId);
+  newNames.set(jobId, name);
   changeJob(jobId, { name });
+  const isLast = () => newNames.get(jobId) === name;
   try {
     await renameCloudJob(jobId, name);
-    changeJob(jobId, { name });
+    if (isLast()) changeJob(jobId, { name });
+    return isLast();
   } catch (error) {
-    if (before) changeJob(jobId, { name: before.name });
-    tellError(error, 'Rename failed');
+    if (!isLast()) return false;
+    changeJob(jobId, { name: before });
+    addToast({ message: `Rename failed. ${reasonOf(error)}`, type: 'error' });
+    return false;
   }
 };
 

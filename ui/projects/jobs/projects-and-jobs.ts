@@ -52,21 +52,25 @@ export const listProject = (saved: LegacyProject): void =>
     projects: upsertSnapshotProject(projects, saved),
   }));
 
-let changes = 0;
+/** Rises with each question for the jobs, and with each change that is shown before the answer. */
+let latest = 0;
+/** What the list shows now: answers that were asked for before it are out of date. */
+let shown = 0;
 
-/** Shows at once what the service is told; its answers from before that are out of date. */
+/** Shows at once what the service is told. */
 export const changeJobs = (change: (jobs: CloudJob[]) => CloudJob[]): void => {
-  changes += 1;
+  shown = ++latest;
   useProjectsAndJobs.setState(({ jobs }) => ({ jobs: change(jobs) }));
 };
 
 export const refreshJobs = async (): Promise<void> => {
-  const before = changes;
-  await refresh(listJobs, (jobs) => ({
-    jobsLoaded: true,
-    ...(jobs && before === changes && { jobs }),
-  }));
-  if (before !== changes) await refreshJobs();
+  const asked = ++latest;
+  await refresh(listJobs, (jobs) => {
+    if (!jobs || asked < shown) return { jobsLoaded: true };
+    shown = asked;
+    return { jobsLoaded: true, jobs };
+  });
+  if (asked < shown) await refreshJobs();
 };
 
 /** Only a page that is left needs them; writing them at every refresh would cost it each time. */

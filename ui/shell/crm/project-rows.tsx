@@ -1,9 +1,8 @@
 import { Play, X } from 'lucide-react';
-import { type MouseEvent, memo, type ReactNode } from 'react';
+import { memo, type ReactNode } from 'react';
 import { useStore } from 'zustand';
 import { Button, IconButton } from '../../kit/controls.tsx';
 import type { MenuItem } from '../../kit/menu.tsx';
-import { cancelJob } from '../../projects/jobs/job-actions.ts';
 import type { DownloadPhase } from '../../projects/results/downloads.ts';
 import { playFile, revealInFolder } from '../../projects/results/reveal.ts';
 import { SaveFilmButton } from '../../projects/results/save-film-button.tsx';
@@ -12,6 +11,7 @@ import { isLocalFilm } from '../../shared/local-film.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import { openProject } from '../opening/open-project.ts';
 import { resumeJob } from '../opening/resume-job.ts';
+import { CancelJobButton } from '../projects/cancel-job-button.tsx';
 import type { CloudFilmActions } from '../projects/cloud-films.tsx';
 import { InlineNameEditor } from '../projects/inline-name-editor.tsx';
 import { removeProject, renameFilmOfJob, renameProject } from '../projects/project-actions.ts';
@@ -94,12 +94,6 @@ export const JobRow = ({ job, book, download, onSave, onWatch, onDelete }: JobPr
   const isDone = status === 'done';
   const hasFailed = status === 'error' || status === 'cancelled';
   const reason = job.errorMessage ? sanitizeErrorMessage(job.errorMessage) : '';
-  const cancel = ({ isTrusted }: MouseEvent) =>
-    void cancelJob(jobId, {
-      origin: 'projects_cancel_button',
-      eventTrusted: isTrusted,
-      reasonCode: 'customer_clicked_cancel',
-    });
   const menu: MenuItem[] = [
     { label: 'Delete permanently', danger: true, onSelect: () => onDelete(job) },
   ];
@@ -136,11 +130,7 @@ export const JobRow = ({ job, book, download, onSave, onWatch, onDelete }: JobPr
               onReveal={revealInFolder}
             />
           )}
-          {!isDone && !hasFailed && !uploadsComplete && (
-            <Button size="small" title="Cancel job" onClick={cancel}>
-              Cancel
-            </Button>
-          )}
+          {!isDone && !hasFailed && !uploadsComplete && <CancelJobButton jobId={jobId} audited />}
           <KebabMenu items={menu} />
         </>
       }

@@ -1,12 +1,11 @@
-import { Button } from '../../kit/controls.tsx';
 import type { MenuItem } from '../../kit/menu.tsx';
-import { cancelJob } from '../../projects/jobs/job-actions.ts';
 import { isReelJob } from '../../projects/jobs/job-kinds.ts';
 import type { DownloadPhase } from '../../projects/results/downloads.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import { resumeJob } from '../opening/resume-job.ts';
 import { cloudJobStatusColor, cloudJobStatusText } from '../projects-list/job-status.ts';
+import { CancelJobButton } from './cancel-job-button.tsx';
 import type { CloudFilmActions } from './cloud-films.tsx';
 import { DownloadButton } from './download-button.tsx';
 import { renameFilmOfJob } from './project-actions.ts';
@@ -74,11 +73,7 @@ export const CloudJobRow = (props: Props) => {
       action={
         <>
           {isDone && resultUrl && <DownloadButton download={download} onSave={() => onSave(job)} />}
-          {!isDone && !hasFailed && !uploadsComplete && (
-            <Button size="small" title="Cancel job" onClick={() => void cancelJob(jobId)}>
-              Cancel
-            </Button>
-          )}
+          {!isDone && !hasFailed && !uploadsComplete && <CancelJobButton jobId={jobId} />}
         </>
       }
     />

@@ -69,9 +69,9 @@ const renameFilm = (id: string, name: string): void =>
 
 /** The film of a job is called as the job is, wherever one reads its name. */
 export const renameFilmOfJob = async (jobId: string, name: string): Promise<void> => {
+  if (!(await renameJob(jobId, name))) return;
   const film = listFilms().find(({ cloudJobId }) => cloudJobId === jobId);
   if (film) renameFilm(film.id, name);
-  await renameJob(jobId, name);
 };
 
 export const renameProject = async (id: string, name: string): Promise<void> => {

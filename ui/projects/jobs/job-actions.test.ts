@@ -1,0 +1,61 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type CloudPage, openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { useToastList } from '../../kit/toasts.tsx';
+import type { CloudJob } from '../../service/jobs.ts';
+import { deleteJob, renameJob } from './job-actions.ts';
+import { refreshJobs, useProjectsAndJobs } from './projects-and-jobs.ts';
+
+/** Calls of the service that wait for their answers, in their order. */
+let waiting: ((answer: unknown) => void)[];
+let page: CloudPage;
+
+const job = (name: string) => ({ jobId: 'job_1', name }) as CloudJob;
+const refusal = (status: number) => new Response('{"detail":"No."}', { status });
+const names = () => useProjectsAndJobs.getState().jobs.map(({ name }) => name);
+
+/** Answers the calls in the order given by their places. */
+const answer = async (...answers: [place: number, answer: unknown][]) => {
+  await vi.waitFor(() => expect(waiting).toHaveLength(answers.length));
+  for (const [place, given] of answers) {
+    waiting[place]?.(given);
+    await new Promise((later) => setTimeout(later));
+  }
+};
+
+beforeEach(() => {
+  waiting = [];
+  page = openCloudPage();
+  page.answers = () => new Promise((resolve) => waiting.push(resolve));
+  useProjectsAndJobs.setState({ jobs: [job('Ana')] });
+  useToastList.setState([], true);
+});
+afterEach(() => vi.unstubAllGlobals());
+
+test('a list that comes after a later one is not shown any more', async () => {
+  void refreshJobs();
+  void refreshJobs();
+  await answer([1, [job('later')]], [0, [job('earlier')]]);
+  expect(names()).toEqual(['later']);
+});
+
+test.each([
+  ['comes late', {}],
+  ['is refused late', refusal(500)],
+])(
+  'a job has the name that it was given last, also when the answer for one before it %s',
+  async (_how, first) => {
+    const renaming = [renameJob('job_1', 'Ben'), renameJob('job_1', 'Ben & Lia')];
+    await answer([1, {}], [0, first]);
+    expect(await Promise.all(renaming)).toEqual([false, true]);
+    expect(names()).toEqual(['Ben & Lia']);
+    expect(useToastList.getState()).toEqual([]);
+  },
+);
+
+test('a job whose deletion was asked for twice is deleted, and nothing failed', async () => {
+  const deleting = [deleteJob('job_1'), deleteJob('job_1')];
+  await answer([0, {}], [1, refusal(404)]);
+  await Promise.all(deleting);
+  expect(names()).toEqual([]);
+  expect(useToastList.getState()).toEqual([]);
+});
