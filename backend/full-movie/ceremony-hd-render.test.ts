@@ -129,6 +129,7 @@ test.each([
   const left = localFiles.filter((file) => !without || !file.endsWith(without));
   const reply = await call('zaze-render-hd', { edl, sync, localFiles: left, ...request });
   expect(reply).toEqual({ ok: false, error });
+  expect(page.pushed.at(-1)?.[1]).toEqual({ phase: 'cancelled' });
   expect(delivered()).toEqual(before);
 });
 

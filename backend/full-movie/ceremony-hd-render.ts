@@ -42,8 +42,9 @@ export const ceremonyHdRenderChannels: Feature = ({ folders, mainWindow }) => ({
       tell({ phase: 'done', pct: 100, outPath });
       return { ok: true, outPath };
     } catch (error) {
-      if (!signal.aborted) return { ok: false, error: (error as Error).message.slice(-400) };
+      // Whoever only follows the render hears of no other end without a film.
       tell({ phase: 'cancelled' });
+      if (!signal.aborted) return { ok: false, error: (error as Error).message.slice(-400) };
       return { ok: false, code: 'cancelled' };
     } finally {
       status = { ...status, active: false };

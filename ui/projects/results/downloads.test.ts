@@ -52,16 +52,26 @@ afterEach(() => {
 });
 
 test('a ceremony is rendered from its originals; if that fails, the service’s film is saved', async () => {
-  const { save, state } = createDownloads();
+  const { save, follow, state } = createDownloads();
   zazeRenderHd.mockResolvedValueOnce({ ok: true, outPath: '/hd.mp4' });
   await save(job);
   expect(state.getState().j1).toEqual({ phase: 'saved', path: '/hd.mp4' });
   expect(zazeRenderHd.mock.calls[0]?.[0]).toMatchObject({ title: '', localFiles: ['/a.mp4'] });
   expect(downloadUrlToFile).not.toHaveBeenCalled();
 
-  zazeRenderHd.mockResolvedValueOnce({ ok: false, error: 'No file' });
+  const stopFollowing = follow();
+  zazeRenderHd.mockImplementationOnce(async () => {
+    tell({ jobId: 'j1', phase: 'video', pct: 40 });
+    tell({ jobId: 'j1', phase: 'cancelled' });
+    return { ok: false, error: 'No file' };
+  });
+  downloadUrlToFile.mockImplementationOnce(async () => {
+    expect(state.getState().j1).toEqual({ phase: 'saving' });
+    return saved;
+  });
   await save(job);
   expect(state.getState().j1).toEqual({ phase: 'saved', path: '/film.mp4' });
+  stopFollowing();
 
   zazeRenderHd.mockResolvedValueOnce({ ok: false, code: 'cancelled' });
   await save(job);

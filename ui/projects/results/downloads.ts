@@ -63,7 +63,10 @@ export const createDownloads = (): Downloads => {
         putWhileSaving(jobId, { phase: 'saving', pct }),
       ).catch(() => null);
       // The row goes on with the news of that render.
-      return rendered === 'attached' ? null : (rendered ?? downloadJob(job));
+      if (rendered === 'attached') return null;
+      if (rendered) return rendered;
+      put(jobId, { phase: 'saving' });
+      return downloadJob(job);
     });
   };
 

@@ -16,7 +16,6 @@ import { qualityReviewEnabled } from '../../film/model/quality-review.ts';
 import { normalizeSongContract } from '../../film/model/song-contract.ts';
 import type { JobSettings } from '../../service/job-settings.ts';
 import type { CloudJob } from '../../service/jobs.ts';
-import { request } from '../../service/request.ts';
 import { assignCloudNames, songCloudName } from './cloud-names.ts';
 import {
   type MapFile,
@@ -24,7 +23,7 @@ import {
   writeDuplicateMap,
   writeSoundMap,
 } from './highlights-maps.ts';
-import { createJob, type JobFile } from './job-files.ts';
+import { createJob, type JobFile, sendOnce } from './job-files.ts';
 import { normalizeSongAnalysis } from './song-analysis-record.ts';
 import { recontractVeloran } from './song-contracts.ts';
 
@@ -131,10 +130,7 @@ const storePreferences = async ({
   preferences,
 }: HighlightsFilm): Promise<{ preferencesId?: string }> => {
   if (!preferences?.text?.trim() && !preferences?.images?.length) return {};
-  const stored = await request<{ id: string }>('/documentary/preferences', {
-    method: 'POST',
-    body: preferences,
-  });
+  const stored = await sendOnce<{ id: string }>('/documentary/preferences', preferences);
   return { preferencesId: stored.id };
 };
 

@@ -25,26 +25,14 @@ export interface UploadSlot {
   receiptKey?: string;
 }
 
-/** On a slow line the plan of a film takes its time. */
+/** On a slow line the plan of a film, or its pictures, takes its time. */
 const CREATION_LIMIT_MS = 120_000;
 
-export const createJob = async (job: {
-  name: string;
-  files: JobFile[];
-  settings?: JobSettings;
-}): Promise<CloudJob> => {
-  const body = {
-    name: job.name,
-    files: job.files.map(({ name, size, contentType }) => ({
-      filename: name,
-      size,
-      content_type: contentType || 'video/mp4',
-    })),
-    settings: job.settings ?? {},
-  };
+/** Sends what a job is made of; told in the user's words when the line fails. */
+export const sendOnce = async <Answer>(path: string, body: unknown): Promise<Answer> => {
   try {
     return await whileHeard(CREATION_LIMIT_MS, (line) =>
-      request<CloudJob>('/jobs', { method: 'POST', body, ...line }),
+      request<Answer>(path, { method: 'POST', body, ...line }),
     );
   } catch (error) {
     if (isAnswer(error)) throw error;
@@ -52,6 +40,21 @@ export const createJob = async (job: {
     throw uploadError(describeUploadError({ code }), code);
   }
 };
+
+export const createJob = (job: {
+  name: string;
+  files: JobFile[];
+  settings?: JobSettings;
+}): Promise<CloudJob> =>
+  sendOnce('/jobs', {
+    name: job.name,
+    files: job.files.map(({ name, size, contentType }) => ({
+      filename: name,
+      size,
+      content_type: contentType || 'video/mp4',
+    })),
+    settings: job.settings ?? {},
+  });
 
 const readReceipt = async (filePath?: string): Promise<UploadReceipt | null> => {
   if (!filePath) return null;
