@@ -98,7 +98,7 @@ export const ReelsScreen = ({ reels }: { reels: LocalReels }) => {
         status={run?.status === 'processing' ? 'processing' : 'idle'}
         initial={snapshot}
         onSnapshot={reels.keep}
-        onGenerate={(order) => void reels.runLocalReel(order)}
+        onGenerate={reels.runLocalReel}
       />
       {film && <LastReel film={film} />}
     </div>

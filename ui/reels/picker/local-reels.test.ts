@@ -4,6 +4,7 @@ import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import { openMediaPoolPage } from '../../../tests/support/media-pool-page.ts';
 import { useToastList } from '../../kit/toasts.tsx';
 import { refreshProjects } from '../../projects/jobs/projects-and-jobs.ts';
+import { EMPTY_REEL } from '../model/picks.ts';
 import { createLocalReels } from './local-reels.ts';
 import { createPicker, isShort, orderOf, whatIsLacking } from './picker.ts';
 
@@ -115,6 +116,21 @@ test('a song that is away is named before anything begins', async () => {
   await generate();
   expect(useToastList.getState()[0]?.message).toContain('1 file is offline: song.mp3');
   expect(runReel).not.toHaveBeenCalled();
+});
+
+test('a reel whose files are found after another was opened is made, and the other stays open', async () => {
+  const other = { ...EMPTY_REEL, songPath: '/other.mp3' };
+  const { generate, reels, run, page } = await openReel({
+    checkFilesExist: async (paths) => {
+      reels.open({ id: 'reel_other', reel: other });
+      return paths.map(() => true);
+    },
+  });
+  await generate();
+  expect(reels.state.getState()).toMatchObject({ projectId: 'reel_other', snapshot: other });
+  const [saved] = [...page.disk];
+  expect(saved).toEqual([run()?.projectId, expect.objectContaining({ outputPath: '/reel.mp4' })]);
+  expect(saved?.[1]).toMatchObject({ reel: { songPath: '/song.mp3' } });
 });
 
 test('a reel that is cancelled ends in the back-end, and what it still brings is dropped', async () => {

@@ -86,6 +86,8 @@ export const createLocalReels = () => {
     const { clips, songPath } = order;
     if (clips.length === 0 || !songPath || state.getState().run?.status === 'processing') return;
     const still = runs.begin();
+    // Another reel may be opened before this one's files are found.
+    const { key, snapshot, projectId: open, run: before } = state.getState();
     const paths = clips.map(({ path }) => path);
     const missing = await missingFiles([...new Set([...paths, songPath])]);
     if (!still()) return;
@@ -94,11 +96,13 @@ export const createLocalReels = () => {
       return;
     }
 
-    const { snapshot, projectId: open, run: before } = state.getState();
     const projectId = open ?? `reel_${Date.now().toString(36)}`;
     const film = before?.projectId === projectId ? before.film : null;
     const run = { status: 'processing', progress: 0, error: null, film } as const;
-    state.setState({ projectId, run: { ...run, projectId, isSeen: false, isLeft: false } });
+    state.setState((now) => ({
+      ...(now.key === key && { projectId }),
+      run: { ...run, projectId, isSeen: false, isLeft: false },
+    }));
     if (snapshot) await save(projectId, snapshot);
     if (!still()) return;
 

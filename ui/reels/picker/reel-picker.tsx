@@ -5,7 +5,7 @@ import { useStore } from 'zustand';
 import type { ReelSnapshot } from '../../../common/projects/reel-project.ts';
 import { Choice } from '../../kit/choice.tsx';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
-import { Button } from '../../kit/controls.tsx';
+import { Button, Spinner } from '../../kit/controls.tsx';
 import { PageHead } from '../../kit/page-head.tsx';
 import { droppedFilePath } from '../../media/dropped-files.ts';
 import { TileGrid } from '../../media/tiles/tile-grid.tsx';
@@ -28,7 +28,8 @@ interface Props {
   status: RunStatus;
   initial: ReelSnapshot | null;
   onSnapshot: (reel: ReelSnapshot) => void;
-  onGenerate: (order: ReelOrder) => void;
+  /** Settles when the reel is made, or cannot be. */
+  onGenerate: (order: ReelOrder) => Promise<void>;
 }
 
 const TILES = { least: 150, gap: 8, rowGap: 12, aspect: 9 / 16, caption: 20 };
@@ -133,20 +134,26 @@ const SongControls = ({ picker }: { picker: Picker }) => {
 const GenerateButton = ({ picker, status, onGenerate }: Props & { picker: Picker }) => {
   const reel = useStore(picker.state);
   const [isAsked, ask] = useState(false);
+  /** Its files are looked for. */
+  const [isStarting, setStarting] = useState(false);
   const lacking = status === 'idle' ? whatIsLacking(reel) : 'Another reel is being made';
-  const generate = (allowReuse: boolean) => {
+  const generate = async (allowReuse: boolean) => {
     const order = orderOf(picker.state.getState(), allowReuse);
     ask(false);
-    if (order) onGenerate(order);
+    if (!order) return;
+    setStarting(true);
+    await onGenerate(order);
+    setStarting(false);
   };
   return (
     <>
       <Button
         kind="primary"
-        disabled={lacking !== null}
+        disabled={lacking !== null || isStarting}
         title={lacking ?? undefined}
-        onClick={() => (isShort(reel) ? ask(true) : generate(false))}
+        onClick={() => (isShort(reel) ? ask(true) : void generate(false))}
       >
+        {isStarting && <Spinner label="Looking for the files" />}
         Generate Reel
       </Button>
       <ConfirmDialog
@@ -160,7 +167,7 @@ const GenerateButton = ({ picker, status, onGenerate }: Props & { picker: Picker
           </>
         }
         confirmLabel="OK"
-        onConfirm={() => generate(true)}
+        onConfirm={() => void generate(true)}
         onCancel={() => ask(false)}
       />
     </>
