@@ -16,5 +16,7 @@ export const swallowClick = ({ released, view = window }: Release): void => {
   };
   view.addEventListener('click', swallow, true);
   if (released) listenNoMore();
-  else view.addEventListener('pointerup', listenNoMore, { once: true, capture: true });
+  // A pointer that was taken away is never released: its next press is a new one.
+  for (const type of released ? [] : ['pointerup', 'pointerdown'])
+    view.addEventListener(type, listenNoMore, { once: true, capture: true });
 };

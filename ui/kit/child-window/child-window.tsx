@@ -16,9 +16,9 @@ interface Props extends Omit<ChildWindowOptions, 'area'> {
   children: ReactNode;
 }
 
-/** A window of that name that was just closed is still there for a moment. */
+/** A window of that name that was just closed is still there for a moment, or seconds of a busy one. */
 const LOOK_MS = 50;
-const MOST_LOOKS = 20;
+const MOST_LOOKS = 200;
 
 /**
  * What is inside is shown in a window of its own for as long as this is drawn. Its keys, like all its
