@@ -37,11 +37,22 @@ const play = ({ playing, view }: Script, clip: ScriptClip): void => {
   void playing.load(clip, true);
 };
 
-/** Pauses it, and goes on with it, where the viewer holds it. */
+/** Pauses what the viewer holds, or goes on with it. */
+export const toggleHeld = ({ playing, view }: Script): void => {
+  view.setState({ hasMonitor: true });
+  playing.control.current?.toggle();
+};
+
 export const togglePlaying = (script: Script, clip: ScriptClip): void => {
-  const { report, control } = script.playing;
-  if (report.getState().id === clip.id) control.current?.toggle();
+  if (script.playing.report.getState().id === clip.id) toggleHeld(script);
   else play(script, clip);
+};
+
+/** Out of sight nothing plays on. */
+export const toggleMonitor = ({ playing, view }: Script): void => {
+  const { hasMonitor } = view.getState();
+  if (hasMonitor && playing.report.getState().playing) playing.control.current?.toggle();
+  view.setState({ hasMonitor: !hasMonitor });
 };
 
 /** What is read in the transcript is no clip of the script. */

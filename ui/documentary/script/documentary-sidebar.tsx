@@ -5,7 +5,7 @@ import { useStore } from 'zustand';
 import { Dock, DockButton } from '../../kit/dock.tsx';
 import type { RevisionNotes } from '../../kit/notes/model/notes.ts';
 import { RevisionComposer } from '../../kit/notes/revision-composer.tsx';
-import { pressKey } from './actions.ts';
+import { pressKey, toggleMonitor } from './actions.ts';
 import type { ScriptStatus } from './model/status.ts';
 import { createScript, type GivenFilm, type Script } from './script.ts';
 import { ScriptWindow } from './script-window.tsx';
@@ -28,7 +28,8 @@ export interface DocumentarySidebarProps extends Omit<GivenFilm, 'soundEnabled'>
   children: ReactNode;
 }
 
-const Launchers = ({ view }: Script) => {
+const Launchers = ({ script }: { script: Script }) => {
+  const { view } = script;
   const { window, hasMonitor } = useStore(view);
   const launcher = (name: 'clips' | 'request', label: string) => (
     <DockButton
@@ -46,7 +47,7 @@ const Launchers = ({ view }: Script) => {
         open={hasMonitor}
         title="Monitor"
         aria-label="Show or hide monitor"
-        onClick={() => view.setState({ hasMonitor: !hasMonitor })}
+        onClick={() => toggleMonitor(script)}
       >
         <MonitorPlay aria-hidden="true" />
       </DockButton>
@@ -93,7 +94,7 @@ export const DocumentarySidebar = ({
   return (
     <>
       {children}
-      <Launchers {...script} />
+      <Launchers script={script} />
       <DocumentaryPopupWindow
         open={window === 'clips'}
         kind="clips"

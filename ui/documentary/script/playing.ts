@@ -103,8 +103,10 @@ export const createPlaying = (): Playing => {
     },
     fail: () => {
       const { clip } = state.getState();
+      // What was taken away while it was opened.
+      if (!clip) return;
       state.setState({ clip: null });
-      if (!clip?.ranges) return state.setState({ notice: CLIP_UNAVAILABLE });
+      if (!clip.ranges) return state.setState({ notice: CLIP_UNAVAILABLE });
       unplayable.add(clip.path);
       void load({ ...clip, id: clip.id ?? '', ranges: clip.sourceRanges }, clip.autoplay);
     },

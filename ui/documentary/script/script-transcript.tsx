@@ -2,7 +2,7 @@ import { type DragEvent, useMemo } from 'react';
 import { useStore } from 'zustand';
 import type { SpeechClip } from '../../../common/films/documentary.ts';
 import { transcriptViewFiles } from '../model/transcript-view.ts';
-import { addFromTranscript, playWords, resetTranscript } from './actions.ts';
+import { addFromTranscript, playWords, resetTranscript, toggleHeld } from './actions.ts';
 import type { ScriptClip } from './model/changes.ts';
 import type { Script } from './script.ts';
 import { TranscriptBoard } from './transcript/transcript-board.tsx';
@@ -33,7 +33,7 @@ export const ScriptTranscript = ({ script }: { script: Script }) => {
       playback={useStore(playing.report)}
       onAdd={(clip) => addFromTranscript(script, clip as ScriptClip)}
       onPlay={(clip) => playWords(script, clip)}
-      onTogglePlayback={() => playing.control.current?.toggle()}
+      onTogglePlayback={() => toggleHeld(script)}
       onDragClip={carryText}
       onPointerDragClip={(press, clip) => drag.begin(press, clip as ScriptClip)}
       onDragEnd={drag.end}

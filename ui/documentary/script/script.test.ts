@@ -211,6 +211,14 @@ test('of two clips that are played quickly the second is heard', async () => {
   expect(heard).toEqual([clip(1).id]);
   expect(playing.state.getState().clip).toMatchObject({ start: 3, end: 4.8, autoplay: true });
 
+  // A clip that is gone by then fails nobody.
+  actions.sendBack(script, clip(1));
+  playing.fail();
+  expect(playing.state.getState()).toMatchObject({ clip: null, notice: '' });
+  script.step('undo');
+  actions.togglePlaying(script, clip(1));
+  await settle();
+
   // This page cannot show what the camera wrote.
   playing.fail();
   await settle();
