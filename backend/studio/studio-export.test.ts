@@ -107,6 +107,12 @@ test('what fails or is cancelled leaves the file that was there, and nothing els
   expect(await call('studio-export-video', { clips, outPath })).toMatchObject({ ok: false });
   await call('studio-export-cancel');
   expect(await made).toEqual({ ok: false, cancelled: true });
+  const closing = new Promise<() => void>((resolve) => {
+    caller.page.onGone = resolve;
+  });
+  const left = call('studio-export-video', { clips, outPath, quality: '4k' });
+  (await closing)();
+  expect(await left).toEqual({ ok: false, cancelled: true });
   expect(readFileSync(outPath, 'utf8')).toBe('earlier');
   expect(names()).toEqual([]);
   expect(readdirSync(join(app.folders.userData, 'studio-export'))).toEqual([]);

@@ -42,9 +42,12 @@ const assertNoSource = async (target: string, sources: string[]): Promise<void> 
 
 const MOST_ERROR = 800;
 
-export const studioExportChannels: Feature = (app) => {
-  let running: AbortController | null = null;
+let running: AbortController | null = null;
 
+/** One that was given up may still be ending. */
+export const isStudioExporting = (): boolean => running !== null && !running.signal.aborted;
+
+export const studioExportChannels: Feature = (app) => {
   const render = async (
     page: Page,
     { clips, songs = [], quality }: StudioExportRequest,
@@ -77,9 +80,11 @@ export const studioExportChannels: Feature = (app) => {
   ): Promise<StudioExportResult> => {
     if (!Array.isArray(request.clips) || request.clips.length === 0)
       return { ok: false, error: 'empty timeline' };
-    if (running) return { ok: false, error: 'Another film is still being exported.' };
+    if (isStudioExporting()) return { ok: false, error: 'Another film is still being exported.' };
     const own = new AbortController();
     running = own;
+    // Nobody could see or cancel it any more, and the next film would have to wait.
+    page.onGone(() => own.abort());
     try {
       const target = await askWhere(app, request);
       if (!target) return { ok: false, cancelled: true };
@@ -91,7 +96,7 @@ export const studioExportChannels: Feature = (app) => {
       if (own.signal.aborted) return { ok: false, cancelled: true };
       return { ok: false, error: errorMessage(error).slice(-MOST_ERROR) };
     } finally {
-      running = null;
+      if (running === own) running = null;
     }
   };
 

@@ -5,6 +5,7 @@ import type { Application } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { DEVELOPMENT_ADDRESS, placeOf, TRUSTED_ADDRESS } from '../main-window.ts';
 import { decidePopup } from '../windows/popup-policy.ts';
+import { isStudioExporting } from './studio-export.ts';
 
 /** The second window, in which a finished film's clips are edited. */
 
@@ -39,12 +40,12 @@ const logStudio = (window: ShellWindow): void => {
 /** An opening is over before the next one, or a closing, begins. */
 const inTurn = takeTurns();
 
-/** At most one: an open Studio starts afresh with the new payload. */
+/** At most one: an open Studio starts afresh with the new payload, but never while it exports. */
 export const openStudioWindow = inTurn(
   async (app: Application, payload?: StudioPayload): Promise<ShellWindow> => {
     const address = studioAddress(app, payload);
     if (studioWindow) {
-      await studioWindow.load(address);
+      if (!isStudioExporting()) await studioWindow.load(address);
       await studioWindow.focus();
       return studioWindow;
     }
