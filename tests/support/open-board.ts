@@ -5,7 +5,6 @@ import type { FlowState } from '../../common/films/flow.ts';
 import type { MusicBed } from '../../common/films/songs.ts';
 import type { DraftProgress } from '../../common/progress/film-progress.ts';
 import { createBoard } from '../../ui/board/board.ts';
-import type { BuildHooks, BuildParts } from '../../ui/board/rounds/build.ts';
 import { createFirstRound } from '../../ui/film/first-round.ts';
 import { createShotFeedbackQueue } from '../../ui/film/queues/shot-feedback-queue.ts';
 import { restoreFilm } from '../../ui/film/record.ts';
@@ -73,8 +72,7 @@ export const memoryKeeper = (): Pick<Keeper, 'keep'> => {
 /** The board of the small review, whose first round is still to be made. */
 export const openBoard = (
   changes: Partial<FlowState> = {},
-  fitToMusic: BuildParts['fitToMusic'] = async () => null,
-  hooks: BuildHooks = { onPrepareBuild: async () => null, onBuildCompleted: async () => {} },
+  parts: Partial<Parameters<typeof createBoard>[0]> = {},
 ) => {
   const film = createStore<FlowState>(() => ({
     ...restoreFilm({
@@ -97,10 +95,11 @@ export const openBoard = (
     keeper: memoryKeeper(),
     shotQueue: createShotFeedbackQueue({ read: () => [], write: () => {} }),
     takeRewrittenSongs: async () => {},
-    fitToMusic,
-    hooks,
+    fitToMusic: async () => null,
+    hooks: { onPrepareBuild: async () => null, onBuildCompleted: async () => {} },
     onAccepted: () => {},
     track: () => {},
+    ...parts,
   });
   const close = board.follow();
   const paths = () => film.getState().drafts.map(({ moviePath }) => moviePath);

@@ -67,10 +67,7 @@ const FITTING = 'Fitting the film to its music…';
 
 const GenerateButton = () => {
   const { build, revisions } = useBoard();
-  const status = useStore(
-    build.state,
-    (state) => state.status ?? (state.isFitting ? FITTING : null),
-  );
+  const status = useStore(build.state, (state) => (state.isFitting ? FITTING : state.status));
   const isRevision = useStore(revisions.state, ({ notes }) => arePending(notes));
   const missing = useShownFilm(refusalOf);
   // A revision is made of a round, whatever is missing on the board.

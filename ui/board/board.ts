@@ -31,6 +31,7 @@ import { followFirstRound } from './rounds/build-first-round.ts';
 import { followLostSources } from './rounds/follow-lost-sources.ts';
 import { type KeptMonitorPlace, keepMonitorPlace } from './rounds/kept-monitor-place.ts';
 import { createMoviePreparation } from './rounds/prepare-movie.ts';
+import type { RenderReport } from './rounds/render-draft.ts';
 import { createRounds, type Rounds } from './rounds/rounds.ts';
 import { followShortcuts } from './shortcuts.ts';
 import { createShownFilm, createSurroundings, type ShownFilmStore } from './shown-film.ts';
@@ -62,7 +63,7 @@ export interface Board extends BoardChanges {
   track: Usage['track'];
   storage: ClipStorage;
   /** The film of the round that is shown, made again when its file is gone. */
-  prepareMovie(): Promise<BuildOutcome>;
+  prepareMovie(onProgress?: (report: RenderReport) => void): Promise<BuildOutcome>;
   /** Makes the first round by itself, and keeps the view, until the returned function is called. */
   follow(): () => void;
   /** What goes on only while it is on screen, until the returned function is called. */
@@ -157,6 +158,7 @@ export const createBoard = (parts: Parts): Board => {
         marks.follow(),
         followFirstRound({ film, firstRound, shown, build }),
         followLostSources({ film, firstRound, build }),
+        build.follow(),
         // Other shots are marked now: what was said of the last ones holds no more.
         film.subscribe(({ boardEdits }, before) => {
           if (boardEdits.excluded !== before.boardEdits.excluded) build.dismissError();
@@ -169,7 +171,6 @@ export const createBoard = (parts: Parts): Board => {
           if (isOpen && !before.isOpen) colors.close();
         }),
       ];
-      build.resume();
       return () => {
         for (const stop of stops) stop();
       };

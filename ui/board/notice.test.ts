@@ -11,7 +11,7 @@ afterEach(() => {
 const INSTRUCTION =
   'RESOLVE: FILE READY IN FINDER — FILE → IMPORT TIMELINE · STUDIO? ENABLE EXTERNAL SCRIPTING (LOCAL) FOR ONE-CLICK';
 
-test('a line stays as long as it takes to read, and one about work as long as that lasts', () => {
+test('a line stays as long as it takes to read, and one about work until that is done', () => {
   const { text, say, wait } = createNotice();
   const shownFor = (ms: number) => {
     vi.advanceTimersByTime(ms);
@@ -20,8 +20,15 @@ test('a line stays as long as it takes to read, and one about work as long as th
   say('UNDONE');
   expect([shownFor(1799), shownFor(1)]).toEqual(['UNDONE', '']);
 
-  wait('OPENING IN DAVINCI RESOLVE…');
-  expect(shownFor(120_000)).toBe('OPENING IN DAVINCI RESOLVE…');
+  const endResolve = wait('OPENING IN DAVINCI RESOLVE…');
+  const endPremiere = wait('OPENING IN PREMIERE…');
+  expect(shownFor(120_000)).toBe('OPENING IN PREMIERE…');
   say(INSTRUCTION);
-  expect([shownFor(7000), shownFor(5000)]).toEqual([INSTRUCTION, '']);
+  endPremiere();
+  expect([shownFor(7000), shownFor(5000)]).toEqual([INSTRUCTION, 'OPENING IN DAVINCI RESOLVE…']);
+  // Shots are moved meanwhile.
+  say('');
+  expect(shownFor(0)).toBe('OPENING IN DAVINCI RESOLVE…');
+  endResolve();
+  expect(shownFor(0)).toBe('');
 });

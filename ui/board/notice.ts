@@ -5,8 +5,8 @@ export interface Notice {
   text: StoreApi<string>;
   /** Until it can be read. */
   say(text: string): void;
-  /** Until something else is said: work goes on. */
-  wait(text: string): void;
+  /** Until the returned function is called: work goes on, whatever is said meanwhile. */
+  wait(text: string): () => void;
 }
 
 const LEAST_MS = 1800;
@@ -15,18 +15,28 @@ const LETTER_MS = 80;
 
 export const createNotice = (): Notice => {
   const text = createStore(() => '');
+  let said = '';
+  /** The latest last. */
+  let works: { line: string }[] = [];
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const show = (line: string) => {
+  const show = () => text.setState(said || (works.at(-1)?.line ?? ''), true);
+  const say = (line: string) => {
     clearTimeout(timer);
-    text.setState(line, true);
+    if (line) timer = setTimeout(say, Math.max(LEAST_MS, line.length * LETTER_MS), '');
+    said = line;
+    show();
   };
   return {
     text,
-    wait: show,
-    say: (line) => {
-      show(line);
-      if (!line) return;
-      timer = setTimeout(() => show(''), Math.max(LEAST_MS, line.length * LETTER_MS));
+    say,
+    wait: (line) => {
+      const work = { line };
+      works.push(work);
+      say('');
+      return () => {
+        works = works.filter((other) => other !== work);
+        show();
+      };
     },
   };
 };

@@ -11,7 +11,7 @@ afterEach(() => {
 
 const settle = () => new Promise((resolve) => setTimeout(resolve));
 
-test('all who ask for a bed while it is mixed get it, unless the songs changed or it is gone', async () => {
+test('all who ask for a bed get that of the songs that there are once it is mixed', async () => {
   const finish: ((path: string) => void)[] = [];
   const gone = new Set<string>();
   vi.stubGlobal('window', {
@@ -54,7 +54,9 @@ test('all who ask for a bed while it is mixed get it, unless the songs changed o
   await settle();
   finish[3]?.('/bed-b.wav');
   finish[2]?.('/bed-a.wav');
-  expect(await outdated).toBeNull();
-  expect((await current)?.path).toBe('/bed-b.wav');
+  expect((await Promise.all([outdated, current])).map((built) => built?.path)).toEqual([
+    '/bed-b.wav',
+    '/bed-b.wav',
+  ]);
   expect(film.getState().musicBed?.path).toBe('/bed-b.wav');
 });

@@ -37,6 +37,7 @@ const isThere = async ({ path }: MusicBed): Promise<boolean> => {
 export type BedStatus = 'idle' | 'building' | 'done' | 'error';
 
 export interface Bed {
+  /** Of the songs as they are when it is there: they may change while it is mixed. Null without music. */
   build(): Promise<MusicBed | null>;
   /** The songs changed. */
   drop(): void;
@@ -86,9 +87,10 @@ export const createMusicBed = (film: FilmStore, state: StoreApi<{ bed: BedStatus
     const { songs } = film.getState();
     const known = currentBed(film.getState());
     const signature = musicSignature(songs);
-    return mixes.run(signature, async () =>
+    const bed = await mixes.run(signature, async () =>
       known && (await isThere(known)) ? known : mix(songs, signature),
     );
+    return musicSignature(film.getState().songs) === signature ? bed : build();
   };
 
   return {

@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { normalizeColor } from '../../../common/picture/color-grade.ts';
+import { type ColorGrade, normalizeColor } from '../../../common/picture/color-grade.ts';
 import { openBoard, openRenders } from '../../../tests/support/open-board.ts';
 import { rotateShot } from '../edits/rotate-shot.ts';
+import type { FilmEntry } from '../model/film-entries.ts';
+import { createShotColors } from './shot-colors.ts';
 
 /** Tiles on the board. */
 let selected: { dataset: { filmKey: string } }[];
@@ -88,4 +90,36 @@ test('the open shot is seen as it is turned, and closed when it leaves the film'
   expect(colors.state.getState().shot).toBeNull();
   expect(preview.state.getState().shot).toBeNull();
   stop();
+});
+
+test('the film is graded but for what was coloured by hand meanwhile, and no other film is', async () => {
+  const board = open();
+  let finish = (_grades: [string, ColorGrade][]) => {};
+  const {
+    autoColor,
+    open: show,
+    change,
+  } = createShotColors({
+    ...{ ...board, changes: board, selected: () => [] },
+    analyze: () =>
+      new Promise((resolve) => {
+        finish = resolve;
+      }),
+  });
+  const found: [string, ColorGrade][] = [
+    [FIRST, grade(0.3)],
+    [SECOND, grade(0.4)],
+  ];
+  const grading = autoColor();
+  show(board.shown.getState().entries[0] as FilmEntry);
+  change(grade(1));
+  finish(found);
+  await grading;
+  expect(board.stored()).toEqual({ [FIRST]: grade(1), [SECOND]: grade(0.4) });
+
+  const late = autoColor();
+  board.film.setState({ cloudJobId: 'job_2', boardEdits: {} });
+  finish(found);
+  await late;
+  expect(board.stored()).toEqual({});
 });

@@ -167,9 +167,14 @@ export const createShotColors = (parts: Parts): ShotColors => {
     autoColor: async () => {
       if (state.getState().isAnalyzing) return;
       state.setState({ isAnalyzing: true });
+      const { cloudJobId, boardEdits: before } = changes.film.getState();
       try {
         const grades = await analyze(included().map(pictureOf));
-        changes.edit(colorShots(grades));
+        const { cloudJobId: job, boardEdits: now } = changes.film.getState();
+        if (job !== cloudJobId) return;
+        // Who colours a shot meanwhile wants it so.
+        const isUntouched = (key: string) => now.shotColors?.[key] === before.shotColors?.[key];
+        changes.edit(colorShots(grades.filter(([key]) => isUntouched(key))));
       } finally {
         state.setState({ isAnalyzing: false });
       }

@@ -45,10 +45,11 @@ const report = async (
   texts: Texts,
   open: () => Promise<EditorOpenResult> | undefined,
 ): Promise<void> => {
-  notice.wait(texts.opening);
+  const end = notice.wait(texts.opening);
   const result = await open()?.catch(() => null);
-  if (!result?.ok) return notice.say(texts.failed);
-  notice.say(result.opened ? texts.opened : texts.waiting);
+  if (!result?.ok) notice.say(texts.failed);
+  else notice.say(result.opened ? texts.opened : texts.waiting);
+  end();
 };
 
 export const openRoundInPremiere = (board: ExportingBoard, round: DraftRound): Promise<void> =>

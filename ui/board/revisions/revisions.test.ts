@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { openBoard, openRenders, settle } from '../../../tests/support/open-board.ts';
+import { memoryKeeper, openBoard, openRenders, settle } from '../../../tests/support/open-board.ts';
 import { reportHeading } from '../../kit/notes/model/notes.ts';
 import {
   arePending,
@@ -7,6 +7,7 @@ import {
   type RevisionRequest,
   sentNotes,
 } from '../model/revisions.ts';
+import { keepNotes } from './kept-notes.ts';
 import { submitRoundRevision } from './submit-revision.ts';
 
 let renders: ReturnType<typeof openRenders>;
@@ -155,6 +156,14 @@ test('wishes that cannot be met are told, and sent again only when they change',
   answers = [done([toB1(0, 7)], wish('a'), wish('b', 'not_applied'))];
   await revise('Another first shot, and snow');
   expect(heading()).toBe('Changes applied, except:');
+});
+
+test('who writes before the notes are read goes on with those of before', () => {
+  const keeper = memoryKeeper();
+  keepNotes(keeper, 'job_1').set({ text: 'Less snow', images: [] });
+  const { revisions } = openBoard({}, { keeper }).board;
+  revisions.show(true);
+  expect(revisions.state.getState().notes.text).toBe('Less snow');
 });
 
 test('typing after a refusal reads no picture', () => {

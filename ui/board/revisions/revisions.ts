@@ -97,7 +97,8 @@ export const createRevisions = ({ film, shown, keeper }: Parts): Revisions => {
   return {
     state,
     write,
-    show: (isOpen) => state.setState({ isOpen }),
+    // Notes that are still being read would be lost to the first letter that is typed.
+    show: (isOpen) => state.setState(isOpen ? { isOpen, notes: kept().get() } : { isOpen }),
     arePending: () => arePending(kept().get()),
 
     plan: async (onAccepted) => {
@@ -140,8 +141,6 @@ export const createRevisions = ({ film, shown, keeper }: Parts): Revisions => {
     },
 
     settle: ({ results }) => {
-      // Nobody keeps the round of a film that was left.
-      if (following.signal.aborted) return;
       const notes = kept().get();
       const { text, images } = sentNotes(notes) === sent ? NO_NOTES : notes;
       write({ text, images, results: results.filter((result) => !isApplied(result)) });

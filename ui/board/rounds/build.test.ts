@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { DraftRound } from '../../../common/films/rounds.ts';
+import type { MusicBed } from '../../../common/films/songs.ts';
 import { smallReview } from '../../../tests/support/board.ts';
 import { openBoard, openRenders, settle } from '../../../tests/support/open-board.ts';
 import { planInputSignature } from '../../film/model/plan-signature.ts';
+import { restoreFilm } from '../../film/record.ts';
 
 let renders: ReturnType<typeof openRenders>;
 
@@ -108,7 +110,7 @@ test('a round opens with what was prepared for it, and is there once that is kep
   const documentary = { soundUnavailable: true };
   const kept = vi.fn(async () => {});
   const hooks = { onPrepareBuild: async () => documentary, onBuildCompleted: kept };
-  const { paths } = openBoard({}, undefined, hooks);
+  const { paths } = openBoard({}, { hooks });
   await settle();
   expect(renders.asked[0]).toMatchObject({ documentary });
   expect(kept).not.toHaveBeenCalled();
@@ -118,39 +120,60 @@ test('a round opens with what was prepared for it, and is there once that is kep
 
 test('a round that was rendered when its page was left is finished by the next one', async () => {
   const made = { initialRoundPreparedJobId: 'job_1' };
-  const { board, film, close } = openBoard(made);
+  const onAccepted = vi.fn();
+  const { board, film, close } = openBoard(made, { onAccepted });
   void board.build.generate();
   await settle();
   const left = film.getState();
   close();
-  const next = openBoard({ ...left });
+  const next = openBoard({ ...left }, { onAccepted });
   await settle();
   const [first, again] = renders.asked;
+  await first?.finish('/round1.mp4');
   expect([again?.requestKey, again?.cuts]).toEqual([first?.requestKey, first?.cuts]);
   await again?.finish('/round1.mp4');
   expect(next.paths()).toEqual(['/round1.mp4']);
   expect(next.film.getState().roundAsked).toBeNull();
+  expect(onAccepted).toHaveBeenCalledOnce();
 });
 
-test('no round is built before the film follows its new music', async () => {
+test('no round is built before the film follows its music, also when that changes once more', async () => {
   const sections = [{ id: 'preparation', start: 0, end: 4 }];
-  const planOf = (path: string) => planInputSignature([{ path }], sections);
+  const planOf = (songs: { path: string }[]) => planInputSignature(songs, sections);
+  const mixed: string[] = [];
   let misfit: string | null = 'The new music could not be timed yet.';
   const { board, film } = openBoard(
-    { initialRoundPreparedJobId: 'job_1', sections, boardPlanInput: planOf('/old.mp3') },
-    async () => {
-      if (misfit === null) film.setState({ boardPlanInput: planOf('/song.mp3') });
-      return misfit;
+    {
+      ...{ initialRoundPreparedJobId: 'job_1', sections },
+      boardPlanInput: planOf([{ path: '/old.mp3' }]),
+    },
+    {
+      fitToMusic: async () => {
+        if (misfit === null) film.setState(({ songs }) => ({ boardPlanInput: planOf(songs) }));
+        return misfit;
+      },
+      bed: {
+        build: async () => {
+          const { songs } = restoreFilm({ songs: [{ path: '/newer.mp3' }] });
+          film.setState({ songs });
+          mixed.push('/newer.wav');
+          return { path: '/newer.wav' } as MusicBed;
+        },
+      },
     },
   );
   expect(await board.build.generate()).toEqual({ ok: false, error: misfit });
   expect(board.build.state.getState()).toMatchObject({ status: null, error: { message: misfit } });
+  expect(mixed).toEqual([]);
   misfit = null;
   void board.build.generate();
-  expect(board.build.state.getState().isFitting).toBe(true);
-  expect(renders.asked).toEqual([]);
+  // One film at a time, and one that a reload would bring back.
+  expect(await board.build.generate()).toMatchObject({ error: 'A film is already being built' });
+  expect(film.getState().roundAsked).toBeTruthy();
   await settle();
-  expect(renders.asked).toHaveLength(1);
+  expect(mixed).toHaveLength(2);
+  expect(renders.asked).toMatchObject([{ songPath: '/newer.wav' }]);
+  expect(film.getState().boardPlanInput).toBe(planOf(film.getState().songs));
 });
 
 test('a film with shots missing or left over is refused in words', async () => {

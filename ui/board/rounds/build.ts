@@ -19,7 +19,7 @@ import type { Revisions } from '../revisions/revisions.ts';
 import type { ShownFilmStore } from '../shown-film.ts';
 import { type BuildError, buildErrorOf, NO_MUSIC, NO_SPEECH, refusalOf } from './build-error.ts';
 import { keepMarkedShots } from './keep-marked-shots.ts';
-import { type RenderReport, renderDraft } from './render-draft.ts';
+import { type RenderReport, renderDraft, reportText } from './render-draft.ts';
 
 export interface BuildState {
   /** What is done for the new film at the moment; null while none is built. */
@@ -45,8 +45,8 @@ export interface Build {
   /** The film gets the cuts of the songs and sections that it has by now. */
   followMusic(): Promise<void>;
   generate(options?: BuildOptions): Promise<BuildOutcome>;
-  /** Goes on with the round that was rendered when the page was left. */
-  resume(): void;
+  /** Goes on with the round that was rendered when the film was left; the answer leaves it again. */
+  follow(): () => void;
   /** The marked shots that could not be replaced stay in the film. */
   keepCurrentEdit(): void;
   dismissError(): void;
@@ -101,6 +101,7 @@ export const createBuild = (parts: BuildParts): Build => {
     isFitting: false,
     error: null,
   }));
+  let isLeft = false;
 
   const keepRound = (
     round: DraftRound,
@@ -124,8 +125,32 @@ export const createBuild = (parts: BuildParts): Build => {
     return mixed.path;
   };
 
-  const planFilm = async (): Promise<FilmPlan> => {
+  const followMusic = async (): Promise<void> => {
+    if (!wantsFitting(film.getState())) return;
+    state.setState({ isFitting: true, error: null });
+    const message = await fitToMusic();
+    const error = message === null ? null : { message, sectionId: null, recoverable: false };
+    state.setState({ isFitting: false, error });
+  };
+
+  /** The music with cuts that follow it: songs and sections may change while it is mixed. */
+  const findFittedMusic = async (): Promise<string> => {
+    await followMusic();
+    const { error } = state.getState();
+    if (error) throw new Error(error.message);
     const songPath = await findMusic();
+    return wantsFitting(film.getState()) ? findFittedMusic() : songPath;
+  };
+
+  /** A text tells why no film can be made of the board as it is. */
+  const planFilm = async (): Promise<FilmPlan | string> => {
+    await takeRewrittenSongs();
+    const songPath = await findFittedMusic();
+    const refusal = refusalOf(shown.getState());
+    if (refusal) {
+      notice.say(refusal.toUpperCase());
+      return refusal;
+    }
     const { boardEdits: started, sections, review } = film.getState();
     return {
       ...planRound({ ...shown.getState().source, edits: started }, sections),
@@ -136,12 +161,11 @@ export const createBuild = (parts: BuildParts): Build => {
     };
   };
 
-  /** Null when nothing of what is wished for can be done. */
-  const planRevision = async (): Promise<FilmPlan | null> => {
+  const planRevision = async (): Promise<FilmPlan | string> => {
     const { boardEdits: started, review } = film.getState();
     state.setState({ status: 'Sending revisions…' });
     const revised = await revisions.plan(() => state.setState({ status: 'Applying revisions…' }));
-    if (!revised) return null;
+    if (!revised) return 'No changes could be applied.';
     const { songPath, songEnding } = revised.base;
     return {
       ...revised,
@@ -168,10 +192,12 @@ export const createBuild = (parts: BuildParts): Build => {
         onCompleted: opening ? hooks.onBuildCompleted : undefined,
       },
       (report) => {
-        state.setState({ status: `${report.stage}… ${Math.round(report.pct)}%` });
+        state.setState({ status: reportText(report) });
         onProgress?.(report);
       },
     );
+    // Whoever opens the film again has this round finished, and gets it then.
+    if (isLeft) return built.path;
     const length = songEnding?.output_end ?? picks.reduce((sum, { dur }) => sum + dur, 0);
     const documentary = built.documentary ?? null;
     const workspace = { ...edits, documentaryEdit: documentaryEditFromDraft(documentary) };
@@ -198,44 +224,22 @@ export const createBuild = (parts: BuildParts): Build => {
     return built.path;
   };
 
-  const followMusic = async (): Promise<void> => {
-    if (!wantsFitting(film.getState())) return;
-    state.setState({ isFitting: true, error: null });
-    const message = await fitToMusic();
-    const error = message === null ? null : { message, sectionId: null, recoverable: false };
-    state.setState({ isFitting: false, error });
-  };
-
   const generate: Build['generate'] = async (options = {}) => {
-    const { requestKey, roundKey = crypto.randomUUID() } = options;
-    const isRevision = !requestKey && !options.roundKey && revisions.arePending();
-    const isUnfit = () => !isRevision && wantsFitting(film.getState());
-    if (!isRevision && !isUnfit()) {
-      // A song may still be on its way to the disk.
-      state.setState({ isFitting: true });
-      await takeRewrittenSongs();
-      state.setState({ isFitting: false });
-    }
-    if (isUnfit()) await followMusic();
-    const { status, error: misfit } = state.getState();
-    if (status !== null) return { ok: false, error: 'A film is already being built' };
-    if (isUnfit()) return { ok: false, error: misfit?.message ?? '' };
-    const refusal = isRevision ? null : refusalOf(shown.getState());
-    if (refusal) {
-      notice.say(refusal.toUpperCase());
-      return { ok: false, error: refusal };
-    }
+    if (state.getState().status !== null)
+      return { ok: false, error: 'A film is already being built' };
     if (!film.getState().songs[0]?.path) {
       state.setState({ error: NO_MUSIC });
       return { ok: false, error: 'Song unavailable' };
     }
+    const { requestKey, roundKey = crypto.randomUUID() } = options;
+    const isRevision = !requestKey && !options.roundKey && revisions.arePending();
     state.setState({ status: PREPARING, error: null });
     options.onProgress?.({ phase: 'processing', pct: 0, stage: 'Processing' });
     // The first round is asked for again by itself, and a revision by the notes that are kept.
     if (!requestKey && !isRevision) film.setState({ roundAsked: roundKey });
     try {
       const plan = await (isRevision ? planRevision() : planFilm());
-      if (!plan) return { ok: false, error: 'No changes could be applied.' };
+      if (typeof plan === 'string') return { ok: false, error: plan };
       return { ok: true, path: await render(plan, { ...options, roundKey }) };
     } catch (error) {
       const described = buildErrorOf(error);
@@ -253,11 +257,12 @@ export const createBuild = (parts: BuildParts): Build => {
     followMusic,
     generate,
 
-    resume: () => {
+    follow: () => {
       const { roundAsked: roundKey } = film.getState();
-      if (!roundKey) return;
-      film.setState({ roundAsked: null });
-      void generate({ roundKey });
+      if (roundKey) void generate({ roundKey });
+      return () => {
+        isLeft = true;
+      };
     },
 
     keepCurrentEdit: () => {

@@ -24,7 +24,11 @@ test('a lost film is made again as it was, with the song it had, for all who ask
   board.edit((edits) => ({ ...edits, order: ['A2@1', 'A1@2', 'B1@3'] }));
   await settle();
 
-  const [first, second] = [board.prepareMovie(), board.prepareMovie()];
+  const stages: string[] = [];
+  const [first, second] = [
+    board.prepareMovie(({ stage }) => stages.push(stage)),
+    board.prepareMovie(),
+  ];
   await settle();
   expect(renders.asked).toHaveLength(2);
   expect(renders.asked[1]).toMatchObject({
@@ -32,12 +36,15 @@ test('a lost film is made again as it was, with the song it had, for all who ask
     requestKey: 'saved:job_1:1',
     cuts: renders.asked[0]?.cuts,
   });
+  renders.tell({ scope: 'highlights', fraction: 0.4, stage: 'Rendering shots' });
+  expect(stages).toEqual(['Rendering shots']);
+  film.setState(({ drafts }) => ({ drafts: drafts.map((round) => ({ ...round, flags: [1] })) }));
   await renders.asked[1]?.finish('/found.mp4');
   expect(await first).toEqual({ ok: true, path: '/found.mp4' });
   expect(await second).toEqual({ ok: true, path: '/found.mp4' });
 
   // The edits still belong to the round, also in the steps that can be taken back.
-  expect(film.getState().drafts[0]).toMatchObject({ movieAvailable: true, round: 1 });
+  expect(film.getState().drafts[0]).toMatchObject({ movieAvailable: true, round: 1, flags: [1] });
   expect(film.getState().boardEdits.activeRoundPath).toBe('/found.mp4');
   board.undo();
   expect(paths()).toEqual(['/found.mp4']);
@@ -79,6 +86,20 @@ test('a film that is generated anew meanwhile gets no round of the last one', as
   await renders.asked[0]?.finish('/old.mp4');
   await preparing;
   expect(paths()).toEqual([]);
+});
+
+test('a film that got its first round meanwhile keeps it', async () => {
+  const { board, paths } = openBoard({ initialRoundPreparedJobId: 'job_1' });
+  const preparing = board.prepareMovie();
+  await settle();
+  const building = board.build.generate();
+  await settle();
+  await renders.asked[1]?.finish('/round1.mp4');
+  await building;
+  await renders.asked[0]?.finish('/proposal.mp4');
+  expect(await preparing).toEqual({ ok: true, path: '/proposal.mp4' });
+  expect(paths()).toEqual(['/round1.mp4']);
+  expect(board.view.getState().dockRound).toBe('/round1.mp4');
 });
 
 test('what is missing for it is told', async () => {

@@ -1,4 +1,5 @@
 import type { DraftRound } from '../../../common/films/rounds.ts';
+import { createSingleFlight } from '../../../common/single-flight.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { rebuildRequest } from '../../documentary/model/build-input.ts';
 import type { Bed } from '../../film/music-bed.ts';
@@ -7,7 +8,7 @@ import { buildGenerateClipList } from '../model/round-picks.ts';
 import type { ShownFilm, ShownFilmStore } from '../shown-film.ts';
 import type { BuildOutcome } from './build.ts';
 import { refusalOf } from './build-error.ts';
-import { renderDraft } from './render-draft.ts';
+import { type RenderReport, renderDraft } from './render-draft.ts';
 
 /** Makes the film of a round again whose file is gone, as it was. */
 
@@ -29,15 +30,17 @@ const unsavedFirstRound = (film: ShownFilm): DraftRound | null => {
   };
 };
 
+type FoundFilm = Pick<DraftRound, 'moviePath' | 'movieAvailable' | 'songPath'>;
+
 /** A film has another path now: all that calls it by its path follows. */
-const replaceRound =
-  (old: DraftRound, round: DraftRound) =>
+const replaceFilm =
+  (old: string, film: FoundFilm) =>
   ({ boardEdits, drafts, view }: BoardStep): BoardStep => {
     const renamed = (path: string | null | undefined) =>
-      path && path === old.moviePath ? round.moviePath : path;
+      path && path === old ? film.moviePath : path;
     const { activeRoundPath, roundWorkspaces } = boardEdits;
     return {
-      drafts: drafts.map((draft) => (draft.moviePath === old.moviePath ? round : draft)),
+      drafts: drafts.map((round) => (round.moviePath === old ? { ...round, ...film } : round)),
       boardEdits: {
         ...boardEdits,
         ...(activeRoundPath && { activeRoundPath: renamed(activeRoundPath) ?? undefined }),
@@ -57,6 +60,12 @@ const replaceRound =
       },
     };
   };
+
+/** A film that has a round by now keeps that one. */
+const keepFirstRound =
+  (round: DraftRound) =>
+  (step: BoardStep): BoardStep =>
+    step.drafts.length > 0 ? step : { ...step, drafts: [round] };
 
 /** The round in the monitor, else the last; without any the one that the proposal would be. */
 export const roundOnBoard = ({
@@ -79,11 +88,10 @@ interface Parts {
 export const createMoviePreparation = ({ changes, shown, bed }: Parts) => {
   const { film, view } = changes;
 
-  const prepare = async ({
-    saved,
-    round,
-    dockRound,
-  }: ReturnType<typeof roundOnBoard>): Promise<BuildOutcome> => {
+  const prepare = async (
+    { saved, round, dockRound }: ReturnType<typeof roundOnBoard>,
+    report: (report: RenderReport) => void,
+  ): Promise<BuildOutcome> => {
     if (!round) return { ok: false, error: 'No saved edit is available.' };
     const { cloudJobId } = film.getState();
     // The round's own song: the project may play another one by now.
@@ -93,17 +101,21 @@ export const createMoviePreparation = ({ changes, shown, bed }: Parts) => {
     if (!exist?.every(Boolean))
       return { ok: false, error: 'Connect the source drive to play or export this film.' };
     try {
-      const { path } = await renderDraft({
-        ...round,
-        songPath,
-        documentary: rebuildRequest(round.documentary),
-        requestKey: `saved:${cloudJobId}:${round.round}`,
-      });
+      const { path } = await renderDraft(
+        {
+          ...round,
+          songPath,
+          documentary: rebuildRequest(round.documentary),
+          requestKey: `saved:${cloudJobId}:${round.round}`,
+        },
+        report,
+      );
       // Another film may be on the board by now.
       if (film.getState().cloudJobId !== cloudJobId) return { ok: true, path };
-      const found = { ...round, songPath, moviePath: path, movieAvailable: true };
-      if (saved) changes.amend(replaceRound(saved, found));
-      else changes.changeRounds(() => [found], { undoable: false });
+      const found = { songPath, moviePath: path, movieAvailable: true };
+      changes.amend(
+        saved ? replaceFilm(saved.moviePath, found) : keepFirstRound({ ...round, ...found }),
+      );
       // Whoever has chosen another round meanwhile goes on watching that one.
       changes.arrange(
         (arranged) =>
@@ -117,15 +129,12 @@ export const createMoviePreparation = ({ changes, shown, bed }: Parts) => {
     }
   };
 
-  /** By the paths that their films had. */
-  const running = new Map<string | undefined, Promise<BuildOutcome>>();
+  const films = createSingleFlight<BuildOutcome, [report: RenderReport]>();
 
   /** Who asks while it is made waits for the same film. */
-  return (): Promise<BuildOutcome> => {
+  return (onProgress?: (report: RenderReport) => void): Promise<BuildOutcome> => {
     const lost = roundOnBoard({ film, view, shown });
-    const path = lost.saved?.moviePath;
-    const making = running.get(path) ?? prepare(lost).finally(() => running.delete(path));
-    running.set(path, making);
-    return making;
+    const name = lost.saved?.moviePath || 'unsaved';
+    return films.run(name, (report) => prepare(lost, report), onProgress);
   };
 };

@@ -13,6 +13,8 @@ export interface RenderReport {
   stage: string;
 }
 
+export const reportText = ({ stage, pct }: RenderReport): string => `${stage}… ${Math.round(pct)}%`;
+
 export interface DraftFilm extends Pick<DraftRound, 'picks' | 'round' | 'songEnding'> {
   songPath: string;
   requestKey?: string | null;

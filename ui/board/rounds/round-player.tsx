@@ -5,6 +5,7 @@ import { Button } from '../../kit/controls.tsx';
 import { FilmVideo } from '../../media/playing/film-video.tsx';
 import { useBoard } from '../context.ts';
 import type { BuildOutcome } from './build.ts';
+import { reportText } from './render-draft.ts';
 
 const RELOAD_AFTER_MS = 700;
 
@@ -12,13 +13,15 @@ const RELOAD_AFTER_MS = 700;
 const LostFilm = ({ onFound }: { onFound: () => void }) => {
   const { prepareMovie } = useBoard();
   const [error, setError] = useState('');
+  const [status, setStatus] = useState('Preparing the film…');
   const tell = useEffectEvent((outcome: BuildOutcome) =>
     outcome.ok ? onFound() : setError(outcome.error),
   );
   useEffect(() => {
-    if (!error) void prepareMovie().then((outcome) => tell(outcome));
+    if (!error)
+      void prepareMovie((report) => setStatus(reportText(report))).then((outcome) => tell(outcome));
   }, [error, prepareMovie]);
-  if (!error) return 'Preparing the film…';
+  if (!error) return status;
   return (
     <>
       {error}

@@ -30,7 +30,7 @@ export interface Music {
   /** Null when it failed or something newer began; callers at the same time share one run. */
   analyse(): Promise<Record<string, SongAnalysis> | null>;
   cancelAnalysis(): void;
-  /** The current bed, or a new one; null when songs changed meanwhile. Rejects when it fails. */
+  /** The current bed, or a new one; null without songs. Rejects when it fails. */
   buildBed(): Promise<MusicBed | null>;
   /** Follows the songs until the returned function is called. */
   follow(): () => void;
