@@ -12,7 +12,6 @@ import { enqueueFilmstrip, FILMSTRIP_QUALITY, FILMSTRIP_THUMB_W } from './pictur
 import { probeMediaDurationSeconds } from './probe-duration.ts';
 import { filmstripCachePath, thumbnailCacheOf } from './thumbnail-cache.ts';
 
-const PROBE_TIMEOUT_MS = 5000;
 const UNKNOWN_DURATION = 10;
 /** A sheet needs the whole film decoded, which an old computer does no faster than it plays. */
 const USUAL_BUILD_MS = 90_000;
@@ -46,7 +45,7 @@ const readMeta = async (file: string): Promise<FilmstripMeta | null> => {
 
 const measure = async (picture: string): Promise<{ width: number; height: number } | null> => {
   const selection = [...PICTURE, '-show_entries', 'stream=width,height'];
-  const { streams } = await probeMedia(picture, selection, { timeoutMs: PROBE_TIMEOUT_MS });
+  const { streams } = await probeMedia(picture, selection);
   const { width = 0, height = 0 } = streams[0] ?? {};
   return width > 0 && height > 0 ? { width, height } : null;
 };
@@ -96,9 +95,7 @@ export const filmstripChannels: Feature = (app) => {
     const known = await readMeta(metaPath);
     if (known) return known;
     const duration =
-      given && given > 0
-        ? given
-        : (await probeMediaDurationSeconds(filePath, false, PROBE_TIMEOUT_MS)) || UNKNOWN_DURATION;
+      given && given > 0 ? given : (await probeMediaDurationSeconds(filePath)) || UNKNOWN_DURATION;
     const meta = await build(filePath, clipId, folder, duration);
     await publishFile(metaPath, (work) => writeFile(work, JSON.stringify(meta)));
     push(app.mainWindow()?.page, 'filmstrip-ready', { clipId, meta });

@@ -33,13 +33,12 @@ const pictureEnd = ({ streams: [picture], format }: ProbedMedia): number => {
 export const probeMediaDurationSeconds = async (
   path: string,
   videoOnly = false,
-  timeoutMs = 15_000,
 ): Promise<number> => {
   const selection = videoOnly
     ? [...PICTURE, '-show_entries', PICTURE_TIMES]
     : ['-show_entries', 'format=duration'];
   try {
-    const media = await probeMedia(path, selection, { timeoutMs });
+    const media = await probeMedia(path, selection);
     return (videoOnly && pictureEnd(media)) || positive(media.format.duration);
   } catch {
     return 0;

@@ -33,10 +33,10 @@ const probeEach = <T>(
 };
 
 /** Seconds, or 0; a file that cannot be opened costs no further probe. */
-const durationOf = async (path: string, timeoutMs?: number): Promise<number> => {
+const durationOf = async (path: string): Promise<number> => {
   try {
     const told = isMp4(path) ? await readMp4Duration(path) : null;
-    return told || (await probeMediaDurationSeconds(path, false, timeoutMs));
+    return told || (await probeMediaDurationSeconds(path));
   } catch {
     return 0;
   }
@@ -72,7 +72,7 @@ export const probePlayableVideo = async (path: string): Promise<boolean> => {
   try {
     const entries = ['-show_entries', 'stream=codec_type,duration:format=duration'];
     const selection = [...PICTURE, ...entries];
-    const { streams, format } = await probeMedia(path, selection, { timeoutMs: 10_000 });
+    const { streams, format } = await probeMedia(path, selection);
     const picture = streams.find((stream) => stream.codec_type === 'video');
     const duration = Number(format.duration ?? picture?.duration);
     return picture !== undefined && Number.isFinite(duration) && duration > 0;
@@ -90,7 +90,7 @@ export const probeChannels: Feature = (app) => ({
     });
     return { ok: true, durationsByPath: Object.fromEntries(durations) };
   },
-  'get-video-duration': async (_caller, path) => (await durationOf(path, 5000)) || null,
+  'get-video-duration': async (_caller, path) => (await durationOf(path)) || null,
   'get-capture-times': async (_caller, paths, { fallbackToModified = true } = {}) => {
     const options = { ask: clipFactsOf(app), fallbackToModified };
     return Object.fromEntries(await probeEach(paths, (path) => captureTime(path, options)));

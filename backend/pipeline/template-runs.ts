@@ -36,7 +36,7 @@ const parseLine = (line: string): unknown => {
 };
 
 /** One pack must not keep the others from being shown. */
-const LOAD_MS = 30_000;
+const LOAD_MS = 120_000;
 
 const loadTemplate = async (app: Application, root: string): Promise<ReelTemplate[]> => {
   const { folder, python, script } = placesOf(app);

@@ -4,11 +4,10 @@ import type { SongEndingFacts } from '../../common/bridge/renders.ts';
 import { createMemory } from '../../common/memory.ts';
 import type { Feature } from '../channels.ts';
 import { MediaToolError } from '../tools/media-tool-error.ts';
-import { runFFmpeg } from '../tools/run-ffmpeg.ts';
+import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { silenceEvents } from '../tools/silence-log.ts';
 import { parseTrailingSilence } from './song-end-policy.ts';
 
-const SCAN_MS = 60_000;
 const KEPT_LOG = 1_000_000;
 const REMEMBERED = 24;
 
@@ -18,7 +17,7 @@ const JOINS = 'aformat=sample_fmts=flt,silencedetect=noise=-100dB:d=0.2';
 
 const scan = async (file: string, duration: number, filter: string): Promise<string> => {
   const output = ['-t', String(duration), '-vn', '-af', filter, '-f', 'null', '-'];
-  const limits = { timeoutMs: SCAN_MS, keptErrors: KEPT_LOG };
+  const limits = { stallMs: LOST_AFTER_MS, keptErrors: KEPT_LOG };
   try {
     const { log } = await runFFmpeg({ inputs: [{ file }], output, verbose: true, ...limits });
     return log;

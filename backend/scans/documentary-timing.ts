@@ -11,14 +11,11 @@ import { createSlots } from '../tools/slots.ts';
 import { reelManifest } from './reel-manifest.ts';
 
 const PROBES_AT_ONCE = 4;
-const MEASURE_MS = 120_000;
 
 const exactDuration = async (segment: string): Promise<number> => {
   const selection = ['-select_streams', 'a:0', '-show_packets'];
   const entries = ['-show_entries', 'packet=duration_time'];
-  const { packets } = await probeMedia(segment, [...selection, ...entries], {
-    timeoutMs: MEASURE_MS,
-  });
+  const { packets } = await probeMedia(segment, [...selection, ...entries]);
   return packets.reduce((sum, packet) => sum + Number(packet.duration_time), 0);
 };
 

@@ -51,7 +51,7 @@ export const encodeSound = ({ input, output, target }: Encode) =>
   });
 
 /** Seconds, or 0 when there is no sound. */
-export const measureSound = async (file: string): Promise<number> => {
+export const soundLength = async (file: string): Promise<number> => {
   try {
     const { format } = await probeMedia(file, ['-show_entries', 'format=duration']);
     return Number(format.duration) || 0;

@@ -11,7 +11,7 @@ import { runJobs } from '../tools/run-jobs.ts';
 import { createSlots } from '../tools/slots.ts';
 import { rememberAudioSources } from './audio-map-cache.ts';
 import { type PlacedSound, reelManifest } from './reel-manifest.ts';
-import { encodeSound, measureSound } from './sound-encoding.ts';
+import { encodeSound, soundLength } from './sound-encoding.ts';
 import { scanSignature, soundFingerprint } from './sound-sources.ts';
 
 /**
@@ -41,7 +41,7 @@ const segmentOf = async (row: SoundRow, folder: string): Promise<Segment | null>
     const failure = await encodeSound({ input: { file: row.path }, output, target: file });
     if (failure !== null) return null;
   }
-  const duration = await measureSound(file);
+  const duration = await soundLength(file);
   return duration > 0 ? { ...row, file, duration } : null;
 };
 

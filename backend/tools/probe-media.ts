@@ -1,6 +1,7 @@
 import { getFFmpegPaths } from './ffmpeg-paths.ts';
 import { fileArguments } from './media-input.ts';
 import { MediaToolError } from './media-tool-error.ts';
+import { LOST_AFTER_MS } from './run-ffmpeg.ts';
 import { type ProgramOptions, runProgram } from './run-program.ts';
 
 /** Numbers come as text, and only those that were asked for. */
@@ -37,24 +38,19 @@ export interface ProbedMedia {
 /** The choice of the first picture track. */
 export const PICTURE = ['-select_streams', 'v:0'];
 
-const USUAL_MS = 30_000;
 const MOST_OUTPUT = 64 * 1024 * 1024;
 
 /** What FFprobe tells of a file; rejects when it cannot read it, or not in time. */
 export const probeMedia = async (
   file: string,
   selection: string[],
-  {
-    timeoutMs = USUAL_MS,
-    maxOutput = MOST_OUTPUT,
-    signal,
-  }: Pick<ProgramOptions, 'timeoutMs' | 'maxOutput' | 'signal'> = {},
+  { maxOutput = MOST_OUTPUT, signal }: Pick<ProgramOptions, 'maxOutput' | 'signal'> = {},
 ): Promise<ProbedMedia> => {
   const input = fileArguments(file);
   const { output, ...ended } = await runProgram(
     getFFmpegPaths().ffprobe,
     ['-v', 'error', ...selection, '-of', 'json', ...input],
-    { timeoutMs, signal, maxOutput },
+    { timeoutMs: LOST_AFTER_MS, signal, maxOutput },
   );
   signal?.throwIfAborted();
   if (ended.code !== 0) throw new MediaToolError('ffprobe', ended);

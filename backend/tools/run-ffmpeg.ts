@@ -5,7 +5,10 @@ import { MediaToolError, ranOutOfSpace } from './media-tool-error.ts';
 import { type ProgramOptions, runProgram } from './run-program.ts';
 import { createTimeLimit } from './time-limit.ts';
 
-/** A drive that went away lets FFmpeg wait for ever; no work on a source is silent for so long. */
+/**
+ * A drive that went away lets FFmpeg wait for ever; no work on a source is silent for so long. On a
+ * computer at its limit the shortest look at a file takes a quarter of a minute.
+ */
 export const LOST_AFTER_MS = 120_000;
 
 export interface FFmpegRun

@@ -1,5 +1,5 @@
 import { PICTURE, type ProbedMedia, probeMedia } from '../../backend/tools/probe-media.ts';
-import { runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
+import { LOST_AFTER_MS, runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
 import { isUsable, lookOf } from '../scans/stills.ts';
 import { breathe } from '../work/breathe.ts';
 import { mean } from '../work/numbers.ts';
@@ -15,7 +15,6 @@ const REACH = 10;
 const LEAST_CONTRAST = 0.02;
 /** Hours of footage take minutes; more is a file that was made to never end. */
 const WATCH_MS = 20 * 60_000;
-const PICTURE_MS = 60_000;
 
 /** Raised when something else is measured: what is kept from before counts no more then. */
 export const MEASURES = 3;
@@ -116,7 +115,7 @@ export const sketchPicture = async (path: string, signal: AbortSignal): Promise<
       ...['-f', 'rawvideo', '-pix_fmt', 'gray', '-'],
     ],
     signal,
-    timeoutMs: PICTURE_MS,
+    timeoutMs: LOST_AFTER_MS,
   });
   if (output.length !== FRAME_BYTES) throw new Error('This is no picture.');
   return sketchOf(output);

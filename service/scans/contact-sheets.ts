@@ -1,4 +1,4 @@
-import { runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
+import { LOST_AFTER_MS, runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
 import { breathe } from '../work/breathe.ts';
 import { type Look, lookOf } from './stills.ts';
 
@@ -13,8 +13,6 @@ const SHEET_BYTES = SHEET_WIDTH * ROWS * CELL_HEIGHT * 3;
 // The middle of a cell: clear of the caption and of the bars beside upright or wide pictures.
 const MIDDLE = { left: 212, top: 60, width: 216, height: 312 };
 const TILE = 36;
-
-const READ_MS = 60_000;
 
 export type Still = Look & {
   /** Mean red, green and blue of a coarse grid of tiles, 0 to 1 each. */
@@ -54,7 +52,7 @@ export const readSheet = async (path: string, signal: AbortSignal): Promise<Stil
       ...['-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'],
     ],
     signal,
-    timeoutMs: READ_MS,
+    timeoutMs: LOST_AFTER_MS,
   });
   if (sheet.length !== SHEET_BYTES) throw new Error('A contact sheet could not be read.');
   const ranges: Still[][] = [];

@@ -127,7 +127,6 @@ const FACTS = [
 export const probeMedia = async (file: string, toRate = frameRate): Promise<ExportMedia> =>
   mediaFromProbe(
     await readMedia(file, ['-show_entries', FACTS.join(':')], {
-      timeoutMs: 10_000,
       maxOutput: 256 * 1024,
     }),
     toRate,

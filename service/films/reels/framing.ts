@@ -1,5 +1,5 @@
 import { explicitRotationFilter } from '../../../backend/tools/filters.ts';
-import { runFFmpeg } from '../../../backend/tools/run-ffmpeg.ts';
+import { LOST_AFTER_MS, runFFmpeg } from '../../../backend/tools/run-ffmpeg.ts';
 import { createMemory } from '../../../common/memory.ts';
 import { findFaces } from '../../footage/faces/faces.ts';
 import { rotationOf, type Stretch } from '../../footage/rotations.ts';
@@ -17,7 +17,6 @@ const WIDTH = 240;
 const HEIGHT = 136;
 const FRAME_BYTES = WIDTH * HEIGHT;
 const LOOKS = 4;
-const LOOK_MS = 60_000;
 
 /** Where the people are; without any the middle is shown. */
 const findCentre = async (
@@ -34,7 +33,7 @@ const findCentre = async (
       ...['-f', 'rawvideo', '-pix_fmt', 'gray', '-'],
     ],
     signal,
-    timeoutMs: LOOK_MS,
+    timeoutMs: LOST_AFTER_MS,
   });
   const faces: number[] = [];
   for (let at = 0; at + FRAME_BYTES <= output.length; at += FRAME_BYTES)
