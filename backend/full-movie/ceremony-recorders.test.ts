@@ -5,6 +5,7 @@ import { alignRecorders } from '../../common/sound/align-recorders.ts';
 import { solveClocks } from '../../common/sound/source-clocks.ts';
 import { createReference } from '../../common/sound/sync-reference.ts';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
+import { makeEndlessFile } from '../../tests/support/endless-file.ts';
 import { heardFar, record, speechLoudness } from '../../tests/support/speech.ts';
 import { soundEnvelope } from '../tools/sound-envelope.ts';
 import { audioPlan } from './audio-plan.ts';
@@ -43,6 +44,15 @@ test('recorder files with a break between them become one track, with the camera
     ...{ ok: true, audioFile: recorders[0] },
   });
   expect(readdirSync(join(app.folders.userData, 'ceremony-recorders'))).toHaveLength(1);
+});
+
+test('a join that its page gives up ends at once', async () => {
+  const endless = join(folder, 'endless.wav');
+  makeEndlessFile(endless);
+  const request = { key: 'a', recorders: [endless, __filename], files: [] };
+  const reply = call('ceremony-recorders-prepare', request);
+  await call('ceremony-recorders-cancel', 'a');
+  expect(await reply).toEqual({ ok: false, error: SYNC_ERROR });
 });
 
 test('recorders that are not there, or too many, are refused', async () => {

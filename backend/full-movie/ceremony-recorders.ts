@@ -4,7 +4,9 @@ import { rm } from 'node:fs/promises';
 import { isAbsolute, join } from 'node:path';
 import type { Feature } from '../channels.ts';
 import { prepareRecorders } from './join-recorders.ts';
+import { createPageWork } from './page-work.ts';
 
+const joining = createPageWork();
 const MOST_RECORDERS = 5;
 
 export const SYNC_ERROR =
@@ -22,16 +24,16 @@ const isUsable = (recorders: unknown, files: unknown): boolean =>
 
 export const ceremonyRecorderChannels: Feature = ({ folders }) => ({
   'ceremony-recorders-prepare': async ({ page }, input) => {
-    const { recorders, files } = input ?? {};
+    const { recorders, files, key = randomUUID() } = input ?? {};
     if (!isUsable(recorders, files)) {
       const error = `Choose up to ${MOST_RECORDERS} recorder files and connect the drive with your footage.`;
       return { ok: false, error };
     }
     const outputDir = join(folders.userData, 'ceremony-recorders', randomUUID());
-    const cancel = new AbortController();
-    page.onGone(() => cancel.abort());
     try {
-      const audioFile = await prepareRecorders({ recorders, files, outputDir }, cancel.signal);
+      const audioFile = await joining.run(page, key, (signal) =>
+        prepareRecorders({ recorders, files, outputDir }, signal),
+      );
       return { ok: true, audioFile };
     } catch (error) {
       console.warn('[ceremony] recorders not joined:', (error as Error).message);
@@ -39,4 +41,5 @@ export const ceremonyRecorderChannels: Feature = ({ folders }) => ({
       return { ok: false, error: SYNC_ERROR };
     }
   },
+  'ceremony-recorders-cancel': ({ page }, key) => joining.cancel(page, key),
 });

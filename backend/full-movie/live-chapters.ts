@@ -8,13 +8,12 @@ import type { Page } from '../../shell/types.ts';
 import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { createLiveExportCache } from './live-export-cache.ts';
+import { createPageWork } from './page-work.ts';
 import { prepareLive } from './prepare-live.ts';
 import { renderLive } from './render-live.ts';
 
-/** The chapters that are being prepared or rendered, by page and chapter. */
-const running = new Map<string, AbortController>();
-
-const runId = (page: Page, key: string): string => `${page.id}:${key}`;
+/** The chapters that are being prepared or rendered. */
+const chapterWork = createPageWork();
 
 const isPath = (path: unknown): path is string => typeof path === 'string' && isAbsolute(path);
 
@@ -80,27 +79,24 @@ export const liveChapterChannels: Feature = (app) => {
 
   return {
     'live-chapter-prepare': async ({ page }, request) => {
-      const id = runId(page, request.key);
-      if (running.has(id)) return { ok: false, error: 'This chapter is already processing.' };
+      const { key, prepared } = request;
+      if (chapterWork.isRunning(page, key))
+        return { ok: false, error: 'This chapter is already processing.' };
       const error = refusalOf(request);
       if (error) return { ok: false, error };
-      const { prepared } = request;
       // A render never writes outside the chapters' folder.
       if (prepared && !playsItself(request) && !isInside(folder, prepared.outputDir))
         return { ok: false, error: 'Add this chapter to the film first.' };
-      const cancel = new AbortController();
-      running.set(id, cancel);
-      page.onGone(() => cancel.abort());
-      try {
-        return { ok: true, ...(await work(page, request, cancel.signal)) };
-      } catch (failure) {
-        const message = (failure as Error).message || 'This chapter could not be prepared.';
-        return { ok: false, error: cancel.signal.aborted ? 'Cancelled' : message };
-      } finally {
-        running.delete(id);
-      }
+      return chapterWork.run(page, key, async (signal) => {
+        try {
+          return { ok: true, ...(await work(page, request, signal)) };
+        } catch (failure) {
+          const message = (failure as Error).message || 'This chapter could not be prepared.';
+          return { ok: false, error: signal.aborted ? 'Cancelled' : message };
+        }
+      });
     },
-    'live-chapter-cancel': ({ page }, key) => running.get(runId(page, key))?.abort(),
+    'live-chapter-cancel': ({ page }, key) => chapterWork.cancel(page, key),
     'live-chapter-discard-export': ({ page }, movie) => exports.release(page.id, movie),
   };
 };

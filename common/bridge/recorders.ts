@@ -5,6 +5,8 @@ import type { Failure } from './failure.ts';
 /** Sound recorders that ran beside the cameras. */
 
 export interface CeremonyRecordersRequest {
+  /** By which its page cancels it. */
+  key?: string;
   /** The cameras' files. */
   files: string[];
   /** 1 to 5 files of recorders. */
@@ -33,5 +35,6 @@ export const recorderChannels = {
   'ceremony-recorders-prepare': request<
     (input: CeremonyRecordersRequest) => { ok: true; audioFile: string } | Failure
   >({ rule: 'main' }),
+  'ceremony-recorders-cancel': request<(key: string) => void>({ rule: 'main' }),
   'documentary-recorders-prepare': request<(input: RecorderBedsRequest) => RecorderBeds>(),
 };

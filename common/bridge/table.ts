@@ -83,6 +83,7 @@ const renamedMethods = {
   'upload-receipt-read': 'readUploadReceipt',
   'upload-receipt-save': 'saveUploadReceipt',
   'ceremony-recorders-prepare': 'prepareCeremonyRecorders',
+  'ceremony-recorders-cancel': 'cancelCeremonyRecorders',
   'live-chapter-prepare': 'prepareLiveChapter',
   'live-chapter-cancel': 'cancelLiveChapter',
   'live-chapter-discard-export': 'discardLiveExport',

@@ -18,7 +18,7 @@ import type { CutHost } from './host.ts';
 export interface CutState {
   /** How far the footage is on its way; null while none goes up. */
   upload: UploadProgress | null;
-  /** The finished cut behind the setup that is looked at. */
+  /** The last finished cut, behind its setup and whatever is made in its place. */
   parked: ParkedCut | null;
 }
 
@@ -30,8 +30,11 @@ interface ParkedCut extends Pick<Ceremony, 'result' | 'cloudJobId'> {
 /** A cut's making, from the footage's upload to the service's film. */
 export interface Cut {
   state: StoreApi<CutState>;
-  /** With the sound recorder's track. */
-  run(audioFile: string): Promise<void>;
+  /**
+   * `prepareSound` brings the recorder's track. Null: something stands in the way, and the user reads
+   * what.
+   */
+  run(prepareSound: (signal: AbortSignal) => Promise<string | null>): Promise<void>;
   cancel(click: { isTrusted: boolean }): Promise<void>;
   /** After a failure. */
   retry(): void;
@@ -72,8 +75,12 @@ export const createCut = (host: CutHost): Cut => {
   const state = createStore<CutState>(() => ({
     upload: null,
     // A finished cut may be opened to change what it is made of.
-    parked: phase === 'setup' && result ? { result, cloudJobId, inputs: null } : null,
+    parked:
+      phase !== 'done' && result
+        ? { result, cloudJobId: result.jobId ?? cloudJobId, inputs: null }
+        : null,
   }));
+  let starting = new AbortController();
   let running: CloudRun | null = null;
 
   const end = (changes: Partial<Ceremony>): void => {
@@ -170,20 +177,24 @@ export const createCut = (host: CutHost): Cut => {
   return {
     state,
 
-    run: async (audioFile) => {
-      state.setState({ parked: null, upload: null });
+    run: async (prepareSound) => {
+      starting = new AbortController();
+      const { signal } = starting;
+      state.setState({ upload: null });
       change({
-        audioFile,
         cloudJobId: null,
         phase: 'running',
         pct: 0,
         stage: 'Preparing footage…',
         error: '',
       });
+      const audioFile = await prepareSound(signal);
+      if (signal.aborted) return;
+      if (audioFile === null) return toSetup();
+      change({ audioFile });
       if (isCeremony) await host.save({ status: 'processing', outputPath: PENDING_FILM });
-      const { cameras, cameraAudioCamId, ambienceCam, phase } = cut.getState();
-      // The user may have cancelled while the project was saved.
-      if (phase !== 'running') return;
+      if (signal.aborted) return;
+      const { cameras, cameraAudioCamId, ambienceCam } = cut.getState();
       await followRun(
         startCloudRun({
           cameras: pruneUntaggedFootage(cameras),
@@ -206,6 +217,7 @@ export const createCut = (host: CutHost): Cut => {
       };
       const run = running;
       running = null;
+      starting.abort();
       toSetup();
       if (run) run.cancel(audit);
       else if (cloudJobId) await cancelCloudJob(cloudJobId, audit);
@@ -270,6 +282,7 @@ export const createCut = (host: CutHost): Cut => {
         bridge.getZazeState().then(followEngine, () => {});
       }
       return () => {
+        starting.abort();
         for (const stop of stops) stop();
       };
     },

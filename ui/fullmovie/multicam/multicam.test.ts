@@ -41,6 +41,7 @@ const openMulticam = (
     probeDurations: async () => ({ ok: true, durationsByPath: {} }),
     getCaptureTimes: async () => ({}),
     saveProject: async () => true,
+    zazeCancel: async () => false,
     onZazeState: hear,
     onZazeHdProgress: hear,
     getZazeState: async () => ({ status: 'idle' }) as never,
@@ -243,6 +244,89 @@ test('a run that is cancelled while its footage goes up ends at the service, and
   await run;
   expect(cut()).toMatchObject({ phase: 'setup', cloudJobId: null, error: '' });
   expect(cancels(page)).toHaveLength(1);
+});
+
+test('recorders that are joined keep their chapter busy, and are given up with it', async () => {
+  const joins: string[] = [];
+  let answer = (_reply: { ok: false; error: string }) => {};
+  const { multicam, movie, cut, page } = openMulticam(
+    LONG,
+    { ...READY, recorderFiles: ['/REC.WAV', '/REC2.WAV'] },
+    {
+      prepareCeremonyRecorders: ({ key = '' }) => {
+        joins.push(key);
+        return new Promise((resolve) => {
+          answer = resolve;
+        });
+      },
+      cancelCeremonyRecorders: async (key) => {
+        joins.splice(joins.indexOf(key), 1);
+        answer({ ok: false, error: 'killed' });
+      },
+      inspectCeremonyFiles: async (paths) => ({
+        ok: true,
+        files: Object.fromEntries(
+          paths.map((path) => [path, { duration: 900, captureTime: null }]),
+        ),
+      }),
+    },
+  );
+  const report = () => movie.reports.getState().ceremony;
+  const run = report()?.api?.run();
+  await vi.waitFor(() => expect(joins).toHaveLength(1));
+  expect(report()?.isRunning).toBe(true);
+  await multicam.making.cancel({ isTrusted: true });
+  await run;
+  expect(joins).toEqual([]);
+  expect(cut().phase).toBe('setup');
+  expect(multicam.setup.state.getState().recorderMessage).toBe('');
+  expect(page.calls).toEqual([]);
+
+  const again = report()?.api?.run();
+  await vi.waitFor(() => expect(joins).toHaveLength(1));
+  answer({ ok: false, error: 'No camera covers the change.' });
+  // The chapter's card may be closed.
+  await expect(again).rejects.toThrow('No camera covers the change.');
+  expect(report()?.api?.ready).toBe(true);
+});
+
+test('a run that is begun anew while the cancelled one still waits for its save is sent once', async () => {
+  const saves: (() => void)[] = [];
+  const { multicam, page, cut } = openMulticam(LONG, READY, {
+    saveProject: () =>
+      new Promise((resolve) => {
+        saves.push(() => resolve(true));
+      }),
+  });
+  const runs = [multicam.setup.generate()];
+  await vi.waitFor(() => expect(saves).toHaveLength(1));
+  await multicam.making.cancel({ isTrusted: true });
+  runs.push(multicam.setup.generate());
+  await vi.waitFor(() => expect(saves.length).toBeGreaterThan(1));
+  const settle = setInterval(() => {
+    for (const save of saves.splice(0)) save();
+  }, 1);
+  await Promise.all(runs);
+  clearInterval(settle);
+  expect(cut().cloudJobId).toBe('job_1');
+  expect(page.bodies('/jobs').filter(Boolean)).toHaveLength(1);
+});
+
+test('the cut of before is there again, and can be made anew, when its successor is given up', async () => {
+  const film = { cloud: true, jobId: 'job_0', video: 'film' };
+  const { multicam, movie, cut } = openMulticam(
+    LONG,
+    { ...READY, cloudJobId: 'job_0', result: film },
+    { uploadToPresignedUrl: () => new Promise(() => {}) },
+  );
+  multicam.making.showFiles();
+  multicam.setup.setAmbience('b');
+  void multicam.setup.generate();
+  await vi.waitFor(() => expect(cut().pct).toBe(100));
+  await multicam.making.cancel({ isTrusted: true });
+  expect(movie.reports.getState().ceremony?.api).toMatchObject({ ready: true, isOutdated: true });
+  multicam.making.backToDone();
+  expect(cut()).toMatchObject({ phase: 'done', result: film, cloudJobId: 'job_0' });
 });
 
 test('footage goes on while another movie is open, and its chapter finds it again', async () => {

@@ -25,12 +25,20 @@ export const createMulticam = (host: CutHost): Multicam => {
   const setup = createSetup(host, making);
   const exports = createCutExports(host);
 
+  /** The movie's user may not see the chapter, where it says what stands in its way. */
+  const generate = async (): Promise<void> => {
+    await setup.generate();
+    const { cameraMessage, recorderMessage } = setup.state.getState();
+    const refusal = cameraMessage || recorderMessage;
+    if (refusal) throw new Error(refusal);
+  };
+
   let api: ChapterApi | null = null;
   const tellReadiness = (): void => {
     const ready = setup.isReady();
     const isOutdated = making.isOutdated();
     if (api?.ready === ready && api.isOutdated === isOutdated) return;
-    api = { ready, run: setup.generate, isOutdated };
+    api = { ready, run: generate, isOutdated };
     reports.onApi(api);
   };
 

@@ -31,7 +31,7 @@ import type { CutHost } from './host.ts';
 export interface SetupState {
   cameraMessage: string;
   recorderMessage: string;
-  /** Files are looked at, or recorders joined: nothing starts meanwhile. */
+  /** Files are looked at: nothing starts meanwhile. */
   isChecking: boolean;
   /** What was offered to the cameras last. */
   importedPaths: string[];
@@ -188,16 +188,32 @@ export const createSetup = ({ cut, change }: CutHost, { run }: Pick<Cut, 'run'>)
   };
 
   /** Several recorders become one track; null: they could not, and the user reads why. */
-  const joinRecorders = async (recorders: string[]): Promise<string | null> => {
+  const joinRecorders = async (
+    recorders: string[],
+    signal: AbortSignal,
+  ): Promise<string | null> => {
     const files = cut.getState().cameras.flatMap((camera) => camera.files);
+    const key = crypto.randomUUID();
+    const bridge = desktopBridge();
+    signal.addEventListener('abort', () => void bridge?.cancelCeremonyRecorders(key));
     try {
-      const joined = await desktopBridge()?.prepareCeremonyRecorders({ recorders, files });
+      const joined = await bridge?.prepareCeremonyRecorders({ key, recorders, files });
       if (joined?.ok) return joined.audioFile;
-      refuseSound(joined?.error || 'The recorder files could not be synced.');
+      if (!signal.aborted) refuseSound(joined?.error || 'The recorder files could not be synced.');
     } catch {
       refuseSound('The recorder files could not be prepared. Please try again.');
     }
     return null;
+  };
+
+  /** The track of a setup that passes. */
+  const prepareSound = async (signal: AbortSignal): Promise<string | null> => {
+    // What cannot be looked at is left to the service.
+    if (!(await passes().catch(() => true)) || signal.aborted) return null;
+    const { recorderFiles, audioFile } = cut.getState();
+    if (recorderFiles.length > 1 && !soundCamera(cut.getState()))
+      return joinRecorders(recorderFiles, signal);
+    return recorderFiles[0] ?? audioFile;
   };
 
   return {
@@ -208,21 +224,13 @@ export const createSetup = ({ cut, change }: CutHost, { run }: Pick<Cut, 'run'>)
       hasAllInputs(cut.getState()),
 
     generate: async () => {
-      if (state.getState().isChecking) return;
-      const { cameras } = cut.getState();
+      const { cameras, phase } = cut.getState();
+      if (state.getState().isChecking || phase !== 'setup') return;
       if (findSharedCameraFile(cameras)) return refuse(SHARED_FILE);
       const filled = pruneUntaggedFootage(cameras).filter(({ files }) => files.length > 0);
       if (filled.length > MAX_CAMERAS) return refuse(TOO_MANY_CAMERAS);
       state.setState({ cameraMessage: '', recorderMessage: '' });
-      const track = await whileChecking(async () => {
-        // What cannot be looked at is left to the service.
-        if (!(await passes().catch(() => true))) return null;
-        const { recorderFiles, audioFile } = cut.getState();
-        if (recorderFiles.length > 1 && !soundCamera(cut.getState()))
-          return joinRecorders(recorderFiles);
-        return recorderFiles[0] ?? audioFile;
-      });
-      if (track !== null) await run(track);
+      await run(prepareSound);
     },
 
     addCamera: () => {
