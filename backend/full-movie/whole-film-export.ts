@@ -37,6 +37,8 @@ export const wholeFilmExportChannels: Feature = ({ dialogs, desktop, folders }) 
       if (films.length === 0) return { ok: false, error: 'No finished chapter film to export' };
       if (!films.every(({ path }) => path && existsSync(path)))
         return { ok: false, error: 'Connect the drive with all selected chapter films.' };
+      const cancel = new AbortController();
+      latest = cancel;
       const name = suggestedName.replace(/[/:*?"<>|]/g, '-');
       const target = await dialogs.save({
         title: 'Export full movie',
@@ -45,8 +47,6 @@ export const wholeFilmExportChannels: Feature = ({ dialogs, desktop, folders }) 
       });
       if (!target) return { ok: true, canceled: true };
 
-      const cancel = new AbortController();
-      latest = cancel;
       let told = 0;
       const tell = (pct: number) => {
         if (pct <= told) return;

@@ -8,6 +8,7 @@ import { desktopBridge } from '../bridge.ts';
 import { allFilesOnline } from '../media/files-online.ts';
 import { mediaUrlToPath } from '../media/media-url.ts';
 import { revealInFolder } from '../projects/results/reveal.ts';
+import { createRuns, type StillCurrent } from '../shared/latest-run.ts';
 import { cutOfChapter } from './model/chapter-cut.ts';
 import { isChapterDone, reportOf } from './model/chapter-status.ts';
 import { chapterMode } from './model/chapters.ts';
@@ -44,12 +45,16 @@ export const createWholeFilm = ({ record, reports, screen }: Movie): WholeFilm =
     isBuildingTimeline: false,
   }));
 
+  const runs = createRuns();
+
   const finished = (): FullMovieChapter[] => {
     const { chapters, ceremony } = record.getState();
     return chapters.filter((chapter) =>
       isChapterDone(chapter, reportOf(reports.getState(), chapter), ceremony),
     );
   };
+
+  const idsOfFinished = (): string => JSON.stringify(finished().map(({ id }) => id));
 
   const recordingsOf = async ({ name = '', uncut }: FullMovieChapter): Promise<ChapterFilm[]> => {
     const files = liveSourceFiles(uncut?.result);
@@ -80,10 +85,12 @@ export const createWholeFilm = ({ record, reports, screen }: Movie): WholeFilm =
     return path ? { name, path, segments, pictureEnd: timeline?.songEnding?.video_end } : null;
   };
 
-  const collectFilms = async (): Promise<ChapterFilm[]> => {
+  /** Films that are missing are made: none more for an export that was cancelled. */
+  const collectFilms = async (still: StillCurrent): Promise<ChapterFilm[]> => {
     const films: ChapterFilm[] = [];
     const missing: string[] = [];
     for (const chapter of finished()) {
+      if (!still()) return [];
       const recordings = chapterMode(chapter) === 'uncut' ? await recordingsOf(chapter) : [];
       const film = recordings.length > 0 ? null : await filmOf(chapter);
       if (recordings.length === 0 && !film) missing.push(chapter.name ?? '');
@@ -127,21 +134,32 @@ export const createWholeFilm = ({ record, reports, screen }: Movie): WholeFilm =
       const { phase, outPath } = state.getState();
       if (phase === 'run') return;
       if (phase === 'done' && outPath) return revealInFolder(outPath);
+      const still = runs.begin();
+      const made = idsOfFinished();
       screen.setState({ message: '' });
       state.setState({ phase: 'run', pct: 0, outPath: null });
       try {
-        const films = await collectFilms();
+        const films = await collectFilms(still);
+        if (!still()) return;
         const request = { films, suggestedName: nameOfFilm() };
         const reply = await desktopBridge()?.fullMovieExport(request);
+        if (!still()) return;
         if (!reply?.ok) throw new Error(reply?.error || NOT_EXPORTED);
-        if ('file' in reply) state.setState({ phase: 'done', pct: 100, outPath: reply.file });
+        const isCurrent = 'file' in reply && made === idsOfFinished();
+        if (isCurrent) state.setState({ phase: 'done', pct: 100, outPath: reply.file });
         else state.setState({ phase: 'idle', pct: 0 });
       } catch (error) {
+        if (!still()) return;
         state.setState({ phase: 'idle', pct: 0 });
         screen.setState({ message: errorMessage(error) || NOT_EXPORTED });
       }
     },
-    cancel: () => void desktopBridge()?.fullMovieExportCancel(),
+    cancel: () => {
+      runs.drop();
+      state.setState({ phase: 'idle', pct: 0 });
+      screen.setState({ message: 'Export cancelled' });
+      void desktopBridge()?.fullMovieExportCancel();
+    },
     openEditor: async (editor) => {
       if (state.getState().isBuildingTimeline) return;
       screen.setState({ message: '' });
@@ -167,10 +185,9 @@ export const createWholeFilm = ({ record, reports, screen }: Movie): WholeFilm =
       const forget = () => {
         if (state.getState().phase === 'done') state.setState({ phase: 'idle', outPath: null });
       };
-      const madeOf = () => JSON.stringify(finished().map(({ id }) => id));
-      let shown = madeOf();
+      let shown = idsOfFinished();
       const look = () => {
-        const now = madeOf();
+        const now = idsOfFinished();
         if (now !== shown) forget();
         shown = now;
       };

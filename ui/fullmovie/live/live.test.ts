@@ -141,10 +141,43 @@ test('the whole film has every recording of the chapter, and names what is away'
   ]);
   expect(whole.state.getState()).toMatchObject({ phase: 'done', outPath: '/whole.mp4' });
 
-  movie.changeChapters(() => []);
+  // In another order it would be another film.
   whole.state.setState({ phase: 'idle' });
+  const late = whole.exportFilm();
+  movie.changeChapters(() => []);
+  await late;
+  expect(whole.state.getState()).toMatchObject({ phase: 'idle', outPath: null });
   await whole.exportFilm();
   expect(movie.screen.getState().message).toBe('Finish at least one chapter first.');
+});
+
+test('an export that is cancelled while a chapter gets its film ends there', async () => {
+  let finish = () => {};
+  const fullMovieExport = vi.fn();
+  const { live, movie } = openLive(1, {
+    fullMovieExport,
+    fullMovieExportCancel: async () => ({ ok: true }),
+    prepareLiveChapter: async (request) => {
+      if (request.prepared)
+        await new Promise<void>((resolve) => {
+          finish = resolve;
+        });
+      return { ok: true, ...prepared(request), moviePath: request.prepared ? '/live.mp4' : '' };
+    },
+  });
+  live.recorders.add(['/a.wav']);
+  await live.preparing.run();
+  const whole = createWholeFilm(movie);
+  const isPreparing = () => live.preparing.state.getState().isPreparing;
+  await vi.waitFor(() => expect(movie.reports.getState().party?.monitor).toBeTruthy());
+  const exporting = whole.exportFilm();
+  await vi.waitFor(() => expect(isPreparing()).toBe(true));
+  whole.cancel();
+  expect(whole.state.getState().phase).toBe('idle');
+  finish();
+  await exporting;
+  expect(fullMovieExport).not.toHaveBeenCalled();
+  expect(movie.screen.getState().message).toBe('Export cancelled');
 });
 
 test('a recorder lies where it is heard, and the next one goes on from there', () => {

@@ -3,6 +3,7 @@ import { desktopBridge } from '../../bridge.ts';
 import { createMonitorPlace, type MonitorPlace } from '../../kit/monitor/monitor-place.ts';
 import { allFilesOnline } from '../../media/files-online.ts';
 import { createFilmPlayer, type FilmPlayer } from '../../media/playing/film-player.ts';
+import { createRuns } from '../../shared/latest-run.ts';
 import type { ChapterMonitorEntry } from '../model/hand-over.ts';
 
 export const DRIVE_AWAY = 'Connect the drive with the original files.';
@@ -40,19 +41,26 @@ export const createChapterMonitor = (): ChapterMonitor => {
     isPreparing: false,
     waitingId: null,
   }));
+  const runs = createRuns();
+  /** Whoever turns away from a chapter does not wait for its film any more. */
+  const turn = (news: Partial<State>): void => {
+    runs.drop();
+    state.setState({ error: '', waitingId: null, ...news });
+  };
   const select = (selectedId: string | null): void => {
-    if (selectedId !== state.getState().selectedId) state.setState({ selectedId, error: '' });
+    if (selectedId !== state.getState().selectedId) turn({ selectedId });
   };
   const close = (): void => {
     player.pause();
-    state.setState({ isOpen: false, error: '' });
+    turn({ isOpen: false });
   };
 
   const prepare = async ({ id, onPreparePreview }: ChapterMonitorEntry): Promise<void> => {
     state.setState({ isPreparing: true, waitingId: id });
     const made = await onPreparePreview?.().catch(() => null);
     state.setState({ isPreparing: false });
-    if (!made?.ok) state.setState({ waitingId: null, error: made?.error || NO_PREVIEW });
+    if (!made?.ok && state.getState().waitingId === id)
+      state.setState({ waitingId: null, error: made?.error || NO_PREVIEW });
   };
 
   return {
@@ -69,9 +77,13 @@ export const createChapterMonitor = (): ChapterMonitor => {
     },
     playOrPause: async (entry) => {
       const { sourceFiles = [], videoUrl, onPreparePreview } = entry;
+      const still = runs.begin();
+      if (player.playback.getState().playing) return player.pause();
       const check = desktopBridge()?.checkFilesExist;
-      if (sourceFiles.length > 0 && !(await allFilesOnline(sourceFiles, check)))
-        return state.setState({ error: DRIVE_AWAY });
+      const isOnline = sourceFiles.length === 0 || (await allFilesOnline(sourceFiles, check));
+      // A drive that wakes up takes its time: another click, or another chapter, counts alone.
+      if (!still()) return;
+      if (!isOnline) return state.setState({ error: DRIVE_AWAY });
       state.setState({ error: '' });
       if (!videoUrl && sourceFiles.length === 0 && onPreparePreview) return prepare(entry);
       player.toggle();

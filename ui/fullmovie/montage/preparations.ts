@@ -27,18 +27,26 @@ export const followPreparations = (flow: Flow): (() => void) => {
     if (isWanted && isIdle) void cutMap.ensureContract();
   };
 
+  const scanSoon = (): void => {
+    clearTimeout(scan);
+    scan = setTimeout(scanFootage, SCAN_AFTER_MS);
+  };
+
   const prepare = (now: FlowState, before?: FlowState): void => {
-    if (now.files !== before?.files) {
-      clearTimeout(scan);
-      scan = setTimeout(scanFootage, SCAN_AFTER_MS);
-    }
+    if (now.files !== before?.files) scanSoon();
     clearTimeout(cut);
     cut = setTimeout(askForCuts, CUT_AFTER_MS);
   };
   prepare(film.getState());
-  const stop = film.subscribe(prepare);
+  const stops = [
+    film.subscribe(prepare),
+    // Footage whose drive was away waits for its first look.
+    footage.state.subscribe(({ reach }, before) => {
+      if (reach === 'online' && before.reach !== 'online') scanSoon();
+    }),
+  ];
   return () => {
-    stop();
+    for (const stop of stops) stop();
     clearTimeout(scan);
     clearTimeout(cut);
   };

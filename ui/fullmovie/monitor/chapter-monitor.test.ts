@@ -1,0 +1,53 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { createChapterMonitor } from './chapter-monitor.ts';
+
+afterEach(() => vi.unstubAllGlobals());
+
+test('a click while the drive wakes up counts once, and for its own chapter alone', async () => {
+  const waking: (() => void)[] = [];
+  const checkFilesExist = () =>
+    new Promise<boolean[]>((resolve) => {
+      waking.push(() => resolve([true]));
+    });
+  vi.stubGlobal('window', { desktopBridge: { checkFilesExist } });
+  const { player, playOrPause, select } = createChapterMonitor();
+  const media = { paused: true, currentTime: 0, play: vi.fn(async () => {}), pause: vi.fn() };
+  player.attach(media);
+  const click = (id: string) =>
+    playOrPause({ id, name: id, sourceFiles: ['/a.mp4'], videoUrl: 'media:a' });
+  const wake = async (clicks: Promise<void>[]) => {
+    for (const answer of waking.splice(0)) answer();
+    await Promise.all(clicks);
+  };
+
+  select('party');
+  await wake([click('party'), click('party')]);
+  expect(media.play).toHaveBeenCalledTimes(1);
+  const late = click('party');
+  select('ceremony');
+  await wake([late]);
+  expect(media.play).toHaveBeenCalledTimes(1);
+});
+
+test('a film that could not be made is told where it was asked for', async () => {
+  const { state, playOrPause, select } = createChapterMonitor();
+  let fail = () => {};
+  const onPreparePreview = () =>
+    new Promise<{ ok: false; error: string }>((resolve) => {
+      fail = () => resolve({ ok: false, error: 'The song is gone.' });
+    });
+  const ask = () => playOrPause({ id: 'opening', name: 'Intro', onPreparePreview });
+  select('opening');
+  const seen = ask();
+  await vi.waitFor(() => expect(state.getState().isPreparing).toBe(true));
+  fail();
+  await seen;
+  expect(state.getState()).toMatchObject({ error: 'The song is gone.', isPreparing: false });
+
+  const left = ask();
+  await vi.waitFor(() => expect(state.getState().isPreparing).toBe(true));
+  select('ceremony');
+  fail();
+  await left;
+  expect(state.getState()).toMatchObject({ error: '', isPreparing: false, waitingId: null });
+});
