@@ -28,9 +28,7 @@ export const discardAndReset = (): void => {
 export const saveAndReset = async (): Promise<boolean> => {
   closeQuestion();
   const { opening } = useMediaPool.getState();
-  const isSaved = await saveMediaPool();
-  if (!isSaved) window.dispatchEvent(new Event('tovix-project-save-error'));
-  if (!isSaved || useMediaPool.getState().opening !== opening) return false;
+  if (!(await saveMediaPool()) || useMediaPool.getState().opening !== opening) return false;
   // What was changed while it was saved.
   saveWaitingChanges();
   closeMediaPool();

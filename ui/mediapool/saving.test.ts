@@ -100,8 +100,9 @@ test.each([
   expect(saveProject).toHaveBeenLastCalledWith(useMediaPool.getState().id, expect.anything());
 });
 
-test('a project that cannot be saved is not given up for a new one', async () => {
-  openMediaPoolPage({ saveProject: async () => Promise.reject(new Error('disk full')) });
+test('a project that cannot be saved is not given up for a new one, and saved once it can be', async () => {
+  const saveProject = vi.fn(async () => true).mockRejectedValue(new Error('disk full'));
+  openMediaPoolPage({ saveProject });
   const dispatchEvent = vi.fn();
   Object.assign(window, { dispatchEvent });
   changeFilm({ mpClips: clips('a.mp4') });
@@ -109,6 +110,10 @@ test('a project that cannot be saved is not given up for a new one', async () =>
   expect(useMediaPool.getState().film.mpClips).toEqual(clips('a.mp4'));
   expect(dispatchEvent.mock.calls[0]?.[0].type).toBe('tovix-project-save-error');
   expect(useToastList.getState()).toEqual([]);
+
+  saveProject.mockReset().mockResolvedValue(true);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(saveProject).toHaveBeenCalledOnce();
 });
 
 test('what is changed or opened while a project is saved for a new one is kept', async () => {

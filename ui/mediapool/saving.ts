@@ -57,10 +57,7 @@ const save = (project: MediaPool, id: string): Promise<boolean> => write(id, rec
 
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-/** Answers false when the open project is not on the disk afterwards. */
-export const saveMediaPool = async (): Promise<boolean> => {
-  clearTimeout(timer);
-  timer = undefined;
+const saveOpen = async (): Promise<boolean> => {
   const project = useMediaPool.getState();
   if (project.film.mpClips.length === 0) return true;
   if (project.id) return save(project, project.id);
@@ -71,6 +68,17 @@ export const saveMediaPool = async (): Promise<boolean> => {
   const ownId = apart(id);
   if (useMediaPool.getState().id === id) useMediaPool.setState({ id: ownId });
   return save(project, ownId);
+};
+
+/** Answers false when the open project is not on the disk afterwards; then it is tried again. */
+export const saveMediaPool = async (): Promise<boolean> => {
+  clearTimeout(timer);
+  timer = undefined;
+  const { opening } = useMediaPool.getState();
+  if (await saveOpen()) return true;
+  window.dispatchEvent(new Event('tovix-project-save-error'));
+  if (useMediaPool.getState().opening === opening) timer ??= setTimeout(saveMediaPool, PAUSE_MS);
+  return false;
 };
 
 /** For an account that is being left. */
