@@ -1,13 +1,16 @@
 import { create } from 'zustand';
 import { createFilmKeys } from '../film/keys.ts';
 import { putWorkingFilm, type WorkingFilm } from '../film/working-film.ts';
+import { hasCloudRuns } from '../fullmovie/multicam/cloud-run.ts';
 import { addToast, dismissToast } from '../kit/toasts.tsx';
 import { isRunning } from '../mediapool/run.ts';
 import { tovixProjectStorage } from '../projects/storage/tovix-project-storage.ts';
 import { getUserId, useSession } from '../service/session.ts';
 import { createHighlights, type Highlights } from '../veloran/flow/highlights.ts';
+import { localReels } from './local-reels.ts';
 import { showProduct, useProduct } from './product.ts';
 import { reloadOn, stayOn } from './resume.ts';
+import { isMovieBusy } from './shown-movie.ts';
 import { showView } from './view.ts';
 
 const NOTICE_MS = 20_000;
@@ -65,13 +68,19 @@ export const remountFilm = (projectId: string): string => {
   return key;
 };
 
+/** What other products have on its way would end with the page. */
+const isPageNeeded = (): boolean =>
+  isRunning() ||
+  isMovieBusy() ||
+  hasCloudRuns() ||
+  localReels.state.getState().run?.status === 'processing';
+
 /** Goes on with the film that was put in the place of the open one. */
 export const beginAnew = (notice?: string): void => {
-  if (!isRunning()) {
+  if (!isPageNeeded()) {
     reloadOn('highlights', notice);
     return;
   }
-  // The upload of a media-pool film would end with the page.
   remountFilm('again');
   showProduct('highlights');
   if (notice) addToast({ message: notice });

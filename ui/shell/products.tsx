@@ -7,11 +7,12 @@ import { ReelTemplates } from '../reels/templates/reel-templates.tsx';
 import { VeloranFlow } from '../veloran/flow/veloran-flow.tsx';
 import { localReels } from './local-reels.ts';
 import { openFilm, useOpenFilm } from './open-film.ts';
-import { beginMovie, useOpenMovie } from './opening/open-movie.ts';
+import { beginMovie } from './opening/open-movie.ts';
 import { openProject } from './opening/open-project.ts';
 import { openStudio } from './opening/studio.ts';
 import { areReelsEnabled } from './product.ts';
 import type { ProductMode } from './product-names.ts';
+import { useOpenMovie } from './shown-movie.ts';
 import { showView } from './view.ts';
 
 interface ProductScreen {

@@ -7,8 +7,8 @@ import { clearProjectsSnapshot } from '../projects/storage/projects-snapshot.ts'
 import { tovixProjectStorage } from '../projects/storage/tovix-project-storage.ts';
 import { getUserId, hydrateAuth, logout } from '../service/session.ts';
 import { saveOpenFilm, tellOfUnfinishedFilm } from './open-film.ts';
-import { useOpenMovie } from './opening/open-movie.ts';
 import { readResumeProduct } from './resume.ts';
+import { useOpenMovie } from './shown-movie.ts';
 
 /** Whether the window shows the sign-in screen or the application; null while that is unknown. */
 export const useSignedIn = create<{ signedIn: boolean | null }>(() => ({ signedIn: null }));

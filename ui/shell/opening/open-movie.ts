@@ -1,4 +1,3 @@
-import { create } from 'zustand';
 import type { StoredFlow } from '../../../common/films/flow.ts';
 import type {
   FullMovieProject,
@@ -11,7 +10,6 @@ import { desktopBridge } from '../../bridge.ts';
 import { chapterKey, createFilmKeys } from '../../film/keys.ts';
 import { restoreMovie } from '../../fullmovie/model/movie-record.ts';
 import { createMovie, type Movie } from '../../fullmovie/movie.ts';
-import { giveUpCloudRuns } from '../../fullmovie/multicam/cloud-run.ts';
 import {
   listProject,
   refreshProjects,
@@ -25,53 +23,15 @@ import {
   chapterJobsOf,
   storedChapterFlows,
 } from '../../projects/library/full-movie-recovery.ts';
-import { type ReopenedMovie, restoreSavedProject } from '../../projects/library/reopen-movie.ts';
+import { restoreSavedProject } from '../../projects/library/reopen-movie.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import { type CloudJob, getJob } from '../../service/jobs.ts';
 import { getUserId } from '../../service/session.ts';
 import { parseStored, readStoredLater } from '../../shared/stored-json.ts';
 import { useOpenFilm } from '../open-film.ts';
 import { useProduct } from '../product.ts';
-import { stayOn, takeResumeMovie } from '../resume.ts';
-
-/** The full movie on screen; another key begins its screen anew. */
-interface OpenMovie {
-  key: string;
-  projectId: string | null;
-  name: string;
-  initial: Partial<ReopenedMovie> | null;
-  /** While it is worked on, or kept behind another product. */
-  movie: Movie | null;
-  /** The movie of before a reload, until it is open again. */
-  reopening: string | null;
-}
-
-const NO_MOVIE = { projectId: null, name: '', initial: null };
-
-export const useOpenMovie = create<OpenMovie>(() => ({
-  ...NO_MOVIE,
-  key: 'new',
-  movie: null,
-  reopening: takeResumeMovie(),
-}));
-
-/** An empty movie, beside the highlights film it may share its footage with. */
-export const newMovieKey = (highlightsId: string): string => `new_${highlightsId}`;
-
-export const startNewMovie = (key: string): void =>
-  useOpenMovie.setState({ ...NO_MOVIE, key, reopening: null });
-
-/** For an account that signs out. */
-export const closeMovie = (): void => useOpenMovie.setState({ ...NO_MOVIE, key: 'new' });
-
-/** For a project that is removed: the next save of what is open would bring it back. */
-export const forgetMovie = (id: string): void => {
-  giveUpCloudRuns(id);
-  const { movie, projectId } = useOpenMovie.getState();
-  if (projectId !== id) return;
-  movie?.giveUp();
-  startNewMovie(`new_${Date.now()}`);
-};
+import { stayOn } from '../resume.ts';
+import { useOpenMovie } from '../shown-movie.ts';
 
 /** The open movie as the highlights see it: its footage and the film it shares it with. */
 export const sharedMovieFlow = (): StoredFlow | null => {

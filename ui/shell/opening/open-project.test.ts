@@ -8,10 +8,11 @@ import { useMediaPool } from '../../mediapool/project.ts';
 import { refreshProjects } from '../../projects/jobs/projects-and-jobs.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import type { Highlights } from '../../veloran/flow/highlights.ts';
-import { useOpenFilm } from '../open-film.ts';
+import { beginAnew, useOpenFilm } from '../open-film.ts';
 import { useProduct } from '../product.ts';
 import { removeProject } from '../projects/project-actions.ts';
-import { beginMovie, useOpenMovie } from './open-movie.ts';
+import { useOpenMovie } from '../shown-movie.ts';
+import { beginMovie } from './open-movie.ts';
 import { openProject } from './open-project.ts';
 import { resumeJob } from './resume-job.ts';
 import { switchProduct } from './switch-product.ts';
@@ -115,4 +116,22 @@ test('a movie that is removed while it is open does not come back', async () => 
   expect([await saving, await open.save()]).toEqual([false, false]);
   expect([...page.disk.keys()]).toEqual(['pool']);
   expect(useOpenMovie.getState()).toMatchObject({ projectId: null, initial: null });
+});
+
+test('a movie that is being made goes on, whichever film is opened beside it', async () => {
+  const reload = vi.fn();
+  vi.stubGlobal('location', { reload });
+  await openProject('movie');
+  const open = beginMovie(() => {});
+  useOpenMovie.setState({ movie: open });
+  const { key } = useOpenMovie.getState();
+  open.changeCeremony({ phase: 'running' });
+  beginAnew();
+  expect(useProduct.getState().mode).toBe('highlights');
+  await switchProduct('full-movie');
+  expect(useOpenMovie.getState().key).toBe(key);
+  expect(reload).not.toHaveBeenCalled();
+  open.changeCeremony({ phase: 'done' });
+  beginAnew();
+  expect(reload).toHaveBeenCalled();
 });

@@ -11,14 +11,8 @@ import { localReels } from '../local-reels.ts';
 import { openSavedFilm } from '../open-film.ts';
 import { showProduct, useProduct } from '../product.ts';
 import type { ProductMode } from '../product-names.ts';
-import {
-  closeMovie,
-  type MovieOptions,
-  openMovie,
-  showOpenMovie,
-  useOpenMovie,
-  withScreenCopy,
-} from './open-movie.ts';
+import { closeMovie, useOpenMovie } from '../shown-movie.ts';
+import { type MovieOptions, openMovie, showOpenMovie, withScreenCopy } from './open-movie.ts';
 import { beginOpening, dropOpening, endOpening } from './opens.ts';
 
 export interface OpenOptions extends MovieOptions {

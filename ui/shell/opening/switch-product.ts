@@ -13,7 +13,8 @@ import { pause } from '../../shared/pause.ts';
 import { remountFilm, replaceFilm, useOpenFilm } from '../open-film.ts';
 import { areReelsEnabled, showProduct, useProduct } from '../product.ts';
 import type { Product, ProductMode } from '../product-names.ts';
-import { newMovieKey, sharedMovieFlow, startNewMovie, useOpenMovie } from './open-movie.ts';
+import { isMovieBusy, newMovieKey, startNewMovie, useOpenMovie } from '../shown-movie.ts';
+import { sharedMovieFlow } from './open-movie.ts';
 import { CANNOT_OPEN, openProject } from './open-project.ts';
 import { beginOpening, endOpening } from './opens.ts';
 
@@ -47,7 +48,12 @@ const isReady = (from: ProductMode, to: Product): boolean => {
   const movie = sharedMovieFlow();
   const { key, projectId: id } = useOpenMovie.getState();
   if (from === 'highlights' && to === 'full-movie')
-    return !film || areLinked(film, movie) || memo.matches(to, getUserId(), film, { key, id });
+    return (
+      !film ||
+      isMovieBusy() ||
+      areLinked(film, movie) ||
+      memo.matches(to, getUserId(), film, { key, id })
+    );
   if (from === 'full-movie' && to === 'highlights') {
     if (!movie || (film && areLinked(film, movie))) return true;
     const shown = { key: useOpenFilm.getState().key, id: film?.projectId };

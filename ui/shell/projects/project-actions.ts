@@ -8,7 +8,7 @@ import { refreshProjects, useProjectsAndJobs } from '../../projects/jobs/project
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import { localReels } from '../local-reels.ts';
 import { remountFilm, replaceFilm, useOpenFilm } from '../open-film.ts';
-import { forgetMovie } from '../opening/open-movie.ts';
+import { forgetMovie } from '../shown-movie.ts';
 import { refreshFilms } from './saved-films.ts';
 
 /** What the lists do with the projects of this computer. */

@@ -1,0 +1,52 @@
+import { create } from 'zustand';
+import { movieRun } from '../fullmovie/model/run-report.ts';
+import type { Movie } from '../fullmovie/movie.ts';
+import { giveUpCloudRuns } from '../fullmovie/multicam/cloud-run.ts';
+import type { ReopenedMovie } from '../projects/library/reopen-movie.ts';
+import { takeResumeMovie } from './resume.ts';
+
+/** The full movie on screen; another key begins its screen anew. */
+interface OpenMovie {
+  key: string;
+  projectId: string | null;
+  name: string;
+  initial: Partial<ReopenedMovie> | null;
+  /** While it is worked on, or kept behind another product. */
+  movie: Movie | null;
+  /** The movie of before a reload, until it is open again. */
+  reopening: string | null;
+}
+
+const NO_MOVIE = { projectId: null, name: '', initial: null };
+
+export const useOpenMovie = create<OpenMovie>(() => ({
+  ...NO_MOVIE,
+  key: 'new',
+  movie: null,
+  reopening: takeResumeMovie(),
+}));
+
+/** An empty movie, beside the highlights film it may share its footage with. */
+export const newMovieKey = (highlightsId: string): string => `new_${highlightsId}`;
+
+export const startNewMovie = (key: string): void =>
+  useOpenMovie.setState({ ...NO_MOVIE, key, reopening: null });
+
+/** For an account that signs out. */
+export const closeMovie = (): void => useOpenMovie.setState({ ...NO_MOVIE, key: 'new' });
+
+/** For a project that is removed: the next save of what is open would bring it back. */
+export const forgetMovie = (id: string): void => {
+  giveUpCloudRuns(id);
+  const { movie, projectId } = useOpenMovie.getState();
+  if (projectId !== id) return;
+  movie?.giveUp();
+  startNewMovie(`new_${Date.now()}`);
+};
+
+/** Something is made for it: another movie in its place would give up the footage on its way. */
+export const isMovieBusy = (): boolean => {
+  const { movie } = useOpenMovie.getState();
+  if (!movie) return false;
+  return movieRun(movie.record.getState(), movie.reports.getState()).status === 'processing';
+};
