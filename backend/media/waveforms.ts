@@ -8,14 +8,13 @@ import type { Feature } from '../channels.ts';
 import { publishFile, withWorkFile } from '../files/publish.ts';
 import { relinkProjectMedia } from '../projects/project-media-relink.ts';
 import type { Run } from '../run.ts';
-import { runFFmpeg } from '../tools/run-ffmpeg.ts';
+import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { runProgram } from '../tools/run-program.ts';
 import { detectSongLeadingSilence } from './leading-silence.ts';
 import { isServeSafePath } from './serve-safe.ts';
 import { parseAudioWaveformData, peaksOf, type Waveform, waveformOf } from './waveform-data.ts';
 
 const POINTS_PER_SECOND = 1024;
-const STALL_MS = 60_000;
 const DRAW_MS = 120_000;
 
 /** A count that a page asked for, within what is sensible. */
@@ -26,7 +25,7 @@ const countOf = (asked: unknown, usual: number, least: number, most: number): nu
 const decode = (song: string, rate: number): Promise<Int16Array> =>
   withWorkFile(join(tmpdir(), `${randomUUID()}.s16le`), async (work) => {
     const output = ['-ac', '1', '-ar', String(rate), '-f', 's16le', work];
-    await runFFmpeg({ inputs: [{ file: song }], output, stallMs: STALL_MS });
+    await runFFmpeg({ inputs: [{ file: song }], output, stallMs: LOST_AFTER_MS });
     const { buffer, byteOffset, length } = await readFile(work);
     return new Int16Array(buffer, byteOffset, Math.floor(length / 2));
   });

@@ -1,8 +1,6 @@
 import { createEnvelope, ENVELOPE_SOUND } from '../../common/sound/envelope.ts';
-import { runFFmpeg } from './run-ffmpeg.ts';
+import { LOST_AFTER_MS, runFFmpeg } from './run-ffmpeg.ts';
 
-/** A drive that went away is given up, however long the recording. */
-const STALLED_MS = 60_000;
 const KEPT_ERRORS = 3000;
 
 /** Listens to a recording; its samples are never all in memory. */
@@ -19,7 +17,7 @@ export const soundEnvelope = async (
       onSeconds?.(envelope.seconds());
     },
     signal,
-    stallMs: STALLED_MS,
+    stallMs: LOST_AFTER_MS,
     keptErrors: KEPT_ERRORS,
   });
   return envelope.values();

@@ -151,24 +151,23 @@ test('a record that is damaged, or of an odd job, leaves the list of the others 
   expect([names.includes(unreadable), names.includes(gone)]).toEqual([true, false]);
 });
 
-test('a job whose client went away in the middle of an upload says how to go on', async () => {
+test('an upload outlives minutes without a line; one whose client is gone says how to go on', async () => {
   const [killed, alive, silent] = [await createJob(), await createJob(), await createJob()];
   const beat = (job: string) => house.call('POST', `/jobs/${job}/upload-heartbeat`, undefined, ada);
   for (const job of [killed, alive]) await beat(job);
+  vi.useFakeTimers({ toFake: ['setInterval'] });
   await house.restart();
-  const now = performance.now();
-  const clock = vi.spyOn(performance, 'now').mockReturnValue(now + 10 * 60_000);
+  const statusesIn = async (minutes: number) => {
+    vi.advanceTimersByTime(minutes * 60_000);
+    const jobs: { jobId: string; status: string }[] = (
+      await house.call('GET', '/jobs', undefined, ada)
+    ).data;
+    return [killed, alive, silent].map((job) => jobs.find(({ jobId }) => jobId === job)?.status);
+  };
+  expect(await statusesIn(5)).toEqual(Array(3).fill('awaiting_upload'));
   await beat(alive);
-  const jobs: { jobId: string; status: string }[] = (
-    await house.call('GET', '/jobs', undefined, ada)
-  ).data;
-  clock.mockRestore();
-  const statusOf = (job: string) => jobs.find(({ jobId }) => jobId === job)?.status;
-  expect([killed, alive, silent].map(statusOf)).toEqual([
-    'error',
-    'awaiting_upload',
-    'awaiting_upload',
-  ]);
+  expect(await statusesIn(5)).toEqual(['error', 'awaiting_upload', 'awaiting_upload']);
+  vi.useRealTimers();
   const { data } = await house.call('GET', `/jobs/${killed}`, undefined, ada);
   expect(data.errorMessage).toContain('Generate again');
 });
@@ -253,20 +252,6 @@ test('a test can answer in place of the service, and hold its work', async () =>
   expect(await status()).toBe('queued');
   await house.call('POST', '/control/release', { work: 'jobs' });
   await vi.waitFor(async () => expect(await status()).toBe('error'));
-});
-
-test('an upload outlives minutes without a line; one whose client is gone for good ends', async () => {
-  const job = `/jobs/${await createJob('a.mp4')}`;
-  await house.call('POST', `${job}/upload-heartbeat`, undefined, ada);
-  const heard = performance.now();
-  const clock = vi.spyOn(performance, 'now');
-  const statusAfter = async (minutes: number) => {
-    clock.mockReturnValue(heard + minutes * 60_000);
-    return (await house.call('GET', job, undefined, ada)).data.status;
-  };
-  const statuses = [await statusAfter(5), await statusAfter(10)];
-  clock.mockRestore();
-  expect(statuses).toEqual(['awaiting_upload', 'error']);
 });
 
 test('a job that is cancelled before its work begins stays cancelled', async () => {
