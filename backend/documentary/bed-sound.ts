@@ -1,7 +1,7 @@
 import type { RecorderMatch } from '../../common/films/documentary.ts';
 import { publishFile } from '../files/publish.ts';
 import { probe } from '../media/probe-recording.ts';
-import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
+import { runOnOriginals } from '../renders/run-on-originals.ts';
 import { type SoundPiece, soundTrack } from '../tools/sound-track.ts';
 
 /** The camera's own sound under a recorder: a trace of the room. */
@@ -48,13 +48,12 @@ export const writeBed = async (bed: Bed, target: string): Promise<void> => {
   );
   const mix = '[a][room]amix=inputs=2:normalize=0:duration=first[bed]';
   await publishFile(target, async (work) => {
-    await runFFmpeg({
+    await runOnOriginals({
       inputs: [...voices.inputs, ...room.inputs],
       output: [
         ...['-filter_complex', [voices.graph, room.graph, mix].join(';'), '-map', '[bed]'],
         ...['-c:a', 'aac', '-b:a', '160k', '-ar', '48000', '-ac', '1', work],
       ],
-      stallMs: LOST_AFTER_MS,
     });
     const written = await probe(work);
     if (!(Math.abs(written.duration - duration) <= 0.1))

@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import type { BuiltDocumentary } from '../../common/films/documentary.ts';
+import { runOnOriginals } from '../renders/run-on-originals.ts';
 import { readVersion } from '../renders/sources.ts';
 import { makeOnce, veloranTimelineHash } from '../renders/timeline-cache.ts';
-import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { prepareDocumentaryJoin } from './documentary-join-plan.ts';
 
 export interface HighlightFilm {
@@ -28,14 +28,14 @@ export const joinDocumentary = async (
       const { inputs, filters, plan } = await prepareDocumentaryJoin(documentary, highlights, {
         ...{ fps, firstInput: 1 },
       });
-      await runFFmpeg({
+      await runOnOriginals({
         inputs: [{ file: path }, ...inputs],
         output: [
           ...['-filter_complex', filters.join(';'), '-map', '[v]', '-map', '[a]'],
           ...['-c:v', 'libx264', '-preset', 'fast', '-crf', '18', '-pix_fmt', 'yuv420p'],
           ...['-c:a', 'aac', '-b:a', '192k', '-movflags', '+faststart', work],
         ],
-        ...{ seconds: plan.duration, onProgress: report, stallMs: LOST_AFTER_MS },
+        ...{ seconds: plan.duration, onProgress: report },
       });
     },
     onProgress,

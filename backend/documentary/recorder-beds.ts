@@ -12,7 +12,7 @@ import { atomicWrite } from '../files/atomic-write.ts';
 import { hashOf } from '../files/hash-of.ts';
 import { readJson } from '../files/read-json.ts';
 import { probe } from '../media/probe-recording.ts';
-import { readVersion } from '../renders/sources.ts';
+import { readVersion, whileUnchanged } from '../renders/sources.ts';
 import { createSlots } from '../tools/slots.ts';
 import { soundEnvelope } from '../tools/sound-envelope.ts';
 import { type SyncThread, withSyncThread } from '../tools/sync-thread.ts';
@@ -38,7 +38,7 @@ const envelopeOf = async (folder: string, { path, fingerprint }: Heard): Promise
   try {
     return Float64Array.from(JSON.parse(await readFile(file, 'utf8')));
   } catch {
-    const envelope = await soundEnvelope(path);
+    const envelope = await whileUnchanged([path], () => soundEnvelope(path));
     writeMade(file, [...envelope]);
     return envelope;
   }

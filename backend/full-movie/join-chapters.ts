@@ -1,11 +1,11 @@
 import type { ChapterFilm } from '../../common/bridge/full-movie.ts';
 import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import { publishFile } from '../files/publish.ts';
+import { runOnOriginals } from '../renders/run-on-originals.ts';
 import { buildMovieFilter, movieInputs } from '../timelines/full-movie/full-movie-filter.ts';
 import { type JoinBlock, planJoins } from '../timelines/full-movie/full-movie-joins.ts';
 import { preparePremiereTiming } from '../timelines/sources/premiere-timing.ts';
 import { anyRate, probeMedia } from '../timelines/sources/source-media.ts';
-import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 
 /** The chapters' films as one, with the joins that their timeline has. */
 
@@ -63,13 +63,13 @@ export const joinChapters = async (
     hasAudio: exportMedia.hasAudio,
   }));
   await publishFile(target, (work) =>
-    runFFmpeg({
+    runOnOriginals({
       inputs: movieInputs(sources),
       output: [
         ...['-filter_complex', buildMovieFilter(plan, sources), '-map', '[v]', '-map', '[a]'],
         ...[...ENCODER, '-c:a', 'aac', '-b:a', '192k', '-movflags', '+faststart', work],
       ],
-      ...{ signal, onProgress, seconds: plan.at(-1)?.end, stallMs: LOST_AFTER_MS },
+      ...{ signal, onProgress, seconds: plan.at(-1)?.end },
     }),
   );
 };

@@ -4,8 +4,9 @@ import type { ProbeRecord } from '../../common/films/live-chapter.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { publishFile } from '../files/publish.ts';
 import { probe } from '../media/probe-recording.ts';
+import { runOnOriginals } from '../renders/run-on-originals.ts';
+import { whileUnchanged } from '../renders/sources.ts';
 import { findCommonClock } from '../tools/common-clock.ts';
-import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { soundEnvelope } from '../tools/sound-envelope.ts';
 import { soundTrack } from '../tools/sound-track.ts';
 import { audioPlan, type ClockedSource } from './audio-plan.ts';
@@ -25,7 +26,8 @@ interface Listened {
 
 const listen = async (file: string, signal?: AbortSignal): Promise<Listened | null> => {
   const source = await probe(file, signal);
-  return source.hasAudio ? { source, envelope: await soundEnvelope(file, { signal }) } : null;
+  if (!source.hasAudio) return null;
+  return { source, envelope: await whileUnchanged([file], () => soundEnvelope(file, { signal })) };
 };
 
 const listenToAll = async (
@@ -81,11 +83,10 @@ export const prepareRecorders = async (
   const { inputs, graph } = soundTrack(pieces, duration);
   const format = ['-c:a', 'pcm_s24le', '-ar', '48000', '-ac', '2', '-rf64', 'auto'];
   await publishFile(audioFile, (work) =>
-    runFFmpeg({
+    runOnOriginals({
       inputs,
       output: ['-filter_complex', graph, '-map', '[a]', ...format, work],
       signal,
-      stallMs: LOST_AFTER_MS,
     }),
   );
   const alignment = { recorders, edges, slices, duration };

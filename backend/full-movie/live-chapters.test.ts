@@ -1,6 +1,15 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { SOURCES_AWAY } from '../../common/bridge/renders.ts';
 import type { LiveChapterResult } from '../../common/films/live-chapter.ts';
 import { alignRecorders } from '../../common/sound/align-recorders.ts';
 import { createReference } from '../../common/sound/sync-reference.ts';
@@ -10,6 +19,7 @@ import { heardFar, record, speechLoudness } from '../../tests/support/speech.ts'
 import { soundEnvelope } from '../tools/sound-envelope.ts';
 import { liveChapterChannels } from './live-chapters.ts';
 import { createLiveExportCache } from './live-export-cache.ts';
+import { prepareLive } from './prepare-live.ts';
 import { renderLive } from './render-live.ts';
 
 const page = testCaller();
@@ -70,6 +80,19 @@ test('a chapter with two recorders becomes one film, in sync to the end of its l
   }
   const told = page.pushed.map(([, payload]) => (payload as { pct: number }).pct);
   expect(told.filter((pct) => pct === 100)).toHaveLength(2);
+});
+
+test('sound that breaks off while it is listened to is no sound', async () => {
+  const [clip = ''] = clips;
+  const recorder = join(folder, 'breaks-off.wav');
+  copyFileSync(recorders[0] as string, recorder);
+  const preparation = { files: [clip], recorders: [recorder], outputDir: join(chapters, 'off') };
+  const work = {
+    signal: new AbortController().signal,
+    // From here on the files are heard.
+    onProgress: (fraction: number) => void (fraction > 0.02 && truncateSync(recorder, 100_000)),
+  };
+  await expect(prepareLive(preparation, work)).rejects.toThrow(SOURCES_AWAY);
 });
 
 test('lips stay with their words in every stretch of a recording', async () => {

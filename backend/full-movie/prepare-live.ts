@@ -9,7 +9,8 @@ import { createWorkProgress } from '../../common/progress/work-progress.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { publishFile } from '../files/publish.ts';
 import { probe } from '../media/probe-recording.ts';
-import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
+import { runOnOriginals } from '../renders/run-on-originals.ts';
+import { whileUnchanged } from '../renders/sources.ts';
 import { runJobs } from '../tools/run-jobs.ts';
 import { createSlots } from '../tools/slots.ts';
 import { type SoundPiece, soundTrack } from '../tools/sound-track.ts';
@@ -75,8 +76,8 @@ const mixSound = async (
   const { inputs, graph } = soundTrack(audio.map(pieceOf), duration);
   const format = ['-c:a', 'pcm_s24le', '-ar', '48000', '-ac', '2', '-rf64', 'auto'];
   await publishFile(target, (work) =>
-    runFFmpeg({
-      ...{ inputs, signal, onProgress, seconds: duration, stallMs: LOST_AFTER_MS },
+    runOnOriginals({
+      ...{ inputs, signal, onProgress, seconds: duration },
       output: ['-filter_complex', graph, '-map', '[a]', ...format, work],
     }),
   );
@@ -111,9 +112,10 @@ export const prepareLive = async (
     heard.set(file, seconds);
     update('listening', [...heard.values()].reduce((sum, one) => sum + one, 0) / toHear);
   };
+  const heardFiles = [...read, ...found].flatMap((file) => ('path' in file ? file.path : []));
   const placed: PlacedClips =
     asked.length > 0
-      ? await placeClips(read, found, { signal, onHeard })
+      ? await whileUnchanged(heardFiles, () => placeClips(read, found, { signal, onHeard }))
       : { clips: read, sync: [], recorders: [], errors: [] };
   const { clips, sync, recorders, errors } = placed;
   const syncWarning = sync.some(({ status }) => status !== 'synced') ? PARTIAL : null;

@@ -5,10 +5,10 @@ import type { MulticamSegment } from '../../common/films/multicam-cut.ts';
 import { publishFile } from '../files/publish.ts';
 import { withJoinedFilms } from '../renders/joining.ts';
 import { renderShot, X264 } from '../renders/render-shot.ts';
+import { runOnOriginals } from '../renders/run-on-originals.ts';
 import { blackSource, shotFilters } from '../renders/shot-filters.ts';
 import { readSource } from '../renders/sources.ts';
 import { enterNearest } from '../tools/clip-entry.ts';
-import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { runJobs } from '../tools/run-jobs.ts';
 import { createSlots } from '../tools/slots.ts';
 import { ceremonySound } from './ceremony-sound.ts';
@@ -110,14 +110,14 @@ export const renderCeremony = async (render: CeremonyRender): Promise<void> => {
     const { inputs, graph } = ceremonySound({ segments, sync, fileOf }, total);
     await withJoinedFilms(pieces, join(folder, 'film'), (joined) =>
       publishFile(target, (work) =>
-        runFFmpeg({
+        runOnOriginals({
           inputs: [...inputs, joined],
           output: [
             ...['-filter_complex', graph, '-map', `${inputs.length}:v`, '-map', '[sound]'],
             ...['-c:v', 'copy', '-c:a', 'aac', '-b:a', '192k', '-ac', '2'],
             ...['-movflags', '+faststart', work],
           ],
-          ...{ signal, stallMs: LOST_AFTER_MS, seconds: total },
+          ...{ signal, seconds: total },
           onProgress: (fraction) => onProgress('audio', 88 + Math.floor(11 * fraction)),
         }),
       ),

@@ -9,8 +9,8 @@ import { clearKilledWork, publishFile, withWorkFiles, workPath } from '../files/
 import { renderStretch } from '../renders/cuts.ts';
 import { withJoinedFilms } from '../renders/joining.ts';
 import { SHOTS_AT_ONCE } from '../renders/render-shot.ts';
+import { runOnOriginals } from '../renders/run-on-originals.ts';
 import { readSource } from '../renders/sources.ts';
-import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { runJobs } from '../tools/run-jobs.ts';
 import { createSlots } from '../tools/slots.ts';
 import { soundTrack } from '../tools/sound-track.ts';
@@ -93,14 +93,14 @@ export const renderLive = async (
     await renderPictures(stretches, pieces, { signal, onProgress });
     await withJoinedFilms(pieces, moviePath, (joined) =>
       publishFile(moviePath, (target) =>
-        runFFmpeg({
+        runOnOriginals({
           inputs: [...track.inputs, joined],
           output: [
             ...['-filter_complex', track.graph, '-map', `${track.inputs.length}:v`, '-map', '[a]'],
             ...['-c:v', 'copy', '-c:a', 'aac', '-ar', '48000', '-ac', '2'],
             ...['-movflags', '+faststart', target],
           ],
-          ...{ signal, seconds: duration, stallMs: LOST_AFTER_MS },
+          ...{ signal, seconds: duration },
           onProgress: (fraction) => onProgress(PICTURES + (1 - PICTURES) * fraction),
         }),
       ),

@@ -67,6 +67,14 @@ export const assertUnchanged = async ({ path, size, mtimeMs }: SourceVersion): P
   if (now?.size !== size || now.mtimeMs !== mtimeMs) throw unavailable();
 };
 
+/** To FFmpeg a drive that went away can look like the end of a file: then the work has failed. */
+export const whileUnchanged = async <T>(files: string[], work: () => Promise<T>): Promise<T> => {
+  const versions = await Promise.all([...new Set(files)].map(readVersion)).catch(() => {
+    throw unavailable();
+  });
+  return work().finally(() => Promise.all(versions.map(assertUnchanged)));
+};
+
 export const readSource = async (file: string): Promise<Source> => {
   const { version, streams } = await readStreams(file).catch(() => {
     throw unavailable();
