@@ -128,6 +128,7 @@ const ProgressView = ({ live: { preparing } }: { live: Live }) => {
 const FinishedView = ({ live, name }: { live: Live; name: string }) => {
   const result = useStore(live.part, (part) => part.result);
   const count = useStore(live.part, ({ files = [] }) => files.length);
+  const leaving = useStore(live.leaving);
   return (
     <div className="hm-livedone">
       {result && <ChapterInTime result={result} />}
@@ -147,8 +148,14 @@ const FinishedView = ({ live, name }: { live: Live; name: string }) => {
             {count} file{count === 1 ? '' : 's'}
           </p>
         </div>
-        <EditorMenu onChoose={live.openEditor} />
-        <Button onClick={live.exportFilm}>Export video</Button>
+        <EditorMenu
+          disabled={leaving !== null}
+          isBuilding={leaving === 'timeline'}
+          onChoose={live.openEditor}
+        />
+        <Button disabled={leaving !== null} onClick={live.exportFilm}>
+          {leaving === 'film' ? 'Exporting…' : 'Export video'}
+        </Button>
       </div>
     </div>
   );

@@ -1,14 +1,13 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { UncutPart } from '../../../common/projects/full-movie-project.ts';
 import type { DerivedStore } from '../../shared/derive-store.ts';
-import type { ChapterEditor } from '../model/hand-over.ts';
 import type { Movie } from '../movie.ts';
 import { createLiveHost } from './host.ts';
 import { createLiveFootage, type LiveFootage } from './live-footage.ts';
 import { createPreparing, type Preparing } from './preparing.ts';
 import { createRecorders, type Recorders } from './recorders.ts';
 import { tellMovie } from './telling.ts';
-import { createWaysOut } from './ways-out.ts';
+import { createWaysOut, type WaysOut } from './ways-out.ts';
 
 interface LivePage {
   recorderMessage: string;
@@ -17,14 +16,12 @@ interface LivePage {
 }
 
 /** A chapter that goes into the film as it was filmed. */
-export interface Live {
+export interface Live extends WaysOut {
   part: DerivedStore<UncutPart>;
   page: StoreApi<LivePage>;
   footage: LiveFootage;
   recorders: Recorders;
   preparing: Preparing;
-  openEditor(editor: ChapterEditor): void;
-  exportFilm(): void;
   open(): () => void;
 }
 

@@ -1,3 +1,4 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
 import { deliveryName } from '../../../common/delivery-name.ts';
 import { desktopBridge } from '../../bridge.ts';
 import type { ChapterEditor } from '../model/hand-over.ts';
@@ -6,58 +7,61 @@ import type { Preparing } from './preparing.ts';
 
 /** Where a finished Live chapter goes by itself. */
 export interface WaysOut {
+  /** What is on its way; null: nothing. */
+  leaving: StoreApi<'timeline' | 'film' | null>;
   openEditor(editor: ChapterEditor): void;
   exportFilm(): void;
 }
-
-const messageOf = (error: unknown, fallback: string): string =>
-  (error instanceof Error && error.message) || fallback;
 
 export const createWaysOut = (
   { part, name }: LiveHost,
   { state, prepareMovie }: Preparing,
 ): WaysOut => {
-  let isExporting = false;
+  const leaving: WaysOut['leaving'] = createStore<'timeline' | 'film' | null>(() => null);
+
+  /** One at a time: a second click adds nothing. */
+  const leave = async (
+    what: 'timeline' | 'film',
+    failure: string,
+    go: () => Promise<void>,
+  ): Promise<void> => {
+    if (leaving.getState()) return;
+    leaving.setState(what, true);
+    try {
+      await go();
+    } catch (error) {
+      state.setState({ error: (error instanceof Error && error.message) || failure });
+    } finally {
+      leaving.setState(null, true);
+    }
+  };
 
   const open = async (editor: ChapterEditor): Promise<void> => {
     const { result } = part.getState();
     if (!result) return;
-    const failure = 'The timeline could not be opened.';
     state.setState({ error: '' });
-    try {
-      const chapters = [{ ...result, name: name(), kind: 'uncut' as const }];
-      const reply = await desktopBridge()?.fullMovieOpenInEditor({ editor, chapters });
-      if (!reply?.ok) state.setState({ error: reply?.error || failure });
-    } catch (error) {
-      state.setState({ error: messageOf(error, failure) });
-    }
+    const chapters = [{ ...result, name: name(), kind: 'uncut' as const }];
+    const reply = await desktopBridge()?.fullMovieOpenInEditor({ editor, chapters });
+    if (!reply?.ok) throw new Error(reply?.error);
   };
 
   const save = async (): Promise<void> => {
     const film = await prepareMovie();
-    if (!film.ok) return state.setState({ error: film.error });
+    if (!film.ok) throw new Error(film.error);
     const bridge = desktopBridge();
     const suggestedName = deliveryName({ paths: part.getState().files, label: name() });
     try {
       const reply = await bridge?.exportDraftMovie({ moviePath: film.path, suggestedName });
-      if (!reply?.ok) state.setState({ error: reply?.error || 'The export did not finish.' });
+      if (!reply?.ok) throw new Error(reply?.error);
     } finally {
       if (film.temporary) void bridge?.discardLiveExport(film.path);
     }
   };
 
   return {
-    openEditor: (editor) => void open(editor),
-    exportFilm: async () => {
-      if (isExporting) return;
-      isExporting = true;
-      try {
-        await save();
-      } catch (error) {
-        state.setState({ error: messageOf(error, 'The export did not finish.') });
-      } finally {
-        isExporting = false;
-      }
-    },
+    leaving,
+    openEditor: (editor) =>
+      void leave('timeline', 'The timeline could not be opened.', () => open(editor)),
+    exportFilm: () => void leave('film', 'The export did not finish.', save),
   };
 };

@@ -72,24 +72,29 @@ export const createCutExports = (host: CutHost): CutExports => {
 
   const render = async (): Promise<void> => {
     const bridge = desktopBridge();
+    const jobId = cutId();
+    /** A film takes long: another cut may have taken the place of this one. */
+    const isShown = () => cutId() === jobId;
     setHd({ ...NO_HD, phase: 'run' });
     const running = await bridge?.zazeHdStatus().catch(() => null);
-    if (running?.active && running.jobId === cutId()) return setHd({ pct: running.pct || 0 });
+    if (!isShown()) return;
+    if (running?.active && running.jobId === jobId) return setHd({ pct: running.pct || 0 });
     try {
       if (running?.active) throw new Error('Another export is already in progress');
       const plan = await loadCutPlan(cut.getState());
       const names = isCeremony
         ? { title: ceremonyTitle(cutJob(cut.getState())?.name) }
         : { title: '', kind: host.kind, label: host.title() };
-      const film = await bridge?.zazeRenderHd({ ...plan, ...names, jobId: cutId() ?? undefined });
+      const film = await bridge?.zazeRenderHd({ ...plan, ...names, jobId: jobId ?? undefined });
       if (film?.ok) {
-        keepFilm(film.outPath);
+        if (isShown()) keepFilm(film.outPath);
         revealInFolder(film.outPath);
         return;
       }
       if (!film || 'error' in film) throw new Error(film?.error || 'Render failed');
-      setHd(NO_HD);
+      if (isShown()) setHd(NO_HD);
     } catch (error) {
+      if (!isShown()) return;
       setHd(NO_HD);
       fail(error);
     }
@@ -131,6 +136,7 @@ export const createCutExports = (host: CutHost): CutExports => {
 
     openEditor: async (editor) => {
       const { result } = cut.getState();
+      if (state.getState().isBuildingTimeline) return;
       state.setState({ isBuildingTimeline: true });
       change({ error: '' });
       try {

@@ -79,12 +79,12 @@ interface Props {
 const Screen = ({ visible, onShowProjects }: Omit<Props, 'create'>) => {
   const movie = useMovie();
   const isStarting = useStore(movie.screen, (screen) => screen.isStarting);
+  const viewedId = useRecord((record) => record.viewedChapterId);
   useRefusedDrops(visible);
   useEffect(() => {
-    const { viewedChapterId } = movie.record.getState();
-    if (viewedChapterId)
-      document.getElementById(`chapter-${viewedChapterId}`)?.scrollIntoView({ block: 'nearest' });
-  }, [movie]);
+    if (viewedId)
+      document.getElementById(`chapter-${viewedId}`)?.scrollIntoView({ block: 'nearest' });
+  }, [viewedId]);
   return (
     <div className="hm" data-fm inert={isStarting}>
       <div className="hm-page">
