@@ -94,7 +94,7 @@ test('a film that renders already is followed, not begun again', async () => {
   expect(zazeRenderHd).not.toHaveBeenCalled();
 });
 
-test('what has been told passes, unless something newer took its place', async () => {
+test('a saved film is told for a moment, one that was broken off until it is tried again', async () => {
   const { save, state } = createDownloads();
   const plain = { ...job, settings: {}, edlUrl: undefined, syncUrl: undefined };
   await save(plain);
@@ -104,4 +104,10 @@ test('what has been told passes, unless something newer took its place', async (
   expect(state.getState().j1?.phase).toBe('saved');
   vi.advanceTimersByTime(2000);
   expect(state.getState().j1?.phase).toBe('idle');
+
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  downloadUrlToFile.mockResolvedValueOnce({ ok: false, error: 'aborted' } as never);
+  await save(plain);
+  vi.advanceTimersByTime(60_000);
+  expect(state.getState().j1?.phase).toBe('error');
 });

@@ -26,7 +26,12 @@ export interface Downloads {
 export const IDLE: DownloadPhase = { phase: 'idle' };
 
 const SAVED_MS = 2500;
-const ERROR_MS = 3500;
+
+/** What broke off a download is told by the system, in words that no user reads. */
+const failureText = (error = ''): string =>
+  /ENOSPC|no space left/i.test(error)
+    ? 'There is not enough free disk space for the film. Click to try again.'
+    : 'The film could not be saved. Check your connection and click to try again.';
 
 export const createDownloads = (): Downloads => {
   const state = createStore<Record<string, DownloadPhase>>(() => ({}));
@@ -37,11 +42,11 @@ export const createDownloads = (): Downloads => {
     if (state.getState()[jobId]?.phase === 'saving') put(jobId, phase);
   };
 
-  const putFor = (time: number, jobId: string, phase: DownloadPhase): void => {
+  const putForAMoment = (jobId: string, phase: DownloadPhase): void => {
     put(jobId, phase);
     setTimeout(() => {
       if (state.getState()[jobId] === phase) put(jobId, IDLE);
-    }, time);
+    }, SAVED_MS);
   };
 
   const take = async (key: string, ask: () => Promise<SavedFile | null>): Promise<void> => {
@@ -50,9 +55,10 @@ export const createDownloads = (): Downloads => {
     if (!saved) return;
     const { ok, path, error, cancelled } = saved;
     if (cancelled) return put(key, IDLE);
-    if (ok && path) return putFor(SAVED_MS, key, { phase: 'saved', path });
+    if (ok && path) return putForAMoment(key, { phase: 'saved', path });
     console.error('[hupa-download] download failed:', error);
-    putFor(ERROR_MS, key, { phase: 'error', error: error || 'Download failed' });
+    // Until it is tried again: nobody looks on for as long as a film takes.
+    put(key, { phase: 'error', error: failureText(error) });
   };
 
   const save = async (job: CloudJob): Promise<void> => {
