@@ -7,8 +7,9 @@ import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { createMovie } from '../movie.ts';
+import { giveUpCloudRuns } from './cloud-run.ts';
 import { ceremonyHost, chapterHost } from './host.ts';
-import { createMulticam } from './multicam.ts';
+import { createMulticam, type Multicam } from './multicam.ts';
 
 afterEach(() => {
   useProjectsAndJobs.setState({ jobs: [] });
@@ -229,22 +230,29 @@ test('a failed export is told beside the finished cut', async () => {
   expect(multicam.exports.state.getState().isBuildingTimeline).toBe(false);
 });
 
-test('a run that is cancelled while its footage goes up ends at the service, and is not taken up again', async () => {
-  const waiting: (() => void)[] = [];
-  const { multicam, cut, page } = openMulticam(LONG, READY, {
-    uploadToPresignedUrl: () =>
-      new Promise((resolve) => {
-        waiting.push(() => resolve({ ok: true }));
-      }),
-  });
-  const run = multicam.setup.generate();
-  await vi.waitFor(() => expect(waiting).toHaveLength(3));
-  await multicam.making.cancel({ isTrusted: true });
-  for (const send of waiting) send();
-  await run;
-  expect(cut()).toMatchObject({ phase: 'setup', cloudJobId: null, error: '' });
-  expect(cancels(page)).toHaveLength(1);
-});
+test.each<[string, (making: Multicam['making']) => unknown, string]>([
+  ['is cancelled', (making) => making.cancel({ isTrusted: true }), 'setup'],
+  // What was saved of it tells the next sign-in that it was interrupted.
+  ['loses its account', () => giveUpCloudRuns(), 'running'],
+])(
+  'a run that %s while its footage goes up ends at the service, and is not taken up again',
+  async (_how, end, phase) => {
+    const waiting: (() => void)[] = [];
+    const { multicam, cut, page } = openMulticam(LONG, READY, {
+      uploadToPresignedUrl: () =>
+        new Promise((resolve) => {
+          waiting.push(() => resolve({ ok: true }));
+        }),
+    });
+    const run = multicam.setup.generate();
+    await vi.waitFor(() => expect(waiting).toHaveLength(3));
+    await end(multicam.making);
+    for (const send of waiting) send();
+    await run;
+    expect(cut()).toMatchObject({ phase, cloudJobId: null, error: '' });
+    expect(cancels(page)).toHaveLength(1);
+  },
+);
 
 test('recorders that are joined keep their chapter busy, and are given up with it', async () => {
   const joins: string[] = [];
