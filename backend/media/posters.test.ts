@@ -17,7 +17,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
 import { makeMedia, video } from '../../tests/support/media.ts';
 import { FAILS_WITHOUT_FRAMES, withScriptedFFmpeg } from '../../tests/support/scripted-ffmpeg.ts';
-import { childProcesses, killAllChildren } from '../tools/children.ts';
+import { killAllChildren } from '../tools/children.ts';
 import type { NativeAddon } from './native-addon.ts';
 import { posterChannels } from './posters.ts';
 import { probeChannels } from './probes.ts';
@@ -148,10 +148,13 @@ test('an address is never taken for a file', async () => {
 test('quitting while a poster is made leaves nothing broken behind', async () => {
   const film = await makeMedia(folder, 'quit.mp4', ...video(1));
   const cached = filmstripCachePath(film, null, cache);
-  const making = poster(film);
-  await vi.waitUntil(() => childProcesses.size > 0, { interval: 1 });
-  killAllChildren();
-  expect(await making).toBeNull();
+  const script = 'for last; do :; done; echo half > "$last"; exec sleep 600';
+  await withScriptedFFmpeg(folder, script, async () => {
+    const making = poster(film);
+    await vi.waitFor(() => expect(readdirSync(cached)).toHaveLength(1));
+    killAllChildren();
+    expect(await making).toBeNull();
+  });
   expect(readdirSync(cached)).toEqual([]);
   writeFileSync(join(cached, 'poster.jpg'), '');
   expect(statSync((await poster(film)) ?? '').size).toBeGreaterThan(1000);
