@@ -1,7 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { CloudVideo } from '../../common/bridge/downloads.ts';
-import { clearKilledWork } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
 import type { Run } from '../run.ts';
 import { streamDownload } from './remote-files.ts';
@@ -11,7 +10,6 @@ export const ensureCloudCacheDir = async ({ folders }: Run, jobId: unknown): Pro
   if (typeof jobId !== 'string' || !/^[\w-]+$/.test(jobId)) throw new Error('invalid jobId');
   const folder = join(folders.userData, 'cloud-cache', jobId);
   await mkdir(folder, { recursive: true });
-  await clearKilledWork(folder);
   return folder;
 };
 

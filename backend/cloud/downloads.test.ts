@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer, type ServerResponse } from 'node:http';
@@ -128,6 +129,8 @@ test('a film the user agreed to replace stays until the new one is whole', async
   const path = join(app.folders.downloads, 'Highlights.mp4');
   mkdirSync(app.folders.downloads, { recursive: true });
   writeFileSync(path, 'last year');
+  // Of a run that was killed.
+  writeFileSync(join(app.folders.downloads, `${randomUUID()}.part.mp4`), 'half a film');
   const caller = testCaller();
   const call = callerOf(app, downloadChannels, caller);
   const film = { url: `${address}/film` };

@@ -1,9 +1,10 @@
 import { createWriteStream } from 'node:fs';
 import http, { type IncomingMessage } from 'node:http';
 import https from 'node:https';
+import { dirname } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import type { Failure } from '../../common/bridge/failure.ts';
-import { publishFile } from '../files/publish.ts';
+import { clearKilledWork, publishFile } from '../files/publish.ts';
 import { assertSafeRemoteUrl } from './outbound-guards.ts';
 
 /** An answer in place of the exception; some network errors carry only a code. */
@@ -50,13 +51,14 @@ export const fetchRemoteJson = async (address: string): Promise<unknown> => {
 };
 
 /** Answers the bytes received. The target is only touched once the whole file is there. */
-export const downloadFile = (
+export const downloadFile = async (
   address: string,
   target: string,
   onProgress: (pct: number) => void,
   idle: number,
-): Promise<number> =>
-  publishFile(target, async (work) => {
+): Promise<number> => {
+  await clearKilledWork(dirname(target));
+  return publishFile(target, async (work) => {
     const reply = await get(address, { idle, tooLong: 'download timeout' });
     const length = Number(reply.headers['content-length']) || 0;
     let received = 0;
@@ -68,6 +70,7 @@ export const downloadFile = (
     if (length > 0 && received !== length) throw new Error('download incomplete');
     return received;
   });
+};
 
 export type Download = { ok: true; path: string; size: number } | Failure;
 
