@@ -4,12 +4,12 @@ import { desktopBridge } from '../bridge.ts';
 import { addToast } from '../kit/toasts.tsx';
 import { missingFiles, offlineText } from '../media/missing-files.ts';
 import { cancelJob } from '../projects/jobs/job-actions.ts';
-import { changeJobs, refreshJobs } from '../projects/jobs/projects-and-jobs.ts';
+import { listQueued } from '../projects/jobs/projects-and-jobs.ts';
 import { assignCloudNames, clipMapOf } from '../projects/uploads/cloud-names.ts';
 import { isAbort } from '../projects/uploads/upload-errors.ts';
 import type { UploadProgress } from '../projects/uploads/upload-progress.ts';
 import { uploadAndQueueWedding } from '../projects/uploads/wedding-upload.ts';
-import { type CloudJob, cancelCloudJob } from '../service/jobs.ts';
+import { cancelCloudJob } from '../service/jobs.ts';
 import type { AuditInfo } from '../service/request.ts';
 import {
   buildMediaPoolGenerateRequest,
@@ -55,20 +55,6 @@ const showUpload = ({ phase, fileIndex, filesTotal, pct }: UploadProgress): void
   useMediaPoolRun.setState({ uploadPct: Number.isFinite(pct) ? pct : null });
   const done = Math.round(((fileIndex * 100 + pct) / (filesTotal * 100)) * 100);
   raiseProgress(Math.min(100, done), 'Uploading');
-};
-
-const listQueued = (jobId: string, name: string): void => {
-  const job: CloudJob = {
-    jobId,
-    name,
-    status: 'queued',
-    createdAt: new Date().toISOString(),
-    settings: {},
-    uploads: [],
-    uploadsComplete: true,
-  };
-  changeJobs((jobs) => (jobs.some((listed) => listed.jobId === jobId) ? jobs : [job, ...jobs]));
-  void refreshJobs();
 };
 
 interface Upload {
@@ -127,7 +113,7 @@ const uploadSectionsProject = async (request: MediaPoolGenerateRequest): Promise
     // It was on its way already.
     if (signal.aborted) return void cancelJob(jobId, BY_CUSTOMER);
     useMediaPoolRun.setState({ jobId, progress: QUEUED_PCT, stage: 'Starting' });
-    listQueued(jobId, name);
+    listQueued({ jobId, name });
     void keepFilm(id, { cloudJobId: jobId, awaitedJobId: jobId });
     void pollCloudJob(jobId, {
       clipMap: clipMapOf(clips),

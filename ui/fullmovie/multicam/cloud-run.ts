@@ -1,6 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { desktopBridge } from '../../bridge.ts';
-import { changeJobs, refreshJobs } from '../../projects/jobs/projects-and-jobs.ts';
+import { listQueued } from '../../projects/jobs/projects-and-jobs.ts';
 import { datedProjectName, guessWeddingDate } from '../../projects/library/wedding-date.ts';
 import { throwIfAborted } from '../../projects/uploads/upload-errors.ts';
 import type { UploadProgress } from '../../projects/uploads/upload-progress.ts';
@@ -79,23 +79,7 @@ const send = async (
   const settings = { ...job.settings, weddingDate };
   const jobId = await uploadAndQueueWedding({ name, clips, settings, ...sending });
   throwIfAborted(sending.signal);
-  changeJobs((jobs) =>
-    jobs.some((known) => known.jobId === jobId)
-      ? jobs
-      : [
-          {
-            jobId,
-            name,
-            status: 'queued',
-            createdAt: new Date().toISOString(),
-            settings,
-            uploads: [],
-            uploadsComplete: true,
-          },
-          ...jobs,
-        ],
-  );
-  void refreshJobs();
+  listQueued({ jobId, name, settings });
   return jobId;
 };
 

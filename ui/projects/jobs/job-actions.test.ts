@@ -54,8 +54,17 @@ test.each([
 
 test('a job whose deletion was asked for twice is deleted, and nothing failed', async () => {
   const deleting = [deleteJob('job_1'), deleteJob('job_1')];
+  expect(names()).toEqual([]);
   await answer([0, {}], [1, refusal(404)]);
   await Promise.all(deleting);
   expect(names()).toEqual([]);
   expect(useToastList.getState()).toEqual([]);
+});
+
+test('a job that the service keeps is back in the list, and its user knows why', async () => {
+  const deleting = deleteJob('job_1');
+  await answer([0, refusal(500)]);
+  await deleting;
+  expect(names()).toEqual(['Ana']);
+  expect(useToastList.getState()[0]?.message).toBe('“Ana” could not be deleted. No.');
 });

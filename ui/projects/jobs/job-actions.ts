@@ -11,7 +11,7 @@ import {
 } from '../../service/jobs.ts';
 import type { AuditInfo } from '../../service/request.ts';
 import { isAnswer } from '../uploads/patient-call.ts';
-import { changeJobs, useProjectsAndJobs } from './projects-and-jobs.ts';
+import { changeJobs, listJob, useProjectsAndJobs } from './projects-and-jobs.ts';
 
 /** What the lists do with the account's cloud jobs. */
 
@@ -31,8 +31,8 @@ const tellEnded = (jobId: string): void => {
 const reasonOf = (error: unknown): string =>
   isAnswer(error) ? errorMessage(error) : 'Check your connection and try again.';
 
-const nameOf = (jobId: string): string | undefined =>
-  useProjectsAndJobs.getState().jobs.find((job) => job.jobId === jobId)?.name;
+const jobOf = (jobId: string): CloudJob | undefined =>
+  useProjectsAndJobs.getState().jobs.find((job) => job.jobId === jobId);
 
 const changeJob = (jobId: string, change: Partial<CloudJob>): void =>
   changeJobs((jobs) => jobs.map((job) => (job.jobId === jobId ? { ...job, ...change } : job)));
@@ -57,17 +57,21 @@ export const cancelJob = async (jobId: string, audit?: AuditInfo): Promise<boole
   return false;
 };
 
+/** Gone from the list at once; back there when the service keeps it. */
 export const deleteJob = async (jobId: string, audit?: AuditInfo): Promise<void> => {
+  const job = jobOf(jobId);
+  const leaveOut = () => changeJobs((jobs) => jobs.filter((other) => other.jobId !== jobId));
+  leaveOut();
   try {
     await deleteCloudJob(jobId, audit).catch((error) => {
       // It was asked for twice, or its first answer was lost.
       if (error.status !== 404) throw error;
     });
+    leaveOut();
     tellEnded(jobId);
-    changeJobs((jobs) => jobs.filter((job) => job.jobId !== jobId));
   } catch (error) {
-    const name = nameOf(jobId);
-    const film = name ? `“${name}”` : 'The film';
+    if (job) listJob(job);
+    const film = job?.name ? `“${job.name}”` : 'The film';
     addToast({ message: `${film} could not be deleted. ${reasonOf(error)}`, type: 'error' });
   }
 };
@@ -77,7 +81,7 @@ const newNames = new Map<string, string>();
 
 /** Answers whether the job is called so now. */
 export const renameJob = async (jobId: string, name: string): Promise<boolean> => {
-  const before = nameOf(jobId);
+  const before = jobOf(jobId)?.name;
   newNames.set(jobId, name);
   changeJob(jobId, { name });
   const isLast = () => newNames.get(jobId) === name;

@@ -63,6 +63,10 @@ export const changeJobs = (change: (jobs: CloudJob[]) => CloudJob[]): void => {
   useProjectsAndJobs.setState(({ jobs }) => ({ jobs: change(jobs) }));
 };
 
+/** A job that the list may not know yet. */
+export const listJob = (job: CloudJob): void =>
+  changeJobs((jobs) => (jobs.some(({ jobId }) => jobId === job.jobId) ? jobs : [job, ...jobs]));
+
 export const refreshJobs = async (): Promise<void> => {
   const asked = ++latest;
   await refresh(listJobs, (jobs) => {
@@ -71,6 +75,19 @@ export const refreshJobs = async (): Promise<void> => {
     return { jobsLoaded: true, jobs };
   });
   if (asked < shown) await refreshJobs();
+};
+
+/** A job that was just handed over; the service may not list it yet. */
+export const listQueued = ({
+  jobId,
+  name,
+  settings = {},
+}: Pick<CloudJob, 'jobId' | 'name'> & Partial<CloudJob>): void => {
+  listJob({
+    ...{ jobId, name, settings, status: 'queued', createdAt: new Date().toISOString() },
+    ...{ uploads: [], uploadsComplete: true },
+  });
+  void refreshJobs();
 };
 
 /** Only a page that is left needs them; writing them at every refresh would cost it each time. */
