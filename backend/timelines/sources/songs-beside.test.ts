@@ -1,3 +1,6 @@
+import { existsSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { copySongsBeside, type SoundRange } from './songs-beside.ts';
 
@@ -48,4 +51,15 @@ test('copied as it is, a file serves all its lanes', async () => {
     ['/out/song.mp3', 0],
     ['/out/song.mp3', 30],
   ]);
+});
+
+test('sound that cannot be written whole leaves nothing', async () => {
+  const folder = join(tmpdir(), `tovix-sounds-${process.pid}`);
+  const convert = async (source: string, target: string) => {
+    if (source === '/gone.mp3') throw new Error('Reconnect the source.');
+    writeFileSync(target, 'sound');
+  };
+  const lanes = [lane('/a/song.mp3', 0, 10), lane('/gone.mp3', 0, 4)];
+  await expect(copySongsBeside(lanes, folder, { convert })).rejects.toThrow('Reconnect');
+  expect(existsSync(folder)).toBe(false);
 });

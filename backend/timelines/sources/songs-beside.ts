@@ -1,4 +1,4 @@
-import { copyFile, mkdir } from 'node:fs/promises';
+import { copyFile, mkdir, rm } from 'node:fs/promises';
 import { basename, join, parse } from 'node:path';
 import type { AudioLane } from '../../../common/films/timeline-slices.ts';
 import { runJobs } from '../../tools/run-jobs.ts';
@@ -32,7 +32,7 @@ interface Copy {
 const COPIES_AT_ONCE = 4;
 
 /**
- * Puts the timeline's sound files into a folder beside it, since the application's own copies of
+ * Puts the timeline's sound files into a new folder beside it, since the application's own copies of
  * them may move. Sound inside camera files stays where it is.
  */
 export const copySongsBeside = async (
@@ -78,6 +78,12 @@ export const copySongsBeside = async (
       () =>
         convert ? convert(source, target, range) : copy(source, target),
   );
-  await runJobs(createSlots(COPIES_AT_ONCE), writes);
+  try {
+    await runJobs(createSlots(COPIES_AT_ONCE), writes);
+  } catch (error) {
+    // Hours of a ceremony's sound would be left without their timeline.
+    await rm(folder, { recursive: true, force: true });
+    throw error;
+  }
   return beside;
 };
