@@ -1,7 +1,14 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import type { DraftBuildRequest } from '../../common/bridge/renders.ts';
+import { type DraftBuildRequest, SOURCES_AWAY } from '../../common/bridge/renders.ts';
 import { applyColorPixels, normalizeColor } from '../../common/picture/color-grade.ts';
 import type { DraftProgress } from '../../common/progress/film-progress.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
@@ -180,6 +187,20 @@ test('the film ends on its song, black where that pauses, with live sound over i
   const { log } = await runFFmpeg({ inputs: [{ file: path }], output, verbose: true });
   const silences = silenceEvents(log).map(({ time }) => Math.round(time * 20) / 20);
   expect(silences.slice(0, 3)).toEqual([3.5, 3.7, 3.9]);
+});
+
+test('a film whose live sound goes away while it is made is not kept without it', async () => {
+  const path = await makeMedia(folder, 'toast.wav', ...tone(1));
+  const request = {
+    cuts: [{ file: clips[25][0], start: 0, dur: 1 }],
+    liveAudio: [{ path, inSec: 0, outSec: 0.5, tlStartSec: 0 }],
+    requestKey: 'toast',
+  };
+  const away = `"$FFMPEG" "$@" && case "$*" in *toast.wav*) mv '${path}' '${path}.away';; esac`;
+  const lost = withScriptedFFmpeg(folder, away, () => build(request));
+  await expect(lost).rejects.toThrow(SOURCES_AWAY);
+  renameSync(`${path}.away`, path);
+  expect(await build(request)).not.toHaveProperty('cached');
 });
 
 test('a graded shot has the colours that the board shows, whatever the folder is called', async () => {
