@@ -155,7 +155,7 @@ test('an upload outlives minutes without a line; one whose client is gone says h
   const [killed, alive, silent] = [await createJob(), await createJob(), await createJob()];
   const beat = (job: string) => house.call('POST', `/jobs/${job}/upload-heartbeat`, undefined, ada);
   for (const job of [killed, alive]) await beat(job);
-  vi.useFakeTimers({ toFake: ['setInterval'] });
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   await house.restart();
   const statusesIn = async (minutes: number) => {
     vi.advanceTimersByTime(minutes * 60_000);

@@ -9,7 +9,7 @@ export const makeEndlessFile = (path: string): void => {
 
 /** Lets as much time pass as the answer takes, without waiting for it. */
 export const inTime = async <T>(ask: () => Promise<T>): Promise<T> => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'setTimeout', 'clearTimeout'] });
   try {
     let answered = false;
     const answer = ask().finally(() => {
