@@ -1,5 +1,5 @@
 import { desktopBridge } from '../bridge.ts';
-import { changeFilm, useMediaPool } from './project.ts';
+import { changeFilm, noteOpenProject, useMediaPool } from './project.ts';
 import { songEnd, songMembers, songOf, type Track, withSecondSongPlaced } from './songs.ts';
 
 /** Notes the length of a song's file, which is used to its end until it is trimmed. */
@@ -34,4 +34,11 @@ export const chooseSong = async (track: Track, path: string | null): Promise<voi
     ?.getVideoDuration(path)
     .catch(() => null);
   learnSongLength(path, duration ?? 0);
+};
+
+/** Asks for a song. Another project may be open once one is chosen. */
+export const browseSong = async (track: Track): Promise<void> => {
+  const isStillOpen = noteOpenProject();
+  const path = await desktopBridge()?.selectFile();
+  if (path && isStillOpen()) await chooseSong(track, path);
 };

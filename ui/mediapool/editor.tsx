@@ -8,7 +8,7 @@ import { DropFootage } from '../veloran/footage/pool/empty-pool.tsx';
 import { ClipCount, OfflineNotice } from '../veloran/footage/pool/pool-actions.tsx';
 import { PoolLoadingOverlay } from '../veloran/footage/pool/pool-loading.tsx';
 import { SectionPalette } from '../veloran/footage/pool/section-palette.tsx';
-import { chooseSong } from './editing.ts';
+import { browseSong, chooseSong } from './editing.ts';
 import { startSectionsGenerate } from './generate.ts';
 import { hasTaggedClips } from './model/generate-request.ts';
 import { countTags } from './model/tagging.ts';
@@ -95,6 +95,7 @@ const SongCard = ({ track }: { track: Track }) => {
       value={path}
       inTimeline={enabled}
       onChange={(chosen) => void chooseSong(track, chosen)}
+      onBrowse={() => void browseSong(track)}
       onToggleTimeline={(on) => changeFilm(songMembers(track, { enabled: on }))}
     />
   );

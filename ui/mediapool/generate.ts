@@ -18,7 +18,7 @@ import {
   sectionMeta,
 } from './model/generate-request.ts';
 import { pollCloudJob } from './poll-job.ts';
-import { changeFilm, type MediaPool, useMediaPool } from './project.ts';
+import { changeFilm, type MediaPool, noteOpenProject, useMediaPool } from './project.ts';
 import {
   beginRun,
   clearRun,
@@ -132,7 +132,8 @@ const uploadSectionsProject = async (request: MediaPoolGenerateRequest): Promise
 
 /** Makes the film that the tags and songs of the open project tell. */
 export const startSectionsGenerate = async (): Promise<void> => {
-  const { film, opening } = useMediaPool.getState();
+  const isStillOpen = noteOpenProject();
+  const { film } = useMediaPool.getState();
   const request = buildMediaPoolGenerateRequest(film);
   const paths = wantedPaths(request);
   changeFilm({
@@ -145,7 +146,7 @@ export const startSectionsGenerate = async (): Promise<void> => {
   const songs = [film.songPath, film.song2Path].filter((path) => path !== null);
   const [missing] = await Promise.all([missingFiles([...paths, ...songs]), saveMediaPool()]);
   // Its user went on to another project.
-  if (useMediaPool.getState().opening !== opening) return;
+  if (!isStillOpen()) return;
   if (missing.length === 0) return uploadSectionsProject(request);
   addToast({ message: offlineText(missing, paths), type: 'error', durationMs: OFFLINE_MS });
 };

@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { closeMediaPool, useMediaPool } from './project.ts';
+import { closeMediaPool, noteOpenProject, useMediaPool } from './project.ts';
 import { saveMediaPool, saveWaitingChanges } from './saving.ts';
 
 /** Whether the user is asked what becomes of the open project. */
@@ -27,8 +27,8 @@ export const discardAndReset = (): void => {
 /** False: the project could not be saved and stays open, or another one was opened meanwhile. */
 export const saveAndReset = async (): Promise<boolean> => {
   closeQuestion();
-  const { opening } = useMediaPool.getState();
-  if (!(await saveMediaPool()) || useMediaPool.getState().opening !== opening) return false;
+  const isStillOpen = noteOpenProject();
+  if (!(await saveMediaPool()) || !isStillOpen()) return false;
   // What was changed while it was saved.
   saveWaitingChanges();
   closeMediaPool();

@@ -95,6 +95,12 @@ export const openMediaPool = (id: string, project: MediaPoolProject): void => {
   });
 };
 
+/** Answers how to ask, after a wait, whether the project is still the one that was open before it. */
+export const noteOpenProject = (): (() => boolean) => {
+  const { opening } = useMediaPool.getState();
+  return () => useMediaPool.getState().opening === opening;
+};
+
 export const closeMediaPool = (): void => useMediaPool.setState(emptyProject());
 
 /** From its film, or from what went wrong, back to what the project is made of. */

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { openMediaPoolPage } from '../../tests/support/media-pool-page.ts';
-import { chooseSong, learnSongLength } from './editing.ts';
+import { browseSong, chooseSong, learnSongLength } from './editing.ts';
 import { createMusicDesk } from './music/desk.ts';
 import { changeFilm, openMediaPool, useMediaPool } from './project.ts';
 import { totalMusicSeconds } from './songs.ts';
@@ -37,6 +37,17 @@ test.each([
 ])('songs chosen %s follow each other', async (_what, order, start) => {
   for (const track of order) await chooseSong(track, track === 1 ? '/a.wav' : '/b.wav');
   expect(film()).toMatchObject({ song1StartTime: 0, song2StartTime: start, song2TrimEnd: 100 });
+});
+
+test('a song that is chosen after another project was opened is not that one’s', async () => {
+  openMediaPoolPage({
+    selectFile: async () => {
+      openMediaPool('proj_b', {});
+      return '/a.wav';
+    },
+  });
+  await browseSong(1);
+  expect(film().songPath).toBeNull();
 });
 
 test('songs that the user lets begin at once stay so, and one that is off gives no music', () => {

@@ -1,9 +1,10 @@
 import { create } from 'zustand';
 import { desktopBridge } from '../bridge.ts';
 import { addToast } from '../kit/toasts.tsx';
+import { browseSong } from '../mediapool/editing.ts';
 import { canGenerate, startSectionsGenerate } from '../mediapool/generate.ts';
 import { requestNewProject } from '../mediapool/new-project.ts';
-import { changeFilm, useMediaPool } from '../mediapool/project.ts';
+import { noteOpenProject, useMediaPool } from '../mediapool/project.ts';
 import { useMediaPoolRun } from '../mediapool/run.ts';
 import { listenToKeys } from '../shared/keyboard.ts';
 import type { Highlights } from '../veloran/flow/highlights.ts';
@@ -26,20 +27,16 @@ export const openPalette = (): void => usePalette.setState({ open: true });
 export const closePalette = (): void => usePalette.setState({ open: false });
 
 const chooseFootage = async (): Promise<void> => {
+  const isStillOpen = noteOpenProject();
   const footageFolder = await desktopBridge()?.selectFolder();
-  if (footageFolder) useMediaPool.setState({ footageFolder });
-};
-
-const chooseSongFile = async (): Promise<void> => {
-  const songPath = await desktopBridge()?.selectFile();
-  if (songPath) changeFilm({ songPath });
+  if (footageFolder && isStillOpen()) useMediaPool.setState({ footageFolder });
 };
 
 const isReady = (): boolean => canGenerate(useMediaPool.getState(), useMediaPoolRun.getState());
 
 const actions: Record<CommandId, () => unknown> = {
   'select-footage': chooseFootage,
-  'select-song': chooseSongFile,
+  'select-song': () => browseSong(1),
   generate: () => isReady() && startSectionsGenerate(),
   'new-project': () => requestNewProject() && showView('product'),
 };

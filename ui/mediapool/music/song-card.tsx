@@ -1,7 +1,6 @@
 import './song-card.css';
 import { Music, X } from 'lucide-react';
 import { type DragEvent, type KeyboardEvent, type SyntheticEvent, useState } from 'react';
-import { desktopBridge } from '../../bridge.ts';
 import { Button, IconButton } from '../../kit/controls.tsx';
 import { droppedFilePath } from '../../media/dropped-files.ts';
 import { baseName } from '../../shared/base-name.ts';
@@ -12,6 +11,8 @@ interface Props {
   /** The song's file. */
   value: string | null;
   onChange: (path: string | null) => void;
+  /** Asks for a file. */
+  onBrowse: () => void;
   /** Whether the song is on the timeline. */
   inTimeline: boolean;
   onToggleTimeline: (on: boolean) => void;
@@ -19,20 +20,16 @@ interface Props {
 
 /** Takes a song, chosen or dropped. */
 export const SongPickerCard = (props: Props) => {
-  const { title, value, onChange, inTimeline, onToggleTimeline } = props;
+  const { title, value, onChange, onBrowse, inTimeline, onToggleTimeline } = props;
   const [isOver, setIsOver] = useState(false);
 
-  const choose = async () => {
-    const path = await desktopBridge()?.selectFile();
-    if (path) onChange(path);
-  };
   const press = (event: KeyboardEvent) => {
     const { key, target, currentTarget } = event;
     // Space plays the songs after a click on the card.
     if (target !== currentTarget || (key !== 'Enter' && !(key === ' ' && takesSpace(target))))
       return;
     event.preventDefault();
-    void choose();
+    onBrowse();
   };
   const drop = (event: DragEvent) => {
     event.preventDefault();
@@ -55,7 +52,7 @@ export const SongPickerCard = (props: Props) => {
       tabIndex={0}
       aria-label={value ? `${title}: ${baseName(value)}` : title}
       data-over={isOver}
-      onClick={() => void choose()}
+      onClick={onBrowse}
       onKeyDown={press}
       onDragOver={(event) => {
         event.preventDefault();

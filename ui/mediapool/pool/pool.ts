@@ -9,7 +9,7 @@ import { moveClips } from '../model/clips.ts';
 import { withMoment } from '../model/moments.ts';
 import { addSection, editSection, moveSection, removeSection } from '../model/sections.ts';
 import { pressClip, type Tagging, withoutTag } from '../model/tagging.ts';
-import { changeFilm, useMediaPool } from '../project.ts';
+import { changeFilm, noteOpenProject, useMediaPool } from '../project.ts';
 import { createImports, type ImportProgress, type Imports } from './imports.ts';
 
 export interface CardDrag {
@@ -78,9 +78,8 @@ export const createPool = (): Pool => {
     ...{ active: null, last: null, anchor: null, selected: NONE },
     ...{ openClips: NONE, offline: NONE, progress: null, taggedOnly: false, drag: null },
   }));
-  const { opening } = useMediaPool.getState();
   const imports = createImports({
-    isOpen: () => useMediaPool.getState().opening === opening,
+    isOpen: noteOpenProject(),
     clips: clipList.read,
     setClips,
     show: (progress) => view.setState({ progress }),
