@@ -54,34 +54,39 @@ const keep = (key: string, picture: string): void => {
   }
 };
 
+/** The grades that each poster is still to have. What nobody waits for any more is never made. */
+const wanted = new Map<string, Map<string, ColorGrade>>();
+const listeners = new Map<string, Set<(picture: string) => void>>();
+
+const work = async (url: string, grades: Map<string, ColorGrade>): Promise<void> => {
+  for (const [key, grade] of grades) {
+    grades.delete(key);
+    if (!listeners.has(key)) continue;
+    const picture = graded.get(key) ?? (await gradeImageToDataUrl(url, grade).catch(() => null));
+    if (!picture) continue;
+    keep(key, picture);
+    for (const listener of listeners.get(key) ?? []) listener(picture);
+  }
+  wanted.delete(url);
+};
+
 interface Wanted {
   key: string;
   grade: ColorGrade;
 }
 
-/** The grade that each poster is to have next. Those wanted in between are never made. */
-const wanted = new Map<string, Wanted>();
-const listeners = new Map<string, Set<(picture: string) => void>>();
-
-const work = async (url: string): Promise<void> => {
-  for (let next = wanted.get(url); next; next = wanted.get(url)) {
-    const { key, grade } = next;
-    const picture = graded.get(key) ?? (await gradeImageToDataUrl(url, grade).catch(() => null));
-    if (picture) {
-      keep(key, picture);
-      for (const listener of listeners.get(key) ?? []) listener(picture);
-    }
-    if (!picture || wanted.get(url)?.key === key) wanted.delete(url);
-  }
-};
-
-const request = (url: string, want: Wanted, listener: (picture: string) => void): (() => void) => {
-  const { key } = want;
+/** Has a poster graded and answers how to do without it. */
+export const awaitGradedPoster = (
+  url: string,
+  { key, grade }: Wanted,
+  listener: (picture: string) => void,
+): (() => void) => {
   const own = listeners.get(key) ?? new Set();
   listeners.set(key, own.add(listener));
-  const isWorking = wanted.has(url);
-  wanted.set(url, want);
-  if (!isWorking) void work(url);
+  const known = wanted.get(url);
+  const grades = known ?? new Map();
+  wanted.set(url, grades.set(key, grade));
+  if (!known) void work(url, grades);
   return () => {
     own.delete(listener);
     if (own.size === 0 && listeners.get(key) === own) listeners.delete(key);
@@ -103,7 +108,7 @@ export const useGradedPoster = (
     const show = (picture: string) => setLast({ url, picture });
     const ready = graded.get(`${url}|${look}`);
     if (ready) return show(ready);
-    return request(url, { key: `${url}|${look}`, grade: JSON.parse(look) }, show);
+    return awaitGradedPoster(url, { key: `${url}|${look}`, grade: JSON.parse(look) }, show);
   }, [url, look]);
 
   if (!key) return null;
