@@ -1,13 +1,6 @@
 import './revision-composer.css';
 import { Paperclip, X } from 'lucide-react';
-import {
-  type ClipboardEvent,
-  type DragEvent,
-  type KeyboardEvent,
-  type ReactNode,
-  useRef,
-  useState,
-} from 'react';
+import { type ClipboardEvent, type DragEvent, type KeyboardEvent, useRef, useState } from 'react';
 import { desktopBridge } from '../../bridge.ts';
 import { createUndoHistory } from '../../shared/undo-history.ts';
 import { undoRedoShortcut } from '../../shared/undo-redo-shortcut.ts';
@@ -26,8 +19,6 @@ interface Props {
   sending?: boolean;
   /** Wishes for a film that is still to be made. */
   embedded?: boolean;
-  /** Above the notes. */
-  tabs?: ReactNode;
 }
 
 /** What is written can be taken back by the usual keys, its pictures included. */
@@ -118,7 +109,7 @@ const Picture = ({
 };
 
 /** Wishes for a film in words and pictures, and what became of the last ones. */
-export const RevisionComposer = ({ value, onChange, sending, embedded = false, tabs }: Props) => {
+export const RevisionComposer = ({ value, onChange, sending, embedded = false }: Props) => {
   const { now, change, press } = useWriting(value, onChange);
   const [error, setError] = useState('');
   const chooser = useRef<HTMLInputElement>(null);
@@ -149,7 +140,6 @@ export const RevisionComposer = ({ value, onChange, sending, embedded = false, t
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: its keys belong to the fields inside
     <div className="vel-notes" onKeyDown={press} {...drop}>
-      {tabs}
       <textarea
         className="ui-input"
         aria-label={embedded ? 'Preferences' : 'Requested changes'}
