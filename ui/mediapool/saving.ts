@@ -6,7 +6,7 @@ import {
   refreshProjects,
   useProjectsAndJobs,
 } from '../projects/jobs/projects-and-jobs.ts';
-import { type MediaPool, useMediaPool } from './project.ts';
+import { type MediaPool, noteOpenProject, useMediaPool } from './project.ts';
 import { projectIdFromClips, projectNameFromClips } from './project-names.ts';
 
 /** The one place that writes media-pool projects. */
@@ -74,10 +74,10 @@ const saveOpen = async (): Promise<boolean> => {
 export const saveMediaPool = async (): Promise<boolean> => {
   clearTimeout(timer);
   timer = undefined;
-  const { opening } = useMediaPool.getState();
+  const isStillOpen = noteOpenProject();
   if (await saveOpen()) return true;
   window.dispatchEvent(new Event('tovix-project-save-error'));
-  if (useMediaPool.getState().opening === opening) timer ??= setTimeout(saveMediaPool, PAUSE_MS);
+  if (isStillOpen()) timer ??= setTimeout(saveMediaPool, PAUSE_MS);
   return false;
 };
 
