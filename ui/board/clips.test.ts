@@ -56,8 +56,12 @@ test('clips from Storage take the place of the marked shot, one after the other'
   );
 });
 
-test('a film follows the lengths of its sections by itself', () => {
-  const { board, film } = openBoard({ review, files: [...files.values()], generateState: 'done' });
+test.each([
+  ['once it is measured', 20],
+  ['before it is measured', undefined],
+])('a film follows the lengths of its sections by itself, its footage %s', (_, duration) => {
+  const footage = [...files.values()].map((file) => ({ ...file, duration }));
+  const { board, film } = openBoard({ review, files: footage, generateState: 'done' });
   const resize = (counts: number[]) =>
     film.setState(({ boardEdits }) => ({
       boardEdits: beginRoundResize(boardEdits, {
@@ -70,6 +74,7 @@ test('a film follows the lengths of its sections by itself', () => {
   expect(starts()).toHaveLength(10);
   board.rounds.reset();
   expect(starts()).toHaveLength(10);
+  film.setState({ files: [...files.values()] });
   resize([4, 4, 4]);
   expect(starts()).toEqual(before);
 });

@@ -64,10 +64,9 @@ export const storageSessionFromReview = (
     const id = storageClipId(clip);
     if (!clips.has(id)) clips.set(id, clip);
   }
-  const before = new Map(session?.batch.map((clip) => [storageClipId(clip), clip]));
-  const batch = [...clips.values()]
-    .sort(bySource(files))
-    .map((clip) => before.get(storageClipId(clip)) ?? clip);
+  // Shots that were taken out of the film meanwhile lie there as well.
+  for (const clip of session?.batch ?? []) clips.set(storageClipId(clip), clip);
+  const batch = [...clips.values()].sort(bySource(files));
   return {
     ...EMPTY_BROLL_SESSION,
     ...session,
