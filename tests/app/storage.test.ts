@@ -70,8 +70,8 @@ test('a window that is lost leaves the panel in the page; one that is closed tak
   );
   expect(await page.locator('.vel-broll-simple').count()).toBe(0);
   // What is chosen is saved with the film.
-  await page.waitForTimeout(1000);
-  expect((await savedFilm(page)).boardEdits?.brollSession?.picked).toHaveLength(3);
+  const picked = async () => (await savedFilm(page)).boardEdits?.brollSession?.picked;
+  await expect.poll(picked).toHaveLength(3);
 });
 
 test('opened again at once, Storage waits for its window', async () => {

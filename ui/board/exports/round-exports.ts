@@ -91,8 +91,10 @@ export const openRoundInFinalCut = (board: ExportingBoard, round: DraftRound): P
 /** The back-end asks where to, and shows the copy in its folder. */
 export const exportRoundFilm = async (board: ExportingBoard, round: DraftRound): Promise<void> => {
   const request = filmCopyRequest(round, roundProject(board));
+  const end = board.notice.wait('EXPORTING THE FILM…');
   const result = await desktopBridge()
     ?.exportDraftMovie(request)
     .catch(() => null);
   if (!result?.ok) board.notice.say('FILM EXPORT FAILED');
+  end();
 };

@@ -42,6 +42,8 @@ export interface ShotPreview {
 const WIDTH = 640;
 /** Between two tiles the viewer does not return to the film. */
 const LINGER_MS = 90;
+/** So long the last shot stays in the viewer while the next one is opened. */
+const STALE_MS = 400;
 const MOST_REFINEMENTS = 240;
 /** The back-end's decoder reads ahead in short shots. */
 const READ_AHEAD_SECONDS = 4;
@@ -76,18 +78,21 @@ export const createShotPreview = ({ hasRound, isRoundPlaying, gradeOf }: Parts):
   let canvas: HTMLCanvasElement | null = null;
   /** The last frame as it was filmed, to be graded as often as its colours change. */
   let filmed: HTMLCanvasElement | null = null;
+  /** The shot that this frame is of. */
+  let filmedShot: ShotPicture | null = null;
   let held: ShotPicture | null = null;
   let session: ScrubSessionInfo | null = null;
   let share = 0;
   let refinements = 0;
   let request = 0;
   let ending: ReturnType<typeof setTimeout> | undefined;
+  let fading: ReturnType<typeof setTimeout> | undefined;
 
   const timeOf = ({ start, span }: ShotPicture): number => start + share * span;
 
   const grade = (): void => {
     const { shot } = state.getState();
-    if (!shot || !filmed?.width) return;
+    if (!shot || shot !== filmedShot || !filmed?.width) return;
     let source = filmed;
     for (const target of [viewer, canvas]) {
       if (!target) continue;
@@ -104,6 +109,7 @@ export const createShotPreview = ({ hasRound, isRoundPlaying, gradeOf }: Parts):
       readable(filmed);
     }
     if (!paintScrubFrame(filmed, frame, session)) return;
+    filmedShot = shot;
     grade();
     state.setState({ time: timeOf(shot) });
   };
@@ -150,6 +156,8 @@ export const createShotPreview = ({ hasRound, isRoundPlaying, gradeOf }: Parts):
     share = at;
     refinements = 0;
     state.setState({ shot, time: timeOf(shot) });
+    clearTimeout(fading);
+    fading = setTimeout(() => shot !== filmedShot && forget(), STALE_MS);
     const opened = await openHoverScrub(shot.path, WIDTH, { dwell, rotation: shot.rotation });
     if (state.getState().shot !== shot) return;
     if (!opened) {

@@ -197,7 +197,7 @@ export const createBuild = (parts: BuildParts): Build => {
       },
     );
     // Whoever opens the film again has this round finished, and gets it then.
-    if (isLeft) return built.path;
+    if (isLeft) throw new Error('The film was closed.');
     const length = songEnding?.output_end ?? picks.reduce((sum, { dur }) => sum + dur, 0);
     const documentary = built.documentary ?? null;
     const workspace = { ...edits, documentaryEdit: documentaryEditFromDraft(documentary) };
