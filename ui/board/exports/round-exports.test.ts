@@ -27,7 +27,9 @@ const answering = (answer?: () => Promise<EditorOpenResult>) => {
     return answer?.();
   };
   const editors = { openTimelineInEditor: take, openTimelineInResolve: take };
-  const desktopBridge = { ...editors, openTimelineInFcp: take, exportDraftMovie: take };
+  const checkFilesExist = async (paths: string[]) => paths.map((path) => path !== '/gone.mp4');
+  const films = { openTimelineInFcp: take, exportDraftMovie: take, checkFilesExist };
+  const desktopBridge = { ...editors, ...films };
   vi.stubGlobal('window', { desktopBridge: answer && desktopBridge });
   return asked;
 };
@@ -126,4 +128,17 @@ test.each([
   const board = open();
   await exportRoundFilm(board, round);
   expect(board.notice.text.getState()).toBe(text);
+});
+
+test('a film that is gone is made again for its export, which a second click does not repeat', async () => {
+  const asked = answering(opened);
+  const board = open();
+  const prepareMovie = async () => ({ ok: true, path: '/found.mp4' }) as const;
+  const lost = { ...round, moviePath: '/gone.mp4' };
+  await Promise.all([1, 2].map(() => exportRoundFilm({ ...board, prepareMovie }, lost)));
+  expect(asked).toMatchObject([{ moviePath: '/found.mp4' }]);
+  const error = 'Connect the source drive.';
+  await exportRoundFilm({ ...board, prepareMovie: async () => ({ ok: false, error }) }, lost);
+  expect(board.notice.text.getState()).toBe('CONNECT THE SOURCE DRIVE.');
+  expect(asked).toHaveLength(1);
 });

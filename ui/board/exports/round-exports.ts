@@ -1,6 +1,7 @@
 import type { EditorOpenResult } from '../../../common/bridge/timelines.ts';
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { allFilesOnline } from '../../media/files-online.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
 import { fileManager } from '../../shared/file-manager.ts';
 import type { Board } from '../board.ts';
@@ -12,6 +13,7 @@ import {
   resolveRequest,
 } from '../model/editor-requests.ts';
 import { shotRotation } from '../model/rotation.ts';
+import type { BuildOutcome } from '../rounds/build.ts';
 
 type ExportingBoard = Pick<Board, 'film' | 'shown' | 'notice'>;
 
@@ -88,13 +90,39 @@ export const openRoundInFinalCut = (board: ExportingBoard, round: DraftRound): P
     () => desktopBridge()?.openTimelineInFcp(finalCutRequest(round, roundProject(board))),
   );
 
-/** The back-end asks where to, and shows the copy in its folder. */
-export const exportRoundFilm = async (board: ExportingBoard, round: DraftRound): Promise<void> => {
-  const request = filmCopyRequest(round, roundProject(board));
-  const end = board.notice.wait('EXPORTING THE FILM…');
-  const result = await desktopBridge()
+/** The drive with the footage may be away: only a film that is gone is made again. */
+const findFilm = async (
+  { prepareMovie }: Pick<Board, 'prepareMovie'>,
+  { moviePath }: DraftRound,
+): Promise<BuildOutcome> => {
+  const isHere = await allFilesOnline([moviePath], desktopBridge()?.checkFilesExist);
+  return isHere ? { ok: true, path: moviePath } : prepareMovie();
+};
+
+type FilmBoard = ExportingBoard & Pick<Board, 'prepareMovie'>;
+
+/** Answers why there is no copy; empty when there is one, or none is wanted any more. */
+const copyFilm = async (board: FilmBoard, round: DraftRound): Promise<string> => {
+  const found = await findFilm(board, round);
+  if (!found.ok) return found.error.toUpperCase();
+  const request = filmCopyRequest({ ...round, moviePath: found.path }, roundProject(board));
+  const copy = await desktopBridge()
     ?.exportDraftMovie(request)
     .catch(() => null);
-  if (!result?.ok) board.notice.say('FILM EXPORT FAILED');
+  return copy?.ok ? '' : 'FILM EXPORT FAILED';
+};
+
+/** Whose film is exported now: a second click opens no second dialog. */
+const exporting = new WeakSet<Board['film']>();
+
+/** Exports the round on the board: the back-end asks where to, and shows the copy in its folder. */
+export const exportRoundFilm = async (board: FilmBoard, round: DraftRound): Promise<void> => {
+  const { film, notice } = board;
+  if (exporting.has(film)) return;
+  exporting.add(film);
+  const end = notice.wait('EXPORTING THE FILM…');
+  const failure = await copyFilm(board, round);
+  if (failure) notice.say(failure);
   end();
+  exporting.delete(film);
 };

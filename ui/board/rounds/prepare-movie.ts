@@ -3,6 +3,7 @@ import { createSingleFlight } from '../../../common/single-flight.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { rebuildRequest } from '../../documentary/model/build-input.ts';
 import type { Bed } from '../../film/music-bed.ts';
+import { allFilesOnline } from '../../media/files-online.ts';
 import type { BoardChanges, BoardStep } from '../changes.ts';
 import { buildGenerateClipList } from '../model/round-picks.ts';
 import type { ShownFilm, ShownFilmStore } from '../shown-film.ts';
@@ -97,8 +98,7 @@ export const createMoviePreparation = ({ changes, shown, bed }: Parts) => {
     // The round's own song: the project may play another one by now.
     const songPath = round.songPath ?? (await bed.build().catch(() => null))?.path ?? '';
     const sources = [...new Set([songPath, ...round.picks.map(({ file }) => file)])];
-    const exist = await desktopBridge()?.checkFilesExist(sources);
-    if (!exist?.every(Boolean))
+    if (!(await allFilesOnline(sources, desktopBridge()?.checkFilesExist)))
       return { ok: false, error: 'Connect the source drive to play or export this film.' };
     try {
       const { path } = await renderDraft(

@@ -7,12 +7,9 @@ import {
   openRoundInPremiere,
   openRoundInResolve,
 } from '../../board/exports/round-exports.ts';
-import type { BuildOutcome } from '../../board/rounds/build.ts';
 import { roundOnBoard } from '../../board/rounds/prepare-movie.ts';
-import { desktopBridge } from '../../bridge.ts';
 import { CHAPTER_PARTS, type ChapterParts } from '../../film/model/chapter-parts.ts';
 import { chapterPlace } from '../../film/place.ts';
-import { allFilesOnline } from '../../media/files-online.ts';
 import { createFlow, type Flow } from '../../veloran/flow/flow.ts';
 import { createTagStep, type TagStep } from '../../veloran/gates/tag-step.ts';
 import { customChapterPreset } from '../model/chapter-preset.ts';
@@ -71,26 +68,6 @@ export const createChapterFilm = (movie: Movie, chapter: FullMovieChapter): Chap
   const footage = createChapterFootage(movie, flow);
   const { board } = flow;
 
-  /** The drive with the footage may be away: only a film that is gone is made again. */
-  const findFilm = async (): Promise<BuildOutcome> => {
-    const path = roundOnBoard(board).round?.moviePath ?? '';
-    const isHere = await allFilesOnline([path], desktopBridge()?.checkFilesExist);
-    return isHere ? { ok: true, path } : board.prepareMovie();
-  };
-
-  let isExporting = false;
-  const exportFilm = async (): Promise<void> => {
-    if (isExporting) return;
-    isExporting = true;
-    const endWait = board.notice.wait('EXPORTING THE FILM…');
-    const found = await findFilm();
-    const { round } = roundOnBoard(board);
-    if (found.ok && round) await exportRoundFilm(board, round);
-    endWait();
-    if (!found.ok) movie.screen.setState({ message: found.error });
-    isExporting = false;
-  };
-
   const film: ChapterFilm = {
     id: chapter.id,
     flow,
@@ -102,7 +79,10 @@ export const createChapterFilm = (movie: Movie, chapter: FullMovieChapter): Chap
       const { round } = roundOnBoard(board);
       if (round) void OPENERS[editor](board, round);
     },
-    exportFilm: () => void exportFilm(),
+    exportFilm: () => {
+      const { round } = roundOnBoard(board);
+      if (round) void exportRoundFilm(board, round);
+    },
     open: () => {
       const stops = [
         flow.open(),
