@@ -127,17 +127,12 @@ export const ProjectsView = () => {
         chosen={shown}
         onChoose={show}
       />
-      {isLoading && (
-        <p className="projects-loading" role="status">
-          Loading…
-        </p>
-      )}
       {!isLoading && rows.length === 0 && (
         <EmptyState icon={Rows3} title={`No ${label} projects yet`}>
           Everything you make is saved here automatically
         </EmptyState>
       )}
-      {!isLoading && rows.length > 0 && (
+      {rows.length > 0 && (
         <Rows key={shown} rows={rows}>
           {({ kind, project, time }) =>
             kind === 'cloud' ? (
@@ -167,6 +162,11 @@ export const ProjectsView = () => {
             )
           }
         </Rows>
+      )}
+      {isLoading && (
+        <p className="projects-loading" role="status">
+          Loading…
+        </p>
       )}
       {cloudFilms.windows}
     </section>
