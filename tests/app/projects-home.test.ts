@@ -205,7 +205,7 @@ test('a full movie whose file is lost is built anew from its jobs', async () => 
   expect(saved).toMatchObject({ zaze: { chapters: [{ id: 'opening', flow: { files, songs } }] } });
 });
 
-test('among 300 films and jobs each has its true state', async () => {
+test('among 300 films and jobs each has its true state, and a double-click removes only one', async () => {
   const states = {
     awaiting_upload: 'Uploading…',
     done: 'Ready',
@@ -241,6 +241,11 @@ test('among 300 films and jobs each has its true state', async () => {
         Object.fromEntries(rows.map((text) => [...text.children].map((part) => part.textContent))),
       );
   await expect.poll(listed).toMatchObject(expected);
+
+  const before = Object.keys(await listed()).length;
+  await row('draft 50').getByRole('button', { name: 'Remove' }).dblclick({ delay: 40 });
+  await row('draft 50').waitFor({ state: 'detached' });
+  expect(Object.keys(await listed())).toHaveLength(before - 1);
 });
 
 test('the next account finds nothing of a full movie that was open', async () => {

@@ -1,7 +1,8 @@
 import './projects-panel.css';
-import { ChevronRight, X } from 'lucide-react';
-import { Button, IconButton } from './controls.tsx';
+import { ChevronRight } from 'lucide-react';
+import { Button } from './controls.tsx';
 import { closePopover, Popover } from './popover.tsx';
+import { RemoveButton } from './remove-button.tsx';
 
 export interface ListedProject {
   id: string;
@@ -63,9 +64,7 @@ export const ProjectsPanel = ({
             <small>{note}</small>
           </span>
         </button>
-        <IconButton label="Delete project" size="small" onClick={() => onRemove(id)}>
-          <X aria-hidden="true" />
-        </IconButton>
+        <RemoveButton label="Delete project" size="small" onRemove={() => onRemove(id)} />
       </div>
     ))}
     <button

@@ -1,8 +1,7 @@
 import './rounds-window.css';
-import { X } from 'lucide-react';
 import type { DraftRound } from '../../../common/films/rounds.ts';
-import { IconButton } from '../../kit/controls.tsx';
 import { DockPanel } from '../../kit/dock-panel.tsx';
+import { RemoveButton } from '../../kit/remove-button.tsx';
 import { useReordering } from '../../kit/reordering.ts';
 import { PosterTile } from '../../media/posters/poster-tile.tsx';
 import { formatMinutesSeconds } from '../../shared/format.ts';
@@ -76,16 +75,11 @@ export const RoundsWindow = ({ hasMonitor, onClose }: Props) => {
                 {formatMinutesSeconds(round.total)}
                 {round.mediaOnly && ' · Recovered video'}
               </p>
-              <IconButton
+              <RemoveButton
                 label="Remove this round"
                 size="small"
-                onClick={(event) => {
-                  event.stopPropagation();
-                  board.rounds.remove(round);
-                }}
-              >
-                <X aria-hidden="true" />
-              </IconButton>
+                onRemove={() => board.rounds.remove(round)}
+              />
             </div>
           );
         })}

@@ -1,9 +1,10 @@
-import { ChevronDown, ChevronRight, GripVertical, X } from 'lucide-react';
+import { ChevronDown, ChevronRight, GripVertical } from 'lucide-react';
 import { type KeyboardEvent, type MouseEvent, useState } from 'react';
 import { useStore } from 'zustand';
 import { isFootageName } from '../../../common/media/footage-name.ts';
 import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
 import { IconButton, Progress } from '../../kit/controls.tsx';
+import { RemoveButton } from '../../kit/remove-button.tsx';
 import type { useReordering } from '../../kit/reordering.ts';
 import { PosterTile } from '../../media/posters/poster-tile.tsx';
 import { movedTo } from '../../shared/moved-to.ts';
@@ -67,10 +68,6 @@ export const ChapterCard = ({ chapter, place, hasBegun, reordering }: Props) => 
     // A card that changes its place in the page loses the focus.
     requestAnimationFrame(() => currentTarget.focus());
   };
-  /** By a double-click the next chapter, which has come under the pointer, would go as well. */
-  const remove = ({ detail }: MouseEvent): void => {
-    if (detail < 2) removeChapter(movie, id);
-  };
 
   return (
     <li
@@ -114,15 +111,13 @@ export const ChapterCard = ({ chapter, place, hasBegun, reordering }: Props) => 
         >
           {isOpen ? <ChevronDown aria-hidden="true" /> : <ChevronRight aria-hidden="true" />}
         </IconButton>
-        <IconButton
+        <RemoveButton
           className="hm-delete"
           size="small"
           label="Delete chapter"
           disabled={isMade}
-          onClick={remove}
-        >
-          <X aria-hidden="true" />
-        </IconButton>
+          onRemove={() => removeChapter(movie, id)}
+        />
         {isMade && <ChapterProgress chapter={chapter} />}
       </header>
       <div className="hm-body" hidden={!isOpen}>

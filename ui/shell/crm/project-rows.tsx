@@ -1,8 +1,9 @@
-import { Play, X } from 'lucide-react';
+import { Play } from 'lucide-react';
 import { memo, type ReactNode } from 'react';
 import { useStore } from 'zustand';
-import { Button, IconButton } from '../../kit/controls.tsx';
+import { Button } from '../../kit/controls.tsx';
 import type { MenuItem } from '../../kit/menu.tsx';
+import { RemoveButton } from '../../kit/remove-button.tsx';
 import type { DownloadPhase } from '../../projects/results/downloads.ts';
 import { playFile, revealInFolder } from '../../projects/results/reveal.ts';
 import { SaveFilmButton } from '../../projects/results/save-film-button.tsx';
@@ -168,9 +169,11 @@ export const SavedProjectRow = memo(({ project, book }: SavedProps) => {
             </Button>
           )}
           <KebabMenu items={menu} />
-          <IconButton label="Remove" title="Remove project" onClick={() => void removeProject(id)}>
-            <X aria-hidden="true" />
-          </IconButton>
+          <RemoveButton
+            label="Remove"
+            title="Remove project"
+            onRemove={() => void removeProject(id)}
+          />
         </>
       }
     />

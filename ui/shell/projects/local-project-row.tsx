@@ -1,6 +1,6 @@
-import { X } from 'lucide-react';
 import { isFullMovie, type LegacyProject } from '../../../common/projects/legacy-project.ts';
-import { Button, IconButton } from '../../kit/controls.tsx';
+import { Button } from '../../kit/controls.tsx';
+import { RemoveButton } from '../../kit/remove-button.tsx';
 import { playFile, revealInFolder } from '../../projects/results/reveal.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { isLocalFilm } from '../../shared/local-film.ts';
@@ -56,14 +56,12 @@ export const LocalProjectRow = ({ project, name, jobs, time }: Props) => {
         )
       }
       remove={
-        <IconButton
+        <RemoveButton
           label="Remove"
           title="Remove project"
           className="project-remove"
-          onClick={() => void removeProject(id)}
-        >
-          <X aria-hidden="true" />
-        </IconButton>
+          onRemove={() => void removeProject(id)}
+        />
       }
     />
   );
