@@ -69,10 +69,15 @@ const comingCuts = (cuts: Cut[], index: number): Cut[] =>
 
 export const createPictures = ({ screen, sources, onArrival }: Parts): Pictures => {
   const files = new Map<string, string>();
+  /** The page cannot play them: their proxies are being made. */
+  const awaited = new Set<string>();
   const decks = Array.from({ length: DECKS }, () =>
     createDeck(onArrival, async ({ clipId }) => {
+      const file = files.get(clipId ?? '') ?? '';
+      awaited.add(file);
       onArrival();
-      await sources.ensure(files.get(clipId ?? '') ?? '');
+      await sources.ensure(file);
+      awaited.delete(file);
       onArrival();
     }),
   );
@@ -143,7 +148,7 @@ export const createPictures = ({ screen, sources, onArrival }: Parts): Pictures 
       const [next] = coming;
       const starting = isRunning && cut.dur - offset < HEAD_START && next && deckOf(next);
       if (starting && hasPicture(starting)) runDeck(starting, next.in, next.speed);
-      return isSeen || deck.isBroken;
+      return isSeen || (deck.isBroken && !awaited.has(cut.file));
     },
     renew: (file) => {
       for (const deck of decks)
