@@ -83,7 +83,7 @@ export const ReelsScreen = ({ reels }: { reels: LocalReels }) => {
           currentStage="Cutting"
           subtitle="Cutting your shots to the beat"
           progress={own.progress}
-          onCancel={() => void reels.cancel()}
+          onCancel={reels.cancel}
         />
       </div>
     );

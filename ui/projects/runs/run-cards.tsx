@@ -1,6 +1,6 @@
 import './run-cards.css';
 import { Check } from 'lucide-react';
-import { useState } from 'react';
+import { type MouseEvent, useState } from 'react';
 import { Button, Progress } from '../../kit/controls.tsx';
 import styles from '../../kit/loader.module.css';
 
@@ -28,8 +28,23 @@ interface RunProps {
   currentStage: string;
   /** 0 to 100. */
   progress?: number;
-  onCancel?: (click: { isTrusted: boolean }) => void;
+  /** A promise settles once the run is ended, or goes on. */
+  onCancel?: (click: { isTrusted: boolean }) => unknown;
 }
+
+const CancelButton = ({ onCancel }: Required<Pick<RunProps, 'onCancel'>>) => {
+  const [isEnding, setEnding] = useState(false);
+  const cancel = async (click: MouseEvent) => {
+    setEnding(true);
+    await onCancel(click);
+    setEnding(false);
+  };
+  return (
+    <Button size="small" disabled={isEnding} onClick={cancel}>
+      {isEnding ? 'Cancelling…' : 'Cancel'}
+    </Button>
+  );
+};
 
 interface ProcessingProps extends RunProps {
   elapsedSec?: number | null;
@@ -61,11 +76,7 @@ export const ProcessingCard = (props: ProcessingProps) => {
         </>
       )}
       {times.length > 0 && <p>{times.join(' · ')}</p>}
-      {onCancel && (
-        <Button size="small" onClick={onCancel}>
-          Cancel
-        </Button>
-      )}
+      {onCancel && <CancelButton onCancel={onCancel} />}
     </section>
   );
 };
