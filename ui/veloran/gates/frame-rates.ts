@@ -12,6 +12,7 @@ import {
 } from '../../film/model/frame-rate-gate.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { allFilesOnline } from '../../media/files-online.ts';
+import { haveSameFiles } from '../../media/playing/model/song-file.ts';
 import { sendUsageEvent } from '../../service/usage-events.ts';
 import { inParallel } from '../../shared/in-parallel.ts';
 import { createRuns } from '../../shared/latest-run.ts';
@@ -121,9 +122,9 @@ export const createFrameRateGate = ({ film, footage, music }: Parts): FrameRateG
     footage.leaveOut(skipped.map(({ path }) => path));
   };
 
-  /** The file that Generate stopped at is gone. */
-  const forgetUnreadable = (): void =>
-    state.setState((known) => (known.gate === 'probe-error' ? { gate: 'idle' } : known));
+  /** What Generate stopped at is gone. */
+  const forget = (...gates: FpsGateState[]): void =>
+    state.setState((known) => (gates.includes(known.gate) ? { gate: 'idle' } : known));
 
   const probe = async (): Promise<void> => {
     const still = runs.begin();
@@ -132,7 +133,7 @@ export const createFrameRateGate = ({ film, footage, music }: Parts): FrameRateG
     const unknown = paths.filter((path) => !((fpsByPath[path] ?? 0) > 0));
     if (unknown.length === 0) {
       state.setState({ probe: paths.length === 0 ? 'idle' : 'ready' });
-      forgetUnreadable();
+      forget('probe-error');
       return;
     }
     const read = desktopBridge()?.probeFramerates;
@@ -154,7 +155,7 @@ export const createFrameRateGate = ({ film, footage, music }: Parts): FrameRateG
     const { unknownCount } = frameRateSummary(film.getState().files, state.getState());
     const outcome = unknownCount > 0 ? 'error' : 'ready';
     state.setState({ probe: outcome });
-    if (outcome === 'ready') forgetUnreadable();
+    if (outcome === 'ready') forget('probe-error');
     tell(`probe_${outcome}`);
   };
 
@@ -170,6 +171,14 @@ export const createFrameRateGate = ({ film, footage, music }: Parts): FrameRateG
       waited = probing;
       await waited;
     }
+  };
+
+  /** What is heard in the songs, once the clips are read too: both may be exchanged meanwhile. */
+  const settleInputs = async (): Promise<Record<string, SongAnalysis> | null> => {
+    const { songs } = film.getState();
+    const analyses = await music.analyse().catch(() => null);
+    await settleProbe();
+    return haveSameFiles(songs, film.getState().songs) ? analyses : settleInputs();
   };
 
   const isHeard = (analyses: Record<string, SongAnalysis> | null): boolean => {
@@ -195,9 +204,7 @@ export const createFrameRateGate = ({ film, footage, music }: Parts): FrameRateG
       if (gate === 'checking' || gate === 'probing') return 'wait';
       state.setState({ gate: retryProbe || before === 'probing' ? 'probing' : 'checking' });
       if (retryProbe || before === 'idle' || before === 'error') void startProbe();
-      const analyses = await music.analyse().catch(() => null);
-      // Last: clips may have come while the song was heard.
-      await settleProbe();
+      const analyses = await settleInputs();
       if (!isHeard(analyses)) {
         tell('retry_song');
         state.setState({ gate: 'song-error' });
@@ -229,7 +236,8 @@ export const createFrameRateGate = ({ film, footage, music }: Parts): FrameRateG
       // A finished film can wait: whatever opens beside it comes first.
       if (film.getState().review) first = setTimeout(startProbe, FINISHED_WAITS_MS);
       else void startProbe();
-      const stop = film.subscribe(({ files }, before) => {
+      const stop = film.subscribe(({ files, songs }, before) => {
+        if (!haveSameFiles(songs, before.songs)) forget('song-error', 'blocked');
         if (files === before.files) return;
         const videos = videosOf();
         if (videos === known) return;

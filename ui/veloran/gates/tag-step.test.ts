@@ -125,6 +125,16 @@ test('a slow song with footage that cannot be slowed leads to another song', asy
   expect([gate(), stepOf(film())]).toEqual(['pending-song', 'song']);
 });
 
+test('nothing is said of a slow song once another one has its place', async () => {
+  const { flow, step, gate } = openStep({}, { bpm: 100 });
+  const stop = flow.frameRates.follow();
+  await step.generate();
+  expect(gate()).toBe('blocked');
+  flow.music.changeSongs([{ ...SONG, path: '/faster.mp3' }]);
+  expect(gate()).toBe('idle');
+  stop();
+});
+
 test.each([
   ['a clip', '/1.mp4', { songs: [], clips: 1 }],
   ['a song', SONG.path, { songs: ['Song'], clips: 0 }],
@@ -190,6 +200,18 @@ test('clips that come while the song is heard are waited for', async () => {
   await generating;
   expect(gate()).toBe('idle');
   stop();
+});
+
+test('a song that takes the place of the one that is heard is waited for', async () => {
+  const { flow, step, gate } = openStep({});
+  const other = { ...SONG, path: '/other.mp3' };
+  vi.spyOn(flow.music, 'analyse').mockImplementationOnce(async () => {
+    const [heard] = Object.values(flow.film.getState().songAnalyses);
+    flow.film.setState({ songs: [other], songAnalyses: { [other.path]: heard } as never });
+    return null;
+  });
+  await step.generate();
+  expect(gate()).toBe('idle');
 });
 
 test('clips without a section are asked for, once they are scanned', async () => {
