@@ -140,7 +140,7 @@ const Offline = () => {
 
 const Preparing = () => {
   const progress = usePoolView((view) => view.progress);
-  return progress && <PoolLoadingOverlay {...progress} searching={progress.total === 0} />;
+  return progress && <PoolLoadingOverlay {...progress} />;
 };
 
 export interface EditorProps {

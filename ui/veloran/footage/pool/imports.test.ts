@@ -77,5 +77,16 @@ test('only an import that takes a while shows how far it is', async () => {
   await importing;
   expect(pool.state.getState().progress).toBeNull();
   expect(onLoadingChange.mock.calls).toEqual([[true], [false]]);
+
+  const first = pool.importFoldersAndFiles([], ['/d.mp4']);
+  await vi.advanceTimersByTimeAsync(500);
+  const second = pool.importFoldersAndFiles([], ['/e.mp4']);
+  await vi.advanceTimersByTimeAsync(500);
+  await first;
+  expect(pool.state.getState().progress).toEqual({ total: 1, loaded: 0 });
+  expect(onLoadingChange).toHaveBeenLastCalledWith(true);
+  await vi.advanceTimersByTimeAsync(500);
+  await second;
+  expect(onLoadingChange).toHaveBeenLastCalledWith(false);
   vi.useRealTimers();
 });

@@ -22,6 +22,14 @@ export interface Imports {
   importFoldersAndFiles(folders: string[], files: string[]): Promise<void>;
 }
 
+/** How many of an import's files are read; none are known while they are looked for. */
+export interface ImportProgress {
+  total: number;
+  loaded: number;
+}
+
+type TellProgress = (progress: Partial<ImportProgress>) => void;
+
 /** A shorter import would only flash. */
 const PROGRESS_AFTER_MS = 400;
 
@@ -29,47 +37,51 @@ export const createImports = (editing: Editing, state: StoreApi<PoolState>) => {
   const { clips, host, setClips } = editing;
   let isGone = false;
 
-  const showProgress = (total: number) => {
-    let loaded = 0;
+  /** Those that take a while; more may come before the first is through. */
+  const shown = new Set<ImportProgress>();
+
+  const draw = () => {
+    const sum = (name: keyof ImportProgress) =>
+      [...shown].reduce((all, progress) => all + progress[name], 0);
+    const isFirst = state.getState().progress === null;
+    const isOver = shown.size === 0;
+    state.setState({ progress: isOver ? null : { total: sum('total'), loaded: sum('loaded') } });
+    if (isFirst || isOver) host().onLoadingChange?.(!isOver);
+  };
+
+  const showProgress = () => {
+    const own: ImportProgress = { total: 0, loaded: 0 };
     const timer = setTimeout(() => {
-      state.setState({ progress: { total, loaded } });
-      host().onLoadingChange?.(true);
+      shown.add(own);
+      draw();
     }, PROGRESS_AFTER_MS);
     return {
-      tell: (count: number) => {
-        loaded = count;
-        if (state.getState().progress) state.setState({ progress: { total, loaded } });
+      tell: (progress: Partial<ImportProgress>) => {
+        Object.assign(own, progress);
+        if (shown.has(own)) draw();
       },
       end: () => {
         clearTimeout(timer);
-        if (!state.getState().progress) return;
-        state.setState({ progress: null });
-        host().onLoadingChange?.(false);
+        if (shown.delete(own)) draw();
       },
     };
   };
 
-  const importPaths = async (paths: string[]) => {
+  const importPaths = async (paths: string[], onProgress: TellProgress) => {
     const known = new Set(clips.read().map(({ path }) => path));
     const fresh = [...new Set(paths)].filter((path) => !known.has(path));
     if (fresh.length === 0) return;
     host().onFilesImported?.(fresh);
     const files: FootageFile[] = fresh.map((path) => ({ path, name: baseName(path) }));
     const added = host().transformImportedFiles?.(files) ?? files;
-    const progress = showProgress(added.length);
-    try {
-      const durations = await readDurations(
-        added.map(({ path }) => path),
-        progress.tell,
-      );
-      if (isGone) return;
-      const measured = added.map((file) =>
-        clipOf({ ...file, duration: durations[file.path] ?? 0 }),
-      );
-      setClips((latest) => mergeImportedFiles(latest, measured));
-    } finally {
-      progress.end();
-    }
+    onProgress({ total: added.length });
+    const durations = await readDurations(
+      added.map(({ path }) => path),
+      (loaded) => onProgress({ loaded }),
+    );
+    if (isGone) return;
+    const measured = added.map((file) => clipOf({ ...file, duration: durations[file.path] ?? 0 }));
+    setClips((latest) => mergeImportedFiles(latest, measured));
     // Ready-made for a scroll through them all; those in sight have asked for theirs already.
     void desktopBridge()
       ?.generatePostersBatch(fresh.map((filePath) => ({ filePath, clipId: filePath })))
@@ -77,12 +89,17 @@ export const createImports = (editing: Editing, state: StoreApi<PoolState>) => {
   };
 
   const importFoldersAndFiles = async (folders: string[], files: string[]) => {
-    const found: string[] = [];
-    for (const folder of folders) found.push(...(await folderVideos(folder, () => !isGone)));
-    const videos = [...found, ...files].filter(isVideoFile);
-    const given = [...folders, ...files];
-    if (videos.length > 0) await importPaths(videos);
-    else if (given.length > 0 && !isGone) addToast({ message: noVideosIn(given), isPlain: true });
+    const progress = showProgress();
+    try {
+      const found: string[] = [];
+      for (const folder of folders) found.push(...(await folderVideos(folder, () => !isGone)));
+      const videos = [...found, ...files].filter(isVideoFile);
+      const given = [...folders, ...files];
+      if (videos.length > 0) await importPaths(videos, progress.tell);
+      else if (given.length > 0 && !isGone) addToast({ message: noVideosIn(given), isPlain: true });
+    } finally {
+      progress.end();
+    }
   };
 
   return {

@@ -1,17 +1,13 @@
 import { loaderStyles as styles } from '../../../kit/footage-styles.ts';
+import type { ImportProgress } from './imports.ts';
 
-interface Props {
-  loaded: number;
-  total: number;
+interface Props extends ImportProgress {
   label?: string;
-  /** Its files are still being looked for. */
-  searching?: boolean;
 }
 
 /** Covers the window while footage is read. */
 export const PoolLoadingOverlay = (props: Props) => {
-  const { loaded, total, label = 'Preparing your footage', searching = false } = props;
-  if (total <= 0 && !searching) return null;
+  const { loaded, total, label = 'Preparing your footage' } = props;
   const found = loaded === 0 ? `Analyzing ${total} files...` : `${loaded} of ${total} ready`;
   const share = loaded === 0 ? 5 : Math.round((loaded / total) * 100);
   return (
@@ -21,7 +17,7 @@ export const PoolLoadingOverlay = (props: Props) => {
           <div className={styles.orb} />
         </div>
         <h2 className={styles.title}>{label}</h2>
-        <p className={styles.sub}>{searching ? 'Looking for video files' : found}</p>
+        <p className={styles.sub}>{total === 0 ? 'Looking for video files' : found}</p>
         <div className={styles.bar}>
           <div className={styles.fill} style={{ width: `${share}%` }} />
         </div>

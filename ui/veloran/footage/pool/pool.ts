@@ -4,7 +4,7 @@ import { createAppearing } from '../../../media/tiles/appearing.ts';
 import { toggled } from '../../../shared/toggled.ts';
 import { clipOf, type PoolClip } from './clips.ts';
 import { createEditing, type Editing, type PoolStores } from './editing.ts';
-import { createImports, type Imports } from './imports.ts';
+import { createImports, type ImportProgress, type Imports } from './imports.ts';
 import { followPoolKeys } from './keys.ts';
 import { createOffline, type Offline } from './offline.ts';
 import { createPalette, type Palette } from './palette.ts';
@@ -22,8 +22,8 @@ export interface PoolState {
   /** Clips whose moments are shown as tiles. */
   openClips: ReadonlySet<number>;
   offline: ReadonlySet<number>;
-  /** An import that has taken a while. */
-  progress: { total: number; loaded: number } | null;
+  /** Of all imports that have taken a while. */
+  progress: ImportProgress | null;
   taggedOnly: boolean;
 }
 
