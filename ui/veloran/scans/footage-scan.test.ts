@@ -245,6 +245,21 @@ test('a film that was closed meanwhile goes on waiting, as long as its scan had 
   expect(started()).toBe(1);
 });
 
+test('nobody asks for the scan of a film that was closed while an answer was on its way', async () => {
+  let asked = 0;
+  results = async () => {
+    asked += 1;
+    await new Promise((later) => setTimeout(later, 1000));
+    return { status: 'pending' };
+  };
+  const { scan, close } = openFilm({ files: clips(1) });
+  await scan.ensureDupScan();
+  await pass(100);
+  close();
+  await pass(60_000);
+  expect(asked).toBe(1);
+});
+
 test('more footage begins a new scan, once the earlier one is off the service', async () => {
   const { film, scan, session } = openFilm({ files: clips(2) });
   await scan.ensureDupScan();

@@ -169,22 +169,23 @@ export const createFootageScan = (parts: Parts): FootageScan => {
 
   /** Asks for the results of a waiting session until it is another one. */
   const followWaiting = (session: DupScanSession): (() => void) => {
+    let isFollowed = true;
     let timer: ReturnType<typeof setTimeout> | undefined;
     const left = () => scanTimeLeft(session, Date.now());
     const deadline = setTimeout(() => fail({ reason: 'timeout' }), left());
     const look = async (): Promise<void> => {
       const ids = session.scanIds ?? [];
       const result = await pollFootageScan(ids);
-      const { dupScan } = film.getState();
-      if (!isSameRun(dupScan, session) || left() === 0) return;
+      if (!isFollowed || left() === 0) return;
       if (result.status === 'pending') {
         raiseProgress(SENDING + ((1 - SENDING) * result.answered) / ids.length);
         timer = setTimeout(look, POLL_EVERY_MS);
-      } else if (result.status === 'done') settle(dupScan, result);
+      } else if (result.status === 'done') settle(film.getState().dupScan, result);
       else fail({ reason: 'scan_failed' });
     };
     if (session.scanIds?.length) void look();
     return () => {
+      isFollowed = false;
       clearTimeout(timer);
       clearTimeout(deadline);
     };
