@@ -120,7 +120,10 @@ test('a song that is needed again while its cancelled analysis ends gets one of 
   vi.useFakeTimers();
   vi.stubGlobal('tovixProjectStorage', { readItem: async () => null, writeItem: async () => {} });
   const page = openCloudPage();
-  let state: object = { status: 'pending' };
+  let tellEnd = (_state: object) => {};
+  let state: object | Promise<object> = new Promise<object>((tell) => {
+    tellEnd = tell;
+  });
   page.answers = ({ method, path }) => {
     if (path === '/veloran/song-analysis') return { analysisId: 'a', upload: { url: 'put:' } };
     return method === 'GET' ? state : undefined;
@@ -130,7 +133,9 @@ test('a song that is needed again while its cancelled analysis ends gets one of 
   await vi.advanceTimersByTimeAsync(1_000);
   cancel.abort();
   const second = analyzeSongCloud('/song.mp3').catch((error) => error);
+  await vi.advanceTimersByTimeAsync(100);
   state = { status: 'done', result: { bpm: 120 } };
+  tellEnd({ status: 'error', error: 'This song analysis was cancelled.' });
   await vi.advanceTimersByTimeAsync(10_000);
   expect(await first).toMatchObject({ cancelled: true });
   expect(await second).toEqual({ bpm: 120 });

@@ -116,8 +116,17 @@ export const analyzeSongCloud = async (
     accept: ({ placeholder, beats, bpm }: SongAnalysis) =>
       !placeholder && ((beats?.length ?? 0) > 0 || Number(bpm) > 0),
   };
+  const run = async (): Promise<SongAnalysis> => {
+    try {
+      return await runSongAnalysisCloud(songPath, options);
+    } catch (error) {
+      // To the service a cancelled analysis has failed.
+      stopIfCancelled(options.signal);
+      throw error;
+    }
+  };
   try {
-    return await sharedAnalysisReuse().run(query, () => runSongAnalysisCloud(songPath, options));
+    return await sharedAnalysisReuse().run(query, run);
   } catch (error) {
     const { cancelled } = error as { cancelled?: boolean };
     if (!cancelled || options.signal?.aborted) throw error;
