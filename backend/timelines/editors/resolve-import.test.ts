@@ -113,7 +113,7 @@ test.each([
 
 test('an import that hangs is ended after two minutes', async () => {
   install({ hangs: true });
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   try {
     const result = runResolveImport(app, { xmlPath });
     await vi.waitFor(() => expect(callsOf('hangs')).toHaveLength(1), 60_000);
