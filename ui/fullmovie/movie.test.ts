@@ -174,6 +174,21 @@ test('Generate starts every open chapter, or none and says why', async () => {
   expect(started).toEqual(['closing']);
 });
 
+test('Generate gives a drive up that does not answer, and nothing waits for it', async () => {
+  const movie = openMovie();
+  movie.changeChapters((chapters) => chapters.slice(0, 1));
+  movie.reportsOf('opening').onChange(footage('/a.mp4'));
+  movie.reportsOf('opening').onApi({ ready: true, run: () => {} });
+  Object.assign(window.desktopBridge ?? {}, { checkFilesExist: () => new Promise(() => {}) });
+  const generate = movie.generate();
+  expect(movie.screen.getState().isStarting).toBe(true);
+  await vi.runAllTimersAsync();
+  await generate;
+  expect(movie.screen.getState()).toMatchObject({
+    ...{ isStarting: false, message: 'Intro: connect the drive with the original files.' },
+  });
+});
+
 test('a chapter that was removed with its footage can be brought back to its place', () => {
   const movie = openMovie();
   const ids = () => movie.record.getState().chapters.map(({ id }) => id);

@@ -9,6 +9,7 @@ import { desktopBridge } from '../bridge.ts';
 import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { datedProjectName, guessWeddingDate } from '../projects/library/wedding-date.ts';
 import type { ProjectStorage } from '../projects/storage/project-storage.ts';
+import { inTime } from '../shared/in-time.ts';
 import { withChanges } from '../shared/keep-identity.ts';
 import { createRuns, type StillCurrent } from '../shared/latest-run.ts';
 import { memoLast } from '../shared/memo-last.ts';
@@ -17,6 +18,8 @@ import { type Ceremony, type MovieRecord, storeMovie } from './model/movie-recor
 import { createMovieCopy } from './movie-copy.ts';
 
 const LOOK_MS = 500;
+/** Without them the project is saved all the same. */
+const TIMES_LIMIT_MS = 60_000;
 
 /** What a save adds to the project, over what the movie itself tells. */
 export type SaveExtra = Partial<Omit<FullMovieProject, 'zaze'>> &
@@ -37,11 +40,8 @@ const givenName = (projectId: string): string | null => {
 };
 
 const captureTimes = async (paths: string[]): Promise<Record<string, number | null>> => {
-  try {
-    return (await desktopBridge()?.getCaptureTimes(paths, { fallbackToModified: false })) ?? {};
-  } catch {
-    return {};
-  }
+  const times = desktopBridge()?.getCaptureTimes(paths, { fallbackToModified: false });
+  return (await inTime(Promise.resolve(times), TIMES_LIMIT_MS).catch(() => null)) ?? {};
 };
 
 /** What its user put together is lost otherwise until the ceremony is cut. */

@@ -82,7 +82,7 @@ export const FilmBar = () => {
             disabled={isStarting || isBusy}
             onClick={() => void movie.generate()}
           >
-            Generate full movie
+            {isStarting ? 'Starting…' : 'Generate full movie'}
           </Button>
         </>
       )}
