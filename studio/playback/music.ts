@@ -9,6 +9,8 @@ import { bedSong } from '../model/songs.ts';
 /** The film's songs, mixed into one file that sounds as the project plays them. */
 export interface Music {
   load(songs: StudioSong[]): Promise<void>;
+  /** The songs are still being mixed. */
+  isAwaited(): boolean;
   /** From 0 to 1. */
   setLevel(level: number): void;
   /** Brings the music to a time of the film. */
@@ -38,13 +40,18 @@ export const createMusic = (): Music => {
   audio.preload = 'auto';
   const runs = createRuns();
   let level = 1;
+  let isMixing = false;
 
   return {
     load: async (songs) => {
       const still = runs.begin();
+      isMixing = true;
       const url = await mix(songs).catch(() => undefined);
-      if (still() && url) audio.src = url;
+      if (!still()) return;
+      isMixing = false;
+      if (url) audio.src = url;
     },
+    isAwaited: () => isMixing,
     setLevel: (wanted) => {
       level = wanted;
     },

@@ -11,7 +11,7 @@ export interface PlayerState {
   playing: boolean;
   /** Seconds of the film, told about thirty times a second. */
   time: number;
-  /** The picture has been on its way for a while. */
+  /** The picture or the music has been on its way for a while. */
   waiting: boolean;
 }
 
@@ -67,7 +67,8 @@ export const createPlayer = ({ screen, sources, music }: Parts): Player => {
   const show = () => {
     const isRunning = isPlaying() && clock.isRunning();
     const place = locateFilmTime(edit, Math.min(time, filmLength - LAST_PICTURE));
-    tellWaiting(!pictures.show(edit.clips, place, isRunning));
+    const isShown = pictures.show(edit.clips, place, isRunning);
+    tellWaiting(!isShown || music.isAwaited());
   };
 
   const follow = () => music.follow({ time, playing: isPlaying(), filmLength });
@@ -129,7 +130,11 @@ export const createPlayer = ({ screen, sources, music }: Parts): Player => {
       const known = new Set(edit.clips.map(({ file }) => file));
       const added = changed.clips.filter(({ file }) => !known.has(file));
       sources.prepare(added.map(({ file }) => file));
-      if (changed.audio !== edit.audio) void music.load(changed.audio).then(follow);
+      if (changed.audio !== edit.audio)
+        void music.load(changed.audio).then(() => {
+          follow();
+          show();
+        });
       edit = changed;
       filmLength = editDuration(changed);
       seek(time);
