@@ -56,7 +56,9 @@ export const exportStudioEdit = async (studio: Studio, kind: ExportKind): Promis
     if (reply?.ok) say('Timeline XML saved', 'success');
   };
 
+  state.setState({ isExporting: true });
   if (kind === 'premiere' || kind === 'davinci') await openIn(kind);
   else if (kind === 'xmeml' || kind === 'fcpxml') await saveTimeline(kind);
   else await render(kind);
+  state.setState({ isExporting: false });
 };

@@ -27,7 +27,9 @@ export interface StudioState {
   /** Shown on the monitor in place of the film. */
   previewed: StudioShot | null;
   isPreviewPreparing: boolean;
-  /** Percent of the film that is exported; null while none is. */
+  /** The film is on its way to a file or an editor. */
+  isExporting: boolean;
+  /** Percent of the film that is rendered; null while none is. */
   exported: number | null;
 }
 
@@ -39,5 +41,5 @@ export const createStudioStore = (): StudioStore =>
     ...{ saved: 'saved', canUndo: false, canRedo: false },
     ...{ selectedId: null, isReplacing: false, zoom: START_ZOOM, isSnapping: true },
     ...{ volume: 1, isMuted: false },
-    ...{ previewed: null, isPreviewPreparing: false, exported: null },
+    ...{ previewed: null, isPreviewPreparing: false, isExporting: false, exported: null },
   }));

@@ -1,7 +1,7 @@
 import { Clapperboard, Film, Save, Share } from 'lucide-react';
-import { Button } from '../../ui/kit/controls.tsx';
+import { Button, Spinner } from '../../ui/kit/controls.tsx';
 import { Menu, type MenuItem } from '../../ui/kit/menu.tsx';
-import { useStudio } from '../context.ts';
+import { useStudio, useStudioState } from '../context.ts';
 import { type ExportKind, exportStudioEdit } from '../export-film.ts';
 
 const ENTRIES: (Omit<MenuItem, 'onSelect'> & { kind: ExportKind })[] = [
@@ -19,6 +19,7 @@ const ENTRIES: (Omit<MenuItem, 'onSelect'> & { kind: ExportKind })[] = [
 
 export const ExportMenu = ({ disabled }: { disabled: boolean }) => {
   const studio = useStudio();
+  const isExporting = useStudioState((state) => state.isExporting);
   const items = ENTRIES.map(({ kind, ...entry }) => ({
     ...entry,
     onSelect: () => void exportStudioEdit(studio, kind),
@@ -33,10 +34,10 @@ export const ExportMenu = ({ disabled }: { disabled: boolean }) => {
           kind="primary"
           size="small"
           title={disabled ? 'Add footage before exporting' : 'Export film'}
-          disabled={disabled}
+          disabled={disabled || isExporting}
           {...props}
         >
-          <Share aria-hidden="true" />
+          {isExporting ? <Spinner label="Exporting" /> : <Share aria-hidden="true" />}
           Export
         </Button>
       )}
