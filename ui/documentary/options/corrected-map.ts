@@ -2,7 +2,7 @@ import type { DocumentaryTimingLayout } from '../../../common/bridge/scans.ts';
 import type { SpokenFile, SpokenMap } from '../../../common/films/sound-map.ts';
 import { createMemory } from '../../../common/memory.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { buildAudioMap, type Transcript } from '../../film/model/audio-map.ts';
+import { buildAudioMap, type Transcript, UNREAD } from '../../film/model/audio-map.ts';
 import { request } from '../../service/request.ts';
 import { SILENCE_LIMIT_MS, whileHeard } from '../../service/time-limit.ts';
 import { sourceWordsFromReels } from '../model/transcripts.ts';
@@ -25,12 +25,22 @@ export const readFile = async <Content>(path: string): Promise<Content | null> =
 
 type Reel = DocumentaryTimingLayout['reels'][number];
 
-const readReel = async ({ scanId, manifest }: Reel, signature: string): Promise<SpokenFile[]> => {
+const readTranscript = async (scanId: string, isPartial = false): Promise<Transcript> => {
   const path = `/veloran/audio-scan/result/${encodeURIComponent(scanId)}`;
   const { status, result } = await whileHeard(SILENCE_LIMIT_MS, (line) =>
     request<{ status: string; result?: Transcript }>(path, line),
   );
-  if (status !== 'done' || !Array.isArray(result?.words)) throw new Error('Transcript unavailable');
+  if (status === 'done' && Array.isArray(result?.words)) return result;
+  // Given up when the map was made, a reel is never read again: the others have their speech.
+  if (isPartial && status === 'failed') return UNREAD;
+  throw new Error('Transcript unavailable');
+};
+
+const readReel = async (
+  { scanId, manifest }: Reel,
+  { signature, partial }: SpokenMap,
+): Promise<SpokenFile[]> => {
+  const result = await readTranscript(scanId, partial);
   const words = sourceWordsFromReels(result, manifest);
   return buildAudioMap(result, manifest, signature).files.map((file) => ({
     ...file,
@@ -65,7 +75,7 @@ const correct = async (map: SpokenMap, mapPath: string): Promise<CorrectedMap | 
   if (isKept) return kept;
   const layout = await readFile<DocumentaryTimingLayout>(`${mapPath}.documentary-layout.json`);
   if (!layout) return null;
-  const reels = await Promise.all(layout.reels.map((reel) => readReel(reel, signature)));
+  const reels = await Promise.all(layout.reels.map((reel) => readReel(reel, map)));
   // The recorders can change while the cameras' sound stays the same.
   const { _mapPath, _documentaryReplacement, ...own } = map;
   const corrected = {

@@ -118,6 +118,13 @@ test('a recorder is heard in place of its camera, also when it is another one la
   }
 });
 
+test('a reel that was given up leaves the speech of the others', async () => {
+  const film = openFilm();
+  film.reels.two = { status: 'failed' };
+  const { state } = await read({ ...film, map: { ...film.map, partial: true } });
+  expect(wordsOf(state.getState())?.map(([, words]) => words?.length)).toEqual([5, 3]);
+});
+
 test('sound that could not be read is read again on request', async () => {
   const film = openFilm();
   const { two } = film.reels;
