@@ -2,9 +2,7 @@ import { rename } from 'node:fs/promises';
 import { withWorkFile, workPath } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
 import { MediaToolError, ranOutOfSpace } from '../tools/media-tool-error.ts';
-import { runFFmpeg } from '../tools/run-ffmpeg.ts';
-
-const FRAME_MS = 90_000;
+import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 
 export interface Frame {
   film: string;
@@ -23,7 +21,7 @@ export const grabFrame = ({ film, entry, output }: Frame, picture: string): Prom
   withWorkFile(workPath(picture), async (work) => {
     const inputs = [{ file: film, options: entry }];
     try {
-      await runFFmpeg({ inputs, output: [...output, work], timeoutMs: FRAME_MS });
+      await runFFmpeg({ inputs, output: [...output, work], timeoutMs: LOST_AFTER_MS });
     } catch (error) {
       if (error instanceof MediaToolError && !error.isLate && !ranOutOfSpace(error.errors))
         return false;

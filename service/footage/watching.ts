@@ -13,8 +13,8 @@ const FRAMES_A_SECOND = 6;
 const REACH = 10;
 /** So that noise in an even picture does not count as movement. */
 const LEAST_CONTRAST = 0.02;
-/** Hours of footage take minutes; more is a file that was made to never end. */
-const WATCH_MS = 20 * 60_000;
+/** Footage of a day takes minutes, on a busy machine hours; more is a file made to never end. */
+const WATCH_MS = 12 * 60 * 60_000;
 
 /** Raised when something else is measured: what is kept from before counts no more then. */
 export const MEASURES = 3;
@@ -170,6 +170,7 @@ export const watch = async (path: string, signal: AbortSignal): Promise<Watched>
     ],
     signal,
     timeoutMs: WATCH_MS,
+    stallMs: LOST_AFTER_MS,
     onOutput: async (chunk) => {
       pending = Buffer.concat([pending, chunk]);
       let offset = 0;

@@ -1,6 +1,6 @@
 import { createReadStream } from 'node:fs';
 import { rm, stat } from 'node:fs/promises';
-import { runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
+import { LOST_AFTER_MS, runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
 import type { TimeSpan } from '../../common/films/documentary.ts';
 import { hasRecogniser, recognise, SAMPLE_RATE } from './recogniser.ts';
 import { punctuated, sentencesIn, understood } from './sentences.ts';
@@ -12,8 +12,6 @@ export type Transcript = { words: TurnWord[]; language_code: string; partial: bo
 const BYTES_A_SAMPLE = 2;
 const BYTES_A_LEVEL = (SAMPLE_RATE / LEVELS_A_SECOND) * BYTES_A_SAMPLE;
 const LOUDEST = 32_768;
-/** A reel holds hours of sound. */
-const DECODE_MS = 20 * 60_000;
 
 /** The recogniser takes much of what it hears beside a voice for words. */
 const WITHOUT_NOISE = 'highpass=f=80,afftdn=noise_reduction=20:noise_floor=-50:track_noise=1';
@@ -62,7 +60,7 @@ export const transcribe = async (path: string, signal: AbortSignal): Promise<Tra
         ...['-f', 's16le', samples],
       ],
       signal,
-      timeoutMs: DECODE_MS,
+      stallMs: LOST_AFTER_MS,
     });
     const levels = await readLevels(samples);
     const voices = findVoices(levels);

@@ -1,4 +1,4 @@
-import { runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
+import { LOST_AFTER_MS, runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
 import { breathe } from '../work/breathe.ts';
 import { createSpectrum } from './spectrum.ts';
 
@@ -10,7 +10,6 @@ const LOW_BANDS = 5;
 const LOWEST_HZ = 40;
 const HIGHEST_HZ = 10_000;
 const LONGEST_SECONDS = 30 * 60;
-const LISTEN_MS = 5 * 60_000;
 
 /** A song as a row of frames, `frameRate` a second. */
 export type Sound = {
@@ -82,7 +81,7 @@ export const listen = async (path: string, signal?: AbortSignal): Promise<Sound>
       ...['-ac', '1', '-ar', String(SAMPLE_RATE), '-f', 'f32le', '-'],
     ],
     signal,
-    timeoutMs: LISTEN_MS,
+    stallMs: LOST_AFTER_MS,
     onOutput: async (chunk) => {
       const bytes = Buffer.concat([odd, chunk]);
       const whole = bytes.length - (bytes.length % 4);
