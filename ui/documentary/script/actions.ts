@@ -48,11 +48,14 @@ export const togglePlaying = (script: Script, clip: ScriptClip): void => {
   else play(script, clip);
 };
 
-/** Out of sight nothing plays on. */
-export const toggleMonitor = ({ playing, view }: Script): void => {
-  const { hasMonitor } = view.getState();
-  if (hasMonitor && playing.report.getState().playing) playing.control.current?.toggle();
-  view.setState({ hasMonitor: !hasMonitor });
+export const pauseHeld = ({ playing }: Script): void => {
+  if (playing.report.getState().playing) playing.control.current?.toggle();
+};
+
+export const toggleMonitor = (script: Script): void => {
+  const { hasMonitor } = script.view.getState();
+  if (hasMonitor) pauseHeld(script);
+  script.view.setState({ hasMonitor: !hasMonitor });
 };
 
 /** What is read in the transcript is no clip of the script. */

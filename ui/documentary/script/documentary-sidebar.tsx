@@ -5,7 +5,7 @@ import { useStore } from 'zustand';
 import { Dock, DockButton } from '../../kit/dock.tsx';
 import type { RevisionNotes } from '../../kit/notes/model/notes.ts';
 import { RevisionComposer } from '../../kit/notes/revision-composer.tsx';
-import { pressKey, toggleMonitor } from './actions.ts';
+import { pauseHeld, pressKey, toggleMonitor } from './actions.ts';
 import type { ScriptStatus } from './model/status.ts';
 import { createScript, type GivenFilm, type Script } from './script.ts';
 import { ScriptWindow } from './script-window.tsx';
@@ -15,6 +15,8 @@ import { DocumentaryPopupWindow } from './viewer/popup-window.tsx';
 export interface DocumentarySidebarProps extends Omit<GivenFilm, 'soundEnabled'> {
   /** Of the project's documentary. */
   storageKey: string;
+  /** Behind another product nothing plays on. */
+  visible: boolean;
   /** Excerpts may be asked for. */
   soundEnabled?: boolean;
   /** Why a film can't be made now. */
@@ -73,6 +75,7 @@ const Viewer = ({ playing, view }: Script) => {
 export const DocumentarySidebar = ({
   children,
   storageKey,
+  visible,
   soundEnabled = true,
   gateError,
   onStatus,
@@ -89,6 +92,9 @@ export const DocumentarySidebar = ({
     script.give({ map, status, files, types, soundEnabled });
   });
   useEffect(() => script.open((status) => tell(status)), [script]);
+  useEffect(() => {
+    if (!visible) pauseHeld(script);
+  }, [script, visible]);
 
   const close = () => script.view.setState({ window: null });
   return (

@@ -30,7 +30,7 @@ export const SpeechChoice = () => {
   );
 };
 
-const Editor = () => {
+const Editor = ({ visible }: { visible: boolean }) => {
   const { documentary, preferences } = useFlow();
   const { script, sound, error, retry } = documentary;
   const wishes = useStore(preferences.shown());
@@ -41,6 +41,7 @@ const Editor = () => {
   return (
     <DocumentarySidebar
       storageKey={script.base}
+      visible={visible}
       types={types}
       soundEnabled={types.length > 0}
       files={useFilm(({ files }) => files)}
@@ -58,8 +59,8 @@ const Editor = () => {
 };
 
 /** On the Tag step, below its page. */
-export const SpeechEditor = () => (
+export const SpeechEditor = (props: { visible: boolean }) => (
   <Suspense>
-    <Editor />
+    <Editor {...props} />
   </Suspense>
 );

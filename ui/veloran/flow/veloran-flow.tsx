@@ -28,10 +28,10 @@ const PAGES: Record<FlowStepId, ComponentType<{ visible: boolean }> | null> = {
   song: SongPage,
   footage: FootagePage,
   sections: SectionsPage,
-  assign: () => (
+  assign: ({ visible }) => (
     <>
       <TagPage />
-      <SpeechEditor />
+      <SpeechEditor visible={visible} />
     </>
   ),
   grid: null,
