@@ -1,41 +1,104 @@
-import { afterEach, expect, test, vi } from 'vitest';
-import { openCloudPage } from '../tests/support/cloud-page.ts';
-import type { StudioEdit } from './model/edit.ts';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { removeClip } from './model/clip-edits.ts';
+import { editFromSelectedClips } from './model/film-rows.ts';
+import type { StoredEdit } from './model/stored-edit.ts';
 import { followEdits } from './saving.ts';
 import { createStudioStore } from './state.ts';
 
-afterEach(() => vi.unstubAllGlobals());
+const leave: (() => void)[] = [];
+const saved: number[] = [];
+let answer: (reply: { ok: boolean }) => void = () => {};
 
-const edit = (volume: number): StudioEdit => ({ clips: [], audio: [], volume });
+const keep = (_id: string, { clips }: StoredEdit) => saved.push(clips.length);
 
-test('a film that is changed while it is saved is saved whole before its window closes', async () => {
-  const written: number[] = [];
-  const answers: ((reply: { ok: boolean }) => void)[] = [];
-  openCloudPage({
-    studioSaveEdit: (_id, data) => {
-      written.push((data as StudioEdit).volume);
-      return new Promise((resolve) => answers.push(resolve)) as never;
+beforeEach(() => {
+  vi.useFakeTimers();
+  saved.length = 0;
+  vi.stubGlobal('window', {
+    addEventListener: (_event: string, listener: () => void) => leave.push(listener),
+    desktopBridge: {
+      studioSaveEdit: (id: string, edit: StoredEdit) => {
+        keep(id, edit);
+        return new Promise((resolve) => {
+          answer = resolve;
+        });
+      },
+      studioSaveEditSync: keep,
     },
   });
-  Object.assign(window, { addEventListener: () => {} });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const open = (projectId: string | null = 'own') => {
   const state = createStudioStore();
-  const { flush } = followEdits(state, 'project');
-  state.setState({ edit: edit(0) });
+  const saving = followEdits(state, projectId);
+  const rows = ['/a.mp4', '/b.mp4', '/c.mp4'].map((file) => ({ file }));
+  state.setState({ edit: editFromSelectedClips(rows, []) });
+  const remove = (id: string) =>
+    state.setState(({ edit }) => ({ edit: edit && removeClip(id)(edit) }));
+  return { state, saving, remove };
+};
 
-  state.setState({ edit: edit(1) });
-  const closing = flush();
-  for (const volume of [2, 3]) {
-    state.setState({ edit: edit(volume) });
-    answers.at(-1)?.({ ok: true });
-    await vi.waitFor(() => expect(written.at(-1)).toBe(volume));
+const reply = async (ok: boolean) => {
+  answer({ ok });
+  await vi.advanceTimersByTimeAsync(0);
+};
+
+test('a lone change is saved at once, a burst after its last change, and a failed save again', async () => {
+  const { state, remove } = open();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(saved).toEqual([]);
+  remove('sc_1');
+  expect(saved).toEqual([2]);
+  remove('sc_2');
+  await vi.advanceTimersByTimeAsync(1100);
+  await reply(true);
+  expect(saved).toEqual([2]);
+  expect(state.getState().saved).toBe('dirty');
+  await vi.advanceTimersByTimeAsync(1200);
+  expect(saved).toEqual([2, 1]);
+  await reply(false);
+  expect(state.getState().saved).toBe('dirty');
+  await vi.advanceTimersByTimeAsync(1200);
+  await reply(true);
+  expect(saved).toEqual([2, 1, 1]);
+  expect(state.getState().saved).toBe('saved');
+});
+
+test('nothing waits once the window is closed or left', async () => {
+  const { saving, remove } = open();
+  remove('sc_1');
+  const flushed = saving.flush();
+  await vi.advanceTimersByTimeAsync(0);
+  await reply(true);
+  expect(await flushed).toBe(true);
+  remove('sc_2');
+  remove('sc_3');
+  leave.at(-1)?.();
+  expect(saved).toEqual([2, 1, 0]);
+});
+
+test('what is changed while a Studio that closes saves its film is saved too', async () => {
+  const { saving, remove } = open();
+  remove('sc_1');
+  const flushed = saving.flush();
+  for (const id of ['sc_2', 'sc_3']) {
+    remove(id);
+    await reply(true);
   }
-  answers.at(-1)?.({ ok: true });
-  expect(await closing).toBe(true);
+  await reply(true);
+  expect(await flushed).toBe(true);
+  expect(saved).toEqual([2, 1, 0]);
+});
 
-  state.setState({ edit: edit(4) });
-  answers.at(-1)?.({ ok: false });
-  const refused = flush();
-  await vi.waitFor(() => expect(answers).toHaveLength(5));
-  answers.at(-1)?.({ ok: false });
-  expect(await refused).toBe(false);
+test('a film without a project is not saved anywhere', async () => {
+  const { state, saving, remove } = open(null);
+  remove('sc_1');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(state.getState().saved).toBe('dirty');
+  expect(await saving.flush()).toBe(true);
+  expect(saved).toEqual([]);
 });
