@@ -55,7 +55,10 @@ export interface BoardChanges {
   edit(change: (edits: BoardEdits) => BoardEdits, options?: ChangeOptions): void;
   changeRounds(change: (rounds: DraftRound[]) => DraftRound[], options?: ChangeOptions): void;
   arrange(change: (view: BoardView) => BoardView, options?: ChangeOptions): void;
-  /** Before the board's cuts are changed elsewhere: a step as well. */
+  /**
+   * Before what comes by itself, as a film that was waited for: it is a step of its own, also right
+   * behind one that is done by hand.
+   */
   note(): void;
   undo(): void;
   redo(): void;

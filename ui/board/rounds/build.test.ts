@@ -81,8 +81,9 @@ test('a round made by hand is one step, and what was changed meanwhile stays', a
     ok: false,
     error: 'A film is already being built',
   });
-  board.edit((edits) => ({ ...edits, shotRotations: { shot: 90 } }));
   await settle();
+  // The film arrives right behind the edit.
+  board.edit((edits) => ({ ...edits, shotRotations: { shot: 90 } }));
   await renders.asked[1]?.finish('/round2.mp4');
   expect(await build).toEqual({ ok: true, path: '/round2.mp4' });
   expect(paths()).toEqual(['/round1.mp4', '/round2.mp4']);

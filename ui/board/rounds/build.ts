@@ -114,9 +114,11 @@ export const createBuild = (parts: BuildParts): Build => {
     const { review, drafts: rounds } = film.getState();
     const path = round.moviePath;
     const activated = activateRoundWorkspace(started, { path, workspace, rounds, review });
-    changes.changeRounds((earlier) => [...earlier, round], { undoable });
-    changes.edit((latest) => mergeRoundWorkspaces(latest, started, activated), { undoable });
-    changes.arrange((view) => ({ ...view, dockRound: path }), { undoable });
+    if (undoable) changes.note();
+    const noted = { undoable: false };
+    changes.changeRounds((earlier) => [...earlier, round], noted);
+    changes.edit((latest) => mergeRoundWorkspaces(latest, started, activated), noted);
+    changes.arrange((view) => ({ ...view, dockRound: path }), noted);
   };
 
   const findMusic = async (): Promise<string> => {
