@@ -121,9 +121,15 @@ test('shots trade places, across sections too, and are put in order within one',
   await page.mouse.move(-50, 300);
   await page.mouse.up();
   expect([await shown(film('outdoor')), await shown(film('party'))]).toEqual(['1035', '426']);
-  expect(
-    await page.locator('.vel-dragghost, .is-dragsource, .is-storage-swap-target').count(),
-  ).toBe(0);
+  const marks = page.locator('.vel-dragghost, .is-dragsource, .is-storage-swap-target');
+  expect(await marks.count()).toBe(0);
+  // A film that arrives meanwhile may take the shot out of the page.
+  await carry(film('outdoor').nth(0), [film('outdoor').nth(1)]);
+  await film('outdoor')
+    .nth(0)
+    .evaluate((tile) => tile.parentElement?.insertBefore(tile, tile.nextSibling));
+  await expect.poll(() => marks.count()).toBe(0);
+  await page.mouse.up();
 
   await page.keyboard.press('Control+z');
   await becomes(film('party'), '456');

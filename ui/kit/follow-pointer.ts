@@ -32,7 +32,7 @@ export const followPointer = (
     cancel?.();
   };
   const listen = (
-    type: 'pointermove' | 'pointerup' | 'pointercancel' | 'lostpointercapture',
+    type: 'pointermove' | 'pointerup' | 'pointercancel',
     act: (event: PointerEvent) => void,
   ) =>
     element.addEventListener(type, (event) => event.pointerId === pointerId && act(event), {
@@ -53,6 +53,13 @@ export const followPointer = (
     drop(event);
   });
   listen('pointercancel', giveUp);
-  listen('lostpointercapture', giveUp);
+  // An element that is taken out of the page meanwhile hears nothing any more.
+  element.ownerDocument.addEventListener(
+    'lostpointercapture',
+    () => {
+      if (!element.hasPointerCapture(pointerId)) giveUp();
+    },
+    { signal },
+  );
   return giveUp;
 };
