@@ -205,7 +205,7 @@ test('a full movie whose file is lost is built anew from its jobs', async () => 
   expect(saved).toMatchObject({ zaze: { chapters: [{ id: 'opening', flow: { files, songs } }] } });
 });
 
-test('among 300 films and jobs each has its true state, and a double-click removes only one', async () => {
+test('among 300 films and jobs each has its true state, and a double-click does one thing', async () => {
   const states = {
     awaiting_upload: 'Uploading…',
     done: 'Ready',
@@ -242,6 +242,10 @@ test('among 300 films and jobs each has its true state, and a double-click remov
       );
   await expect.poll(listed).toMatchObject(expected);
 
+  await row('done 0').getByRole('button', { name: 'More' }).click();
+  await page.getByRole('menuitem', { name: 'Delete permanently' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).dblclick({ delay: 40 });
+  await row('done 0').waitFor({ state: 'detached' });
   const before = Object.keys(await listed()).length;
   await row('draft 50').getByRole('button', { name: 'Remove' }).dblclick({ delay: 40 });
   await row('draft 50').waitFor({ state: 'detached' });

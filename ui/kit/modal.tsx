@@ -1,10 +1,20 @@
 import './modal.css';
 import { type ReactNode, useEffect, useEffectEvent } from 'react';
 
+/** The second half of a double-click on an answer would press what lay below the question. */
+const keepFromBelow = (click: MouseEvent): void => {
+  if (click.detail < 2) return;
+  click.preventDefault();
+  click.stopPropagation();
+};
+
 /** Open as long as it is drawn; the focus then returns to where it was. */
 const showModal = (dialog: HTMLDialogElement | null): (() => void) => {
   dialog?.showModal();
-  return () => dialog?.close();
+  return () => {
+    dialog?.close();
+    window.addEventListener('click', keepFromBelow, { capture: true, once: true });
+  };
 };
 
 interface Props {
