@@ -4,6 +4,7 @@ import type { DiskRequest } from '../../common/projects/disk-store.ts';
 import type { FullMovieProject } from '../../common/projects/full-movie-project.ts';
 import { useToastList } from '../kit/toasts.tsx';
 import type { ProjectStorage } from '../projects/storage/project-storage.ts';
+import { pause } from '../shared/pause.ts';
 import type { ChapterApi } from './model/hand-over.ts';
 import { createMovie, type MovieParts } from './movie.ts';
 import { chapterHost } from './multicam/host.ts';
@@ -12,6 +13,7 @@ import { removeChapter } from './remove-chapter.ts';
 const saved: FullMovieProject[] = [];
 const missing = new Set<string>();
 let isDiskFull = false;
+let diskMs = 0;
 
 const copies = createWorkingFilms();
 /** How long each message was that told of a movie. */
@@ -20,6 +22,7 @@ const storage = {
   writesOf: () => ({
     request: async ({ key, members, isWhole }: DiskRequest<'change-film'>) => {
       told.push(JSON.stringify(members).length);
+      if (diskMs > 0) await pause(diskMs);
       return copies.change(key, members, isWhole);
     },
     setItem: () => {},
@@ -52,6 +55,7 @@ afterEach(() => {
   saved.length = 0;
   missing.clear();
   isDiskFull = false;
+  diskMs = 0;
 });
 
 const openMovie = (initial: MovieParts['initial'] = null) =>
@@ -86,6 +90,20 @@ test('a save that a later one overtakes ends as that one does', async () => {
   expect(saved).toHaveLength(1);
   isDiskFull = true;
   expect(await Promise.all([movie.save(), movie.save()])).toEqual([false, false]);
+});
+
+test('on a slow disk a movie that keeps changing is saved all the same', async () => {
+  const movie = openMovie();
+  const close = movie.open();
+  diskMs = 700;
+  for (let change = 0; change < 20; change += 1) {
+    movie.reportsOf('closing').onChange(footage(`/${change}.mp4`));
+    await vi.advanceTimersByTimeAsync(300);
+  }
+  expect(saved.length).toBeGreaterThan(0);
+  close();
+  await vi.runAllTimersAsync();
+  expect(saved.at(-1)?.zaze.chapters).toEqual(movie.record.getState().chapters);
 });
 
 test('of thousands of clips the one that was tagged is told alone', async () => {

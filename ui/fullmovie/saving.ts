@@ -123,10 +123,16 @@ export const createMovieSaving = ({ projectId, record, storage, getUserId, onSav
   };
 
   let latest: Promise<boolean>;
+  let underWay = 0;
   const save = (extra: SaveExtra = {}): Promise<boolean> => {
     const still = runs.begin();
     // One that was overtaken has not failed: the later one saves what both were to save.
-    latest = write(extra, still).then((isSaved) => isSaved || (!still() && latest));
+    underWay += 1;
+    latest = write(extra, still)
+      .finally(() => {
+        underWay -= 1;
+      })
+      .then((isSaved) => isSaved || (!still() && latest));
     return latest;
   };
 
@@ -157,7 +163,10 @@ export const createMovieSaving = ({ projectId, record, storage, getUserId, onSav
         isDirty = false;
         if (!(await save())) isDirty = true;
       };
-      const timer = setInterval(look, LOOK_MS);
+      const timer = setInterval(() => {
+        // On a slow disk saves that overtake each other would never end.
+        if (underWay === 0) void look();
+      }, LOOK_MS);
       const leave = () => {
         // Nothing else arrives any more; the project is brought up to it when it is opened.
         if (isDirty || !isCopied) keepCopy();
