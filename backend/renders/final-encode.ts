@@ -1,10 +1,10 @@
 import type { BuiltDocumentary } from '../../common/films/documentary.ts';
 import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import { prepareDocumentaryJoin } from '../documentary/documentary-join-plan.ts';
-import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { IN_STEREO, LIMITER } from '../tools/sound-filters.ts';
 import { withJoinedFilms } from './joining.ts';
 import { type LivePiece, liveInput, placeLiveSound } from './live-sound.ts';
+import { runOnOriginals } from './run-on-originals.ts';
 import type { PlannedEnding } from './song-end-policy.ts';
 
 export interface FilmParts {
@@ -74,7 +74,7 @@ export const encodeFilm = async (
     ? ['-map', '0:v', '-map', '1:a:0']
     : ['-filter_complex', graph, '-map', picture, '-map', sound, '-t', String(seconds)];
   await withJoinedFilms(sections, target, (joined) =>
-    runFFmpeg({
+    runOnOriginals({
       inputs: [joined, ...sounds, ...(opening?.inputs ?? [])],
       output: [
         ...[...streams, '-c:v', 'libx264', '-preset', 'veryfast', '-crf', '18'],
@@ -83,7 +83,6 @@ export const encodeFilm = async (
       ],
       seconds,
       onProgress,
-      stallMs: LOST_AFTER_MS,
     }),
   );
 };

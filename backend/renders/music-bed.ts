@@ -5,8 +5,8 @@ import type { Song } from '../../common/films/songs.ts';
 import type { Feature } from '../channels.ts';
 import { isServeSafePath } from '../media/serve-safe.ts';
 import { MediaToolError } from '../tools/media-tool-error.ts';
-import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { IN_STEREO, LIMITER } from '../tools/sound-filters.ts';
+import { runOnOriginals } from './run-on-originals.ts';
 import { readVersion, type SourceVersion } from './sources.ts';
 import { makeOnce } from './timeline-cache.ts';
 
@@ -82,11 +82,10 @@ export const mixGraph = (songs: PlacedSong[], seconds: number): string => {
 const renderBed = async (songs: BedSong[], seconds: number, target: string): Promise<void> => {
   const format = ['-ar', '44100', '-ac', '2', '-c:a', 'pcm_s16le'];
   try {
-    await runFFmpeg({
+    await runOnOriginals({
       inputs: songs.map(({ path }) => ({ file: path })),
       output: ['-filter_complex', mixGraph(songs, seconds), '-map', '[bed]', ...format, target],
       keptErrors: KEPT_ERRORS,
-      stallMs: LOST_AFTER_MS,
     });
   } catch (error) {
     if (!(error instanceof MediaToolError)) throw error;

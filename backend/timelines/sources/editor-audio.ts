@@ -1,6 +1,6 @@
 import { copyFile } from 'node:fs/promises';
+import { runOnOriginals } from '../../renders/run-on-originals.ts';
 import { ffmpegTime } from '../../tools/ffmpeg-time.ts';
-import { LOST_AFTER_MS, runFFmpeg } from '../../tools/run-ffmpeg.ts';
 import { IN_STEREO } from '../../tools/sound-filters.ts';
 import type { SoundRange } from './songs-beside.ts';
 
@@ -21,10 +21,9 @@ export const convertAudioForEditor = async (
   ];
   const format = ['-vn', '-af', IN_STEREO, '-c:a', 'pcm_s16le', '-ar', '48000'];
   try {
-    await runFFmpeg({
+    await runOnOriginals({
       inputs: [{ options, file: source }],
       output: [...format, target],
-      stallMs: LOST_AFTER_MS,
     });
   } catch (cause) {
     // A copy plays from its beginning: it may only stand for a piece that does so too.
