@@ -18,8 +18,8 @@ export type Jobs = {
   owned(id: string | undefined, owner: string): Job;
   /** Makes the film once its turn comes. */
   begin(id: string): void;
-  /** Ends what runs for the job, and resolves when it has let go of its files. */
-  stop(id: string): Promise<void>;
+  /** Ends what runs for the job. */
+  stop(id: string): void;
   /** Ends what runs for the job and leaves it as told. */
   force(id: string, change: Partial<Job>): Promise<void>;
   close(): Promise<void>;

@@ -154,9 +154,8 @@ export const jobRoutes = (jobs: Jobs, files: Files, holds: Holds): Route[] => {
       path: '/jobs/:id',
       answer: async ({ account, params }) => {
         const job = owned(params.id, account);
-        const stopped = jobs.stop(job.id);
+        jobs.stop(job.id);
         await records.remove(job.id);
-        await stopped;
         await files.remove(`jobs/${job.id}`);
         return { ok: true };
       },

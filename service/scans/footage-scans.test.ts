@@ -49,10 +49,8 @@ test('a scan that is cancelled while its last sheet is read stays cancelled', as
   const status = async () => (await house.call('GET', address, undefined, ada)).data.status;
   await house.call('POST', `${address}/submit`, undefined, ada);
   await reading.opened;
-  const cancelled = house.call('POST', `${address}/cancel`, undefined, ada);
-  await expect.poll(status).toBe('failed');
+  await house.call('POST', `${address}/cancel`, undefined, ada);
   read.open();
-  await cancelled;
   expect(await status()).toBe('failed');
 });
 

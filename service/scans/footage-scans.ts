@@ -173,9 +173,8 @@ export const openFootageScans = async (dataFolder: string, files: Files, holds: 
         // Another project of the same footage may still ask for a finished one.
         if (scan?.owner !== account || scan.status === 'done') return { ok: true };
         const { id } = scan;
-        const stopped = tasks.cancel(id);
+        tasks.cancel(id);
         await scans.update(id, { status: 'cancelled' });
-        await stopped;
         await files.remove(`footage-scans/${id}`);
         return { ok: true };
       },

@@ -104,13 +104,12 @@ export const openSongs = async (dataFolder: string, files: Files, holds: Holds) 
       path: '/veloran/song-analysis/:id/cancel',
       answer: async ({ account, params }) => {
         const { id, status } = owned(params.id, account);
-        const stopped = tasks.cancel(id);
+        tasks.cancel(id);
         if (status === 'created' || status === 'pending')
           await sessions.update(id, {
             status: 'error',
             error: 'This song analysis was cancelled.',
           });
-        await stopped;
         await files.remove(songKey(id));
         return { ok: true };
       },

@@ -132,7 +132,8 @@ export const createFiles = (folder: string, tokens: Tokens, address: string): Fi
       );
       return true;
     },
-    remove: (key) => rm(path(key), { recursive: true, force: true }),
+    // Work that was cancelled just now may still hold a file, or write one more.
+    remove: (key) => rm(path(key), { recursive: true, force: true, maxRetries: 3 }),
     putUrl: (key) => {
       const token = tokens.sign(
         'put',

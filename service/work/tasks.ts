@@ -3,8 +3,7 @@ import type { Collection } from '../storage/records.ts';
 /** Work that outlives a call, and the process too: what was under way begins again at start. */
 export type Tasks = {
   add(id: string): void;
-  /** Resolves when the work has let go of its files. */
-  cancel(id: string): Promise<void>;
+  cancel(id: string): void;
   /** Ends everything under way and waits until it has let go and its records are written. */
   close(): Promise<void>;
 };
@@ -85,11 +84,9 @@ export const createTasks = <T extends Work>({
 
   return {
     add,
-    cancel: async (id) => {
+    cancel: (id) => {
       forget(id);
-      const work = running.get(id);
-      work?.stop.abort();
-      await work?.done;
+      running.get(id)?.stop.abort();
     },
     close: async () => {
       waiting.length = 0;

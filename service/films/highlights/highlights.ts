@@ -48,11 +48,12 @@ type Search = {
   taken: Moment[];
   /** Also other parts of short clips that are shown or offered already. */
   parts?: boolean;
+  signal: AbortSignal;
 };
 
 /** The best moments that are not taken yet, as long as there are any; they are taken then. */
 const takeMore = async (search: Search): Promise<Moment[]> => {
-  const { sources, length, most, taken, parts = false } = search;
+  const { sources, length, most, taken, signal, parts = false } = search;
   const isFree = (source: Source) =>
     parts || !isShort(source) || taken.every((moment) => moment.source !== source);
   const more: Moment[] = [];
@@ -62,18 +63,22 @@ const takeMore = async (search: Search): Promise<Moment[]> => {
     taken.push(choice.moment);
     more.push(choice.moment);
     await breathe();
+    signal.throwIfAborted();
   }
   return more;
 };
 
 /** Other moments for the shots of a section, long enough for any of them where there are such. */
-const findSpares = async (shots: Shot[], sources: Source[], taken: Moment[]): Promise<Moment[]> => {
+const findSpares = async (
+  shots: Shot[],
+  search: Pick<Search, 'sources' | 'taken' | 'signal'>,
+): Promise<Moment[]> => {
   const longest = Math.max(...shots.map(({ slot }) => slot.end - slot.start));
   const spares: Moment[] = [];
   const fill = async (wanted: number, parts: boolean) => {
     for (const length of [longest, MOMENT_SECONDS]) {
       const most = wanted - spares.length;
-      spares.push(...(await takeMore({ sources, length, most, taken, parts })));
+      spares.push(...(await takeMore({ ...search, length, most, parts })));
     }
   };
   await fill(shots.length, false);
@@ -114,7 +119,7 @@ const makeHighlights =
       const arranged = await arrange(cast, own, strength);
       shots.push(...arranged);
       taken.push(...arranged.map(({ moment }) => moment));
-      spares.push(...(await findSpares(arranged, own, taken)));
+      spares.push(...(await findSpares(arranged, { sources: own, taken, signal })));
       signal.throwIfAborted();
     }
     shots.sort((a, b) => a.slot.start - b.slot.start);
@@ -124,8 +129,8 @@ const makeHighlights =
       length: MOMENT_SECONDS,
       most: MOST_IN_STORAGE,
       taken,
+      signal,
     });
-    signal.throwIfAborted();
 
     const review = describeProposal({
       ...{ footage, sources, shots, spares, storage },
