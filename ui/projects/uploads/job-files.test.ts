@@ -2,8 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { UploadReceipt, UploadResult } from '../../../common/bridge/uploads.ts';
 import { createSingleFlight } from '../../../common/single-flight.ts';
 import { type CloudPage, openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { useSession } from '../../service/session.ts';
 import { assignCloudNames, safeCloudFileName, songCloudName } from './cloud-names.ts';
-import { refreshJobUploadSlot, uploadJobFile } from './job-files.ts';
+import { handOverJob, refreshJobUploadSlot, uploadJobFile } from './job-files.ts';
 import { uploadFileToPresignedUrl } from './presigned-upload.ts';
 import { describeUploadError } from './upload-errors.ts';
 
@@ -201,6 +202,24 @@ test.each([
   [null, 'Upload failed'],
 ])('%j reads as a sentence', (error, sentence) => {
   expect(describeUploadError(error)).toBe(sentence);
+});
+
+test.each<[string, number, boolean, number]>([
+  ['a token that could not be renewed for a moment', 401, false, 2],
+  ['a sign-in that has expired', 401, true, 1],
+  ['a service that is away for a moment', 503, false, 2],
+  ['a refusal', 409, false, 1],
+])('%s is worth so many calls', async (_what, status, hasExpired, calls) => {
+  vi.useFakeTimers();
+  page = openCloudPage({ authSecureRefresh: () => Promise.reject(new Error('fetch failed')) });
+  useSession.setState({ hasExpired });
+  let refusals = 1;
+  page.answers = () => (refusals-- > 0 ? new Response('{}', { status }) : undefined);
+  const told = handOverJob('job_1').catch(() => {});
+  await vi.advanceTimersByTimeAsync(10_000);
+  await told;
+  expect(page.bodies('/jobs/job_1/submit')).toHaveLength(calls);
+  useSession.setState({ hasExpired: false });
 });
 
 test('a file whose place the service does not tell stops waiting when its upload is cancelled', async () => {
