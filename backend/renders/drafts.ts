@@ -13,7 +13,6 @@ import { type DraftPlan, type DraftSection, planDraft } from './draft-plan.ts';
 import { encodeFilm, filmLength } from './final-encode.ts';
 import { joinFilms } from './joining.ts';
 import { SHOTS_AT_ONCE } from './render-shot.ts';
-import { assertUnchanged } from './sources.ts';
 import { makeOnce, usableCachedMovie } from './timeline-cache.ts';
 
 /** Seconds that picture and sound may differ from the plan. */
@@ -118,8 +117,6 @@ const buildDraft = async (
     film,
     async (target, onProgress) => {
       await encodeFilm(parts, target, onProgress);
-      // To FFmpeg a drive that went away can look like the end of the sound.
-      await Promise.all(parts.live.map(assertUnchanged));
       await assertAsPlanned(target, filmLength(parts));
     },
     tellFilm,
