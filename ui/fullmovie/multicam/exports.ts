@@ -5,6 +5,7 @@ import { errorMessage } from '../../../common/coded-error.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { ceremonyTitle } from '../../projects/results/local-ceremony.ts';
 import { revealInFolder } from '../../projects/results/reveal.ts';
+import { createRuns } from '../../shared/latest-run.ts';
 import type { ChapterEditor } from '../model/hand-over.ts';
 import { cutJob, cutJobId, loadCutPlan } from './cut-plan.ts';
 import type { CutHost } from './host.ts';
@@ -31,7 +32,7 @@ export interface CutExports {
   openEditor(editor: ChapterEditor): Promise<void>;
   /** Shows the film in full quality, and makes it first where there is none. */
   exportFilm(): Promise<void>;
-  cancelFilm(): void;
+  cancelFilm(): Promise<void>;
   follow(): () => void;
 }
 
@@ -70,31 +71,33 @@ export const createCutExports = (host: CutHost): CutExports => {
     void host.save();
   };
 
+  /** A film takes long: it may be cancelled, or another cut may take the place of its own. */
+  const runs = createRuns();
   const render = async (): Promise<void> => {
     const bridge = desktopBridge();
     const jobId = cutId();
-    /** A film takes long: another cut may have taken the place of this one. */
-    const isShown = () => cutId() === jobId;
+    const still = runs.begin();
     setHd({ ...NO_HD, phase: 'run' });
     const running = await bridge?.zazeHdStatus().catch(() => null);
-    if (!isShown()) return;
+    if (!still()) return;
     if (running?.active && running.jobId === jobId) return setHd({ pct: running.pct || 0 });
     try {
       if (running?.active) throw new Error('Another export is already in progress');
       const plan = await loadCutPlan(cut.getState());
+      if (!still()) return;
       const names = isCeremony
         ? { title: ceremonyTitle(cutJob(cut.getState())?.name) }
         : { title: '', kind: host.kind, label: host.title() };
       const film = await bridge?.zazeRenderHd({ ...plan, ...names, jobId: jobId ?? undefined });
       if (film?.ok) {
-        if (isShown()) keepFilm(film.outPath);
+        if (still()) keepFilm(film.outPath);
         revealInFolder(film.outPath);
         return;
       }
       if (!film || 'error' in film) throw new Error(film?.error || 'Render failed');
-      if (isShown()) setHd(NO_HD);
+      if (still()) setHd(NO_HD);
     } catch (error) {
-      if (!isShown()) return;
+      if (!still()) return;
       setHd(NO_HD);
       fail(error);
     }
@@ -166,10 +169,14 @@ export const createCutExports = (host: CutHost): CutExports => {
       await render();
     },
 
-    cancelFilm: () => {
-      desktopBridge()
-        ?.zazeRenderHdCancel()
-        .catch(() => {});
+    cancelFilm: async () => {
+      const bridge = desktopBridge();
+      const running = await bridge?.zazeHdStatus().catch(() => null);
+      if (!running?.active) {
+        runs.drop();
+        setHd(NO_HD);
+      }
+      bridge?.zazeRenderHdCancel().catch(() => {});
     },
 
     follow: () => {
@@ -183,6 +190,7 @@ export const createCutExports = (host: CutHost): CutExports => {
         shown = now;
         // The films of an earlier cut are not this one's.
         if (isAnother) {
+          runs.drop();
           state.setState({ hd: NO_HD, cachedPath: null });
           change({ hdOutPath: null });
         }

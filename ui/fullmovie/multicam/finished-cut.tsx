@@ -30,7 +30,7 @@ const CloudActions = () => {
         {exportText(hd)}
       </Button>
       {hd.phase === 'run' && (
-        <Button kind="quiet" onClick={exports.cancelFilm}>
+        <Button kind="quiet" onClick={() => void exports.cancelFilm()}>
           Cancel
         </Button>
       )}

@@ -337,6 +337,32 @@ test('the cut of before is there again, and can be made anew, when its successor
   expect(cut()).toMatchObject({ phase: 'done', result: film, cloudJobId: 'job_0' });
 });
 
+test('a film that is cancelled before its cut list is there is not made', async () => {
+  const film = { cloud: true, jobId: 'job_1', video: 'film' };
+  const zazeRenderHd = vi.fn();
+  const answers: (() => void)[] = [];
+  const { multicam } = openMulticam(
+    LONG,
+    { ...READY, cloudJobId: 'job_1', result: film },
+    {
+      zazeRenderHd,
+      zazeRenderHdCancel: async () => ({ ok: true }),
+      fetchJson: (data) =>
+        new Promise((resolve) => {
+          answers.push(() => resolve({ ok: true, data }));
+        }),
+    },
+  );
+  list({ status: 'done', resultUrl: 'film', edlUrl: 'edl', syncUrl: 'sync' });
+  const exporting = multicam.exports.exportFilm();
+  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  await multicam.exports.cancelFilm();
+  expect(multicam.exports.state.getState().hd.phase).toBe('idle');
+  for (const answer of answers) answer();
+  await exporting;
+  expect(zazeRenderHd).not.toHaveBeenCalled();
+});
+
 test('footage goes on while another movie is open, and its chapter finds it again', async () => {
   const waiting: (() => void)[] = [];
   const party = {

@@ -94,7 +94,7 @@ export const createMulticam = (host: CutHost): Multicam => {
         ...next,
         onOpenEditor: exports.openEditor,
         onExport: exports.exportFilm,
-        ...(isExporting && { onCancelExport: exports.cancelFilm }),
+        ...(isExporting && { onCancelExport: () => void exports.cancelFilm() }),
       },
     );
   };
