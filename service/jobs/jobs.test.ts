@@ -220,11 +220,15 @@ test('what is told about a deleted job is refused for good, or taken where it wo
   expect(await readdir(`${house.dataFolder}/jobs`)).not.toContain(job.slice('/jobs/'.length));
 });
 
-test('feedback and events that are told again are kept once', async () => {
+test('feedback and events that are told again, also at once, are kept once', async () => {
   const job = await createJob('a.mp4');
   const tell = (what: string, body: object) =>
     house.call('POST', `/jobs/${job}/board-${what}`, body, ada);
-  for (const accepted of [false, true, false]) await tell('feedback', { accepted });
+  const feedbackTwice = async (accepted: boolean) => {
+    await Promise.all([1, 2].map(() => tell('feedback', { accepted })));
+  };
+  await feedbackTwice(false);
+  await feedbackTwice(true);
   for (const ids of [
     ['a', 'b'],
     ['a', 'b'],
