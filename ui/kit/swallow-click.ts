@@ -15,8 +15,11 @@ export const swallowClick = ({ released, view = window }: Release): void => {
     setTimeout(() => view.removeEventListener('click', swallow, true));
   };
   view.addEventListener('click', swallow, true);
-  if (released) listenNoMore();
+  if (released) {
+    listenNoMore();
+    return;
+  }
   // A pointer that was taken away is never released: its next press is a new one.
-  for (const type of released ? [] : ['pointerup', 'pointerdown'])
+  for (const type of ['pointerup', 'pointerdown'])
     view.addEventListener(type, listenNoMore, { once: true, capture: true });
 };

@@ -38,7 +38,7 @@ export const createDocumentaryAvailability = (): DocumentaryAvailability => {
   const state = createStore<Availability>(() => OFF);
   let isAnswered = false;
 
-  /** What the service has said holds while it is silent: a film would lose its speech by that. */
+  /** What the service has said holds while it is silent: else a film would lose its speech. */
   const take = (answer: Availability | null): void => {
     if (answer || !isAnswered) state.setState(answer ?? { ...OFF, ready: true });
     isAnswered ||= answer !== null;

@@ -16,7 +16,7 @@ interface Props extends Omit<ChildWindowOptions, 'area'> {
   children: ReactNode;
 }
 
-/** A window of that name that was just closed is still there for a moment, or seconds of a busy one. */
+/** A window of that name that was just closed is still there for a moment, or for a busy second. */
 const LOOK_MS = 50;
 const MOST_LOOKS = 200;
 

@@ -42,7 +42,7 @@ const placesOf = (songs: Song[]): string =>
   JSON.stringify(songs.map((song) => [song.startTime, song.trimStart, songUsedLength(song)]));
 
 /** Settles once the length of its song has been told, or there is none. */
-const isMeasured = (element: HTMLAudioElement): Promise<unknown> =>
+const measured = (element: HTMLAudioElement): Promise<unknown> =>
   new Promise((resolve) => {
     for (const event of ['loadedmetadata', 'error'])
       element.addEventListener(event, resolve, { once: true });
@@ -150,7 +150,7 @@ export const createSongPlayer = (
       players.forEach((element, index) => {
         listenTo(element, wanted[index] as Song);
       });
-      await Promise.all(players.map(isMeasured));
+      await Promise.all(players.map(measured));
       if (!still()) return;
       isReady = true;
       state.setState({ waiting: false });
