@@ -1,5 +1,5 @@
 import { type LucideIcon, Mic, Music, Plus, X } from 'lucide-react';
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useState } from 'react';
 import { useStore } from 'zustand';
 import { Button, IconButton } from '../../kit/controls.tsx';
 import { baseName } from '../../shared/base-name.ts';
@@ -24,19 +24,12 @@ const ChosenFile = ({ path, icon: Icon, removeLabel, onRemove }: FileProps) => (
 
 interface Props {
   storageKey: string;
+  /** The same for as long as the project is open. */
   onRecordersChange?: (paths: string[]) => void;
 }
 
 const Fields = ({ storageKey, onRecordersChange }: Props) => {
-  const [files] = useState(() => createSoundFiles(storageKey));
-  const tell = useEffectEvent((recorders: string[]) => onRecordersChange?.(recorders));
-  useEffect(
-    () =>
-      files.state.subscribe(({ recorders }, before) => {
-        if (recorders !== before.recorders) tell(recorders);
-      }),
-    [files],
-  );
+  const [files] = useState(() => createSoundFiles(storageKey, { onRecorders: onRecordersChange }));
   const { music, recorders } = useStore(files.state);
   return (
     <>

@@ -10,11 +10,13 @@ const { createSoundFiles } = await import('./sound-files.ts');
 const open = (...choices: string[][]) => {
   const store = createDocumentaryStateStore(null, mapStorage(new Map()));
   const choose = async () => choices.shift() ?? [];
-  return { store, files: createSoundFiles('film', { store, choose }) };
+  const told: string[][] = [];
+  const onRecorders = (paths: string[]) => told.push(paths);
+  return { store, told, files: createSoundFiles('film', { store, choose, onRecorders }) };
 };
 
 test('five recordings are kept, each once, in the order they came', async () => {
-  const { store, files } = open(['1', '2', '3', '4'], ['3', '5', '6'], []);
+  const { store, told, files } = open(['1', '2', '3', '4'], ['3', '5', '6'], []);
   await files.addRecorders();
   await files.addRecorders();
   const five = ['1', '2', '3', '4', '5'];
@@ -23,6 +25,7 @@ test('five recordings are kept, each once, in the order they came', async () => 
   files.removeRecorder('2');
   const reopened = createSoundFiles('film', { store });
   expect(reopened.state.getState().recorders).toEqual(['1', '3', '4', '5']);
+  expect(told.slice(1)).toEqual([five, ['1', '3', '4', '5']]);
 });
 
 test('the first of several songs is taken, until it is removed', async () => {

@@ -35,6 +35,8 @@ export const readSoundFiles = (store: DocumentaryStateStore, base: string): Chos
 });
 
 interface Parts {
+  /** Told also of files that are chosen after the page was left. */
+  onRecorders?: (paths: string[]) => void;
   store?: DocumentaryStateStore;
   /** Answers no file when the user gives up. */
   choose?: () => Promise<string[]>;
@@ -43,6 +45,7 @@ interface Parts {
 export const createSoundFiles = (
   base: string,
   {
+    onRecorders = () => {},
     store = documentaryStateStore,
     choose = async () => (await desktopBridge()?.selectAudioFiles()) ?? [],
   }: Parts = {},
@@ -52,6 +55,7 @@ export const createSoundFiles = (
   const setRecorders = (recorders: string[]): void => {
     store.setItem(`${base}:recorders`, JSON.stringify(recorders));
     state.setState({ recorders });
+    onRecorders(recorders);
   };
 
   return {
