@@ -1,7 +1,7 @@
 import { inTime } from '../shared/in-time.ts';
 
 /** A drive that sleeps takes a while to wake up. */
-const LONGEST_LOOK_MS = 60_000;
+export const LONGEST_LOOK_MS = 60_000;
 
 /** Whether every file can be read; any doubt counts as no. */
 export const allFilesOnline = async (

@@ -1,13 +1,16 @@
 import { desktopBridge } from '../bridge.ts';
 import { baseName } from '../shared/base-name.ts';
+import { inTime } from '../shared/in-time.ts';
+import { LONGEST_LOOK_MS } from './files-online.ts';
 
-/** The files among these that cannot be reached; a look that fails finds all of them. */
+/** The files among these that cannot be reached: all, where a drive does not answer. */
 export const missingFiles = async (paths: string[]): Promise<string[]> => {
-  if (paths.length === 0) return [];
-  const found = await desktopBridge()
-    ?.checkFilesExist(paths)
-    .catch(() => null);
-  return found ? paths.filter((_, index) => !found[index]) : [];
+  const bridge = desktopBridge();
+  if (!bridge || paths.length === 0) return [];
+  // A look that fails says nothing of them.
+  const look = bridge.checkFilesExist(paths).catch(() => paths.map(() => true));
+  const found = await inTime(look, LONGEST_LOOK_MS);
+  return paths.filter((_, index) => !found?.[index]);
 };
 
 const NAMED_FILES = 3;

@@ -271,6 +271,15 @@ test('a project that is opened while the files of another are looked for is not 
   expect(useMediaPoolRun.getState().status).toBe('idle');
 });
 
+test('a drive that does not answer ends the wait for a film, and is named', async () => {
+  const { page } = openProject({ checkFilesExist: () => new Promise(() => {}) });
+  const starting = startSectionsGenerate();
+  await vi.advanceTimersByTimeAsync(60_000);
+  await starting;
+  expect(messages()[0]).toContain('4 files are offline');
+  expect(page.calls).toEqual([]);
+});
+
 test('without news from the service the bar creeps to its place and waits there', () => {
   let shown = 30;
   const seen = new Set<string>();
