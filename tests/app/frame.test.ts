@@ -248,9 +248,8 @@ test('a switch of products shows that it loads only after 400 ms', async () => {
 test('pools of one store are redrawn only for changed data and call the latest callbacks', async () => {
   const show = (round: number, pools: Record<string, string[]>) =>
     page.evaluate(
-      async ([round, pools]) => {
+      ([round, pools]) => {
         window.parts.showPools(round, pools);
-        await new Promise((resolve) => setTimeout(resolve, 50));
         return window.parts.takeDraws().join();
       },
       [round, pools] as const,

@@ -1,4 +1,5 @@
 import { createContext, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { ConfirmDialog } from '../../ui/kit/confirm-dialog.tsx';
 import { Button } from '../../ui/kit/controls.tsx';
@@ -114,8 +115,9 @@ const parts = {
   takeAnswers: () => answers.splice(0),
   switchTo: (product: 'full-movie' | null) =>
     root.render(<AppHeader productMode="highlights" loadingProduct={product} />),
+  /** All is drawn when it returns. */
   showPools: (round: number, pools: Record<string, string[]>) =>
-    root.render(<Host round={round} pools={pools} />),
+    flushSync(() => root.render(<Host round={round} pools={pools} />)),
   showControls: () => root.render(<Controls told={told} />),
   takeTold: () => told.splice(0),
   takeDraws: () => draws.splice(0),
