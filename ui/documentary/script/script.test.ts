@@ -227,3 +227,17 @@ test('of two clips that are played quickly the second is heard', async () => {
   playing.fail();
   expect(playing.state.getState()).toMatchObject({ clip: null, notice: 'Clip unavailable.' });
 });
+
+test('out of sight no clip plays on, and the monitor comes back with it', async () => {
+  const { script, clip } = await open();
+  const { playing, view } = script;
+  const { id } = clip(0);
+  const toggle = () => playing.report.setState((report) => ({ playing: !report.playing }));
+  playing.control.current = { toggle };
+  view.setState({ hasMonitor: true });
+  playing.report.setState({ id, playing: true });
+  actions.toggleMonitor(script);
+  expect([view.getState().hasMonitor, playing.report.getState().playing]).toEqual([false, false]);
+  actions.togglePlaying(script, clip(0));
+  expect([view.getState().hasMonitor, playing.report.getState().playing]).toEqual([true, true]);
+});
