@@ -43,6 +43,8 @@ interface Attempt {
 const PREFIX = 'tovix.documentary.request.';
 const ATTEMPTS = 3;
 const LOOK_EVERY_MS = 4000;
+/** Pictures go up with a question: a slow line hears nothing meanwhile. */
+const ASKING_LIMIT_MS = 5 * 60_000;
 const TIME_LIMIT_MS = 60 * 60_000;
 /** The service may be repaired by then: who asks again finds it trying. */
 const FAILED_FOR_MS = 5 * 60_000;
@@ -76,7 +78,9 @@ export const requestDocumentary = async <Kind extends keyof Requests>(
   body: Requests[Kind]['body'],
 ): Promise<Requests[Kind]['result']> => {
   const post = (query = '') =>
-    request<{ id: string }>(`/documentary/${kind}${query}`, { method: 'POST', body });
+    whileHeard(ASKING_LIMIT_MS, (line) =>
+      request<{ id: string }>(`/documentary/${kind}${query}`, { method: 'POST', body, ...line }),
+    );
   const { id } = await post();
   const key = PREFIX + id;
   const known = parseStored<Attempt>(safeLocalStorage?.getItem(key) ?? null);

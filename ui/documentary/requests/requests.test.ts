@@ -107,6 +107,15 @@ test('a service that falls silent or never ends is given up after an hour', asyn
   expect([...stored]).toEqual([]);
 });
 
+test('a question or a film that the line swallows does not hold up its film for ever', async () => {
+  vi.stubGlobal('fetch', (_url: string, options: RequestInit) => silence(options));
+  const ends = [ask(), uploadDocumentaryFilm('job_1', '/film.mp4')].map((wait) =>
+    expect(wait).rejects.toThrow(),
+  );
+  await vi.advanceTimersByTimeAsync(5 * 60_000);
+  await Promise.all(ends);
+});
+
 test.each([
   [{ enabled: true, types: ['Speeches', 'Toasts'] }, true, ['Speeches']],
   [{ enabled: 'true', types: null }, false, []],
