@@ -58,6 +58,10 @@ export const FilmBar = () => {
   const { message, isStarting } = useStore(movie.screen);
   const reports = useStore(movie.reports);
   const isBusy = useRecord((record) => isMaking(record, reports));
+  // Chapters open one after the other; what they know of themselves comes with them.
+  const isOpening = useRecord(({ chapters }) =>
+    chapters.some(({ id, modePending }) => !modePending && reports[id]?.api === undefined),
+  );
   const count = useRecord(
     ({ chapters, ceremony }) => chapters.filter((chapter) => isInFilm(chapter, ceremony)).length,
   );
@@ -79,7 +83,7 @@ export const FilmBar = () => {
           <Button
             kind="primary"
             size="large"
-            disabled={isStarting || isBusy}
+            disabled={isStarting || isBusy || isOpening}
             onClick={() => void movie.generate()}
           >
             {isStarting ? 'Starting…' : 'Generate full movie'}
