@@ -31,6 +31,7 @@ export interface Editor {
 }
 
 const RETRY_MS = 5000;
+const SAME_LENGTH_SECONDS = 0.1;
 
 export const createEditor = (given: SectionsEditorProps): Editor => {
   const view = createEditorView(given);
@@ -58,12 +59,16 @@ export const createEditor = (given: SectionsEditorProps): Editor => {
     take: (next) => {
       const { given: before } = state.getState();
       if (next === before) return;
+      const { length } = view.timeline();
       state.setState({ given: next });
       if (next.disabled && !before.disabled) giveUp();
       if (next.disabled || next.visible === false) player.pause();
       if (!isSameFile(next.songs[0], before.songs[0])) {
-        giveUp();
-        player.drop();
+        // The songs' mix may come at any time, and nothing on screen moves for it.
+        if (Math.abs(view.timeline().length - length) > SAME_LENGTH_SECONDS) {
+          giveUp();
+          player.drop();
+        }
         void player.load();
       }
       if (!isSameFile(drawnSong(next), drawnSong(before))) {

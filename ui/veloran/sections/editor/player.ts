@@ -1,6 +1,8 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { Song } from '../../../../common/films/songs.ts';
 import { desktopBridge } from '../../../bridge.ts';
 import { hearAlone } from '../../../media/playing/hear-alone.ts';
+import { isSameFile } from '../../../media/playing/model/song-file.ts';
 import { songGainAt } from '../../../media/playing/model/song-gain.ts';
 import { forgetSongBlob, loadSongBlob } from '../../../media/playing/song-blob.ts';
 import { createRuns } from '../../../shared/latest-run.ts';
@@ -23,9 +25,9 @@ export interface Player {
   toggle(): void;
   pause(): void;
   seek(time: number): void;
-  /** Reads the song, also again; an error stays until it can be played. */
+  /** Reads the song, also again; an error stays until it can be played. What plays goes on. */
   load(): Promise<void>;
-  /** The song is another one, or there will be none. */
+  /** The music is another one, or there will be none. */
   drop(): void;
 }
 
@@ -45,8 +47,12 @@ export const createPlayer = (view: EditorView): Player => {
   let frame = 0;
   /** Where the player is to go once it has got to where it is going. */
   let nextSeek: number | null = null;
+  /** What the source holds: the next song may still be on its way. */
+  let loaded: Song | undefined;
 
-  const song = () => view.state.getState().given.songs[0];
+  const given = () => view.state.getState().given.songs[0];
+  /** Its trims and fades may have changed since it was loaded. */
+  const song = () => (loaded && !isSameFile(loaded, given()) ? loaded : given());
   const trimStart = (): number => song()?.trimStart ?? 0;
 
   const applyGain = (time: number): void => {
@@ -143,7 +149,11 @@ export const createPlayer = (view: EditorView): Player => {
       element.addEventListener('ended', stop, listening);
       element.addEventListener('seeked', seekOn, listening);
       element.addEventListener('error', fail, listening);
-      element.addEventListener('loadedmetadata', () => state.setState({ error: '' }), listening);
+      const start = () => {
+        state.setState({ error: '' });
+        if (state.getState().playing) void play();
+      };
+      element.addEventListener('loadedmetadata', start, listening);
       return () => {
         pause();
         listening.abort();
@@ -152,14 +162,16 @@ export const createPlayer = (view: EditorView): Player => {
     },
 
     load: async () => {
-      const wanted = song();
+      const wanted = given();
       const still = runs.begin();
       if (!wanted?.path) return;
       try {
         const blob = await loadSongBlob(wanted, readAudio);
         if (!still()) return;
-        pause();
+        audio?.pause();
+        cancelAnimationFrame(frame);
         release();
+        loaded = wanted;
         state.setState({ source: URL.createObjectURL(blob) });
       } catch {
         if (!still()) return;
@@ -171,6 +183,7 @@ export const createPlayer = (view: EditorView): Player => {
       runs.drop();
       pause();
       release();
+      loaded = undefined;
       state.setState({ playhead: 0, source: '', error: '' });
     },
   };
