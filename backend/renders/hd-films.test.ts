@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { HdRenderRequest } from '../../common/bridge/renders.ts';
+import { type HdRenderRequest, SOURCES_AWAY } from '../../common/bridge/renders.ts';
 import type { RenderPlan } from '../../common/films/render-plan.ts';
 import { makeColourClips, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
@@ -269,7 +269,7 @@ test('a drive that goes away while the film is made leaves no film cut short', a
   const made = await withScriptedFFmpeg(folder, `"$FFMPEG" "$@" && rm '${away}'`, () =>
     render({ outPath, clipMap }),
   );
-  expect(made).toMatchObject({ code: 'missing_files', missing: ['C0001.mp4'] });
+  expect(made).toMatchObject({ code: 'render_failed', error: SOURCES_AWAY });
   expect(existsSync(outPath)).toBe(false);
 });
 

@@ -13,10 +13,11 @@ import { availableDelivery, deliveryBase } from '../deliveries/free-names.ts';
 import { hdFolder } from '../deliveries/hd-paths.ts';
 import { clearKilledWork, publishFile } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
+import type { MediaInput } from '../tools/media-input.ts';
 import { MediaToolError } from '../tools/media-tool-error.ts';
-import { runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { writeFilmTimeline } from './film-timeline.ts';
-import { findInputs, type LocalFiles, PlanRefused, readRenderPlan } from './render-plan.ts';
+import { findInputs, PlanRefused, readRenderPlan } from './render-plan.ts';
+import { runOnOriginals } from './run-on-originals.ts';
 import { usableCachedMovie } from './timeline-cache.ts';
 
 const QUALITY = [
@@ -31,19 +32,17 @@ const STALL_MS = 30 * 60_000;
 
 const encode = async (
   plan: RenderPlan,
-  files: LocalFiles,
+  inputs: MediaInput[],
   film: string,
   onProgress: (fraction: number) => void,
 ): Promise<number> => {
-  const inputs = await findInputs(plan, files);
   await clearKilledWork(dirname(film));
   return publishFile(film, async (work) => {
     const { map_v = '[final]:v', map_a = '0:a' } = plan;
     const graph = ['-filter_complex', plan.filter_complex, '-map', map_v, '-map', map_a];
     const output = [...graph, ...QUALITY, work];
-    const run = { inputs, output, seconds: plan.output_sec, onProgress, stallMs: STALL_MS };
-    // To FFmpeg a drive that went away can look like the end of its clips.
-    await runFFmpeg(run).finally(() => findInputs(plan, files));
+    const { output_sec: seconds } = plan;
+    await runOnOriginals({ inputs, output, seconds, onProgress, stallMs: STALL_MS });
     if (!usableCachedMovie(work)) throw new Error('No output was produced');
     return sizeOf(work);
   });
@@ -56,11 +55,12 @@ const renderHdFilm = async (
   onProgress: (fraction: number) => void,
 ): Promise<HdRenderResult> => {
   const plan = readRenderPlan(request.spec);
+  const inputs = await findInputs(plan, request);
   const name = { label: 'Highlights', paths: Object.values(request.clipMap ?? {}) };
   const film = request.outPath
     ? resolve(request.outPath)
     : availableDelivery(hdFolder(folders), await deliveryBase(name), 'mp4');
-  const bytes = await encode(plan, request, film, onProgress);
+  const bytes = await encode(plan, inputs, film, onProgress);
   const xmlPath = await writeFilmTimeline(film, request, plan.output_sec);
   return { ok: true, outPath: film, bytes, xmlPath };
 };

@@ -2,11 +2,12 @@ import type { DraftLiveSound } from '../../common/bridge/renders.ts';
 import { ffmpegTime } from '../tools/ffmpeg-time.ts';
 import type { MediaInput } from '../tools/media-input.ts';
 import { IN_STEREO } from '../tools/sound-filters.ts';
-import { readStreams, type SourceVersion } from './sources.ts';
+import { readStreams } from './sources.ts';
 
 /** The day's own sound over a film's music. */
 
-export interface LivePiece extends SourceVersion {
+export interface LivePiece {
+  path: string;
   /** Seconds of the source. */
   from: number;
   length: number;
@@ -24,7 +25,7 @@ const usablePiece = async (sound: DraftLiveSound): Promise<LivePiece[]> => {
   if (!found?.streams.some(({ codec_type }) => codec_type === 'audio')) return [];
   const fadeIn = Math.min(fadeInSec, length / 2);
   const fadeOut = Math.min(fadeOutSec, length / 2);
-  return [{ ...found.version, from, length, at, fadeIn, fadeOut }];
+  return [{ path, from, length, at, fadeIn, fadeOut }];
 };
 
 /** Those whose file is there and can be heard. */

@@ -57,7 +57,7 @@ const threadsFor = (inputs: RenderPlan['inputs']): string[] => {
   return ['-threads', String(Math.max(1, share))];
 };
 
-export type LocalFiles = Pick<HdRenderRequest, 'clipMap' | 'song1Path' | 'song2Path'>;
+type LocalFiles = Pick<HdRenderRequest, 'clipMap' | 'song1Path' | 'song2Path'>;
 
 /** What the plan's inputs are on this computer, in their order; rejects with those that are gone. */
 export const findInputs = async (

@@ -15,10 +15,10 @@ import { speedOf } from '../renders/cut-plan.ts';
 import { withJoinedFilms } from '../renders/joining.ts';
 import { mixGraph } from '../renders/music-bed.ts';
 import { renderShot, X264 } from '../renders/render-shot.ts';
+import { runOnOriginals } from '../renders/run-on-originals.ts';
 import { shotFilters } from '../renders/shot-filters.ts';
 import { readSource } from '../renders/sources.ts';
 import { enterNearest } from '../tools/clip-entry.ts';
-import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { runJobs } from '../tools/run-jobs.ts';
 import { createSlots } from '../tools/slots.ts';
 
@@ -151,14 +151,13 @@ export const renderFilm = async (
   await withWorkFiles(work, async (pieces) => {
     await renderCuts(pieces);
     await withJoinedFilms(pieces, join(folder, 'film'), (joined) =>
-      runFFmpeg({
+      runOnOriginals({
         inputs: [...heard.map(({ path }) => ({ file: path })), joined],
         output: [
           ...['-map', `${heard.length}:v`, '-c:v', 'copy', ...soundOf(heard, filmLength)],
           ...['-movflags', '+faststart', target],
         ],
         signal: render.signal,
-        stallMs: LOST_AFTER_MS,
       }),
     );
   });
