@@ -229,10 +229,6 @@ export const createBuild = (parts: BuildParts): Build => {
   const generate: Build['generate'] = async (options = {}) => {
     if (state.getState().status !== null)
       return { ok: false, error: 'A film is already being built' };
-    if (!film.getState().songs[0]?.path) {
-      state.setState({ error: NO_MUSIC });
-      return { ok: false, error: 'Song unavailable' };
-    }
     const { requestKey, roundKey = crypto.randomUUID() } = options;
     const isRevision = !requestKey && !options.roundKey && revisions.arePending();
     state.setState({ status: PREPARING, error: null });
@@ -240,6 +236,10 @@ export const createBuild = (parts: BuildParts): Build => {
     // The first round is asked for again by itself, and a revision by the notes that are kept.
     if (!requestKey && !isRevision) film.setState({ roundAsked: roundKey });
     try {
+      if (!film.getState().songs[0]?.path) {
+        state.setState({ error: NO_MUSIC });
+        return { ok: false, error: 'Song unavailable' };
+      }
       const plan = await (isRevision ? planRevision() : planFilm());
       if (typeof plan === 'string') return { ok: false, error: plan };
       return { ok: true, path: await render(plan, { ...options, roundKey }) };
