@@ -78,3 +78,15 @@ test('each film finds its board as it was left', () => {
   stop();
   expect(read(`${VIEW_KEY}3`).camera).toEqual({ x: 7, y: 8, zoom: 1 });
 });
+
+test('where nobody knows what was shown, it is the round that the edits belong to', () => {
+  const { film, changes } = openView({});
+  const shownWith = (activeRoundPath?: string) => {
+    film.setState(({ cloudJobId }) => ({
+      cloudJobId: `${cloudJobId}1`,
+      boardEdits: { activeRoundPath },
+    }));
+    return changes.view.getState().dockRound;
+  };
+  expect([shownWith('/1.mp4'), shownWith(), shownWith('')]).toEqual(['/1.mp4', '/2.mp4', null]);
+});

@@ -41,7 +41,8 @@ const shownRound = (
   const { activeRoundPath: active } = boardEdits;
   if (active && paths.includes(active)) return active;
   if (stored === null || (stored && paths.includes(stored))) return stored;
-  return paths.at(-1) ?? null;
+  // Edits of no round would be lost to those of the last one.
+  return active === '' ? null : (paths.at(-1) ?? null);
 };
 
 interface Parts {
