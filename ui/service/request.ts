@@ -126,7 +126,7 @@ export const refreshTokens = async (): Promise<boolean> => {
     useSession.setState({ tokens: stored.tokens, ...(stored.email && { email: stored.email }) });
     return true;
   } catch (error) {
-    const isRefused = /^auth_refresh_http_4/.test(errorMessage(error));
+    const isRefused = /^auth_refresh_http_40[013]$/.test(errorMessage(error));
     if (isRefused && getTokens() === tokens) useSession.setState({ hasExpired: true });
     return false;
   }

@@ -13,7 +13,7 @@ import { useProduct } from '../product.ts';
 import { removeProject } from '../projects/project-actions.ts';
 import { useOpenMovie } from '../shown-movie.ts';
 import { beginMovie } from './open-movie.ts';
-import { openProject } from './open-project.ts';
+import { openProject, reopenMovie } from './open-project.ts';
 import { resumeJob } from './resume-job.ts';
 import { switchProduct } from './switch-product.ts';
 
@@ -91,6 +91,21 @@ test.each<[string, () => Promise<unknown>]>([
   expect(useMediaPool.getState().id).toBe('pool');
   expect(useOpenMovie.getState().initial).toBeNull();
   expect(useToastList.getState()).toEqual([]);
+});
+
+test('a movie that opens again after a reload is there, whatever its user looked at meanwhile', async () => {
+  const answer = holdService();
+  useOpenMovie.setState({ reopening: 'movie' });
+  useProduct.setState({ mode: 'full-movie' });
+  const reopened = reopenMovie();
+  await vi.waitFor(() => expect(page.calls).not.toEqual([]));
+  await switchProduct('highlights');
+  await switchProduct('full-movie');
+  await switchProduct('highlights');
+  answer();
+  await reopened;
+  expect(useProduct.getState().mode).toBe('highlights');
+  expect(useOpenMovie.getState()).toMatchObject({ projectId: 'movie', reopening: null });
 });
 
 test('a movie that is open goes on when it is opened again, and its uploads with it', async () => {

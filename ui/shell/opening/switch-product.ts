@@ -46,10 +46,12 @@ const isUnclaimed = ({ projectId, files, submittedFiles, sharedMovieId }: FlowSt
 const isReady = (from: ProductMode, to: Product): boolean => {
   const film = openFilmState();
   const movie = sharedMovieFlow();
-  const { key, projectId: id } = useOpenMovie.getState();
+  const { key, projectId: id, reopening } = useOpenMovie.getState();
   if (from === 'highlights' && to === 'full-movie')
     return (
       !film ||
+      // Another movie in its place would give it up.
+      reopening !== null ||
       isMovieBusy() ||
       areLinked(film, movie) ||
       memo.matches(to, getUserId(), film, { key, id })
