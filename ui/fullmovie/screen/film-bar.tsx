@@ -12,23 +12,27 @@ const EXPORT_TEXTS = { idle: 'Export', run: 'Exporting', done: 'Show export' };
 
 interface Props {
   film: WholeFilm;
+  /** False while an export goes on whose chapters were changed since. */
+  isReady: boolean;
   /** Chapters in it. */
   count: number;
   message: string;
 }
 
-const FinishedFilm = ({ film, count, message }: Props) => {
+const FinishedFilm = ({ film, isReady, count, message }: Props) => {
   const { phase, pct, isBuildingTimeline } = useStore(film.state);
+  const line = isReady
+    ? `${count} chapter${count === 1 ? '' : 's'}, in the order above`
+    : 'With the chapters as they were when it began';
   return (
     <>
       <div>
-        <h2>Full movie is ready</h2>
-        <p role="status">
-          {message || `${count} chapter${count === 1 ? '' : 's'}, in the order above`}
-        </p>
+        <h2>{isReady ? 'Full movie is ready' : 'Exporting the full movie'}</h2>
+        <p role="status">{message || line}</p>
       </div>
       <EditorMenu
         size="large"
+        disabled={!isReady}
         isBuilding={isBuildingTimeline}
         onChoose={(editor) => void film.openEditor(editor)}
       />
@@ -70,13 +74,14 @@ export const FilmBar = () => {
       .filter((chapter) => isInFilm(chapter, ceremony))
       .every((chapter) => isChapterDone(chapter, reportOf(reports, chapter), ceremony)),
   );
-  // The export has films made that are missing.
+  const isReady = count > 0 && isFinished;
+  // The export has films made that are missing, and goes on while chapters are changed.
   const isExporting = useStore(film.state, ({ phase }) => phase === 'run');
   const shown = message === NOT_READY ? '' : message;
   return (
     <section className="hm-film" aria-label="Full movie">
-      {count > 0 && isFinished && (isExporting || !(isBusy || isStarting)) ? (
-        <FinishedFilm film={film} count={count} message={shown} />
+      {isExporting || (isReady && !(isBusy || isStarting)) ? (
+        <FinishedFilm film={film} isReady={isReady} count={count} message={shown} />
       ) : (
         <>
           <p role="status">{shown}</p>
