@@ -97,12 +97,17 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
     return isForeign ? null : relinkProjectMedia(record);
   };
 
+  /** On a full disk the projects can still be read: the next start makes the index of them. */
   const writeIndex = (): void => {
-    atomicWrite(indexFile, JSON.stringify(Object.fromEntries(index)), {
-      parsedAt: indexParsedAt,
-      flush: false,
-    });
-    indexParsedAt = fileStamp(indexFile);
+    try {
+      atomicWrite(indexFile, JSON.stringify(Object.fromEntries(index)), {
+        parsedAt: indexParsedAt,
+        flush: false,
+      });
+      indexParsedAt = fileStamp(indexFile);
+    } catch (error) {
+      console.error('[project-store]', 'The index was not written:', error);
+    }
   };
 
   /** Each content is kept for good, and each set of rendered rounds apart from board edits. */

@@ -128,6 +128,14 @@ test('the index follows files that were changed, added or taken away elsewhere',
   expect(readFileSync(inside('index.json.bak'), 'utf8')).not.toBe('not an index');
 });
 
+test('projects are there although their index cannot be written, as on a full disk', () => {
+  mkdirSync(inside('index.json'), { recursive: true });
+  const store = open();
+  for (const id of ['a', 'b']) store.run({ op: 'save', project: project(id) });
+  store.run({ op: 'delete', id: 'b' });
+  expect([ids(store), ids(open())]).toEqual([['a'], ['a']]);
+});
+
 test('a deleted project is in the trash, its history stays', () => {
   const store = open();
   store.run({ op: 'save', project: project('p') });
