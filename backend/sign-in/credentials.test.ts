@@ -1,5 +1,5 @@
 import { readdirSync } from 'node:fs';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AuthRecord } from '../../common/bridge/sign-in.ts';
 import {
   type TestApplication,
@@ -59,6 +59,25 @@ test('without the encryption nothing is written and nobody is signed in', () => 
   );
   expect(credentials.readSecureAuth()).toBeNull();
   expect(() => readdirSync(app.folders.userData)).toThrow('ENOENT');
+});
+
+test('a sign-in that is renewed on a full disk serves until somebody signs out', async () => {
+  let isFull = false;
+  const encrypt = (text: string) => {
+    if (isFull) throw new Error('ENOSPC: no space left on device, write');
+    return app.safeStorage.encrypt(text);
+  };
+  const credentials = createCredentials({ ...app, safeStorage: { ...app.safeStorage, encrypt } });
+  credentials.saveSecureAuth(session({}));
+  isFull = true;
+  const access_token = testToken('usr_a', { exp: 2 });
+  vi.stubGlobal('fetch', async () => Response.json({ access_token, refresh_token: 'next' }));
+  const renewed = await credentials.refreshSecureAuth(testToken('usr_a'));
+  vi.unstubAllGlobals();
+  expect(renewed?.tokens?.access_token).toBe(access_token);
+  expect(credentials.readSecureAuth()).toEqual(renewed);
+  credentials.clearSecureAuth();
+  expect(credentials.readSecureAuth()).toBeNull();
 });
 
 test('five accounts are remembered, the latest first and each once', () => {

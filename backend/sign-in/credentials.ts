@@ -9,7 +9,7 @@ import { createAccountHistory } from './account-history.ts';
 import { createAuthRefresh, ownerOf } from './auth-refresh.ts';
 import { readPrivate, writePrivate } from './private-file.ts';
 
-/** The signed-in session on this computer; every question reads its encrypted file afresh. */
+/** The signed-in session on this computer, in its encrypted file. */
 export interface Credentials {
   /** Whose projects, receipts and uploads are served now; null when signed out. */
   currentLocalProjectOwnerId(): string | null;
@@ -61,7 +61,11 @@ export const createCredentials = ({
   const file = join(folders.userData, 'auth.secure');
   const accounts = createAccountHistory(safeStorage, join(folders.userData, 'accounts.secure'));
 
+  /** Renewed tokens that a full disk did not take: those before them are of no use any more. */
+  let unsaved: AuthRecord | null = null;
+
   const readSecureAuth = (): AuthRecord | null => {
+    if (unsaved) return unsaved;
     try {
       const stored = safeStorage.available() ? readPrivate(safeStorage, file, Infinity) : null;
       return isRecord(stored) ? (stored as unknown as AuthRecord) : null;
@@ -75,6 +79,7 @@ export const createCredentials = ({
     const record = { tokens: storedTokens(session?.tokens), email: storedEmail(session?.email) };
     if (JSON.stringify(record).length > MAX_RECORD) throw new Error('auth payload is too large');
     writePrivate(safeStorage, file, record);
+    unsaved = null;
     try {
       if (record.tokens && record.email) accounts.remember(record.email);
     } catch {
@@ -83,15 +88,26 @@ export const createCredentials = ({
     return { ok: true };
   };
 
+  const saveRenewed = (session: AuthRecord): void => {
+    try {
+      saveSecureAuth(session);
+    } catch {
+      unsaved = session;
+    }
+  };
+
   return {
     currentLocalProjectOwnerId: () => ownerOf(readSecureAuth()),
     readSecureAuth,
     saveSecureAuth,
-    clearSecureAuth: () => rmSync(file, { force: true }),
+    clearSecureAuth: () => {
+      unsaved = null;
+      rmSync(file, { force: true });
+    },
     refreshSecureAuth: createAuthRefresh({
       serviceUrl: settings.serviceUrl,
       readAuth: readSecureAuth,
-      writeAuth: saveSecureAuth,
+      writeAuth: saveRenewed,
     }),
     rememberedAccounts: accounts.list,
   };

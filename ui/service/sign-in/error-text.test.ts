@@ -31,6 +31,10 @@ test.each([
   [new SyntaxError('<'), 'This service is temporarily unavailable. Please try again.'],
   [new DOMException('Aborted', 'AbortError'), 'Check your connection and try again.'],
   ['Failed to fetch', 'Check your connection and try again.'],
+  [
+    'ENOSPC: no space left on device, write',
+    'There is not enough free disk space to keep you signed in.',
+  ],
   [undefined, 'Could not complete sign-in. Please try again.'],
 ])('%s reads "%s"', (error, sentence) => {
   expect(signInErrorText(error)).toBe(sentence);

@@ -18,6 +18,10 @@ const rules: Rule[] = [
     when: (text, { status }) => status === 429 || mentions('too many', 'locked')(text),
     say: 'Too many attempts - try again later.',
   },
+  {
+    when: mentions('no space left'),
+    say: 'There is not enough free disk space to keep you signed in.',
+  },
   { when: mentions('cancel'), say: 'Sign-in was cancelled. You can try again.' },
   { when: mentions('incorrect code'), say: 'Incorrect code' },
   {
