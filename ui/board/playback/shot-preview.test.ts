@@ -66,6 +66,9 @@ test('the last shot does not stand for one that takes long to open', async () =>
   expect(viewer.width).toBe(4);
 
   isSlow = true;
+  preview.show(shot('a.mp4'));
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(viewer.width).toBe(4);
   preview.show(shot('b.mp4'));
   await vi.advanceTimersByTimeAsync(100);
   expect(viewer.width).toBe(4);

@@ -90,9 +90,12 @@ export const createShotPreview = ({ hasRound, isRoundPlaying, gradeOf }: Parts):
 
   const timeOf = ({ start, span }: ShotPicture): number => start + share * span;
 
+  const isFilmed = (shot: ShotPicture): boolean =>
+    isSame(filmedShot, shot) && filmedShot?.start === shot.start;
+
   const grade = (): void => {
     const { shot } = state.getState();
-    if (!shot || shot !== filmedShot || !filmed?.width) return;
+    if (!shot || !isFilmed(shot) || !filmed?.width) return;
     let source = filmed;
     for (const target of [viewer, canvas]) {
       if (!target) continue;
@@ -157,7 +160,7 @@ export const createShotPreview = ({ hasRound, isRoundPlaying, gradeOf }: Parts):
     refinements = 0;
     state.setState({ shot, time: timeOf(shot) });
     clearTimeout(fading);
-    fading = setTimeout(() => shot !== filmedShot && forget(), STALE_MS);
+    fading = setTimeout(() => isFilmed(shot) || forget(), STALE_MS);
     const opened = await openHoverScrub(shot.path, WIDTH, { dwell, rotation: shot.rotation });
     if (state.getState().shot !== shot) return;
     if (!opened) {
