@@ -44,9 +44,10 @@ export interface Making extends Sent {
   error: string;
 }
 
-/** The service makes the film of songs and clips that went up: it will not know of others. */
-export const awaitsReview = ({ generateState, cloudJobId, review }: FlowState): boolean =>
-  !review && (generateState === 'running' || cloudJobId !== null);
+/** Until its first round is there, a film is made of the songs and clips that went up for it. */
+export const isOnItsWay = (film: FlowState): boolean =>
+  isFirstRoundPending(film) ||
+  (!film.review && (film.generateState === 'running' || film.cloudJobId !== null));
 
 const makingFirstRound = ({ status, attempt, stage, ...round }: FirstRoundState): Making => ({
   ...round,
@@ -84,7 +85,7 @@ export const createMaking = ({ film, run, firstRound, build }: Sources): MakingS
     const state = film.getState();
     if (isFirstRoundPending(state)) return makingFirstRound(firstRound.getState());
     const { requested, ...progress } = run.getState();
-    if (requested || state.generateState === 'running' || awaitsReview(state))
+    if (requested || state.generateState === 'running' || isOnItsWay(state))
       return makingReview(progress);
     const { status } = build.getState();
     return status === null ? { ...progress, ...NOTHING } : makingRound(status);

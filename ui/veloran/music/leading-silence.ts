@@ -1,7 +1,7 @@
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { Song } from '../../../common/films/songs.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { awaitsReview } from '../../film/making.ts';
+import { isOnItsWay } from '../../film/making.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { songFileKey } from '../../media/playing/model/song-file.ts';
 
@@ -23,7 +23,7 @@ export const followLeadingSilence = (
         ?.detectSongLeadingSilence(path)
         .catch(() => 0)) ?? 0;
     const { songs, review } = film.getState();
-    if (!isFollowing || review || awaitsReview(film.getState())) return;
+    if (!isFollowing || review || isOnItsWay(film.getState())) return;
     const canStart = ({ duration }: Song) => !duration || silence < duration - SHORTEST_REST;
     const fits = (song: Song) => song.path === path && !(song.trimStart > 0) && canStart(song);
     if (silence < SHORTEST_SILENCE || !songs.some(fits)) return;

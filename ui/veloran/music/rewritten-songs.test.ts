@@ -28,5 +28,8 @@ test('a song that is exported anew while its film is made is taken once that is 
   expect(film.getState().songs).toMatchObject([{ duration: 60, file: song.file }]);
   film.setState({ review: smallReview() });
   await look();
+  expect(film.getState().songs).toMatchObject([{ duration: 60 }]);
+  film.setState({ initialRoundPreparedJobId: 'job_1' });
+  await look();
   expect(film.getState().songs).toMatchObject([{ duration: 70, selectionRevision: 1 }]);
 });

@@ -2,7 +2,7 @@ import type { FileStamp } from '../../../common/bridge/media.ts';
 import type { Song } from '../../../common/films/songs.ts';
 import { createSingleFlight } from '../../../common/single-flight.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { awaitsReview } from '../../film/making.ts';
+import { isOnItsWay } from '../../film/making.ts';
 import { withSongRewritten } from '../../film/model/song-list.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { mapSame } from '../../shared/keep-identity.ts';
@@ -56,8 +56,8 @@ export const createRewrittenSongs = (
     const file = await settledStamp(path, stamp);
     const duration = file && (await lengthOf(path).catch(() => 0));
     const { songs } = film.getState();
-    // The film that is on its way is cut to the old music: its board follows the new one.
-    if (file && duration && songs.some(isOf) && !awaitsReview(film.getState()))
+    // What is on its way is cut to the old music: the film follows the new one on its board.
+    if (file && duration && songs.some(isOf) && !isOnItsWay(film.getState()))
       changeSongs(withSongRewritten(songs, path, { file, duration }));
   };
 
