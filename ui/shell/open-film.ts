@@ -5,6 +5,7 @@ import { hasCloudRuns } from '../fullmovie/multicam/cloud-run.ts';
 import { addToast, dismissToast } from '../kit/toasts.tsx';
 import { isRunning } from '../mediapool/run.ts';
 import { tovixProjectStorage } from '../projects/storage/tovix-project-storage.ts';
+import { hasReelUploads } from '../projects/uploads/reel-upload.ts';
 import { getUserId, useSession } from '../service/session.ts';
 import { createHighlights, type Highlights } from '../veloran/flow/highlights.ts';
 import { localReels } from './local-reels.ts';
@@ -73,6 +74,7 @@ const isPageNeeded = (): boolean =>
   isRunning() ||
   isMovieBusy() ||
   hasCloudRuns() ||
+  hasReelUploads() ||
   localReels.state.getState().run?.status === 'processing';
 
 /** Goes on with the film that was put in the place of the open one. */

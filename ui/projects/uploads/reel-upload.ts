@@ -90,7 +90,7 @@ const uploadFiles = async (
   if (failures.length > 0) throw failures[0];
 };
 
-export const uploadAndQueueReel = async (reel: ReelUpload): Promise<string> => {
+const bringReel = async (reel: ReelUpload): Promise<string> => {
   const { templateId, selection, projectName, onPhase } = reel;
   const bridge = desktopBridge();
   if (!bridge) throw new Error('Upload proxy engine is unavailable');
@@ -118,4 +118,17 @@ export const uploadAndQueueReel = async (reel: ReelUpload): Promise<string> => {
   onPhase?.('submitting', { total });
   await handOverJob(jobId);
   return jobId;
+};
+
+let underway = 0;
+
+export const hasReelUploads = (): boolean => underway > 0;
+
+export const uploadAndQueueReel = async (reel: ReelUpload): Promise<string> => {
+  underway += 1;
+  try {
+    return await bringReel(reel);
+  } finally {
+    underway -= 1;
+  }
 };
