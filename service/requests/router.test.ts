@@ -1,4 +1,5 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { request } from 'node:http';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { openTestHouse, type TestHouse } from '../test-client.ts';
 
 let house: TestHouse;
@@ -32,4 +33,18 @@ test('six pictures of 8 MB fit into one call', async () => {
   const body = Buffer.concat([Buffer.alloc(6 * written + 50_000, ' '), Buffer.from('{}')]);
   const reply = await house.call('POST', '/documentary/preferences', body, token);
   expect(reply).toMatchObject({ status: 200, data: { id: expect.any(String) } });
+});
+
+test('a call that its client gave up is no error of the service', async () => {
+  const told = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const path = '/auth/login';
+  await house.call('POST', '/control/hold', { path });
+  const call = request(house.address() + path, { method: 'POST' }).on('error', () => {});
+  await new Promise<void>((resolve) => call.end('{}', resolve));
+  await house.call('GET', '/health');
+  await new Promise<void>((resolve) => call.once('close', () => resolve()).destroy());
+  await house.call('GET', '/health');
+  await house.call('POST', '/control/release', { path });
+  await house.call('GET', '/health');
+  expect(told).not.toHaveBeenCalled();
 });

@@ -172,7 +172,7 @@ export const createRouter = ({ routes, accountOf, interrupt }: RouterOptions) =>
     try {
       await answer(request, response);
     } catch (error) {
-      const gone = request.destroyed && !request.complete;
+      const gone = request.errored !== null;
       if (response.headersSent || gone) {
         response.destroy();
         return;
