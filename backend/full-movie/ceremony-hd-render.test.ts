@@ -146,7 +146,7 @@ test('one film is rendered at a time, and a cancelled one leaves nothing, also a
   expect(await render).toEqual({ ok: false, code: 'cancelled' });
   expect(nextPage.pushed.at(-1)?.[1]).toEqual({ jobId: 'job_2', phase: 'cancelled' });
   expect(delivered()).toEqual(before);
-  expect(readdirSync(app.folders.temp)).toEqual([]);
+  expect(existsSync(join(app.folders.userData, 'ceremony-hd'))).toBe(false);
 });
 
 test('sound goes on while the recorder does, and breaks between rounds', () => {

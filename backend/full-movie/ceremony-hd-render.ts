@@ -31,7 +31,8 @@ export const ceremonyHdRenderChannels: Feature = ({ folders, mainWindow }) => ({
       });
       const outPath = availableDelivery(folder, base, 'mp4');
       await renderCeremony({
-        ...{ cut, signal, sources: { localFiles, aliases }, temp: folders.temp, target: outPath },
+        ...{ cut, signal, sources: { localFiles, aliases }, target: outPath },
+        folder: join(folders.userData, 'ceremony-hd'),
         onProgress: (phase, pct) => {
           if (pct <= status.pct) return;
           status.pct = pct;

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdir, mkdtemp, rm } from 'node:fs/promises';
+import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { MulticamSegment } from '../../common/films/multicam-cut.ts';
 import { publishFile } from '../files/publish.ts';
@@ -46,8 +46,8 @@ const framesOf = (segments: MulticamSegment[], fps: number): number[] => {
 export interface CeremonyRender {
   cut: MulticamCut;
   sources: MulticamSources;
-  /** Where the folder for the work is made. */
-  temp: string;
+  /** For the work, and for nothing else: what a killed Tovix left there goes first. */
+  folder: string;
   target: string;
   signal: AbortSignal;
   /** Whole percents. */
@@ -56,7 +56,7 @@ export interface CeremonyRender {
 
 /** Cuts a ceremony as the service did, from the original files. */
 export const renderCeremony = async (render: CeremonyRender): Promise<void> => {
-  const { cut, sources, temp, target, signal, onProgress } = render;
+  const { cut, sources, folder, target, signal, onProgress } = render;
   const { edl: segments, sync } = cut;
   const fileOf = (name: string | undefined) => {
     const file = localSourcePath(name, sources);
@@ -74,8 +74,8 @@ export const renderCeremony = async (render: CeremonyRender): Promise<void> => {
 
   const { fps = USUAL_FPS } = sync;
   const frames = framesOf(segments, fps);
-  await mkdir(temp, { recursive: true });
-  const folder = await mkdtemp(join(temp, 'tovix-hd-'));
+  await rm(folder, { recursive: true, force: true });
+  await mkdir(folder, { recursive: true });
   try {
     const encoder = await chooseEncoder(folder, fps);
     const pieces = segments.map((_, index) =>
