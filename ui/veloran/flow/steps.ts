@@ -6,6 +6,7 @@ import { isMusicReady, type Music } from '../music/music.ts';
 import type { CutMap } from '../sections/cut-map.ts';
 
 const LAST = FLOW_STEPS.length - 1;
+const FOOTAGE = stepIndexOf('footage');
 const TAG = stepIndexOf('assign');
 
 /** The first step that is not done yet; with a film on the board every step is open. */
@@ -40,6 +41,8 @@ export interface Steps {
   /** A page's own "Continue"; it may be pressed again before the next page is drawn. */
   next(from: FlowStepId): void;
   back(): void;
+  /** For what was still read when the Footage step was left for a later one. */
+  scanLateFootage(): void;
 }
 
 interface Parts {
@@ -94,6 +97,9 @@ export const createSteps = (parts: Parts): Steps => {
       open(nearest?.id ?? 'grid');
     },
     show,
+    scanLateFootage: () => {
+      if (film.getState().stepIndex > FOOTAGE) startScans();
+    },
     next: (from) => {
       const { stepIndex, analysisState } = film.getState();
       if (from !== stepOf(film.getState())) return;

@@ -42,12 +42,13 @@ const openStep = (sharing: ProjectRecord[] = []) => {
   });
   const film = createStore<FlowState>(() => restoreFilm({}));
   const next = vi.fn();
+  const scanLateFootage = vi.fn();
   const onRecordings = vi.fn();
   const step = createFootageStep({
     film,
     footage: createFootage(film, async () => []),
     projects: { findSharing: async () => sharing } as never,
-    steps: { next } as never,
+    steps: { next, scanLateFootage } as never,
     onRecordings,
   });
   const paths = () => film.getState().files.map(({ path }) => path);
@@ -55,7 +56,7 @@ const openStep = (sharing: ProjectRecord[] = []) => {
     const { status, flash } = step.state.getState();
     return [status, flash?.kind];
   };
-  return { film, step, paths, told, next, onRecordings };
+  return { film, step, paths, told, next, scanLateFootage, onRecordings };
 };
 
 test('a folder brings its videos, those of a camera’s card too, and is checked for what is there', async () => {
@@ -117,13 +118,14 @@ test('files that change while new ones are read stay as they are then', async ()
   expect(paths()).toEqual(['/2s.mp4', '/1s.mp4', '/3s.mp4']);
 });
 
-test('files that are still read when the step is left come in; only "Continue" is forgotten', async () => {
-  const { step, paths, next } = openStep();
+test('files that are still read when the step is left come in and are scanned; only "Continue" is forgotten', async () => {
+  const { step, paths, next, scanLateFootage } = openStep();
   const leave = step.open();
   const adding = step.add(['/1s.mp4']);
   leave();
   await adding;
   expect(paths()).toEqual(['/1s.mp4']);
+  expect(scanLateFootage).toHaveBeenCalledOnce();
   await step.goOn();
   expect(next).not.toHaveBeenCalled();
 });
@@ -135,6 +137,14 @@ test('a file that was left out as unreadable stays out until it can be read', as
   await step.add(['/broken.mp4', '/5s.mp4', '/3s.mp4']);
   expect(paths()).toEqual(['/5s.mp4', '/3s.mp4']);
   expect(film.getState().fpsSkippedFiles).toEqual([broken]);
+});
+
+test('nothing is said of footage that was given up while it was read', async () => {
+  const { step } = openStep([{ id: 'proj_2', flow: { files: [{ path: '/1s.mp4', name: '' }] } }]);
+  step.state.subscribe(({ progress }) => progress && step.cancel());
+  await step.add(['/1s.mp4']);
+  await new Promise((later) => setTimeout(later));
+  expect(step.state.getState().imported.paths).toEqual([]);
 });
 
 test('footage of another saved project is recognized, that of its own is not', async () => {

@@ -138,8 +138,9 @@ export const createFootageStep = (parts: Parts): FootageStep => {
   };
 
   /** Looks for a saved project of the same wedding while the files are read. */
-  const recognize = async (paths: string[]): Promise<boolean> => {
+  const recognize = async (paths: string[], still: StillCurrent): Promise<boolean> => {
     const sharing = await projects.findSharing(paths).catch(() => []);
+    if (!still()) return false;
     state.setState({ imported: { paths, projects: sharing } });
     const { projectId } = film.getState();
     return sharing.some(({ id }) => id !== projectId);
@@ -156,13 +157,14 @@ export const createFootageStep = (parts: Parts): FootageStep => {
       files(),
       videos.map((path) => ({ path, name: baseName(path) })),
     ).slice(files().length);
-    const recognized = videos.length > 0 && recognize(videos);
+    const recognized = videos.length > 0 && recognize(videos, still);
     if (fresh.length > 0) {
       const list = await check(still, fresh);
       if (!list) return;
       state.setState({ isListOpen: false });
       const leftOut = new Set(film.getState().fpsSkippedFiles.map(({ path }) => path));
       change(list.filter(({ path, duration }) => duration || !leftOut.has(path)));
+      if (isLeft) steps.scanLateFootage();
     } else {
       const isEmpty = videos.length + recordings.length === 0;
       state.setState({ status: 'idle', notice: isEmpty ? noVideosIn(paths) : '' });
