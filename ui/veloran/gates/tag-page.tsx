@@ -42,8 +42,9 @@ const GenerateChecks = ({ step }: { step: TagStep }) => {
   const isScanning = useTagStep(step, () => step.check() === 'running' && !step.isBoardCurrent());
   const { share } = useStore(footageScan.progress);
   const gate = useStore(frameRates.state, (state) => state.gate);
+  const isStarting = useStore(step.state, (state) => state.isStarting);
   const isCutting = useStore(cutMap.state, ({ status }) => status === 'building');
-  const isChecking = gate === 'checking' || gate === 'probing' || isCutting;
+  const isChecking = isStarting || gate === 'checking' || gate === 'probing' || isCutting;
   const isListening = useStore(documentary.sound.outlook, ({ waiting }) => waiting);
   const text = isListening && isScanning ? 'Preparing sound…' : 'Checking song and footage…';
   return (
@@ -89,7 +90,7 @@ export const TagPage = ({ embedded = false, ...props }: Props) => {
   const [step] = useState(() => createTagStep(flow));
   useEffect(() => step.open(), [step]);
   const { page, isCapacityNew } = useAttention(step);
-  const asksForTags = useStore(step.state, (state) => state.asksForTags);
+  const { asksForTags, isStarting } = useStore(step.state);
   const isBoardCurrent = useTagStep(step, step.isBoardCurrent);
   const isBusy = useTagStep(step, step.isBusy);
   return (
@@ -120,7 +121,7 @@ export const TagPage = ({ embedded = false, ...props }: Props) => {
         onAdjustSections={embedded ? undefined : () => steps.show('sections')}
         onGenerate={embedded ? undefined : () => void step.generate()}
         generateLabel={isBoardCurrent ? 'Back to export' : 'Generate'}
-        generateDisabled={isBusy && !isBoardCurrent}
+        generateDisabled={isStarting || (isBusy && !isBoardCurrent)}
       />
       {embedded && <ChapterFooter step={step} {...props} />}
       {asksForTags && <TagPrompt onClose={() => step.state.setState({ asksForTags: false })} />}

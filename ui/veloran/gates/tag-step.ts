@@ -10,6 +10,8 @@ import { createMissingFootage, type MissingFootage, NO_SHORTAGES } from './missi
 export interface TagStepState {
   /** The footage pool reads new clips. */
   isReading: boolean;
+  /** Generate was pressed: its files' drives may have to wake up first. */
+  isStarting: boolean;
   /** Generate was pressed before any clip had a section. */
   asksForTags: boolean;
   /** What Generate has just stopped at, for the page to bring it into view. */
@@ -45,13 +47,13 @@ export const createTagStep = (flow: Flow): TagStep => {
   const { film, footage, footageScan, documentary, frameRates, steps } = flow;
   const state = createStore<TagStepState>(() => ({
     isReading: false,
+    isStarting: false,
     asksForTags: false,
     attention: null,
     missingFiles: NOTHING_MISSING,
     chapter: null,
   }));
   let isOpen = false;
-  let isGenerating = false;
   let attentionTimer: ReturnType<typeof setTimeout> | undefined;
 
   const check = (): FootageCheck =>
@@ -144,12 +146,12 @@ export const createTagStep = (flow: Flow): TagStep => {
     retryScans,
 
     generate: async (options) => {
-      if (isGenerating) return;
-      isGenerating = true;
+      if (state.getState().isStarting) return;
+      state.setState({ isStarting: true });
       try {
         await passGates(options);
       } finally {
-        isGenerating = false;
+        state.setState({ isStarting: false });
       }
     },
 
