@@ -59,16 +59,16 @@ const followReadiness = (chapter: ChapterFilm, { onApi }: Reports): (() => void)
   };
 };
 
-const followMaking = ({ flow, isRenewed }: ChapterFilm, reports: Reports): (() => void) => {
+const followMaking = ({ flow, step, isRenewed }: ChapterFilm, reports: Reports): (() => void) => {
   const tell = (): void => {
     const { what, pct, stage, uploadProgress, error } = flow.making.getState();
-    reports.onRunning(what !== null);
+    reports.onRunning(what !== null || step.state.getState().isStarting);
     reports.onReport({ hasFailed: what === null && error !== '' && !isRenewed.getState() });
     reports.onProgress(what === null ? null : { pct, stage, uploadProgress });
     if (what !== null) isRenewed.setState(false, true);
   };
   tell();
-  const stops = [flow.making.subscribe(tell), isRenewed.subscribe(tell)];
+  const stops = [flow.making, step.state, isRenewed].map((source) => source.subscribe(tell));
   return () => {
     for (const stop of stops) stop();
   };
