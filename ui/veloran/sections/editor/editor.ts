@@ -63,16 +63,17 @@ export const createEditor = (given: SectionsEditorProps): Editor => {
       state.setState({ given: next });
       if (next.disabled && !before.disabled) giveUp();
       if (next.disabled || next.visible === false) player.pause();
+      // The songs' mix may come at any time: nothing on screen moves for it.
+      const isOtherMusic = Math.abs(view.timeline().length - length) > SAME_LENGTH_SECONDS;
       if (!isSameFile(next.songs[0], before.songs[0])) {
-        // The songs' mix may come at any time, and nothing on screen moves for it.
-        if (Math.abs(view.timeline().length - length) > SAME_LENGTH_SECONDS) {
+        if (isOtherMusic) {
           giveUp();
           player.drop();
         }
         void player.load();
       }
       if (!isSameFile(drawnSong(next), drawnSong(before))) {
-        state.setState({ waveform: null });
+        if (isOtherMusic) state.setState({ waveform: null });
         void waveform.load();
       }
       layout.check();

@@ -3,13 +3,15 @@ import type { Section } from '../../../../common/films/sections.ts';
 import type { BeatMap, Song } from '../../../../common/films/songs.ts';
 import { audibleRange, songEnergy, usedPoints } from '../../../film/model/song-energy.ts';
 import { musicTransitions, type Transition } from '../../../film/model/transitions.ts';
+import { isSameFile } from '../../../media/playing/model/song-file.ts';
 import type { SongPeaks } from '../../../media/playing/song-peaks.ts';
 import { memoLast } from '../../../shared/memo-last.ts';
 import type { SectionsEditorProps } from './given.ts';
 import { type Timeline, timelineOf, trimmedSong } from './timeline.ts';
 
-/** How a whole song looks; empty when nothing could be drawn of it. */
+/** How a whole song looks; only the song when nothing could be drawn of it. */
 export interface Waveform {
+  song: Song;
   pairs?: SongPeaks;
   /** One level for each stretch, where the waveform could not be drawn. */
   levels?: number[];
@@ -55,6 +57,12 @@ export interface EditorView {
 export const drawnSong = (given: SectionsEditorProps): Song | undefined =>
   trimmedSong(given) ?? (given.waveformSong?.path ? given.waveformSong : given.songs[0]);
 
+/** The one on screen stays there until the next one can be drawn. */
+export const songOnScreen = ({ given, waveform }: EditorState): Song | undefined => {
+  const next = drawnSong(given);
+  return waveform && !isSameFile(waveform.song, next) ? waveform.song : next;
+};
+
 const energyOf = (song: Song | undefined, waveform: Waveform | null): number[] => {
   const { pairs, levels } = waveform ?? {};
   if (song && pairs) return songEnergy(pairs, usedPoints(song, pairs.length / 2));
@@ -98,7 +106,8 @@ export const createEditorView = (given: SectionsEditorProps): EditorView => {
     transitions: () => {
       const { given, waveform } = state.getState();
       const { segments } = given.analysis ?? {};
-      return transitions(segments, drawnSong(given), waveform, timeline().length);
+      const song = songOnScreen(state.getState());
+      return transitions(segments, song, waveform, timeline().length);
     },
     cut: () => {
       const { given, drag } = state.getState();

@@ -6,7 +6,7 @@ import { clearCanvas } from '../../../kit/wave.ts';
 import { useEditor, useGiven, useSections, useStretch, useView } from './context.ts';
 import { CutHandles } from './cut-view.tsx';
 import { paintSong } from './paint-song.ts';
-import { drawnSong } from './state.ts';
+import { songOnScreen } from './state.ts';
 import { placeOf, timeAt, trimmedSong } from './timeline.ts';
 
 const NONE: number[] = [];
@@ -15,7 +15,7 @@ const SongCanvas = () => {
   const { view } = useEditor();
   const canvas = useRef<HTMLCanvasElement>(null);
   const [size, setSize] = useState('');
-  const song = useGiven(drawnSong);
+  const song = useView(({ state }) => songOnScreen(state.getState()));
   const isTrimmed = useGiven((given) => trimmedSong(given) !== null);
   const waveform = useView(({ state }) => state.getState().waveform);
   const timeline = useView((view) => view.timeline());

@@ -21,7 +21,7 @@ const drawWaveform = async (song: SongFile): Promise<SongPeaks | null> => {
 export const createWaveformLoading = ({ state }: EditorView) => {
   const runs = createRuns();
 
-  const look = async (song: SongFile): Promise<Waveform> => {
+  const look = async (song: SongFile): Promise<Omit<Waveform, 'song'>> => {
     const pairs = await drawWaveform(song);
     if (pairs) return { pairs };
     const peaks = desktopBridge()?.audioPeaks(song.path, ENERGY_LEVELS);
@@ -36,7 +36,7 @@ export const createWaveformLoading = ({ state }: EditorView) => {
       if (!song?.path) return;
       const pairs = cachedSongPeaks(song, COARSE_PEAKS);
       const waveform = pairs ? { pairs } : await look(song);
-      if (still()) state.setState({ waveform });
+      if (still()) state.setState({ waveform: { song, ...waveform } });
     },
     drop: runs.drop,
   };
