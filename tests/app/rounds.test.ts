@@ -209,6 +209,21 @@ test('a round is revised in words, and the service learns of each edit once', as
   await notes.focus();
   for (let step = 0; step < 6; step++) await page.keyboard.press('Control+z');
   expect(await pictures.count()).toBe(0);
+  // One that is long in coming joins the words that were written meanwhile.
+  await page.evaluate(() => {
+    const { readAsDataURL } = FileReader.prototype;
+    FileReader.prototype.readAsDataURL = function (file) {
+      addEventListener('keyup', () => readAsDataURL.call(this, file), { once: true });
+    };
+  });
+  await page.locator('input[type="file"]').setInputFiles(picture);
+  await button('Revisions').click();
+  await button('Revisions').click();
+  await notes.fill('More snow');
+  await notes.press('Shift');
+  await pictures.waitFor();
+  expect(await notes.inputValue()).toBe('More snow');
+  await button('Remove still.png').click();
   await control('hold', { work: 'revisions' });
   await revise('Another first shot. More unicorns.');
   await page.getByText('Changes sent.').waitFor();

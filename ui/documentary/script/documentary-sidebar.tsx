@@ -4,7 +4,7 @@ import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useState } 
 import { useStore } from 'zustand';
 import { Dock, DockButton } from '../../kit/dock.tsx';
 import type { RevisionNotes } from '../../kit/notes/model/notes.ts';
-import { RevisionComposer } from '../../kit/notes/revision-composer.tsx';
+import { RevisionComposer, type Written } from '../../kit/notes/revision-composer.tsx';
 import { pauseHeld, pressKey, toggleMonitor } from './actions.ts';
 import type { ScriptStatus } from './model/status.ts';
 import { createScript, type GivenFilm, type Script } from './script.ts';
@@ -25,7 +25,7 @@ export interface DocumentarySidebarProps extends Omit<GivenFilm, 'soundEnabled'>
   /** Reads the sound again. */
   onRetry: () => void;
   preferences: RevisionNotes;
-  onPreferencesChange: (value: RevisionNotes) => void;
+  onPreferencesChange: (change: Partial<Written>) => void;
   /** The page's clips, above the bar that opens the script's windows. */
   children: ReactNode;
 }

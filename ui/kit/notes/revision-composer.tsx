@@ -10,11 +10,12 @@ import { RevisionReport } from './revision-report.tsx';
 
 const LONGEST_WISHES = 20_000;
 
-type Written = Pick<RevisionNotes, 'text' | 'images'>;
+export type Written = Pick<RevisionNotes, 'text' | 'images'>;
 
 interface Props {
   value: RevisionNotes;
-  onChange: (notes: RevisionNotes) => void;
+  /** Tells what is new alone: a picture may come once other words are written elsewhere. */
+  onChange: (change: Partial<Written>) => void;
   /** The service has the notes and works on them. */
   sending?: boolean;
   /** Wishes for a film that is still to be made. */
@@ -28,9 +29,9 @@ const useWriting = (value: RevisionNotes, onChange: Props['onChange']) => {
   const latest = useRef(value);
   latest.current = value;
 
-  const put = (written: Written) => {
-    latest.current = { ...latest.current, ...written };
-    onChange(latest.current);
+  const put = (change: Partial<Written>) => {
+    latest.current = { ...latest.current, ...change };
+    onChange(change);
   };
   const now = (): Written => ({ text: latest.current.text, images: latest.current.images });
 
@@ -38,7 +39,7 @@ const useWriting = (value: RevisionNotes, onChange: Props['onChange']) => {
     now,
     change: (change: Partial<Written>) => {
       history.record(now());
-      put({ ...now(), ...change });
+      put(change);
     },
     press: (event: KeyboardEvent) => {
       // The text box knows nothing of the pictures.

@@ -51,7 +51,7 @@ const Editor = ({ visible }: { visible: boolean }) => {
       onStatus={sound.noteScript}
       onRetry={retry}
       preferences={{ ...wishes, results: useFilm(preferences.reports) }}
-      onPreferencesChange={preferences.write}
+      onPreferencesChange={(change) => preferences.write({ ...preferences.read(), ...change })}
     >
       {null}
     </DocumentarySidebar>
