@@ -79,12 +79,16 @@ const openRound = async () => {
       : null,
   }));
   const { board } = opened;
-  const revise = async (text: string, path: string | null = '/revised.mp4') => {
+  const revise = async (text: string, path = '/revised.mp4') => {
     board.revisions.write({ ...board.revisions.state.getState().notes, text });
-    const built = board.build.generate();
-    for (let turn = 0; turn < 5; turn++) await settle();
-    const request = renders.asked[renders.asked.length - 1];
-    if (path && renders.asked.length > 1) await request?.finish(path);
+    const { length: before } = renders.asked;
+    let isOver = false;
+    const built = board.build.generate().finally(() => {
+      isOver = true;
+    });
+    while (!isOver && renders.asked.length === before) await settle();
+    const request = renders.asked[before];
+    await request?.finish(path);
     return { outcome: await built, request };
   };
   return { ...opened, revise };

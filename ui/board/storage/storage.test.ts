@@ -66,9 +66,10 @@ test('choosing clips leaves the film alone, and the next film leaves them chosen
   storage.press(ids()[1] ?? '', { isRange: false });
   expect(board.shown.getState()).toBe(film);
 
+  const { length: before } = asked;
   const built = board.build.generate();
-  for (let turn = 0; turn < 5; turn++) await settle();
-  await asked.at(-1)?.finish('/round2.mp4');
+  while (asked.length === before) await settle();
+  await asked[before]?.finish('/round2.mp4');
   expect(await built).toMatchObject({ ok: true });
   expect(selected()).toEqual([1]);
 });
