@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronRight, GripVertical } from 'lucide-react';
-import { type KeyboardEvent, type MouseEvent, useState } from 'react';
+import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { isFootageName } from '../../../common/media/footage-name.ts';
 import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
@@ -44,6 +44,7 @@ export const ChapterCard = ({ chapter, place, hasBegun, reordering }: Props) => 
   const { id, name = '' } = chapter;
   const movie = useMovie();
   const [isOpen, setOpen] = useState(false);
+  const card = useRef<HTMLLIElement>(null);
   const meta = useRecord(({ ceremony }) => chapterMetaText(chapter, ceremony));
   const report = useReport(chapter);
   const { ceremony } = movie.record.getState();
@@ -51,6 +52,9 @@ export const ChapterCard = ({ chapter, place, hasBegun, reordering }: Props) => 
   const pill = chapterStatusPill(chapter, report, ceremony);
   const isNaming = useStore(movie.screen, ({ namingId }) => namingId === id);
   const isMade = pill.tone === 'busy';
+  useEffect(() => {
+    if (isOpen) card.current?.scrollIntoView({ block: 'nearest' });
+  }, [isOpen]);
 
   const toggle = ({ target }: MouseEvent): void => {
     if (!(target as Element).closest(CONTROLS)) setOpen((open) => !open);
@@ -71,6 +75,7 @@ export const ChapterCard = ({ chapter, place, hasBegun, reordering }: Props) => 
 
   return (
     <li
+      ref={card}
       className="hm-card"
       id={`chapter-${id}`}
       data-film
