@@ -2,6 +2,7 @@ import { type FirstRound, isFirstRoundPending } from '../../film/first-round.ts'
 import type { FilmStore } from '../../film/saving.ts';
 import type { ShownFilm, ShownFilmStore } from '../shown-film.ts';
 import type { Build, BuildOutcome } from './build.ts';
+import { refusalOf } from './build-error.ts';
 
 /** Builds the first round by itself as soon as there is a review. */
 
@@ -29,6 +30,14 @@ export const followFirstRound = ({ film, firstRound, shown, build }: Parts): (()
     return build.generate({ requestKey: `initial-round:${job}`, onProgress: firstRound.progress });
   };
 
+  /** Its songs or sections were changed after a try that failed: shots are missing, or left over. */
+  const wantsOtherShots = (): boolean => {
+    const { boardEdits, chapterStorageId } = film.getState();
+    // Nobody sees the board of a chapter.
+    const canChoose = chapterStorageId === undefined && boardEdits.fixedSectionMap !== undefined;
+    return canChoose && refusalOf(shown.getState()) !== null;
+  };
+
   const look = (): void => {
     const state = film.getState();
     const { cloudJobId: job } = state;
@@ -36,7 +45,11 @@ export const followFirstRound = ({ film, firstRound, shown, build }: Parts): (()
     if (!job || !isFirstRoundPending(state) || build.state.getState().status !== null) return;
     if (attempt === tried) return;
     tried = attempt;
-    void make(job).then((outcome) => firstRound.settled({ boardIdentity: job, ...outcome }));
+    void make(job).then((outcome) => {
+      // They can only be chosen on the board, which opens without a round then.
+      const ok = outcome.ok || wantsOtherShots();
+      firstRound.settled({ boardIdentity: job, ...outcome, ok });
+    });
   };
 
   look();

@@ -4,6 +4,7 @@ import type { DraftRound } from '../../../common/films/rounds.ts';
 import type { MusicBed } from '../../../common/films/songs.ts';
 import { smallReview } from '../../../tests/support/board.ts';
 import { openBoard, openRenders, settle } from '../../../tests/support/open-board.ts';
+import { isFirstRoundPending } from '../../film/first-round.ts';
 import { planInputSignature } from '../../film/model/plan-signature.ts';
 import { restoreFilm } from '../../film/record.ts';
 
@@ -70,6 +71,15 @@ test.each<[string, Partial<FlowState>, string]>([
   await settle();
   expect(renders.asked).toEqual([]);
   expect(firstRound.state.getState().error).toContain(error);
+});
+
+test('a board whose cuts follow other music opens before its first round: only there shots are chosen', async () => {
+  const boardEdits = { removed: ['A1@2'], fixedSectionMap: { slots: [], songEnding: null } };
+  const { film, firstRound } = openBoard({ boardEdits });
+  await settle();
+  expect(renders.asked).toEqual([]);
+  expect(firstRound.state.getState().status).toBe('done');
+  expect(isFirstRoundPending(film.getState())).toBe(false);
 });
 
 test('a round made by hand is one step, and what was changed meanwhile stays', async () => {
