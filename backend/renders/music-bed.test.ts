@@ -6,6 +6,7 @@ import { probeMedia } from '../tools/probe-media.ts';
 import { runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { silenceEvents } from '../tools/silence-log.ts';
 import { musicBedChannels } from './music-bed.ts';
+import { whileUnchanged } from './sources.ts';
 
 const app = testApplication();
 afterAll(app.remove);
@@ -59,6 +60,13 @@ test('two songs keep their level, alone and in their crossfade, as long as plann
   expect(duration).toBe(16);
   const { format } = await probeMedia(bed, ['-show_format']);
   expect(Number(format.duration)).toBeCloseTo(16, 3);
+});
+
+test('a bed that is asked for again stays as it is: a film may just be made with it', async () => {
+  const { bed } = await build({ trimEnd: 1 });
+  await whileUnchanged([bed], async () =>
+    expect(await build({ trimEnd: 1 })).toMatchObject({ bed }),
+  );
 });
 
 test('a song of one channel keeps its level, and fades for half of its length at most', async () => {

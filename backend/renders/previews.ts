@@ -1,4 +1,4 @@
-import { readdir, rm, stat } from 'node:fs/promises';
+import { readdir, rm, stat, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
 import type {
   TimelinePreviewEntry,
@@ -58,6 +58,12 @@ const inParts = (entry: PreviewEntry): PreviewEntry[] => {
   });
 };
 
+/** What is used again counts as new. */
+const renew = (file: string): Promise<void> => {
+  const now = new Date();
+  return utimes(file, now, now).catch(() => {});
+};
+
 const keepNewest = async (folder: string, most: number): Promise<void> => {
   const names = (await readdir(folder)).filter((name) => name.endsWith('.mp4'));
   if (names.length <= most) return;
@@ -91,12 +97,14 @@ export const previewChannels: Feature = ({ folders }) => {
     const isNew = await makeOnce(path, async (target) => {
       const build = async (entry: PreviewEntry) => {
         const segment = await buildSegment(segments, entry, format);
+        await renew(segment);
         report({ completed: ++completed, total: entries.length });
         return segment;
       };
       const jobs = entries.map((entry) => () => build(entry));
       await joinFilms(await runJobs(createSlots(SHOTS_AT_ONCE), jobs), target);
     });
+    await renew(path);
     if (isNew) {
       await keepNewest(timelines, KEPT_TIMELINES).catch(() => {});
       await keepNewest(segments, KEPT_SEGMENTS).catch(() => {});

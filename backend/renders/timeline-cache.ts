@@ -1,6 +1,5 @@
 import { createHash } from 'node:crypto';
 import { statSync } from 'node:fs';
-import { utimes } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { createSingleFlight } from '../../common/single-flight.ts';
 import { clearKilledWork, publishFile } from '../files/publish.ts';
@@ -31,12 +30,7 @@ export const makeOnce = (
   making.run(
     target,
     async (report) => {
-      if (usableCachedMovie(target)) {
-        // What is used again counts as new when the oldest files go.
-        const now = new Date();
-        await utimes(target, now, now).catch(() => {});
-        return false;
-      }
+      if (usableCachedMovie(target)) return false;
       await clearKilledWork(dirname(target));
       await publishFile(target, async (work) => {
         await make(work, report);
