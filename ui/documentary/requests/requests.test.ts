@@ -108,10 +108,12 @@ test('a service that falls silent or never ends is given up after an hour', asyn
 });
 
 test('a question or a film that the line swallows does not hold up its film for ever', async () => {
-  vi.stubGlobal('fetch', (_url: string, options: RequestInit) => silence(options));
+  const swallow = vi.fn((_url: string, options: RequestInit) => silence(options));
+  vi.stubGlobal('fetch', swallow);
   const ends = [ask(), uploadDocumentaryFilm('job_1', '/film.mp4')].map((wait) =>
     expect(wait).rejects.toThrow(),
   );
+  await vi.waitFor(() => expect(swallow).toHaveBeenCalledTimes(2));
   await vi.advanceTimersByTimeAsync(5 * 60_000);
   await Promise.all(ends);
 });
