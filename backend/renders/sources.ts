@@ -7,6 +7,7 @@ import type { SourceStream } from '../../common/picture/render-canvas.ts';
 import { playbackRate } from '../tools/frame-rate.ts';
 import { type ProbedStream, probeMedia } from '../tools/probe-media.ts';
 import { createSlots } from '../tools/slots.ts';
+import { createTimeLimit } from '../tools/time-limit.ts';
 
 /** A file as it is now: it changes with its place, its size and its time. */
 export interface SourceVersion {
@@ -61,17 +62,25 @@ export const readStreams = async (
 
 const unavailable = () => new Error(SOURCES_AWAY);
 
+/** A drive that sleeps takes a while to wake up; one that went away may never answer. */
+const LONGEST_LOOK_MS = 60_000;
+
+const lookAt = (file: string): Promise<SourceVersion> =>
+  new Promise((resolve, reject) => {
+    const giveUp = () => reject(unavailable());
+    const limit = createTimeLimit(LONGEST_LOOK_MS, giveUp);
+    void readVersion(file).then(resolve, giveUp).finally(limit.forget);
+  });
+
 /** Throws when the file is gone, or another one lies in its place. */
 export const assertUnchanged = async ({ path, size, mtimeMs }: SourceVersion): Promise<void> => {
-  const now = await readVersion(path).catch(() => null);
-  if (now?.size !== size || now.mtimeMs !== mtimeMs) throw unavailable();
+  const now = await lookAt(path);
+  if (now.size !== size || now.mtimeMs !== mtimeMs) throw unavailable();
 };
 
 /** To FFmpeg a drive that went away can look like the end of a file: then the work has failed. */
 export const whileUnchanged = async <T>(files: string[], work: () => Promise<T>): Promise<T> => {
-  const versions = await Promise.all([...new Set(files)].map(readVersion)).catch(() => {
-    throw unavailable();
-  });
+  const versions = await Promise.all([...new Set(files)].map(lookAt));
   return work().finally(() => Promise.all(versions.map(assertUnchanged)));
 };
 

@@ -8,7 +8,9 @@ export const createTimeLimit = (ms: number, over: () => void) => {
   let left = PARTS;
   const timer = setInterval(() => {
     left -= 1;
-    if (left === 0) over();
+    if (left > 0) return;
+    clearInterval(timer);
+    over();
   }, ms / PARTS);
   return {
     renew: (): void => {

@@ -1,0 +1,15 @@
+import { stat } from 'node:fs/promises';
+import { expect, test, vi } from 'vitest';
+import { SOURCES_AWAY } from '../../common/bridge/renders.ts';
+import { inTime } from '../../tests/support/endless-file.ts';
+import { whileUnchanged } from './sources.ts';
+
+vi.mock('node:fs/promises', { spy: true });
+
+test('work that was ended does not wait for a drive that never answers', async () => {
+  const work = async () => {
+    vi.mocked(stat).mockReturnValue(new Promise(() => {}));
+    throw new Error('Cancelled');
+  };
+  await expect(inTime(() => whileUnchanged([__filename], work))).rejects.toThrow(SOURCES_AWAY);
+});
