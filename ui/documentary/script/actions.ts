@@ -48,14 +48,10 @@ export const togglePlaying = (script: Script, clip: ScriptClip): void => {
   else play(script, clip);
 };
 
-export const pauseHeld = ({ playing }: Script): void => {
-  if (playing.report.getState().playing) playing.control.current?.toggle();
-};
-
-export const toggleMonitor = (script: Script): void => {
-  const { hasMonitor } = script.view.getState();
-  if (hasMonitor) pauseHeld(script);
-  script.view.setState({ hasMonitor: !hasMonitor });
+export const toggleMonitor = ({ playing, view }: Script): void => {
+  const { hasMonitor } = view.getState();
+  if (hasMonitor) playing.pause();
+  view.setState({ hasMonitor: !hasMonitor });
 };
 
 /** What is read in the transcript is no clip of the script. */

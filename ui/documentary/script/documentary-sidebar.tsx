@@ -5,7 +5,7 @@ import { useStore } from 'zustand';
 import { Dock, DockButton } from '../../kit/dock.tsx';
 import type { RevisionNotes } from '../../kit/notes/model/notes.ts';
 import { RevisionComposer, type Written } from '../../kit/notes/revision-composer.tsx';
-import { pauseHeld, pressKey, toggleMonitor } from './actions.ts';
+import { pressKey, toggleMonitor } from './actions.ts';
 import type { ScriptStatus } from './model/status.ts';
 import { createScript, type GivenFilm, type Script } from './script.ts';
 import { ScriptWindow } from './script-window.tsx';
@@ -93,7 +93,7 @@ export const DocumentarySidebar = ({
   });
   useEffect(() => script.open((status) => tell(status)), [script]);
   useEffect(() => {
-    if (!visible) pauseHeld(script);
+    if (!visible) script.playing.pause();
   }, [script, visible]);
 
   const close = () => script.view.setState({ window: null });

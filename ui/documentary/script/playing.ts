@@ -25,6 +25,8 @@ export interface Playing {
   load(clip: ScriptClip, autoplay: boolean): Promise<void>;
   /** Begins to make the preview of what may be played next. */
   prepare(clip: SpeechClip): void;
+  /** What is still being opened does not start by itself either. */
+  pause(): void;
   unload(): void;
   /** The viewer could not play what it was given. */
   fail(): void;
@@ -45,6 +47,8 @@ export const createPlaying = (): Playing => {
   /** Cameras' files that this page cannot play. */
   const unplayable = new Set<string>();
   let loads = 0;
+  /** The clip that was asked for last, once it is open. */
+  let startsItself = false;
 
   const loadClipPreview = ({ path: file, audioPath: audioFile, ...clip }: SpeechClip) => {
     const ranges = clipRanges(clip);
@@ -71,6 +75,7 @@ export const createPlaying = (): Playing => {
 
   const load: Playing['load'] = async (clip, autoplay) => {
     const still = runs.begin();
+    startsItself = autoplay;
     const { clip: before } = state.getState();
     // What is still to start must not be heard beside the next clip.
     const held = before && { ...before, autoplay: false };
@@ -82,7 +87,14 @@ export const createPlaying = (): Playing => {
       const sourceRanges = clipRanges(clip);
       const playToken = ++loads;
       state.setState({
-        clip: { ...rest, ...played, sourceRanges, audioUrl: null, autoplay, playToken },
+        clip: {
+          ...rest,
+          ...played,
+          sourceRanges,
+          audioUrl: null,
+          autoplay: startsItself,
+          playToken,
+        },
         loading: null,
       });
     } catch (error) {
@@ -97,6 +109,10 @@ export const createPlaying = (): Playing => {
     prepare: (clip) => {
       if (!isPlayedAsItIs(clip)) loadClipPreview(clip).catch(() => {});
     },
+    pause: () => {
+      startsItself = false;
+      if (report.getState().playing) control.current?.toggle();
+    },
     unload: () => {
       runs.drop();
       state.setState({ clip: null, loading: null });
@@ -108,7 +124,7 @@ export const createPlaying = (): Playing => {
       state.setState({ clip: null });
       if (!clip.ranges) return state.setState({ notice: CLIP_UNAVAILABLE });
       unplayable.add(clip.path);
-      void load({ ...clip, id: clip.id ?? '', ranges: clip.sourceRanges }, clip.autoplay);
+      void load({ ...clip, id: clip.id ?? '', ranges: clip.sourceRanges }, startsItself);
     },
   };
 };

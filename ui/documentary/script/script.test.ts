@@ -240,4 +240,10 @@ test('out of sight no clip plays on, and the monitor comes back with it', async 
   expect([view.getState().hasMonitor, playing.report.getState().playing]).toEqual([false, false]);
   actions.togglePlaying(script, clip(0));
   expect([view.getState().hasMonitor, playing.report.getState().playing]).toEqual([true, true]);
+
+  // Its preview is still being made.
+  actions.togglePlaying(script, clip(1));
+  actions.toggleMonitor(script);
+  await settle();
+  expect(playing.state.getState().clip).toMatchObject({ id: clip(1).id, autoplay: false });
 });
