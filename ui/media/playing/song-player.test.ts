@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Song } from '../../../common/films/songs.ts';
 
 const { mix, read } = vi.hoisted(() => ({
@@ -13,6 +13,16 @@ vi.mock('./song-blob.ts', () => ({ loadSongBlob: read }));
 
 import { createSongPlayer } from './song-player.ts';
 
+let frames: (() => void)[];
+
+beforeEach(() => {
+  frames = [];
+  vi.stubGlobal('document', new EventTarget());
+  vi.stubGlobal('window', new EventTarget());
+  vi.stubGlobal('requestAnimationFrame', (draw: () => void) => frames.push(draw));
+  vi.stubGlobal('cancelAnimationFrame', () => {});
+  mix.open.mockReset();
+});
 afterEach(() => vi.unstubAllGlobals());
 
 const song = (duration: number): Song => ({
@@ -21,10 +31,6 @@ const song = (duration: number): Song => ({
 });
 
 test('who presses Play while a song is read hears it from there on once it is open', async () => {
-  const frames: (() => void)[] = [];
-  vi.stubGlobal('document', new EventTarget());
-  vi.stubGlobal('requestAnimationFrame', (draw: () => void) => frames.push(draw));
-  vi.stubGlobal('cancelAnimationFrame', () => {});
   let arrive = (_file: Blob) => {};
   read.mockReturnValue(
     new Promise<Blob>((resolve) => {
@@ -47,5 +53,23 @@ test('who presses Play while a song is read hears it from there on once it is op
   await vi.waitFor(() => expect(frames).toHaveLength(1));
   expect(mix.play).toHaveBeenLastCalledWith([song(90)], 0);
   expect(player.state.getState()).toMatchObject({ playing: true, waiting: false });
+  close();
+});
+
+test('Play reads a song again that could not be read', async () => {
+  read.mockRejectedValueOnce(new Error('Song unavailable'));
+  const player = createSongPlayer();
+  player.take([song(90)]);
+  const close = player.open();
+  await vi.waitFor(() => expect(player.state.getState().trouble).not.toBe(''));
+
+  const element = new EventTarget();
+  read.mockResolvedValue(new Blob());
+  mix.open.mockReturnValue([element]);
+  player.toggle();
+  await vi.waitFor(() => expect(mix.open).toHaveBeenCalled());
+  element.dispatchEvent(new Event('loadedmetadata'));
+  await vi.waitFor(() => expect(frames).toHaveLength(1));
+  expect(player.state.getState()).toMatchObject({ playing: true, waiting: false, trouble: '' });
   close();
 });

@@ -60,7 +60,7 @@ export const createSongPlayer = (
   const mix = createSongMix();
   let songs: Song[] = [];
   let isOpen = false;
-  /** Else the songs are still read, and who wants to hear them waits. */
+  /** The songs are read, and their lengths known. */
   let isReady = false;
   let clock: MusicClock = { time: 0, wall: 0, driver: null };
   let frame = 0;
@@ -111,6 +111,8 @@ export const createSongPlayer = (
   const play = (): void => {
     if (songs.length === 0) return;
     hearAlone(pause);
+    // Songs that could not be read may be there again.
+    if (!isReady && state.getState().trouble) void load();
     state.setState({ playing: true, waiting: !isReady });
     if (isReady) start();
   };
