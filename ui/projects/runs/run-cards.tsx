@@ -1,8 +1,9 @@
 import './run-cards.css';
 import { Check } from 'lucide-react';
-import { type MouseEvent, useState } from 'react';
+import { useState } from 'react';
 import { Button, Progress } from '../../kit/controls.tsx';
 import styles from '../../kit/loader.module.css';
+import { CancelButton } from './cancel-button.tsx';
 
 /** In the middle of the window while a media-pool film is made. */
 
@@ -31,20 +32,6 @@ interface RunProps {
   /** A promise settles once the run is ended, or goes on. */
   onCancel?: (click: { isTrusted: boolean }) => unknown;
 }
-
-const CancelButton = ({ onCancel }: Required<Pick<RunProps, 'onCancel'>>) => {
-  const [isEnding, setEnding] = useState(false);
-  const cancel = async (click: MouseEvent) => {
-    setEnding(true);
-    await onCancel(click);
-    setEnding(false);
-  };
-  return (
-    <Button size="small" disabled={isEnding} onClick={cancel}>
-      {isEnding ? 'Cancelling…' : 'Cancel'}
-    </Button>
-  );
-};
 
 interface ProcessingProps extends RunProps {
   elapsedSec?: number | null;

@@ -1,6 +1,6 @@
-import { type MouseEvent, useState } from 'react';
-import { Button } from '../../kit/controls.tsx';
+import type { MouseEvent } from 'react';
 import { cancelJob } from '../../projects/jobs/job-actions.ts';
+import { CancelButton } from '../../projects/runs/cancel-button.tsx';
 import type { AuditInfo } from '../../service/request.ts';
 
 interface Props {
@@ -16,16 +16,9 @@ const auditOf = ({ isTrusted }: MouseEvent): AuditInfo => ({
 });
 
 /** For a job whose footage is still on its way. */
-export const CancelJobButton = ({ jobId, audited }: Props) => {
-  const [isCancelling, setCancelling] = useState(false);
-  const cancel = async (click: MouseEvent) => {
-    setCancelling(true);
-    await cancelJob(jobId, audited ? auditOf(click) : undefined);
-    setCancelling(false);
-  };
-  return (
-    <Button size="small" title="Cancel job" disabled={isCancelling} onClick={cancel}>
-      {isCancelling ? 'Cancelling…' : 'Cancel'}
-    </Button>
-  );
-};
+export const CancelJobButton = ({ jobId, audited }: Props) => (
+  <CancelButton
+    title="Cancel job"
+    onCancel={(click) => cancelJob(jobId, audited ? auditOf(click) : undefined)}
+  />
+);
