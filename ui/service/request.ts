@@ -123,7 +123,8 @@ export const refreshTokens = async (): Promise<boolean> => {
     // A logout or another sign-in meanwhile wins over the reply.
     if (getAccessToken() !== tokens.access_token) return isAuthenticated();
     if (!stored?.tokens?.access_token) return false;
-    useSession.setState({ tokens: stored.tokens, ...(stored.email && { email: stored.email }) });
+    const { tokens: renewed, email } = stored;
+    useSession.setState({ tokens: renewed, hasExpired: false, ...(email && { email }) });
     return true;
   } catch (error) {
     const isRefused = /^auth_refresh_http_40[013]$/.test(errorMessage(error));
