@@ -53,17 +53,18 @@ export interface Sharing {
 }
 
 export const createSharing = (record: StoreApi<MovieRecord>, isReopened: boolean): Sharing => {
-  const { chapters, ceremony } = record.getState();
   // Thousands of clips are looked through only once somebody asks.
-  const savedFootage = memoLast(() => libraryFromChapters(chapters, ceremony.cameras));
+  const footageOf = memoLast(libraryFromChapters);
   /** A movie that was opened without its cameras' files finds them by the folders of its footage. */
-  let findsCameras = isReopened && ceremony.cameras.every(({ files }) => files.length === 0);
+  let findsCameras =
+    isReopened && record.getState().ceremony.cameras.every(({ files }) => files.length === 0);
 
   const isOurs = ({ projectId, files = [] }: HighlightsFootage): boolean => {
-    const { sharedHighlightsId } = record.getState();
+    const { sharedHighlightsId, chapters, ceremony } = record.getState();
     if (sharedHighlightsId) return sharedHighlightsId === projectId;
-    if (!isReopened || savedFootage().files.length === 0) return true;
-    return hasOneOf(savedFootage(), files?.map(({ path }) => path) ?? []);
+    const footage = footageOf(chapters, ceremony.cameras);
+    if (footage.files.length === 0) return true;
+    return hasOneOf(footage, files?.map(({ path }) => path) ?? []);
   };
 
   const share = ({ library, chapters: list, ceremony: own }: MovieRecord): void => {

@@ -15,7 +15,7 @@ import { closePalette, followShortcuts, runCommand, usePalette } from './command
 import { tellOfExpiredSignIn } from './expired-sign-in.ts';
 import { followLinks, openWaitingLink } from './links.ts';
 import { NavigationRail } from './navigation-rail.tsx';
-import { closeProjects, reopenMovie } from './opening/open-project.ts';
+import { reopenMovie } from './opening/open-project.ts';
 import { switchProduct } from './opening/switch-product.ts';
 import { tellOfUnfinishedMovie } from './opening/unfinished-movie.ts';
 import { areReelsEnabled, useProduct } from './product.ts';
@@ -80,7 +80,6 @@ const Frame = () => {
   // The last lists are there before the first paint.
   useLayoutEffect(followProjectsAndJobs, []);
   useEffect(followMediaPoolWork, []);
-  useEffect(() => closeProjects, []);
   useEffect(followShortcuts, []);
   useEffect(openWaitingLink, []);
   useEffect(() => void reopenMovie(), []);

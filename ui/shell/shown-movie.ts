@@ -29,17 +29,17 @@ export const useOpenMovie = create<OpenMovie>(() => ({
 /** An empty movie, beside the highlights film it may share its footage with. */
 export const newMovieKey = (highlightsId: string): string => `new_${highlightsId}`;
 
-export const startNewMovie = (key: string): void =>
-  useOpenMovie.setState({ ...NO_MOVIE, key, reopening: null });
+/** In the place of the movie on screen, and of one that is still on its way there. */
+export const putMovie = (movie: Omit<OpenMovie, 'movie' | 'reopening'>): void =>
+  useOpenMovie.setState({ ...movie, reopening: null });
 
-/** For an account that signs out. */
-export const closeMovie = (): void => useOpenMovie.setState({ ...NO_MOVIE, key: 'new' });
+export const startNewMovie = (key: string): void => putMovie({ ...NO_MOVIE, key });
 
 /** For a project that is removed: the next save of what is open would bring it back. */
 export const forgetMovie = (id: string): void => {
   giveUpCloudRuns(id);
-  const { movie, projectId } = useOpenMovie.getState();
-  if (projectId !== id) return;
+  const { movie, projectId, reopening } = useOpenMovie.getState();
+  if (projectId !== id && reopening !== id) return;
   movie?.giveUp();
   startNewMovie(`new_${Date.now()}`);
 };

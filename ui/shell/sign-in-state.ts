@@ -7,6 +7,7 @@ import { clearProjectsSnapshot } from '../projects/storage/projects-snapshot.ts'
 import { tovixProjectStorage } from '../projects/storage/tovix-project-storage.ts';
 import { getUserId, hydrateAuth, logout } from '../service/session.ts';
 import { saveOpenFilm, tellOfUnfinishedFilm } from './open-film.ts';
+import { closeProjects } from './opening/open-project.ts';
 import { readResumeProduct } from './resume.ts';
 import { useOpenMovie } from './shown-movie.ts';
 
@@ -60,5 +61,6 @@ export const signOut = async (): Promise<void> => {
     addToast({ message: 'Could not finish logging out. Please try again.', type: 'error' });
     return;
   }
+  closeProjects();
   become(false);
 };

@@ -31,7 +31,7 @@ import { parseStored, readStoredLater } from '../../shared/stored-json.ts';
 import { useOpenFilm } from '../open-film.ts';
 import { useProduct } from '../product.ts';
 import { stayOn } from '../resume.ts';
-import { useOpenMovie } from '../shown-movie.ts';
+import { putMovie, useOpenMovie } from '../shown-movie.ts';
 
 /** The open movie as the highlights see it: its footage and the film it shares it with. */
 export const sharedMovieFlow = (): StoredFlow | null => {
@@ -207,12 +207,11 @@ export const openMovie = async (
     void refreshProjects();
     if (!still()) return false;
   }
-  useOpenMovie.setState({
+  putMovie({
     key: `${id}_${Date.now()}`,
     projectId: id,
     name: record.name ?? '',
     initial: { ...restored, ...(edit && { openInSetup: true }) },
-    reopening: null,
   });
   return true;
 };

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
+import type { StoredFlow } from '../../../common/films/flow.ts';
 import type { FullMovieProject } from '../../../common/projects/full-movie-project.ts';
 import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { type MediaPoolPage, openMediaPoolPage } from '../../../tests/support/media-pool-page.ts';
@@ -13,7 +14,7 @@ import { useProduct } from '../product.ts';
 import { removeProject } from '../projects/project-actions.ts';
 import { useOpenMovie } from '../shown-movie.ts';
 import { beginMovie } from './open-movie.ts';
-import { openProject, reopenMovie } from './open-project.ts';
+import { closeProjects, openProject, reopenMovie } from './open-project.ts';
 import { resumeJob } from './resume-job.ts';
 import { switchProduct } from './switch-product.ts';
 
@@ -26,6 +27,13 @@ const movie: FullMovieProject = {
   type: 'zaze',
   name: 'The day',
   zaze: { chapters: [{ id: 'opening' }, { id: 'closing', flow: { cloudJobId: 'job_1' } }] },
+};
+
+/** Opens a highlights film that is being made. */
+const openFilm = (flow: StoredFlow) => {
+  const film = createStore(() => flow);
+  const making = createStore(() => ({ what: 'review' }));
+  useOpenFilm.setState({ flow: { film, making } as unknown as Highlights });
 };
 
 let page: MediaPoolPage;
@@ -45,8 +53,7 @@ beforeEach(async () => {
   useOpenMovie.setState(useOpenMovie.getInitialState());
   useProduct.setState({ mode: 'highlights', loading: null });
   useToastList.setState([], true);
-  const film = createStore(() => ({ projectId: 'proj_1', sharedMovieId: 'movie', files: [] }));
-  useOpenFilm.setState({ flow: { film } as unknown as Highlights });
+  openFilm({ projectId: 'proj_1', sharedMovieId: 'movie', files: [] });
 });
 afterEach(() => vi.unstubAllGlobals());
 
@@ -94,6 +101,7 @@ test.each<[string, () => Promise<unknown>]>([
 });
 
 test('a movie that opens again after a reload is there, whatever its user looked at meanwhile', async () => {
+  openFilm({ projectId: 'proj_empty', files: [] });
   const answer = holdService();
   useOpenMovie.setState({ reopening: 'movie' });
   useProduct.setState({ mode: 'full-movie' });
@@ -105,7 +113,31 @@ test('a movie that opens again after a reload is there, whatever its user looked
   answer();
   await reopened;
   expect(useProduct.getState().mode).toBe('highlights');
+  await switchProduct('full-movie');
   expect(useOpenMovie.getState()).toMatchObject({ projectId: 'movie', reopening: null });
+});
+
+test.each<[string, () => unknown]>([
+  ['its user signs out', () => closeProjects()],
+  ['it is removed', () => removeProject('movie')],
+])('a movie that opens again after a reload stays closed when %s meanwhile', async (_why, act) => {
+  page.bridge.deleteProject = async (id) => page.disk.delete(id);
+  const answer = holdService();
+  useOpenMovie.setState({ reopening: 'movie' });
+  const reopened = reopenMovie();
+  await vi.waitFor(() => expect(page.calls).not.toEqual([]));
+  await act();
+  answer();
+  await reopened;
+  expect(useOpenMovie.getState()).toMatchObject({ projectId: null, reopening: null });
+});
+
+test('a chapter that is opened takes the place of a movie that is still on its way back', async () => {
+  holdService()();
+  page.disk.delete('movie');
+  useOpenMovie.setState({ reopening: 'movie' });
+  await resumeJob(chapterJob(''));
+  expect(useOpenMovie.getState()).toMatchObject({ name: 'Outro', reopening: null });
 });
 
 test('a movie that is open goes on when it is opened again, and its uploads with it', async () => {
@@ -149,4 +181,23 @@ test('a movie that is being made goes on, whichever film is opened beside it', a
   open.changeCeremony({ phase: 'done' });
   beginAnew();
   expect(reload).toHaveBeenCalled();
+});
+
+test('a movie and a film of two couples are made side by side, each of its own footage', async () => {
+  const open = beginMovie(() => {});
+  const close = open.open();
+  const flow = { files: [{ path: '/ana.mp4', name: 'ana.mp4' }] };
+  open.changeChapters((chapters) => chapters.map((chapter) => ({ ...chapter, flow })));
+  open.changeCeremony({ phase: 'running' });
+  useOpenMovie.setState({ projectId: open.projectId });
+  openFilm({ projectId: 'proj_2', files: [{ path: '/lia.mp4', name: 'lia.mp4' }] });
+  await switchProduct('full-movie');
+  expect(open.record.getState()).toMatchObject({
+    sharedHighlightsId: null,
+    library: { files: [] },
+  });
+  await switchProduct('highlights');
+  expect(useProduct.getState().mode).toBe('highlights');
+  expect(useToastList.getState()).toEqual([]);
+  close();
 });

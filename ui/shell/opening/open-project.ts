@@ -11,7 +11,7 @@ import { localReels } from '../local-reels.ts';
 import { openSavedFilm } from '../open-film.ts';
 import { showProduct, useProduct } from '../product.ts';
 import type { ProductMode } from '../product-names.ts';
-import { closeMovie, useOpenMovie } from '../shown-movie.ts';
+import { startNewMovie, useOpenMovie } from '../shown-movie.ts';
 import { type MovieOptions, openMovie, showOpenMovie, withScreenCopy } from './open-movie.ts';
 import { beginOpening, dropOpening, endOpening } from './opens.ts';
 
@@ -24,7 +24,7 @@ export interface OpenOptions extends MovieOptions {
 export const closeProjects = (): void => {
   dropOpening();
   localReels.leave();
-  closeMovie();
+  startNewMovie('new');
 };
 
 export const CANNOT_OPEN = "Couldn't open this project. Please try again.";

@@ -19,7 +19,7 @@ import type { StillCurrent } from '../../shared/latest-run.ts';
 import { readStored } from '../../shared/stored-json.ts';
 import { beginAnew, replaceFilm, useOpenFilm } from '../open-film.ts';
 import { showProduct } from '../product.ts';
-import { useOpenMovie } from '../shown-movie.ts';
+import { putMovie } from '../shown-movie.ts';
 import { type BoardResume, prepareBoardResume } from './board-resume.ts';
 import { openProject } from './open-project.ts';
 import { beginOpening, endOpening } from './opens.ts';
@@ -56,7 +56,7 @@ const openLoneChapter = async (
   const flow = readStored<StoredFlow>(storage, keys.flowKey);
   if (action !== 'restored-from-cloud' || !flow) throw new Error(action);
   const { id, name } = chapter;
-  useOpenMovie.setState({
+  putMovie({
     key: `chapter_${job.jobId}_${Date.now()}`,
     projectId: null,
     name: name ?? '',

@@ -64,6 +64,21 @@ const isReady = (from: ProductMode, to: Product): boolean => {
   return true;
 };
 
+/** From the open movie back to this film, whatever else was made of the footage. */
+const rememberWayBack = (): void => {
+  const movie = sharedMovieFlow();
+  if (movie) memo.remember('highlights', getUserId(), movie, { key: useOpenFilm.getState().key });
+};
+
+/** A film and a movie of two weddings: each is still there when its user comes back to it. */
+const keepBoth = (from: ProductMode, to: Product): void => {
+  const film = openFilmState();
+  const { reopening } = useOpenMovie.getState();
+  if (from === 'highlights' && to === 'full-movie' && isMovieBusy()) rememberWayBack();
+  if (from === 'full-movie' && to === 'highlights' && film && reopening)
+    memo.remember('full-movie', getUserId(), film, { id: reopening });
+};
+
 const openMovieOf = async (film: FlowState, still: StillCurrent): Promise<void> => {
   const bridge = desktopBridge();
   const { projects } = useProjectsAndJobs.getState();
@@ -80,11 +95,7 @@ const openMovieOf = async (film: FlowState, still: StillCurrent): Promise<void> 
       throw new Error('Linked movie unavailable');
     if (!still()) return;
     memo.remember('full-movie', getUserId(), film, { id: movie.id });
-    // The way back leads to this film, whatever else was made of the footage.
-    const opened = sharedMovieFlow();
-    if (opened)
-      memo.remember('highlights', getUserId(), opened, { key: useOpenFilm.getState().key });
-    return;
+    return rememberWayBack();
   }
   if (film.sharedMovieId) throw new Error('Linked movie unavailable');
   const key = newMovieKey(film.projectId);
@@ -147,6 +158,7 @@ export const switchProduct = async (product: Product): Promise<void> => {
   if (beginsMovie) startNewMovie(newMovieKey(film.projectId));
   if (isPlain || beginsMovie) {
     beginOpening();
+    keepBoth(mode, product);
     return showProduct(product);
   }
   const still = beginOpening(product);
