@@ -31,11 +31,12 @@ beforeEach(() => {
 });
 afterEach(() => vi.unstubAllGlobals());
 
-test('a list that comes after a later one is not shown any more', async () => {
+test('a list that comes after a later one is neither shown nor asked for again', async () => {
   void refreshJobs();
   void refreshJobs();
   await answer([1, [job('later')]], [0, [job('earlier')]]);
   expect(names()).toEqual(['later']);
+  expect(waiting).toHaveLength(2);
 });
 
 test.each([

@@ -56,10 +56,13 @@ export const listProject = (saved: LegacyProject): void =>
 let latest = 0;
 /** What the list shows now: answers that were asked for before it are out of date. */
 let shown = 0;
+/** The last change: a question from before it has to be asked again. */
+let changed = 0;
 
 /** Shows at once what the service is told. */
 export const changeJobs = (change: (jobs: CloudJob[]) => CloudJob[]): void => {
-  shown = ++latest;
+  changed = ++latest;
+  shown = changed;
   useProjectsAndJobs.setState(({ jobs }) => ({ jobs: change(jobs) }));
 };
 
@@ -74,7 +77,7 @@ export const refreshJobs = async (): Promise<void> => {
     shown = asked;
     return { jobsLoaded: true, jobs };
   });
-  if (asked < shown) await refreshJobs();
+  if (asked < changed) await refreshJobs();
 };
 
 /** A job that was just handed over; the service may not list it yet. */
