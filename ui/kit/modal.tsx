@@ -2,10 +2,15 @@ import './modal.css';
 import { type ReactNode, useEffect, useEffectEvent } from 'react';
 
 /** The second half of a double-click on an answer would press what lay below the question. */
-const keepFromBelow = (click: MouseEvent): void => {
-  if (click.detail < 2) return;
-  click.preventDefault();
-  click.stopPropagation();
+const keepFromBelow = (): void => {
+  const guard = new AbortController();
+  const hear = (event: MouseEvent) => {
+    if (event.detail < 2) return guard.abort();
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  for (const type of ['click', 'dblclick'] as const)
+    window.addEventListener(type, hear, { capture: true, signal: guard.signal });
 };
 
 /** Open as long as it is drawn; the focus then returns to where it was. */
@@ -13,7 +18,7 @@ const showModal = (dialog: HTMLDialogElement | null): (() => void) => {
   dialog?.showModal();
   return () => {
     dialog?.close();
-    window.addEventListener('click', keepFromBelow, { capture: true, once: true });
+    keepFromBelow();
   };
 };
 
