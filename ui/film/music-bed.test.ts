@@ -6,6 +6,7 @@ import { type BedStatus, createMusicBed } from './music-bed.ts';
 import { restoreFilm } from './record.ts';
 
 afterEach(() => {
+  vi.useRealTimers();
   vi.unstubAllGlobals();
 });
 
@@ -59,4 +60,32 @@ test('all who ask for a bed get that of the songs that there are once it is mixe
     '/bed-b.wav',
   ]);
   expect(film.getState().musicBed?.path).toBe('/bed-b.wav');
+});
+
+test('a volume that is drawn while the music is mixed has it mixed once more, at its end', async () => {
+  vi.useFakeTimers();
+  const mixed: (number | undefined)[] = [];
+  const buildVeloranMusicBed = async ([song]: Song[]): Promise<MusicBedResult> => {
+    mixed.push(song?.volume);
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    return { ok: true, path: '/bed.wav', duration: 60 };
+  };
+  vi.stubGlobal('window', {
+    desktopBridge: { buildVeloranMusicBed, audioWaveform: async () => null },
+  });
+  const song = { path: '/a.mp3', duration: 60, volume: 1 } as Song;
+  const film = createStore(() => restoreFilm({ songs: [song] }));
+  const bed = createMusicBed(
+    film,
+    createStore(() => ({ bed: 'idle' as BedStatus })),
+  );
+  const stop = bed.follow();
+  await vi.advanceTimersByTimeAsync(460);
+  for (let volume = 0.9; volume > 0.1; volume -= 0.1) {
+    film.setState({ songs: [{ ...song, volume }] });
+    await vi.advanceTimersByTimeAsync(50);
+  }
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(mixed).toEqual([1, film.getState().songs[0]?.volume]);
+  stop();
 });

@@ -83,13 +83,19 @@ export const createMusicBed = (film: FilmStore, state: StoreApi<{ bed: BedStatus
     }
   };
 
-  const build = async (): Promise<MusicBed | null> => {
+  /** Null when the songs changed before they were mixed, and without music. */
+  const buildOnce = (): Promise<MusicBed | null> => {
     const { songs } = film.getState();
     const known = currentBed(film.getState());
     const signature = musicSignature(songs);
-    const bed = await mixes.run(signature, async () =>
+    return mixes.run(signature, async () =>
       known && (await isThere(known)) ? known : mix(songs, signature),
     );
+  };
+
+  const build = async (): Promise<MusicBed | null> => {
+    const signature = musicSignature(film.getState().songs);
+    const bed = await buildOnce();
     return musicSignature(film.getState().songs) === signature ? bed : build();
   };
 
@@ -107,7 +113,7 @@ export const createMusicBed = (film: FilmStore, state: StoreApi<{ bed: BedStatus
         clearTimeout(timer);
         const { songs } = film.getState();
         if (songs.length > 0 && songs.every(({ duration }) => duration > 0))
-          timer = setTimeout(() => void build().catch(() => {}), PAUSE_MS);
+          timer = setTimeout(() => void buildOnce().catch(() => {}), PAUSE_MS);
       };
       buildSoon();
       const stop = film.subscribe(({ songs }, before) => {
