@@ -1,4 +1,3 @@
-import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { RootErrorBoundary } from '../kit/error-boundary.tsx';
 import { ToastStack } from '../kit/toast-stack.tsx';
@@ -25,13 +24,11 @@ export const startRenderer = (): void => {
   sendUsageEvent('app_opened');
   guardDrops();
   createRoot(document.getElementById('root') as HTMLElement).render(
-    <StrictMode>
-      <ToastProvider>
-        <RootErrorBoundary>
-          <App />
-        </RootErrorBoundary>
-        <ToastStack />
-      </ToastProvider>
-    </StrictMode>,
+    <ToastProvider>
+      <RootErrorBoundary>
+        <App />
+      </RootErrorBoundary>
+      <ToastStack />
+    </ToastProvider>,
   );
 };
