@@ -167,6 +167,32 @@ test('a clip that is taken out while the sound is read takes only its own speech
   expect(page.puts).toHaveLength(2);
 });
 
+test('clips that were heard before more came have their speech again once those are taken out', async () => {
+  const page = openComputer({ reel_0: [said('I do')], reel_1: [{ status: 'pending' }] });
+  const heard = { path: '/a.mp4', utterances: [{ start: 1, end: 2, text: 'I do' }] };
+  page.bridge.audioScanReadMap = async (files) =>
+    files.length === 1 ? ({ files: [heard], _mapPath: '/maps/a' } as StoredSoundMap) : null;
+  const { film, scan, state } = openFilm();
+  const takeOut = async () => {
+    film.setState({ files: FILES.slice(0, 1) });
+    await pass(100);
+    expect(state()).toMatchObject({ status: 'done', signature: '/a.mp4' });
+    expect(speech(state())).toEqual(['I do']);
+  };
+  const scanAll = () => {
+    film.setState({ files: FILES });
+    void scan.ensureSoundScan();
+  };
+  await takeOut();
+  scanAll();
+  await takeOut();
+  expect(page.puts).toEqual([]);
+  scanAll();
+  await pass(1000);
+  expect(state().status).toBe('preparing');
+  await takeOut();
+});
+
 const filters = spawnSync('ffmpeg', ['-hide_banner', '-filters'], { encoding: 'utf8' }).stdout;
 
 test.skipIf(!filters.includes(' flite '))(

@@ -1,4 +1,5 @@
 import { errorMessage } from '../../../common/coded-error.ts';
+import type { FootageFile } from '../../../common/films/footage.ts';
 import type { AudioScanState, StoredSoundMap } from '../../../common/films/sound-map.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { isFinalFailure, scanWeddingSound } from '../../documentary/requests/wedding-sound.ts';
@@ -67,6 +68,24 @@ export const createSoundScan = ({ film, footage, inUse }: Parts): SoundScan => {
     return audioScan;
   };
 
+  const finish = (map: StoredSoundMap): AudioScanState => {
+    const paths = new Set(film.getState().files.map(({ path }) => path));
+    const heard = map.files.filter(({ path }) => paths.has(path));
+    return keep({
+      status: 'done',
+      signature: current(),
+      map: normalizeAudioMapEvents({ ...map, files: heard }),
+      mapPath: map._mapPath,
+      error: '',
+      completedAt: Date.now(),
+    });
+  };
+
+  const findMap = async (files: FootageFile[], mapPath = '') =>
+    desktopBridge()
+      ?.audioScanReadMap(files, mapPath)
+      .catch(() => null);
+
   const run = async (signature: string, start: ScanStart): Promise<AudioScanState> => {
     const { retry = false, automatic = false, restoreOnly = false } = start;
     const isNewest = runs.begin();
@@ -75,22 +94,8 @@ export const createSoundScan = ({ film, footage, inUse }: Parts): SoundScan => {
     const { files, audioScan } = film.getState();
     const before = audioScan.signature === signature ? audioScan : null;
     const mapPath = before?.map?._mapPath ?? before?.mapPath ?? '';
-    const finish = (map: StoredSoundMap): AudioScanState => {
-      const paths = new Set(film.getState().files.map(({ path }) => path));
-      const heard = map.files.filter(({ path }) => paths.has(path));
-      return keep({
-        status: 'done',
-        signature: current(),
-        map: normalizeAudioMapEvents({ ...map, files: heard }),
-        mapPath: map._mapPath,
-        error: '',
-        completedAt: Date.now(),
-      });
-    };
 
-    const found = await desktopBridge()
-      ?.audioScanReadMap(files, mapPath)
-      .catch(() => null);
+    const found = await findMap(files, mapPath);
     if (!still()) return film.getState().audioScan;
     if (found) return finish(found);
     if (restoreOnly || (before?.status === 'failed' && !retry)) return audioScan;
@@ -144,6 +149,18 @@ export const createSoundScan = ({ film, footage, inUse }: Parts): SoundScan => {
     return own.state;
   };
 
+  /** What is under way goes on for the clips that are left, unless those were heard before. */
+  const goOn = async (): Promise<void> => {
+    const { files, audioScan } = film.getState();
+    const signature = current();
+    if (audioScan.status === 'preparing') keep({ ...audioScan, signature });
+    const found = await findMap(files);
+    if (!found || !running || signature !== current()) return;
+    runs.drop();
+    running = null;
+    finish(found);
+  };
+
   const dueAt = (): number | null => {
     const { audioScan } = film.getState();
     if (!isInUse() || audioScan.status !== 'failed') return null;
@@ -163,14 +180,14 @@ export const createSoundScan = ({ film, footage, inUse }: Parts): SoundScan => {
         const signature = current();
         if (signature === known) return;
         known = signature;
-        const { audioScan } = film.getState();
-        const { status, signature: scanned, map } = audioScan;
-        if (map && scanned === signature) return;
-        // What is under way goes on for the clips that are left.
-        if (running && running.stage !== 'search' && signatureCovers(running, signature)) {
-          if (status === 'preparing') keep({ ...audioScan, signature });
+        const { status, signature: scanned, map } = film.getState().audioScan;
+        if (map && scanned === signature) {
+          // A scan that begins for clips that went again would take its place.
+          runs.drop();
           return;
         }
+        if (running && running.stage !== 'search' && signatureCovers(running, signature))
+          return void goOn();
         const wasUnderWay = scanned === signature && status !== 'idle' && status !== 'failed';
         void ensureSoundScan({ automatic: true, restoreOnly: !wasUnderWay && !begins });
       };
