@@ -33,3 +33,15 @@ test('a song that is exported anew while its film is made is taken once that is 
   await look();
   expect(film.getState().songs).toMatchObject([{ duration: 70, selectionRevision: 1 }]);
 });
+
+test('nobody waits for ever for a drive that does not answer', async () => {
+  vi.useFakeTimers();
+  vi.stubGlobal('window', { desktopBridge: { statFile: () => new Promise(() => {}) } });
+  const film = createStore<FlowState>(() => restoreFilm({ songs: [{ path: '/song.wav' }] }));
+  const taken = vi.fn();
+  void createRewrittenSongs(film, () => {})
+    .take()
+    .then(taken);
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect(taken).toHaveBeenCalled();
+});

@@ -5,6 +5,8 @@ import { desktopBridge } from '../../bridge.ts';
 import { isOnItsWay } from '../../film/making.ts';
 import { withSongRewritten } from '../../film/model/song-list.ts';
 import type { FilmStore } from '../../film/saving.ts';
+import { LONGEST_LOOK_MS } from '../../media/files-online.ts';
+import { inTime } from '../../shared/in-time.ts';
 import { mapSame } from '../../shared/keep-identity.ts';
 import { pause } from '../../shared/pause.ts';
 
@@ -19,10 +21,10 @@ export interface RewrittenSongs {
 /** A file that did not change for so long has been written to its end. */
 const SETTLED_MS = 500;
 
-const stampOf = async (path: string): Promise<FileStamp | null> =>
-  (await desktopBridge()
-    ?.statFile(path)
-    .catch(() => null)) ?? null;
+const stampOf = async (path: string): Promise<FileStamp | null> => {
+  const look = desktopBridge()?.statFile(path);
+  return look ? inTime(look, LONGEST_LOOK_MS).catch(() => null) : null;
+};
 
 const isSameStamp = (one: FileStamp, other: FileStamp): boolean =>
   one.size === other.size && one.mtimeMs === other.mtimeMs;
