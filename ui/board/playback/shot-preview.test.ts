@@ -53,7 +53,8 @@ const shot = (name: string): ShotPicture => ({
   span: 2,
 });
 
-test('the last shot does not stand for one that takes long to open', async () => {
+/** There is no film that it could show. */
+const openViewer = () => {
   const viewer = canvas();
   const preview = createShotPreview({
     hasRound: () => false,
@@ -61,6 +62,25 @@ test('the last shot does not stand for one that takes long to open', async () =>
     gradeOf: () => null,
   });
   preview.attach(viewer as never);
+  return { viewer, preview };
+};
+
+test('a tile that the pointer only crosses leaves the last shot in a viewer without a film', async () => {
+  const { viewer, preview } = openViewer();
+  const tile = { ownerDocument: document, append: () => {} } as unknown as HTMLElement;
+  preview.enter(shot('a.mp4'), tile, 0.5);
+  await vi.advanceTimersByTimeAsync(1000);
+  preview.leave();
+  preview.enter(shot('b.mp4'), tile, 0);
+  await vi.advanceTimersByTimeAsync(50);
+  preview.leave();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(viewer.width).toBe(4);
+  expect(preview.state.getState()).toMatchObject({ shot: { name: 'a.mp4' }, time: 1 });
+});
+
+test('the last shot does not stand for one that takes long to open', async () => {
+  const { viewer, preview } = openViewer();
   preview.show(shot('a.mp4'));
   await vi.advanceTimersByTimeAsync(1000);
   expect(viewer.width).toBe(4);

@@ -71,15 +71,17 @@ const copyCanvas = (source: HTMLCanvasElement, target: HTMLCanvasElement): void 
   readable(target)?.drawImage(source, 0, 0);
 };
 
+const NOTHING: PreviewState = { shot: null, time: 0 };
+
 export const createShotPreview = ({ hasRound, isRoundPlaying, gradeOf }: Parts): ShotPreview => {
-  const state = createStore<PreviewState>(() => ({ shot: null, time: 0 }));
+  const state = createStore<PreviewState>(() => NOTHING);
   let viewer: HTMLCanvasElement | null = null;
   /** Moves to the tile under the pointer: hundreds of them would wait for nothing. */
   let canvas: HTMLCanvasElement | null = null;
   /** The last frame as it was filmed, to be graded as often as its colours change. */
   let filmed: HTMLCanvasElement | null = null;
-  /** The shot that this frame is of. */
-  let filmedShot: ShotPicture | null = null;
+  /** What this frame is of. */
+  let seen = NOTHING;
   let held: ShotPicture | null = null;
   let session: ScrubSessionInfo | null = null;
   let share = 0;
@@ -91,7 +93,7 @@ export const createShotPreview = ({ hasRound, isRoundPlaying, gradeOf }: Parts):
   const timeOf = ({ start, span }: ShotPicture): number => start + share * span;
 
   const isFilmed = (shot: ShotPicture): boolean =>
-    isSame(filmedShot, shot) && filmedShot?.start === shot.start;
+    isSame(seen.shot, shot) && seen.shot?.start === shot.start;
 
   const grade = (): void => {
     const { shot } = state.getState();
@@ -112,9 +114,9 @@ export const createShotPreview = ({ hasRound, isRoundPlaying, gradeOf }: Parts):
       readable(filmed);
     }
     if (!paintScrubFrame(filmed, frame, session)) return;
-    filmedShot = shot;
+    seen = { shot, time: timeOf(shot) };
     grade();
-    state.setState({ time: timeOf(shot) });
+    state.setState(seen);
   };
 
   const draw = (): void => {
@@ -152,6 +154,7 @@ export const createShotPreview = ({ hasRound, isRoundPlaying, gradeOf }: Parts):
 
   const forget = (): void => {
     filmed = null;
+    seen = NOTHING;
     if (viewer) viewer.width = 0;
   };
 
@@ -208,7 +211,13 @@ export const createShotPreview = ({ hasRound, isRoundPlaying, gradeOf }: Parts):
       if (!canvas) return;
       close();
       closeHoverScrub();
-      if (!held && hasRound()) ending = setTimeout(end, LINGER_MS);
+      if (held) return;
+      if (hasRound()) ending = setTimeout(end, LINGER_MS);
+      else {
+        // A shot that was left before it could be seen.
+        clearTimeout(fading);
+        state.setState(seen);
+      }
     },
 
     show: (shot) => {
