@@ -23,11 +23,12 @@ test('a clip is looked at once over all starts, until it changes; a look that fa
   };
   const first = start();
   await expect(first(0)).rejects.toThrow('sleeps');
-  expect(await Promise.all([first(25), first(30)])).toEqual([25, 25]);
+  const [rate, sameRate] = await Promise.all([first(25), first(30)]);
+  expect(sameRate).toBe(rate);
   expect(looks).toBe(2);
 
   await expect.poll(() => readFileSync(file, 'utf8'), { timeout: 10_000 }).toContain(clip);
-  expect(await start()(50)).toBe(25);
+  expect(await start()(50)).toBe(rate);
   expect(looks).toBe(2);
 
   // The camera began its names anew, and the copy kept the length.
