@@ -126,12 +126,12 @@ export const createMovieSaving = ({ projectId, record, storage, getUserId, onSav
   let underWay = 0;
   const save = (extra: SaveExtra = {}): Promise<boolean> => {
     const still = runs.begin();
-    // One that was overtaken has not failed: the later one saves what both were to save.
     underWay += 1;
     latest = write(extra, still)
       .finally(() => {
         underWay -= 1;
       })
+      // One that was overtaken has not failed: the later one saves what both were to save.
       .then((isSaved) => isSaved || (!still() && latest));
     return latest;
   };

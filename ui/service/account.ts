@@ -1,14 +1,11 @@
 import type { SignInResult } from '../../common/bridge/sign-in.ts';
-import { request } from './request.ts';
+import { requestWhileHeard } from './request-while-heard.ts';
 import { getTokens, getUserId, setTokens, startSession } from './session.ts';
-import { SILENCE_LIMIT_MS, whileHeard } from './time-limit.ts';
 
 /** The calls that begin a session or ask about its account. */
 
 const post = <T>(path: string, body: unknown): Promise<T> =>
-  whileHeard(SILENCE_LIMIT_MS, (line) =>
-    request<T>(path, { method: 'POST', body, auth: false, ...line }),
-  );
+  requestWhileHeard(path, { method: 'POST', body, auth: false });
 
 export const login = async (email: string, password: string): Promise<SignInResult> => {
   const result = await post<SignInResult>('/auth/login', { email, password });
@@ -47,9 +44,7 @@ export const resendVerification = (email: string): Promise<unknown> =>
 
 export const getVerificationStatus = async (): Promise<{ verified: boolean }> => {
   const asked = getUserId();
-  const status = await whileHeard(SILENCE_LIMIT_MS, (line) =>
-    request<{ verified: boolean }>('/auth/verification-status', line),
-  );
+  const status = await requestWhileHeard<{ verified: boolean }>('/auth/verification-status');
   const tokens = getTokens();
   // The answer may come after another account signed in.
   if (status?.verified === true && tokens && getUserId() === asked)

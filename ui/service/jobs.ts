@@ -1,7 +1,7 @@
 import type { ReviewRange } from '../../common/projects/full-movie-project.ts';
 import type { JobSettings } from './job-settings.ts';
-import { type AuditInfo, request } from './request.ts';
-import { SILENCE_LIMIT_MS, whileHeard } from './time-limit.ts';
+import type { AuditInfo } from './request.ts';
+import { requestWhileHeard } from './request-while-heard.ts';
 
 /** The calls that read, submit, rename and end cloud jobs. */
 
@@ -40,38 +40,27 @@ export interface CloudJob {
   reviewRanges?: ReviewRange[];
 }
 
-export const listJobs = (): Promise<CloudJob[]> =>
-  whileHeard(SILENCE_LIMIT_MS, (line) => request('/jobs', line));
+export const listJobs = (): Promise<CloudJob[]> => requestWhileHeard('/jobs');
 
-export const getJob = (jobId: string): Promise<CloudJob> =>
-  whileHeard(SILENCE_LIMIT_MS, (line) => request(`/jobs/${jobId}`, line));
+export const getJob = (jobId: string): Promise<CloudJob> => requestWhileHeard(`/jobs/${jobId}`);
 
 export const submitJob = (jobId: string, skippedSources: string[] = []): Promise<unknown> =>
-  whileHeard(SILENCE_LIMIT_MS, (line) =>
-    request(`/jobs/${jobId}/submit`, {
-      method: 'POST',
-      body: skippedSources.length > 0 ? { skippedSources } : undefined,
-      ...line,
-    }),
-  );
+  requestWhileHeard(`/jobs/${jobId}/submit`, {
+    method: 'POST',
+    body: skippedSources.length > 0 ? { skippedSources } : undefined,
+  });
 
 export const renameCloudJob = (jobId: string, name: string): Promise<unknown> =>
-  whileHeard(SILENCE_LIMIT_MS, (line) =>
-    request(`/jobs/${jobId}`, { method: 'PATCH', body: { name }, ...line }),
-  );
+  requestWhileHeard(`/jobs/${jobId}`, { method: 'PATCH', body: { name } });
 
 export const deleteCloudJob = (jobId: string, audit: AuditInfo = {}): Promise<unknown> =>
-  whileHeard(SILENCE_LIMIT_MS, (line) =>
-    request(`/jobs/${jobId}`, { method: 'DELETE', audit, ...line }),
-  );
+  requestWhileHeard(`/jobs/${jobId}`, { method: 'DELETE', audit });
 
 /** Never rejects: callers are on their way out and go on whatever the service says. */
 export const cancelCloudJob = async (jobId: string, audit: AuditInfo = {}): Promise<unknown> => {
   try {
     const keepalive = audit.origin === 'window_unload';
-    return await whileHeard(SILENCE_LIMIT_MS, (line) =>
-      request(`/jobs/${jobId}/cancel`, { method: 'POST', audit, keepalive, ...line }),
-    );
+    return await requestWhileHeard(`/jobs/${jobId}/cancel`, { method: 'POST', audit, keepalive });
   } catch (error) {
     console.warn('cancelCloudJob failed', error);
     return null;

@@ -3,8 +3,7 @@ import type { SpokenFile, SpokenMap } from '../../../common/films/sound-map.ts';
 import { createMemory } from '../../../common/memory.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { buildAudioMap, type Transcript, UNREAD } from '../../film/model/audio-map.ts';
-import { request } from '../../service/request.ts';
-import { SILENCE_LIMIT_MS, whileHeard } from '../../service/time-limit.ts';
+import { requestWhileHeard } from '../../service/request-while-heard.ts';
 import { sourceWordsFromReels } from '../model/transcripts.ts';
 
 /** What is heard in the footage with every word, in time to the sound's packet. */
@@ -27,9 +26,7 @@ type Reel = DocumentaryTimingLayout['reels'][number];
 
 const readTranscript = async (scanId: string, isPartial = false): Promise<Transcript> => {
   const path = `/veloran/audio-scan/result/${encodeURIComponent(scanId)}`;
-  const { status, result } = await whileHeard(SILENCE_LIMIT_MS, (line) =>
-    request<{ status: string; result?: Transcript }>(path, line),
-  );
+  const { status, result } = await requestWhileHeard<{ status: string; result?: Transcript }>(path);
   if (status === 'done' && Array.isArray(result?.words)) return result;
   // Given up when the map was made, a reel is never read again: the others have their speech.
   if (isPartial && status === 'failed') return UNREAD;

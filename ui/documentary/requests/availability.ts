@@ -1,7 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { SoundType } from '../../../common/films/documentary.ts';
-import { request } from '../../service/request.ts';
-import { SILENCE_LIMIT_MS, whileHeard } from '../../service/time-limit.ts';
+import { requestWhileHeard } from '../../service/request-while-heard.ts';
 import { chosenSoundTypes } from '../model/sound-types.ts';
 
 export interface Availability {
@@ -17,8 +16,8 @@ const OFF: Availability = { ready: false, enabled: false, types: ['Interviews'] 
 /** Null when the service cannot be reached. */
 const ask = async (): Promise<Availability | null> => {
   try {
-    const { enabled, types } = await whileHeard(SILENCE_LIMIT_MS, (line) =>
-      request<{ enabled: unknown; types: unknown }>('/documentary/availability', line),
+    const { enabled, types } = await requestWhileHeard<{ enabled: unknown; types: unknown }>(
+      '/documentary/availability',
     );
     return { ready: true, enabled: enabled === true, types: chosenSoundTypes(types) };
   } catch {

@@ -6,8 +6,7 @@ import type {
 } from '../../../common/films/documentary.ts';
 import type { Utterance } from '../../../common/films/sound-map.ts';
 import type { FilmWishes } from '../../../common/films/wishes.ts';
-import { request } from '../../service/request.ts';
-import { SILENCE_LIMIT_MS, whileHeard } from '../../service/time-limit.ts';
+import { requestWhileHeard } from '../../service/request-while-heard.ts';
 import { pause } from '../../shared/pause.ts';
 import { safeLocalStorage } from '../../shared/safe-local-storage.ts';
 import { parseStored } from '../../shared/stored-json.ts';
@@ -78,8 +77,10 @@ export const requestDocumentary = async <Kind extends keyof Requests>(
   body: Requests[Kind]['body'],
 ): Promise<Requests[Kind]['result']> => {
   const post = (query = '') =>
-    whileHeard(ASKING_LIMIT_MS, (line) =>
-      request<{ id: string }>(`/documentary/${kind}${query}`, { method: 'POST', body, ...line }),
+    requestWhileHeard<{ id: string }>(
+      `/documentary/${kind}${query}`,
+      { method: 'POST', body },
+      ASKING_LIMIT_MS,
     );
   const { id } = await post();
   const key = PREFIX + id;
@@ -95,8 +96,8 @@ export const requestDocumentary = async <Kind extends keyof Requests>(
         state = keep(key, { attempt: state.attempt, id: retried.id });
       }
       const path = `/documentary/result/${encodeURIComponent(state.id ?? '')}`;
-      const reply = await whileHeard(SILENCE_LIMIT_MS, (line) =>
-        request<{ status: string; result: Requests[Kind]['result'] }>(path, line),
+      const reply = await requestWhileHeard<{ status: string; result: Requests[Kind]['result'] }>(
+        path,
       );
       if (reply.status === 'done') return reply.result;
       if (reply.status === 'failed') {

@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import { errorMessage } from '../../../common/coded-error.ts';
 import { deliveryName } from '../../../common/delivery-name.ts';
 import { desktopBridge } from '../../bridge.ts';
 import type { ChapterEditor } from '../model/hand-over.ts';
@@ -30,7 +31,7 @@ export const createWaysOut = (
     try {
       await go();
     } catch (error) {
-      state.setState({ error: (error instanceof Error && error.message) || failure });
+      state.setState({ error: errorMessage(error) || failure });
     } finally {
       leaving.setState(null, true);
     }

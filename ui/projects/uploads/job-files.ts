@@ -4,8 +4,9 @@ import { desktopBridge } from '../../bridge.ts';
 import type { JobSettings } from '../../service/job-settings.ts';
 import { type CloudJob, submitJob } from '../../service/jobs.ts';
 import { request } from '../../service/request.ts';
+import { requestWhileHeard } from '../../service/request-while-heard.ts';
 import { getEmail } from '../../service/session.ts';
-import { SILENCE_LIMIT_MS, whileHeard } from '../../service/time-limit.ts';
+import { SILENCE_LIMIT_MS } from '../../service/time-limit.ts';
 import { callPatiently, isAnswer } from './patient-call.ts';
 import { type OnUploadProgress, uploadFileToPresignedUrl } from './presigned-upload.ts';
 import { describeUploadError, throwIfAborted, uploadError } from './upload-errors.ts';
@@ -31,9 +32,7 @@ const CREATION_LIMIT_MS = 120_000;
 /** Sends what a job is made of; told in the user's words when the line fails. */
 export const sendOnce = async <Answer>(path: string, body: unknown): Promise<Answer> => {
   try {
-    return await whileHeard(CREATION_LIMIT_MS, (line) =>
-      request<Answer>(path, { method: 'POST', body, ...line }),
-    );
+    return await requestWhileHeard<Answer>(path, { method: 'POST', body }, CREATION_LIMIT_MS);
   } catch (error) {
     if (isAnswer(error)) throw error;
     const code = 'network_error';

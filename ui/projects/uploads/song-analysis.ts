@@ -1,9 +1,9 @@
 import type { SongAnalysis } from '../../../common/films/songs.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { analysisSourceKeys, sharedAnalysisReuse } from '../../service/analysis-reuse.ts';
-import { type ApiError, request } from '../../service/request.ts';
+import type { ApiError } from '../../service/request.ts';
+import { requestWhileHeard } from '../../service/request-while-heard.ts';
 import { getUserId } from '../../service/session.ts';
-import { SILENCE_LIMIT_MS, whileHeard } from '../../service/time-limit.ts';
 import { baseName } from '../../shared/base-name.ts';
 import { pause } from '../../shared/pause.ts';
 import { uploadFileToPresignedUrl } from './presigned-upload.ts';
@@ -59,7 +59,7 @@ const waitForAnalysis = async (
     stopIfCancelled(signal);
     let state: AnalysisState | null = null;
     try {
-      state = await whileHeard(SILENCE_LIMIT_MS, (line) => request<AnalysisState>(address, line));
+      state = await requestWhileHeard<AnalysisState>(address);
       failures = 0;
     } catch (error) {
       failures += 1;
@@ -80,12 +80,12 @@ export const runSongAnalysisCloud = async (
   if (!stamp?.size) throw new Error('Song file is unavailable');
   stopIfCancelled(signal);
   const contentType = songContentType(songPath);
-  const session = await whileHeard(SILENCE_LIMIT_MS, (line) =>
-    request<{ analysisId?: string; upload?: { url?: string } }>('/veloran/song-analysis', {
+  const session = await requestWhileHeard<{ analysisId?: string; upload?: { url?: string } }>(
+    '/veloran/song-analysis',
+    {
       method: 'POST',
       body: { filename: baseName(songPath) || 'song.mp3', size: stamp.size, contentType },
-      ...line,
-    }),
+    },
   );
   const { analysisId, upload } = session ?? {};
   if (!analysisId || !upload?.url) throw new Error('Song analysis could not start');
@@ -94,9 +94,7 @@ export const runSongAnalysisCloud = async (
   await uploadFileToPresignedUrl(upload.url, songPath, contentType);
   stopIfCancelled(signal);
   const address = `/veloran/song-analysis/${encodeURIComponent(analysisId)}`;
-  await whileHeard(SILENCE_LIMIT_MS, (line) =>
-    request(`${address}/start`, { method: 'POST', ...line }),
-  );
+  await requestWhileHeard(`${address}/start`, { method: 'POST' });
   return waitForAnalysis(address, signal);
 };
 

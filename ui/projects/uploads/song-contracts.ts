@@ -2,8 +2,7 @@ import type { SongEndingFacts } from '../../../common/bridge/renders.ts';
 import type { SlotKind, SongContract } from '../../../common/films/song-contract.ts';
 import type { MusicRegion, SongSegment } from '../../../common/films/songs.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { request } from '../../service/request.ts';
-import { whileHeard } from '../../service/time-limit.ts';
+import { requestWhileHeard } from '../../service/request-while-heard.ts';
 
 /** What the service makes of a film's music: where it is cut. */
 
@@ -60,8 +59,10 @@ export const contractFromAnalysis = async ({
       silenceRanges: ending.silenceRanges ?? [],
     }),
   };
-  return whileHeard(LONGEST_SILENCE_MS, (line) =>
-    request('/veloran/contract-from-analysis', { method: 'POST', body, ...line }),
+  return requestWhileHeard(
+    '/veloran/contract-from-analysis',
+    { method: 'POST', body },
+    LONGEST_SILENCE_MS,
   );
 };
 
@@ -87,7 +88,5 @@ export const recontractVeloran = async ({
         }
       : contract,
   };
-  return whileHeard(LONGEST_SILENCE_MS, (line) =>
-    request('/veloran/recontract', { method: 'POST', body, ...line }),
-  );
+  return requestWhileHeard('/veloran/recontract', { method: 'POST', body }, LONGEST_SILENCE_MS);
 };

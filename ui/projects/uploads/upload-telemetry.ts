@@ -1,5 +1,4 @@
-import { request } from '../../service/request.ts';
-import { SILENCE_LIMIT_MS, whileHeard } from '../../service/time-limit.ts';
+import { requestWhileHeard } from '../../service/request-while-heard.ts';
 import { probeBps } from '../../service/upload-speed.ts';
 
 /** Tells the service every few seconds what an upload is doing, so that a stuck one is seen. */
@@ -78,9 +77,7 @@ export const createTelemetry = (
         last_error: state.last_error.slice(0, LONGEST_ERROR),
         ...pageState(),
       };
-      await whileHeard(SILENCE_LIMIT_MS, (line) =>
-        request(`/jobs/${jobId}/upload-heartbeat`, { method: 'POST', body, ...line }),
-      );
+      await requestWhileHeard(`/jobs/${jobId}/upload-heartbeat`, { method: 'POST', body });
     } catch {}
   };
 

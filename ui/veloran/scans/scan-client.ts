@@ -9,9 +9,9 @@ import type { UnitQuality } from '../../film/model/quality-review.ts';
 import { scanCandidates, splitScanBatches } from '../../film/model/scan-plan.ts';
 import { uploadFileToPresignedUrl } from '../../projects/uploads/presigned-upload.ts';
 import { sharedAnalysisReuse } from '../../service/analysis-reuse.ts';
-import { type ApiError, type RequestOptions, request } from '../../service/request.ts';
+import type { ApiError } from '../../service/request.ts';
+import { requestWhileHeard } from '../../service/request-while-heard.ts';
 import { getUserId } from '../../service/session.ts';
-import { SILENCE_LIMIT_MS, whileHeard } from '../../service/time-limit.ts';
 import { renderContactSheets, sheetCount } from './contact-sheets.ts';
 import { createSupersession, type ScanRun } from './supersession.ts';
 
@@ -44,16 +44,15 @@ interface CreatedScan {
   qualityVersion?: number;
 }
 
-/** A line that dies without a word must not leave a scan in the air. */
-const ask = <Reply>(path: string, options?: RequestOptions): Promise<Reply | null> =>
-  whileHeard(SILENCE_LIMIT_MS, (line) => request<Reply | null>(path, { ...options, ...line }));
-
 const scanPath = (id: string, action = ''): string =>
   `/veloran/dup-scan/${encodeURIComponent(id)}${action}`;
 
 const supersession = createSupersession(async (id, projectId) => {
   try {
-    await ask(scanPath(id, '/cancel'), { method: 'POST', body: { project_id: projectId } });
+    await requestWhileHeard(scanPath(id, '/cancel'), {
+      method: 'POST',
+      body: { project_id: projectId },
+    });
   } catch (error) {
     // What the service no longer knows does not run.
     if ((error as Partial<ApiError>).status !== 404) throw error;
@@ -85,7 +84,7 @@ const submitScanBatch = async (
   sections: Section[],
 ): Promise<string | null> => {
   run.check();
-  const scan = await ask<CreatedScan>('/veloran/dup-scan', {
+  const scan = await requestWhileHeard<CreatedScan | null>('/veloran/dup-scan', {
     method: 'POST',
     body: {
       sheet_count: sheetCount(units),
@@ -115,7 +114,9 @@ const submitScanBatch = async (
     onSheetSent();
   }
   run.check();
-  const submitted = await ask<{ ok?: boolean }>(scanPath(scanId, '/submit'), { method: 'POST' });
+  const submitted = await requestWhileHeard<{ ok?: boolean } | null>(scanPath(scanId, '/submit'), {
+    method: 'POST',
+  });
   if (!submitted?.ok) throw new Error('duplicate scan was not submitted');
   return scanId;
 };
@@ -209,7 +210,7 @@ const fetchScanResults = async (ids: string[]): Promise<ScanResult> => {
   if (ids.length === 0) return { status: 'failed' };
   let replies: (ScanState | null)[];
   try {
-    replies = await Promise.all(ids.map((id) => ask<ScanState>(scanPath(id))));
+    replies = await Promise.all(ids.map((id) => requestWhileHeard<ScanState | null>(scanPath(id))));
   } catch {
     // The deadline ends a scan that never answers.
     return { status: 'pending', answered: 0 };
