@@ -58,7 +58,7 @@ export interface MulticamCamera {
   sections?: Section[];
 }
 
-export interface UncutPart {
+export interface LivePart {
   files?: string[];
   footage?: FootageFile[];
   submittedFiles?: FootageFile[] | null;
@@ -72,7 +72,7 @@ export interface UncutPart {
   result?: LiveChapterResult | null;
 }
 
-export interface LivePart {
+export interface MulticamPart {
   cameras?: MulticamCamera[];
   sharedOfferedPaths?: string[];
   result?: ChapterResult | null;
@@ -100,10 +100,12 @@ export interface FullMovieChapter {
   flow?: StoredFlow | null;
   /** What older projects call the flow. */
   intro?: StoredFlow | null;
-  uncut?: UncutPart | null;
-  live?: LivePart | null;
-  /** What older projects call the live part. */
-  party?: LivePart | null;
+  /** Of a Live chapter: the stored names are older than the user's. */
+  uncut?: LivePart | null;
+  /** Of a Multicam chapter. */
+  live?: MulticamPart | null;
+  /** What older projects call the Multicam part. */
+  party?: MulticamPart | null;
   sharedOfferedPaths?: string[];
 }
 

@@ -77,7 +77,7 @@ export const createWholeFilm = ({ record, reports, screen }: Movie): WholeFilm =
       if (!made.ok) throw new Error(made.error || 'The chapter could not be prepared.');
       path = made.path ?? null;
     }
-    const slices = chapterMode(chapter) === 'uncut' ? uncut?.result?.video : undefined;
+    const slices = chapterMode(chapter) === 'live' ? uncut?.result?.video : undefined;
     const segments = slices?.map(({ tlStart, tlEnd }) => ({
       sourceStart: tlStart,
       duration: tlEnd - tlStart,
@@ -91,7 +91,7 @@ export const createWholeFilm = ({ record, reports, screen }: Movie): WholeFilm =
     const missing: string[] = [];
     for (const chapter of finished()) {
       if (!still()) return [];
-      const recordings = chapterMode(chapter) === 'uncut' ? await recordingsOf(chapter) : [];
+      const recordings = chapterMode(chapter) === 'live' ? await recordingsOf(chapter) : [];
       const film = recordings.length > 0 ? null : await filmOf(chapter);
       if (recordings.length === 0 && !film) missing.push(chapter.name ?? '');
       films.push(...recordings, ...(film ? [film] : []));
@@ -112,7 +112,7 @@ export const createWholeFilm = ({ record, reports, screen }: Movie): WholeFilm =
   const forEditor = async (chapter: FullMovieChapter): Promise<TimelineChapter | null> => {
     const { name = '', uncut, engine } = chapter;
     const mode = chapterMode(chapter);
-    if (mode === 'uncut') return uncut?.result ? { ...uncut.result, name, kind: 'uncut' } : null;
+    if (mode === 'live') return uncut?.result ? { ...uncut.result, name, kind: 'uncut' } : null;
     if (mode === 'montage') {
       const { timeline } = reportOf(reports.getState(), chapter);
       if (!timeline) return null;

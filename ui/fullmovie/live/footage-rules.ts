@@ -1,6 +1,6 @@
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { FlowLike } from '../../../common/projects/flow-like.ts';
-import type { UncutPart } from '../../../common/projects/full-movie-project.ts';
+import type { LivePart } from '../../../common/projects/full-movie-project.ts';
 import { filesInSections, mergeFootageLibrary } from '../../projects/library/footage-library.ts';
 import { baseName } from '../../shared/base-name.ts';
 
@@ -8,7 +8,7 @@ export const pathsOf = (footage: FootageFile[]): string[] => footage.map(({ path
 
 /** The footage of a chapter that is shown for the first time. */
 export const seedLiveChapterFootage = (
-  { footage, files, excludedFiles }: UncutPart,
+  { footage, files, excludedFiles }: LivePart,
   flows: FlowLike[],
   chapterId: string,
 ): FootageFile[] => {
@@ -22,12 +22,12 @@ export const seedLiveChapterFootage = (
   return filesInSections(mergeFootageLibrary(flows), [{ id: chapterId }]);
 };
 
-export const withFootage = (footage: FootageFile[]): Partial<UncutPart> => ({
+export const withFootage = (footage: FootageFile[]): Partial<LivePart> => ({
   footage,
   files: pathsOf(footage),
   excludedFiles: pathsOf(footage.filter(({ tag }) => !tag)),
 });
 
 /** What the film is made of. A length that was read meanwhile changes nothing of it. */
-export const filmedIn = ({ footage = [] }: UncutPart): string =>
+export const filmedIn = ({ footage = [] }: LivePart): string =>
   JSON.stringify(footage.map(({ path, tag }) => [path, tag || null]));

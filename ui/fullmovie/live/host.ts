@@ -1,4 +1,4 @@
-import type { FullMovieChapter, UncutPart } from '../../../common/projects/full-movie-project.ts';
+import type { FullMovieChapter, LivePart } from '../../../common/projects/full-movie-project.ts';
 import { type DerivedStore, deriveStore } from '../../shared/derive-store.ts';
 import type { Movie } from '../movie.ts';
 
@@ -6,12 +6,12 @@ import type { Movie } from '../movie.ts';
 export interface LiveHost {
   movie: Movie;
   id: string;
-  part: DerivedStore<UncutPart>;
-  change(changes: Partial<UncutPart>): void;
+  part: DerivedStore<LivePart>;
+  change(changes: Partial<LivePart>): void;
   name(): string;
 }
 
-const EMPTY: UncutPart = {};
+const EMPTY: LivePart = {};
 
 export const createLiveHost = (movie: Movie, id: string): LiveHost => {
   const find = (): FullMovieChapter | undefined =>

@@ -1,13 +1,13 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import type { UncutPart } from '../../../common/projects/full-movie-project.ts';
+import type { LivePart } from '../../../common/projects/full-movie-project.ts';
 import type { DerivedStore } from '../../shared/derive-store.ts';
 import type { Movie } from '../movie.ts';
+import { createLiveExports, type LiveExports } from './exports.ts';
 import { createLiveHost } from './host.ts';
 import { createLiveFootage, type LiveFootage } from './live-footage.ts';
 import { createPreparing, type Preparing } from './preparing.ts';
 import { createRecorders, type Recorders } from './recorders.ts';
 import { tellMovie } from './telling.ts';
-import { createWaysOut, type WaysOut } from './ways-out.ts';
 
 interface LivePage {
   recorderMessage: string;
@@ -16,8 +16,8 @@ interface LivePage {
 }
 
 /** A chapter that goes into the film as it was filmed. */
-export interface Live extends WaysOut {
-  part: DerivedStore<UncutPart>;
+export interface Live extends LiveExports {
+  part: DerivedStore<LivePart>;
   page: StoreApi<LivePage>;
   footage: LiveFootage;
   recorders: Recorders;
@@ -37,7 +37,7 @@ export const createLive = (movie: Movie, chapterId: string): Live => {
     page.setState({ recorderMessage });
     if (!recorderMessage) clearError();
   });
-  const waysOut = createWaysOut(host, preparing);
+  const exports = createLiveExports(host, preparing);
   return {
     part,
     page,
@@ -50,12 +50,12 @@ export const createLive = (movie: Movie, chapterId: string): Live => {
     },
     recorders,
     preparing,
-    ...waysOut,
+    ...exports,
     open: () => {
       const stops = [
         footage.follow(),
         preparing.follow(),
-        tellMovie({ host, preparing, waysOut }),
+        tellMovie({ host, preparing, exports }),
         part.subscribe(({ result }) => {
           // A new film shows itself.
           if (!result && page.getState().showsFiles) page.setState({ showsFiles: false });

@@ -3,16 +3,16 @@ import { liveSourceFiles } from '../../../common/films/live-source-plan.ts';
 import { resolveMediaUrl } from '../../media/media-address.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import { DRIVE_AWAY } from '../monitor/chapter-monitor.ts';
+import type { LiveExports } from './exports.ts';
 import type { LiveHost } from './host.ts';
 import { MOST_FILES, type Preparing } from './preparing.ts';
-import type { WaysOut } from './ways-out.ts';
 
 /** What a Live chapter tells the movie that it belongs to. */
 
 interface Parts {
   host: LiveHost;
   preparing: Preparing;
-  waysOut: WaysOut;
+  exports: LiveExports;
 }
 
 const followReadiness = ({ host, preparing }: Parts): (() => void) => {
@@ -41,7 +41,7 @@ const followReadiness = ({ host, preparing }: Parts): (() => void) => {
   };
 };
 
-const followFilm = ({ host, preparing, waysOut }: Parts): (() => void) => {
+const followFilm = ({ host, preparing, exports }: Parts): (() => void) => {
   const { part, movie, id, name } = host;
   const { onMonitor } = movie.reportsOf(id);
   const runs = createRuns();
@@ -63,8 +63,8 @@ const followFilm = ({ host, preparing, waysOut }: Parts): (() => void) => {
       sourceFiles,
       sourceDurations: sources.map(({ duration }) => duration),
       onPreparePreview: preparing.prepareMovie,
-      onOpenEditor: waysOut.openEditor,
-      onExport: waysOut.exportFilm,
+      onOpenEditor: exports.openEditor,
+      onExport: exports.exportFilm,
       exportLabel: 'EXPORT VIDEO',
     });
   };

@@ -1,7 +1,7 @@
 import type {
   FullMovieChapter,
-  LivePart,
   MulticamCamera,
+  MulticamPart,
 } from '../../../common/projects/full-movie-project.ts';
 import { normalizeCameras, withRoles } from './cameras.ts';
 import { type Ceremony, type CeremonyPhase, ceremonyRunState } from './movie-record.ts';
@@ -41,7 +41,7 @@ export const cutOfChapter = ({ live }: Pick<FullMovieChapter, 'live'>): Ceremony
 const filesOf = (cameras: MulticamCamera[]): string[] => cameras.flatMap(({ files }) => files);
 
 /** What the chapter has had once is not offered to it again. */
-const offeredBy = (live: LivePart, cameras: MulticamCamera[]): string[] => [
+const offeredBy = (live: MulticamPart, cameras: MulticamCamera[]): string[] => [
   ...new Set([
     ...(live.sharedOfferedPaths ?? []),
     ...filesOf(live.cameras ?? []),

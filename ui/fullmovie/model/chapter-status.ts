@@ -36,7 +36,7 @@ export const chapterMetaText = (chapter: FullMovieChapter, ceremony: Ceremony): 
   const { live, uncut, flow, engine, modePending } = chapter;
   const mode = chapterMode(chapter);
   if (modePending) return 'No files yet';
-  if (mode === 'live') {
+  if (mode === 'multicam') {
     const count = countFiles(live?.cameras);
     return count > 0 || live?.audioFile
       ? counted(count, chapterStatusTexts(chapter).unit ?? 'file')
@@ -46,7 +46,7 @@ export const chapterMetaText = (chapter: FullMovieChapter, ceremony: Ceremony): 
     const count = countFiles(ceremony.cameras);
     return count > 0 || ceremony.recorderFiles.length > 0 ? counted(count, 'file') : 'No files yet';
   }
-  const { length } = (mode === 'uncut' ? uncut?.files : flow?.files) ?? [];
+  const { length } = (mode === 'live' ? uncut?.files : flow?.files) ?? [];
   return length > 0 ? counted(length, 'file') : 'No files yet';
 };
 
@@ -58,10 +58,10 @@ export const isChapterDone = (
   if (api?.isOutdated) return false;
   const { engine, uncut, live } = chapter;
   const mode = chapterMode(chapter);
-  if (mode === 'uncut') return Boolean(uncut?.result?.video?.length);
+  if (mode === 'live') return Boolean(uncut?.result?.video?.length);
   if (engine === 'zaze')
     return Boolean(result?.video && (!result.cloud || cloudJobId || result.jobId));
-  if (mode === 'live') return Boolean(live?.result?.cloud && live.cloudJobId);
+  if (mode === 'multicam') return Boolean(live?.result?.cloud && live.cloudJobId);
   return Boolean(timeline?.clips.length);
 };
 
@@ -72,7 +72,7 @@ export interface StatusPill {
 
 const runOf = (chapter: FullMovieChapter, ceremony: Ceremony): string | undefined => {
   if (chapter.engine === 'zaze') return ceremony.phase;
-  return chapterMode(chapter) === 'live' ? chapter.live?.runState?.status : undefined;
+  return chapterMode(chapter) === 'multicam' ? chapter.live?.runState?.status : undefined;
 };
 
 export const chapterStatusPill = (
@@ -102,8 +102,8 @@ export const sourceFilesOf = (chapter: FullMovieChapter, ceremony: Ceremony): st
   const ofCameras = (cameras: { files?: string[] }[] = []) =>
     cameras.flatMap(({ files = [] }) => files);
   if (engine === 'zaze') return [...ofCameras(ceremony.cameras), ...ceremony.recorderFiles];
-  if (mode === 'uncut') return [...(uncut?.files ?? []), ...(uncut?.recorders ?? [])];
-  if (mode === 'live') {
+  if (mode === 'live') return [...(uncut?.files ?? []), ...(uncut?.recorders ?? [])];
+  if (mode === 'multicam') {
     const sound = live?.recorderFiles ?? (live?.audioFile ? [live.audioFile] : []);
     return [...ofCameras(live?.cameras), ...sound];
   }

@@ -9,13 +9,13 @@ import { customChapterPreset } from './chapter-preset.ts';
 import { chapterForName, chapterHasInputs, chapterMode, migrateChapterList } from './chapters.ts';
 
 test.each<[Partial<FullMovieChapter>, string | null]>([
-  [{ id: 'party', engine: null }, 'live'],
-  [{ id: 'party', engine: 'uncut' }, 'uncut'],
+  [{ id: 'party', engine: null }, 'multicam'],
+  [{ id: 'party', engine: 'uncut' }, 'live'],
   [{ id: 'party', engine: 'zaze' }, null],
-  [{ id: 'opening', engine: 'multicam' }, 'live'],
-  [{ id: 'opening', engine: 'uncut' }, 'uncut'],
+  [{ id: 'opening', engine: 'multicam' }, 'multicam'],
+  [{ id: 'opening', engine: 'uncut' }, 'live'],
   [{ id: 'opening', engine: 'party' }, 'montage'],
-  [{ id: 'ch_1', engine: 'party' }, 'live'],
+  [{ id: 'ch_1', engine: 'party' }, 'multicam'],
   [{ id: 'ch_1', engine: 'multicam', modePending: true }, null],
   [{ id: 'ch_1' }, 'montage'],
 ])('the chapter %o is made as %s', (chapter, mode) => {

@@ -28,25 +28,18 @@ export const chapterKind = ({ id }: FullMovieChapter): 'intro' | 'outro' | null 
   return id === 'closing' ? 'outro' : null;
 };
 
-/** "live" is what the user knows as Multicam, "uncut" as Live. */
-export type ChapterMode = 'montage' | 'live' | 'uncut';
+export type ChapterMode = 'montage' | 'multicam' | 'live';
 
 /** How a chapter is made; null for the ceremony, and where it is not chosen yet. */
 export const chapterMode = (chapter: FullMovieChapter): ChapterMode | null => {
   const { id, engine, modePending } = chapter;
   if (modePending) return null;
-  if (engine === 'uncut') return 'uncut';
-  if (engine === 'multicam' || (id === 'party' && engine !== 'zaze')) return 'live';
+  if (engine === 'uncut') return 'live';
+  if (engine === 'multicam' || (id === 'party' && engine !== 'zaze')) return 'multicam';
   if (chapterKind(chapter)) return 'montage';
-  if (engine === 'party') return 'live';
+  if (engine === 'party') return 'multicam';
   return engine === 'zaze' ? null : 'montage';
 };
-
-export const isMontageChapter = (chapter: FullMovieChapter): boolean =>
-  chapterMode(chapter) === 'montage';
-
-export const isLiveChapter = (chapter: FullMovieChapter): boolean =>
-  chapterMode(chapter) === 'live';
 
 /** These two can be switched between a cut and whole recordings. */
 export const isReceptionOrPartyChapter = ({ id }: FullMovieChapter): boolean =>
@@ -56,8 +49,8 @@ export const isReceptionOrPartyChapter = ({ id }: FullMovieChapter): boolean =>
 export const chapterHasInputs = (chapter: FullMovieChapter): boolean => {
   const { uncut, live, flow } = chapter;
   const mode = chapterMode(chapter);
-  if (mode === 'uncut') return Boolean(uncut?.files?.length);
-  if (mode === 'live')
+  if (mode === 'live') return Boolean(uncut?.files?.length);
+  if (mode === 'multicam')
     return Boolean(live?.audioFile) || (live?.cameras ?? []).some(({ files }) => files?.length > 0);
   return Boolean(flow?.songs?.length || flow?.files?.length);
 };

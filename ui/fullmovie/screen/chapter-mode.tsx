@@ -15,7 +15,7 @@ const TYPES: { label: string; value: string; engine: ChapterEngine }[] = [
   { label: 'Live', value: 'uncut', engine: 'uncut' },
 ];
 
-const FOOTAGE_WORDS = { live: 'Cameras', uncut: 'Footage', montage: '' };
+const FOOTAGE_WORDS = { multicam: 'Cameras', live: 'Footage', montage: '' };
 
 interface Props {
   chapter: FullMovieChapter;
@@ -38,7 +38,7 @@ const TypePicker = ({ chapter, disabled }: Props) => {
 const LiveSwitch = ({ chapter, disabled }: Props) => {
   const { changeChapters } = useMovie();
   const isParty = chapter.id === 'party';
-  const isLive = chapterMode(chapter) === 'uncut';
+  const isLive = chapterMode(chapter) === 'live';
   const turn = (on: boolean): void => {
     const cut = isParty ? 'multicam' : null;
     changeChapters((chapters) =>
@@ -60,12 +60,12 @@ export const ChapterModeBar = (props: Props) => {
   if (chapter.modePending) return <TypePicker {...props} />;
   const mode = chapterMode(chapter);
   const canSwitch = isReceptionOrPartyChapter(chapter);
-  if (!canSwitch && mode !== 'uncut') return null;
+  if (!canSwitch && mode !== 'live') return null;
   return (
     <div className="hm-modebar">
       <h3>{mode && FOOTAGE_WORDS[mode]}</h3>
       <p className="hm-hint">
-        {mode === 'uncut' && 'Live will appear as is, with optional audio sync.'}
+        {mode === 'live' && 'Live will appear as is, with optional audio sync.'}
       </p>
       {canSwitch && <LiveSwitch {...props} />}
     </div>

@@ -14,9 +14,9 @@ export interface PanelProps {
 /** What makes each kind of chapter. */
 const PANELS: Partial<Record<ChapterMode | 'ceremony', ComponentType<PanelProps>>> = {
   montage: MontageChapter,
-  live: MulticamChapter,
+  multicam: MulticamChapter,
   ceremony: CeremonyChapter,
-  uncut: LiveChapter,
+  live: LiveChapter,
 };
 
 export const ChapterPanel = (props: PanelProps) => {

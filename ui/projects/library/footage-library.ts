@@ -8,7 +8,7 @@ import type {
   FullMovieChapter,
   LivePart,
   MulticamCamera,
-  UncutPart,
+  MulticamPart,
 } from '../../../common/projects/full-movie-project.ts';
 import {
   footageSignature,
@@ -107,7 +107,7 @@ const pathsOf = (files: FootageFile[] | null | undefined): string[] =>
   (files ?? []).filter((file) => file?.path).map(({ path }) => path);
 
 /** Older parts know only their paths, all of the chapter's own section. */
-const uncutFootage = (uncut: UncutPart, sectionId: string | undefined): FootageFile[] =>
+const uncutFootage = (uncut: LivePart, sectionId: string | undefined): FootageFile[] =>
   uncut.footage ??
   (uncut.files ?? []).map((path) => ({
     path,
@@ -121,10 +121,10 @@ export const DEFAULT_CAMERAS: MulticamCamera[] = [
   { id: 'b', name: 'Camera B', role: 'wide', files: [] },
 ];
 
-const shareIntoLivePart = (
-  live: LivePart | null | undefined,
+const shareIntoMulticam = (
+  live: MulticamPart | null | undefined,
   footage: FootageFile[],
-): LivePart | null | undefined => {
+): MulticamPart | null | undefined => {
   if (live?.result || live?.cloudId || live?.cloudJobId) return live;
   const offered = new Set(live?.sharedOfferedPaths);
   // To find cameras in a whole wedding's folders takes long.
@@ -169,7 +169,7 @@ export const shareLibraryFootage = (
   const known = uncutFootage(uncut, sections[0]?.id);
   const footage = uncut.result ? known : mergeSharedFiles(known, shared, uncutOffered);
 
-  const live = shareIntoLivePart(chapter.live, files);
+  const live = shareIntoMulticam(chapter.live, files);
   const result: FullMovieChapter = {
     ...chapter,
     flow: { ...chapter.flow, files, sections },

@@ -7,18 +7,18 @@ import type { LiveHost } from './host.ts';
 import type { Preparing } from './preparing.ts';
 
 /** Where a finished Live chapter goes by itself. */
-export interface WaysOut {
+export interface LiveExports {
   /** What is on its way; null: nothing. */
   leaving: StoreApi<'timeline' | 'film' | null>;
   openEditor(editor: ChapterEditor): void;
   exportFilm(): void;
 }
 
-export const createWaysOut = (
+export const createLiveExports = (
   { part, name }: LiveHost,
   { state, prepareMovie }: Preparing,
-): WaysOut => {
-  const leaving: WaysOut['leaving'] = createStore<'timeline' | 'film' | null>(() => null);
+): LiveExports => {
+  const leaving: LiveExports['leaving'] = createStore<'timeline' | 'film' | null>(() => null);
 
   /** One at a time: a second click adds nothing. */
   const leave = async (
