@@ -119,13 +119,19 @@ test('a decoder sees one film, not a new one at each cut', async () => {
   expect(unitTypes.filter((type) => type === '7')).toHaveLength(1);
 });
 
-test('a shot turned by hand forgets how its camera was held', async () => {
+test('an upright shot stands within a landscape film, and one turned by hand forgets how it was held', async () => {
   const file = await makeNumberedClip(folder, 'held.mp4', { rotation: 90, frames: 25 });
-  const { path } = await build({ cuts: [{ file, start: 0, dur: 0.2, rotation: 0 }] });
+  const cut = { file, start: 0, dur: 0.2 };
+  const { path } = await build({ cuts: [cut, { ...cut, rotation: 0 }] });
   const { streams } = await probeMedia(path, ['-select_streams', 'v', '-show_streams']);
   expect(streams).toMatchObject([{ width: 320, height: 180 }]);
   const [turn] = streams[0]?.side_data_list ?? [];
   expect(Number(turn?.rotation ?? 0)).toBeCloseTo(0);
+
+  const upperHalf = 'crop=iw:ih/2:0:0';
+  const upright = await readNumbers(path, `crop=102:180,transpose=2,${upperHalf}`);
+  expect(upright.slice(0, 5)).toEqual([0, 1, 2, 3, 4]);
+  expect((await readNumbers(path, upperHalf)).slice(5)).toEqual([0, 1, 2, 3, 4]);
 });
 
 test('equal cuts are rendered once, and after a change only the shot that is new', async () => {

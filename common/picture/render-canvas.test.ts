@@ -27,11 +27,28 @@ test.each<[string, SourceStream, number | undefined, number, number]>([
   expect(sourceCanvas(source, rotation)).toEqual({ width, height });
 });
 
-test('a round takes its largest source, the first of equal ones', () => {
-  const of = (...sources: SourceStream[]): CanvasSource[] =>
-    sources.map((each) => ({ stream: each }));
-  expect(roundCanvas(of(stream(1080, 1920), stream(3840, 2160)))).toEqual(stream(3840, 2160));
-  expect(roundCanvas(of(stream(1920, 1080), stream(1080, 1920)))).toEqual(stream(1920, 1080));
+const PHONE = stream(2160, 3840);
+const TURNED = stream(3840, 2160, { tags: { rotate: '90' } });
+const HD = stream(1920, 1080);
+const ACTION = stream(2704, 2028);
+
+test.each<[string, SourceStream[], number, number]>([
+  ['is as fine as its largest source', [HD, stream(3840, 2160)], 3840, 2160],
+  ['stays landscape with a larger upright clip', [PHONE, HD, HD], 3840, 2160],
+  ['stays landscape with a larger clip that was turned', [TURNED, HD], 3840, 2160],
+  ['is landscape even when all clips are upright', [stream(1080, 1920)], 1920, 1080],
+  ['has the shape of most shots', [ACTION, HD, HD], 2704, 1522],
+  ['has the cameras’ own shape', [stream(4096, 2160), HD, stream(4096, 2160)], 4096, 2160],
+])('a film %s', (_name, streams, width, height) => {
+  expect(roundCanvas(streams.map((each): CanvasSource => ({ stream: each })))).toEqual({
+    width,
+    height,
+  });
+});
+
+test('a film needs sources whose size is known', () => {
   expect(() => roundCanvas([])).toThrow('No source media');
-  expect(() => roundCanvas(of({ height: 1080 }))).toThrow('Source resolution unavailable');
+  expect(() => roundCanvas([{ stream: { height: 1080 } }])).toThrow(
+    'Source resolution unavailable',
+  );
 });
