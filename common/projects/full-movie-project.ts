@@ -76,6 +76,8 @@ export interface MulticamPart {
   cameras?: MulticamCamera[];
   sharedOfferedPaths?: string[];
   result?: ChapterResult | null;
+  /** The result in full quality, on this computer. */
+  hdOutPath?: string | null;
   cloudId?: string | null;
   cloudJobId?: string | null;
   projectId?: string;

@@ -30,7 +30,7 @@ export const cutOfChapter = ({ live }: Pick<FullMovieChapter, 'live'>): Ceremony
     uploadedFiles: live?.uploadedFiles ?? {},
     cloudJobId: live?.cloudJobId ?? null,
     result,
-    hdOutPath: null,
+    hdOutPath: live?.hdOutPath ?? null,
     phase: PHASES[runState?.status ?? ''] ?? (result && !runState ? 'done' : 'setup'),
     pct: runState?.pct ?? 0,
     stage: runState?.stage ?? '',
@@ -55,12 +55,14 @@ export const withCut = (
 ): FullMovieChapter => {
   const live = chapter.live ?? {};
   const cut = { ...cutOfChapter(chapter), ...changes };
-  const { cameras, recorderFiles, audioFile, ambienceCam, uploadedFiles, cloudJobId, result } = cut;
+  const { cameras, recorderFiles, audioFile, ambienceCam, uploadedFiles } = cut;
+  const { cloudJobId, result, hdOutPath } = cut;
   return {
     ...chapter,
     live: {
       ...live,
-      ...{ cameras, recorderFiles, audioFile, ambienceCam, uploadedFiles, cloudJobId, result },
+      ...{ cameras, recorderFiles, audioFile, ambienceCam, uploadedFiles },
+      ...{ cloudJobId, result, hdOutPath },
       sharedOfferedPaths: changes.cameras ? offeredBy(live, cameras) : live.sharedOfferedPaths,
       runState: ceremonyRunState(cut),
     },

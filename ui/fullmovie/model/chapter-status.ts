@@ -1,5 +1,6 @@
 import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
 import { counted } from '../../shared/format.ts';
+import { filmIdOf } from './chapter-films.ts';
 import { chapterHasInputs, chapterMode } from './chapters.ts';
 import type {
   ChapterApi,
@@ -52,18 +53,9 @@ export const chapterMetaText = (chapter: FullMovieChapter, ceremony: Ceremony): 
 
 export const isChapterDone = (
   chapter: FullMovieChapter,
-  { timeline, api }: ChapterReport,
-  { result, cloudJobId }: Ceremony,
-): boolean => {
-  if (api?.isOutdated) return false;
-  const { engine, uncut, live } = chapter;
-  const mode = chapterMode(chapter);
-  if (mode === 'live') return Boolean(uncut?.result?.video?.length);
-  if (engine === 'zaze')
-    return Boolean(result?.video && (!result.cloud || cloudJobId || result.jobId));
-  if (mode === 'multicam') return Boolean(live?.result?.cloud && live.cloudJobId);
-  return Boolean(timeline?.clips.length);
-};
+  report: ChapterReport,
+  ceremony: Ceremony,
+): boolean => !report.api?.isOutdated && filmIdOf(chapter, report, ceremony) !== null;
 
 export interface StatusPill {
   text: 'Processing' | 'Failed' | 'Done' | 'Ready' | 'Setup';

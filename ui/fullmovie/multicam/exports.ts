@@ -66,7 +66,7 @@ export const createCutExports = (host: CutHost): CutExports => {
   /** The film is there, whoever waited for it. */
   const keepFilm = (outPath: string): void => {
     setHd({ phase: 'done', pct: 100, outPath });
-    if (!isCeremony || cut.getState().hdOutPath === outPath) return;
+    if (cut.getState().hdOutPath === outPath) return;
     change({ hdOutPath: outPath });
     void host.save();
   };
