@@ -72,6 +72,8 @@ export interface FlowState {
   boardAssignmentSnapshot: Record<string, string> | null;
   /** Of the documentary that the review was made with. */
   boardDocumentarySignature: string;
+  /** Of the documentary that the last film was asked for with. */
+  askedDocumentarySignature?: string;
   completedEvidence: RoundEvidence[];
   /** The footage as the cloud job got it. */
   submittedFiles: FootageFile[] | null;

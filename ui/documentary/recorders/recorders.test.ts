@@ -10,15 +10,9 @@ const BED = { path: '/bed.wav', name: 'cam.mp4', fingerprint: 'f' };
 const MAP: SoundMap = { schema: 'tovix_audio_map_v1', signature: 's', files: [BED] };
 
 const prepare = vi.fn();
-const saved = new Map<string, string>();
-const store = {
-  getItem: (key: string) => saved.get(key) ?? null,
-  setItem: (key: string, text: string) => void saved.set(key, text),
-};
 
 beforeEach(() => {
   vi.useFakeTimers();
-  saved.clear();
   prepare.mockReset();
   openCloudPage({
     documentaryRecordersPrepare: prepare,
@@ -32,10 +26,12 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-const open = () => {
-  const recorders = createDocumentaryRecorders(store);
-  recorders.give({ enabled: true, files: [CAMERA], storageKey: 'list' });
-  return recorders;
+const open = (...paths: string[]) => {
+  const recorders = createDocumentaryRecorders();
+  const give = (...paths: string[]) =>
+    recorders.give({ enabled: true, files: [CAMERA], recorders: paths });
+  give(...paths);
+  return { ...recorders, give };
 };
 const settle = () => vi.advanceTimersByTimeAsync(600);
 
@@ -49,8 +45,7 @@ test('what a recorder heard takes the place of what its camera heard', async () 
     matches,
   };
   prepare.mockResolvedValue({ prepared: [origin], report: [] });
-  const recorders = open();
-  recorders.replaceRecorders(['/rec.wav', '/notes.txt']);
+  const recorders = open('/rec.wav');
   await settle();
   expect(recorders.state.getState().status).toBe('idle');
   recorders.start();
@@ -65,14 +60,13 @@ test('what a recorder heard takes the place of what its camera heard', async () 
       recorderSync: { originalPath: CAMERA.path, matches },
     }),
   ]);
-  recorders.replaceRecorders([]);
+  recorders.give();
   expect(recorders.state.getState()).toEqual({ status: 'idle', result: null });
 });
 
 test('films of the same recorders share a failure until one tries again', async () => {
   prepare.mockRejectedValue(new Error('unreadable'));
-  saved.set('list', '["/shared.wav"]');
-  const films = [open(), open()];
+  const films = [open('/shared.wav'), open('/shared.wav')];
   for (const recorders of films) recorders.start();
   await settle();
   expect(films.map(({ state }) => state.getState().status)).toEqual(['failed', 'failed']);
@@ -81,12 +75,4 @@ test('films of the same recorders share a failure until one tries again', async 
   films[0]?.retry();
   await settle();
   expect(films.map(({ state }) => state.getState().status)).toEqual(['done', 'failed']);
-});
-
-test('a sixth recorder is left out wherever its name stands', () => {
-  const recorders = open();
-  recorders.replaceRecorders(['/f.wav', '/e.WAV', '/d.aif', '/c.ogg', '/b.wma', '/a.wav']);
-  expect(JSON.parse(saved.get('list') ?? '')).toEqual([
-    ...['/b.wma', '/c.ogg', '/d.aif', '/e.WAV', '/f.wav'],
-  ]);
 });

@@ -3,18 +3,15 @@ import type { RecorderBedsRequest } from '../../../common/bridge/recorders.ts';
 import type { RecorderTranscripts } from '../../../common/films/sound-map.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import type { RecorderStatus } from '../model/sound-gate.ts';
-import type { DocumentaryStateStore } from '../project-state.ts';
 import { inThreeTries } from '../requests/three-tries.ts';
-import { readList } from '../saved-script.ts';
-import { recorderList } from './audio-files.ts';
 import { prepareRecorderTranscripts } from './transcripts.ts';
 
 /** For what the recorders are heard. */
 export interface RecorderInputs {
   enabled: boolean;
   files: RecorderBedsRequest['files'];
-  /** Of the project's list of recorders. */
-  storageKey: string;
+  /** Their files, in any order. */
+  recorders: string[];
 }
 
 export interface RecorderState {
@@ -26,7 +23,6 @@ export interface DocumentaryRecorders {
   state: StoreApi<RecorderState>;
   /** To be told of every change; a run for other inputs is dropped. */
   give(inputs: RecorderInputs): void;
-  replaceRecorders(paths: string[]): void;
   /** Once for each set of footage and recorders. */
   start(): void;
   /** Also after a failure. */
@@ -41,25 +37,23 @@ const START_AFTER_MS = 500;
 /** Films of the same footage and recorders share a run, and how it ended. */
 const recorderPrepareRuns = new Map<string, Promise<RecorderTranscripts>>();
 
-type ListStore = Pick<DocumentaryStateStore, 'getItem' | 'setItem'>;
-
-export const createDocumentaryRecorders = (store: ListStore): DocumentaryRecorders => {
+export const createDocumentaryRecorders = (): DocumentaryRecorders => {
   const state = createStore<RecorderState>(() => IDLE);
   const runs = createRuns();
-  let inputs: RecorderInputs = { enabled: false, files: [], storageKey: '' };
-  let recorders: string[] = [];
+  let inputs: RecorderInputs = { enabled: false, files: [], recorders: [] };
   let started: string | null = null;
   let running: string | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   const runKey = (): string => {
     const paths = inputs.files.map(({ path }) => path).sort();
-    return JSON.stringify([inputs.storageKey, JSON.stringify(paths), JSON.stringify(recorders)]);
+    return JSON.stringify([paths, inputs.recorders.toSorted()]);
   };
 
   const run = async (key: string): Promise<void> => {
     const still = runs.begin();
     const files = inputs.files.map(({ path, name }) => ({ path, name }));
+    const recorders = inputs.recorders.toSorted();
     const shared =
       recorderPrepareRuns.get(key) ??
       inThreeTries(() => prepareRecorderTranscripts(files, recorders));
@@ -72,7 +66,7 @@ export const createDocumentaryRecorders = (store: ListStore): DocumentaryRecorde
   };
 
   const look = (): void => {
-    const { enabled, files } = inputs;
+    const { enabled, files, recorders } = inputs;
     const isWanted = enabled && started !== null && files.length > 0 && recorders.length > 0;
     const key = isWanted && started === runKey() ? started : null;
     if (key === running) return;
@@ -92,17 +86,7 @@ export const createDocumentaryRecorders = (store: ListStore): DocumentaryRecorde
     state,
 
     give: (next) => {
-      if (next.storageKey !== inputs.storageKey) {
-        recorders = recorderList(readList<string>(store, next.storageKey));
-        started = null;
-      }
       inputs = next;
-      look();
-    },
-
-    replaceRecorders: (paths) => {
-      recorders = recorderList(paths).sort();
-      store.setItem(inputs.storageKey, JSON.stringify(recorders));
       look();
     },
     start,

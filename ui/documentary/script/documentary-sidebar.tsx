@@ -5,6 +5,7 @@ import { useStore } from 'zustand';
 import { Dock, DockButton } from '../../kit/dock.tsx';
 import type { RevisionNotes } from '../../kit/notes/model/notes.ts';
 import { RevisionComposer, type Written } from '../../kit/notes/revision-composer.tsx';
+import type { ScriptStore } from '../stored-script.ts';
 import { pressKey, toggleMonitor } from './actions.ts';
 import type { ScriptStatus } from './model/status.ts';
 import { createScript, type GivenFilm, type Script } from './script.ts';
@@ -13,8 +14,8 @@ import { DocumentaryClipViewer } from './viewer/clip-viewer.tsx';
 import { DocumentaryPopupWindow } from './viewer/popup-window.tsx';
 
 export interface DocumentarySidebarProps extends Omit<GivenFilm, 'soundEnabled'> {
-  /** Of the project's documentary. */
-  storageKey: string;
+  /** Once it is loaded. */
+  stored: ScriptStore;
   /** Behind another product nothing plays on. */
   visible: boolean;
   /** Excerpts may be asked for. */
@@ -74,7 +75,7 @@ const Viewer = ({ playing, view }: Script) => {
 /** Where it is decided which speech a film opens with. It works in windows of its own. */
 export const DocumentarySidebar = ({
   children,
-  storageKey,
+  stored,
   visible,
   soundEnabled = true,
   gateError,
@@ -84,7 +85,7 @@ export const DocumentarySidebar = ({
   onPreferencesChange,
   ...film
 }: DocumentarySidebarProps) => {
-  const [script] = useState(() => createScript(storageKey));
+  const [script] = useState(() => createScript(stored));
   const { window } = useStore(script.view);
   const tell = useEffectEvent(onStatus);
   useLayoutEffect(() => {

@@ -1,29 +1,18 @@
-import type { StoreApi } from 'zustand/vanilla';
 import type { SoundType } from '../../../common/films/documentary.ts';
 import type { DerivedStore } from '../../shared/derive-store.ts';
 import { isSameList } from '../../shared/is-same-list.ts';
-import { clipRanges } from '../model/clips.ts';
-import { readSoundFiles } from '../sound/sound-files.ts';
-import { documentaryStateStore } from '../state-store.ts';
-import type { ScriptState } from './model/changes.ts';
+import { clipRanges, clipsWithBounds } from '../model/clips.ts';
+import { clipFromWords } from '../model/words.ts';
+import { EMPTY_SCRIPT, type ScriptStore } from '../stored-script.ts';
+import type { ScriptClip } from './model/changes.ts';
 import type { CutClip, ScriptLists } from './model/lists.ts';
-import { createScriptStore } from './stored-script.ts';
 
-/** What a script is written down from. */
+/** What a plan is written from. */
 interface Written {
-  state: StoreApi<ScriptState>;
   lists: DerivedStore<ScriptLists>;
   types: SoundType[];
   /** The service has said what the film may hold. */
   isKnown: boolean;
-}
-
-/** Writes down a project's script, and the plan that its film is made with. */
-export interface ScriptKeeping {
-  first: ScriptState;
-  /** From now on nothing is selected but by the user. */
-  touch(): void;
-  keep(written: Written): void;
 }
 
 const planClip = ({ id, path, audioPath, text, words, ...clip }: CutClip) => ({
@@ -31,44 +20,43 @@ const planClip = ({ id, path, audioPath, text, words, ...clip }: CutClip) => ({
   ranges: clipRanges(clip),
 });
 
-export const createScriptKeeping = (base: string): ScriptKeeping => {
-  const store = createScriptStore(base);
-  const sound = readSoundFiles(documentaryStateStore, base);
-  const { seen: known, ...saved } = store.read();
-  let seen = known;
-  /** Nobody has chosen yet: what is proposed first is taken as a whole. */
-  let isUntouched = store.isNew;
+/** The plan has a clip as it was shortened, and what else it held only as words. */
+const asItWas = (clip: ScriptClip): ScriptClip => clipFromWords(clip, clip.words ?? []) ?? clip;
+
+/** Clips stay in the script that were proposed when its last plan was written, and are no more. */
+export const takePlanned = ({ change }: ScriptStore): void =>
+  change(({ script, plan }) => {
+    if (!script) return {};
+    const { selected, returned, edits } = script;
+    const missing = clipsWithBounds(plan).filter(
+      ({ id }) => selected.includes(id) && !returned.some((clip) => clip.id === id),
+    );
+    const clips = missing.map((clip) => (clip.id in edits ? asItWas(clip) : clip));
+    return { script: { ...script, returned: [...returned, ...clips] } };
+  });
+
+/** Writes down what the script has met, and the plan that its film is made with. */
+export const createScriptKeeping = ({ state, change }: ScriptStore) => {
   let planned: CutClip[] | null = null;
   let plannedTypes: SoundType[] = [];
 
-  const meetOptions = ({ state, lists }: Written): void => {
-    const fresh = lists.getState().options.filter((id) => !seen.includes(id));
-    if (fresh.length > 0) seen = [...seen, ...fresh];
-    if (!isUntouched) return;
-    isUntouched = false;
-    const { selected, dismissed } = state.getState();
-    const taken = fresh.filter((id) => !dismissed.includes(id));
-    state.setState({ selected: [...new Set([...selected, ...taken])] });
+  const meetOptions = (options: string[]): void => {
+    const { seen, script } = state.getState();
+    const fresh = options.filter((id) => !seen.includes(id));
+    if (fresh.length === 0) return;
+    change(() => ({
+      seen: [...seen, ...fresh],
+      script: script ?? { ...EMPTY_SCRIPT, selected: fresh },
+    }));
   };
 
-  const writePlan = ({ lists, types }: Written): void => {
+  return ({ lists, types, isKnown }: Written): void => {
+    if (!isKnown) return;
+    meetOptions(lists.getState().options);
     const { selected } = lists.getState();
-    if (planned && isSameList(selected, planned) && types === plannedTypes) return;
+    const isPlanned = planned && isSameList(selected, planned) && types === plannedTypes;
+    if (isPlanned || !state.getState().script) return;
     [planned, plannedTypes] = [selected, types];
-    store.writePlan({ ...sound, types, clips: selected.map(planClip) });
-  };
-
-  return {
-    first: { ...saved, sampleOrder: [] },
-    touch: () => {
-      isUntouched = false;
-    },
-    keep: (written) => {
-      if (written.isKnown) meetOptions(written);
-      const { sampleOrder, selected, ...script } = written.state.getState();
-      const isUndecided = isUntouched && selected.length === 0;
-      store.write({ ...script, seen, ...(!isUndecided && { selected }) });
-      if (written.isKnown) writePlan(written);
-    },
+    change(() => ({ plan: { types, clips: selected.map(planClip) } }));
   };
 };

@@ -3,6 +3,7 @@ import type { FootageFile } from '../../../common/films/footage.ts';
 import type { SpokenMap } from '../../../common/films/sound-map.ts';
 import { spokenFile, spokenMap } from '../../../tests/support/spoken-film.ts';
 import type { DocumentarySpeechResult } from '../model/excerpts.ts';
+import type { StoredScript } from '../stored-script.ts';
 import type { GivenFilm } from './script.ts';
 
 const { kept, service } = vi.hoisted(() => ({
@@ -23,13 +24,14 @@ vi.mock('../requests/request-documentary.ts', () => ({
 
 const actions = await import('./actions.ts');
 const { createScript } = await import('./script.ts');
-const { documentaryStateStore } = await import('../state-store.ts');
+const { createScriptStore } = await import('../stored-script.ts');
 
 const SAID = 'I met him. It rained. We danced. He cried.';
 let run = 0;
 let map: SpokenMap;
 let files: FootageFile[];
-let events: unknown[];
+/** As it is written down. */
+let stored: Partial<StoredScript>;
 
 /** Each utterance is proposed by itself. */
 const propose = (...utterances: number[]) => {
@@ -40,13 +42,12 @@ const propose = (...utterances: number[]) => {
 
 beforeEach(() => {
   kept.clear();
-  events = [];
+  stored = {};
   // Answers are kept for as long as the page lives.
   const path = `/film-${++run}.mp4`;
   map = spokenMap([spokenFile(path, SAID)]);
   files = [{ path, name: 'film' }];
   vi.stubGlobal('window', {
-    dispatchEvent: ({ detail }: CustomEvent) => events.push(detail),
     desktopBridge: {
       documentaryPreview: async ({ ranges }: { ranges: unknown }) => JSON.stringify(ranges),
       pathToFileUrl: async (file: string) => `media:${file}`,
@@ -58,7 +59,13 @@ beforeEach(() => {
 const settle = () => new Promise((resolve) => setTimeout(resolve));
 
 const open = async (film: Partial<GivenFilm> = {}) => {
-  const script = createScript('base');
+  const keeping = createScriptStore({
+    kept: { set: (value) => (stored = JSON.parse(JSON.stringify(value))) },
+    read: async () => stored,
+    rendered: () => null,
+  });
+  await keeping.load();
+  const script = createScript(keeping);
   const told: string[] = [];
   const usual: GivenFilm = { map, status: 'done', files, types: ['Vows'], soundEnabled: true };
   const give = (changes: Partial<GivenFilm> = {}) => script.give({ ...usual, ...film, ...changes });
@@ -75,7 +82,7 @@ const open = async (film: Partial<GivenFilm> = {}) => {
     },
     listed: () => texts(script.lists.getState().list),
     selected: () => texts(script.lists.getState().selected),
-    plan: () => JSON.parse(documentaryStateStore.getItem('base:plan') ?? 'null'),
+    plan: () => stored.plan?.clips ?? [],
   };
 };
 
@@ -83,7 +90,7 @@ test('what is proposed first is selected, what comes later only listed', async (
   let answer = (_result: DocumentarySpeechResult) => {};
   service.answer = () => new Promise((resolve) => (answer = resolve));
   const first = await open();
-  expect(documentaryStateStore.getItem('base')).toBeNull();
+  expect(stored.script ?? null).toBeNull();
   expect(first.told.at(-1)).toBe('preparing');
   const runs = [0, 1].map((place) => ({ source: 0, first: place, last: place }));
   answer({ excerpts: runs, eligible: runs });
@@ -98,22 +105,20 @@ test('what is proposed first is selected, what comes later only listed', async (
   const kept = 'I met him.';
   expect(later.listed()).toEqual(['It rained.', 'He cried.', kept]);
   expect(later.selected()).toEqual(['It rained.', kept]);
-  expect(later.plan()).toMatchObject({ types: ['Speeches'], clips: [{}, {}] });
+  expect(stored.plan).toMatchObject({ types: ['Speeches'], clips: [{}, {}] });
 });
 
 test('no plan is made of a change while nobody knows what may be used', async () => {
   const first = await open();
   const plan = first.plan();
-  expect(events).toEqual([{ key: 'base' }]);
   first.give({ soundEnabled: false, types: ['Speeches'] });
   actions.toggle(first.script, first.clip(0));
-  expect([first.plan(), events.length]).toEqual([plan, 1]);
+  expect(first.plan()).toEqual(plan);
   expect(first.told.at(-1)).toBe('idle');
   propose(0, 1, 2);
   first.give({ types: ['Speeches'] });
   await settle();
-  expect(first.plan().clips).toHaveLength(2);
-  expect(events).toHaveLength(2);
+  expect(first.plan()).toHaveLength(2);
 });
 
 type Showing = Awaited<ReturnType<typeof open>>;
@@ -175,7 +180,7 @@ test.each(changes)('%s, undone, redone, and there after a restart', async (_what
   expect(starts(again.selected())).toEqual(film);
   const { returned, ...choices } = JSON.parse(JSON.stringify(after));
   expect(again.script.state.getState()).toMatchObject(choices);
-  expect(again.plan().clips).toHaveLength(film.length);
+  expect(again.plan()).toHaveLength(film.length);
 });
 
 test('a clip can be restored that was shortened before the service proposed others', async () => {
@@ -196,8 +201,8 @@ test('a clip is heard from the recorder that was chosen after it', async () => {
   const [file] = map.files;
   if (file) map = { ...map, signature: 'recorded', files: [{ ...file, audioPath: '/bed.m4a' }] };
   const { plan } = await open();
-  expect(plan().clips).toHaveLength(4);
-  for (const clip of plan().clips) expect(clip.audioPath).toBe('/bed.m4a');
+  expect(plan()).toHaveLength(4);
+  for (const clip of plan()) expect(clip.audioPath).toBe('/bed.m4a');
 });
 
 test('of two clips that are played quickly the second is heard', async () => {

@@ -6,14 +6,14 @@ import { type DerivedStore, deriveStore } from '../../shared/derive-store.ts';
 import { isSameList } from '../../shared/is-same-list.ts';
 import { withChanges } from '../../shared/keep-identity.ts';
 import { memoLast } from '../../shared/memo-last.ts';
-import { createUndoHistory } from '../../shared/undo-history.ts';
 import type { Excerpt } from '../model/excerpts.ts';
 import {
   createSpeechOptions,
   type SpeechOptions,
   type SpeechOptionsState,
 } from '../options/speech-options.ts';
-import { createScriptKeeping } from './keeping.ts';
+import { EMPTY_SCRIPT, type ScriptStore } from '../stored-script.ts';
+import { createScriptKeeping, takePlanned } from './keeping.ts';
 import { createListDrag, type ListDrag } from './list-drag.ts';
 import type { ScriptChange, ScriptClip, ScriptState } from './model/changes.ts';
 import { knownSpeech, type ScriptLists, scriptLists } from './model/lists.ts';
@@ -44,7 +44,7 @@ export interface ScriptView {
 /** One showing of a project's script. */
 export interface Script {
   given: StoreApi<GivenFilm>;
-  state: StoreApi<ScriptState>;
+  state: DerivedStore<ScriptState>;
   lists: DerivedStore<ScriptLists>;
   speech: SpeechOptions;
   playing: Playing;
@@ -70,15 +70,14 @@ const FIRST_VIEW: ScriptView = {
 
 const pathsOf = (files: FootageFile[]): string[] => files.map(({ path }) => path);
 
-export const createScript = (base: string): Script => {
-  const keeping = createScriptKeeping(base);
+export const createScript = (stored: ScriptStore): Script => {
+  const keep = createScriptKeeping(stored);
   const given = createStore(() => NO_FILM);
-  const state = createStore<ScriptState>(() => keeping.first);
+  const state = deriveStore([stored.state], () => stored.state.getState().script ?? EMPTY_SCRIPT);
   const view = createStore(() => FIRST_VIEW);
   const speech = createSpeechOptions();
   const playing = createPlaying();
   const drag = createListDrag();
-  const history = createUndoHistory<ScriptState>();
 
   /** What was chosen of it stays in the script while the sound is read again. */
   let proposed: Excerpt[] = [];
@@ -111,18 +110,17 @@ export const createScript = (base: string): Script => {
       const before = state.getState();
       const after = change(before);
       if (after === before) return;
-      history.record(before);
-      keeping.touch();
-      state.setState(after, true);
+      stored.steps.record(before);
+      stored.change(() => ({ script: after }));
     },
 
     step: (direction) => {
-      const found = history[direction](state.getState());
+      const found = stored.steps[direction](state.getState());
       if (!found) return false;
       drag.end();
       playing.unload();
       view.setState({ shown: null });
-      state.setState(found, true);
+      stored.change(() => ({ script: found }));
       return true;
     },
 
@@ -142,13 +140,15 @@ export const createScript = (base: string): Script => {
       };
       const follow = (): void => {
         const { types } = given.getState();
-        keeping.keep({ state, lists, types, isKnown: speech.state.getState().options !== null });
+        keep({ lists, types, isKnown: speech.state.getState().options !== null });
         report();
       };
+      takePlanned(stored);
       const stop = lists.subscribe(follow);
       follow();
       return () => {
         stop();
+        stored.steps.clear();
         drag.end();
         speech.close();
         playing.unload();

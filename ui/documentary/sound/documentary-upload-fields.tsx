@@ -1,9 +1,9 @@
 import { type LucideIcon, Mic, Music, Plus, X } from 'lucide-react';
-import { useState } from 'react';
 import { useStore } from 'zustand';
 import { Button, IconButton } from '../../kit/controls.tsx';
 import { baseName } from '../../shared/base-name.ts';
-import { createSoundFiles } from './sound-files.ts';
+import type { ScriptStore } from '../stored-script.ts';
+import { chooseMusic, chooseRecorders, removeMusic, removeRecorder } from './sound-files.ts';
 
 interface FileProps {
   path: string;
@@ -22,22 +22,16 @@ const ChosenFile = ({ path, icon: Icon, removeLabel, onRemove }: FileProps) => (
   </li>
 );
 
-interface Props {
-  storageKey: string;
-  /** The same for as long as the project is open. */
-  onRecordersChange?: (paths: string[]) => void;
-}
-
-const Fields = ({ storageKey, onRecordersChange }: Props) => {
-  const [files] = useState(() => createSoundFiles(storageKey, { onRecorders: onRecordersChange }));
-  const { music, recorders } = useStore(files.state);
+/** Besides the footage: recordings, and the music under the speech. */
+export const DocumentaryUploadFields = ({ script }: { script: ScriptStore }) => {
+  const { music, recorders } = useStore(script.state);
   return (
     <>
-      <Button kind="quiet" size="small" onClick={files.addRecorders}>
+      <Button kind="quiet" size="small" onClick={() => chooseRecorders(script)}>
         <Plus aria-hidden="true" />
         Recorder audio
       </Button>
-      <Button kind="quiet" size="small" onClick={files.chooseMusic}>
+      <Button kind="quiet" size="small" onClick={() => chooseMusic(script)}>
         <Plus aria-hidden="true" />
         Background music
       </Button>
@@ -49,7 +43,7 @@ const Fields = ({ storageKey, onRecordersChange }: Props) => {
               path={path}
               icon={Mic}
               removeLabel="Remove recording"
-              onRemove={() => files.removeRecorder(path)}
+              onRemove={() => removeRecorder(script, path)}
             />
           ))}
           {music && (
@@ -57,7 +51,7 @@ const Fields = ({ storageKey, onRecordersChange }: Props) => {
               path={music}
               icon={Music}
               removeLabel="Remove music"
-              onRemove={files.removeMusic}
+              onRemove={() => removeMusic(script)}
             />
           )}
         </ul>
@@ -65,8 +59,3 @@ const Fields = ({ storageKey, onRecordersChange }: Props) => {
     </>
   );
 };
-
-/** Made anew for each project: what is shown is always its own. */
-export const DocumentaryUploadFields = (props: Props) => (
-  <Fields key={props.storageKey} {...props} />
-);

@@ -10,6 +10,10 @@ import type { BuildHooks } from '../../board/rounds/build.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { documentaryBuildInput } from '../../documentary/model/build-input.ts';
 import {
+  documentaryPlanFromRounds,
+  documentaryPlanSignature,
+} from '../../documentary/model/plan.ts';
+import {
   documentaryReadyForInitialRound,
   documentarySoundGateMessage,
   PREPARING_SOUND,
@@ -18,12 +22,12 @@ import {
 import { prepareDocumentaryGeneration } from '../../documentary/requests/prepare-generation.ts';
 import { requestDocumentary } from '../../documentary/requests/request-documentary.ts';
 import { uploadDocumentaryFilm } from '../../documentary/requests/upload-film.ts';
+import { type ScriptStore, writtenPlan } from '../../documentary/stored-script.ts';
 import { isFirstRoundPending } from '../../film/first-round.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import type { Preferences } from '../flow/preferences.ts';
 import type { SoundScan } from '../scans/scans.ts';
 import type { SpeechSound } from './speech-sound.ts';
-import type { StoredScript } from './stored-script.ts';
 
 /** What a film's speech does for each film that is made: the whole one, and every round. */
 export interface DocumentaryBuilds extends BuildHooks {
@@ -33,7 +37,7 @@ export interface DocumentaryBuilds extends BuildHooks {
 
 interface Parts {
   film: FilmStore;
-  script: StoredScript;
+  script: ScriptStore;
   sound: SpeechSound;
   error: StoreApi<string>;
   preferences: Preferences;
@@ -52,12 +56,13 @@ export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
   const choosePlan = async (
     edit: DocumentaryEdit | null | undefined,
   ): Promise<DocumentaryPlan | null> => {
-    const { types, plan: written } = script.state.getState();
+    const { types } = script.state.getState();
     const initialRound = isFirstRoundPending(film.getState());
     const { enabled: available } = await sound.availability.know();
     if (initialRound) await hear({ restoreOnly: true });
     const own = edit && isSpoken(edit) ? documentaryBuildInput(edit).plan : null;
-    const plan = written ?? own ?? script.saved();
+    const written = writtenPlan(script.state.getState());
+    const plan = written ?? own ?? documentaryPlanFromRounds(film.getState());
     if (!plan?.clips.length) return null;
     // What is on the board already needs neither the service nor a scan.
     if (own) return plan;
@@ -71,16 +76,17 @@ export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
       fallback: without !== null,
     });
     if (message) throw new Error(message);
-    if (isReady) script.setPlan(plan);
+    if (isReady) script.change(() => ({ plan }));
     return without ? null : plan;
   };
 
   const prepare: DocumentaryBuilds['prepare'] = async (edit) => {
     error.setState('');
-    if (script.state.getState().types.length === 0) return null;
     try {
-      const plan = await choosePlan(edit);
-      script.setRun(plan);
+      await script.load();
+      const isWanted = script.state.getState().types.length > 0;
+      const plan = isWanted ? await choosePlan(edit) : null;
+      film.setState({ askedDocumentarySignature: documentaryPlanSignature(plan) });
       return plan;
     } catch (failure) {
       error.setState(errorMessage(failure));
@@ -102,7 +108,7 @@ export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
       const snapshot = await prepare(editedDocumentary);
       const bridge = desktopBridge();
       if (!snapshot || !bridge) return null;
-      const latestPlan = script.state.getState().plan;
+      const latestPlan = writtenPlan(script.state.getState());
       return prepareDocumentaryGeneration(
         { snapshot, latestPlan, editedDocumentary, filmCuts },
         { prepareBroll: bridge.documentaryBrollPrepare, selectBroll },

@@ -5,7 +5,6 @@ import type { FlowState } from '../../../common/films/flow.ts';
 import type { StoredSoundMap } from '../../../common/films/sound-map.ts';
 import { smallReview } from '../../../tests/support/board.ts';
 import { type CloudPage, openCloudPage } from '../../../tests/support/cloud-page.ts';
-import { mapStorage } from '../../../tests/support/map-storage.ts';
 import { memoryKeeper } from '../../../tests/support/open-board.ts';
 import { documentaryEditFromDraft } from '../../documentary/model/edit.ts';
 import { footageSignature } from '../../film/model/scan-records.ts';
@@ -43,7 +42,6 @@ afterEach(() => {
 });
 
 const FILES = [{ path: '/a.mp4', name: 'a.mp4', duration: 60 }];
-const BASE = 'tovix.documentary.preview.proj_1.usr_1';
 
 const map = {
   ...{ schema: 'tovix_audio_map_v1', signature: 's', _mapPath: '/map.json' },
@@ -61,11 +59,13 @@ const openFilm = (changes: Partial<FlowState> = {}, kept = new Map<string, strin
     audioScan: { status: 'done', signature: footageSignature(FILES), error: '', map },
     ...changes,
   }));
-  const storage = mapStorage(kept);
-  const writeItem = async (key: string, value: string) => storage.setItem(key, value);
   const hear = vi.fn(async () => null);
   const documentary = createFilmDocumentary({
-    ...{ film, storage, writes: { writeItem }, hear },
+    ...{ film, hear, storage: { readItem: async (key) => kept.get(key) ?? null } },
+    keep: (key) => ({
+      ...memoryKeeper().keep(key),
+      set: (value) => void kept.set(key, JSON.stringify(value)),
+    }),
     place: { keyOf: (name) => `${name}.usr_1`, chapter: () => null },
     footage: {
       state: createStore<FootageState>(() => ({ reach: 'online', confirmed: true })),
@@ -75,11 +75,7 @@ const openFilm = (changes: Partial<FlowState> = {}, kept = new Map<string, strin
   const close = documentary.follow();
   /** As the script editor does. */
   const write = (plan: DocumentaryPlan) => {
-    const record = JSON.stringify({ value: JSON.stringify(plan) });
-    kept.set(`tovix.veloran.documentary.state.${BASE}:plan`, record);
-    events.dispatchEvent(
-      Object.assign(new Event('tovix-documentary-plan-change'), { detail: { key: BASE } }),
-    );
+    documentary.script.change(() => ({ plan }));
     documentary.sound.noteScript('done');
   };
   return { film, documentary, hear, write, close, kept };
@@ -100,7 +96,7 @@ test('a film without a sound type asks for nothing but what the service offers',
 test('a film waits for its script, is made with it, and again once that is another', async () => {
   const { film, documentary, write, kept } = openFilm({ review: smallReview() });
   await settle();
-  documentary.script.chooseTypes(['Speeches']);
+  documentary.script.change(() => ({ types: ['Speeches'] }));
   expect(documentary.sound.outlook.getState()).toEqual({ on: true, waiting: true, without: null });
   expect(documentary.hasChanged()).toBe(true);
   write(scriptOf('Dear friends'));
@@ -123,7 +119,7 @@ test('a film waits for its script, is made with it, and again once that is anoth
 test('while the service is down a film is made without speech, but a board keeps what it has', async () => {
   service.enabled = false;
   const { documentary, write } = openFilm();
-  documentary.script.chooseTypes(['Speeches']);
+  documentary.script.change(() => ({ types: ['Speeches'] }));
   write(scriptOf('Dear friends'));
   await expect(documentary.prepare()).resolves.toBeNull();
   expect(documentary.sound.outlook.getState().without).toBe('service');
@@ -136,7 +132,7 @@ test('while the service is down a film is made without speech, but a board keeps
 test('a choice that fails three times leaves the film without speech, and says so', async () => {
   const { documentary, write } = openFilm({ cloudJobId: 'job_1' });
   await settle();
-  documentary.script.chooseTypes(['Speeches']);
+  documentary.script.change(() => ({ types: ['Speeches'] }));
   write(scriptOf('Dear friends'));
   service.broll = { status: 'failed' };
   const preparing = documentary.hooks.onPrepareBuild(CUTS, null);

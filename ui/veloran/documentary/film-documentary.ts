@@ -1,13 +1,22 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { DocumentaryPlan } from '../../../common/films/documentary.ts';
 import type { BuildHooks } from '../../board/rounds/build.ts';
-import { documentaryPlanSignature } from '../../documentary/model/plan.ts';
-import { createDocumentaryStateStore } from '../../documentary/project-state.ts';
-import { recorderList } from '../../documentary/recorders/audio-files.ts';
-import { readList } from '../../documentary/saved-script.ts';
+import { readEarlierScript } from '../../documentary/earlier-script.ts';
+import {
+  documentaryPlanFromRounds,
+  documentaryPlanSignature,
+} from '../../documentary/model/plan.ts';
+import { addRecorders } from '../../documentary/sound/sound-files.ts';
+import {
+  createScriptStore,
+  ownPlan,
+  type ScriptStore,
+  type StoredScript,
+} from '../../documentary/stored-script.ts';
 import type { FilmPlace } from '../../film/place.ts';
 import type { FilmStore } from '../../film/saving.ts';
-import type { ProjectStorage, StorageWrites } from '../../projects/storage/project-storage.ts';
+import type { Keeper } from '../../projects/storage/kept-value.ts';
+import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
 import { type DerivedStore, deriveStore } from '../../shared/derive-store.ts';
 import { memoLast } from '../../shared/memo-last.ts';
 import { safeLocalStorage } from '../../shared/safe-local-storage.ts';
@@ -16,11 +25,10 @@ import type { Footage } from '../footage/footage.ts';
 import type { SoundScan } from '../scans/scans.ts';
 import { createDocumentaryBuilds } from './builds.ts';
 import { createSpeechSound, type SpeechSound } from './speech-sound.ts';
-import { createStoredScript, type StoredScript } from './stored-script.ts';
 
 /** The speech that a film opens with: chosen on its Footage step, written on its Tag step. */
 export interface FilmDocumentary {
-  script: StoredScript;
+  script: ScriptStore;
   sound: SpeechSound;
   /** Somebody wants to know what is said in the footage. */
   inUse: DerivedStore<boolean>;
@@ -42,22 +50,41 @@ export interface FilmDocumentary {
 interface Parts {
   film: FilmStore;
   place: Pick<FilmPlace, 'keyOf' | 'chapter'>;
-  storage: Pick<ProjectStorage, 'getItem'>;
-  writes: Pick<StorageWrites, 'writeItem'>;
+  storage: Pick<ProjectStorage, 'readItem'>;
+  keep: Keeper['keep'];
   footage: Footage;
   preferences: Preferences;
   hear: SoundScan['ensureSoundScan'];
 }
 
-export const createFilmDocumentary = (parts: Parts): FilmDocumentary => {
-  const { film, storage, writes, hear } = parts;
-  const store = createDocumentaryStateStore(safeLocalStorage, {
-    getItem: storage.getItem,
-    // The storage tells the user when it fails.
-    setItem: (key, value) => void writes.writeItem(key, value).catch(() => {}),
+const openScript = ({ film, place, storage, keep }: Parts, isOffered: boolean): ScriptStore => {
+  const { projectId } = film.getState();
+  const keyOf = (part: string) => place.keyOf(`tovix.documentary.${part}.${projectId}`);
+  const key = place.keyOf(`tovix.veloran.documentary.script.v1.${projectId}`);
+  return createScriptStore({
+    kept: keep<StoredScript>(key),
+    read: async () => {
+      if (!isOffered) return {};
+      const text = await storage.readItem(key);
+      if (text !== null) return JSON.parse(text);
+      return readEarlierScript({
+        readItem: storage.readItem,
+        page: safeLocalStorage,
+        base: keyOf('preview'),
+        typesKey: keyOf('types'),
+        recordersKey: keyOf('recorders'),
+      });
+    },
+    rendered: () => (isOffered ? documentaryPlanFromRounds(film.getState()) : null),
   });
-  const script = createStoredScript({ ...parts, store });
-  const sound = createSpeechSound({ ...parts, store, script });
+};
+
+export const createFilmDocumentary = (parts: Parts): FilmDocumentary => {
+  const { film, place, hear } = parts;
+  /** A chapter of a full movie opens with no speech. */
+  const isOffered = place.chapter() === null;
+  const script = openScript(parts, isOffered);
+  const sound = createSpeechSound({ ...parts, script, isOffered });
   const error = createStore(() => '');
   const { prepare, ...hooks } = createDocumentaryBuilds({ ...parts, script, sound, error });
   const signatureOf = memoLast(documentaryPlanSignature);
@@ -70,23 +97,23 @@ export const createFilmDocumentary = (parts: Parts): FilmDocumentary => {
     error,
     prepare,
     hooks,
-    signature: () => signatureOf(script.run(), isWanted()),
+
+    signature: () =>
+      film.getState().askedDocumentarySignature ??
+      signatureOf(ownPlan(script.state.getState()), isWanted()),
 
     hasChanged: () => {
+      // Nobody knows yet.
+      if (!script.loaded.getState()) return false;
       const { waiting, without } = sound.outlook.getState();
-      const plan = script.ownPlan();
+      const plan = ownPlan(script.state.getState());
       if (isWanted() && !plan) return waiting;
       // Another film would have no other speech.
       if (without) return false;
       return signatureOf(plan, isWanted()) !== film.getState().boardDocumentarySignature;
     },
 
-    addRecorders: (paths) => {
-      const key = `${script.base}:recorders`;
-      const all = recorderList([...readList<string>(store, key), ...paths]);
-      store.setItem(key, JSON.stringify(all));
-      sound.recorders.replaceRecorders(all);
-    },
+    addRecorders: (paths) => addRecorders(script, paths),
 
     retry: () => {
       error.setState('');
@@ -96,10 +123,10 @@ export const createFilmDocumentary = (parts: Parts): FilmDocumentary => {
     },
 
     follow: () => {
-      const stops = [script.follow(), sound.follow()];
-      return () => {
-        for (const stop of stops) stop();
-      };
+      if (!isOffered) return () => {};
+      // The storage tells the user when it fails.
+      script.load().catch(() => {});
+      return sound.follow();
     },
   };
 };

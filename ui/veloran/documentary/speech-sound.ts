@@ -6,7 +6,6 @@ import {
   soundOutlook,
 } from '../../documentary/model/film-sound.ts';
 import type { SoundProgress } from '../../documentary/model/sound-gate.ts';
-import type { DocumentaryStateStore } from '../../documentary/project-state.ts';
 import {
   createDocumentaryRecorders,
   type DocumentaryRecorders,
@@ -22,6 +21,7 @@ import {
   type ScriptStatus,
   type SoundStatus,
 } from '../../documentary/script/model/status.ts';
+import { ownPlan, type ScriptStore } from '../../documentary/stored-script.ts';
 import { footageSignature } from '../../film/model/scan-records.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { type DerivedStore, deriveStore } from '../../shared/derive-store.ts';
@@ -30,7 +30,6 @@ import { memoLast } from '../../shared/memo-last.ts';
 import type { Footage } from '../footage/footage.ts';
 import { mayStartByItself } from '../scans/retries.ts';
 import { soundScanRetryDelay } from '../scans/sound-scan.ts';
-import type { StoredScript } from './stored-script.ts';
 
 /** What the footage says, and how far it is with that. */
 export interface SpeechSound {
@@ -50,8 +49,8 @@ export interface SpeechSound {
 interface Parts {
   film: FilmStore;
   footage: Footage;
-  store: DocumentaryStateStore;
-  script: StoredScript;
+  script: ScriptStore;
+  isOffered: boolean;
 }
 
 /** What the script editor found, and for what. */
@@ -61,9 +60,9 @@ interface ScriptNews {
   type: string | undefined;
 }
 
-export const createSpeechSound = ({ film, footage, store, script }: Parts): SpeechSound => {
+export const createSpeechSound = ({ film, footage, script, isOffered }: Parts): SpeechSound => {
   const availability = createDocumentaryAvailability();
-  const recorders = createDocumentaryRecorders(store);
+  const recorders = createDocumentaryRecorders();
   const news = createStore<ScriptNews>(() => ({ status: 'idle', signature: '', type: undefined }));
   const merge = memoLast(mergeRecorderTranscripts<SpokenMap | null>);
   const isSpoken = memoLast(hasSpeech);
@@ -85,7 +84,7 @@ export const createSpeechSound = ({ film, footage, store, script }: Parts): Spee
     const { status, ...of } = news.getState();
     if (status !== 'idle' && of.signature === signature && of.type === typeNow()) return status;
     // Nobody has to open the editor for a script that is written.
-    return script.ownPlan() ? 'done' : 'idle';
+    return ownPlan(script.state.getState()) ? 'done' : 'idle';
   };
 
   const read = (): SoundOutlook => {
@@ -116,8 +115,9 @@ export const createSpeechSound = ({ film, footage, store, script }: Parts): Spee
     const give = () => {
       const { on: enabled } = outlook.getState();
       const { files } = film.getState();
-      if (given?.enabled !== enabled || given.files !== files) {
-        given = { enabled, files, storageKey: script.recordersKey };
+      const { recorders: chosen } = script.state.getState();
+      if (given?.enabled !== enabled || given.files !== files || given.recorders !== chosen) {
+        given = { enabled, files, recorders: chosen };
         recorders.give(given);
       }
       if (isResumed || !enabled || footage.state.getState().reach !== 'online') return;
@@ -163,7 +163,7 @@ export const createSpeechSound = ({ film, footage, store, script }: Parts): Spee
     },
 
     follow: () => {
-      const stops = script.isOffered ? [availability.follow(), followFootage()] : [];
+      const stops = isOffered ? [availability.follow(), followFootage()] : [];
       return () => {
         for (const stop of stops) stop();
         recorders.close();

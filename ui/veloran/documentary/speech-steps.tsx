@@ -12,22 +12,12 @@ const DocumentarySidebar = lazy(async () => ({ default: (await loadEditor()).Doc
 export const SpeechChoice = () => {
   const { script, sound } = useFlow().documentary;
   const { enabled, types } = useStore(sound.availability.state);
-  const selected = useStore(script.state, (state) => state.types);
   useEffect(() => {
     // The next steps need it at once.
     const idle = requestIdleCallback(() => void loadEditor());
     return () => cancelIdleCallback(idle);
   }, []);
-  return (
-    <DocumentaryTogglePreview
-      storageKey={script.base}
-      selected={selected}
-      onChange={script.chooseTypes}
-      enabled={enabled}
-      availableTypes={types}
-      onRecordersChange={sound.recorders.replaceRecorders}
-    />
-  );
+  return <DocumentaryTogglePreview script={script} enabled={enabled} availableTypes={types} />;
 };
 
 const Editor = ({ visible }: { visible: boolean }) => {
@@ -40,7 +30,7 @@ const Editor = ({ visible }: { visible: boolean }) => {
   useStore(sound.outlook);
   return (
     <DocumentarySidebar
-      storageKey={script.base}
+      stored={script}
       visible={visible}
       types={types}
       soundEnabled={types.length > 0}
@@ -59,8 +49,7 @@ const Editor = ({ visible }: { visible: boolean }) => {
 };
 
 /** On the Tag step, below its page. */
-export const SpeechEditor = (props: { visible: boolean }) => (
-  <Suspense>
-    <Editor {...props} />
-  </Suspense>
-);
+export const SpeechEditor = (props: { visible: boolean }) => {
+  const isLoaded = useStore(useFlow().documentary.script.loaded);
+  return <Suspense>{isLoaded && <Editor {...props} />}</Suspense>;
+};

@@ -97,7 +97,7 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
     findReusable: async (files) => findReusableDupScan(await otherFlows(files), files),
   });
   const documentary = createFilmDocumentary({
-    ...{ film, place, storage, writes, footage, preferences },
+    ...{ film, place, storage, keep: keeper.keep, footage, preferences },
     hear: (start) => soundScan.ensureSoundScan(start),
   });
   const soundScan = createSoundScan({ film, footage, inUse: documentary.inUse });

@@ -1,0 +1,109 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { DocumentaryPlan, SoundType } from '../../common/films/documentary.ts';
+import type { KeptValue } from '../projects/storage/kept-value.ts';
+import { createUndoHistory, type UndoHistory } from '../shared/undo-history.ts';
+import { clipsWithBounds } from './model/clips.ts';
+import { singleSoundType } from './model/sound-types.ts';
+import type { ScriptState } from './script/model/changes.ts';
+
+/** The speech of a project's film: all that its user has decided of it, kept as one value. */
+export interface StoredScript {
+  /** One at most. */
+  types: SoundType[];
+  /** Under the speech; empty without any. */
+  music: string;
+  recorders: string[];
+  /** Null until somebody has chosen: what is proposed first is taken as a whole. */
+  script: ScriptState | null;
+  /** Ids of proposals that the script has met. */
+  seen: string[];
+  /** What the film is made with, as the script editor wrote it last. */
+  plan: DocumentaryPlan | null;
+}
+
+/** The one place where it is read and changed, for as long as its film is open. */
+export interface ScriptStore {
+  /** As of a film without speech until it is loaded. */
+  state: StoreApi<StoredScript>;
+  /** What can be taken back in the script editor. */
+  steps: UndoHistory<ScriptState>;
+  loaded: StoreApi<boolean>;
+  load(): Promise<void>;
+  /** Waits for what is kept, where that is not loaded yet. */
+  change(change: (stored: StoredScript) => Partial<StoredScript>): void;
+}
+
+export const EMPTY_SCRIPT: ScriptState = {
+  ...{ selected: [], returned: [], edits: {}, dismissed: [], order: [], sampleOrder: [] },
+  ...{ transcriptOrder: [], transcriptPositions: {} },
+};
+
+export const NO_SPEECH: StoredScript = {
+  ...{ types: [], music: '', recorders: [], script: null, seen: [], plan: null },
+};
+
+/** A project that was found again has only what its film was made with. */
+const scriptOfPlan = (plan: DocumentaryPlan): Partial<StoredScript> => {
+  const clips = clipsWithBounds(plan);
+  const ids = clips.map(({ id }) => id);
+  return {
+    types: singleSoundType(plan.types),
+    music: plan.music ?? '',
+    recorders: plan.recorders ?? [],
+    script: { ...EMPTY_SCRIPT, selected: ids, returned: clips },
+    seen: ids,
+    plan,
+  };
+};
+
+/** The last plan with the sound files of now: those may have been chosen after the speech. */
+export const writtenPlan = ({ plan, music, recorders }: StoredScript): DocumentaryPlan | null =>
+  plan && { ...plan, music, recorders };
+
+/** None while it is still to be written for the sound type that is chosen now. */
+export const ownPlan = (stored: StoredScript): DocumentaryPlan | null =>
+  stored.plan?.types?.[0] === stored.types[0] ? writtenPlan(stored) : null;
+
+interface Parts {
+  kept: Pick<KeptValue<StoredScript>, 'set'>;
+  /** Fails where it could not be read: what is there must not be written over. */
+  read: () => Promise<Partial<StoredScript>>;
+  /** The speech that the film was last made with. */
+  rendered: () => DocumentaryPlan | null;
+}
+
+export const createScriptStore = ({ kept, read, rendered }: Parts): ScriptStore => {
+  const state = createStore(() => NO_SPEECH);
+  const loaded = createStore(() => false);
+  let loading: Promise<void> | null = null;
+
+  const fill = async (): Promise<void> => {
+    const found = await read();
+    const plan = found.script ? null : (found.plan ?? rendered());
+    state.setState({ ...(plan && scriptOfPlan(plan)), ...found });
+    loaded.setState(true, true);
+  };
+
+  const load = (): Promise<void> => {
+    loading ??= fill().catch((error) => {
+      loading = null;
+      throw error;
+    });
+    return loading;
+  };
+
+  const change: ScriptStore['change'] = (change) => {
+    if (!loaded.getState()) {
+      // The storage has told the user of what could not be read.
+      void load().then(
+        () => store.change(change),
+        () => {},
+      );
+      return;
+    }
+    state.setState(change);
+    kept.set(state.getState());
+  };
+  const store: ScriptStore = { state, loaded, load, change, steps: createUndoHistory() };
+  return store;
+};
