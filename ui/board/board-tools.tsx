@@ -4,7 +4,6 @@ import { Button } from '../kit/controls.tsx';
 import { isSectionOpen, openAll, showOverview } from './canvas/arrange.ts';
 import { useBoard, useBoardView, useFilm, useShownFilm } from './context.ts';
 import { isChanged } from './edits/reset-board.ts';
-import { arePending } from './model/revisions.ts';
 import { refusalOf } from './rounds/build-error.ts';
 import { clusterIds, shotsIn } from './shown-film.ts';
 
@@ -66,12 +65,9 @@ const ViewTools = () => {
 const FITTING = 'Fitting the film to its music…';
 
 const GenerateButton = () => {
-  const { build, revisions } = useBoard();
+  const { build } = useBoard();
   const status = useStore(build.state, (state) => (state.isFitting ? FITTING : state.status));
-  const isRevision = useStore(revisions.state, ({ notes }) => arePending(notes));
-  const missing = useShownFilm(refusalOf);
-  // A revision is made of a round, whatever is missing on the board.
-  const refusal = isRevision ? null : missing;
+  const refusal = useShownFilm(refusalOf);
   const isEmpty = useShownFilm(({ entries }) => entries.length === 0);
   return (
     <Button

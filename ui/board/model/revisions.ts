@@ -1,6 +1,6 @@
 import type { BoardEdits } from '../../../common/films/board-edits.ts';
 import type { BoardRow, Review } from '../../../common/films/review.ts';
-import type { DraftRound, RevisionResult, RoundPick } from '../../../common/films/rounds.ts';
+import type { RevisionResult, RoundPick } from '../../../common/films/rounds.ts';
 import type { NotePicture, RevisionNotes } from '../../kit/notes/model/notes.ts';
 import type { BoardFile } from './board-source.ts';
 import { roundWorkspaceFromDraft } from './round-workspaces.ts';
@@ -136,18 +136,20 @@ const withoutOldShots = (
   );
 };
 
-/** The board's edits as they would make the revised round. */
+/** The edits that made a film, as they would make it with other shots in its places. */
 export const revisedEdits = (
   edits: BoardEdits,
-  round: DraftRound,
+  picks: RoundPick[],
   review: Review | null,
 ): BoardEdits => {
-  const { rejected = [], excluded = [], addedRows, removedRows } = edits;
+  const { addedRows, removedRows, roundSlots, roundSections, roundContract } = edits;
   const base: BoardEdits = {
     ...edits,
-    rejected: [...new Set([...rejected, ...excluded])],
-    addedRows: withoutOldShots(addedRows, round.picks),
-    removedRows: withoutOldShots(removedRows, round.picks),
+    addedRows: withoutOldShots(addedRows, picks),
+    removedRows: withoutOldShots(removedRows, picks),
   };
-  return { ...base, ...roundWorkspaceFromDraft(round, review, base) };
+  return {
+    ...roundWorkspaceFromDraft({ picks }, review, base),
+    ...{ roundSlots, roundSections, roundContract },
+  };
 };

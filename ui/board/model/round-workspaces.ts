@@ -49,7 +49,7 @@ const rowOfPick = (pick: RoundPick, index: number): BoardRow => {
 
 /** The edits that make the film of a round, found again from its cuts alone. */
 export const roundWorkspaceFromDraft = (
-  round: DraftRound,
+  round: Pick<DraftRound, 'picks' | 'documentary'>,
   review: Review | null,
   base: BoardEdits = {},
 ): BoardEdits => {

@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { normalizeColor } from '../../../common/picture/color-grade.ts';
+import { smallReview } from '../../../tests/support/board.ts';
 import { memoryKeeper, openBoard, openRenders, settle } from '../../../tests/support/open-board.ts';
 import { reportHeading } from '../../kit/notes/model/notes.ts';
 import {
@@ -56,28 +58,13 @@ const toB1 = (slot: number, start: number): RevisionChange => ({
 
 const LIVE = { event_at: 2.5, safe_start: 0, safe_end: 30 };
 
-/** A film with its first round, whose first shot is heard. */
+/** A film with its first round, whose shots are heard. */
 const openRound = async () => {
-  const opened = openBoard();
+  const review = smallReview();
+  const selections = review.selections?.map((row) => ({ ...row, live_audio: LIVE }));
+  const opened = openBoard({ review: { ...review, selections } });
   await settle();
   await renders.asked[0]?.finish('/round1.mp4');
-  opened.film.setState(({ drafts: [round], review }) => ({
-    // The project plays another song by now.
-    drafts: round && [
-      {
-        ...round,
-        songPath: '/old-song.wav',
-        picks: round.picks.map((pick) => ({
-          ...pick,
-          liveAudio: LIVE,
-          color: { ...pick.color, exposure: 2 } as typeof pick.color,
-        })),
-      },
-    ],
-    review: review?.song_contract
-      ? { ...review, song_contract: { ...review.song_contract, bpm: 99 } }
-      : null,
-  }));
   const { board } = opened;
   const revise = async (text: string, path = '/revised.mp4') => {
     board.revisions.write({ ...board.revisions.state.getState().notes, text });
@@ -94,10 +81,16 @@ const openRound = async () => {
   return { ...opened, revise };
 };
 
-test('a round is revised with its own song, and what was not done remains to be read', async () => {
+test('a revision changes the film that the board shows, and what was not done remains to be read', async () => {
   const { board, film, paths, revise } = await openRound();
-  // Shots that are missing on the board hold up no revision.
-  board.edit((edits) => ({ ...edits, removed: ['B1@3'] }));
+  const isWarm = normalizeColor({ temperature: 40 });
+  board.edit((edits) => ({
+    ...edits,
+    order: ['A1@6', 'A2@1', 'B1@3'],
+    substitutions: { 1: 101 },
+    shotRotations: { '["B1.mp4","3.000"]': 90 },
+    shotColors: { '["A1.mp4","6.000"]': isWarm, '["A2.mp4","1.000"]': isWarm },
+  }));
   const unmet = wish('b', 'not_applied', 'No such clip.');
   answers = [done([toB1(1, 7)], wish('a'), unmet)];
   const { outcome, request } = await revise('Another second shot');
@@ -108,18 +101,23 @@ test('a round is revised with its own song, and what was not done remains to be 
     images: [],
     baseline: [{ file: 'A1.mp4', liveAudio: true }, { file: 'A2.mp4' }, { file: 'B1.mp4' }],
   });
-  expect(request).toMatchObject({ songPath: '/old-song.wav', round: 2 });
-  expect(film.getState().boardEdits.roundContract?.bpm).toBe(120);
-  expect(request?.cuts.map(({ file, start }) => [file, start])).toEqual([
-    ['/day/A1.mp4', 2.5],
-    ['/day/B1.mp4', 7],
-    ['/day/B1.mp4', 3],
+  expect(request?.cuts).toMatchObject([
+    { file: '/day/A1.mp4', start: 6.5, color: isWarm },
+    // The new shot has neither the old one's sound nor its colours.
+    { file: '/day/B1.mp4', start: 7, color: undefined },
+    { file: '/day/B1.mp4', start: 3, rotation: 90 },
   ]);
-  // The new shot has neither the old one's sound nor its colours.
   expect(request?.liveAudio?.map(({ path }) => path)).toEqual(['/day/A1.mp4']);
-  expect(film.getState().drafts[1]?.picks[1]).toMatchObject({ liveAudio: null });
-  expect(film.getState().drafts[1]?.picks[1]).not.toHaveProperty('color');
-  expect(film.getState().drafts[1]?.corrections?.revisionId).toBe('of_1');
+  expect(film.getState().drafts[1]).toMatchObject({
+    picks: [{}, { liveAudio: null }, {}],
+    corrections: { revisionId: 'of_1' },
+  });
+  const shown = board.shown.getState().entries.map(({ rawRow }) => [rawRow.file, rawRow.start]);
+  expect(shown).toEqual([
+    ['A1.mp4', 6],
+    ['B1.mp4', 7],
+    ['B1.mp4', 3],
+  ]);
   expect(board.revisions.state.getState().notes).toEqual({
     text: '',
     images: [],
@@ -127,6 +125,17 @@ test('a round is revised with its own song, and what was not done remains to be 
   });
   board.undo();
   expect(paths()).toEqual(['/round1.mp4']);
+});
+
+test('a board with shots missing is not revised: the film would have others than it shows', async () => {
+  const { board, revise } = await openRound();
+  board.edit((edits) => ({ ...edits, removed: ['B1@3'] }));
+  expect((await revise('Another second shot')).outcome).toEqual({
+    ok: false,
+    error: 'Choose 1 more shot before Generate',
+  });
+  expect(asked).toEqual([]);
+  expect(board.revisions.arePending()).toBe(true);
 });
 
 test('the board shows the shots of the last revision, not those of an earlier one', async () => {
@@ -206,9 +215,12 @@ test.each([
 ])('what is written while the notes become %s is not lost', async (_case, changes, status) => {
   const { board, revise } = await openRound();
   answers = [done(changes, wish('a', status))];
-  const revising = revise('Less snow');
-  board.revisions.write({ text: 'Less snow. More sun.', images: [] });
-  await revising;
+  const stop = board.revisions.state.subscribe(({ isAccepted }) => {
+    if (!isAccepted) return;
+    stop();
+    board.revisions.write({ text: 'Less snow. More sun.', images: [] });
+  });
+  await revise('Less snow');
   expect(board.revisions.state.getState().notes.text).toBe('Less snow. More sun.');
   expect(board.revisions.arePending()).toBe(true);
 });

@@ -12,6 +12,7 @@ import {
   sentNotes,
 } from '../model/revisions.ts';
 import type { RoundPlan } from '../model/round-plan.ts';
+import { shownDocumentary } from '../model/shown-documentary.ts';
 import type { ShownFilmStore } from '../shown-film.ts';
 import { keepNotes } from './kept-notes.ts';
 import { submitRoundRevision } from './submit-revision.ts';
@@ -24,21 +25,20 @@ interface RevisionsState {
   isAccepted: boolean;
 }
 
-/** A new round as the notes want it, and the one that it is made of. */
+/** A film as the notes want it. */
 export interface RevisedRound extends RoundPlan {
-  base: DraftRound;
   corrections: NonNullable<DraftRound['corrections']>;
 }
 
-/** Changes of a round that are wished for in words and pictures. */
+/** Changes of the film that are wished for in words and pictures. */
 export interface Revisions {
   state: StoreApi<RevisionsState>;
   show(isOpen: boolean): void;
   write(notes: RevisionNotes): void;
   /** The next film is made of the notes. */
   arePending(): boolean;
-  /** Asks the service; null when nothing of it can be done. */
-  plan(onAccepted: () => void): Promise<RevisedRound | null>;
+  /** Asks the service to change the board's film; null when nothing of it can be done. */
+  plan(film: RoundPlan, onAccepted: () => void): Promise<RevisedRound | null>;
   /** The round is there: what could not be done remains to be read. */
   settle(corrections: RevisedRound['corrections']): void;
   /** The film was not made, or it was: nothing is at the service any more. */
@@ -52,19 +52,6 @@ interface Parts {
   shown: ShownFilmStore;
   keeper: Pick<Keeper, 'keep'>;
 }
-
-/** The one whose edits the board shows, else the last. */
-const revisedRound = (film: FilmStore): DraftRound => {
-  const { drafts, boardEdits } = film.getState();
-  const { activeRoundPath: active } = boardEdits;
-  const round = drafts.find(({ moviePath }) => moviePath === active) ?? drafts.at(-1);
-  if (!round?.picks?.length) throw new Error('Open a saved round before applying notes.');
-  if (round.documentary)
-    throw new Error(
-      'Revisions for films with dialogue are not available yet. Your round is unchanged.',
-    );
-  return round;
-};
 
 export const createRevisions = ({ film, shown, keeper }: Parts): Revisions => {
   const state = createStore<RevisionsState>(() => ({
@@ -101,16 +88,19 @@ export const createRevisions = ({ film, shown, keeper }: Parts): Revisions => {
     show: (isOpen) => state.setState(isOpen ? { isOpen, notes: kept().get() } : { isOpen }),
     arePending: () => arePending(kept().get()),
 
-    plan: async (onAccepted) => {
-      const base = revisedRound(film);
+    plan: async (planned, onAccepted) => {
+      const { cloudJobId, drafts, review } = film.getState();
+      if (shownDocumentary(planned.edits, drafts))
+        throw new Error(
+          'Revisions for films with dialogue are not available yet. Your round is unchanged.',
+        );
       const notes = kept().get();
       sent = sentNotes(notes);
-      const { cloudJobId, boardEdits, review, sections } = film.getState();
       const files = [...shown.getState().source.files.values()];
       const revision = await submitRoundRevision(
         {
           jobId: cloudJobId ?? '',
-          baseline: revisionBaseline(base.picks, files),
+          baseline: revisionBaseline(planned.picks, files),
           notes: notes.text,
           images: notes.images.map(({ data }) => data),
         },
@@ -121,21 +111,15 @@ export const createRevisions = ({ film, shown, keeper }: Parts): Revisions => {
         following.signal,
       );
       const { revisionId, results } = revision;
-      const picks = applyRevisionChanges(base.picks, revision, files);
+      const picks = applyRevisionChanges(planned.picks, revision, files);
       if (!results.some(isApplied)) {
         write({ ...kept().get(), results, applied: sent });
         state.setState({ isOpen: true });
         return null;
       }
       return {
-        base,
         picks,
-        edits: {
-          ...revisedEdits(boardEdits, { ...base, picks }, review),
-          roundSections: sections,
-          // A round's cuts lie on the beats of its own song.
-          roundContract: base.boardWorkspace?.roundContract ?? review?.song_contract,
-        },
+        edits: revisedEdits(planned.edits, picks, review),
         corrections: { revisionId, results, notes: notes.text },
       };
     },

@@ -54,7 +54,7 @@ export interface Build {
 
 const PREPARING = 'Preparing the film…';
 
-/** A film to be rendered: the board's own, or a round as its revision wants it. */
+/** A film to be rendered: the board's own, or as its revision wants it. */
 interface FilmPlan extends RoundPlan {
   /** The edits that it was planned from. */
   started: BoardEdits;
@@ -163,18 +163,15 @@ export const createBuild = (parts: BuildParts): Build => {
     };
   };
 
+  /** The board's film with the changes that are wished for in words laid over it. */
   const planRevision = async (): Promise<FilmPlan | string> => {
-    const { boardEdits: started, review } = film.getState();
+    const planned = await planFilm();
+    if (typeof planned === 'string') return planned;
     state.setState({ status: 'Sending revisions…' });
-    const revised = await revisions.plan(() => state.setState({ status: 'Applying revisions…' }));
-    if (!revised) return 'No changes could be applied.';
-    const { songPath, songEnding } = revised.base;
-    return {
-      ...revised,
-      started,
-      songPath: songPath || (await findMusic()),
-      songEnding: songEnding ?? review?.song_contract?.song_ending ?? null,
-    };
+    const revised = await revisions.plan(planned, () =>
+      state.setState({ status: 'Applying revisions…' }),
+    );
+    return revised ? { ...planned, ...revised } : 'No changes could be applied.';
   };
 
   const render = async (
