@@ -1,5 +1,6 @@
 import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
+import { askForFilm } from '../deliveries/film-target.ts';
 import { customerData } from '../projects/customer-data.ts';
 import { cacheCloudVideo } from './cloud-cache.ts';
 import { downloadFile, failed, fetchRemoteJson } from './remote-files.ts';
@@ -56,12 +57,13 @@ export const downloadChannels: Feature = (app) => ({
     }
   },
 
-  'download-url-to-file': async ({ page }, { url, suggestedName }) => {
+  'download-url-to-file': async ({ page }, { url, suggestedName, sources = [] }) => {
     try {
-      const path = await app.dialogs.save({
+      const path = await askForFilm(app, {
         title: 'Save highlight video',
         defaultPath: suggestedName || 'Highlights.mp4',
-        filters: [{ name: 'Video', extensions: ['mp4', 'mov', 'mkv'] }],
+        filter: { name: 'Video', extensions: ['mp4', 'mov', 'mkv'] },
+        sources,
       });
       if (!path) return { ok: false, cancelled: true };
       let last = 0;

@@ -133,7 +133,7 @@ test('a film the user agreed to replace stays until the new one is whole', async
   writeFileSync(join(app.folders.downloads, `${randomUUID()}.part.mp4`), 'half a film');
   const caller = testCaller();
   const call = callerOf(app, downloadChannels, caller);
-  const film = { url: `${address}/film` };
+  const film = { url: `${address}/film`, sources: [] };
   expect(await call('download-url-to-file', film)).toEqual({ ok: false, cancelled: true });
   expect(asked).toEqual([]);
 

@@ -72,7 +72,7 @@ test('what an interrupted write left of the names does not cost the films theirs
 test('a film is copied to where the user wants it, and shown there', async () => {
   const moviePath = join(folder, 'round.mov');
   writeFileSync(moviePath, 'film');
-  const film = { moviePath, suggestedName: '15.06.2024 - A/B: Film?' };
+  const film = { moviePath, sources: [], suggestedName: '15.06.2024 - A/B: Film?' };
   expect(await call('export-draft-movie', film)).toEqual({ ok: true, canceled: true });
   expect(asked.at(-1)).toEqual({
     title: 'Export film',
@@ -83,7 +83,8 @@ test('a film is copied to where the user wants it, and shown there', async () =>
   expect(await call('export-draft-movie', film)).toEqual({ ok: true, file: chosen });
   expect(readFileSync(chosen, 'utf8')).toBe('film');
   expect(revealPath).toHaveBeenCalledWith(chosen);
-  const gone = { moviePath: join(folder, 'gone.mp4') };
+
+  const gone = { sources: [], moviePath: join(folder, 'gone.mp4') };
   expect(await call('export-draft-movie', gone)).toEqual({
     ok: false,
     error: 'Movie file not found',

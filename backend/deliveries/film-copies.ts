@@ -5,24 +5,26 @@ import type { FilmCopyRequest, FilmCopyResult } from '../../common/bridge/delive
 import type { Application } from '../application.ts';
 import { publishFile } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
+import { askForFilm } from './film-target.ts';
 
 /** Copies a finished film to a place that the user chooses. */
 export const copyFilm = async (
-  { dialogs, desktop, folders }: Application,
-  { moviePath, suggestedName = 'Tovix Film' }: FilmCopyRequest,
+  app: Application,
+  { moviePath, sources = [], suggestedName = 'Tovix Film' }: FilmCopyRequest,
 ): Promise<FilmCopyResult> => {
   if (!moviePath || (await sizeOf(moviePath)) === 0)
     return { ok: false, error: 'Movie file not found' };
   const ending = extname(moviePath) || '.mp4';
   const name = suggestedName.replace(/[/:*?"<>|]/g, '-');
-  const file = await dialogs.save({
+  const file = await askForFilm(app, {
     title: 'Export film',
-    defaultPath: join(folders.desktop, name + ending),
-    filters: [{ name: 'Video', extensions: [ending.slice(1)] }],
+    defaultPath: join(app.folders.desktop, name + ending),
+    filter: { name: 'Video', extensions: [ending.slice(1)] },
+    sources: [moviePath, ...sources],
   });
   if (!file) return { ok: true, canceled: true };
   await publishFile(file, (work) => copyFile(moviePath, work, constants.COPYFILE_FICLONE));
   // The copy is there, whether or not the system can show it.
-  await desktop.revealPath(file).catch(() => {});
+  await app.desktop.revealPath(file).catch(() => {});
   return { ok: true, file };
 };

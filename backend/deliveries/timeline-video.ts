@@ -7,6 +7,7 @@ import { takeSlot } from '../tools/children.ts';
 import { concatEntry } from '../tools/concat-list.ts';
 import { MediaToolError } from '../tools/media-tool-error.ts';
 import { runFFmpeg } from '../tools/run-ffmpeg.ts';
+import { assertNoSource } from './film-target.ts';
 
 /** Joins clips into one film without encoding them again; a join under way makes room for it. */
 export const joinClips = async ({
@@ -15,6 +16,7 @@ export const joinClips = async ({
   outputName,
 }: TimelineVideoRequest): Promise<string> => {
   const film = join(outputDir, outputName || 'Film.mp4');
+  await assertNoSource(film, clipPaths);
   const list = clipPaths.map((path) => concatEntry(resolve(path))).join('\n');
   const onStart = (child: ChildProcess) => takeSlot('exportProc', child);
   try {

@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 import { errorMessage } from '../../common/coded-error.ts';
 import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
+import { askForFilm } from '../deliveries/film-target.ts';
 import { clearKilledWork } from '../files/publish.ts';
 import { joinChapters } from './join-chapters.ts';
 
@@ -30,30 +31,37 @@ const keepTrack = (note: string) => {
   };
 };
 
-export const wholeFilmExportChannels: Feature = ({ dialogs, desktop, folders }) => {
+export const wholeFilmExportChannels: Feature = (app) => {
+  const { desktop, folders } = app;
   const killed = keepTrack(join(folders.userData, 'full-movie-export.txt'));
   return {
-    'full-movie-export': async ({ page }, { films, suggestedName = 'Tovix Full Movie' }) => {
+    'full-movie-export': async (
+      { page },
+      { films, sources = [], suggestedName = 'Tovix Full Movie' },
+    ) => {
       if (films.length === 0) return { ok: false, error: 'No finished chapter film to export' };
       if (!films.every(({ path }) => path && existsSync(path)))
         return { ok: false, error: 'Connect the drive with all selected chapter films.' };
       const cancel = new AbortController();
       latest = cancel;
       const name = suggestedName.replace(/[/:*?"<>|]/g, '-');
-      const target = await dialogs.save({
-        title: 'Export full movie',
-        defaultPath: join(folders.desktop, `${name}.mp4`),
-        filters: [{ name: 'Video', extensions: ['mp4'] }],
-      });
-      if (!target) return { ok: true, canceled: true };
-
+      let isBegun = false;
       let told = 0;
       const tell = (pct: number) => {
         if (pct <= told) return;
         told = pct;
         push(page, 'full-movie-export-progress', { pct });
       };
+      const dialog = {
+        title: 'Export full movie',
+        defaultPath: join(folders.desktop, `${name}.mp4`),
+        filter: { name: 'Video', extensions: ['mp4'] },
+      };
+      const made = [...films.map(({ path }) => path), ...sources];
       try {
+        const target = await askForFilm(app, { ...dialog, sources: made });
+        if (!target) return { ok: true, canceled: true };
+        isBegun = true;
         await killed.begin(target);
         await joinChapters(films, {
           ...{ target, signal: cancel.signal },
@@ -66,7 +74,8 @@ export const wholeFilmExportChannels: Feature = ({ dialogs, desktop, folders }) 
       } catch (error) {
         return { ok: false, error: cancel.signal.aborted ? 'Export cancelled' : lastLine(error) };
       } finally {
-        if (latest === cancel) await killed.end();
+        // A dialog that was closed has begun nothing.
+        if (isBegun && latest === cancel) await killed.end();
       }
     },
     'full-movie-export-cancel': () => {

@@ -46,7 +46,11 @@ const filmsWith = (segments?: ChapterFilm['segments']): ChapterFilm[] =>
   films.map((path, index) => ({ name: basename(path), path, segments: index ? null : segments }));
 
 test('three chapters become one film, shorter by their two joins', async () => {
-  const result = await call('full-movie-export', { films: filmsWith(), suggestedName: 'A/B: day' });
+  const result = await call('full-movie-export', {
+    sources: [],
+    films: filmsWith(),
+    suggestedName: 'A/B: day',
+  });
   expect(result).toEqual({ ok: true, file: target });
   expect(asked).toEqual([join(app.folders.desktop, 'A-B- day.mp4')]);
   const { streams = [] } = await probeMedia(target, ['-show_streams']);
@@ -63,10 +67,18 @@ test.each([
 ])('$name is not joined, and the film of before stays', async ({ end, error }) => {
   writeFileSync(target, 'the film of before');
   const reply = call('full-movie-export', {
+    sources: [],
     films: filmsWith([{ sourceStart: 0, duration: end }]),
   });
   expect(await reply).toMatchObject({ ok: false, error: expect.stringContaining(error) });
   expect(readFileSync(target, 'utf8')).toBe('the film of before');
+});
+
+test('a recording of the ceremony is not replaced by the film, although only its cut is joined', async () => {
+  writeFileSync(target, 'the ceremony');
+  const reply = call('full-movie-export', { films: filmsWith(), sources: [target] });
+  expect(await reply).toMatchObject({ ok: false, error: expect.stringContaining('part of this') });
+  expect(readFileSync(target, 'utf8')).toBe('the ceremony');
 });
 
 test('a cancelled export leaves nothing behind', async () => {
@@ -74,7 +86,7 @@ test('a cancelled export leaves nothing behind', async () => {
   const before = readdirSync(folder);
   page.pushed.length = 0;
   const films = Array.from({ length: 6 }, () => filmsWith([{ sourceStart: 0, duration: 4.05 }]));
-  const reply = call('full-movie-export', { films: films.flat() });
+  const reply = call('full-movie-export', { sources: [], films: films.flat() });
   await expect.poll(() => page.pushed.length).toBeGreaterThan(0);
   await call('full-movie-export-cancel');
   expect(await reply).toEqual({ ok: false, error: 'Export cancelled' });

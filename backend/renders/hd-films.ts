@@ -9,6 +9,7 @@ import type { RenderPlan } from '../../common/films/render-plan.ts';
 import { createSingleFlight } from '../../common/single-flight.ts';
 import { type Application, push } from '../application.ts';
 import type { Feature } from '../channels.ts';
+import { assertNoSource } from '../deliveries/film-target.ts';
 import { availableDelivery, deliveryBase } from '../deliveries/free-names.ts';
 import { hdFolder } from '../deliveries/hd-paths.ts';
 import { clearKilledWork, publishFile } from '../files/publish.ts';
@@ -60,6 +61,10 @@ const renderHdFilm = async (
   const film = request.outPath
     ? resolve(request.outPath)
     : availableDelivery(hdFolder(folders), await deliveryBase(name), 'mp4');
+  await assertNoSource(
+    film,
+    inputs.flatMap((input) => ('file' in input ? input.file : [])),
+  );
   const bytes = await encode(plan, inputs, film, onProgress);
   const xmlPath = await writeFilmTimeline(film, request, plan.output_sec);
   return { ok: true, outPath: film, bytes, xmlPath };

@@ -1,10 +1,10 @@
-import { stat } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { join } from 'node:path';
 import type { StudioExportRequest, StudioExportResult } from '../../common/bridge/studio.ts';
 import { errorMessage } from '../../common/coded-error.ts';
 import type { Page } from '../../shell/types.ts';
 import { type Application, push } from '../application.ts';
 import type { Feature } from '../channels.ts';
+import { askForFilm, assertNoSource } from '../deliveries/film-target.ts';
 import { deliveryBase } from '../deliveries/free-names.ts';
 import { publishFile } from '../files/publish.ts';
 import { qualityOf, renderFilm } from './render-film.ts';
@@ -12,32 +12,22 @@ import { qualityOf, renderFilm } from './render-film.ts';
 /** The Studio's film as an MP4, where the user wants it. */
 
 const askWhere = async (
-  { isDev, dialogs }: Application,
-  { clips, suggestedName, outPath }: StudioExportRequest,
+  app: Application,
+  { clips, songs = [], suggestedName, outPath }: StudioExportRequest,
 ): Promise<string | null> => {
-  if (isDev && outPath) return outPath;
   const paths = clips.map(({ file }) => file);
+  const sources = [...paths, ...songs.map(({ path }) => path)];
+  if (app.isDev && outPath) {
+    await assertNoSource(outPath, sources);
+    return outPath;
+  }
   const name = await deliveryBase({ projectName: suggestedName, paths, label: 'Highlights' });
-  const path = await dialogs.save({
+  return askForFilm(app, {
     title: 'Export film',
     defaultPath: `${name}.mp4`,
-    filters: [{ name: 'MP4', extensions: ['mp4'] }],
+    filter: { name: 'MP4', extensions: ['mp4'] },
+    sources,
   });
-  return path && !/\.mp4$/i.test(path) ? `${path}.mp4` : path;
-};
-
-const identityOf = async (path: string): Promise<string | null> => {
-  const found = await stat(path, { bigint: true }).catch(() => null);
-  return found && `${found.dev}:${found.ino}`;
-};
-
-/** The film must not take the place of what it is made of, whatever the path calls it. */
-const assertNoSource = async (target: string, sources: string[]): Promise<void> => {
-  const own = await identityOf(target);
-  if (!own) return;
-  for (const source of new Set(sources))
-    if ((await identityOf(source)) === own)
-      throw new Error(`“${basename(target)}” is part of this film. Choose another name.`);
 };
 
 const MOST_ERROR = 800;
@@ -59,10 +49,6 @@ export const studioExportChannels: Feature = (app) => {
       if (pct > told) push(page, 'studio-export-progress', { pct });
       told = Math.max(told, pct);
     };
-    await assertNoSource(
-      target,
-      [...clips, ...songs].map((used) => ('file' in used ? used.file : used.path)),
-    );
     const folder = join(app.folders.userData, 'studio-export');
     await publishFile(target, (work) =>
       renderFilm({ clips, songs }, work, {

@@ -5,8 +5,13 @@ import type { Failure } from './failure.ts';
 /** Where a cloud film's HD version lies, or will. */
 export type HdOutputPath = { ok: true; outPath: string; exists: boolean } | Failure;
 
+/** Ends the refusal to save a film in the place of a file that it is made of. */
+export const OWN_SOURCE = 'is part of this film. Choose another name.';
+
 export interface FilmCopyRequest {
   moviePath: string;
+  /** The files that it is made of. */
+  sources: string[];
   /** Without its ending. */
   suggestedName?: string;
 }

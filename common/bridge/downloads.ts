@@ -102,6 +102,8 @@ export const downloadChannels = {
       (opts: {
         url: string;
         suggestedName?: string;
+        /** The files on this computer that the film is made of. */
+        sources: string[];
       }) => { ok: true; path: string } | { ok: false; cancelled: true } | Failure
     >(),
   'open-external': request<(url: string) => { ok: true } | Failure>(),

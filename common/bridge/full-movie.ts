@@ -151,6 +151,8 @@ export interface ChapterFilm {
 export interface FullMovieExportRequest {
   /** In the order of the film. */
   films: ChapterFilm[];
+  /** All recordings and songs of its chapters. */
+  sources: string[];
   /** Without its ending. */
   suggestedName?: string;
 }

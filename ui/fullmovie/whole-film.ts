@@ -4,6 +4,7 @@ import { errorMessage } from '../../common/coded-error.ts';
 import { deliveryName } from '../../common/delivery-name.ts';
 import { liveSourceFiles } from '../../common/films/live-source-plan.ts';
 import type { FullMovieChapter } from '../../common/projects/full-movie-project.ts';
+import { sourceFilesOf } from '../../common/projects/source-files.ts';
 import { desktopBridge } from '../bridge.ts';
 import { allFilesOnline } from '../media/files-online.ts';
 import { mediaUrlToPath } from '../media/media-url.ts';
@@ -141,7 +142,8 @@ export const createWholeFilm = ({ record, reports, screen }: Movie): WholeFilm =
       try {
         const films = await collectFilms(still);
         if (!still()) return;
-        const request = { films, suggestedName: nameOfFilm() };
+        const sources = sourceFilesOf(record.getState());
+        const request = { films, sources, suggestedName: nameOfFilm() };
         const reply = await desktopBridge()?.fullMovieExport(request);
         if (!still()) return;
         if (!reply?.ok) throw new Error(reply?.error || NOT_EXPORTED);

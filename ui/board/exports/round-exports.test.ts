@@ -89,7 +89,11 @@ test('each editor is asked for the round as it was cut', async () => {
     { ...film, name: '03.05.2025', round: 3, format: 'xmeml', editor: 'premiere' },
     { ...film, name, flagged: [1] },
     { ...film, name, songs: [{ ...film.songs[0], path: '/song.mp3', name: 'song.mp3' }] },
-    { moviePath: '/round-3.mp4', suggestedName: name },
+    {
+      moviePath: '/round-3.mp4',
+      sources: ['/song.mp3', '/day/A1.mp4', '/day/B1.mp4', '/kept/bed.wav'],
+      suggestedName: name,
+    },
   ]);
 });
 

@@ -1,3 +1,4 @@
+import { OWN_SOURCE } from '../../../common/bridge/deliveries.ts';
 import type { EditorOpenResult } from '../../../common/bridge/timelines.ts';
 import type { DraftRound } from '../../../common/films/rounds.ts';
 import { desktopBridge } from '../../bridge.ts';
@@ -109,7 +110,8 @@ const copyFilm = async (board: FilmBoard, round: DraftRound): Promise<string> =>
   const copy = await desktopBridge()
     ?.exportDraftMovie(request)
     .catch(() => null);
-  return copy?.ok ? '' : 'FILM EXPORT FAILED';
+  if (copy?.ok) return '';
+  return copy?.error.endsWith(OWN_SOURCE) ? copy.error.toUpperCase() : 'FILM EXPORT FAILED';
 };
 
 /** Whose film is exported now: a second click opens no second dialog. */

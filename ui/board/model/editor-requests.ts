@@ -9,6 +9,7 @@ import type { EditorClip, EditorSongLane } from '../../../common/films/editor-cl
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { DraftRound, RoundPick } from '../../../common/films/rounds.ts';
 import type { Song } from '../../../common/films/songs.ts';
+import { sourceFilesOf } from '../../../common/projects/source-files.ts';
 import { baseName } from '../../shared/base-name.ts';
 import { liveAudioOverlays } from './live-sound.ts';
 import { roundRotation } from './rotation.ts';
@@ -95,5 +96,6 @@ export const finalCutRequest = (round: DraftRound, project: RoundProject): Edito
 
 export const filmCopyRequest = (round: DraftRound, project: RoundProject): FilmCopyRequest => ({
   moviePath: round.moviePath,
+  sources: sourceFilesOf([project.files, project.songs, round]),
   suggestedName: deliveryNameOf(round, project),
 });

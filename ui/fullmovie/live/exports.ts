@@ -1,6 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { errorMessage } from '../../../common/coded-error.ts';
 import { deliveryName } from '../../../common/delivery-name.ts';
+import { sourceFilesOf } from '../../../common/projects/source-files.ts';
 import { desktopBridge } from '../../bridge.ts';
 import type { ChapterEditor } from '../model/hand-over.ts';
 import type { LiveHost } from './host.ts';
@@ -50,9 +51,11 @@ export const createLiveExports = (
     const film = await prepareMovie();
     if (!film.ok) throw new Error(film.error);
     const bridge = desktopBridge();
-    const suggestedName = deliveryName({ paths: part.getState().files, label: name() });
+    const chapter = part.getState();
+    const suggestedName = deliveryName({ paths: chapter.files, label: name() });
+    const request = { moviePath: film.path, sources: sourceFilesOf(chapter), suggestedName };
     try {
-      const reply = await bridge?.exportDraftMovie({ moviePath: film.path, suggestedName });
+      const reply = await bridge?.exportDraftMovie(request);
       if (!reply?.ok) throw new Error(reply?.error);
     } finally {
       if (film.temporary) void bridge?.discardLiveExport(film.path);

@@ -1,5 +1,7 @@
 import { errorMessage } from '../../../common/coded-error.ts';
 import { deliveryName } from '../../../common/delivery-name.ts';
+import { fullMovieOf } from '../../../common/projects/legacy-project.ts';
+import { sourceFilesOf } from '../../../common/projects/source-files.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
 import {
@@ -104,11 +106,15 @@ export interface SavedFile {
   cancelled?: boolean;
 }
 
-/** Asks where to, and saves a film of the service there. */
-export const downloadFilm = async (url: string, name: string): Promise<SavedFile> => {
+/** Asks where to, and saves a film of the service there; `sources`: what it is made of. */
+export const downloadFilm = async (
+  url: string,
+  name: string,
+  sources: string[],
+): Promise<SavedFile> => {
   try {
-    const suggestedName = `${name}.mp4`;
-    return (await desktopBridge()?.downloadUrlToFile({ url, suggestedName })) ?? { ok: false };
+    const film = { url, sources, suggestedName: `${name}.mp4` };
+    return (await desktopBridge()?.downloadUrlToFile(film)) ?? { ok: false };
   } catch (error) {
     return { ok: false, error: error instanceof Error ? error.message : '' };
   }
@@ -124,5 +130,11 @@ export const jobFilmName = (
   return deliveryName({ weddingDate, projectName: name, paths, label });
 };
 
-export const downloadJob = async (job: CloudJob): Promise<SavedFile> =>
-  job.resultUrl ? downloadFilm(job.resultUrl, jobFilmName(job)) : { ok: false };
+export const downloadJob = async (job: CloudJob): Promise<SavedFile> => {
+  if (!job.resultUrl) return { ok: false };
+  const { projects } = useProjectsAndJobs.getState();
+  const own = projects.filter((project) =>
+    [project.cloudJobId, fullMovieOf(project)?.cloudJobId].includes(job.jobId),
+  );
+  return downloadFilm(job.resultUrl, jobFilmName(job), sourceFilesOf(own));
+};

@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import { OWN_SOURCE } from '../../../common/bridge/deliveries.ts';
 import { desktopBridge } from '../../bridge.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { downloadJob, type SavedFile } from '../jobs/job-actions.ts';
@@ -28,10 +29,12 @@ export const IDLE: DownloadPhase = { phase: 'idle' };
 const SAVED_MS = 2500;
 
 /** What broke off a download is told by the system, in words that no user reads. */
-const failureText = (error = ''): string =>
-  /ENOSPC|no space left/i.test(error)
+const failureText = (error = ''): string => {
+  if (error.endsWith(OWN_SOURCE)) return error;
+  return /ENOSPC|no space left/i.test(error)
     ? 'There is not enough free disk space for the film. Click to try again.'
     : 'The film could not be saved. Check your connection and click to try again.';
+};
 
 export const createDownloads = (): Downloads => {
   const state = createStore<Record<string, DownloadPhase>>(() => ({}));

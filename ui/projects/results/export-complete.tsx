@@ -110,6 +110,10 @@ export const ExportCompleteScreen = (props: Props) => {
     { ...cloudJob, name: projectName || cloudJob?.name },
     Object.values(localClipMap),
   );
+  const sources = [
+    ...Object.values(localClipMap),
+    ...[props.song1Path, props.song2Path].flatMap((song) => song ?? []),
+  ];
   const name = props.isUpright ? projectName : own;
   return (
     <section className="film-complete" data-upright={props.isUpright}>
@@ -153,7 +157,9 @@ export const ExportCompleteScreen = (props: Props) => {
           title={projectName || `${name}.mp4`}
           jobId={cloudJob?.jobId}
           downloadPhase={download}
-          onDownload={() => void downloads.take(resultPath, () => downloadFilm(resultPath, name))}
+          onDownload={() =>
+            void downloads.take(resultPath, () => downloadFilm(resultPath, name, sources))
+          }
           onRevealSaved={revealInFolder}
           onClose={() => watch(null)}
         />
