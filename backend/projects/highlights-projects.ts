@@ -8,6 +8,7 @@ import { type EncodeJson, withJson } from '../files/encode-json.ts';
 import { hashOf } from '../files/hash-of.ts';
 import { readJson } from '../files/read-json.ts';
 import { parseCompact } from './customer-data.ts';
+import { createKeptStates } from './kept-states.ts';
 import { relinkProjectMedia } from './project-media-relink.ts';
 import { isValidProjectId } from './project-owner-policy.ts';
 
@@ -78,9 +79,16 @@ const withKnownSongs = (project: ProjectRecord, previous: LastSave | null): Proj
   return { ...project, flow: { ...flow, songs: previous.songs } };
 };
 
+/** Earlier states are packed when the application has started, so many bytes of them each time. */
+const PACKED_AT_START = 1e9;
+const STARTED_MS = 30_000;
+
 /** The highlights projects of one owner: a file each, an index, and every revision for good. */
 export const createHighlightsProjects = (root: string, ownerId: string) => {
   const projects = join(root, 'projects');
+  const revisions = join(root, 'project-history');
+  const completed = join(root, 'completed-history');
+  const keptStates = createKeptStates([revisions, completed]);
   const indexFile = join(root, 'index.json');
   const index = new Map<string, StampedEntry>();
   const lastSaves = new Map<string, LastSave>();
@@ -116,21 +124,23 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
     { flow }: ProjectRecord,
     { contentHash }: Serialised,
   ): string[] => {
-    const revision = join(root, 'project-history', id, `${contentHash}.json`);
+    const revision = join(revisions, id, `${contentHash}.json`);
     const { review, drafts, cloudJobId } = flow;
     if (!review || !Array.isArray(drafts) || drafts.length === 0) return [revision];
     const rounds = hashOf(JSON.stringify([cloudJobId, drafts]));
-    return [revision, join(root, 'completed-history', id, `${rounds}.json`)];
+    return [revision, join(completed, id, `${rounds}.json`)];
   };
 
   /** For a content that another start, or another program, has written. */
   const keepHistory = (id: string, record: ProjectRecord): void =>
     withJson((encode) => {
       const serialised = serialise(record, encode);
-      for (const file of historyOf(id, record, serialised)) {
+      const copies = historyOf(id, record, serialised);
+      for (const file of copies) {
         clearAbandonedWork(dirname(file));
         if (!existsSync(file)) atomicWrite(file, serialised.json);
       }
+      keptStates.follow(copies);
     });
 
   const previousOf = (id: string): LastSave | null => {
@@ -153,10 +163,9 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
     const payload = withKnownSongs({ ...project, ownerId }, previous);
     withJson((encode) => {
       const serialised = serialise(payload, encode);
-      atomicWrite(file, serialised.json, {
-        parsedAt: previous?.stamp,
-        copies: historyOf(id, payload, serialised),
-      });
+      const copies = historyOf(id, payload, serialised);
+      atomicWrite(file, serialised.json, { parsedAt: previous?.stamp, copies });
+      keptStates.follow(copies);
     });
     const stamp = fileStamp(file);
     lastSaves.set(id, lastSaveOf(payload, stamp));
@@ -211,6 +220,7 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
         changed = true;
       }
       if (changed || Object.keys(saved).length !== index.size) writeIndex();
+      setTimeout(() => void keptStates.packOlder(PACKED_AT_START), STARTED_MS).unref();
     },
 
     list: (): ProjectIndexEntry[] =>

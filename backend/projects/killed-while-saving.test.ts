@@ -3,7 +3,8 @@ import { mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { createProjectDiskStore } from './project-disk-store.ts';
+import { readKeptStates } from './kept-states.ts';
+import { createProjectDiskStore, ownerFolder } from './project-disk-store.ts';
 
 const KILLS = Number(process.env.TOVIX_TEST_KILLS ?? 4);
 const PLACES = [0, 1, 2, 3, 4];
@@ -23,28 +24,39 @@ const saveUntilKilled = async (folder: string, first: number): Promise<number[]>
   return output.split('\n').slice(0, -1).map(Number);
 };
 
-/** Everything but the files that the process writes again and again, with what any write changes. */
+/** What the process has no reason to write to any more, with what any write changes. */
 const finishedFiles = (folder: string): [name: string, stamp: string][] =>
   readdirSync(folder, { recursive: true, encoding: 'utf8' })
-    .filter((name) => /history|untouched/.test(name) && name.endsWith('.json'))
+    .filter((name) => /untouched.*\.json$|\.br$/.test(name))
     .map((name) => {
       const { size, mtimeMs, ino } = statSync(join(folder, name));
       return [name, [size, mtimeMs, ino].join()];
     });
 
-test('a process killed while it saves leaves every project whole, with its last content', async () => {
+const revisionsOf = async (folder: string, place: number): Promise<number[]> => {
+  const revisions: number[] = [];
+  const states = join(ownerFolder(join(folder, 'store'), 'usr_a'), 'project-history');
+  for await (const state of readKeptStates(join(states, `proj_${place}`))) {
+    const { savedAt, flow } = JSON.parse(state);
+    expect(flow.weddingDate === `${savedAt} `.repeat(20_000)).toBe(true);
+    revisions.push(savedAt);
+  }
+  return revisions;
+};
+
+test('a process killed while it saves leaves every project whole, with all that it ever held', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'tovix-kill-'));
   const open = () => createProjectDiskStore(join(folder, 'store'), 'usr_a', join(folder, 'legacy'));
   open().run({ op: 'save', project: { id: 'untouched', flow: {} } });
   const contents = new Map<number, number>();
   const finished = new Map(finishedFiles(folder));
   let next = 0;
-  let saves = 0;
+  const saves: number[] = [];
   try {
     for (let kill = 0; kill < KILLS; kill++) {
       const saved = await saveUntilKilled(folder, next);
       expect(saved.length).toBeGreaterThan(0);
-      saves += saved.length;
+      saves.push(...saved);
       for (const revision of saved) contents.set(revision % 5, revision);
       const unfinished = (saved.at(-1) ?? 0) + 1;
 
@@ -64,12 +76,16 @@ test('a process killed while it saves leaves every project whole, with its last 
         if (place > 0) expect(savedAt.get(`proj_${place}`)).toBe(revision);
         contents.set(place, revision);
       }
+      for (const place of PLACES.slice(1)) {
+        const expected = saves.filter((revision) => revision % 5 === place);
+        expect(await revisionsOf(folder, place)).toEqual(expect.arrayContaining(expected));
+      }
       const files = new Map(finishedFiles(folder));
       for (const [name, stamp] of finished) expect([name, files.get(name)]).toEqual([name, stamp]);
       for (const [name, stamp] of files) finished.set(name, stamp);
       next = unfinished + 1;
     }
-    if (process.env.TOVIX_TEST_KILLS) console.log(`${saves} saves, ${KILLS} kills`);
+    if (process.env.TOVIX_TEST_KILLS) console.log(`${saves.length} saves, ${KILLS} kills`);
   } finally {
     rmSync(folder, { recursive: true, force: true });
   }

@@ -7,7 +7,7 @@ import type {
   StoredDupScan,
 } from './footage-scan.ts';
 import type { Review } from './review.ts';
-import type { DraftRound } from './rounds.ts';
+import type { DraftRound, StoredRound } from './rounds.ts';
 import type { Section } from './sections.ts';
 import type { SongContract } from './song-contract.ts';
 import type { BeatMap, MusicBed, Song, SongAnalysis } from './songs.ts';
@@ -85,7 +85,7 @@ export type StoredFlow = {
 } & {
   dupScan?: StoredDupScan | null;
   songs?: Partial<Song>[] | null;
-  drafts?: Partial<DraftRound>[] | null;
+  drafts?: StoredRound[] | null;
   /** The full movie's link back to the highlights project that shares its footage. */
   highlightProjectId?: string | null;
 };

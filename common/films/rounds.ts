@@ -65,3 +65,11 @@ export interface DraftRound {
   /** Known by its film alone: nothing of it can be edited. */
   mediaOnly?: boolean;
 }
+
+/** A round as a film's file holds it; older versions may have left out anything. */
+export interface StoredRound extends Omit<Partial<DraftRound>, 'boardWorkspace'> {
+  /** With pointers to parts that it has in common with other rounds. */
+  boardWorkspace?: unknown;
+  /** The parts that no round before it has. */
+  parts?: unknown[];
+}

@@ -1,5 +1,6 @@
 import { writeSync } from 'node:fs';
 import { join } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { createProjectDiskStore } from '../../backend/projects/project-disk-store.ts';
 
 /** Saves projects and page entries without a pause until it is killed, and tells each that is done. */
@@ -17,4 +18,5 @@ for (let revision = Number(first); ; revision++) {
     store.run({ op: 'save', project: { id: `proj_${place}`, savedAt: revision, flow } });
   }
   writeSync(1, `${revision}\n`);
+  await nextTurn();
 }

@@ -1,4 +1,4 @@
-import { NO_BOARD_EDITS } from '../../common/films/board-edits.ts';
+import { type BoardEdits, NO_BOARD_EDITS } from '../../common/films/board-edits.ts';
 import type { FlowState, StoredFlow } from '../../common/films/flow.ts';
 import type { FootageFile } from '../../common/films/footage.ts';
 import type { DupScanSession } from '../../common/films/footage-scan.ts';
@@ -7,6 +7,7 @@ import type { DraftRound } from '../../common/films/rounds.ts';
 import { normalizeSectionId } from '../../common/films/section-id.ts';
 import type { Section } from '../../common/films/sections.ts';
 import type { Song, SongAnalysis } from '../../common/films/songs.ts';
+import { workspaceSnapshot } from '../../common/films/workspace-snapshot.ts';
 import { buildBeatMap, isUsableAnalysis } from './model/beat-map.ts';
 import { fileTagMap } from './model/file-tags.ts';
 import { planInputSignature } from './model/plan-signature.ts';
@@ -15,6 +16,7 @@ import { normalizeDupScan } from './model/scan-records.ts';
 import { normalizeSections } from './model/sections.ts';
 import { NEW_SONG } from './model/song-list.ts';
 import { restoreStepIndex, STEP_ORDER_VERSION } from './steps.ts';
+import { restoreRoundEdits } from './stored-rounds.ts';
 
 /** A stored film, whichever version wrote it, as the flow works with it. */
 
@@ -35,6 +37,16 @@ const restoreAnalyses = (
 ): Record<string, SongAnalysis> => {
   if (songAnalyses) return songAnalyses;
   return songAnalysis && first?.path ? { [first.path]: songAnalysis } : {};
+};
+
+/** Once, a round that was taken up again held the edits of all rounds before it. */
+const restoreEdits = (edits: BoardEdits): BoardEdits => {
+  if (!edits.roundWorkspaces) return edits;
+  const own = Object.entries(edits.roundWorkspaces).map(([path, workspace]) => [
+    path,
+    workspaceSnapshot(workspace),
+  ]);
+  return { ...edits, roundWorkspaces: Object.fromEntries(own) };
 };
 
 const restoreAnalysisState = (
@@ -113,7 +125,7 @@ export const restoreFilm = (stored: StoredFlow): FlowState => {
   const sections = restoreSections(stored);
   const songAnalyses = restoreAnalyses(stored, songs);
   const review = stored.review && 'tovix_edit' in stored.review ? stored.review : null;
-  const drafts = (stored.drafts ?? []).map(restoreRound);
+  const drafts = restoreRoundEdits(stored.drafts ?? []).map(restoreRound);
   const cloudJobId = stored.cloudJobId ?? null;
   return {
     ...(stored as Partial<FlowState>),
@@ -146,7 +158,7 @@ export const restoreFilm = (stored: StoredFlow): FlowState => {
     drafts,
     initialRoundPreparedJobId:
       stored.initialRoundPreparedJobId ?? (drafts.length > 0 ? cloudJobId : null),
-    boardEdits: stored.boardEdits ?? NO_BOARD_EDITS,
+    boardEdits: restoreEdits(stored.boardEdits ?? NO_BOARD_EDITS),
     boardAssignmentSnapshot: restoreAssignments(stored, review, files),
     boardDocumentarySignature: stored.boardDocumentarySignature ?? 'null',
     completedEvidence: collectRoundEvidence(drafts, files, stored.completedEvidence ?? []),

@@ -1,15 +1,18 @@
 import { expect, test } from 'vitest';
 import { createWorkingFilms } from '../../backend/projects/working-films.ts';
 import type { BoardEdits } from '../../common/films/board-edits.ts';
+import type { DraftRound } from '../../common/films/rounds.ts';
 import { restoreFilm } from './record.ts';
 import { createFilmChanges, filmToJson } from './saved-film.ts';
+
+const clipOf = (start_in_file: number) => ({
+  ...{ file: '/day/long.mp4', name: 'long.mp4', start_in_file, duration: 2 },
+});
 
 test('told by its changes, a film is stored as it is, and one clip of many is told alone', () => {
   const changes = createFilmChanges();
   const films = createWorkingFilms();
-  const clips = Array.from({ length: 200 }, (_, start_in_file) => ({
-    ...{ file: '/day/long.mp4', name: 'long.mp4', start_in_file, duration: 2 },
-  }));
+  const clips = Array.from({ length: 200 }, (_, clip) => clipOf(clip));
   const session = { batch: clips, picked: [], offered: [], sourcePaths: [] };
   const film = restoreFilm({ boardEdits: { brollSession: session, shotSpeeds: { a: 1 } } });
   const steps: BoardEdits[] = [
@@ -27,4 +30,65 @@ test('told by its changes, a film is stored as it is, and one clip of many is to
     return JSON.stringify(told).length;
   });
   expect(sizes[1]).toBeLessThan(300);
+});
+
+/** One more of 300 clips is out of the film in each. */
+const makeRounds = (count: number): DraftRound[] => {
+  const clips = Array.from({ length: 300 }, (_, clip) => clipOf(clip));
+  return Array.from({ length: count }, (_, place) => ({
+    ...{ round: place + 1, createdAt: '', picks: [], total: 1, moviePath: `/${place}.mp4` },
+    boardWorkspace: {
+      order: [`a@${place}`],
+      brollSession: { batch: clips.slice(place), picked: [], offered: [], sourcePaths: [] },
+    },
+  }));
+};
+
+const withRounds = (drafts: DraftRound[], boardEdits: BoardEdits = {}) => ({
+  ...restoreFilm({}),
+  drafts,
+  boardEdits,
+});
+
+test('what the edits of its rounds have in common is stored once, whatever becomes of a round', () => {
+  const rounds = makeRounds(30);
+  const [first, second, ...others] = rounds as [DraftRound, DraftRound, ...DraftRound[]];
+  const marked = { ...second, flags: [1] };
+  const changes = createFilmChanges();
+  const films = createWorkingFilms();
+  const sizes = [[first], rounds.slice(0, 29), rounds, [marked, ...others], []].map(
+    (drafts, step) => {
+      const told = changes.take(withRounds(drafts));
+      films.change('film', told, step === 0);
+      expect(restoreFilm(JSON.parse(films.read('film') ?? '')).drafts).toEqual(drafts);
+      return JSON.stringify(told).length;
+    },
+  );
+  expect(sizes[2]).toBeLessThan(10_000);
+  const [one, all] = [[first], rounds].map((drafts) => filmToJson(withRounds(drafts)).length);
+  expect((all ?? 0) / (one ?? 1)).toBeLessThan(6);
+});
+
+test('edits of a round that were changed since stay beside those that made it', () => {
+  const [first, second] = makeRounds(2) as [DraftRound, DraftRound];
+  const changed = { ...second.boardWorkspace, order: ['b'] };
+  const roundWorkspaces = { '/0.mp4': { ...first.boardWorkspace }, '/1.mp4': changed };
+  const json = filmToJson(withRounds([first, second], { roundWorkspaces }));
+  expect(restoreFilm(JSON.parse(json)).boardEdits.roundWorkspaces).toEqual({ '/1.mp4': changed });
+});
+
+test('a film of an earlier version loses the edits of other rounds within those of each, and nothing else', () => {
+  const [first, second] = makeRounds(2) as [DraftRound, DraftRound];
+  const others = { activeRoundPath: '/0.mp4', roundWorkspaces: { '/0.mp4': { order: ['x'] } } };
+  const nested = { ...second.boardWorkspace, ...others };
+  const roundWorkspaces = { '/1.mp4': nested };
+  const film = restoreFilm({
+    drafts: [first, { ...second, boardWorkspace: nested }],
+    boardEdits: { ...nested, roundWorkspaces },
+  });
+  expect(film.drafts).toEqual([first, second]);
+  expect(film.boardEdits).toEqual({
+    ...nested,
+    roundWorkspaces: { '/1.mp4': second.boardWorkspace },
+  });
 });

@@ -1,8 +1,9 @@
 import { type BoardEdits, NO_BOARD_EDITS } from '../../../common/films/board-edits.ts';
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { DraftRound } from '../../../common/films/rounds.ts';
+import { workspaceSnapshot } from '../../../common/films/workspace-snapshot.ts';
 import { type BoardSurroundings, readPieces } from '../model/board-pieces.ts';
-import { restoreRoundWorkspace, workspaceSnapshot } from '../model/round-workspaces.ts';
+import { restoreRoundWorkspace } from '../model/round-workspaces.ts';
 import { haveSameFilm } from '../model/storage/chosen.ts';
 import { storageClipId } from '../model/storage/clip.ts';
 import { brollReturnSection, EMPTY_BROLL_SESSION } from '../model/storage/session.ts';

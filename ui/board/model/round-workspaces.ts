@@ -3,6 +3,7 @@ import type { BoardRow, Review } from '../../../common/films/review.ts';
 import type { DraftRound, RoundPick } from '../../../common/films/rounds.ts';
 import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { ContractSlot } from '../../../common/films/song-contract.ts';
+import { workspaceSnapshot } from '../../../common/films/workspace-snapshot.ts';
 import { baseName } from '../../shared/base-name.ts';
 import { deepEqual } from '../../shared/deep-equal.ts';
 import { boardRowKey, boardRows, proposalRows, rankOf, rowsByRank } from './board-rows.ts';
@@ -11,12 +12,6 @@ import { shotSettingsKey } from './shot-settings.ts';
 import { haveSameFilm } from './storage/chosen.ts';
 
 /** Every rendered round keeps the edits that made it, so that one can go on from any of them. */
-
-export const workspaceSnapshot = ({
-  roundWorkspaces: _others,
-  activeRoundPath: _active,
-  ...workspace
-}: BoardEdits): BoardEdits => workspace;
 
 /** The film whose edits the board shows. */
 const activePath = (edits: BoardEdits, rounds: DraftRound[]): string | undefined =>

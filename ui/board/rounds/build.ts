@@ -7,6 +7,7 @@ import type {
 } from '../../../common/films/documentary.ts';
 import type { DraftRound, RoundPick } from '../../../common/films/rounds.ts';
 import type { SongEnding } from '../../../common/films/song-contract.ts';
+import { workspaceSnapshot } from '../../../common/films/workspace-snapshot.ts';
 import { documentaryEditFromDraft } from '../../documentary/model/edit.ts';
 import { wantsFitting } from '../../film/model/plan-signature.ts';
 import type { Bed } from '../../film/music-bed.ts';
@@ -205,7 +206,7 @@ export const createBuild = (parts: BuildParts): Build => {
         round,
         createdAt: new Date().toISOString(),
         picks,
-        boardWorkspace: workspace,
+        boardWorkspace: workspaceSnapshot(workspace),
         total: length + (documentary?.duration ?? 0),
         documentary,
         songEnding,

@@ -1,4 +1,4 @@
-import type { FlowState } from '../../../common/films/flow.ts';
+import type { FlowState, StoredFlow } from '../../../common/films/flow.ts';
 import type {
   ProjectIndexEntry,
   ProjectRecord,
@@ -7,6 +7,7 @@ import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from '../../film/keys.ts';
 import type { MakingStore } from '../../film/making.ts';
 import { normalizeDupScan } from '../../film/model/scan-records.ts';
+import { storedFilm } from '../../film/saved-film.ts';
 import type { FilmStore, Saving } from '../../film/saving.ts';
 import { putWorkingFilm, type WorkingFilm } from '../../film/working-film.ts';
 import { projectIdOfJob } from '../../projects/library/flow-copies.ts';
@@ -49,12 +50,8 @@ const ELSEWHERE: (keyof FlowState)[] = [
   'sharedOfferedPaths',
 ];
 
-const projectFlow = (film: FlowState): Partial<FlowState> => {
-  const { map, ...audioScan } = film.audioScan;
-  const flow: Partial<FlowState> = {
-    ...film,
-    audioScan: { ...audioScan, mapPath: map?._mapPath ?? audioScan.mapPath ?? '' },
-  };
+const projectFlow = (film: FlowState): StoredFlow => {
+  const flow = storedFilm(film);
   for (const name of ELSEWHERE) delete flow[name];
   return flow;
 };

@@ -1,0 +1,189 @@
+import { randomUUID } from 'node:crypto';
+import { createReadStream, rmSync } from 'node:fs';
+import { appendFile, readdir, readFile, stat } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import { pipeline } from 'node:stream';
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import { constants, createBrotliCompress, createBrotliDecompress } from 'node:zlib';
+import { sizeOf } from '../files/size-of.ts';
+
+/**
+ * Every state of a project is kept for good: the newest as a file of its own, the earlier ones in
+ * packs. A pack is a compressed text with a state on each line, and a state takes little more than
+ * what sets it apart from the one before it. Packs only grow, and a state's own file goes when its
+ * pack holds it on the disk: whatever ends the application loses none.
+ */
+const PACK = '.jsonl.br';
+
+/** The end of a damaged pack says nothing without its start: each is there twice. */
+const BACKUP = '.bak';
+
+/** A reader goes through all that come before a state. */
+const MOST_STATES = 200;
+
+const PACKING = {
+  [constants.BROTLI_PARAM_MODE]: constants.BROTLI_MODE_TEXT,
+  // The lowest at which a state finds all of the one before it.
+  [constants.BROTLI_PARAM_QUALITY]: 4,
+  [constants.BROTLI_PARAM_LGWIN]: constants.BROTLI_MAX_WINDOW_BITS,
+};
+
+/** Begins a pack. */
+const createPack = (folder: string) => {
+  const file = join(folder, `${Date.now()}-${randomUUID()}${PACK}`);
+  const encoder = createBrotliCompress({ params: PACKING });
+  let packed: Buffer[] = [];
+  let states = 0;
+  encoder.on('data', (part: Buffer) => packed.push(part));
+  // Without anyone to hear of it here, an error would end the application.
+  encoder.on('error', () => {});
+  return {
+    folder,
+    isFull: () => states >= MOST_STATES,
+    /** The state is on the disk then. */
+    add: async (state: Buffer): Promise<void> => {
+      states += 1;
+      encoder.write(state);
+      encoder.write('\n');
+      await new Promise<void>((done) => encoder.flush(constants.BROTLI_OPERATION_FLUSH, done));
+      while (encoder.readableLength > 0) await nextTurn();
+      if (encoder.errored) throw encoder.errored;
+      const bytes = Buffer.concat(packed);
+      packed = [];
+      for (const copy of [file, file + BACKUP])
+        await appendFile(copy, bytes, { mode: 0o600, flush: true });
+    },
+    end: () => encoder.destroy(),
+  };
+};
+
+/** Fills one pack after the other; never goes on with one that another run began. */
+const createPacker = () => {
+  let pack: ReturnType<typeof createPack> | null = null;
+  const end = (): void => {
+    pack?.end();
+    pack = null;
+  };
+  return {
+    end,
+    add: async (folder: string, state: Buffer): Promise<void> => {
+      if (pack?.folder !== folder || pack.isFull()) end();
+      pack ??= createPack(folder);
+      try {
+        await pack.add(state);
+      } catch (error) {
+        // Half a state may be at its end.
+        end();
+        throw error;
+      }
+    },
+  };
+};
+
+const namesIn = (folder: string): Promise<string[]> => readdir(folder).catch(() => []);
+
+interface SingleState {
+  file: string;
+  size: number;
+  savedAt: number;
+}
+
+/** The states that have files of their own, the oldest first. */
+const singleStates = async (folder: string): Promise<SingleState[]> => {
+  const states: SingleState[] = [];
+  for (const name of await namesIn(folder)) {
+    const file = join(folder, name);
+    // It may be packed at this moment.
+    const found = name.endsWith('.json') ? await stat(file).catch(() => null) : null;
+    if (found) states.push({ file, size: found.size, savedAt: found.mtimeMs });
+  }
+  return states.sort((a, b) => a.savedAt - b.savedAt);
+};
+
+async function* linesOf(pack: string): AsyncGenerator<string> {
+  // A pack has no end: its project might always have got another state.
+  const decoder = createBrotliDecompress({ finishFlush: constants.BROTLI_OPERATION_FLUSH });
+  let line: Buffer[] = [];
+  for await (const text of pipeline(createReadStream(pack), decoder, () => {})) {
+    let start = 0;
+    for (let end = text.indexOf('\n'); end >= 0; end = text.indexOf('\n', start)) {
+      yield Buffer.concat([...line, text.subarray(start, end)]).toString();
+      line = [];
+      start = end + 1;
+    }
+    line.push(text.subarray(start));
+  }
+}
+
+/** All that a pack and its backup still hold. */
+async function* statesOf(pack: string): AsyncGenerator<string> {
+  const backup = pack + BACKUP;
+  const isShort = (await sizeOf(pack)) < (await sizeOf(backup));
+  for (const copy of isShort ? [backup, pack] : [pack, backup]) {
+    try {
+      yield* linesOf(copy);
+      return;
+    } catch (error) {
+      console.error('[project-store]', `${copy} is damaged:`, error);
+    }
+  }
+}
+
+/** The JSON of each state in a project's folder, the newest last; some may come twice. */
+export async function* readKeptStates(folder: string): AsyncGenerator<string> {
+  const names = (await namesIn(folder)).map((name) => name.replace(BACKUP, ''));
+  const packs = new Set(names.filter((name) => name.endsWith(PACK)).sort());
+  for (const name of packs) yield* statesOf(join(folder, name));
+  for (const { file } of await singleStates(folder)) yield await readFile(file, 'utf8');
+}
+
+async function* olderStates(folders: string[]): AsyncGenerator<SingleState> {
+  for (const folder of folders) {
+    for (const project of await namesIn(folder))
+      yield* (await singleStates(join(folder, project))).slice(0, -1);
+  }
+}
+
+/** Each of the folders has one for each project; the first folder gets the packs. */
+export const createKeptStates = (folders: [string, ...string[]]) => {
+  /** The newest state's file in each project's folder. */
+  const newest = new Map<string, string>();
+  const packer = createPacker();
+  let work = Promise.resolve();
+
+  const isNewest = (file: string): boolean => newest.get(dirname(file)) === file;
+
+  const pack = async (file: string, { add }: typeof packer): Promise<void> => {
+    if (isNewest(file)) return;
+    try {
+      await add(join(folders[0], basename(dirname(file))), await readFile(file));
+      // Its project may have come back to it meanwhile.
+      if (!isNewest(file)) rmSync(file);
+    } catch (error) {
+      console.error('[project-store]', `${file} stays as it is:`, error);
+    }
+  };
+
+  return {
+    /** Hears of the files of a project's newest state; those of the state before it are packed. */
+    follow: (files: string[]): void => {
+      for (const file of files) {
+        const before = newest.get(dirname(file));
+        newest.set(dirname(file), file);
+        if (before && before !== file) work = work.then(() => pack(before, packer));
+      }
+    },
+
+    /** Packs what earlier versions and runs left in files of their own, up to so many bytes. */
+    packOlder: async (most: number): Promise<void> => {
+      const ownPacker = createPacker();
+      let left = most;
+      for await (const { file, size } of olderStates(folders)) {
+        await pack(file, ownPacker);
+        left -= size;
+        if (left <= 0) break;
+      }
+      ownPacker.end();
+    },
+  };
+};

@@ -1,0 +1,93 @@
+import type { BoardEdits } from '../../common/films/board-edits.ts';
+import type { DraftRound, StoredRound } from '../../common/films/rounds.ts';
+import { workspaceSnapshot } from '../../common/films/workspace-snapshot.ts';
+import { memoLast } from '../shared/memo-last.ts';
+
+/**
+ * The edits that made the rounds of a film are alike in nearly all that they hold. Stored, each of
+ * their parts stands once, with the first round that has it; all others point to it.
+ */
+interface Pointer {
+  /** The part's place among those of all rounds. */
+  part: number;
+}
+
+/** A pointer to something shorter would save nothing. */
+const SHORTEST_PART = 40;
+
+const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null;
+
+const isPointer = (value: object): value is Pointer =>
+  'part' in value && Object.keys(value).length === 1;
+
+const mapMembers = (value: object, change: (member: unknown) => unknown): unknown =>
+  Array.isArray(value)
+    ? value.map(change)
+    : Object.fromEntries(Object.entries(value).map(([name, member]) => [name, change(member)]));
+
+const createPacker = () => {
+  const parts: unknown[] = [];
+  const pointers = new Map<string, Pointer>();
+  const packed = new WeakMap<object, unknown>();
+
+  const packObject = (value: object): unknown => {
+    const shortened = mapMembers(value, pack);
+    const text = JSON.stringify(shortened);
+    if (text.length < SHORTEST_PART) return shortened;
+    const pointer = pointers.get(text) ?? { part: parts.push(shortened) - 1 };
+    pointers.set(text, pointer);
+    return pointer;
+  };
+
+  const pack = (value: unknown): unknown => {
+    if (!isObject(value)) return value;
+    if (!packed.has(value)) packed.set(value, packObject(value));
+    return packed.get(value);
+  };
+
+  return { pack, parts };
+};
+
+/** Those that were there before come back as the very same objects when rounds are only added. */
+export const createRoundsToStore = (): ((rounds: DraftRound[]) => StoredRound[]) => {
+  let packer = createPacker();
+  let known: DraftRound[] = [];
+  let stored: StoredRound[] = [];
+
+  const storeRound = ({ boardWorkspace, ...round }: DraftRound): StoredRound => {
+    if (!boardWorkspace) return round;
+    const from = packer.parts.length;
+    const pointer = packer.pack(boardWorkspace);
+    return { ...round, boardWorkspace: pointer, parts: packer.parts.slice(from) };
+  };
+
+  return memoLast((rounds) => {
+    if (known.some((round, place) => round !== rounds[place])) {
+      packer = createPacker();
+      known = [];
+      stored = [];
+    }
+    stored = [...stored, ...rounds.slice(known.length).map(storeRound)];
+    known = rounds;
+    return stored;
+  });
+};
+
+/** Parts that rounds have in common are the same objects again. */
+export const restoreRoundEdits = (rounds: StoredRound[]): Partial<DraftRound>[] => {
+  const parts: unknown[] = [];
+  const unpacked: unknown[] = [];
+  const unpack = (value: unknown): unknown => {
+    if (!isObject(value)) return value;
+    if (!isPointer(value)) return mapMembers(value, unpack);
+    unpacked[value.part] ??= unpack(parts[value.part]);
+    return unpacked[value.part];
+  };
+  return rounds.map(({ parts: own, boardWorkspace, ...round }) => {
+    if (!boardWorkspace) return round;
+    // Of earlier versions, whose rounds held the edits of all rounds before them.
+    if (!own) return { ...round, boardWorkspace: workspaceSnapshot(boardWorkspace as BoardEdits) };
+    parts.push(...own);
+    return { ...round, boardWorkspace: unpack(boardWorkspace) as BoardEdits };
+  });
+};
