@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { createReadStream, rmSync } from 'node:fs';
+import { createReadStream, existsSync, rmSync } from 'node:fs';
 import { appendFile, readdir, readFile, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { pipeline } from 'node:stream';
@@ -154,7 +154,7 @@ export const createKeptStates = (folders: [string, ...string[]]) => {
   const isNewest = (file: string): boolean => newest.get(dirname(file)) === file;
 
   const pack = async (file: string, { add }: typeof packer): Promise<void> => {
-    if (isNewest(file)) return;
+    if (isNewest(file) || !existsSync(file)) return;
     try {
       await add(join(folders[0], basename(dirname(file))), await readFile(file));
       // Its project may have come back to it meanwhile.
