@@ -6,6 +6,7 @@ import { buildMovieFilter, movieInputs } from '../timelines/full-movie/full-movi
 import { type JoinBlock, planJoins } from '../timelines/full-movie/full-movie-joins.ts';
 import { preparePremiereTiming } from '../timelines/sources/premiere-timing.ts';
 import { anyRate, probeMedia } from '../timelines/sources/source-media.ts';
+import { indexFirst } from '../tools/index-first.ts';
 
 /** The chapters' films as one, with the joins that their timeline has. */
 
@@ -62,14 +63,15 @@ export const joinChapters = async (
     path: file,
     hasAudio: exportMedia.hasAudio,
   }));
+  const seconds = plan.at(-1)?.end ?? 0;
   await publishFile(target, (work) =>
     runOnOriginals({
       inputs: movieInputs(sources),
       output: [
         ...['-filter_complex', buildMovieFilter(plan, sources), '-map', '[v]', '-map', '[a]'],
-        ...[...ENCODER, '-c:a', 'aac', '-b:a', '192k', '-movflags', '+faststart', work],
+        ...[...ENCODER, '-c:a', 'aac', '-b:a', '192k', ...indexFirst(seconds, FILM_FPS), work],
       ],
-      ...{ signal, onProgress, seconds: plan.at(-1)?.end },
+      ...{ signal, onProgress, seconds },
     }),
   );
 };

@@ -9,6 +9,7 @@ import { runOnOriginals } from '../renders/run-on-originals.ts';
 import { blackSource, shotFilters } from '../renders/shot-filters.ts';
 import { readSource } from '../renders/sources.ts';
 import { enterNearest } from '../tools/clip-entry.ts';
+import { indexFirst } from '../tools/index-first.ts';
 import { runJobs } from '../tools/run-jobs.ts';
 import { createSlots } from '../tools/slots.ts';
 import { ceremonySound } from './ceremony-sound.ts';
@@ -115,7 +116,7 @@ export const renderCeremony = async (render: CeremonyRender): Promise<void> => {
           output: [
             ...['-filter_complex', graph, '-map', `${inputs.length}:v`, '-map', '[sound]'],
             ...['-c:v', 'copy', '-c:a', 'aac', '-b:a', '192k', '-ac', '2'],
-            ...['-movflags', '+faststart', work],
+            ...[...indexFirst(total, fps), work],
           ],
           ...{ signal, seconds: total },
           onProgress: (fraction) => onProgress('audio', 88 + Math.floor(11 * fraction)),

@@ -11,6 +11,7 @@ import { withJoinedFilms } from '../renders/joining.ts';
 import { SHOTS_AT_ONCE } from '../renders/render-shot.ts';
 import { runOnOriginals } from '../renders/run-on-originals.ts';
 import { readSource } from '../renders/sources.ts';
+import { indexFirst } from '../tools/index-first.ts';
 import { runJobs } from '../tools/run-jobs.ts';
 import { createSlots } from '../tools/slots.ts';
 import { soundTrack } from '../tools/sound-track.ts';
@@ -98,7 +99,7 @@ export const renderLive = async (
           output: [
             ...['-filter_complex', track.graph, '-map', `${track.inputs.length}:v`, '-map', '[a]'],
             ...['-c:v', 'copy', '-c:a', 'aac', '-ar', '48000', '-ac', '2'],
-            ...['-movflags', '+faststart', target],
+            ...[...indexFirst(duration, FILM_FPS), target],
           ],
           ...{ signal, seconds: duration },
           onProgress: (fraction) => onProgress(PICTURES + (1 - PICTURES) * fraction),

@@ -17,9 +17,9 @@ export class MediaToolError extends Error {
   }
 }
 
-/**
- * On a full disk FFmpeg can report success and leave a file that nothing opens; only its messages
- * tell.
- */
 export const ranOutOfSpace = (errors: string): boolean =>
   errors.includes('No space left on device');
+
+/** FFmpeg can report success and leave a file that nothing opens; only its messages tell. */
+export const leftUnfinished = (errors: string): boolean =>
+  ranOutOfSpace(errors) || errors.includes('Error writing trailer');

@@ -95,6 +95,14 @@ test.each<[string, Partial<FFmpegRun>, () => void, object]>([
   await expect.poll(() => real > 0 && lives(real)).toBe(false);
 });
 
+test('a run is alive for as long as its film is written, even if it tells nothing', async () => {
+  const film = at('moved.mp4');
+  const script = 'for film; do :; done; for i in $(seq 20); do echo >> "$film"; sleep 0.25; done';
+  const run = { inputs: [{ lavfi: PICTURE }], output: [film], stallMs: 2000 };
+  await withScriptedFFmpeg(folder, script, () => runFFmpeg(run));
+  expect(readFileSync(film, 'utf8')).toHaveLength(20);
+});
+
 test.each(['KILL', 'TERM'])('an encode ended by SIG%s is no finished film', async (signal) => {
   const script = `"$FFMPEG" "$@" & sleep 0.5; kill -${signal} $!; wait $!`;
   const inputs = [{ lavfi: 'testsrc2=size=160x90:rate=25', options: ['-re'] }];
@@ -103,6 +111,12 @@ test.each(['KILL', 'TERM'])('an encode ended by SIG%s is no finished film', asyn
   );
   await expect(made).rejects.toThrow(MediaToolError);
   expect(readdirSync(folder).filter((name) => name.includes('ended.mp4'))).toEqual([]);
+});
+
+test('a film without its index fails the encode that FFmpeg calls done', async () => {
+  const output = ['-moov_size', '100', at('unfinished.mp4')];
+  const run = runFFmpeg({ inputs: [{ lavfi: PICTURE }], output });
+  await expect(run).rejects.toThrow('Error writing trailer');
 });
 
 test.runIf(existsSync('/dev/full'))(

@@ -1,7 +1,8 @@
+import { stat } from 'node:fs/promises';
 import { getFFmpegPaths } from './ffmpeg-paths.ts';
 import { readProgress } from './ffmpeg-progress.ts';
 import { inputArguments, type MediaInput } from './media-input.ts';
-import { MediaToolError, ranOutOfSpace } from './media-tool-error.ts';
+import { leftUnfinished, MediaToolError } from './media-tool-error.ts';
 import { type ProgramOptions, runProgram } from './run-program.ts';
 import { createTimeLimit } from './time-limit.ts';
 
@@ -24,8 +25,8 @@ export interface FFmpegRun
    */
   onProgress?: (fraction: number) => void;
   /**
-   * Ends a run whose encoded time has not risen for so long, as when its drive went away; with
-   * `onOutput`, one that has written nothing.
+   * Ends a run that has told of no progress and written nothing for so long, as when its drive went
+   * away.
    */
   stallMs?: number;
   /** Tells in `log` also what filters find, such as silences. */
@@ -53,14 +54,43 @@ export const ffmpegArguments = (run: FFmpegRun): string[] => {
   ];
 };
 
+const versionOf = (file: string): Promise<string> =>
+  stat(file).then(
+    ({ size, mtimeMs }) => `${size} ${mtimeMs}`,
+    () => '',
+  );
+
+/** Calls `onChange` for as long as a file is being written. */
+const watchFile = (file: string, everyMs: number, onChange: () => void): (() => void) => {
+  let known = '';
+  let isLooking = false;
+  const look = async () => {
+    // A drive that went away may never answer.
+    if (isLooking) return;
+    isLooking = true;
+    const version = await versionOf(file);
+    isLooking = false;
+    if (version !== known) onChange();
+    known = version;
+  };
+  const timer = setInterval(look, everyMs);
+  return () => clearInterval(timer);
+};
+
 /** Ends after so long without a sign of life; for ever patient without a limit. */
-const createPatience = (stallMs: number | undefined) => {
+const createPatience = ({ stallMs, output }: FFmpegRun) => {
   const end = new AbortController();
-  const limit = stallMs ? createTimeLimit(stallMs, () => end.abort()) : undefined;
+  if (!stallMs) return { ended: end.signal, renew: () => {}, forget: () => {} };
+  const { renew, forget } = createTimeLimit(stallMs, () => end.abort());
+  // At its end FFmpeg moves all of a long film to make room for its index, and tells nothing.
+  const stopWatching = watchFile(output.at(-1) ?? '', stallMs / 10, renew);
   return {
     ended: end.signal,
-    renew: () => limit?.renew(),
-    forget: () => limit?.forget(),
+    renew,
+    forget: () => {
+      stopWatching();
+      forget();
+    },
   };
 };
 
@@ -73,7 +103,7 @@ export const runFFmpeg = async (run: FFmpegRun): Promise<FFmpegResult> => {
   const args = ffmpegArguments(run);
   signal?.throwIfAborted();
 
-  const patience = createPatience(run.stallMs);
+  const patience = createPatience(run);
   const hear = readProgress((encoded) => {
     patience.renew();
     if (!(seconds > 0)) return;
@@ -97,7 +127,7 @@ export const runFFmpeg = async (run: FFmpegRun): Promise<FFmpegResult> => {
     });
     signal?.throwIfAborted();
     const timedOut = ended.timedOut || patience.ended.aborted;
-    if (timedOut || ended.code !== 0 || ranOutOfSpace(ended.errors))
+    if (timedOut || ended.code !== 0 || leftUnfinished(ended.errors))
       throw new MediaToolError('ffmpeg', { ...ended, timedOut });
     return { output, log: ended.errors };
   } finally {
