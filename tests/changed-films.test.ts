@@ -7,7 +7,7 @@ import { readPieces, STORAGE } from '../ui/board/model/board-pieces.ts';
 import type { BuildOutcome } from '../ui/board/rounds/build.ts';
 import { moveBoundary } from '../ui/film/model/cut-joins.ts';
 import { moveSection, removeSection } from '../ui/film/model/sections.ts';
-import { withoutSong } from '../ui/film/model/song-list.ts';
+import { withoutSong, withSongAt } from '../ui/film/model/song-list.ts';
 import { addToStory } from '../ui/film/model/story-layout.ts';
 import { musicLength } from '../ui/media/playing/model/song-lengths.ts';
 import { createProjectStorage } from '../ui/projects/storage/project-storage.ts';
@@ -194,6 +194,38 @@ test.each([1, 20])(
     close();
   },
 );
+
+test('another second song changes only the part of a finished film that lies under it', async () => {
+  const { flow, close } = openFilm();
+  const { film, board, music } = flow;
+  const { of } = createChance(1);
+  await vi.waitFor(() => expect(film.getState().drafts).toHaveLength(1));
+  const [, fast = '', slow = ''] = SONG_PATHS;
+  /** What is shown until the second song comes in. */
+  const opening = () => {
+    const { entries, slots } = board.shown.getState();
+    const { songs, sections } = film.getState();
+    const change = Number(songs[1]?.startTime);
+    const shots = slots.map(({ start, end }, at) => ({ start, end, name: entries[at]?.name }));
+    return {
+      shots: shots.filter(({ end }) => end < change),
+      sections: sections.map(({ id, start }) => ({ id, start })),
+    };
+  };
+  music.changeSongs(withSong(film.getState().songs, 1, fast));
+  expect(await buildFilm(flow, of)).toMatchObject({ ok: true });
+  const before = opening();
+  expect(before.shots.length).toBeGreaterThan(8);
+
+  music.changeSongs(withSongAt(film.getState().songs, 1, slow));
+  await settle();
+  expect(film.getState().sections).toHaveLength(before.sections.length);
+  music.changeSongs(withSong(film.getState().songs, 1, slow));
+  expect(await buildFilm(flow, of)).toMatchObject({ ok: true });
+  expect(opening()).toEqual(before);
+  expect(film.getState().sections.at(-1)?.end).toBe(musicLength(film.getState().songs));
+  close();
+});
 
 test('a song that was exported anew is heard anew, and the next film is cut to it', async () => {
   const { flow, built, page, rewritten, close } = openFilm();

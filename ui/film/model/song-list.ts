@@ -71,20 +71,28 @@ export const withoutSong = (songs: Song[], index: number): Song[] =>
     .toSpliced(index, 1)
     .map((song, at) => ({ ...song, fadeOut: 0, ...(at === 0 && { startTime: 0, fadeIn: 0 }) }));
 
+/** The second song comes in as long before the first one's end as it did, wherever that is now. */
+export const afterFirst = (songs: Song[], before: Song[]): Song[] => {
+  const [first, second] = songs;
+  const [old] = before;
+  if (!first || !second || !old || first.duration === old.duration) return songs;
+  // It lay where no song was yet.
+  if (old.duration === 0) return inTurn(first, second);
+  const startTime = Math.max(0, second.startTime + songFilmEnd(first) - songFilmEnd(old));
+  return [first, fitted({ ...second, startTime })];
+};
+
 /** A song's length is known only once it was opened. */
 export const withDuration = (songs: Song[], path: string, duration: number): Song[] => {
   const isNews = (song: Song) =>
     song.path === path && duration > 0 && Math.abs(song.duration - duration) >= SAME_LENGTH;
   if (!songs.some(isNews)) return songs;
-  const known = songs.map((song) => {
+  const read = songs.map((song) => {
     if (!isNews(song)) return song;
     const trimEnd = Math.min(duration, song.trimEnd > 0 ? song.trimEnd : duration);
     return fitted({ ...song, duration, trimEnd, volume: song.volume ?? 1 });
   });
-  const [first, second] = known;
-  // The second one lies where no song was yet, or where the one before this one ended.
-  const isFirstNew = songs[0]?.duration === 0 && first?.duration;
-  return isFirstNew && second ? inTurn(first, second) : known;
+  return afterFirst(read, songs);
 };
 
 /** So much of a song is heard at least. */
@@ -104,12 +112,7 @@ export const withSongRewritten = (
     const selectionRevision = (song.selectionRevision ?? 0) + 1;
     return fitted({ ...song, file, duration, trimStart, trimEnd, selectionRevision });
   });
-  const [first, second] = rewritten;
-  const [before] = songs;
-  if (!first || !second || !before) return rewritten;
-  // The second one comes in as long before the first one's end as it did.
-  const startTime = Math.max(0, second.startTime + songFilmEnd(first) - songFilmEnd(before));
-  return [first, fitted({ ...second, startTime })];
+  return afterFirst(rewritten, songs);
 };
 
 /** For how long both songs sound. */

@@ -1,15 +1,12 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { FlowState } from '../../../common/films/flow.ts';
-import type { Section } from '../../../common/films/sections.ts';
 import type { MusicBed, Song, SongAnalysis } from '../../../common/films/songs.ts';
 import { buildBeatMap, FEWEST_BEATS } from '../../film/model/beat-map.ts';
 import { haveSameBeats } from '../../film/model/plan-signature.ts';
-import { fitSectionsToLength } from '../../film/model/sections.ts';
-import { defaultStory } from '../../film/model/story-layout.ts';
+import { sectionsForSongs } from '../../film/model/song-sections.ts';
 import type { Bed, BedStatus } from '../../film/music-bed.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { haveSameFiles, isSameFile } from '../../media/playing/model/song-file.ts';
-import { musicLength } from '../../media/playing/model/song-lengths.ts';
 import type { CutMap } from '../sections/cut-map.ts';
 import type { Analysis } from './analysis.ts';
 import { followLeadingSilence } from './leading-silence.ts';
@@ -54,16 +51,6 @@ const followBeatMap = (film: FilmStore): (() => void) =>
       film.setState({ songAnalysis: buildBeatMap(songs, songAnalyses) });
   });
 
-/** Sections that somebody shaped keep their places; others are laid out for the music that is new. */
-const sectionsFor = (songs: Song[], before: FlowState): Section[] => {
-  const length = musicLength(songs);
-  const isNew =
-    !haveSameFiles(songs, before.songs) || before.songs.some(({ duration }) => duration === 0);
-  return before.sectionsProposed && isNew && length > 0
-    ? defaultStory(length)
-    : fitSectionsToLength(before.sections, musicLength(before.songs), length);
-};
-
 export const createMusicState = (): StoreApi<MusicState> =>
   createStore<MusicState>(() => ({ bed: 'idle', analysisError: '' }));
 
@@ -81,7 +68,7 @@ export const createMusic = ({ film, state, analysis, bed, cutMap }: Parts): Musi
     film.setState({ songs });
     if (!haveSameBeats(songs, before.songs)) {
       cutMap.reset();
-      const sections = sectionsFor(songs, before);
+      const sections = sectionsForSongs(songs, before);
       const areProposed = before.sectionsProposed;
       if (sections !== before.sections) cutMap.changeSections(sections, { areProposed });
     }

@@ -96,6 +96,26 @@ test.each([
   expect(film.getState()).toMatchObject({ sections, sectionsProposed: areProposed });
 });
 
+test('a first song that was replaced comes back to its place before the second', () => {
+  const both = withDuration(withSongAt([song], 1, '/b.mp3'), '/b.mp3', 30);
+  const { film, edits, music, songs } = openPage(both);
+  film.setState({ review: {} });
+  const { sections } = film.getState();
+  for (const seconds of [90, 20]) {
+    edits.change((list) => withSongAt(list, 0, `/${seconds}.mp3`));
+    music.changeSongs(withDuration(songs(), `/${seconds}.mp3`, seconds));
+  }
+  // Chosen and replaced before anybody could read it.
+  edits.change((list) => withSongAt(list, 0, '/unread.mp3'));
+  edits.change((list) => withSongAt(list, 0, '/c.mp3'));
+  for (const _step of [1, 2, 3]) edits.undo();
+  expect(songs()).toMatchObject([{ duration: 90 }, { startTime: 88 }]);
+  edits.undo();
+  expect(film.getState()).toMatchObject({ songs: both, sections });
+  edits.redo();
+  expect(songs()).toMatchObject([{ duration: 90 }, { startTime: 88 }]);
+});
+
 test('what became known of a song holds in every step', () => {
   const { edits, music, songs } = openPage([]);
   edits.change((songs) => withSongAt(songs, 0, '/a.mp3'));

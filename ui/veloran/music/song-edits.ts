@@ -1,5 +1,7 @@
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { Song } from '../../../common/films/songs.ts';
+import { afterFirst } from '../../film/model/song-list.ts';
+import { sectionsForSongs } from '../../film/model/song-sections.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { isSameFile } from '../../media/playing/model/song-file.ts';
 import { deepEqual } from '../../shared/deep-equal.ts';
@@ -23,16 +25,16 @@ export interface SongEdits {
 /** A shorter film loses sections: they come back with its songs. */
 type Step = Pick<FlowState, 'songs' | 'sections' | 'sectionsProposed'>;
 
+/** Of a song's own file; all else is where the user laid it, or follows from the songs around it. */
+const OF_ITS_FILE = ['file', 'duration', 'trimStart', 'trimEnd', 'selectionRevision'] as const;
+
 /** What became known of a song, as its length, also holds in the steps before it was known. */
 const learnt = (song: Song, before: Song[], now: Song[]): Song => {
   const index = before.findIndex((other) => isSameFile(song, other));
   const [was, is] = [before[index], now[index]];
   if (!was || is?.path !== song.path) return song;
-  const news = Object.entries(is).filter(([name, value]) => {
-    const member = name as keyof Song;
-    return value !== was[member] && song[member] === was[member];
-  });
-  return { ...song, ...Object.fromEntries(news) };
+  const news = OF_ITS_FILE.filter((name) => is[name] !== was[name] && song[name] === was[name]);
+  return { ...song, ...Object.fromEntries(news.map((name) => [name, is[name]])) };
 };
 
 export const createSongEdits = (
@@ -79,10 +81,11 @@ export const createSongEdits = (
     follow: () =>
       film.subscribe((now, before) => {
         if (isOwn || now.songs === before.songs) return;
-        history.amend((step) => ({
-          ...step,
-          songs: step.songs.map((song) => learnt(song, before.songs, now.songs)),
-        }));
+        history.amend((step) => {
+          const read = step.songs.map((song) => learnt(song, before.songs, now.songs));
+          const songs = afterFirst(read, step.songs);
+          return { ...step, songs, sections: sectionsForSongs(songs, { ...now, ...step }) };
+        });
       }),
   };
 };

@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest';
+import type { FlowState } from '../../../common/films/flow.ts';
+import type { Section } from '../../../common/films/sections.ts';
+import type { Song } from '../../../common/films/songs.ts';
+import { withDuration, withoutSong, withSongAt } from './song-list.ts';
+import { sectionsForSongs } from './song-sections.ts';
+
+const REVIEW: FlowState['review'] = {};
+
+const withSong = (songs: Song[], index: number, seconds: number): Song[] =>
+  withDuration(withSongAt(songs, index, `/${index}-${seconds}`), `/${index}-${seconds}`, seconds);
+
+/** Until 60 s the first song, then the second one until 100 s. */
+const songs = withSong(withSong([], 0, 62), 1, 40);
+const sections: Section[] = [20, 50, 80, 100].map((end, index, ends) => ({
+  id: `${index}`,
+  start: ends[index - 1] ?? 0,
+  end,
+}));
+
+const endsOf = (all: Section[]) => all.map(({ end }) => Number(end?.toFixed(3)));
+
+/** As each change is made by hand: a file is chosen, and read a moment later. */
+const replace = (
+  before: Song[],
+  index: number,
+  seconds: number,
+  review: FlowState['review'] = REVIEW,
+) => {
+  const film = { songs: before, sections, sectionsProposed: true, review };
+  const chosen = withSongAt(before, index, '/new');
+  const waiting = sectionsForSongs(chosen, film);
+  expect(waiting).toBe(sections);
+  const read = withDuration(chosen, '/new', seconds);
+  return endsOf(sectionsForSongs(read, { ...film, songs: chosen }));
+};
+
+test.each<[string, number[], number[]]>([
+  ['a longer second song', replace(songs, 1, 80), [20, 50, 100, 140]],
+  ['a shorter second song', replace(songs, 1, 10), [20, 50, 65, 70]],
+  ['a longer first song', replace(songs, 0, 122), [40, 100, 140, 160]],
+  ['a second song where none was', replace(withSong([], 0, 100), 1, 42), [20, 50, 80, 140]],
+  ['another only song', replace(withSong([], 0, 100), 0, 50), [10, 25, 40, 50]],
+  [
+    'a second song before the first film',
+    replace(songs, 1, 42, null),
+    [20.4, 40.8, 61.2, 81.6, 102],
+  ],
+])('sections of a finished film get %s', (_song, ends, expected) => {
+  expect(ends).toEqual(expected);
+});
+
+test('what only a removed song had room for is gone', () => {
+  const film = { songs, sections, sectionsProposed: false, review: REVIEW };
+  expect(endsOf(sectionsForSongs(withoutSong(songs, 1), film))).toEqual([20, 50, 62]);
+});

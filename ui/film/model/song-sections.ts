@@ -1,0 +1,64 @@
+import type { FlowState } from '../../../common/films/flow.ts';
+import type { Section } from '../../../common/films/sections.ts';
+import type { Song } from '../../../common/films/songs.ts';
+import { haveSameFiles } from '../../media/playing/model/song-file.ts';
+import { musicLength, songFilmEnd } from '../../media/playing/model/song-lengths.ts';
+import { fitSectionsToLength, normalizeSectionSpans, sectionsTimelineLength } from './sections.ts';
+import { defaultStory } from './story-layout.ts';
+
+/** Where the sections of a film lie once its songs are others. */
+
+const SAME_LENGTH = 0.001;
+
+const isUnread = ({ duration }: Song): boolean => duration === 0;
+
+/** When each song begins and the music ends; null when a song has no time of its own. */
+const turnsOf = (songs: Song[], end: number): number[] | null => {
+  const turns = [0, ...songs.slice(1).map(({ startTime }) => startTime), end];
+  return turns.every((time, at) => at === 0 || time > Number(turns[at - 1])) ? turns : null;
+};
+
+/** Sections stay with the song that they lie under; those under a new one share its time as before. */
+const followSongs = (sections: Section[], from: number[], to: number[]): Section[] => {
+  const move = (time = 0): number => {
+    const song = from.slice(1, -1).filter((turn) => time >= turn).length;
+    const [oldStart = 0, oldEnd = 0] = from.slice(song);
+    const [start = 0, end = 0] = to.slice(song);
+    const isSame = Math.abs(oldEnd - oldStart - (end - start)) < SAME_LENGTH;
+    return isSame
+      ? time + (start - oldStart)
+      : start + ((time - oldStart) * (end - start)) / (oldEnd - oldStart);
+  };
+  const moved = sections.map((section) => ({
+    ...section,
+    start: move(section.start),
+    end: move(section.end),
+  }));
+  return normalizeSectionSpans(moved, to.at(-1) ?? 0);
+};
+
+/**
+ * Before its first film, sections that nobody shaped are laid out for music that is new. All wait
+ * until the length of every song is known.
+ */
+export const sectionsForSongs = (
+  songs: Song[],
+  before: Pick<FlowState, 'songs' | 'sections' | 'sectionsProposed' | 'review'>,
+): Section[] => {
+  const { sections, sectionsProposed, review } = before;
+  const length = musicLength(songs);
+  if (length === 0 || songs.some(isUnread)) return sections;
+  const wasUnread = before.songs.some(isUnread);
+  const isNew = wasUnread || !haveSameFiles(songs, before.songs);
+  if (isNew && sectionsProposed && !review) return defaultStory(length);
+
+  const oldLength = wasUnread ? sectionsTimelineLength(null, sections) : musicLength(before.songs);
+  // A song that was only added has no sections of its own.
+  const hadAll =
+    songs.length === before.songs.length &&
+    before.songs.slice(0, -1).every((song) => songFilmEnd(song) < oldLength);
+  const [from, to] = [turnsOf(before.songs, oldLength), turnsOf(songs, length)];
+  return review && isNew && hadAll && from && to
+    ? followSongs(sections, from, to)
+    : fitSectionsToLength(sections, oldLength, length);
+};
