@@ -11,6 +11,7 @@ import { systemKeyStore } from '../shell/system-keys.ts';
 import type { ShellWindow } from '../shell/types.ts';
 import type { Application } from './application.ts';
 import { type AnyHandler, collectHandlers } from './channels.ts';
+import { keepRoom } from './files/disk-room.ts';
 import { createWindow, MAIN_WINDOW, PAGE_HOST, senderRules } from './main-window.ts';
 import { createMediaScheme } from './media/media-scheme.ts';
 import { thumbnailCacheOf } from './media/thumbnail-cache.ts';
@@ -132,6 +133,7 @@ void safeStorage.unlocked();
 const { features } = await import('./features.ts');
 for (const [name, handler] of collectHandlers(app, features)) handlers.set(name, handler);
 app.onQuit(endChildren);
+keepRoom(folders.userData);
 
 const { canUpdate, relaunching } = prepareDesktopInstallation(
   installationOf(run),

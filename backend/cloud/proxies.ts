@@ -4,6 +4,7 @@ import { copyFile, rm, stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import type { ProxyProgressEvent, ProxyRequest, ProxyResult } from '../../common/bridge/uploads.ts';
 import { codedError } from '../../common/coded-error.ts';
+import { holdCached } from '../files/disk-room.ts';
 import { clearKilledWork, publishFile } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
 import { readMp4PictureDuration } from '../media/mp4-header.ts';
@@ -12,7 +13,7 @@ import type { Run } from '../run.ts';
 import { ranOutOfSpace } from '../tools/media-tool-error.ts';
 import { encodeProxy, STALLED } from './proxy-encoder.ts';
 
-const CACHE = 'proxies_v4_480p';
+export const PROXY_CACHE = 'proxies_v4_480p';
 /** Proxies of the same format that earlier versions left in the system's temporary folder. */
 const OLDER_CACHE = 'umka_proxies_v4_480p';
 
@@ -113,10 +114,12 @@ export const prepareProxy = async (
     };
     sendProgress(0);
 
-    const folder = join(folders.userData, CACHE);
+    const folder = join(folders.userData, PROXY_CACHE);
     await clearKilledWork(folder);
     const name = proxyName(source);
     const proxyPath = join(folder, name);
+    // Its upload may begin hours later.
+    holdCached(proxyPath);
     if (!existsSync(proxyPath)) {
       await adoptOlderProxy(join(folders.temp, OLDER_CACHE, name), proxyPath, source);
     }

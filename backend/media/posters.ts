@@ -3,6 +3,7 @@ import { basename, dirname, join, resolve, sep } from 'node:path';
 import type { HandRotation, PosterBatch, PosterFile } from '../../common/bridge/media.ts';
 import type { Application } from '../application.ts';
 import type { Handlers } from '../channels.ts';
+import { addCache } from '../files/disk-room.ts';
 import { publishFile, workPath } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
 import { explicitRotationFilter, widthFilter } from '../tools/filters.ts';
@@ -55,6 +56,7 @@ export const posterChannels = (
   // The first time late enough not to slow down the start.
   setTimeout(cache.prune, 60_000).unref();
   setInterval(cache.prune, 30 * 60_000).unref();
+  addCache(cache.root);
 
   const posterOf = ({ filePath, at = 0, rotation }: PosterRequest): string => {
     const second = Math.round(at);

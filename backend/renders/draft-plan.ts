@@ -10,6 +10,12 @@ import { makeOpening } from './opening.ts';
 import { resolvePlannedEnding } from './song-end-policy.ts';
 import { readSource, readVersion, type Source } from './sources.ts';
 
+/** Where cuts are kept, and sections that were joined from them. */
+export const draftCaches = (userData: string) => ({
+  cuts: join(userData, 'veloran-draft-cache/cuts'),
+  sections: join(userData, 'veloran-draft-cache/sections'),
+});
+
 /** A cut, and where it is kept. */
 export interface DraftCut {
   cut: DraftBuildCut;
@@ -70,13 +76,13 @@ export const planDraft = async (
   });
   const live = await usableLiveSound(liveAudio);
 
-  const cache = join(userData, 'veloran-draft-cache');
+  const caches = draftCaches(userData);
   const cuts = request.cuts.map((cut, index): DraftCut => {
     const source = sources[index] as Source;
     const key = cutKey(canvas, source, cut);
-    return { cut, source, key, file: join(cache, 'cuts', `${key}.mp4`) };
+    return { cut, source, key, file: join(caches.cuts, `${key}.mp4`) };
   });
-  const sections = groupSections(cuts, join(cache, 'sections'));
+  const sections = groupSections(cuts, caches.sections);
 
   const opening = await makeOpening(request.documentary, { userData, canvas, report });
   const cutKeys = cuts.map(({ key }) => key);

@@ -2,6 +2,7 @@ import type { DraftBuildRequest, DraftBuildResult } from '../../common/bridge/re
 import { createWorkProgress } from '../../common/progress/work-progress.ts';
 import type { Page } from '../../shell/types.ts';
 import type { Feature } from '../channels.ts';
+import { addCache } from '../files/disk-room.ts';
 import { filmProgressReporter } from '../progress/film-progress-reporter.ts';
 import { MediaToolError, ranOutOfSpace } from '../tools/media-tool-error.ts';
 import { probeMedia } from '../tools/probe-media.ts';
@@ -9,11 +10,11 @@ import { runJobs } from '../tools/run-jobs.ts';
 import { createSlots } from '../tools/slots.ts';
 import { lengthOf } from './cut-plan.ts';
 import { renderCut } from './cuts.ts';
-import { type DraftPlan, type DraftSection, planDraft } from './draft-plan.ts';
+import { type DraftPlan, type DraftSection, draftCaches, planDraft } from './draft-plan.ts';
 import { encodeFilm, filmLength } from './final-encode.ts';
 import { joinFilms } from './joining.ts';
 import { SHOTS_AT_ONCE } from './render-shot.ts';
-import { makeOnce, usableCachedMovie } from './timeline-cache.ts';
+import { makeOnce, renew, usableCachedMovie } from './timeline-cache.ts';
 
 /** Seconds that picture and sound may differ from the plan. */
 const TOLERANCE = 0.13;
@@ -46,19 +47,23 @@ const renderCuts = async (
       (target, report) => renderCut(cut, source, { canvas, target, onProgress: report }),
       (fraction) => onProgress(index, fraction),
     );
+    await renew(file);
     onProgress(index, 1);
   });
   await runJobs(inSlot, jobs);
 };
 
 /** Answers whether they had not been joined before. */
-const joinSection = ({ cuts, file }: DraftSection): Promise<boolean> =>
-  makeOnce(file, (target) =>
+const joinSection = async ({ cuts, file }: DraftSection): Promise<boolean> => {
+  const isNew = await makeOnce(file, (target) =>
     joinFilms(
       cuts.map((cut) => cut.file),
       target,
     ),
   );
+  await renew(file);
+  return isNew;
+};
 
 /** In seconds of film. */
 const weighWork = ({ sections, parts }: DraftPlan): Record<string, number> => {
@@ -126,18 +131,21 @@ const buildDraft = async (
   return { ...result, sectionsBuilt, sectionsReused, songEndPlan: parts.ending };
 };
 
-export const draftChannels: Feature = ({ folders }) => ({
-  'veloran-build-draft': async ({ page }, request) => {
-    try {
-      return await buildDraft(folders.userData, page, request);
-    } catch (error) {
-      if (!(error instanceof MediaToolError)) throw error;
-      console.error('[renders] a draft failed:', error.message);
-      throw new Error(
-        ranOutOfSpace(error.errors)
-          ? 'The disk is full. Free some space and try again.'
-          : 'ffmpeg failed',
-      );
-    }
-  },
-});
+export const draftChannels: Feature = ({ folders }) => {
+  for (const folder of Object.values(draftCaches(folders.userData))) addCache(folder);
+  return {
+    'veloran-build-draft': async ({ page }, request) => {
+      try {
+        return await buildDraft(folders.userData, page, request);
+      } catch (error) {
+        if (!(error instanceof MediaToolError)) throw error;
+        console.error('[renders] a draft failed:', error.message);
+        throw new Error(
+          ranOutOfSpace(error.errors)
+            ? 'The disk is full. Free some space and try again.'
+            : 'ffmpeg failed',
+        );
+      }
+    },
+  };
+};

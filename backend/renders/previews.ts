@@ -1,4 +1,4 @@
-import { readdir, rm, stat, utimes } from 'node:fs/promises';
+import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type {
   TimelinePreviewEntry,
@@ -7,13 +7,14 @@ import type {
 } from '../../common/bridge/renders.ts';
 import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
+import { addCache } from '../files/disk-room.ts';
 import { runJobs } from '../tools/run-jobs.ts';
 import { createSlots } from '../tools/slots.ts';
 import { speedOf } from './cut-plan.ts';
 import { joinFilms } from './joining.ts';
 import { SHOTS_AT_ONCE } from './render-shot.ts';
 import { buildSegment, type PreviewEntry, type PreviewFormat } from './segments.ts';
-import { makeOnce, veloranTimelineHash } from './timeline-cache.ts';
+import { makeOnce, renew, veloranTimelineHash } from './timeline-cache.ts';
 
 const MOST_ENTRIES = 500;
 const KEPT_TIMELINES = 12;
@@ -58,12 +59,6 @@ const inParts = (entry: PreviewEntry): PreviewEntry[] => {
   });
 };
 
-/** What is used again counts as new. */
-const renew = (file: string): Promise<void> => {
-  const now = new Date();
-  return utimes(file, now, now).catch(() => {});
-};
-
 const keepNewest = async (folder: string, most: number): Promise<void> => {
   const names = (await readdir(folder)).filter((name) => name.endsWith('.mp4'));
   if (names.length <= most) return;
@@ -79,6 +74,7 @@ const keepNewest = async (folder: string, most: number): Promise<void> => {
 export const previewChannels: Feature = ({ folders }) => {
   const cache = join(folders.userData, 'veloran_timeline_cache');
   const [segments, timelines] = [join(cache, 'segments'), join(cache, 'timelines')];
+  for (const folder of [segments, timelines]) addCache(folder);
 
   const buildPreview = async (
     request: TimelinePreviewRequest,

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { statSync } from 'node:fs';
+import { utimes } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { createSingleFlight } from '../../common/single-flight.ts';
 import { clearKilledWork, publishFile } from '../files/publish.ts';
@@ -13,6 +14,12 @@ const SMALLEST_MOVIE = 1024;
 
 export const usableCachedMovie = (file: string): boolean =>
   (statSync(file, { throwIfNoEntry: false })?.size ?? 0) > SMALLEST_MOVIE;
+
+/** What is used again counts as new. */
+export const renew = (file: string): Promise<void> => {
+  const now = new Date();
+  return utimes(file, now, now).catch(() => {});
+};
 
 type ReportFraction = (fraction: number) => void;
 

@@ -43,8 +43,12 @@ const WORKERS = 8;
 const ROUNDS = 4;
 const ROUND_PAUSE_MS = 3_000;
 
-/** The next round would meet the same file. */
-const FATAL_CODES: ReadonlySet<string | undefined> = new Set(['source_unreadable', 'read_error']);
+/** The next round would meet the same file, or the same full disk. */
+const FATAL_CODES: ReadonlySet<string | undefined> = new Set([
+  'source_unreadable',
+  'read_error',
+  'disk_full',
+]);
 
 const probeDurations = async (paths: string[]): Promise<Record<string, number>> => {
   try {
@@ -69,7 +73,7 @@ const prepareClip = async (
       ? bridge.makeProxy(path)
       : bridge.makeProxy(path, (event) => progress.prepared(index, event), duration);
   const proxy = await making.catch(() => null);
-  if (proxy?.ok === false && proxy.code === 'source_unreadable')
+  if (proxy?.ok === false && FATAL_CODES.has(proxy.code))
     throw uploadError(proxy.error || 'Source file is unavailable', proxy.code);
   const prepared = proxy?.ok ? proxy.proxyPath : path;
   if (prepared !== path) {
@@ -105,7 +109,7 @@ const uploadClips = async (run: UploadRun): Promise<void> => {
       messages.set(index, message);
       failed.push(index);
       if (FATAL_CODES.has(errorCode(error))) {
-        console.error('Upload stopped: unreadable source', name, code, message.slice(0, 300));
+        console.error('Upload stopped:', name, code, message.slice(0, 300));
         fatal ??= error;
       } else console.warn(`upload failed: ${name}`, code, message.slice(0, 300));
     };
