@@ -5,7 +5,6 @@ import { runOnOriginals } from '../renders/run-on-originals.ts';
 import { buildMovieFilter, movieInputs } from '../timelines/full-movie/full-movie-filter.ts';
 import { type JoinBlock, planJoins } from '../timelines/full-movie/full-movie-joins.ts';
 import { preparePremiereTiming } from '../timelines/sources/premiere-timing.ts';
-import { anyRate, probeMedia } from '../timelines/sources/source-media.ts';
 import { indexFirst } from '../tools/index-first.ts';
 
 /** The chapters' films as one, with the joins that their timeline has. */
@@ -47,10 +46,7 @@ export const joinChapters = async (
   films: ChapterFilm[],
   { target, signal, onProgress }: JoinWork,
 ): Promise<void> => {
-  const read = await preparePremiereTiming(
-    films.map(({ path }) => ({ file: path })),
-    { probe: (file) => probeMedia(file, anyRate) },
-  );
+  const read = await preparePremiereTiming(films.map(({ path }) => ({ file: path })));
   const blocks = films.flatMap((film, chapterIndex): JoinBlock[] =>
     partsOf(film, read[chapterIndex]?.exportMedia.duration ?? 0).map((part) => ({
       ...part,

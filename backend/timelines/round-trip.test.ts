@@ -29,6 +29,8 @@ interface Camera {
   isHidden?: boolean;
   /** How the file says that it is to be turned. */
   turned?: number;
+  /** The clip leaves out pictures, as phones do in the dark. */
+  isDark?: boolean;
 }
 
 const CAMERAS = {
@@ -38,11 +40,23 @@ const CAMERAS = {
   sony: { name: "bride's 50.MP4", fps: 50, timecode: '14:00:01:07', isHidden: true },
   action: { name: 'Überblick+120.MP4', fps: 120, timecode: '23:10:00:49' },
   phone: { name: 'upright.mp4', fps: 30, turned: 90 },
+  evening: { name: 'Abend.mov', fps: 30, isDark: true },
 } satisfies Record<string, Camera>;
 
 type CameraName = keyof typeof CAMERAS;
 
-const makeClip = async ({ name, fps, timecode, isHidden, turned }: Camera): Promise<string> => {
+/** Of 120 pictures a second, 30 are left at first and 24 later. */
+const IN_THE_DARK = "select='not(mod(n,if(lt(t,1),4,5)))'";
+
+const makeDarkClip = async (name: string): Promise<string> => {
+  const whole = await makeNumberedClip(folder, `whole ${name}`, { fps: 120, frames: 360 });
+  const clock = ['-fps_mode', 'passthrough', '-video_track_timescale', '600'];
+  return makeMedia(folder, name, '-i', whole, '-vf', IN_THE_DARK, ...clock);
+};
+
+const makeClip = async (camera: Camera): Promise<string> => {
+  const { name, fps, timecode, isHidden, turned, isDark } = camera;
+  if (isDark) return makeDarkClip(name);
   const stamp = timecode ? ['-timecode', timecode] : [];
   const path = await makeNumberedClip(folder, name, {
     ...{ fps, frames: Math.round(3 * fps), group: 10, rotation: turned },

@@ -29,6 +29,10 @@ test('each file is read once, and the one that cannot be read is named', async (
   const bad = join(folder, 'a broken one.mp4');
   writeFileSync(bad, 'no film');
   await expect(preparePremiereTiming([...records, { file: bad }])).rejects.toThrow(
+    'Cannot read original media: a broken one.mp4. The file is damaged or is no recording.',
+  );
+  rmSync(bad);
+  await expect(preparePremiereTiming([...records, { file: bad }])).rejects.toThrow(
     'Cannot read original media: a broken one.mp4. Reconnect the source and export again.',
   );
 });

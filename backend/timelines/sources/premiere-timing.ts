@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { basename } from 'node:path';
 import type { ExportMedia } from '../../../common/films/export-media.ts';
 import { framesAt, nearestFrame } from '../timeline-frames.ts';
@@ -10,15 +11,17 @@ import { probeMedia } from './source-media.ts';
 /** Gives each record what an editor must know of its file. */
 export const preparePremiereTiming = async <T extends SourceRecord>(
   records: T[],
-  { probe = (file) => probeMedia(file) }: { probe?: (file: string) => Promise<ExportMedia> } = {},
+  { probe = probeMedia }: { probe?: (file: string) => Promise<ExportMedia> } = {},
 ): Promise<(T & { exportMedia: ExportMedia })[]> => {
   const unread = records.filter(({ exportMedia }) => !exportMedia);
   const media = await probeSources(
     unread.map(({ file }) => file),
     (file) =>
       probe(file).catch((cause) => {
-        const message = `Cannot read original media: ${basename(file)}. Reconnect the source and export again.`;
-        throw new Error(message, { cause });
+        const advice = existsSync(file)
+          ? 'The file is damaged or is no recording.'
+          : 'Reconnect the source and export again.';
+        throw new Error(`Cannot read original media: ${basename(file)}. ${advice}`, { cause });
       }),
   );
   return records.map((record) => ({

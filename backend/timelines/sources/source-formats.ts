@@ -1,7 +1,7 @@
 import type { ExportMedia } from '../../../common/films/export-media.ts';
 import type { SourceRecord } from './pieces-media.ts';
 import { probeSources } from './probe-sources.ts';
-import { anyRate, probeMedia } from './source-media.ts';
+import { probeMedia } from './source-media.ts';
 
 /** What editors see of the sources of a timeline, for one that is written whatever these say. */
 
@@ -23,7 +23,7 @@ export const sourceFormats = async (
   const known = new Map<string, ExportMedia | null>();
   for (const { file, exportMedia } of records) if (exportMedia) known.set(file, exportMedia);
   const unread = records.map(({ file }) => file).filter((file) => !known.has(file));
-  const read = await probeSources(unread, (file) => probeMedia(file, anyRate).catch(() => null));
+  const read = await probeSources(unread, (file) => probeMedia(file).catch(() => null));
   return new Map(
     [...known, ...read].map(([file, media]) => [file, media && seenBy(editor, media)]),
   );

@@ -29,8 +29,8 @@ test.each([
   expect(frameRate(rate)).toEqual({ fps, timebase, ntsc });
 });
 
-test.each([24.5, '0/0', '', undefined])('a rate of %j is refused', (rate) => {
-  expect(() => frameRate(rate)).toThrow('Cannot export this source frame rate accurately.');
+test('a rate at which no editor counts is told as it is', () => {
+  expect(frameRate(12.5)).toEqual({ fps: 12.5, timebase: 13, ntsc: false });
 });
 
 test('a phone’s clip has the rate that is meant, though it plays a hair off', async () => {
@@ -39,12 +39,15 @@ test('a phone’s clip has the rate that is meant, though it plays a hair off', 
     timebase: 30,
     ntsc: true,
   });
-  const playing = (average: string) => {
-    const picture = { codec_type: 'video', duration: '1', r_frame_rate: '30/1' };
+  const playing = (average: string, stored = '30/1') => {
+    const picture = { codec_type: 'video', duration: '1', r_frame_rate: stored };
     return mediaFromProbe({ streams: [{ ...picture, avg_frame_rate: average }] }).fps;
   };
   expect(playing('2992/100')).toBe(30);
-  expect(() => playing('49/2')).toThrow('Cannot export this source frame rate accurately.');
+  // Pictures are left out in the dark.
+  expect(playing('720/29', '300/1')).toBe(30);
+  expect(playing('41/1000', '600/1')).toBe(30);
+  expect(playing('4321/100', '600/1')).toBe(60);
 });
 
 test.each([

@@ -24,28 +24,27 @@ const knownRate = (rate: number): SourceRate | undefined => {
   return whole > 0 && isAt(whole) ? { fps: whole, timebase: whole, ntsc: false } : undefined;
 };
 
-/** The rate that is meant by a number or a text such as "30000/1001". */
+/** The rate of a number or a text such as "30000/1001", as editors count it: nearly, where none counts so. */
 export const frameRate = (value: number | string | undefined): SourceRate => {
-  const rate = knownRate(readFrameRate(value));
-  if (!rate) throw new Error('Cannot export this source frame rate accurately.');
-  return rate;
-};
-
-/** For editors that take sources of any rate. */
-export const anyRate = (value: number | string | undefined): SourceRate => {
   const fps = readFrameRate(value) || SOUND_RATE.fps;
   return knownRate(fps) ?? { fps, timebase: Math.max(1, Math.round(fps)), ntsc: false };
 };
 
 /** By what part of it a clip's average may miss the rate that is meant. */
 const MOST_DRIFT = 0.01;
+/** What phones film at. */
+const PHONE_RATES = [30, 60, 120, 240];
 
-/** Phones write times in steps that fit no rate, and their clips play a hair off their own. */
+/**
+ * Phones write times in steps that fit no rate, so that their clips play a hair off their own; in the
+ * dark they leave out pictures, and the average lies far below it.
+ */
 const meantRate = (picture: ProbedStream): number => {
   const average = playbackRate(picture);
-  const meant = readFrameRate(picture.r_frame_rate);
-  const isNear = Math.abs(average - meant) <= meant * MOST_DRIFT;
-  return isNear && !knownRate(average) ? meant : average;
+  if (knownRate(average)) return average;
+  const stored = readFrameRate(picture.r_frame_rate);
+  if (Math.abs(average - stored) <= stored * MOST_DRIFT) return stored;
+  return PHONE_RATES.find((rate) => rate >= average) ?? average;
 };
 
 /** A track with a timecode counts at a rate of its own. */
@@ -54,7 +53,7 @@ const clockOf = (
   rate: SourceRate,
 ): StartTimecode | undefined => {
   const counted = readFrameRate(track?.avg_frame_rate);
-  return parseTimecode(track?.tags?.timecode ?? '', counted ? anyRate(counted) : rate, rate);
+  return parseTimecode(track?.tags?.timecode ?? '', counted ? frameRate(counted) : rate, rate);
 };
 
 /** That of a timecode track, or of the whole file, before one among a camera's other data. */
@@ -84,10 +83,10 @@ const recorderStart = (
   return { frame, sample, isDropFrame: false };
 };
 
-export const mediaFromProbe = (
-  { streams = [], format = {} }: Partial<ProbedMedia>,
-  toRate = frameRate,
-): ExportMedia => {
+export const mediaFromProbe = ({
+  streams = [],
+  format = {},
+}: Partial<ProbedMedia>): ExportMedia => {
   const picture = streams.find(
     (stream) => stream.codec_type === 'video' && !stream.disposition?.attached_pic,
   );
@@ -95,7 +94,7 @@ export const mediaFromProbe = (
   if (!picture && !sound) throw new Error('No readable media stream.');
   const duration = Number(picture?.duration ?? format.duration ?? sound?.duration);
   if (!(duration > 0)) throw new Error('Cannot read source duration.');
-  const rate = picture ? toRate(meantRate(picture)) : SOUND_RATE;
+  const rate = picture ? frameRate(meantRate(picture)) : SOUND_RATE;
   const sampleRate = Number(sound?.sample_rate) || 48_000;
   const startTimecode = picture
     ? startTimecodeOf(streams, format, rate)
@@ -124,10 +123,7 @@ const FACTS = [
   'format_tags=timecode,time_reference',
 ];
 
-export const probeMedia = async (file: string, toRate = frameRate): Promise<ExportMedia> =>
+export const probeMedia = async (file: string): Promise<ExportMedia> =>
   mediaFromProbe(
-    await readMedia(file, ['-show_entries', FACTS.join(':')], {
-      maxOutput: 256 * 1024,
-    }),
-    toRate,
+    await readMedia(file, ['-show_entries', FACTS.join(':')], { maxOutput: 256 * 1024 }),
   );

@@ -1,5 +1,5 @@
 import type { SourceRate } from '../../../common/films/export-media.ts';
-import { anyRate } from '../sources/source-media.ts';
+import { frameRate } from '../sources/source-media.ts';
 
 /** What all XMEML is made of. */
 
@@ -11,7 +11,7 @@ export const rateXml = ({ timebase, ntsc }: Pick<SourceRate, 'timebase' | 'ntsc'
   `<rate><timebase>${timebase}</timebase><ntsc>${ntsc ? 'TRUE' : 'FALSE'}</ntsc></rate>`;
 
 /** A sequence has a rate of its own, whatever those of its sources. */
-export const sequenceRateXml = (fps: number): string => rateXml(anyRate(fps));
+export const sequenceRateXml = (fps: number): string => rateXml(frameRate(fps));
 
 export const soundFormatXml = (sampleRate = 48_000): string =>
   tag('samplecharacteristics', tag('depth', 16), tag('samplerate', sampleRate));
