@@ -12,6 +12,7 @@ import type { Feature } from '../channels.ts';
 import { availableDelivery, deliveryBase } from '../deliveries/free-names.ts';
 import { publishFile } from '../files/publish.ts';
 import { buildEditorTimeline } from '../timelines/editor-timeline.ts';
+import { roleOf } from '../timelines/fcpxml/sounds.ts';
 import type { LiveTimeline } from '../timelines/full-movie/full-movie-timeline.ts';
 import { ceremonySlices } from './ceremony-slices.ts';
 import { localSourcePath } from './multicam-sources.ts';
@@ -46,7 +47,10 @@ const openCut = (request: CeremonyCutRequest) => {
 export const ceremonyChapter = async (request: CeremonyCutRequest): Promise<LiveTimeline> => {
   const { videoSlices, audioLanes } = openCut(request).film;
   // In a whole film tracks go by chapters, not by what is heard on them.
-  const lanes = audioLanes.map(({ trackRole: _trackRole, ...lane }) => lane);
+  const lanes = audioLanes.map(({ trackRole, ...lane }) => ({
+    ...lane,
+    audioRole: roleOf({ trackRole }),
+  }));
   return { ok: true, videoSlices, audioLanes: lanes };
 };
 

@@ -6,6 +6,7 @@ import type { ChapterFilm, TimelineChapter } from '../../common/bridge/full-movi
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
 import { makeMedia, tone } from '../../tests/support/media.ts';
 import { readXmeml } from '../../tests/support/read-timeline.ts';
+import { elementsOf, parseXml } from '../../tests/support/xml.ts';
 import { probeMedia } from '../tools/probe-media.ts';
 import { wholeFilmExportChannels } from './whole-film-export.ts';
 import { wholeFilmTimelineChannels } from './whole-film-timeline.ts';
@@ -135,7 +136,13 @@ test('a synced chapter and a montage with a pause reach the editor on one timeli
 test('one chapter gives the timeline its name; without a file its sound is missed by name', async () => {
   const result = await call('full-movie-open-in-editor', { editor: 'fcp', chapters: [live()] });
   expect(result).toMatchObject({ ok: true, reason: 'fcp-not-found' });
-  expect('file' in result && basename(result.file)).toBe('Party.fcpxml');
+  const file = 'file' in result ? result.file : '';
+  expect(basename(file)).toBe('Party.fcpxml');
+  const roles = elementsOf(parseXml(readFileSync(file, 'utf8')), 'asset-clip')
+    .filter(({ attributes }) => attributes.srcEnable === 'audio')
+    .map(({ attributes }) => attributes.audioRole);
+  // Who switches off the music goes on hearing the guests.
+  expect(new Set(roles)).toEqual(new Set(['dialogue.camera', 'dialogue.recorder']));
   const silent = { ...live(), sync: [] } as TimelineChapter;
   expect(await call('full-movie-open-in-editor', { editor: 'fcp', chapters: [silent] })).toEqual({
     ...{ ok: false },

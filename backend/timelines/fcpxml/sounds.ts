@@ -81,7 +81,11 @@ const ROLE_NAMES: Record<TrackRole, string> = {
   source: 'dialogue.original',
 };
 
-export const roleOf = ({ audioRole, trackRole, kind }: AudioLane): string =>
+export const roleOf = ({
+  audioRole,
+  trackRole,
+  kind,
+}: Pick<AudioLane, 'audioRole' | 'trackRole' | 'kind'>): string =>
   audioRole ?? ROLE_NAMES[trackRole ?? (kind === 'live' ? 'live' : 'music')];
 
 const SILENCE_DB = -96;

@@ -1,6 +1,8 @@
 import type { AudioLane, VideoSlice } from '../../../common/films/timeline-slices.ts';
+import { roleOf } from '../fcpxml/sounds.ts';
 import { mergeGainEnvelopes } from '../slices/gain-envelope.ts';
 import { montageSlices } from '../slices/montage-slices.ts';
+import { isAudioFile } from '../sources/audio-files.ts';
 import {
   blocksOf,
   type ChapterBlock,
@@ -37,6 +39,12 @@ export interface FullMovieTimeline extends Pieces {
   total: number;
 }
 
+/** An editor that switches off the music leaves what was said. */
+const withLiveRole = (lane: AudioLane): AudioLane => ({
+  audioRole: roleOf({ trackRole: isAudioFile(lane.file) ? 'recorder' : 'dialogue' }),
+  ...lane,
+});
+
 const withGaps = <Segment extends JoinPlace>(segments: Segment[], gap: number): Segment[] => {
   let next = 0;
   return segments.map((segment) => {
@@ -68,7 +76,8 @@ export const fullMovieSlices = async <Live extends LiveChapter>(
 ): Promise<FullMovieTimeline> => {
   const piecesOf = async (chapter: FullMovieEditorChapter<Live>): Promise<Pieces> => {
     if (chapter.kind === 'montage') return montageSlices(chapter);
-    if (chapter.kind === 'uncut') return { video: chapter.video ?? [], audio: chapter.audio ?? [] };
+    if (chapter.kind === 'uncut')
+      return { video: chapter.video ?? [], audio: (chapter.audio ?? []).map(withLiveRole) };
     const built = await buildLive(chapter);
     if (!built.ok) throw new Error(`${chapter.name}: ${built.error || 'timeline build failed'}`);
     return { video: built.videoSlices ?? [], audio: built.audioLanes ?? [] };
