@@ -9,13 +9,13 @@ export type TimelineEnding = 'xml' | 'fcpxml';
 
 /** The name under which a film's timeline is delivered; its round may stand in the film's name. */
 export const timelineTitle = (
-  { name = '', clips }: Pick<EditorExportRequest, 'name' | 'clips'>,
+  { name = '', label = 'Highlights', clips }: Pick<EditorExportRequest, 'name' | 'label' | 'clips'>,
   round?: number,
 ): Promise<string> =>
   deliveryBase({
     projectName: name,
     paths: clips.map(({ file }) => file),
-    label: 'Highlights',
+    label,
     round: round ?? /round (\d+)/i.exec(name)?.[1],
   });
 

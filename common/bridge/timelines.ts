@@ -44,6 +44,8 @@ export interface EditorExportRequest {
   songEnding?: SongEnding | null;
   /** The project's name, or the title under which the film is delivered. */
   name?: string;
+  /** What the film is called; "Highlights" if absent. */
+  label?: string;
   /** Built from all of the film's sources, its documentary included. */
   editableFilm?: boolean;
   documentary?: BuiltDocumentary | null;

@@ -87,6 +87,7 @@ export const openBoard = (
   const firstRound = createFirstRound(film);
   const rates = { fpsByPath: {}, inCameraSlowByPath: {} };
   const board = createBoard({
+    title: () => 'Highlights',
     film,
     firstRound,
     rates: createStore(() => rates),

@@ -41,6 +41,8 @@ import { type BoardStorage, followView } from './view-storage.ts';
 
 /** The film as one can see and touch it. */
 export interface Board extends BoardChanges {
+  /** What the film is called by those who get it. */
+  title(): string;
   shown: ShownFilmStore;
   clips: Clips;
   documentary: BoardDocumentary;
@@ -71,6 +73,7 @@ export interface Board extends BoardChanges {
 }
 
 interface Parts {
+  title: Board['title'];
   film: FilmStore;
   rates: StoreApi<KnownRates>;
   bed: Pick<Bed, 'build'>;
@@ -127,6 +130,7 @@ export const createBoard = (parts: Parts): Board => {
   });
   return {
     ...changes,
+    title: parts.title,
     shown,
     clips,
     documentary,

@@ -77,7 +77,8 @@ test('without the editor the timeline is shown, with its sound in a folder besid
 test('the editor that is there gets the timeline', async () => {
   const application = join(app.folders.applications, 'Final Cut Pro.app');
   mkdirSync(application, { recursive: true });
-  const named = { ...film, round: undefined, name: '14.06.2025 - Highlights - Round 7' };
+  const chapter = { name: '14.06.2025 - First dance - Round 7', label: 'First dance' };
+  const named = { ...film, round: undefined, ...chapter };
   const result = await openEditableFilm(app, { ...named, editor: 'fcp' });
   const file = join(app.folders.userData, 'exports', `${named.name}.fcpxml`);
   expect(result).toEqual({ ok: true, opened: true, file });

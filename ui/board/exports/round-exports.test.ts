@@ -50,7 +50,10 @@ const round: DraftRound = {
 
 const open = () => {
   const { songs, files } = restoreFilm({ songs: [{ path: '/song.mp3' }] });
-  const board = openBoard({ songs, files, weddingDate: '2025-05-03' }).board;
+  const board = openBoard(
+    { songs, files, weddingDate: '2025-05-03' },
+    { title: () => 'First dance' },
+  ).board;
   board.edit((edits) => ({
     ...edits,
     shotRotations: { [JSON.stringify(['B1.mp4', 'source'])]: 180 },
@@ -82,9 +85,10 @@ test('each editor is asked for the round as it was cut', async () => {
     songs: [{ path: '/kept/bed.wav', name: 'bed.wav', inSec: 0, outSec: 120, tlStartSec: 0 }],
     songEnding: undefined,
     editableFilm: true,
+    label: 'First dance',
     documentary: { duration: 40 },
   };
-  const name = '03.05.2025 - Highlights - Round 3';
+  const name = '03.05.2025 - First dance - Round 3';
   expect(asked).toEqual([
     { ...film, name: '03.05.2025', round: 3, format: 'xmeml', editor: 'premiere' },
     { ...film, name, flagged: [1] },

@@ -16,14 +16,19 @@ import {
 import { shotRotation } from '../model/rotation.ts';
 import type { BuildOutcome } from '../rounds/build.ts';
 
-type ExportingBoard = Pick<Board, 'film' | 'shown' | 'notice'>;
+type ExportingBoard = Pick<Board, 'title' | 'film' | 'shown' | 'notice'>;
 
-export const roundProject = ({ film, shown }: ExportingBoard): RoundProject => {
+export const roundProject = ({
+  title,
+  film,
+  shown,
+}: Pick<Board, 'title' | 'film' | 'shown'>): RoundProject => {
   const { weddingDate, files, songs } = film.getState();
   const { source, rotations } = shown.getState();
   return {
     // Without a date a project is called by today's; the film's folders may know the right one.
     name: weddingDate ? weddingDateText(weddingDate) : '',
+    title: title(),
     files,
     songs,
     rotationOf: ({ name, path }) =>

@@ -19,6 +19,8 @@ import { roundRotation } from './rotation.ts';
 /** What the board knows beside the round itself. */
 export interface RoundProject {
   name: string;
+  /** What the film is called: the highlights, or a chapter of a longer film. */
+  title: string;
   files: Pick<FootageFile, 'path'>[];
   songs: Pick<Song, 'path'>[];
   /** The turn of a whole source: the user's, else the review's. */
@@ -59,11 +61,11 @@ export const roundEditorSongs = (
   ];
 };
 
-const deliveryNameOf = ({ round }: DraftRound, { name, files }: RoundProject): string =>
+const deliveryNameOf = ({ round }: DraftRound, { name, title, files }: RoundProject): string =>
   deliveryName({
     projectName: name,
     paths: files.map(({ path }) => path),
-    label: 'Highlights',
+    label: title,
     round,
   });
 
@@ -72,6 +74,7 @@ const editableFilm = (round: DraftRound, project: RoundProject) => ({
   songs: roundEditorSongs(round, project.songs),
   songEnding: round.songEnding,
   editableFilm: true,
+  label: project.title,
   documentary: round.documentary ?? null,
 });
 

@@ -19,7 +19,7 @@ export interface BoardTimeline {
   prepareMovie: Board['prepareMovie'];
 }
 
-type Parts = Pick<Board, 'film' | 'view' | 'shown' | 'notice' | 'prepareMovie'>;
+type Parts = Pick<Board, 'title' | 'film' | 'view' | 'shown' | 'notice' | 'prepareMovie'>;
 
 const timelineOf = (board: Parts): BoardTimeline | null => {
   const { round } = roundOnBoard(board);

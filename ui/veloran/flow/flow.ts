@@ -130,6 +130,7 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
     revision: feedback.revision,
   });
   const board: Board = createBoard({
+    title: () => place.chapter()?.name || 'Highlights',
     film,
     rates: frameRates.state,
     bed,
