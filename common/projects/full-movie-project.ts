@@ -6,6 +6,14 @@ import type { Section } from '../films/sections.ts';
 import type { Song } from '../films/songs.ts';
 import type { ProjectFile } from './project-file.ts';
 
+/** What a cut from several cameras is made of. */
+export interface CutInputs {
+  cameras: Pick<MulticamCamera, 'id' | 'role' | 'files'>[];
+  recorderFiles: string[];
+  cameraAudioCamId: string | null;
+  ambienceCam: string | null;
+}
+
 /** How far a chapter's film is, as it is stored. */
 export interface StoredRunState {
   status?: string;
@@ -15,6 +23,8 @@ export interface StoredRunState {
   /** Milliseconds since the epoch. */
   startedAt?: number | null;
   finishedAt?: number | null;
+  /** Of a cut that is being made, or was to be. */
+  madeFrom?: CutInputs | null;
 }
 
 /** A finished film of a chapter, on this computer or at the service. */
@@ -30,6 +40,8 @@ export interface ChapterResult {
   reviewRanges?: ReviewRange[];
   /** How much longer the cameras ran than the recorder. */
   audioTailSeconds?: number;
+  /** Cuts of older versions do not tell it. */
+  madeFrom?: CutInputs | null;
 }
 
 /** A stretch of a cut to look at again, in its seconds. */

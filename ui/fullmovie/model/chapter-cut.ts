@@ -31,6 +31,7 @@ export const cutOfChapter = ({ live }: Pick<FullMovieChapter, 'live'>): Ceremony
     cloudJobId: live?.cloudJobId ?? null,
     result,
     hdOutPath: live?.hdOutPath ?? null,
+    madeFrom: runState?.madeFrom ?? null,
     phase: PHASES[runState?.status ?? ''] ?? (result && !runState ? 'done' : 'setup'),
     pct: runState?.pct ?? 0,
     stage: runState?.stage ?? '',

@@ -1,5 +1,6 @@
 import type {
   ChapterResult,
+  CutInputs,
   FullMovieChapter,
   FullMovieState,
   MulticamCamera,
@@ -22,9 +23,13 @@ export interface Ceremony {
   cameraAudioCamId: string | null;
   ambienceCam: string | null;
   uploadedFiles: UploadedFiles;
+  /** Of the cut that is being made, else of the last one. */
   cloudJobId: string | null;
+  /** The last good cut: it stays, whatever is made, until its successor is there. */
   result: ChapterResult | null;
   hdOutPath: string | null;
+  /** Of the cut that was begun last. */
+  madeFrom: CutInputs | null;
   phase: CeremonyPhase;
   pct: number;
   stage: string;
@@ -43,9 +48,9 @@ export interface MovieRecord {
 
 const phaseOf = ({ openInSetup, result, runState }: FullMovieState): CeremonyPhase => {
   if (openInSetup) return 'setup';
-  if (result) return 'done';
   if (runState?.status === 'processing') return 'running';
-  return runState?.status === 'error' ? 'error' : 'setup';
+  if (runState?.status === 'error') return 'error';
+  return result ? 'done' : 'setup';
 };
 
 const restoreCeremony = (stored: FullMovieState): Ceremony => {
@@ -66,6 +71,7 @@ const restoreCeremony = (stored: FullMovieState): Ceremony => {
     cloudJobId: stored.cloudJobId ?? null,
     result: stored.result ?? null,
     hdOutPath: stored.hdOutPath ?? null,
+    madeFrom: runState?.madeFrom ?? null,
     phase: phaseOf(stored),
     pct: runState?.pct ?? 0,
     stage: runState?.stage ?? '',
@@ -86,16 +92,20 @@ export const restoreMovie = (
   };
 };
 
-export const ceremonyRunState = ({ phase, pct, stage, error }: Ceremony): StoredRunState => ({
-  status: phase === 'running' ? 'processing' : phase,
-  pct,
-  stage,
-  error: error || null,
-});
+export const ceremonyRunState = (ceremony: Ceremony): StoredRunState => {
+  const { phase, pct, stage, error, madeFrom } = ceremony;
+  return {
+    status: phase === 'running' ? 'processing' : phase,
+    pct,
+    stage,
+    error: error || null,
+    madeFrom,
+  };
+};
 
 /** As the project's record keeps it. */
 export const storeMovie = ({ ceremony, library, ...movie }: MovieRecord): FullMovieState => {
-  const { phase, pct, stage, error, ...inputs } = ceremony;
+  const { phase, pct, stage, error, madeFrom, ...inputs } = ceremony;
   return {
     ...movie,
     projectLibrary: library,

@@ -13,18 +13,12 @@ import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import { EMPTY_CAMERAS } from '../model/chapter-cut.ts';
 import type { Ceremony } from '../model/movie-record.ts';
 import { type CloudRun, runOf, startCloudRun } from './cloud-run.ts';
+import { inputsOf, isSetupChanged, withInputs } from './cut-inputs.ts';
 import type { CutHost } from './host.ts';
 
 export interface CutState {
   /** How far the footage is on its way; null while none goes up. */
   upload: UploadProgress | null;
-  /** The last finished cut, behind its setup and whatever is made in its place. */
-  parked: ParkedCut | null;
-}
-
-interface ParkedCut extends Pick<Ceremony, 'result' | 'cloudJobId'> {
-  /** What it was made of; null when it was opened to be changed. */
-  inputs: string | null;
 }
 
 /** A cut's making, from the footage's upload to the service's film. */
@@ -40,20 +34,13 @@ export interface Cut {
   retry(): void;
   reset(): void;
   showFiles(): void;
+  /** To the last good cut, from its setup or from a failed attempt at another. */
   backToDone(): void;
   /** Follows the cut's job until the returned function is called. */
   follow(): () => void;
-  /** The setup behind a finished cut was changed, or opened for that. */
+  /** The setup is open, and would give another cut than the last one. */
   isOutdated(): boolean;
 }
-
-const inputsOf = ({ cameras, recorderFiles, cameraAudioCamId, ambienceCam }: Ceremony): string =>
-  JSON.stringify([
-    pruneUntaggedFootage(cameras).map(({ id, role, files }) => [id, role, files]),
-    recorderFiles,
-    cameraAudioCamId,
-    ambienceCam,
-  ]);
 
 /** What lists show of a project whose film is not there yet. */
 const PENDING_FILM = 'draft://zaze-processing';
@@ -71,15 +58,7 @@ const resultOf = ({ jobId, ...job }: CloudJob): ChapterResult => ({
 
 export const createCut = (host: CutHost): Cut => {
   const { cut, change, isCeremony } = host;
-  const { phase, result, cloudJobId } = cut.getState();
-  const state = createStore<CutState>(() => ({
-    upload: null,
-    // A finished cut may be opened to change what it is made of.
-    parked:
-      phase !== 'done' && result
-        ? { result, cloudJobId: result.jobId ?? cloudJobId, inputs: null }
-        : null,
-  }));
+  const state = createStore<CutState>(() => ({ upload: null }));
   let starting = new AbortController();
   let running: CloudRun | null = null;
 
@@ -101,19 +80,32 @@ export const createCut = (host: CutHost): Cut => {
     if (cut.getState().stage !== 'Uploading footage…') change({ stage: 'Uploading footage…' });
   };
 
+  /** Written at once: whatever ends the page, the cut is found again. */
+  const noteJob = (cloudJobId: string, { files }: CloudRun): void => {
+    if (cut.getState().cloudJobId === cloudJobId) return;
+    const uploadedFiles = { ...cut.getState().uploadedFiles, [cloudJobId]: files };
+    change({ cloudJobId, uploadedFiles });
+    void host.save({ status: 'processing', cloudJobId, outputPath: PENDING_FILM });
+  };
+
   const followRun = async (run: CloudRun): Promise<void> => {
     running = run;
     const still = run.take();
-    const stop = run.progress.subscribe((step) => still() && showStep(step));
-    showStep(run.progress.getState());
+    const hear = (step: UploadProgress | null): void => {
+      const created = run.createdJob();
+      if (created) noteJob(created, run);
+      showStep(step);
+    };
+    const stop = run.progress.subscribe((step) => still() && hear(step));
+    hear(run.progress.getState());
     try {
       const cloudJobId = await run.jobId;
       if (!still()) return;
       running = null;
       if (!cloudJobId) return fail('The server did not accept the job');
       state.setState({ upload: null });
-      const uploadedFiles = { ...cut.getState().uploadedFiles, [cloudJobId]: run.files };
-      change({ cloudJobId, uploadedFiles, pct: 100, stage: 'Queued on the server…' });
+      noteJob(cloudJobId, run);
+      change({ pct: 100, stage: 'Queued on the server…' });
       void host.save({ status: 'processing', cloudJobId, outputPath: PENDING_FILM });
       look();
     } catch (error) {
@@ -126,11 +118,11 @@ export const createCut = (host: CutHost): Cut => {
   };
 
   const finish = (job: CloudJob): void => {
-    const { phase, result } = cut.getState();
+    const { phase, result, madeFrom } = cut.getState();
     const isKnown = result?.cloud && result.jobId === job.jobId;
     if (isKnown && phase === 'done') return;
     const { jobId: cloudJobId } = job;
-    const film = isKnown ? result : resultOf(job);
+    const film = isKnown ? result : { ...resultOf(job), madeFrom };
     change({ phase: 'done', result: film, pct: 100, stage: 'Ready', error: '' });
     void host.save({ status: 'done', result: film, cloudJobId });
   };
@@ -148,10 +140,10 @@ export const createCut = (host: CutHost): Cut => {
   };
 
   const look = (): void => {
-    const { cloudJobId, phase } = cut.getState();
+    const { cloudJobId, phase, result } = cut.getState();
     const jobId = running?.createdJob() ?? cloudJobId;
     const job = useProjectsAndJobs.getState().jobs.find((listed) => listed.jobId === jobId);
-    if (!job || (phase === 'setup' && state.getState().parked)) return;
+    if (!job || (phase === 'setup' && result)) return;
     if (job.status === 'cancelled') {
       running?.cancel({ origin: 'job_list' });
       running = null;
@@ -183,6 +175,7 @@ export const createCut = (host: CutHost): Cut => {
       state.setState({ upload: null });
       change({
         cloudJobId: null,
+        madeFrom: inputsOf(cut.getState()),
         phase: 'running',
         pct: 0,
         stage: 'Preparing footage…',
@@ -231,7 +224,6 @@ export const createCut = (host: CutHost): Cut => {
 
     reset: () => {
       const before = cut.getState();
-      state.setState({ parked: null });
       toSetup({
         cameras: EMPTY_CAMERAS,
         audioFile: '',
@@ -248,27 +240,18 @@ export const createCut = (host: CutHost): Cut => {
       });
     },
 
-    showFiles: () => {
-      const { result, cloudJobId } = cut.getState();
-      state.setState({ parked: { result, cloudJobId, inputs: inputsOf(cut.getState()) } });
-      change({ phase: 'setup' });
-    },
+    showFiles: () => change({ phase: 'setup' }),
 
     backToDone: () => {
-      const { parked } = state.getState();
-      if (!parked) return;
-      state.setState({ parked: null });
-      const { result, cloudJobId } = parked;
-      change({ result, cloudJobId, phase: 'done' });
+      const { result } = cut.getState();
+      if (result) end({ phase: 'done', cloudJobId: result.jobId ?? null, stage: '', error: '' });
     },
 
-    isOutdated: () => {
-      const { parked } = state.getState();
-      const now = cut.getState();
-      return now.phase === 'setup' && parked !== null && parked.inputs !== inputsOf(now);
-    },
+    isOutdated: () => cut.getState().phase === 'setup' && isSetupChanged(cut.getState()),
 
     follow: () => {
+      const result = withInputs(cut.getState());
+      if (result !== cut.getState().result) change({ result });
       const known = runOf(host.chapter());
       if (known) {
         change({ phase: 'running', error: '' });

@@ -52,12 +52,12 @@ const SetupView = (props: Omit<Props, 'copy'>) => {
   const { defaultSection = 'ceremony', showCamerasLabel = true, projectNotice } = props;
   const { setup, making } = useMulticam();
   const cameras = useCut((cut) => cut.cameras);
-  const isParked = useStore(making.state, ({ parked }) => parked !== null);
+  const hasFilm = useCut(({ result }) => result !== null);
   const isFull = cameras.length >= MAX_CAMERAS;
   return (
     <div className="hm-setup">
       <div>
-        {isParked && (
+        {hasFilm && (
           <IconButton
             className="hm-backtodone"
             label="Back to the finished cut"
@@ -125,11 +125,16 @@ const RunningView = () => {
 const FailedView = () => {
   const { making } = useMulticam();
   const error = useCut((cut) => cut.error);
+  const hasFilm = useCut(({ result }) => result !== null);
   return (
     <div className="hm-failed" role="alert">
       <h3>{error === UNREADABLE ? 'Upload failed' : 'Something went wrong'}</h3>
       <p>{sanitizeErrorMessage(error)}</p>
-      <Button onClick={making.retry}>Try again</Button>
+      {hasFilm && <p>The last good cut stays in the film.</p>}
+      <div className="hm-buttons">
+        {hasFilm && <Button onClick={making.backToDone}>Back to the finished cut</Button>}
+        <Button onClick={making.retry}>Try again</Button>
+      </div>
     </div>
   );
 };

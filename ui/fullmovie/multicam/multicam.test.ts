@@ -230,13 +230,17 @@ test('a failed export is told beside the finished cut', async () => {
   expect(multicam.exports.state.getState().isBuildingTimeline).toBe(false);
 });
 
-test.each<[string, (making: Multicam['making']) => unknown, string]>([
-  ['is cancelled', (making) => making.cancel({ isTrusted: true }), 'setup'],
+test.each<[string, (making: Multicam['making']) => unknown, object]>([
+  [
+    'is cancelled',
+    (making) => making.cancel({ isTrusted: true }),
+    { phase: 'setup', cloudJobId: null },
+  ],
   // What was saved of it tells the next sign-in that it was interrupted.
-  ['loses its account', () => giveUpCloudRuns(), 'running'],
+  ['loses its account', () => giveUpCloudRuns(), { phase: 'running', cloudJobId: 'job_1' }],
 ])(
   'a run that %s while its footage goes up ends at the service, and is not taken up again',
-  async (_how, end, phase) => {
+  async (_how, end, left) => {
     const waiting: (() => void)[] = [];
     const { multicam, cut, page } = openMulticam(LONG, READY, {
       uploadToPresignedUrl: () =>
@@ -249,7 +253,7 @@ test.each<[string, (making: Multicam['making']) => unknown, string]>([
     await end(multicam.making);
     for (const send of waiting) send();
     await run;
-    expect(cut()).toMatchObject({ phase, cloudJobId: null, error: '' });
+    expect(cut()).toMatchObject({ ...left, error: '' });
     expect(cancels(page)).toHaveLength(1);
   },
 );
@@ -385,7 +389,7 @@ test('footage goes on while another movie is open, and its chapter finds it agai
   for (const send of waiting) send();
   await run;
   await vi.waitFor(() => expect(cut().cloudJobId).toBe('job_1'));
-  expect(first.cut().cloudJobId).toBeNull();
+  expect(first.cut().stage).not.toMatch('Queued');
   list({ status: 'cancelled' });
   expect(cut()).toMatchObject({ phase: 'setup', cloudJobId: null });
 });

@@ -26,6 +26,7 @@ import {
   UNREADABLE_SOUND,
 } from './checks.ts';
 import type { Cut } from './cut.ts';
+import { withMovedFiles } from './cut-inputs.ts';
 import type { CutHost } from './host.ts';
 
 export interface SetupState {
@@ -260,17 +261,7 @@ export const createSetup = ({ cut, change }: CutHost, { run }: Pick<Cut, 'run'>)
           files: isSameList(files, camera.files) ? camera.files : files,
         };
       });
-      if (moved.size === 0) return;
-      const { uploadedFiles } = cut.getState();
-      const move = (files: Record<string, string>) =>
-        Object.fromEntries(
-          Object.entries(files).map(([alias, path]) => [alias, moved.get(path) ?? path]),
-        );
-      change({
-        uploadedFiles: Object.fromEntries(
-          Object.entries(uploadedFiles).map(([jobId, files]) => [jobId, move(files)]),
-        ),
-      });
+      if (moved.size > 0) change(withMovedFiles(cut.getState(), moved));
     },
     setSections: (index, sections, { library, known }) => {
       changeCamera(index, (camera) => ({ ...camera, sections }));

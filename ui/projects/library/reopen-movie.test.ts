@@ -80,6 +80,8 @@ test.each([
 });
 
 const LEFT: RunRecord = { runState: { status: 'processing' } };
+const LAST = { cloud: true, jobId: 'j1', video: 'old.mp4' };
+const MADE_FROM = { cameras: [], recorderFiles: [], cameraAudioCamId: 'a', ambienceCam: null };
 const INTERRUPTED = {
   runState: { status: 'error', error: expect.stringContaining('interrupted') },
 };
@@ -99,10 +101,53 @@ test.each<[string, RunRecord, CloudJob | null, object]>([
     { ...INTERRUPTED, cloudJobId: null },
   ],
   [
-    'while it was cut anew, which came to nothing',
-    { ...LEFT, cloudJobId: 'j2', result: { jobId: 'j1', video: 'old.mp4' } },
+    'while its footage went up for another cut',
+    { ...LEFT, cloudJobId: 'j2', result: LAST },
     job('j2', { status: 'cancelled', uploadsComplete: false }),
-    { cloudJobId: 'j1', result: { video: 'old.mp4' }, runState: { status: 'done' } },
+    { ...INTERRUPTED, cloudJobId: null, result: LAST },
+  ],
+  [
+    'before the job of another cut was known',
+    { ...LEFT, result: LAST },
+    null,
+    { ...INTERRUPTED, result: LAST },
+  ],
+  [
+    'while it was cut anew',
+    { ...LEFT, cloudJobId: 'j2', result: LAST },
+    job('j2', { status: 'processing', progress: 30 }),
+    { result: LAST, runState: { status: 'processing', pct: 30 } },
+  ],
+  [
+    'while it was cut anew, which failed',
+    { ...LEFT, cloudJobId: 'j2', result: LAST },
+    job('j2', { status: 'error', errorMessage: 'No sound' }),
+    { result: LAST, runState: { status: 'error', error: 'No sound' } },
+  ],
+  [
+    'after another cut had failed',
+    { result: LAST, runState: { status: 'error', error: 'No sound' } },
+    null,
+    { result: LAST, runState: { status: 'error', error: 'No sound' } },
+  ],
+  [
+    'after another cut was cancelled',
+    { cloudJobId: 'j2', result: LAST, runState: { status: 'setup' } },
+    job('j2', { status: 'cancelled' }),
+    { cloudJobId: 'j1', result: LAST, runState: { status: 'done' } },
+  ],
+  [
+    'while it was cut anew, of other files',
+    {
+      cloudJobId: 'j2',
+      result: { ...LAST, reviewCount: 3 },
+      runState: { status: 'processing', madeFrom: MADE_FROM },
+    },
+    job('j2', { resultUrl: 'new.mp4' }),
+    {
+      result: { jobId: 'j2', video: 'new.mp4', madeFrom: MADE_FROM },
+      runState: { status: 'done' },
+    },
   ],
   [
     'while it was cut, with the moments to look at again',

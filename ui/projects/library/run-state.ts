@@ -19,7 +19,7 @@ const processing = (progress?: number): StoredRunState => ({
   error: null,
 });
 
-/** A film without a job was still on its way there when its page was left. */
+/** Its page was left while the film was still on its way to the service. */
 const INTERRUPTED: StoredRunState = {
   ...SETUP,
   status: 'error',
@@ -27,12 +27,15 @@ const INTERRUPTED: StoredRunState = {
 };
 
 const withoutJob = ({ result, cloudJobId, runState }: RunRecord): StoredRunState => {
+  // Whoever made another cut in vain hears it, although the last good one is there.
+  if (runState?.status === 'error') return runState;
+  const isLast = Boolean(cloudJobId) && cloudJobId === result?.jobId;
+  if (runState?.status === 'processing' && !isLast) return cloudJobId ? processing() : INTERRUPTED;
   if (result) return READY;
-  if (cloudJobId) return processing();
-  return runState?.status === 'processing' ? INTERRUPTED : SETUP;
+  return cloudJobId ? processing() : SETUP;
 };
 
-/** Brings a stored film up to what became of it meanwhile, here or at the service. */
+/** Brings a stored film up to what became of it meanwhile: the last good cut stays until its successor is there. */
 export const runStateFromJob = <Film extends RunRecord>(
   film: Film,
   job: CloudJob | null,
@@ -40,34 +43,40 @@ export const runStateFromJob = <Film extends RunRecord>(
 ): Film => {
   if (localRun && localRun.status !== 'idle')
     return { ...film, runState: localRun, result: localRun.result ?? film.result ?? null };
+  const { runState } = film;
+  const madeFrom = runState?.madeFrom;
+  const isOwn = film.result?.jobId === undefined || film.result.jobId === job?.jobId;
+  const last = isOwn ? null : (film.result ?? null);
   switch (job?.status) {
     case 'done': {
       const { jobId = film.cloudJobId, resultUrl, timelineUrl, reviewCount, reviewRanges } = job;
-      const video = resultUrl || film.result?.video;
-      const xml = timelineUrl || film.result?.xml;
+      const known = last ? { madeFrom } : film.result;
+      const video = resultUrl || known?.video;
+      const xml = timelineUrl || known?.xml;
       const moments = reviewRanges && { reviewCount, reviewRanges };
-      const result = { ...film.result, ...moments, cloud: true, jobId, video, xml };
+      const result = { madeFrom, ...known, ...moments, cloud: true, jobId, video, xml };
       return { ...film, cloudJobId: jobId, result, runState: READY };
     }
     case 'error': {
       const error = job.errorMessage || 'The cut did not finish';
-      return { ...film, result: null, runState: { ...SETUP, status: 'error', error } };
+      return { ...film, result: last, runState: { ...SETUP, status: 'error', error, madeFrom } };
     }
     // Whoever still brings its files says so himself.
     case 'awaiting_upload':
     case 'cancelled': {
-      const { result, runState } = film;
-      // A cut that was there before this job is still the film.
-      if (result?.jobId && result.jobId !== job.jobId)
-        return { ...film, cloudJobId: result.jobId, runState: READY };
       const wasLeft = runState?.status === 'processing' && job.uploadsComplete === false;
-      const stopped = wasLeft ? INTERRUPTED : SETUP;
-      return { ...film, cloudJobId: null, result: null, runState: stopped };
+      const stopped = last ? READY : SETUP;
+      return {
+        ...film,
+        cloudJobId: wasLeft ? null : (last?.jobId ?? null),
+        result: last,
+        runState: wasLeft ? INTERRUPTED : stopped,
+      };
     }
     case 'queued':
     case 'processing':
     case 'uploading':
-      return { ...film, result: null, runState: processing(job.progress) };
+      return { ...film, result: last, runState: { ...processing(job.progress), madeFrom } };
     default:
       return { ...film, runState: withoutJob(film) };
   }

@@ -158,6 +158,31 @@ const checkInputs = ({ chapters = [] }: FullMovieState): void => {
   if (!isWhole) throw new Error('Missing original project inputs');
 };
 
+/** The movie's own record says which chapters it has, and which films: nothing else is asked then. */
+const isRecordWhole = ({ recovery, zaze }: FullMovieProject, asked?: CloudJob): boolean => {
+  const { chapters } = zaze ?? {};
+  if (recovery || asked || !chapters) return false;
+  return chapters.every(({ flow, intro }) => {
+    const film = flow ?? intro;
+    return !film?.cloudJobId || (hasPath(film.files) && hasPath(film.songs));
+  });
+};
+
+/** What is missing in the record comes from copies of its films; a record that is lost, from its jobs. */
+const fillInRecord = async (project: FullMovieProject & { id: string }, asked?: CloudJob) => {
+  const saved = project.zaze ?? {};
+  const isLost = Boolean(project.recovery) || !saved.chapters;
+  const jobs = isLost ? chapterJobsOf(project.id, useProjectsAndJobs.getState().jobs) : [];
+  const filmJobs = (saved.chapters ?? []).map(({ flow, intro }) => (flow ?? intro)?.cloudJobId);
+  const films = await quietly(() => filmsOfJobs(new Set([...filmJobs, asked?.jobId])));
+  const snapshots = [
+    ...(films ?? []),
+    ...(await storedChapterFlows(tovixProjectStorage, { saved, jobs, requestedJob: asked })),
+    ...(await recoveredFilms(jobs)),
+  ];
+  return { attached: attachChapterJobs(saved, jobs, snapshots), snapshots };
+};
+
 /** Opens a full movie as it was left; false when something newer was opened meanwhile. */
 export const openMovie = async (
   project: FullMovieProject & { id: string },
@@ -167,20 +192,10 @@ export const openMovie = async (
   const { id, recovery, ...record } = project;
   const bridge = desktopBridge();
   const saved = record.zaze ?? {};
-  const chapterJobs = chapterJobsOf(id, useProjectsAndJobs.getState().jobs);
-  const chapterFilms = (saved.chapters ?? []).map(({ flow, intro }) => (flow ?? intro)?.cloudJobId);
-  const [films, localRun] = await Promise.all([
-    quietly(() => filmsOfJobs(new Set([...chapterFilms, job?.jobId]))),
-    quietly(async () => bridge?.getZazeState()),
-  ]);
-  const snapshots = [
-    ...(films ?? []),
-    ...(await storedChapterFlows(tovixProjectStorage, {
-      ...{ saved, jobs: chapterJobs, requestedJob: job },
-    })),
-    ...(await recoveredFilms(chapterJobs)),
-  ];
-  const attached = attachChapterJobs(saved, chapterJobs, snapshots);
+  const localRun = await quietly(async () => bridge?.getZazeState());
+  const { attached, snapshots } = isRecordWhole(project, job)
+    ? { attached: saved, snapshots: [] }
+    : await fillInRecord(project, job);
   if (recovery) checkInputs(attached);
 
   const { userScopedKey } = createFilmKeys(tovixProjectStorage, getUserId);

@@ -28,6 +28,7 @@ const hasContent = (part: MoviePart): boolean =>
   );
 
 const localStatus = ({ result, review, runState, generateState }: MoviePart): string => {
+  if (runState?.status === 'processing' || runState?.status === 'error') return runState.status;
   if (result || review) return 'done';
   return runState?.status || (generateState === 'running' ? 'processing' : 'setup');
 };
@@ -38,42 +39,29 @@ const shownPart = (chapter: FullMovieChapter): MoviePart | null => {
   return montageOf(chapter);
 };
 
-const chapterOfJob = (movie: FullMovieProject, { jobId, settings }: CloudJob): string => {
-  const named = settings?.fullMovieChapter?.id;
-  if (named) return named;
-  const chapter = chaptersOf(movie).find(
-    (candidate) =>
-      montageOf(candidate)?.cloudJobId === jobId || candidate.live?.cloudJobId === jobId,
-  );
-  if (chapter) return chapter.id;
-  const isCeremony = jobId === movie.zaze?.cloudJobId || jobId === movie.cloudJobId;
-  return isCeremony ? 'ceremony' : jobId;
-};
+const newestJob = (chapterId: string, jobs: CloudJob[]): CloudJob | undefined =>
+  jobs
+    .filter(({ settings }) => settings?.fullMovieChapter?.id === chapterId)
+    .sort((one, other) => timeOf(other.createdAt) - timeOf(one.createdAt))[0];
 
-const newestJobs = (movie: FullMovieProject, jobs: CloudJob[]): Map<string, CloudJob> => {
-  const newest = new Map<string, CloudJob>();
-  for (const job of jobs) {
-    const chapter = chapterOfJob(movie, job);
-    const known = newest.get(chapter);
-    if (!known || timeOf(job.createdAt) > timeOf(known.createdAt)) newest.set(chapter, job);
-  }
-  return newest;
-};
+/** A chapter's own job knows better than the project. */
+const jobOf = (id: string, { cloudJobId }: MoviePart, jobs: CloudJob[]): CloudJob | undefined =>
+  cloudJobId ? (jobs.find(({ jobId }) => jobId === cloudJobId) ?? newestJob(id, jobs)) : undefined;
 
-/** What became of each chapter; the newest cloud job knows better than the project. */
+/** What became of each chapter that the movie has: those that were removed count no more. */
 const chapterStatuses = (movie: FullMovieProject, jobs: CloudJob[]): string[] => {
-  const statuses = new Map<string, string>();
+  const chapters = chaptersOf(movie);
+  if (movie.recovery) return chapters.flatMap(({ id }) => newestJob(id, jobs)?.status ?? []);
   const own = partOf(movie.zaze);
-  if (own && hasContent(own)) {
-    const ceremony = chaptersOf(movie).find(({ engine }) => engine === 'zaze');
-    statuses.set(ceremony?.id ?? 'ceremony', localStatus(own));
-  }
-  for (const chapter of chaptersOf(movie)) {
-    const part = shownPart(chapter);
-    if (part && hasContent(part)) statuses.set(chapter.id, localStatus(part));
-  }
-  for (const [chapter, { status }] of newestJobs(movie, jobs)) statuses.set(chapter, status);
-  return [...statuses.values()];
+  const ceremony = chapters.find(({ engine }) => engine === 'zaze');
+  const parts = chapters.map((chapter): [string, MoviePart | null] =>
+    chapter === ceremony ? [chapter.id, own] : [chapter.id, shownPart(chapter)],
+  );
+  // The first versions had nothing but a ceremony.
+  if (!movie.zaze?.chapters) parts.push(['ceremony', own]);
+  return parts.flatMap(([id, part]) =>
+    part && hasContent(part) ? [jobOf(id, part, jobs)?.status ?? localStatus(part)] : [],
+  );
 };
 
 const labelOf = (statuses: string[]): FullMovieStatus['label'] => {

@@ -118,6 +118,20 @@ test.each<[string, FullMovieProject, CloudJob[]]>([
       job('j2', { createdAt: '2026-01-02', status: 'error', ...chapterOf('m1', 'c0') }),
     ],
   ],
+  [
+    // One chapter was removed, the other was begun anew: their jobs say nothing any more.
+    '1 chapter · Draft',
+    movie('m1', { flow: { files: filled.files } }),
+    [
+      job('j3', { status: 'error', ...chapterOf('m1', 'gone') }),
+      job('j2', { ...chapterOf('m1', 'c0') }),
+    ],
+  ],
+  [
+    '1 chapter · Ready',
+    { ...movie('m1', { engine: 'zaze' }), recovery: true },
+    [job('j1', chapterOf('m1', 'c0'))],
+  ],
 ])('a full movie says "%s"', (text, project, jobs) => {
   expect(fullMovieStatusSummary(project, jobs).text).toBe(text);
 });

@@ -1,0 +1,48 @@
+import type { ChapterResult, CutInputs } from '../../../common/projects/full-movie-project.ts';
+import { pruneUntaggedFootage } from '../../projects/library/footage-library.ts';
+import { deepEqual } from '../../shared/deep-equal.ts';
+import type { Ceremony } from '../model/movie-record.ts';
+
+/** What a cut is made of, and whether its setup has become another since. */
+
+export const inputsOf = (cut: Ceremony): CutInputs => ({
+  cameras: pruneUntaggedFootage(cut.cameras).map(({ id, role, files }) => ({ id, role, files })),
+  recorderFiles: cut.recorderFiles,
+  cameraAudioCamId: cut.cameraAudioCamId,
+  ambienceCam: cut.ambienceCam,
+});
+
+/** The last good cut is of other files, or of another sound, than the setup has now. */
+export const isSetupChanged = (cut: Ceremony): boolean =>
+  cut.result !== null && !deepEqual(cut.result.madeFrom, inputsOf(cut));
+
+/** Of a cut of an older version only its files are known: the rest is taken to be the setup's. */
+export const withInputs = (cut: Ceremony): ChapterResult | null => {
+  const { result, uploadedFiles, cameras, audioFile, cameraAudioCamId } = cut;
+  if (!result || result.madeFrom) return result;
+  const sent = new Set(Object.values(uploadedFiles[result.jobId ?? ''] ?? {}));
+  const sound = cameraAudioCamId || !audioFile ? [] : [audioFile];
+  const files = [...pruneUntaggedFootage(cameras).flatMap((camera) => camera.files), ...sound];
+  const isSame = files.length === sent.size && files.every((path) => sent.has(path));
+  return isSame || sent.size === 0 ? { ...result, madeFrom: inputsOf(cut) } : result;
+};
+
+/** Files that were found elsewhere are the same ones. */
+export const withMovedFiles = (cut: Ceremony, moved: Map<string, string>): Partial<Ceremony> => {
+  const follow = (paths: string[]) => paths.map((path) => moved.get(path) ?? path);
+  const { result, uploadedFiles } = cut;
+  const madeFrom = result?.madeFrom && {
+    ...result.madeFrom,
+    cameras: result.madeFrom.cameras.map((camera) => ({ ...camera, files: follow(camera.files) })),
+  };
+  const sent = Object.entries(uploadedFiles).map(([jobId, files]) => [
+    jobId,
+    Object.fromEntries(
+      Object.entries(files).map(([alias, path]) => [alias, moved.get(path) ?? path]),
+    ),
+  ]);
+  return {
+    uploadedFiles: Object.fromEntries(sent),
+    ...(madeFrom && { result: { ...result, madeFrom } }),
+  };
+};
