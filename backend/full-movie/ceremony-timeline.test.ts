@@ -29,9 +29,9 @@ const sync: MulticamSyncMap = {
   reviewRanges: [{ start: 2.4, end: 3, reason: 'Nobody knows' }],
 };
 const edl = [
-  { src: A, in: 1, dur: 2 },
-  { src: B, in: 3, dur: 2, straighten: 90 },
-  { src: A, in: 5, dur: 1.2 },
+  { src: B, in: 1, dur: 2, straighten: 90 },
+  { src: A, in: 3, dur: 2 },
+  { src: B, in: 5, dur: 1.2, straighten: 90 },
 ];
 
 /** A little after 14:00:00, in samples: recorders do not begin on a frame. */
@@ -41,14 +41,16 @@ let localFiles: string[];
 beforeAll(async () => {
   const folder = app.folders.application;
   const sound = ['-f', 'lavfi', '-i', 'anoisesrc=duration=8:amplitude=0.1'];
-  const film = (name: string, size: string) =>
-    makeMedia(
-      ...([folder, name, '-f', 'lavfi', '-i', `testsrc=size=${size}:rate=25:duration=8`] as const),
-      ...[...sound, '-shortest'],
-    );
+  const picture = ['-f', 'lavfi', '-i', 'testsrc=size=320x180:rate=25:duration=8'];
+  const film = (name: string) => makeMedia(folder, name, ...picture, ...sound, '-shortest');
+  const flat = await film('flat.mp4');
   localFiles = [
-    await film('a & b #1.mp4', '320x180'),
-    await film('upright.mp4', '320x180'),
+    await film('a & b #1.mp4'),
+    // As a camera marks it that was held upright.
+    await makeMedia(
+      ...([folder, 'upright.mp4', '-i', flat, '-c', 'copy'] as const),
+      ...['-metadata:s:v:0', 'rotate=90'],
+    ),
     await makeMedia(folder, 'r.wav', ...sound, '-write_bext', '1', '-metadata', RECORDED),
   ];
 });
@@ -81,6 +83,18 @@ test('each editor gets the cut that the HD film shows, on the sound of the recor
   const markers = xmeml.match(/<marker>.*?<\/marker>/g);
   expect(markers).toHaveLength(1);
   expect(markers?.[0]).toContain('<in>85</in><out>100</out>');
+});
+
+test.each([
+  ['a & b #1.mp4', 'Connect the drive with the original files.'],
+  ['r.wav', 'The recorder audio file was not found on this computer'],
+])('no timeline is made while %s is away', async (away, error) => {
+  const files = localFiles.map((file) => (basename(file) === away ? `/away/${away}` : file));
+  const request = { edl, sync, localFiles: files };
+  expect(await call('zaze-build-xml', request)).toEqual({ ok: false, error });
+  const chapters = [{ kind: 'live' as const, name: 'Ceremony', ...request }];
+  const whole = await call('full-movie-open-in-editor', { editor: 'premiere', chapters });
+  expect(whole).toEqual({ ok: false, error: `Ceremony: ${error}` });
 });
 
 test('rounds of a party stand apart, each in its colour', async () => {

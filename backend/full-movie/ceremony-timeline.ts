@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Failure } from '../../common/bridge/failure.ts';
@@ -7,6 +6,7 @@ import type {
   CeremonyTimeline,
   CeremonyTimelineRequest,
 } from '../../common/bridge/full-movie.ts';
+import { errorMessage } from '../../common/coded-error.ts';
 import type { ReviewRange } from '../../common/films/multicam-cut.ts';
 import type { Feature } from '../channels.ts';
 import { availableDelivery, deliveryBase } from '../deliveries/free-names.ts';
@@ -15,7 +15,7 @@ import { buildEditorTimeline } from '../timelines/editor-timeline.ts';
 import { roleOf } from '../timelines/fcpxml/sounds.ts';
 import type { LiveTimeline } from '../timelines/full-movie/full-movie-timeline.ts';
 import { ceremonySlices } from './ceremony-slices.ts';
-import { localSourcePath } from './multicam-sources.ts';
+import { findCutFiles } from './cut-files.ts';
 import { readCut } from './read-cut.ts';
 
 const USUAL_FPS = 50;
@@ -32,12 +32,10 @@ const reviewsOf = (ranges: unknown): ReviewRange[] =>
 
 /** A ceremony's cut on the original files; throws when it cannot be read. */
 const openCut = (request: CeremonyCutRequest) => {
-  const { edl: segments, sync } = readCut(request);
+  const cut = readCut(request);
+  const { edl: segments, sync } = cut;
   const { fps = USUAL_FPS } = sync;
-  const fileOf = (name: string | undefined) => {
-    const file = localSourcePath(name, request);
-    return file && existsSync(file) ? file : null;
-  };
+  const { fileOf } = findCutFiles(cut, request);
   const reviews = reviewsOf(sync.reviewRanges);
   const film = ceremonySlices({ segments, sync, fileOf }, reviews, fps);
   return { film, fps, reviews, isParty: sync.kind === 'party' };
@@ -45,13 +43,17 @@ const openCut = (request: CeremonyCutRequest) => {
 
 /** The ceremony as a chapter of a whole film. */
 export const ceremonyChapter = async (request: CeremonyCutRequest): Promise<LiveTimeline> => {
-  const { videoSlices, audioLanes } = openCut(request).film;
-  // In a whole film tracks go by chapters, not by what is heard on them.
-  const lanes = audioLanes.map(({ trackRole, ...lane }) => ({
-    ...lane,
-    audioRole: roleOf({ trackRole }),
-  }));
-  return { ok: true, videoSlices, audioLanes: lanes };
+  try {
+    const { videoSlices, audioLanes } = openCut(request).film;
+    // In a whole film tracks go by chapters, not by what is heard on them.
+    const lanes = audioLanes.map(({ trackRole, ...lane }) => ({
+      ...lane,
+      audioRole: roleOf({ trackRole }),
+    }));
+    return { ok: true, videoSlices, audioLanes: lanes };
+  } catch (error) {
+    return { ok: false, error: errorMessage(error) };
+  }
 };
 
 /** Writes a ceremony's cut as timelines of the original files, for all editors. */

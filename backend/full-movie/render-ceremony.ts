@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs';
 import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { MulticamSegment } from '../../common/films/multicam-cut.ts';
@@ -13,7 +12,8 @@ import { indexFirst } from '../tools/index-first.ts';
 import { runJobs } from '../tools/run-jobs.ts';
 import { createSlots } from '../tools/slots.ts';
 import { ceremonySound } from './ceremony-sound.ts';
-import { localSourcePath, type MulticamSources } from './multicam-sources.ts';
+import { findCutFiles } from './cut-files.ts';
+import type { MulticamSources } from './multicam-sources.ts';
 import type { MulticamCut } from './read-cut.ts';
 
 const CANVAS = { width: 1920, height: 1080 };
@@ -59,19 +59,9 @@ export interface CeremonyRender {
 export const renderCeremony = async (render: CeremonyRender): Promise<void> => {
   const { cut, sources, folder, target, signal, onProgress } = render;
   const { edl: segments, sync } = cut;
-  const fileOf = (name: string | undefined) => {
-    const file = localSourcePath(name, sources);
-    return file && existsSync(file) ? file : null;
-  };
+  const { fileOf, isHeard } = findCutFiles(cut, sources);
+  if (!isHeard) throw new Error('The recorder audio file was not found on this computer');
   const files = segments.map(({ black, src }) => (black ? null : fileOf(src)));
-  if (!segments.some(({ black }, index) => black || files[index]))
-    throw new Error('No local source files were found for this cut');
-  if (segments.some(({ black }, index) => !black && !files[index]))
-    throw new Error('Connect the drive with the original files.');
-  const hearsCameras =
-    segments.some(({ recIn }) => recIn !== undefined) && (sync.cameraAudio ?? []).length > 0;
-  if (!fileOf(sync.recorder) && !hearsCameras)
-    throw new Error('The recorder audio file was not found on this computer');
 
   const { fps = USUAL_FPS } = sync;
   const frames = framesOf(segments, fps);
@@ -90,15 +80,13 @@ export const renderCeremony = async (render: CeremonyRender): Promise<void> => {
       const run = { frames: length, fps, encoder, target: pieces[index] as string, signal };
       if (file) {
         const source = await readSource(file);
-        const { matrix, rate } = source;
+        const { matrix, rate, turned } = source;
         const { options, lead } = enterNearest(file, start, rate || fps);
         const shot = { canvas: CANVAS, fps, speed: 1, lead, sourceSeconds: length / fps + 0.5 };
-        const filters = shotFilters({ ...shot, rotation: straighten, matrix });
-        await renderShot({
-          input: { options: ['-noautorotate', ...options], source },
-          filters,
-          ...run,
-        });
+        // Told not to turn it, FFmpeg would leave the film itself marked as turned.
+        const rotation = straighten ? straighten - turned : 0;
+        const filters = shotFilters({ ...shot, rotation, matrix });
+        await renderShot({ input: { options, source }, filters, ...run });
       } else
         await renderShot({ input: { lavfi: blackSource(CANVAS, fps) }, filters: 'null', ...run });
       finished++;
