@@ -77,10 +77,18 @@ export interface SavedSongEnding {
   join_blackouts?: unknown;
 }
 
+/** Frames of the film. */
+export interface FrameRange {
+  start: number;
+  end: number;
+}
+
 export interface PlannedEnding {
   videoEnd: number;
   audioEnd: number;
   outputEnd: number;
+  /** Where the picture is black because the song pauses. */
+  pauses: FrameRange[];
   /** Goes behind the picture's other filters. */
   blackFilter?: string;
 }
@@ -98,6 +106,20 @@ const joinBlackouts = (stored: unknown, videoEnd: number): { start: number; end:
   return blackouts;
 };
 
+/** Frames for which a shot would come back between a pause and the next cut: nobody could tell what it is. */
+const MOST_LEFT = FILM_FPS / 2;
+
+/** The frames that begin within a pause; one that ends shortly before a cut lasts until it. */
+const pauseFrames = (
+  { start, end }: { start: number; end: number },
+  cuts: number[],
+): FrameRange => {
+  const frameAt = (seconds: number) => Math.ceil(seconds * FILM_FPS - 1e-6);
+  const over = frameAt(end);
+  const next = cuts.find((cut) => cut >= over) ?? over;
+  return { start: frameAt(start), end: next - over < MOST_LEFT ? next : over };
+};
+
 /** Null without a saved ending; raises when the cuts are not those that it was planned for. */
 export const resolvePlannedEnding = (
   ending: SavedSongEnding | null | undefined,
@@ -107,7 +129,11 @@ export const resolvePlannedEnding = (
   const videoEnd = Number(ending.video_end);
   const audioEnd = Number(ending.audio_end);
   const outputEnd = Number(ending.output_end);
-  const frames = cuts.reduce((sum, { dur }) => sum + Math.round(dur * FILM_FPS), 0);
+  let frames = 0;
+  const cutFrames = cuts.map(({ dur }) => {
+    frames += Math.round(dur * FILM_FPS);
+    return frames;
+  });
   const agrees =
     ending.schema === 1 &&
     ending.fps === FILM_FPS &&
@@ -120,10 +146,15 @@ export const resolvePlannedEnding = (
   if (!agrees)
     throw new Error('The film cuts do not match the planned ending. Rebuild the song map.');
 
-  const plan = { videoEnd, audioEnd, outputEnd };
-  const black = joinBlackouts(ending.join_blackouts, videoEnd).map(
+  const pauses = joinBlackouts(ending.join_blackouts, videoEnd)
+    .map((pause) => pauseFrames(pause, cutFrames))
+    .filter(({ start, end }) => end > start);
+  const plan = { videoEnd, audioEnd, outputEnd, pauses };
+  // Half a frame before each, where no rounding of a frame's time reaches.
+  const timeOf = (frame: number) => (frame - 0.5) / FILM_FPS;
+  const black = pauses.map(
     ({ start, end }) =>
-      `,drawbox=x=0:y=0:w=iw:h=ih:color=black:t=fill:enable='gte(t,${start})*lt(t,${end})'`,
+      `,drawbox=x=0:y=0:w=iw:h=ih:color=black:t=fill:enable='between(t,${timeOf(start)},${timeOf(end)})'`,
   );
   return black.length > 0 ? { ...plan, blackFilter: black.join('') } : plan;
 };

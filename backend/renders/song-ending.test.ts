@@ -67,14 +67,19 @@ const mismatch = 'The film cuts do not match the planned ending. Rebuild the son
 const joins = (start: unknown, end: unknown) => ({ join_blackouts: [{ start, end }] });
 
 test('a film without a saved ending keeps its cuts, a matching one gets its plan', () => {
-  const plan = { videoEnd: 6, audioEnd: 7, outputEnd: 7.5 };
+  const plan = { videoEnd: 6, audioEnd: 7, outputEnd: 7.5, pauses: [] };
   expect(resolvePlannedEnding(null, cuts)).toBeNull();
   expect(resolvePlannedEnding({ ...saved, video_end: 6.01 }, cuts)?.videoEnd).toBe(6.01);
   expect(resolvePlannedEnding({ ...saved, join_blackouts: [] }, cuts)).toEqual(plan);
-  expect(resolvePlannedEnding({ ...saved, ...joins(1.5, 2) }, cuts)).toEqual({
-    ...plan,
-    blackFilter: ",drawbox=x=0:y=0:w=iw:h=ih:color=black:t=fill:enable='gte(t,1.5)*lt(t,2)'",
-  });
+});
+
+test.each([
+  ['the frames that begin within it', [1.01, 1.21], { start: 26, end: 31 }],
+  ['on to a cut that comes shortly after', [1.5, 1.81], { start: 38, end: 50 }],
+  ['no longer where a shot comes back for a while', [2.5, 3.2], { start: 63, end: 80 }],
+])('a pause of the song is black for %s', (_, [start, end], pause) => {
+  const plan = resolvePlannedEnding({ ...saved, ...joins(start, end) }, cuts);
+  expect(plan?.pauses).toEqual([pause]);
 });
 
 test.each([

@@ -2,6 +2,7 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { DraftBuildCut } from '../../common/bridge/renders.ts';
+import type { SongEnding } from '../../common/films/song-contract.ts';
 import type { VideoSlice } from '../../common/films/timeline-slices.ts';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
 import { hideTimecode, makeNumberedClip } from '../../tests/support/clips.ts';
@@ -13,6 +14,8 @@ import { type ReadTimeline, readFcpxml, readXmeml } from '../../tests/support/re
 import { xmemlFaults } from '../../tests/support/xmeml-structure.ts';
 import { draftChannels } from '../renders/drafts.ts';
 import { buildEditorTimeline } from './editor-timeline.ts';
+import { montageSlices } from './slices/montage-slices.ts';
+import { prepareJoinSilenceClips } from './sources/join-silence-export.ts';
 import type { Editor } from './sources/source-formats.ts';
 
 /** The film that the application renders is what its timelines must show in an editor. */
@@ -79,9 +82,9 @@ beforeAll(async () => {
   Object.assign(files, Object.fromEntries(await Promise.all(clips)));
 });
 
-const renderFilm = async (cuts: DraftBuildCut[]): Promise<Buffer[]> => {
+const renderFilm = async (cuts: DraftBuildCut[], songEnding?: SongEnding): Promise<Buffer[]> => {
   const { path } = await callerOf(app, draftChannels)('veloran-build-draft', {
-    ...{ cuts, songPath: song, round: 1 },
+    ...{ cuts, songPath: song, round: 1, songEnding },
   });
   return framesOfFilm(path);
 };
@@ -149,4 +152,20 @@ test('clips that were turned by hand lie in each editor as in the film', async (
   expect(await strangeFrames(readXmeml(resolve, 'frame'), film)).toEqual([]);
   const premiere = await buildEditorTimeline('premiere', { videoSlices });
   expect(await strangeFrames(readXmeml(premiere), film)).toEqual([]);
+});
+
+test('where the song pauses, an editor shows black as long as the film does', async () => {
+  const cuts = [2, 1, 0].map((start) => ({ file: files.plain, start, dur: 0.8 }));
+  const songEnding = {
+    ...{ schema: 1, fps: 25, video_end: 2.4, audio_end: 2.4, output_end: 2.4 },
+    // Off the film's frames, and over shortly before the last cut.
+    join_blackouts: [{ start: 0.89, end: 1.45 }],
+  };
+  const film = await renderFilm(cuts, songEnding);
+  const clips = cuts.map(({ start, dur, ...cut }) => ({ ...cut, inSec: start, duration: dur }));
+  const paused = await prepareJoinSilenceClips(clips, songEnding, join(folder, 'black'));
+  const { video: videoSlices } = montageSlices({ clips: paused });
+  expect(videoSlices).toHaveLength(4);
+  const timeline = await buildEditorTimeline('premiere', { videoSlices });
+  expect(await strangeFrames(readXmeml(timeline), film)).toEqual([]);
 });

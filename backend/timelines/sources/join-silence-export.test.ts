@@ -9,8 +9,8 @@ test('a clip goes on behind a pause where it would have been', () => {
   ];
   // The second pause takes the end of one clip and the start of the next.
   const pauses = [
-    { start: 12, end: 12.8 },
-    { start: 19.6, end: 20.4 },
+    { start: 300, end: 320 },
+    { start: 490, end: 510 },
   ];
   const split = splitForSilence(clips, pauses, '/black.mp4');
   const pieces = split.map(({ file, duration, start_in_file, outSec, flagged }) => [

@@ -1,9 +1,8 @@
 import { join } from 'node:path';
-import type { TimeSpan } from '../../../common/films/documentary.ts';
 import type { EditorClip } from '../../../common/films/editor-clips.ts';
 import { FILM_FPS } from '../../../common/films/frame-rate.ts';
 import type { SongEnding } from '../../../common/films/song-contract.ts';
-import { resolvePlannedEnding } from '../../renders/song-end-policy.ts';
+import { type FrameRange, resolvePlannedEnding } from '../../renders/song-end-policy.ts';
 import { makeOnce } from '../../renders/timeline-cache.ts';
 import { runFFmpeg } from '../../tools/run-ffmpeg.ts';
 import { cutStart } from '../slices/editor-cuts.ts';
@@ -22,11 +21,10 @@ const blackPiece = (file: string, duration: number): EditorClip => ({
 
 export const splitForSilence = (
   clips: EditorClip[],
-  blackouts: TimeSpan[],
+  pauses: FrameRange[],
   blackClip: string,
 ): EditorClip[] => {
-  const black = blackouts.map(({ start, end }) => ({ start: toFrames(start), end: toFrames(end) }));
-  const edges = black.flatMap(({ start, end }) => [start, end]);
+  const edges = pauses.flatMap(({ start, end }) => [start, end]);
   let clipEnd = 0;
   return clips.flatMap((clip) => {
     const clipStart = clipEnd;
@@ -37,7 +35,7 @@ export const splitForSilence = (
     return cuts.slice(1).map((end, index): EditorClip => {
       const start = cuts[index] ?? clipStart;
       const duration = (end - start) / FILM_FPS;
-      if (black.some((span) => start >= span.start && end <= span.end))
+      if (pauses.some((pause) => start >= pause.start && end <= pause.end))
         return blackPiece(blackClip, duration);
       const inSec = cutStart(clip) + ((start - clipStart) / FILM_FPS) * speed;
       return { ...clip, inSec, start_in_file: inSec, outSec: inSec + duration * speed, duration };
@@ -45,8 +43,7 @@ export const splitForSilence = (
   });
 };
 
-const makeBlackClip = async (folder: string, seconds: number): Promise<string> => {
-  const frames = Math.ceil(seconds * FILM_FPS - 1e-9);
+const makeBlackClip = async (folder: string, frames: number): Promise<string> => {
   const path = join(folder, `join-black-${frames}.mp4`);
   const lavfi = `color=c=black:s=1920x1080:r=${FILM_FPS}:d=${frames / FILM_FPS}`;
   const encoding = ['-an', '-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p'];
@@ -60,12 +57,13 @@ export const prepareJoinSilenceClips = async (
   ending: SongEnding | null | undefined,
   folder: string,
 ): Promise<EditorClip[]> => {
-  const blackouts = ending?.join_blackouts ?? [];
-  if (blackouts.length === 0) return clips;
-  resolvePlannedEnding(
+  if (!ending?.join_blackouts?.length) return clips;
+  const plan = resolvePlannedEnding(
     ending,
     clips.map((clip) => ({ dur: lengthOf(clip) })),
   );
-  const longest = Math.max(...blackouts.map(({ start, end }) => end - start));
-  return splitForSilence(clips, blackouts, await makeBlackClip(folder, longest));
+  const { pauses = [] } = plan ?? {};
+  if (pauses.length === 0) return clips;
+  const longest = Math.max(...pauses.map(({ start, end }) => end - start));
+  return splitForSilence(clips, pauses, await makeBlackClip(folder, longest));
 };
