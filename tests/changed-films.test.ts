@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { DraftBuildRequest } from '../common/bridge/renders.ts';
+import type { DraftRound } from '../common/films/rounds.ts';
 import type { Section } from '../common/films/sections.ts';
 import type { Song } from '../common/films/songs.ts';
 import { FLOW_KEY } from '../common/projects/storage-keys.ts';
@@ -9,6 +10,7 @@ import { moveBoundary } from '../ui/film/model/cut-joins.ts';
 import { moveSection, removeSection } from '../ui/film/model/sections.ts';
 import { withoutSong, withSongAt } from '../ui/film/model/song-list.ts';
 import { addToStory } from '../ui/film/model/story-layout.ts';
+import { useToastList } from '../ui/kit/toasts.tsx';
 import { musicLength } from '../ui/media/playing/model/song-lengths.ts';
 import { createProjectStorage } from '../ui/projects/storage/project-storage.ts';
 import { createHighlights } from '../ui/veloran/flow/highlights.ts';
@@ -224,6 +226,52 @@ test('another second song changes only the part of a finished film that lies und
   expect(await buildFilm(flow, of)).toMatchObject({ ok: true });
   expect(opening()).toEqual(before);
   expect(film.getState().sections.at(-1)?.end).toBe(musicLength(film.getState().songs));
+  close();
+});
+
+test('a round that was made with other songs comes back whole, with them', async () => {
+  const { flow, built, close } = openFilm();
+  const { film, board, music } = flow;
+  const { of } = createChance(1);
+  await vi.waitFor(() => expect(film.getState().drafts).toHaveLength(1));
+  const [own = '', , slow = ''] = SONG_PATHS;
+  const shown = () => {
+    const { entries, missing, extra } = board.shown.getState();
+    expect([missing.total, extra.total]).toEqual([0, 0]);
+    const { songs, sections } = film.getState();
+    expect(sections.at(-1)?.end).toBe(musicLength(songs));
+    return { song: songs[0]?.path, shots: entries.map(({ name }) => name) };
+  };
+  const first = shown();
+  board.clips.replace(first.shots[1] ?? '');
+  const changed = shown();
+  expect(changed.shots).not.toEqual(first.shots);
+  music.changeSongs(withSong(film.getState().songs, 0, slow));
+  await board.build.followMusic();
+  // On the board another song is one step, which is taken back before the shot.
+  board.undo();
+  expect(shown()).toEqual(changed);
+  board.redo();
+  expect(await buildFilm(flow, of)).toMatchObject({ ok: true });
+  const second = shown();
+  expect(second.song).toBe(slow);
+
+  const [one, two] = film.getState().drafts as [DraftRound, DraftRound];
+  await settle();
+  board.rounds.select(one);
+  expect(shown()).toEqual(first);
+  board.undo();
+  expect(shown()).toEqual(second);
+  board.redo();
+  expect(await buildFilm(flow, of)).toMatchObject({ ok: true });
+  expect(built.at(-1)).toMatchObject({ songPath: built[0]?.songPath, cuts: built[0]?.cuts });
+
+  board.rounds.select(two);
+  expect(shown()).toEqual(second);
+  useToastList.getState().at(-1)?.action?.onClick?.();
+  expect(film.getState().songs).toMatchObject([{ path: own }]);
+  expect(await buildFilm(flow, of)).toMatchObject({ ok: true });
+  expect(shown().song).toBe(own);
   close();
 });
 

@@ -3,6 +3,7 @@ import type { DocumentaryEdit } from './documentary.ts';
 import type { BoardRow, StorageClip } from './review.ts';
 import type { Section } from './sections.ts';
 import type { ContractSlot, SongContract, SongEnding } from './song-contract.ts';
+import type { Song } from './songs.ts';
 
 /** The board's clips that are not in the film. */
 export interface StorageSession {
@@ -71,6 +72,8 @@ export interface BoardEdits {
   roundSlots?: ContractSlot[];
   roundSections?: Section[];
   roundContract?: SongContract;
+  /** The songs that the cut map was laid for; they come back with it. */
+  roundSongs?: Song[];
   /** The edits of each rendered film, by its path; they hold no workspaces themselves. */
   roundWorkspaces?: Record<string, BoardEdits>;
   activeRoundPath?: string;

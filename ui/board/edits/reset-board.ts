@@ -32,11 +32,14 @@ const keepClips = (board: BoardSurroundings, before: BoardEdits, after: BoardEdi
  * and what they have no room for goes to Storage. No round was made of these edits.
  */
 const proposalOf = (edits: BoardEdits): BoardEdits => {
-  const { brollClips, brollSession, roundSlots, roundSections, roundContract } = edits;
+  const { brollClips, brollSession } = edits;
+  const { roundSlots, roundSections, roundContract, roundSongs } = edits;
   const { fixedSectionMap, resizeBaseSlots } = edits;
   return {
     ...{ ...NO_BOARD_EDITS, brollClips, brollSession },
-    ...(roundSlots && { activeRoundPath: '', roundSlots, roundSections, roundContract }),
+    ...(roundSlots && {
+      ...{ activeRoundPath: '', roundSlots, roundSections, roundContract, roundSongs },
+    }),
     ...(resizeBaseSlots && { fixedSectionMap, resizeBaseSlots, resizeFromSlots: resizeBaseSlots }),
   };
 };

@@ -142,7 +142,8 @@ export const revisedEdits = (
   picks: RoundPick[],
   review: Review | null,
 ): BoardEdits => {
-  const { addedRows, removedRows, roundSlots, roundSections, roundContract } = edits;
+  const { addedRows, removedRows } = edits;
+  const { roundSlots, roundSections, roundContract, roundSongs } = edits;
   const base: BoardEdits = {
     ...edits,
     addedRows: withoutOldShots(addedRows, picks),
@@ -150,6 +151,6 @@ export const revisedEdits = (
   };
   return {
     ...roundWorkspaceFromDraft({ picks }, review, base),
-    ...{ roundSlots, roundSections, roundContract },
+    ...{ roundSlots, roundSections, roundContract, roundSongs },
   };
 };

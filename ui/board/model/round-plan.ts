@@ -3,6 +3,7 @@ import type { BoardEdits } from '../../../common/films/board-edits.ts';
 import type { BoardRow } from '../../../common/films/review.ts';
 import type { RoundPick } from '../../../common/films/rounds.ts';
 import type { Section } from '../../../common/films/sections.ts';
+import type { Song } from '../../../common/films/songs.ts';
 import { boardRowKey, boardRows, rankOf, rowsByRank } from './board-rows.ts';
 import { type BoardSource, fileOfRow } from './board-source.ts';
 import { assignDistinctReplacements } from './distinct-replacements.ts';
@@ -100,7 +101,7 @@ const replaceMarked = (
   };
 };
 
-export const planRound = (source: BoardSource, sections: Section[]): RoundPlan => {
+export const planRound = (source: BoardSource, sections: Section[], songs?: Song[]): RoundPlan => {
   const entries = filmEntries(source);
   if (entries.length === 0) throw new Error('No cuts on the board yet');
   const { review } = source;
@@ -114,6 +115,7 @@ export const planRound = (source: BoardSource, sections: Section[]): RoundPlan =
     roundSlots: filmSlots(review, replaced),
     roundSections: sections,
     roundContract: review?.song_contract,
+    roundSongs: songs,
   };
   const next = { ...source, edits };
   return { picks: buildGenerateClipList(next, filmEntries(next)), edits };

@@ -3,6 +3,7 @@ import type { DraftRound } from '../../../common/films/rounds.ts';
 import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import type { ContractSlot, SongContract } from '../../../common/films/song-contract.ts';
+import type { Song } from '../../../common/films/songs.ts';
 
 /** The sections of a rendered round, and how its edits begin to follow other cuts. */
 
@@ -48,6 +49,7 @@ interface Resize {
   rounds: DraftRound[];
   sections?: Section[];
   contract?: SongContract;
+  songs?: Song[];
   /** The cuts so far, where neither the edits nor a round tells them. */
   fallback?: ContractSlot[];
 }
@@ -55,7 +57,7 @@ interface Resize {
 /** From here on shots that find no place go to Storage, and come back when there is one. */
 export const beginRoundResize = (
   edits: BoardEdits,
-  { slots, rounds, sections, contract, fallback = [] }: Resize,
+  { slots, rounds, sections, contract, songs, fallback = [] }: Resize,
 ): BoardEdits => {
   const last = rounds.at(-1);
   const old = edits.roundSlots ?? last?.boardWorkspace?.roundSlots ?? fallback;
@@ -68,6 +70,7 @@ export const beginRoundResize = (
     roundSlots: slots,
     ...(sections && { roundSections: structuredClone(sections) }),
     ...(contract && { roundContract: { ...structuredClone(contract), slots } }),
+    ...(songs && { roundSongs: songs }),
     ...(activeRoundPath && { activeRoundPath }),
   };
 };

@@ -55,7 +55,12 @@ export const roundWorkspaceFromDraft = (
   const unused = new Map(proposal.map((row) => [rankOf(row), row]));
   const proposed = new Set(unused.keys());
 
-  const { roundSections: _sections, roundContract: _contract, ...kept } = workspaceSnapshot(base);
+  const {
+    roundSections: _sections,
+    roundContract: _contract,
+    roundSongs: _songs,
+    ...kept
+  } = workspaceSnapshot(base);
   const shotSpeeds = { ...kept.shotSpeeds };
   const shotRotations = { ...kept.shotRotations };
   const shotColors = { ...kept.shotColors };
@@ -163,12 +168,12 @@ export const mergeRoundWorkspaces = (
 ): BoardEdits => {
   if (deepEqual(latest, started)) return activated;
   if (haveSameFilm(latest, started)) return { ...activated, brollSession: latest.brollSession };
-  const { activeRoundPath, roundSlots, roundSections, roundContract } = activated;
+  const { activeRoundPath, roundSlots, roundSections, roundContract, roundSongs } = activated;
   // Unless a step was taken back from one round to another.
   const isOfNewRound =
     !latest.activeRoundPath || latest.activeRoundPath === started.activeRoundPath;
   return {
-    ...{ roundSlots, roundSections, roundContract },
+    ...{ roundSlots, roundSections, roundContract, roundSongs },
     ...latest,
     ...(isOfNewRound && { activeRoundPath }),
     roundWorkspaces: { ...latest.roundWorkspaces, ...activated.roundWorkspaces },

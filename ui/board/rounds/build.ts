@@ -154,9 +154,9 @@ export const createBuild = (parts: BuildParts): Build => {
       notice.say(refusal.toUpperCase());
       return refusal;
     }
-    const { boardEdits: started, sections, review } = film.getState();
+    const { boardEdits: started, sections, songs, review } = film.getState();
     return {
-      ...planRound({ ...shown.getState().source, edits: started }, sections),
+      ...planRound({ ...shown.getState().source, edits: started }, sections, songs),
       started,
       songPath,
       songEnding: review?.song_contract?.song_ending ?? null,

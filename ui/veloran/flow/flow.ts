@@ -13,6 +13,7 @@ import type { Account, FilmPlace } from '../../film/place.ts';
 import { queuesOf } from '../../film/queues/queues.ts';
 import { resendPending } from '../../film/queues/resend.ts';
 import { createSaving, type FilmStore, type Saving } from '../../film/saving.ts';
+import { addToast } from '../../kit/toasts.tsx';
 import { findReusableDupScan } from '../../projects/library/footage-library.ts';
 import { findStoredFlows } from '../../projects/library/footage-tags.ts';
 import { createKeeper } from '../../projects/storage/kept-value.ts';
@@ -80,7 +81,14 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
   const analysis = createAnalysis(film, musicState);
   const bed = createMusicBed(film, musicState);
   const isChapter = place.chapter() !== null;
-  const cutMap = createCutMap({ film, analysis, bed, isChapter, noteStep: () => board.note() });
+  const cutMap = createCutMap({
+    ...{ film, analysis, bed, isChapter, noteStep: () => board.note() },
+    onOwnSongs: (others) =>
+      addToast({
+        message: 'This round brought its own songs.',
+        action: { label: 'Keep the other songs', onClick: () => music.changeSongs(others) },
+      }),
+  });
   const music = createMusic({ film, state: musicState, analysis, bed, cutMap });
 
   const otherFlows = (files: FootageFile[]) =>

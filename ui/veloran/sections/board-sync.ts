@@ -48,7 +48,7 @@ const sameCuts = (one: SongContract['slots'] | undefined, other: SongContract['s
 
 /** The board's edits as they have to fill other cuts from now on. */
 export const fitBoard = (
-  { boardEdits, drafts, review }: FlowState,
+  { boardEdits, drafts, review, songs }: FlowState,
   contract: SongContract,
   sections: Section[],
 ): BoardEdits => ({
@@ -57,6 +57,7 @@ export const fitBoard = (
     rounds: drafts,
     sections,
     contract,
+    songs,
     fallback: review?.song_contract?.slots,
   }),
   fixedSectionMap: {
@@ -82,8 +83,9 @@ export const createBoardSync = (parts: Parts) => {
     const state = film.getState();
     const { review, songs } = state;
     const next = sections ?? state.sections;
-    // The cuts of another song cannot come back.
-    if (!songPath && state.boardEdits.roundSlots) noteStep();
+    const { roundSlots, roundSongs } = state.boardEdits;
+    // The cuts of another song come back only with it.
+    if (roundSlots && (roundSongs || !songPath)) noteStep();
     film.setState({
       review: {
         ...review,

@@ -68,8 +68,11 @@ const open = (stored: StoredFlow = {}) => {
   const changes = createBoardChanges(film);
   const cutMap = createCutMap({
     film,
-    analysis: { analyse: async () => film.getState().songAnalyses },
-    bed: { build: async () => ({ ...film.getState().songs[0], signature: '' }) as MusicBed },
+    analysis: { analyse: async () => film.getState().songAnalyses, restart: () => {} },
+    bed: {
+      build: async () => ({ ...film.getState().songs[0], signature: '' }) as MusicBed,
+      drop: () => {},
+    },
     noteStep: changes.note,
   });
   return { page, film, changes, cutMap, asked: () => page.bodies(ASK) };

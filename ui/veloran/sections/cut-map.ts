@@ -2,6 +2,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import type { SongContract } from '../../../common/films/song-contract.ts';
+import type { Song } from '../../../common/films/songs.ts';
 import { sectionsForRound } from '../../board/model/round-sections.ts';
 import { buildBeatMap } from '../../film/model/beat-map.ts';
 import {
@@ -11,7 +12,13 @@ import {
   refitContractToSections,
 } from '../../film/model/contract-fitting.ts';
 import { contractRequestOf, transitionAnchors } from '../../film/model/contract-request.ts';
-import { isInStep, wantsFitting, withPlannedSections } from '../../film/model/plan-signature.ts';
+import {
+  isInStep,
+  isPlannedMusic,
+  planInputSignature,
+  wantsFitting,
+  withPlannedSections,
+} from '../../film/model/plan-signature.ts';
 import {
   normalizeSections,
   onlyBoundariesMoved,
@@ -20,6 +27,7 @@ import {
 import { withAutoSlow } from '../../film/model/slow-song.ts';
 import type { Bed } from '../../film/music-bed.ts';
 import type { FilmStore } from '../../film/saving.ts';
+import { isSameFile } from '../../media/playing/model/song-file.ts';
 import { musicLength } from '../../media/playing/model/song-lengths.ts';
 import { contractFromAnalysis } from '../../projects/uploads/song-contracts.ts';
 import type { ApiError } from '../../service/request.ts';
@@ -56,10 +64,12 @@ export interface CutMap {
 
 export interface CutMapParts {
   film: FilmStore;
-  analysis: Pick<Analysis, 'analyse'>;
-  bed: Pick<Bed, 'build'>;
+  analysis: Pick<Analysis, 'analyse' | 'restart'>;
+  bed: Pick<Bed, 'build' | 'drop'>;
   /** Before a board gets other cuts for its music, which can be taken back there. */
   noteStep: () => void;
+  /** Another round is shown, and the film has its songs again in place of these. */
+  onOwnSongs?: (others: Song[]) => void;
   /** The film is a chapter, whose sections stay where they were put. */
   isChapter?: boolean;
 }
@@ -151,6 +161,22 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
     return building.contract;
   };
 
+  /** The cuts of the board were laid for these songs: a round or a step from their time is back. */
+  const takeUp = (songs: Song[]): void => {
+    const { boardEdits, review, songs: others } = film.getState();
+    const sections = normalizeSections(sectionsForRound(boardEdits, []));
+    const contract = contractForRound(boardEdits, review?.song_contract, sections);
+    runs.drop();
+    state.setState({ status: 'idle', error: '' });
+    film.setState({
+      ...{ songs, sections, capacityAllowance: null, preflightContract: contract },
+      review: { ...review, song_contract: contract },
+      boardPlanInput: planInputSignature(songs, sections),
+    });
+    analysis.restart(songs.filter((song) => others.some((other) => isSameFile(song, other))));
+    bed.drop();
+  };
+
   return {
     state,
 
@@ -193,8 +219,8 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
 
     follow: () =>
       film.subscribe((now, before) => {
-        const { boardEdits, sections, review, boardPlanInput } = now;
-        const { roundSlots, roundSections, roundContract } = boardEdits;
+        const { boardEdits, songs, sections, review, boardPlanInput } = now;
+        const { roundSlots, roundSections, roundContract, roundSongs } = boardEdits;
         const known = before.boardEdits;
         if (
           !roundSlots?.length ||
@@ -204,9 +230,14 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
         )
           return;
         const current = review?.song_contract;
+        if (current && roundSongs && !isPlannedMusic(boardPlanInput, roundSongs)) {
+          takeUp(roundSongs);
+          if (boardEdits.activeRoundPath !== known.activeRoundPath) parts.onOwnSongs?.(songs);
+          return;
+        }
         // What was changed while a round was made stays, and is still to be fitted.
         const isChanged = wantsFitting(now);
-        // A round of an earlier song is shown, or a step from its time is taken back.
+        // Earlier versions did not keep the songs of a round: its shots get the cuts of those of today.
         if (current && roundContract && !isSameMusic(roundContract, current)) {
           const ofMusic = isChanged ? contractSections(current) : sections;
           return film.setState((state) => ({ boardEdits: fitBoard(state, current, ofMusic) }));
