@@ -58,6 +58,21 @@ test.each([
   expect(await call('hd-output-path', { jobId: `sized${size}` })).toMatchObject({ exists });
 });
 
+test('an HD film that was there once is remembered, also one of an older version', async () => {
+  const stateOf = (jobId: string) => call('hd-output-path', { jobId });
+  const outPath = join(downloads, await nameOf('archived'));
+  expect(await stateOf('archived')).toMatchObject({ exists: false, wasMade: false });
+  writeFileSync(outPath, Buffer.alloc(2000));
+  expect(await stateOf('archived')).toMatchObject({ exists: true, wasMade: true });
+  rmSync(outPath);
+  expect(await stateOf('archived')).toMatchObject({ exists: false, wasMade: true });
+
+  const list = join(app.folders.userData, 'made-hd-films.json');
+  rmSync(list);
+  expect(await stateOf('one')).toMatchObject({ exists: false, wasMade: true });
+  expect(await stateOf('new')).toMatchObject({ exists: false, wasMade: false });
+});
+
 test('what an interrupted write left of the names does not cost the films theirs', async () => {
   const before = await nameOf('kept');
   await nameOf('later');

@@ -2,14 +2,16 @@ import { errorMessage } from '../../common/coded-error.ts';
 import type { Feature } from '../channels.ts';
 import { usableCachedMovie } from '../renders/timeline-cache.ts';
 import { copyFilm } from './film-copies.ts';
-import { hdPathOf } from './hd-paths.ts';
+import { hdPathOf, noteHdFilm, wasHdFilmMade } from './hd-paths.ts';
 import { joinClips } from './timeline-video.ts';
 
 export const deliveryChannels: Feature = (app) => ({
   'hd-output-path': (_caller, film) => {
     try {
       const outPath = hdPathOf(app.folders, film);
-      return { ok: true, outPath, exists: usableCachedMovie(outPath) };
+      const exists = usableCachedMovie(outPath);
+      if (exists) noteHdFilm(app.folders, outPath);
+      return { ok: true, outPath, exists, wasMade: wasHdFilmMade(app.folders, outPath) };
     } catch (error) {
       return { ok: false, error: errorMessage(error) };
     }

@@ -24,6 +24,32 @@ const readRegistry = (file: string): Map<string, string> => {
   }
 };
 
+type UserFolders = Pick<Folders, 'userData'>;
+
+const registryOf = ({ userData }: UserFolders): string => join(userData, 'delivery-names.json');
+
+const madeFilmsOf = ({ userData }: UserFolders): string => join(userData, 'made-hd-films.json');
+
+/** The paths of all HD films that were ever there. */
+const readMadeFilms = (folders: UserFolders): Set<string> => {
+  const file = madeFilmsOf(folders);
+  const stored = readJson(file);
+  if (Array.isArray(stored)) return new Set(stored.map(String));
+  // Versions without this list made every film that they had a path for.
+  const made = new Set(readRegistry(registryOf(folders)).values());
+  atomicWrite(file, JSON.stringify([...made]));
+  return made;
+};
+
+/** Remembers that an HD film was there, for the time when its user has put it elsewhere. */
+export const noteHdFilm = (folders: UserFolders, film: string): void => {
+  const made = readMadeFilms(folders);
+  if (!made.has(film)) atomicWrite(madeFilmsOf(folders), JSON.stringify([...made.add(film)]));
+};
+
+export const wasHdFilmMade = (folders: UserFolders, film: string): boolean =>
+  readMadeFilms(folders).has(film);
+
 interface HdFilm extends Pick<DeliveryMetadata, 'weddingDate' | 'projectName'> {
   jobId: string;
 }
@@ -38,10 +64,12 @@ export const hdPathOf = (
 ): string => {
   const id = jobId.replace(/[^\w-]/g, '');
   if (!id) throw new Error('bad jobId');
-  const file = join(folders.userData, 'delivery-names.json');
+  const file = registryOf(folders);
   const registry = readRegistry(file);
   const known = registry.get(id);
   if (known) return known;
+  // It would take the path for that of an older version's film.
+  readMadeFilms(folders);
 
   const folder = hdFolder(folders);
   const old = join(folder, `highlight_HD_${id}.mp4`);

@@ -1,12 +1,10 @@
 import { writeFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { HdRenderRequest } from '../../common/bridge/renders.ts';
-import type { EditorClip, EditorSongLane } from '../../common/films/editor-clips.ts';
+import type { EditorClip } from '../../common/films/editor-clips.ts';
+import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import { publishFile } from '../files/publish.ts';
 import { buildPremiereXmeml } from '../timelines/xmeml/clips.ts';
-
-/** Of a song that plays to its end, where the film's length is not known. */
-const USUAL_SECONDS = 180;
 
 /** The cuts whose clips are on this computer; the service may have changed the case of a name. */
 const localCuts = ({ xml, clipMap }: HdRenderRequest): EditorClip[] => {
@@ -18,23 +16,6 @@ const localCuts = ({ xml, clipMap }: HdRenderRequest): EditorClip[] => {
   });
 };
 
-const songLanes = (
-  { xml, song1Path, song2Path }: HdRenderRequest,
-  filmSeconds = USUAL_SECONDS,
-): EditorSongLane[] => {
-  const { song1TrimStart = 0, song1TrimEnd = 0, song2TrimStart = 0, song2TrimEnd = 0 } = xml ?? {};
-  const first = { inSec: song1TrimStart, outSec: song1TrimEnd || song1TrimStart + filmSeconds };
-  const second = {
-    inSec: song2TrimStart,
-    outSec: song2TrimEnd,
-    tlStartSec: Math.max(0, song1TrimEnd - song1TrimStart),
-  };
-  return [
-    ...(song1Path ? [{ ...first, path: song1Path, name: basename(song1Path) }] : []),
-    ...(song2Path ? [{ ...second, path: song2Path, name: basename(song2Path) }] : []),
-  ];
-};
-
 /**
  * Writes the film's cuts beside it, for Premiere Pro. Answers null where there are none or they
  * cannot be written: the film is finished either way.
@@ -42,12 +23,11 @@ const songLanes = (
 export const writeFilmTimeline = async (
   film: string,
   request: HdRenderRequest,
-  filmSeconds?: number,
 ): Promise<string | null> => {
   try {
     const cuts = localCuts(request);
     if (cuts.length === 0) return null;
-    const timeline = await buildPremiereXmeml(cuts, 25, songLanes(request, filmSeconds));
+    const timeline = await buildPremiereXmeml(cuts, FILM_FPS, request.xml?.songs);
     const path = `${film.replace(/\.mp4$/i, '')}.xml`;
     await publishFile(path, (work) => writeFile(work, timeline));
     return path;

@@ -217,7 +217,7 @@ test('plans that reach out are refused before FFmpeg starts, in every disguise',
   expect(existsSync(started)).toBe(false);
 });
 
-test('a timeline of the same cuts lies beside the film, whatever the film is called', async () => {
+test('a timeline of the same cuts and songs lies beside the film, whatever the film is called', async () => {
   const spec = { ...planOf([25]), filter_complex: '[1:v]trim=end=1[final]' };
   const row = (file: string) => ({ file, start_in_file: 0.4, duration: 1 });
   const selectedClips = ['cut/c0001.MP4', 'C0002.MP4', 'unknown.mp4'].map(row);
@@ -225,7 +225,7 @@ test('a timeline of the same cuts lies beside the film, whatever the film is cal
   const request = {
     spec: { ...spec, inputs: [{ type: 'song' }, { type: 'clip', name: 'C0001.MP4' }] },
     clipMap,
-    xml: { selectedClips, song1TrimStart: 2 },
+    xml: { selectedClips, songs: [{ path: song, inSec: 2, outSec: 3, tlStartSec: 1 }] },
   };
   const named = [
     ['A.MP4', 'A.xml'],
@@ -243,7 +243,7 @@ test('a timeline of the same cuts lies beside the film, whatever the film is cal
     { file: clips[0], sourceIn: 0.4, start: 0, end: 1 },
     { file: clips[1], sourceIn: 0.4, start: 1, end: 2 },
   ]);
-  expect(cuts.find(({ file }) => file === song)).toMatchObject({ sourceIn: 2, start: 0 });
+  expect(cuts.find(({ file }) => file === song)).toMatchObject({ sourceIn: 2, start: 1 });
 });
 
 test('a clip’s name cannot lead out of the clips that the page gave', async () => {

@@ -11,7 +11,7 @@ import { type Application, push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { assertNoSource } from '../deliveries/film-target.ts';
 import { availableDelivery, deliveryBase } from '../deliveries/free-names.ts';
-import { hdFolder } from '../deliveries/hd-paths.ts';
+import { hdFolder, noteHdFilm } from '../deliveries/hd-paths.ts';
 import { clearKilledWork, publishFile } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
 import type { MediaInput } from '../tools/media-input.ts';
@@ -66,7 +66,8 @@ const renderHdFilm = async (
     inputs.flatMap((input) => ('file' in input ? input.file : [])),
   );
   const bytes = await encode(plan, inputs, film, onProgress);
-  const xmlPath = await writeFilmTimeline(film, request, plan.output_sec);
+  noteHdFilm(folders, film);
+  const xmlPath = await writeFilmTimeline(film, request);
   return { ok: true, outPath: film, bytes, xmlPath };
 };
 

@@ -3,7 +3,9 @@ import { request } from './define.ts';
 import type { Failure } from './failure.ts';
 
 /** Where a cloud film's HD version lies, or will. */
-export type HdOutputPath = { ok: true; outPath: string; exists: boolean } | Failure;
+export type HdOutputPath =
+  /** One that was made may have been moved or deleted since. */
+  { ok: true; outPath: string; exists: boolean; wasMade: boolean } | Failure;
 
 /** Ends the refusal to save a film in the place of a file that it is made of. */
 export const OWN_SOURCE = 'is part of this film. Choose another name.';

@@ -1,4 +1,5 @@
 import type { BuiltDocumentary, DocumentaryBuildRequest } from '../films/documentary.ts';
+import type { EditorSongLane } from '../films/editor-clips.ts';
 import type { RoundPick } from '../films/rounds.ts';
 import type { SelectedClipRow } from '../films/selected-clips.ts';
 import type { SongEnding } from '../films/song-contract.ts';
@@ -110,15 +111,8 @@ export interface HdRenderRequest {
   song2Path?: string | null;
   /** A free name among the downloads without it. */
   outPath?: string | null;
-  /** For a timeline beside the film; all times in seconds. */
-  xml?: {
-    selectedClips: SelectedClipRow[];
-    song1TrimStart?: number;
-    /** 0: to the film's end. */
-    song1TrimEnd?: number;
-    song2TrimStart?: number;
-    song2TrimEnd?: number;
-  } | null;
+  /** For a timeline beside the film. */
+  xml?: { selectedClips: SelectedClipRow[]; songs: EditorSongLane[] } | null;
 }
 
 export type HdRenderFailure = Failure &

@@ -1,3 +1,4 @@
+import type { MadeFilm } from '../films/made-film.ts';
 import type { ProjectFile } from './project-file.ts';
 
 /** One video of the pool. */
@@ -57,8 +58,10 @@ export interface MediaPoolFilm {
   song2FadeIn: number;
   song2FadeOut: number;
   crossfadeDuration: number;
-  /** The user has laid the songs; else the second follows the first when both begin at 0. */
+  /** The user has laid the songs; else the second follows the first. */
   songsPlaced: boolean;
+  /** By their jobs. */
+  madeFilms: Record<string, MadeFilm>;
 }
 
 type StoredClip = Pick<MediaPoolClip, 'name' | 'path'> & Partial<MediaPoolClip>;

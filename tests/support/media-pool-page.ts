@@ -21,6 +21,7 @@ export const openMediaPoolPage = (methods: Partial<DesktopBridge> = {}): MediaPo
     },
     listProjects: async () => [...disk].map(([id, project]) => ({ ...project, id })),
     checkFilesExist: async (paths) => paths.map(() => true),
+    getVideoDuration: async () => null,
     cancelPipeline: async () => false,
     onRenderProgress: () => () => {},
     ...methods,

@@ -1,6 +1,6 @@
 import { desktopBridge } from '../bridge.ts';
 import { changeFilm, noteOpenProject, useMediaPool } from './project.ts';
-import { songEnd, songMembers, songOf, type Track, withSecondSongPlaced } from './songs.ts';
+import { songMembers, songOf, TRACKS, type Track } from './songs.ts';
 
 /** Notes the length of a song's file, which is used to its end until it is trimmed. */
 export const learnSongLength = (path: string, duration: number): void => {
@@ -18,22 +18,37 @@ export const learnSongLength = (path: string, duration: number): void => {
       return songMembers(track, { duration, trimEnd: trimEnd || duration });
     }),
   );
-  changeFilm(withSecondSongPlaced({ ...film, ...known }));
+  changeFilm(known);
+};
+
+/** The length of a song's file; 0 when it cannot be read. */
+const lengthOf = async (path: string): Promise<number> => {
+  const duration = await desktopBridge()
+    ?.getVideoDuration(path)
+    .catch(() => null);
+  return duration ?? 0;
+};
+
+/** For songs of a project that does not tell how long they are. */
+export const learnSongLengths = async (): Promise<void> => {
+  const { film } = useMediaPool.getState();
+  const songs = TRACKS.map((track) => songOf(film, track));
+  const unknown = songs.flatMap(({ path, duration }) => (path && !duration ? path : []));
+  await Promise.all(
+    unknown.map(async (path) => {
+      learnSongLength(path, await lengthOf(path));
+    }),
+  );
 };
 
 /** A song that takes a track is used from its beginning to its end, the second after the first. */
 export const chooseSong = async (track: Track, path: string | null): Promise<void> => {
-  const startTime = track === 2 ? songEnd(songOf(useMediaPool.getState().film, 1)) : 0;
-  const fresh = { trimStart: 0, trimEnd: null, startTime, duration: null };
+  const fresh = { trimStart: 0, trimEnd: null, startTime: 0, duration: null };
   changeFilm({
     ...songMembers(track, { path, enabled: Boolean(path), ...fresh }),
     songsPlaced: false,
   });
-  if (!path) return;
-  const duration = await desktopBridge()
-    ?.getVideoDuration(path)
-    .catch(() => null);
-  learnSongLength(path, duration ?? 0);
+  if (path) learnSongLength(path, await lengthOf(path));
 };
 
 /** Asks for a song. Another project may be open once one is chosen. */

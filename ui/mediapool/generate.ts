@@ -5,12 +5,13 @@ import { addToast } from '../kit/toasts.tsx';
 import { missingFiles, offlineText } from '../media/missing-files.ts';
 import { cancelJob } from '../projects/jobs/job-actions.ts';
 import { listQueued } from '../projects/jobs/projects-and-jobs.ts';
-import { assignCloudNames, clipMapOf } from '../projects/uploads/cloud-names.ts';
+import { assignCloudNames } from '../projects/uploads/cloud-names.ts';
 import { isAbort } from '../projects/uploads/upload-errors.ts';
 import type { UploadProgress } from '../projects/uploads/upload-progress.ts';
 import { uploadAndQueueWedding } from '../projects/uploads/wedding-upload.ts';
 import { cancelCloudJob } from '../service/jobs.ts';
 import type { AuditInfo } from '../service/request.ts';
+import { learnSongLengths } from './editing.ts';
 import {
   buildMediaPoolGenerateRequest,
   hasTaggedClips,
@@ -31,7 +32,7 @@ import {
 import { QUEUED_PCT } from './run-progress.ts';
 import { idOf, keepFilm, nameOf, saveMediaPool } from './saving.ts';
 import { effectiveSong } from './songs.ts';
-import { jobSettings, uploadList, wantedPaths } from './upload.ts';
+import { jobSettings, madeFilmOf, uploadList, wantedPaths } from './upload.ts';
 
 /** Makes a media-pool film at the service, from the tagged clips to the watched job. */
 
@@ -114,12 +115,9 @@ const uploadSectionsProject = async (request: MediaPoolGenerateRequest): Promise
     if (signal.aborted) return void cancelJob(jobId, BY_CUSTOMER);
     useMediaPoolRun.setState({ jobId, progress: QUEUED_PCT, stage: 'Starting' });
     listQueued({ jobId, name });
-    void keepFilm(id, { cloudJobId: jobId, awaitedJobId: jobId });
-    void pollCloudJob(jobId, {
-      clipMap: clipMapOf(clips),
-      song1Path: film.songPath,
-      song2Path: film.song2Path,
-    });
+    const made = madeFilmOf(film, files);
+    void keepFilm(id, { cloudJobId: jobId, awaitedJobId: jobId, madeFilms: { [jobId]: made } });
+    void pollCloudJob(jobId, made);
   } catch (error) {
     if (signal.aborted || isAbort(error)) return;
     const message = errorMessage(error) || 'Upload failed';
@@ -147,7 +145,10 @@ export const startSectionsGenerate = async (): Promise<void> => {
   const [missing] = await Promise.all([missingFiles([...paths, ...songs]), saveMediaPool()]);
   // Its user went on to another project.
   if (!isStillOpen()) return;
-  if (missing.length === 0) return uploadSectionsProject(request);
+  if (missing.length === 0) {
+    await learnSongLengths();
+    return isStillOpen() ? uploadSectionsProject(request) : undefined;
+  }
   addToast({ message: offlineText(missing, paths), type: 'error', durationMs: OFFLINE_MS });
 };
 

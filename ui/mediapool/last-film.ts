@@ -1,17 +1,59 @@
+import { useEffect, useState } from 'react';
+import type { MadeFilm } from '../../common/films/made-film.ts';
+import { desktopBridge } from '../bridge.ts';
 import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
+import { hdOutputFor } from '../projects/results/hd-render.ts';
 import type { CloudJob } from '../service/jobs.ts';
-import { isWebAddress } from '../shared/local-film.ts';
-import { useMediaPool } from './project.ts';
+import { isLocalFilm, isWebAddress } from '../shared/local-film.ts';
+import { madeFilmOf } from './made-films.ts';
+import { type MediaPool, noteOpenProject, useMediaPool } from './project.ts';
 
-/** The cloud job of the open project's last film. */
+/** The film of the open project that is on screen: its last one, or the one that was asked for. */
+
+const filmOnScreen = ({ earlierFilm, cloudJobId, outputPath }: MediaPool) =>
+  earlierFilm ?? { jobId: cloudJobId, path: outputPath };
+
 export const useFilmJob = (): CloudJob | null => {
-  const cloudJobId = useMediaPool((project) => project.cloudJobId);
-  return useProjectsAndJobs(({ jobs }) => jobs.find(({ jobId }) => jobId === cloudJobId) ?? null);
+  const filmJobId = useMediaPool((project) => filmOnScreen(project).jobId);
+  return useProjectsAndJobs(({ jobs }) => jobs.find(({ jobId }) => jobId === filmJobId) ?? null);
 };
 
-/** Where the open project's last film is; the service's stored address would soon lead nowhere. */
+/** Whether a film has left its place on this computer. */
+const useIsGone = (path: string | null): boolean => {
+  const [gone, setGone] = useState<string | null>(null);
+  useEffect(() => {
+    if (!isLocalFilm(path)) return;
+    let isWanted = true;
+    desktopBridge()
+      ?.checkFilesExist([path])
+      .then(([isThere]) => isWanted && setGone(isThere === false ? path : null))
+      .catch(() => {});
+    return () => {
+      isWanted = false;
+    };
+  }, [path]);
+  return path !== null && gone === path;
+};
+
+/** Where the film is; the service's stored address would soon lead nowhere. */
 export const useLastFilm = (): string | null => {
-  const stored = useMediaPool(({ outputPath }) => outputPath);
+  const path = useMediaPool((project) => filmOnScreen(project).path);
   const job = useFilmJob();
-  return isWebAddress(stored) ? (job?.resultUrl ?? stored) : stored;
+  const isGone = useIsGone(path);
+  return !path || isGone || isWebAddress(path) ? (job?.resultUrl ?? path) : path;
+};
+
+export const shownMadeFilm = (project: MediaPool, job: CloudJob | null): MadeFilm => {
+  const jobId = filmOnScreen(project).jobId ?? '';
+  return madeFilmOf({ jobId, settings: job?.settings ?? {} }, project.film);
+};
+
+/** Shows a film of the open project that others have followed. */
+export const showEarlierFilm = async (job: CloudJob): Promise<void> => {
+  const { jobId } = job;
+  const isStillOpen = noteOpenProject();
+  useMediaPool.setState({ earlierFilm: { jobId, path: null }, showsResult: true });
+  const place = await hdOutputFor(jobId, job);
+  if (place?.exists && isStillOpen())
+    useMediaPool.setState({ earlierFilm: { jobId, path: place.outPath } });
 };

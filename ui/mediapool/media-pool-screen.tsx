@@ -5,11 +5,10 @@ import { Button } from '../kit/controls.tsx';
 import { EmptyState } from '../kit/empty-state.tsx';
 import { ExportCompleteScreen } from '../projects/results/export-complete.tsx';
 import { ProcessingCard, UploadCompleteCard } from '../projects/runs/run-cards.tsx';
-import { clipMapOf } from '../projects/uploads/cloud-names.ts';
 import { sanitizeErrorMessage } from '../shared/sanitize-error-message.ts';
 import { type EditorProps, MediaPoolEditor } from './editor.tsx';
 import { cancelMediaPoolRun } from './generate.ts';
-import { useFilmJob, useLastFilm } from './last-film.ts';
+import { shownMadeFilm, useFilmJob, useLastFilm } from './last-film.ts';
 import { requestNewProject } from './new-project.ts';
 import { editMediaPool, useMediaPool } from './project.ts';
 import { takeEndedRuns, useMediaPoolRun } from './run.ts';
@@ -40,7 +39,6 @@ const Result = ({
   onOpenStudio,
 }: { resultPath: string } & Pick<Props, 'onOpenStudio'>) => {
   const project = useMediaPool();
-  const { film } = project;
   const cloudJob = useFilmJob();
   return (
     <div className="media-pool-run">
@@ -48,9 +46,7 @@ const Result = ({
         resultPath={resultPath}
         cloudJob={cloudJob}
         projectName={nameOf(project)}
-        localClipMap={clipMapOf(film.mpClips)}
-        song1Path={film.songPath}
-        song2Path={film.song2Path}
+        made={shownMadeFilm(project, cloudJob)}
         onEdit={editMediaPool}
         onNewProject={requestNewProject}
         onOpenStudio={onOpenStudio}

@@ -1,6 +1,7 @@
+import type { MadeFilm } from '../../common/films/made-film.ts';
 import { onJobEnded } from '../projects/jobs/job-actions.ts';
 import { refreshJobs, useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
-import { type HdSources, renderHdFromSpec, useHdRender } from '../projects/results/hd-render.ts';
+import { renderHdFromSpec, useHdRender } from '../projects/results/hd-render.ts';
 import { type CloudJob, getJob } from '../service/jobs.ts';
 import type { ApiError } from '../service/request.ts';
 import { pause } from '../shared/pause.ts';
@@ -43,19 +44,19 @@ const followProgress = (jobId: string) => {
 };
 
 /** The HD film's path; without it the service's film must do. */
-const renderHd = async (job: CloudJob, sources: HdSources): Promise<string | null> => {
+const renderHd = async (job: CloudJob, made: MadeFilm): Promise<string | null> => {
   raiseProgress(HD_PCT, 'Rendering HD');
   const stop = useHdRender.subscribe(({ jobId, pct }) => {
     if (jobId === job.jobId && isWatched(jobId))
       raiseProgress(HD_PCT + Math.round(pct * 0.04), 'Rendering HD');
   });
-  const film = await renderHdFromSpec(job, sources);
+  const film = await renderHdFromSpec(job, made);
   stop();
   return film.ok ? film.outPath : null;
 };
 
-const finish = async (job: CloudJob, sources: HdSources): Promise<void> => {
-  const film = await renderHd(job, sources);
+const finish = async (job: CloudJob, made: MadeFilm): Promise<void> => {
+  const film = await renderHd(job, made);
   const { projectId } = useMediaPoolRun.getState();
   if (!isWatched(job.jobId) || !projectId) return;
   const outputPath = film ?? job.resultUrl ?? null;
@@ -84,7 +85,7 @@ const FAILURES: Partial<Record<CloudJob['status'], string>> = {
 const ask = (jobId: string): Promise<CloudJob | 'deleted' | null> =>
   getJob(jobId).catch(({ status }: Partial<ApiError>) => (status === 404 ? 'deleted' : null));
 
-const follow = async (jobId: string, sources: HdSources): Promise<void> => {
+const follow = async (jobId: string, made: MadeFilm): Promise<void> => {
   const progress = followProgress(jobId);
   while (isWatched(jobId)) {
     const job = await ask(jobId);
@@ -95,7 +96,7 @@ const follow = async (jobId: string, sources: HdSources): Promise<void> => {
       progress.tell(job.progress);
       if (job.status === 'done') {
         progress.stop();
-        return finish(job, sources);
+        return finish(job, made);
       }
       const failure = FAILURES[job.status];
       if (failure) return fail(sanitizeErrorMessage(job.errorMessage || failure));
@@ -105,12 +106,12 @@ const follow = async (jobId: string, sources: HdSources): Promise<void> => {
 };
 
 /** Follows the job of the run to its end, and makes its HD film. */
-export const pollCloudJob = async (jobId: string, sources: HdSources): Promise<void> => {
+export const pollCloudJob = async (jobId: string, made: MadeFilm): Promise<void> => {
   const stopHearing = onJobEnded((ended) => {
     if (ended !== jobId || !isWatched(jobId)) return;
     forgetJob();
     clearRun();
   });
-  await follow(jobId, sources);
+  await follow(jobId, made);
   stopHearing();
 };

@@ -2,7 +2,7 @@ import { create } from 'zustand';
 import type { MediaPoolFilm, MediaPoolProject } from '../../common/projects/media-pool-project.ts';
 import { defaultSections } from './model/sections.ts';
 import { readPool } from './model/stored-pool.ts';
-import { withFittingCrossfade, withSecondSongPlaced } from './songs.ts';
+import { areSongsLaid, withFittingCrossfade, withSecondSongFollowing } from './songs.ts';
 
 /** The media-pool project that is open; its id is its own, whatever other products open. */
 export interface MediaPool {
@@ -16,7 +16,9 @@ export interface MediaPool {
   cloudJobId: string | null;
   /** Its last film, on this computer or at the service. */
   outputPath: string | null;
-  /** That film is on screen, not what it is made of. */
+  /** One that was made before and is on screen in place of the last. */
+  earlierFilm: { jobId: string; path: string | null } | null;
+  /** A film is on screen, not what it is made of. */
   showsResult: boolean;
   /** Why its last film was not made. */
   error: string | null;
@@ -50,6 +52,7 @@ const emptyFilm = (): MediaPoolFilm => ({
   song2FadeOut: 0,
   crossfadeDuration: 0,
   songsPlaced: false,
+  madeFilms: {},
 });
 
 let openings = 0;
@@ -61,6 +64,7 @@ const emptyProject = (): MediaPool => ({
   footageFolder: null,
   cloudJobId: null,
   outputPath: null,
+  earlierFilm: null,
   showsResult: false,
   error: null,
   opening: ++openings,
@@ -75,20 +79,26 @@ const firstProject = (): MediaPool => {
 export const useMediaPool = create<MediaPool>(firstProject);
 
 /** What the record does not tell is as in a new project, not as in the one that was open. */
-export const openMediaPool = (id: string, project: MediaPoolProject): void => {
+export const filmOf = (project: MediaPoolProject): MediaPoolFilm => {
   const film = emptyFilm();
   for (const member of Object.keys(film) as (keyof MediaPoolFilm)[])
     if (project[member] !== undefined) Object.assign(film, { [member]: project[member] });
   Object.assign(film, readPool(project));
   film.song1Enabled = project.song1Enabled ?? Boolean(film.songPath);
   film.song2Enabled = project.song2Enabled ?? Boolean(film.song2Path);
+  // Songs of older versions that both begin at 0 have no places of their own.
+  film.songsPlaced ||= film.song1StartTime + film.song2StartTime > 0 && areSongsLaid(film);
+  return withSecondSongFollowing(withFittingCrossfade(film));
+};
+
+export const openMediaPool = (id: string, project: MediaPoolProject): void => {
   const { name = '', cloudJobId = null, outputPath = null } = project;
   const showsResult = Boolean(outputPath);
   useMediaPool.setState({
     ...emptyProject(),
     id,
     name,
-    film: withSecondSongPlaced(withFittingCrossfade(film)),
+    film: filmOf(project),
     cloudJobId,
     outputPath,
     showsResult,
@@ -108,5 +118,5 @@ export const editMediaPool = (): void => useMediaPool.setState({ showsResult: fa
 
 export const changeFilm = (change: Partial<MediaPoolFilm>): void =>
   useMediaPool.setState(({ film }) => ({
-    film: withFittingCrossfade({ ...film, ...change }),
+    film: withSecondSongFollowing(withFittingCrossfade({ ...film, ...change })),
   }));

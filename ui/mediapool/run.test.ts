@@ -36,7 +36,7 @@ const CARDS: [string, string] = ['/Noa & Dan/card 1/C0001.MP4', '/Noa & Dan/card
 /** A page with a tagged project of two cards, and a service whose job is as the test sets it. */
 const openProject = (methods: Partial<DesktopBridge> = {}) => {
   const page = openMediaPoolPage({
-    hdOutputPath: async () => ({ ok: true, outPath: '/hd.mp4', exists: false }),
+    hdOutputPath: async () => ({ ok: true, outPath: '/hd.mp4', exists: false, wasMade: false }),
     fetchJson: async () => ({ ok: true, data: {} }),
     ...methods,
   });

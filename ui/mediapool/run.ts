@@ -66,7 +66,8 @@ const takeEndedRun = (): void => {
   const { id, outputPath } = useMediaPool.getState();
   if (projectId !== id || (status !== 'done' && status !== 'error')) return;
   clearRun();
-  useMediaPool.setState({ error, showsResult: status === 'done' && Boolean(outputPath) });
+  const showsResult = status === 'done' && Boolean(outputPath);
+  useMediaPool.setState({ error, earlierFilm: null, showsResult });
 };
 
 /** For as long as the open project is on screen. */

@@ -6,7 +6,7 @@ import {
   refreshProjects,
   useProjectsAndJobs,
 } from '../projects/jobs/projects-and-jobs.ts';
-import { type MediaPool, noteOpenProject, useMediaPool } from './project.ts';
+import { changeFilm, type MediaPool, noteOpenProject, useMediaPool } from './project.ts';
 import { projectIdFromClips, projectNameFromClips } from './project-names.ts';
 
 /** The one place that writes media-pool projects. */
@@ -119,12 +119,16 @@ export const followMediaPool = (): (() => void) => {
 /** Notes a film, or the job that makes it, with its project, whichever is open. */
 export const keepFilm = async (
   id: string,
-  film: Pick<MediaPoolProject, 'cloudJobId' | 'outputPath' | 'awaitedJobId'>,
+  film: Pick<MediaPoolProject, 'cloudJobId' | 'outputPath' | 'awaitedJobId' | 'madeFilms'>,
 ): Promise<void> => {
-  const { awaitedJobId: _job, ...shown } = film;
-  if (useMediaPool.getState().id === id) useMediaPool.setState(shown);
-  const stored = storedProject(id);
+  const { awaitedJobId: _job, madeFilms: made, ...shown } = film;
+  const open = useMediaPool.getState();
+  const isOpen = open.id === id;
+  const stored = storedProject(id) as MediaPoolProject | undefined;
+  const madeFilms = { ...(isOpen ? open.film.madeFilms : stored?.madeFilms), ...made };
+  if (isOpen) useMediaPool.setState(shown);
+  if (isOpen && made) changeFilm({ madeFilms });
   if (!stored) return;
   const { id: _, ...record } = stored;
-  await write(id, { ...record, ...film, savedAt: Date.now() });
+  await write(id, { ...record, ...film, madeFilms, savedAt: Date.now() });
 };

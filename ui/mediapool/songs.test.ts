@@ -1,9 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { openMediaPoolPage } from '../../tests/support/media-pool-page.ts';
 import { browseSong, chooseSong, learnSongLength } from './editing.ts';
+import type { SongTimelineClip } from './model/song-clip.ts';
 import { createMusicDesk } from './music/desk.ts';
 import { changeFilm, openMediaPool, useMediaPool } from './project.ts';
-import { totalMusicSeconds } from './songs.ts';
+import { playedSongs, totalMusicSeconds } from './songs.ts';
 
 const seconds: Record<string, number> = { '/a.wav': 200, '/b.wav': 100, '/c.wav': 50 };
 
@@ -37,6 +38,38 @@ test.each([
 ])('songs chosen %s follow each other', async (_what, order, start) => {
   for (const track of order) await chooseSong(track, track === 1 ? '/a.wav' : '/b.wav');
   expect(film()).toMatchObject({ song1StartTime: 0, song2StartTime: start, song2TrimEnd: 100 });
+});
+
+test('a second song that nobody moved follows the first, whatever becomes of that', async () => {
+  const starts = () => playedSongs(film()).map(({ path, tlStartSec }) => [path, tlStartSec]);
+  for (const track of [1, 2] as const) await chooseSong(track, track === 1 ? '/b.wav' : '/c.wav');
+  expect(starts()).toEqual([
+    ['/b.wav', 0],
+    ['/c.wav', 100],
+  ]);
+  await chooseSong(1, '/a.wav');
+  expect(film().song2StartTime).toBe(200);
+  changeFilm({ song1Enabled: false });
+  expect([film().song2StartTime, starts()]).toEqual([0, [['/c.wav', 0]]]);
+  changeFilm({ song1Enabled: true });
+  expect(film().song2StartTime).toBe(200);
+
+  const desk = createMusicDesk();
+  const change = (index: number, by: Partial<SongTimelineClip>) => {
+    const clips = desk.clips();
+    desk.place(
+      clips.map((clip, at) => clip && (at === index ? { ...clip, ...by } : clip)),
+      clips,
+    );
+  };
+  change(0, { trimEnd: 150 });
+  expect(film().song2StartTime).toBe(150);
+  // It was moved: what is before it does not matter any more, and the film begins with its first sound.
+  change(1, { startTime: 140 });
+  change(0, { trimEnd: 120 });
+  expect(film().song2StartTime).toBe(140);
+  changeFilm({ song1Enabled: false });
+  expect([film().song2StartTime, starts()]).toEqual([140, [['/c.wav', 0]]]);
 });
 
 test('a song that is chosen after another project was opened is not that one’s', async () => {

@@ -1,4 +1,6 @@
+import type { MadeSong } from '../../common/films/made-film.ts';
 import type { MediaPoolFilm } from '../../common/projects/media-pool-project.ts';
+import { baseName } from '../shared/base-name.ts';
 import { memoLast } from '../shared/memo-last.ts';
 import { normalizeTimelineClip, type SongClips } from './model/song-clip.ts';
 
@@ -103,23 +105,53 @@ export const withFittingCrossfade = (film: MediaPoolFilm): MediaPoolFilm => {
   return film.crossfadeDuration > longest ? { ...film, crossfadeDuration: longest } : film;
 };
 
-/**
- * Gives the second song a place of its own: without one the film plays it after the first, under the
- * crossfade of both.
- */
-export const withSecondSongPlaced = (film: MediaPoolFilm): MediaPoolFilm => {
-  const [first, second] = [songOf(film, 1), songOf(film, 2)];
-  const [firstLength, secondLength] = [usedLength(first), usedLength(second)];
-  const isPlaced = film.songsPlaced || first.startTime > 0 || second.startTime > 0;
-  if (!first.path || !second.path || isPlaced || !(firstLength > 0 && secondLength > 0))
-    return film;
-  const overlap = Math.min(film.crossfadeDuration, firstLength, secondLength);
+/** Of two songs that follow each other: how long both are heard. */
+const overlapOf = (film: MediaPoolFilm): number => {
+  const lengths = TRACKS.map((track) => usedLength(songOf(film, track)));
+  return Math.max(0, Math.min(film.crossfadeDuration, ...lengths));
+};
+
+/** 0 while the first song's length is unknown. */
+const followingStart = (film: MediaPoolFilm): number => {
+  const end = songEnd(songOf(film, 1));
+  return end > 0 ? end - overlapOf(film) : 0;
+};
+
+const SAME_PLACE = 0.001;
+
+/** Whether the second song lies elsewhere than it does by itself. */
+export const areSongsLaid = (film: MediaPoolFilm): boolean => {
+  if (!film.songPath || !film.song2Path) return false;
+  return Math.abs(film.song2StartTime - followingStart(film)) > SAME_PLACE;
+};
+
+/** A second song that nobody moved begins where the first ends, under the crossfade of both. */
+export const withSecondSongFollowing = (film: MediaPoolFilm): MediaPoolFilm => {
+  if (film.songsPlaced || !film.song2Path) return film;
+  const isAlone = !playedTracks(film).includes(1);
+  const start = isAlone ? 0 : followingStart(film);
+  if (start === film.song2StartTime) return film;
+  const overlap = isAlone ? 0 : overlapOf(film);
   return {
     ...film,
-    song1FadeOut: Math.max(first.fadeOut, overlap),
-    song2FadeIn: Math.max(second.fadeIn, overlap),
-    song2StartTime: firstLength - overlap,
+    song1FadeOut: Math.max(film.song1FadeOut, overlap),
+    song2FadeIn: Math.max(film.song2FadeIn, overlap),
+    song2StartTime: start,
   };
+};
+
+/** Where the film begins on the timeline: with its first sound. */
+export const filmBegin = (film: MediaPoolFilm): number =>
+  Math.min(...playedTracks(film).map((track) => songOf(film, track).startTime));
+
+/** The songs as the film plays them. */
+export const playedSongs = (film: MediaPoolFilm, begin = filmBegin(film)): MadeSong[] => {
+  const songs = playedTracks(film).map((track) => ({ track, ...songOf(film, track) }));
+  return songs.map(({ track, path, startTime, trimStart, trimEnd, duration, ...fades }) => ({
+    ...{ track, path: path ?? '', name: baseName(path ?? '') },
+    ...{ tlStartSec: startTime - begin, inSec: trimStart, outSec: trimEnd ?? duration ?? 0 },
+    ...{ fadeInSec: fades.fadeIn, fadeOutSec: fades.fadeOut },
+  }));
 };
 
 const NO_MUSIC_SECONDS = 210;

@@ -1,10 +1,11 @@
+import type { MadeFilm } from '../../common/films/made-film.ts';
 import type { MediaPoolFilm } from '../../common/projects/media-pool-project.ts';
 import { desktopBridge } from '../bridge.ts';
 import { type assignCloudNames, songCloudName } from '../projects/uploads/cloud-names.ts';
 import type { WeddingClip } from '../projects/uploads/wedding-upload.ts';
 import type { JobSettings } from '../service/job-settings.ts';
 import type { MediaPoolGenerateRequest } from './model/generate-request.ts';
-import { playedTracks } from './songs.ts';
+import { filmBegin, playedSongs, playedTracks } from './songs.ts';
 
 /** What of a media-pool film goes up, and what the service is told about it. */
 
@@ -53,6 +54,13 @@ export const uploadList = (
   return Promise.all(files.map(async (file) => ({ ...file, size: await sizeOf(file) })));
 };
 
+export const madeFilmOf = (film: MediaPoolFilm, uploads: WeddingClip[]): MadeFilm => ({
+  clips: Object.fromEntries(
+    uploads.filter(({ role }) => !role).map(({ name, path }) => [name, path]),
+  ),
+  songs: playedSongs(film),
+});
+
 /** The service knows the clips by their names alone. */
 const byName = <Value>(
   values: Record<string, Value>,
@@ -74,6 +82,7 @@ export const jobSettings = (
   const songName = (role: 'song1' | 'song2') =>
     uploads.find((upload) => upload.role === role)?.name ?? null;
   const played = playedTracks(film);
+  const begin = filmBegin(film);
   return {
     songFilename: songName('song1'),
     song2Filename: songName('song2'),
@@ -84,12 +93,12 @@ export const jobSettings = (
     sectionMeta: request.directMeta,
     songTrimStart: film.songTrimStart,
     songTrimEnd: film.songTrimEnd,
-    song1StartTime: film.song1StartTime,
+    song1StartTime: Math.max(0, film.song1StartTime - begin),
     song1FadeIn: film.song1FadeIn,
     song1FadeOut: film.song1FadeOut,
     song2TrimStart: film.song2TrimStart,
     song2TrimEnd: film.song2TrimEnd,
-    song2StartTime: film.song2StartTime,
+    song2StartTime: Math.max(0, film.song2StartTime - begin),
     song2FadeIn: film.song2FadeIn,
     song2FadeOut: film.song2FadeOut,
     crossfadeDuration: film.crossfadeDuration,

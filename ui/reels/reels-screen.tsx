@@ -15,7 +15,7 @@ import type { LocalReels, ReelFilm } from './picker/local-reels.ts';
 import { ReelPicker } from './picker/reel-picker.tsx';
 
 const Result = ({ reels, film }: { reels: LocalReels; film: ReelFilm }) => {
-  const { snapshot, projectId } = useStore(reels.state);
+  const { projectId } = useStore(reels.state);
   const name = useProjectsAndJobs(
     ({ projects }) => projects.find(({ id }) => id === projectId)?.name,
   );
@@ -26,9 +26,7 @@ const Result = ({ reels, film }: { reels: LocalReels; film: ReelFilm }) => {
         resultPath={film.path}
         cloudJob={null}
         projectName={name ?? 'Reel'}
-        localClipMap={{}}
-        song1Path={snapshot?.songPath ?? null}
-        song2Path={null}
+        made={{ clips: {}, songs: [] }}
         onEdit={reels.edit}
         onNewProject={() => reels.open()}
       />

@@ -1,11 +1,11 @@
 import './app.css';
 import { useEffect, useLayoutEffect } from 'react';
 import { addToast } from '../kit/toasts.tsx';
+import { followHdRenders } from '../mediapool/background-hd.ts';
 import { leaveMediaPoolRun } from '../mediapool/generate.ts';
 import { NewProjectDialog } from '../mediapool/new-project-dialog.tsx';
 import { followMediaPool } from '../mediapool/saving.ts';
 import { followProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
-import { followHdRenders } from '../projects/results/hd-render.ts';
 import { AccountMenu } from '../service/account-menu.tsx';
 import { SignInGate } from '../service/sign-in/sign-in-gate.tsx';
 import { AppHeader } from './app-header.tsx';

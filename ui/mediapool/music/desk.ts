@@ -1,13 +1,14 @@
 import { createContext, use } from 'react';
 import { useStore } from 'zustand';
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { MediaPoolFilm } from '../../../common/projects/media-pool-project.ts';
 import type { PlayerState } from '../../media/playing/song-player.ts';
 import { createUndoHistory } from '../../shared/undo-history.ts';
 import { learnSongLength } from '../editing.ts';
 import { type SongClips, type SongTimelineClip, timelineSpan } from '../model/song-clip.ts';
 import { contentWidth, fittingZoom } from '../model/timeline-scale.ts';
 import { changeFilm, useMediaPool } from '../project.ts';
-import { songMembers, TRACKS, type Track, timelineClips } from '../songs.ts';
+import { areSongsLaid, songMembers, TRACKS, type Track, timelineClips } from '../songs.ts';
 import { createTimelinePlayer, type TimelinePlayer } from './playing.ts';
 
 /** In pixels of the timeline's content, from its upper left corner. */
@@ -60,7 +61,15 @@ const keepChanges = (clips: SongClips, before: SongClips): void => {
     );
     return songMembers(track, Object.fromEntries(changes));
   });
-  changeFilm(Object.assign({ songsPlaced: true }, ...members));
+  const change: Partial<MediaPoolFilm> = Object.assign({}, ...members);
+  const { film } = useMediaPool.getState();
+  // A song whose beginning is trimmed was not moved.
+  const isMoved = clips.some((clip, index) => {
+    const was = before[index];
+    return clip && was && clip.startTime !== was.startTime && clip.trimStart === was.trimStart;
+  });
+  const songsPlaced = isMoved ? areSongsLaid({ ...film, ...change }) : film.songsPlaced;
+  changeFilm({ ...change, songsPlaced });
 };
 
 const filesOf = (clips: SongClips): string =>

@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import { withMovedClips } from '../../../common/films/made-film.ts';
 import type { MediaPoolClip, PoolSection } from '../../../common/projects/media-pool-project.ts';
 import { SECTION_PRESETS, type SectionPresetId } from '../../film/model/sections.ts';
 import { createAppearing } from '../../media/tiles/appearing.ts';
@@ -56,9 +57,18 @@ const NONE: ReadonlySet<number> = new Set();
 const film = () => useMediaPool.getState().film;
 
 const setClips = (change: (latest: MediaPoolClip[]) => MediaPoolClip[]): void => {
-  const { mpClips } = film();
+  const { mpClips, madeFilms } = film();
   const next = change(mpClips);
-  if (next !== mpClips) changeFilm({ mpClips: next });
+  if (next === mpClips) return;
+  const paths = new Map(mpClips.map(({ id, path }) => [id, path]));
+  const moved = next.flatMap(({ id, path }): [string, string][] => {
+    const before = paths.get(id) ?? path;
+    return before === path ? [] : [[before, path]];
+  });
+  changeFilm({
+    mpClips: next,
+    ...(moved.length > 0 && { madeFilms: withMovedClips(madeFilms, new Map(moved)) }),
+  });
 };
 
 const setSections = (change: (latest: PoolSection[]) => PoolSection[]): void => {

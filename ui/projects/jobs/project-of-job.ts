@@ -6,7 +6,10 @@ export const projectOfJob = (
   projects: LegacyProject[],
   { jobId, name }: Pick<CloudJob, 'jobId' | 'name'>,
 ): LegacyProject | null => {
-  const own = projects.find(({ cloudJobId }) => cloudJobId === jobId);
+  const own = projects.find(
+    (project) =>
+      project.cloudJobId === jobId || (!project.type && project.madeFilms?.[jobId] !== undefined),
+  );
   if (own) return own;
   const named = projects.filter((project) => project.name === name);
   // Two weddings of one name: either may be the wrong couple's.

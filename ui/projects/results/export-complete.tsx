@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { desktopBridge } from '../../bridge.ts';
 import { Button, Progress } from '../../kit/controls.tsx';
+import { baseName } from '../../shared/base-name.ts';
 import { formatMegabytes } from '../../shared/format.ts';
 import { isWebAddress } from '../../shared/local-film.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
@@ -44,7 +45,7 @@ const useSize = (path: string): number => {
 };
 
 /** Makes the film anew in full quality, from the user's own files. */
-const HdSection = ({ cloudJob: job, localClipMap, song1Path, song2Path }: FinishedFilm) => {
+const HdSection = ({ cloudJob: job, made }: FinishedFilm) => {
   const [hd] = useState(createHdExport);
   const { phase, error } = useStore(hd.state);
   const pct = useHdRender((render) => (render.jobId === job?.jobId ? Math.round(render.pct) : 0));
@@ -66,9 +67,7 @@ const HdSection = ({ cloudJob: job, localClipMap, song1Path, song2Path }: Finish
   return (
     <div className="film-hd">
       {error && <p role="alert">{sanitizeErrorMessage(error)}</p>}
-      <Button onClick={() => void hd.render(job, { clipMap: localClipMap, song1Path, song2Path })}>
-        Render in full quality (HD)
-      </Button>
+      <Button onClick={() => void hd.render(job, made)}>Render in full quality (HD)</Button>
       <p>The preview above is a fast draft.</p>
     </div>
   );
@@ -99,7 +98,7 @@ const PremiereButton = ({ film }: { film: FinishedFilm }) => {
 
 /** Shows what a media-pool run has made, and where it can go from here. */
 export const ExportCompleteScreen = (props: Props) => {
-  const { resultPath, cloudJob, localClipMap, projectName, onNewProject, onOpenStudio } = props;
+  const { resultPath, cloudJob, made, projectName, onNewProject, onOpenStudio } = props;
   const isRemote = isWebAddress(resultPath);
   const size = useSize(resultPath);
   /** The service may give its film another address while it plays. */
@@ -108,13 +107,14 @@ export const ExportCompleteScreen = (props: Props) => {
   const download = useStore(downloads.state)[resultPath];
   const own = jobFilmName(
     { ...cloudJob, name: projectName || cloudJob?.name },
-    Object.values(localClipMap),
+    Object.values(made.clips),
   );
   const sources = [
     ...Object.values(localClipMap),
     ...[props.song1Path, props.song2Path].flatMap((song) => song ?? []),
   ];
   const name = props.isUpright ? projectName : own;
+  const file = isRemote || props.isUpright ? `${name}.mp4` : baseName(resultPath);
   return (
     <section className="film-complete" data-upright={props.isUpright}>
       <figure>
@@ -125,7 +125,8 @@ export const ExportCompleteScreen = (props: Props) => {
         Export complete
       </h1>
       <p>
-        {name}.mp4{size > 0 && <span> · {formatMegabytes(size)}</span>}
+        {file}
+        {size > 0 && <span> · {formatMegabytes(size)}</span>}
       </p>
       <div className="film-actions">
         <Button
@@ -154,7 +155,7 @@ export const ExportCompleteScreen = (props: Props) => {
       {watched && (
         <WatchPlayerModal
           url={watched}
-          title={projectName || `${name}.mp4`}
+          title={projectName || file}
           jobId={cloudJob?.jobId}
           downloadPhase={download}
           onDownload={() =>

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { OpenInEditorRequest } from '../../../common/bridge/timelines.ts';
+import type { MadeSong } from '../../../common/films/made-film.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { useToastList } from '../../kit/toasts.tsx';
 import type { CloudJob } from '../../service/jobs.ts';
@@ -12,18 +13,21 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
+/** The second one alone, from its middle. */
+const songs: MadeSong[] = [
+  {
+    ...{ track: 2, path: '/b.mp3', name: 'b.mp3', inSec: 5, outSec: 25, tlStartSec: 0 },
+    ...{ fadeInSec: 1, fadeOutSec: 2 },
+  },
+];
+
 const film: FinishedFilm = {
   resultPath: 'https://films.example/film.mp4?a=1&b=2',
-  cloudJob: {
-    selectedClipsUrl: 'list',
-    settings: { songTrimStart: 10, songTrimEnd: 40, song2TrimStart: 5, song2TrimEnd: 25 },
-  } as CloudJob,
-  localClipMap: { 'tovix-f0002-C0001.mp4': '/card 2/C0001.mp4' },
-  song1Path: '/a.mp3',
-  song2Path: '/b.mp3',
+  cloudJob: { selectedClipsUrl: 'list' } as CloudJob,
+  made: { clips: { 'tovix-f0002-C0001.mp4': '/card 2/C0001.mp4' }, songs },
 };
 
-test('the editor gets the service’s cuts of the user’s own files, one song after the other', async () => {
+test('the editor gets the service’s cuts of the user’s own files, and its songs where they play', async () => {
   const openTimelineInEditor = vi.fn(async (_: OpenInEditorRequest) => {
     return { ok: true as const, opened: true as const, file: '/film.xml' };
   });
@@ -32,10 +36,7 @@ test('the editor gets the service’s cuts of the user’s own files, one song a
   await openInPremiere(film);
   expect(openTimelineInEditor.mock.calls[0]?.[0]).toMatchObject({
     clips: [{ file: '/card 2/C0001.mp4', duration: 2 }, { file: 'gone.mp4' }],
-    songs: [
-      { path: '/a.mp3', inSec: 10, outSec: 40, tlStartSec: 0 },
-      { path: '/b.mp3', inSec: 5, outSec: 25, tlStartSec: 30 },
-    ],
+    songs,
   });
   expect(useToastList.getState()).toEqual([]);
 });

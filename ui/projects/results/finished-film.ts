@@ -1,4 +1,5 @@
 import { errorMessage } from '../../../common/coded-error.ts';
+import type { MadeFilm } from '../../../common/films/made-film.ts';
 import type { SelectedClipRow } from '../../../common/films/selected-clips.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
@@ -14,10 +15,7 @@ export interface FinishedFilm {
   /** A file of this computer, or the service's address. */
   resultPath: string;
   cloudJob: CloudJob | null;
-  /** The clips' local paths by their names in the job. */
-  localClipMap: Record<string, string>;
-  song1Path: string | null;
-  song2Path: string | null;
+  made: MadeFilm;
 }
 
 const SUBJECT = 'Your wedding film is ready 🎬';
@@ -33,19 +31,7 @@ export const sendFilm = (film: string): void => {
 export const hasTimeline = ({ resultPath, cloudJob }: FinishedFilm): boolean =>
   !isWebAddress(resultPath) || Boolean(cloudJob?.selectedClipsUrl);
 
-const songLanes = ({ cloudJob, song1Path, song2Path }: FinishedFilm) => {
-  const { settings = {} } = cloudJob ?? {};
-  const { songTrimStart = 0, song2TrimStart = 0 } = settings;
-  const [songTrimEnd, song2TrimEnd] = [settings.songTrimEnd ?? 0, settings.song2TrimEnd ?? 0];
-  const lane = (path: string | null, inSec: number, outSec: number, tlStartSec: number) =>
-    path ? [{ path, name: baseName(path), inSec, outSec, tlStartSec }] : [];
-  return [
-    ...lane(song1Path, songTrimStart, songTrimEnd, 0),
-    ...lane(song2Path, song2TrimStart, song2TrimEnd, Math.max(0, songTrimEnd - songTrimStart)),
-  ];
-};
-
-const openServiceTimeline = async (film: FinishedFilm, url: string): Promise<void> => {
+const openServiceTimeline = async (made: MadeFilm, url: string): Promise<void> => {
   const bridge = desktopBridge();
   const list = await bridge?.fetchJson(url);
   if (!list?.ok || !Array.isArray(list.data)) {
@@ -55,14 +41,13 @@ const openServiceTimeline = async (film: FinishedFilm, url: string): Promise<voi
   }
   const clips = (list.data as SelectedClipRow[]).map((clip) => ({
     ...clip,
-    file: film.localClipMap[baseName(clip.file)] ?? clip.file,
+    file: made.clips[baseName(clip.file)] ?? clip.file,
   }));
-  const songs = songLanes(film);
   const opened = await bridge?.openTimelineInEditor({
     clips,
     format: 'xmeml',
     editor: 'premiere',
-    songs,
+    songs: made.songs,
   });
   if (opened?.ok === false) throw new Error(opened.error);
   if (!opened?.opened)
@@ -85,9 +70,9 @@ const exportLocalTimeline = async (film: string): Promise<void> => {
 };
 
 export const openInPremiere = async (film: FinishedFilm): Promise<void> => {
-  const { resultPath, cloudJob } = film;
+  const { resultPath, cloudJob, made } = film;
   try {
-    if (cloudJob?.selectedClipsUrl) await openServiceTimeline(film, cloudJob.selectedClipsUrl);
+    if (cloudJob?.selectedClipsUrl) await openServiceTimeline(made, cloudJob.selectedClipsUrl);
     else await exportLocalTimeline(resultPath);
   } catch (error) {
     addToast({ message: `Export failed: ${errorMessage(error)}`, type: 'error' });

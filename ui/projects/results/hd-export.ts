@@ -1,12 +1,13 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { MadeFilm } from '../../../common/films/made-film.ts';
 import { desktopBridge } from '../../bridge.ts';
 import type { CloudJob } from '../../service/jobs.ts';
-import { type HdFilm, type HdSources, renderHdFromSpec } from './hd-render.ts';
+import { type HdFilm, renderHdFromSpec } from './hd-render.ts';
 
 /** The HD film that one screen asked for; films that others ask for do not show there. */
 export interface HdExport {
   state: StoreApi<{ phase: 'idle' | 'rendering' | 'done'; error: string }>;
-  render(job: CloudJob, sources: HdSources): Promise<void>;
+  render(job: CloudJob, made: MadeFilm): Promise<void>;
 }
 
 const failureText = (film: Extract<HdFilm, { ok: false }>): string => {
@@ -20,9 +21,9 @@ export const createHdExport = (): HdExport => {
   const state: HdExport['state'] = createStore(() => ({ phase: 'idle', error: '' }));
   return {
     state,
-    render: async (job, sources) => {
+    render: async (job, made) => {
       state.setState({ phase: 'rendering', error: '' });
-      const film = await renderHdFromSpec(job, sources);
+      const film = await renderHdFromSpec(job, made);
       if (!film.ok) return state.setState({ phase: 'idle', error: failureText(film) });
       state.setState({ phase: 'done' });
       await desktopBridge()?.openFile(film.outPath);

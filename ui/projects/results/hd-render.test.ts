@@ -1,10 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { HdRenderResult } from '../../../common/bridge/renders.ts';
-import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { openMediaPoolPage } from '../../../tests/support/media-pool-page.ts';
 import type { CloudJob } from '../../service/jobs.ts';
-import { useProjectsAndJobs } from '../jobs/projects-and-jobs.ts';
-import { renderHdFromSpec, renderNextHdInBackground, useHdRender } from './hd-render.ts';
+import { renderHdFromSpec, useHdRender } from './hd-render.ts';
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
@@ -15,14 +13,13 @@ afterEach(() => {
 });
 
 let count = 0;
-/** Each test has jobs of its own: the page remembers which ones it tried. */
-const finishedJob = (name: string, createdAt = 1): CloudJob => {
+const finishedJob = (name: string): CloudJob => {
   count += 1;
   return {
     jobId: `job_${count}`,
     name,
     status: 'done',
-    createdAt,
+    createdAt: 1,
     settings: {},
     uploads: [],
     uploadsComplete: true,
@@ -30,22 +27,20 @@ const finishedJob = (name: string, createdAt = 1): CloudJob => {
   };
 };
 
-const sources = { clipMap: {} };
+const sources = { clips: {}, songs: [] };
 const made = (outPath = '/hd.mp4'): HdRenderResult => {
   return { ok: true, outPath, bytes: 2000, xmlPath: null };
 };
 
 /** A back-end whose renders end when the test says so. */
-const openPage = ({ existing = [] as string[] } = {}) => {
+const openPage = () => {
   const ends: ((result: HdRenderResult) => void)[] = [];
   const renderFromSpec = vi.fn(
     () => new Promise<HdRenderResult>((resolve) => void ends.push(resolve)),
   );
-  const asked: string[] = [];
   openMediaPoolPage({
     hdOutputPath: async (id) => {
-      asked.push(id);
-      return { ok: true, outPath: `/${id}.mp4`, exists: existing.includes(id) };
+      return { ok: true, outPath: `/${id}.mp4`, exists: false, wasMade: false };
     },
     fetchJson: async (url) => (url === 'plan' ? { ok: true, data: {} } : { ok: false, error: '' }),
     renderFromSpec,
@@ -54,7 +49,7 @@ const openPage = ({ existing = [] as string[] } = {}) => {
     await vi.waitFor(() => expect(ends.length).toBeGreaterThan(0));
     ends.shift()?.(result);
   };
-  return { renderFromSpec, end, asked };
+  return { renderFromSpec, end };
 };
 
 test('two requests at once never start two renders; only that of the same film joins', async () => {
@@ -85,44 +80,4 @@ test('after a failure the film can be asked for again', async () => {
   await end(made());
   expect(await second).toEqual(made());
   expect(renderFromSpec).toHaveBeenCalledTimes(2);
-});
-
-const clip = { path: '/a.mp4', name: 'a.mp4' };
-
-test('in the background each film is tried once, the newest first, and never one that is there', async () => {
-  const there = finishedJob('there', 4);
-  const { renderFromSpec, end, asked } = openPage({ existing: [there.jobId] });
-  const [elsewhere, newer, older] = [3, 2, 1].map((time) => finishedJob(`film ${time}`, time));
-  const jobs = [older, there, newer, elsewhere].filter((job) => job !== undefined);
-  const projects = jobs
-    .filter((job) => job !== elsewhere)
-    .map(({ jobId }): LegacyProject => ({ cloudJobId: jobId, mpClips: [clip] }));
-  useProjectsAndJobs.setState({ jobs, projects });
-
-  const rendered: number[] = [];
-  for (let pass = 0; pass < 3; pass++) {
-    const running = Promise.all([renderNextHdInBackground(), renderNextHdInBackground()]);
-    if (pass < 2) await end({ ok: false, code: 'render_failed', error: 'disk' });
-    await running;
-    rendered.push(renderFromSpec.mock.calls.length);
-  }
-  expect(rendered).toEqual([1, 2, 2]);
-  // The list of jobs changes every few seconds: one that was found is not looked for again.
-  expect(asked.filter((id) => id === there.jobId)).toHaveLength(1);
-  const places = renderFromSpec.mock.calls.map(([request]: unknown[]) => request);
-  expect(places).toMatchObject([
-    { outPath: `/${newer?.jobId}.mp4` },
-    { outPath: `/${older?.jobId}.mp4` },
-  ]);
-});
-
-test.each<[string, LegacyProject[]]>([
-  ['two projects of one name', [{ name: 'Noa & Dan' }, { name: 'Noa & Dan' }]],
-  ['a project with another film', [{ name: 'Noa & Dan', cloudJobId: 'job_other' }]],
-])('no couple’s film is made of another’s footage: %s', async (_what, projects) => {
-  const { renderFromSpec } = openPage();
-  const withClips = projects.map((project) => ({ ...project, mpClips: [clip] }));
-  useProjectsAndJobs.setState({ jobs: [finishedJob('Noa & Dan')], projects: withClips });
-  await renderNextHdInBackground();
-  expect(renderFromSpec).not.toHaveBeenCalled();
 });

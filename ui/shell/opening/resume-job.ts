@@ -4,6 +4,7 @@ import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { BOARD_LAYOUT_KEY, createFilmKeys, PROJECTS_KEY } from '../../film/keys.ts';
 import { addToast } from '../../kit/toasts.tsx';
+import { showEarlierFilm } from '../../mediapool/last-film.ts';
 import {
   type ChapterRef,
   chapterOfFullMovie,
@@ -136,8 +137,11 @@ const resumeMediaPool = async (job: CloudJob, still: StillCurrent): Promise<void
   await refreshProjects();
   if (!still()) return;
   const own = projectOfJob(useProjectsAndJobs.getState().projects, job);
-  if (own) await openProject(own.id);
-  else tell('No local copy of this project. Re-import the source clips to edit it.');
+  if (own) {
+    const isOpen = await openProject(own.id);
+    const isEarlier = !own.type && own.cloudJobId !== job.jobId && own.madeFilms?.[job.jobId];
+    if (isOpen && isEarlier && job.status === 'done') await showEarlierFilm(job);
+  } else tell('No local copy of this project. Re-import the source clips to edit it.');
 };
 
 export const resumeJob = async (job: CloudJob): Promise<void> => {
