@@ -4,8 +4,9 @@ import { desktopBridge } from '../ui/bridge.ts';
 import type { StudioEdit } from './model/edit.ts';
 import { editFromSelectedClips } from './model/film-rows.ts';
 import { projectShots, relinkRows, type StudioShot } from './model/shots.ts';
-import { type NewSong, projectSongs } from './model/songs.ts';
+import { type NewSong, projectSongs, songOfLane } from './model/songs.ts';
 import { parseStudioEdit } from './model/stored-edit.ts';
+import { editIdOf } from './payload.ts';
 
 const probeDurations = async (paths: string[]): Promise<Record<string, number>> => {
   const probed = await desktopBridge()
@@ -42,22 +43,40 @@ const withLengths = async (songs: NewSong[]): Promise<NewSong[]> => {
   });
 };
 
+/** How the film was left in the Studio, and whether another film of its project was. */
+const readStored = async (payload: StudioPayload) => {
+  const { projectId, madeAt = 0 } = payload;
+  const bridge = desktopBridge();
+  const kept = (projectId && (await bridge?.studioListEdits(projectId))) || [];
+  const own =
+    kept.find(({ id }) => id === editIdOf(payload)) ??
+    // Older versions had one edit for all films: it is of the last one that was there before it.
+    kept.find(({ id, savedAt }) => id === projectId && savedAt > madeAt);
+  const edit = own ? parseStudioEdit(await bridge?.studioLoadEdit(own.id)) : null;
+  return { edit, hasOther: kept.length > 0 };
+};
+
 interface OpenedFilm {
   edit: StudioEdit;
   shots: StudioShot[];
+  /** The film is new, and an earlier one of its project was changed here. */
+  hasEarlierEdit: boolean;
 }
 
 /** The film as it was left in the Studio, else as it was delivered. */
 export const loadStudioModel = async (payload: StudioPayload): Promise<OpenedFilm> => {
-  const bridge = desktopBridge();
-  const { projectId } = payload;
-  const project = projectId ? await bridge?.loadProject(projectId) : null;
+  const { projectId, jobId, songs } = payload;
+  const project = projectId ? await desktopBridge()?.loadProject(projectId) : null;
   const film = project && !project.type ? project : null;
   const shots = projectShots(film);
-  const stored = projectId ? parseStudioEdit(await bridge?.studioLoadEdit(projectId)) : null;
-  if (stored) return { edit: stored, shots };
-  const rows = relinkRows(await readRows(payload), film);
-  return { edit: editFromSelectedClips(rows, await withLengths(projectSongs(film))), shots };
+  const { edit, hasOther } = await readStored(payload);
+  if (edit) return { edit, shots, hasEarlierEdit: false };
+  const rows = await readRows(payload);
+  if (jobId && rows.length === 0)
+    throw new Error('The film could not be loaded. Check your connection and open it again.');
+  const linked = relinkRows(rows, film, (jobId && film?.madeFilms?.[jobId]?.clips) || {});
+  const music = await withLengths(songs ? songs.map(songOfLane) : projectSongs(film));
+  return { edit: editFromSelectedClips(linked, music), shots, hasEarlierEdit: hasOther };
 };
 
 /** The lengths of shots whose project does not tell them. */

@@ -10,3 +10,7 @@ export const parseStudioPayload = (fragment: string): StudioPayload => {
     return {};
   }
 };
+
+/** Each film of a project is edited by itself; one without a job is its project's only one. */
+export const editIdOf = ({ projectId, jobId }: StudioPayload): string | null =>
+  projectId && jobId ? `${projectId}.${jobId}` : projectId || null;

@@ -8,6 +8,7 @@ import { appendClip, removeClip, replaceClipSource, splitClipAt } from './model/
 import { clipStartTime } from './model/edit.ts';
 import type { StudioShot } from './model/shots.ts';
 import { nextCut } from './model/timeline.ts';
+import { editIdOf } from './payload.ts';
 import { createMonitor } from './playback/monitor.ts';
 import type { Player } from './playback/player.ts';
 import { followEdits } from './saving.ts';
@@ -43,6 +44,9 @@ export interface Studio {
 }
 
 const TOAST_MS = 2600;
+const EARLIER_EDIT =
+  'This is your new film. Your changes to the earlier one are kept and open again with it.';
+const EARLIER_EDIT_MS = 9000;
 /** Beyond a cut, so that the clip behind it is seen. */
 const INTO_CLIP = 0.01;
 
@@ -51,7 +55,7 @@ export const createStudio = (payload: StudioPayload): Studio => {
   const monitor = createMonitor(state, payload.debug);
   const { player, closePreview } = monitor;
   const editing = createEditing(state);
-  const saving = followEdits(state, payload.projectId || null);
+  const saving = followEdits(state, editIdOf(payload));
 
   let lastToast: number | undefined;
   let hasFailedToSave = false;
@@ -97,8 +101,9 @@ export const createStudio = (payload: StudioPayload): Studio => {
 
   const load = async () => {
     try {
-      const { edit, shots } = await loadStudioModel(payload);
+      const { edit, shots, hasEarlierEdit } = await loadStudioModel(payload);
       state.setState({ edit, shots });
+      if (hasEarlierEdit) addToast({ message: EARLIER_EDIT, durationMs: EARLIER_EDIT_MS });
       followDrives();
       state.setState({ shots: await withDurations(shots) });
     } catch (error) {

@@ -7,6 +7,7 @@ import { createdTime } from '../../common/projects/times.ts';
 import { isRecord } from '../../common/record.ts';
 import type { Feature } from '../channels.ts';
 import { atomicWrite, clearAbandonedWork, fileStamp } from '../files/atomic-write.ts';
+import { removeStudioEdits } from '../studio/studio-edits.ts';
 import { customerData } from './customer-data.ts';
 import { createPageEntries } from './page-entries.ts';
 import { ownerFolder } from './project-disk-store.ts';
@@ -147,7 +148,11 @@ export const movieAndReelProjectChannels: Feature = ({ folders, credentials }) =
       }
     },
 
-    'delete-project': (_caller, id) => savedProjects().delete(id),
+    'delete-project': (_caller, id) => {
+      const isDeleted = savedProjects().delete(id);
+      if (isDeleted) removeStudioEdits({ folders }, id);
+      return isDeleted;
+    },
 
     'save-veloran-project': (_caller, { id, data }) => {
       const prepared = veloranProjects().prepare(id, data);

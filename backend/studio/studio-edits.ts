@@ -1,19 +1,38 @@
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import type { KeptEdit } from '../../common/bridge/studio.ts';
 import type { Reply, Sent } from '../../common/bridge/table.ts';
 import type { Application } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { readJson } from '../files/read-json.ts';
 
-/** What the Studio keeps of each project: its film as it was left there. */
+/** What the Studio keeps of each film: how it was left there. */
 
-const studioEditPath = ({ folders }: Application, projectId: unknown): string => {
+const ENDING = '.studio.json';
+
+const folderOf = ({ folders }: Pick<Application, 'folders'>): string =>
+  join(folders.userData, 'saved_projects');
+
+const studioEditPath = (app: Application, projectId: unknown): string => {
   if (typeof projectId !== 'string' || !/^[A-Za-z0-9_\-.]+$/.test(projectId))
     throw new Error('invalid projectId');
-  const folder = join(folders.userData, 'saved_projects');
-  mkdirSync(folder, { recursive: true });
-  return join(folder, `${projectId}.studio.json`);
+  mkdirSync(folderOf(app), { recursive: true });
+  return join(folderOf(app), projectId + ENDING);
+};
+
+/** No project's id holds a dot: what follows one is the id of its film's job. */
+const listEdits = (app: Pick<Application, 'folders'>, projectId: string): KeptEdit[] =>
+  readdirSync(folderOf(app))
+    .filter((name) => name.startsWith(`${projectId}.`) && name.endsWith(ENDING))
+    .flatMap((name) => {
+      const found = statSync(join(folderOf(app), name), { throwIfNoEntry: false });
+      return found ? { id: name.slice(0, -ENDING.length), savedAt: found.mtimeMs } : [];
+    });
+
+/** For a project that is removed: the next one of its footage has the same id. */
+export const removeStudioEdits = (app: Pick<Application, 'folders'>, projectId: string): void => {
+  for (const { id } of listEdits(app, projectId)) rmSync(join(folderOf(app), id + ENDING));
 };
 
 export const studioEditChannels: Feature = (app) => {
@@ -36,6 +55,13 @@ export const studioEditChannels: Feature = (app) => {
         return readJson(studioEditPath(app, projectId));
       } catch {
         return null;
+      }
+    },
+    'studio-list-edits': (_caller, { projectId }) => {
+      try {
+        return listEdits(app, projectId);
+      } catch {
+        return [];
       }
     },
   };

@@ -7,6 +7,12 @@ import type { Failure } from './failure.ts';
 export interface StudioPayload {
   projectId?: string | null;
   projectName?: string;
+  /** The film's cloud job: each film of a project has an edit of its own. */
+  jobId?: string | null;
+  /** When that job was begun, in milliseconds since 1970. */
+  madeAt?: number;
+  /** The film's own, where its project may have others by now. */
+  songs?: EditorSongLane[];
   /** The film's clip list is its `selected_clips.json`. */
   outputDir?: string;
   /** Where a finished cloud job keeps its clip list. */
@@ -46,6 +52,14 @@ type SaveReply = { ok: true } | Failure;
 
 const packEdit = (projectId: string, data: unknown) => ({ projectId, data });
 
+/** An edit as it lies on the disk. */
+export interface KeptEdit {
+  /** What it is loaded by. */
+  id: string;
+  /** In milliseconds since 1970. */
+  savedAt: number;
+}
+
 export const studioChannels = {
   'open-studio': request<(payload?: StudioPayload) => { ok: true }>(),
   'close-studio': request<() => { ok: true }>(),
@@ -54,6 +68,10 @@ export const studioChannels = {
   'studio-save-edit-sync':
     sync<(projectId: string, data: unknown) => SaveReply>().packing(packEdit),
   'studio-load-edit': request<(projectId: string) => unknown>().packing((projectId) => ({
+    projectId,
+  })),
+  /** The edits of all films of a project. */
+  'studio-list-edits': request<(projectId: string) => KeptEdit[]>().packing((projectId) => ({
     projectId,
   })),
   'studio-export-video': request<

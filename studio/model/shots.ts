@@ -28,7 +28,10 @@ const uniquePaths = (named: { name: string; path: string }[]): Map<string, strin
 export const relinkRows = (
   rows: SelectedClipRow[],
   project: MediaPoolProject | null,
+  /** What the film was made of, by the same names. */
+  made: Record<string, string> = {},
 ): SelectedClipRow[] => {
+  const own = new Map(Object.entries(made));
   const clips = project?.mpClips ?? [];
   const sent = uniquePaths(
     clips.flatMap(({ cloudName, path }) => (cloudName ? { name: cloudName, path } : [])),
@@ -36,7 +39,8 @@ export const relinkRows = (
   const local = uniquePaths(clips.map(({ path }) => ({ name: baseName(path), path })));
   return rows.map((row) => {
     const name = baseName(String(row.file ?? ''));
-    const path = sent.get(name) ?? local.get(name) ?? local.get(name.replace(/^[\d_]+/, ''));
+    const path =
+      own.get(name) ?? sent.get(name) ?? local.get(name) ?? local.get(name.replace(/^[\d_]+/, ''));
     return path ? { ...row, file: path } : row;
   });
 };

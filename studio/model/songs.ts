@@ -1,4 +1,5 @@
 import type { StudioExportSong } from '../../common/bridge/studio.ts';
+import type { EditorSongLane } from '../../common/films/editor-clips.ts';
 import type { Song as MixedSong } from '../../common/films/songs.ts';
 import type { MediaPoolProject } from '../../common/projects/media-pool-project.ts';
 import { baseName } from '../../ui/shared/base-name.ts';
@@ -63,6 +64,15 @@ export const projectSongs = (project: MediaPoolProject | null): NewSong[] => {
       fadeOut: project.song2FadeOut,
     }),
   ];
+};
+
+/** A song as the film was made with it. */
+export const songOfLane = ({ path, name, ...lane }: EditorSongLane): NewSong => {
+  const { tlStartSec = 0, inSec = 0, outSec = 0, fadeInSec = 0, fadeOutSec = 0 } = lane;
+  return {
+    ...{ file: path, name: name || baseName(path), tlStartSec, inSec, fadeInSec, fadeOutSec },
+    ...(outSec > inSec && { durSec: outSec - inSec }),
+  };
 };
 
 /** Where a song is heard in a film, in seconds of the film. */

@@ -3,10 +3,11 @@ import type { MadeFilm } from '../../common/films/made-film.ts';
 import { desktopBridge } from '../bridge.ts';
 import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { hdOutputFor } from '../projects/results/hd-render.ts';
-import type { CloudJob } from '../service/jobs.ts';
+import { type CloudJob, getJob } from '../service/jobs.ts';
 import { isLocalFilm, isWebAddress } from '../shared/local-film.ts';
 import { madeFilmOf } from './made-films.ts';
 import { type MediaPool, noteOpenProject, useMediaPool } from './project.ts';
+import { nameOf } from './saving.ts';
 
 /** The film of the open project that is on screen: its last one, or the one that was asked for. */
 
@@ -43,9 +44,19 @@ export const useLastFilm = (): string | null => {
   return !path || isGone || isWebAddress(path) ? (job?.resultUrl ?? path) : path;
 };
 
-export const shownMadeFilm = (project: MediaPool, job: CloudJob | null): MadeFilm => {
+export const madeFilmOnScreen = (project: MediaPool, job: CloudJob | null): MadeFilm => {
   const jobId = filmOnScreen(project).jobId ?? '';
   return madeFilmOf({ jobId, settings: job?.settings ?? {} }, project.film);
+};
+
+export const findFilmOnScreen = async () => {
+  const project = useMediaPool.getState();
+  const { jobId, path } = filmOnScreen(project);
+  const listed = useProjectsAndJobs.getState().jobs.find((job) => job.jobId === jobId);
+  // Null where the service does not know it any more.
+  const job = listed ?? (jobId ? await getJob(jobId).catch(() => null) : null);
+  const made = madeFilmOnScreen(project, job);
+  return { projectId: project.id, projectName: nameOf(project), jobId, job, path, made };
 };
 
 /** Shows a film of the open project that others have followed. */

@@ -8,7 +8,7 @@ import { ProcessingCard, UploadCompleteCard } from '../projects/runs/run-cards.t
 import { sanitizeErrorMessage } from '../shared/sanitize-error-message.ts';
 import { type EditorProps, MediaPoolEditor } from './editor.tsx';
 import { cancelMediaPoolRun } from './generate.ts';
-import { shownMadeFilm, useFilmJob, useLastFilm } from './last-film.ts';
+import { madeFilmOnScreen, useFilmJob, useLastFilm } from './last-film.ts';
 import { requestNewProject } from './new-project.ts';
 import { editMediaPool, useMediaPool } from './project.ts';
 import { takeEndedRuns, useMediaPoolRun } from './run.ts';
@@ -46,7 +46,7 @@ const Result = ({
         resultPath={resultPath}
         cloudJob={cloudJob}
         projectName={nameOf(project)}
-        made={shownMadeFilm(project, cloudJob)}
+        made={madeFilmOnScreen(project, cloudJob)}
         onEdit={editMediaPool}
         onNewProject={requestNewProject}
         onOpenStudio={onOpenStudio}

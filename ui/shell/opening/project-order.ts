@@ -1,24 +1,5 @@
 import type { StoredFlow } from '../../../common/films/flow.ts';
-import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
-import { timeOf } from '../../../common/projects/times.ts';
-import { jobProductKind } from '../../projects/jobs/job-kinds.ts';
 import type { CloudJob } from '../../service/jobs.ts';
-
-export const isHighlightProject = ({ type }: LegacyProject): boolean =>
-  type !== 'zaze' && type !== 'reel';
-
-export const isHighlightsJob = (job: CloudJob | null | undefined): boolean =>
-  Boolean(job) && jobProductKind(job as CloudJob, []) === 'highlights';
-
-interface Timed {
-  savedAt?: number | string;
-  createdAt?: number | string;
-}
-
-const savedTime = ({ savedAt, createdAt }: Timed): number => timeOf(savedAt ?? createdAt);
-
-/** The newest first. */
-export const compareBySavedAt = (a: Timed, b: Timed): number => savedTime(b) - savedTime(a);
 
 interface JobProject {
   id?: string;
