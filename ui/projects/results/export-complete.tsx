@@ -109,10 +109,7 @@ export const ExportCompleteScreen = (props: Props) => {
     { ...cloudJob, name: projectName || cloudJob?.name },
     Object.values(made.clips),
   );
-  const sources = [
-    ...Object.values(localClipMap),
-    ...[props.song1Path, props.song2Path].flatMap((song) => song ?? []),
-  ];
+  const sources = [...Object.values(made.clips), ...made.songs.map(({ path }) => path)];
   const name = props.isUpright ? projectName : own;
   const file = isRemote || props.isUpright ? `${name}.mp4` : baseName(resultPath);
   return (
