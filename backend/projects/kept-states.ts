@@ -158,7 +158,7 @@ export const createKeptStates = (folders: [string, ...string[]]) => {
     try {
       await add(join(folders[0], basename(dirname(file))), await readFile(file));
       // Its project may have come back to it meanwhile.
-      if (!isNewest(file)) rmSync(file);
+      if (!isNewest(file)) rmSync(file, { force: true });
     } catch (error) {
       console.error('[project-store]', `${file} stays as it is:`, error);
     }

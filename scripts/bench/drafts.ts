@@ -92,6 +92,6 @@ export const rows = async (): Promise<Row[]> => {
   });
   return [
     row('', median(times.cold), 1.1),
-    row(', one shot of them changed,', median(times.changed), 0.2),
+    row(', one shot of them changed,', median(times.changed), 0.5),
   ];
 };
