@@ -3,8 +3,14 @@ import type { Still } from './contact-sheets.ts';
 import type { Glimpse, Mood } from './parts-of-day.ts';
 import { isUsable } from './stills.ts';
 
-/** `source` tells the ranges of one file from those of the next, where the client knows them. */
-export type Candidate = { id: number; max_moments: number; source?: number };
+/** The client may know more: `source` tells the ranges of one file from those of the next. */
+export type Candidate = {
+  id: number;
+  max_moments: number;
+  source?: number;
+  /** Seconds of the day. */
+  filmed?: number;
+};
 export type Quality = { shot: number; potential: number; section: string; recommend: boolean };
 export type FootageReview = { groups: number[][]; quality: Quality[] };
 /** Which sections the ranges belong to shows only among all of the day. */
@@ -96,6 +102,7 @@ export const reviewFootage = (ranges: Range[]): SeenFootage => {
       id: range.candidate.id,
       mood: moodOf(range.stills),
       goesOn: goesOn(range, ranges[at - 1]),
+      filmed: range.candidate.filmed,
     })),
   };
 };

@@ -38,10 +38,10 @@ const RANGES_ON_SHEET = 3;
 const SENT_TOGETHER_MS = 60_000;
 
 const candidateOf = (entry: unknown): Candidate => {
-  const { id, max_moments, source } = fieldsOf(entry);
+  const { id, max_moments, source, filmed } = fieldsOf(entry);
   const moments = finite(max_moments);
   return Number.isInteger(id) && moments !== undefined && Number.isInteger(moments) && moments >= 0
-    ? { id: id as number, max_moments: moments, source: finite(source) }
+    ? { id: id as number, max_moments: moments, source: finite(source), filmed: finite(filmed) }
     : refuse(422, 'A candidate needs a whole "id" and "max_moments".');
 };
 

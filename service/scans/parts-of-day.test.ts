@@ -46,8 +46,11 @@ const filmed = (day: Day) =>
 
 const clipsOf = (name: string) => filmed(DAYS[name] ?? []);
 
-const judge = (clips: ReturnType<typeof filmed>) => {
-  const glimpses = clips.map(({ mood }, at) => ({ id: at + 1, mood, goesOn: false }));
+const judge = (clips: (ReturnType<typeof filmed>[number] & { filmed?: number })[]) => {
+  const glimpses = clips.map(({ mood, filmed }, at) => ({
+    ...{ id: at + 1, mood, filmed },
+    goesOn: false,
+  }));
   const found = findPartsOfDay(glimpses, SECTIONS);
   const right = clips.filter(({ part }, at) => found.get(at + 1) === part).length / clips.length;
   const each = PARTS.map((id) => [...found.values()].filter((part) => part === id).length);
@@ -71,6 +74,27 @@ test.each(Object.keys(DAYS).slice(0, 3))(
     expect(least).toBeGreaterThanOrEqual(13);
   },
 );
+
+test.each([
+  PARTS,
+  ['preparation', 'outdoor', 'ceremony', 'reception', 'party'],
+  ['preparation', 'ceremony', 'outdoor', 'reception', 'party'],
+])('a bright day whose cameras paused between %s, %s, %s, %s and %s is told right', (...order) => {
+  const looks: Record<string, Day[number]> = {
+    preparation: [0.7, 0, 0.06],
+    outdoor: [0.65, 0.05, 0.14],
+    reception: [0.42, -0.01, 0.15],
+    ceremony: [0.52, 0.01, 0.1],
+    party: [0.22, -0.06, 0.02],
+  };
+  const clips = filmed(order.map((part) => looks[part] as Day[number])).map(
+    ({ part = '', mood }, at) => {
+      const place = PARTS.indexOf(part);
+      return { part: order[place], mood, filmed: 120 * at + 1800 * place };
+    },
+  );
+  expect(judge(clips).right).toBeGreaterThanOrEqual(0.9);
+});
 
 test('a ceremony before the pictures outdoors is found where it was', () => {
   const looks: Day = [

@@ -11,6 +11,8 @@ export type Glimpse = {
   mood: Mood;
   /** The same recording as the range before it. */
   goesOn: boolean;
+  /** Seconds of the day, where the client knows them. */
+  filmed?: number;
 };
 
 /** The parts of a wedding day as they follow each other, and what they usually look like. */
@@ -23,6 +25,12 @@ const MOODS = new Map<string, Mood>([
   ['party', { light: 0.25, green: -0.08, warmth: 0 }],
 ]);
 const DAY = [...MOODS.keys()];
+/** The couple's pictures are taken before the ceremony or after it, and so are the guests received. */
+const USUAL_DAYS = [
+  DAY,
+  ['preparation', 'outdoor', 'ceremony', 'couple', 'reception', 'party'],
+  ['preparation', 'ceremony', 'outdoor', 'couple', 'reception', 'party'],
+];
 
 /** Colour casts are small numbers that say as much as large changes of light. */
 const WEIGHTS: Mood = { light: 1, green: 3, warmth: 2 };
@@ -30,15 +38,19 @@ const FEATURES = ['light', 'green', 'warmth'] as const;
 
 /** The least that each part has of the footage, for an even share of 1. */
 const LEAST_SHARE = 0.6;
-/** The most that the look of one recording says against its time of the day. */
-const MOST_LOOK = 0.03;
+/** The most that the look of one recording says against a part. */
+const MOST_LOOK = 0.1;
 /** So much the look must speak for another part before a recording leaves its time of the day. */
 const CLOCK_IS_WRONG = 0.08;
 /** What a recording costs that lies a whole day away from its usual time. */
-const FAR_AWAY = 0.12;
+const FAR_AWAY = 0.04;
+/** What each recording gains when a part begins after one of the cameras' longest pauses. */
+const AFTER_PAUSE = 0.03;
 
-/** What it costs each recording when a part lies elsewhere in the day than in the film. */
+/** What it costs each recording when a part lies elsewhere than in a usual day. */
 const UNUSUAL_ORDER = 0.006;
+/** The same where pauses tell the parts apart, so that their looks are those of whole parts. */
+const UNUSUAL_AFTER_PAUSES = 0.001;
 /** More parts have too many orders to try them all. */
 const MOST_ORDERED = 6;
 
@@ -78,11 +90,36 @@ const looksOf = (recordings: Mood[], parts: string[]): number[][] => {
   );
 };
 
+/** How much the pause before each recording stands out among those of the day, 0 to 1. */
+const pausesOf = (recordings: Glimpse[][], parts: number): number[] => {
+  let last: number | undefined;
+  const pauses = recordings.map((ranges) => {
+    const [begun = last, ended = last] = [ranges[0]?.filmed, ranges.at(-1)?.filmed];
+    const pause = Math.max(0, (begun ?? 0) - (last ?? begun ?? 0));
+    last = Math.max(ended ?? 0, last ?? 0);
+    return pause;
+  });
+  const long = pauses.toSorted((a, b) => b - a)[parts - 2] ?? 0;
+  return pauses.map((pause) => (long > 0 ? Math.min(1, pause / long) : 0));
+};
+
+/** In how many places the order of the parts is none of a usual day; the film's own comes first. */
+const strangenessOf = (parts: string[]): number => {
+  const known = parts.map((part) => part.toLowerCase()).filter((part) => DAY.includes(part));
+  return Math.min(
+    ...USUAL_DAYS.map((day, place) => {
+      const usual = day.filter((part) => known.includes(part));
+      return known.filter((part, at) => part !== usual[at]).length + Math.sign(place);
+    }),
+  );
+};
+
 /**
  * Where each part of the day ends among the recordings: parts follow each other, none is shorter than
  * `least`, and all together cost as little as possible.
  */
-const divide = (costs: number[][], count: number, least: number) => {
+const divide = (costs: number[][], pauses: number[], least: number) => {
+  const count = pauses.length;
   let best = Array.from({ length: count + 1 }, (_, end) => (end === 0 ? 0 : Infinity));
   const begins = costs.map((cost) => {
     const sums = [0];
@@ -93,7 +130,8 @@ const divide = (costs: number[][], count: number, least: number) => {
     const begin: number[] = [];
     best = sums.map((sum, end) => {
       const start = end - least;
-      const open = start < 0 ? Infinity : (before[start] ?? Infinity) - (sums[start] ?? 0);
+      const gain = AFTER_PAUSE * count * (pauses[start] ?? 0);
+      const open = start < 0 ? Infinity : (before[start] ?? Infinity) - (sums[start] ?? 0) - gain;
       if (open < lowest) [lowest, from] = [open, start];
       begin.push(from);
       return lowest + sum;
@@ -141,18 +179,20 @@ export const findPartsOfDay = (glimpses: Glimpse[], sections: Section[]): Map<nu
   const count = recordings.length;
   const moods = recordings.map((ranges) => meanMood(ranges.map(({ mood }) => mood)));
   const least = Math.floor((LEAST_SHARE * count) / usual.length) || (count < usual.length ? 0 : 1);
+  const pauses = pausesOf(recordings, usual.length);
+  const unusual = pauses.some((pause) => pause > 0) ? UNUSUAL_AFTER_PAUSES : UNUSUAL_ORDER;
   const tried = ordersOf(usual).map((parts) => {
     const looks = looksOf(moods, parts);
+    const nearest = moods.map((_, at) => Math.max(...looks.map((look) => look[at] ?? 0)));
     const costs = looks.map((look, part) =>
       look.map((speaksFor, at) => {
         const time = ((at + 0.5) / count) * parts.length - part;
         const away = Math.max(0, -time, time - 1) / parts.length;
-        return FAR_AWAY * away - Math.max(-MOST_LOOK, Math.min(MOST_LOOK, speaksFor));
+        return FAR_AWAY * away + Math.min(MOST_LOOK, (nearest[at] ?? 0) - speaksFor);
       }),
     );
-    const { ends, cost } = divide(costs, count, least);
-    const moved = parts.filter((part, at) => part !== usual[at]).length;
-    return { parts, looks, ends, cost: cost / count + UNUSUAL_ORDER * moved };
+    const { ends, cost } = divide(costs, pauses, least);
+    return { parts, looks, ends, cost: cost / count + unusual * strangenessOf(parts) };
   });
   const { parts, looks, ends } = tried.reduce((best, one) => (one.cost < best.cost ? one : best));
   const left = ends.map((end, part) => end - (ends[part - 1] ?? 0));

@@ -41,6 +41,8 @@ beforeEach(() => {
       const thumbs = Object.fromEntries(plan.map(({ id }) => [id, ['a', 'b', 'c']]));
       return { ok: true, layout: 'triplet_9_v1', plan, thumbs, unreadable: [] };
     },
+    getCaptureTimes: async (paths) =>
+      Object.fromEntries(paths.map((path, place) => [path, 1_781_938_800_000 + 60_000 * place])),
     dupWriteSheet: async (_picture, index) => {
       sheets.push(index);
       return { ok: true, path: `/sheet-${index}.jpg` };
@@ -115,6 +117,8 @@ test('thirty clips go up in five batches and come back with their moments', asyn
     scanIds: ['scan_1', 'scan_2', 'scan_3', 'scan_4', 'scan_5'],
   });
   expect(session().qualityReview?.units).toHaveLength(30);
+  const sent = page.bodies('/veloran/dup-scan').flatMap(({ candidates }) => candidates);
+  expect(sent.map(({ filmed }) => filmed)).toEqual(clips(30).map((_clip, index) => 60 * index));
   await scan.ensureDupScan();
   expect(started()).toBe(5);
 });

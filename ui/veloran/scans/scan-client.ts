@@ -6,7 +6,11 @@ import type { Section } from '../../../common/films/sections.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { mergeGroupPairs } from '../../film/model/duplicate-groups.ts';
 import type { UnitQuality } from '../../film/model/quality-review.ts';
-import { scanCandidates, splitScanBatches } from '../../film/model/scan-plan.ts';
+import {
+  type ScanCandidate,
+  scanCandidates,
+  splitScanBatches,
+} from '../../film/model/scan-plan.ts';
 import { uploadFileToPresignedUrl } from '../../projects/uploads/presigned-upload.ts';
 import { sharedAnalysisReuse } from '../../service/analysis-reuse.ts';
 import type { ApiError } from '../../service/request.ts';
@@ -66,13 +70,33 @@ const scanSectionList = (sections: Section[]): { id: string; label: string }[] =
     ? sections.map(({ id, label, name }) => ({ id, label: label || name || id }))
     : WITHOUT_SECTIONS.map((id) => ({ id, label: id }));
 
+interface ToldCandidate extends ScanCandidate {
+  /** Ranges of one file have the same number. */
+  source: number;
+  /** Seconds since the first of the footage: pauses tell the parts of the day apart. */
+  filmed?: number;
+}
+
+/** When each unit was filmed; nothing of those whose files do not tell. */
+const filmedTimes = async (plan: DupScanUnit[]): Promise<(number | undefined)[]> => {
+  const paths = [...new Set(plan.map(({ path }) => path))];
+  const times = await desktopBridge()
+    ?.getCaptureTimes(paths)
+    .catch(() => null);
+  const filmed = plan.map(({ path, start }) => {
+    const begun = times?.[path];
+    return begun ? Math.round(begun / 1000 + start) : undefined;
+  });
+  const first = Math.min(...filmed.filter((time) => time !== undefined));
+  return filmed.map((time) => time && time - first);
+};
+
 interface Batch {
   units: DupScanUnit[];
   stills: Record<number, string[]>;
   /** From 0. */
   index: number;
-  /** `source`: ranges of one file have the same number. */
-  candidates: { id: number; max_moments: number; source: number }[];
+  candidates: ToldCandidate[];
   onSheetSent: () => void;
 }
 
@@ -140,10 +164,11 @@ const extractAndScanFootage = async (
     return { failed: true, error: 'Incomplete footage previews' };
 
   const sources = [...known];
+  const filmed = await filmedTimes(plan);
   const candidates = new Map(
     scanCandidates(plan).map((candidate, index) => {
       const source = sources.indexOf(plan[index]?.path ?? '');
-      return [candidate.id, { ...candidate, source }];
+      return [candidate.id, { ...candidate, source, filmed: filmed[index] }];
     }),
   );
   const batches = splitScanBatches(plan);
