@@ -4,6 +4,7 @@ import { hasRecogniser } from '../../scans/recogniser.ts';
 import type { Files } from '../../storage/files.ts';
 import { newId } from '../../storage/records.ts';
 import type { FilmKind } from '../film-kind.ts';
+import { preferencesKey } from '../highlights/film-wishes.ts';
 import { openChoices } from './choices.ts';
 import { finishedFilmRoutes } from './finished-films.ts';
 import { SOUND_TYPES } from './sound-types.ts';
@@ -23,7 +24,7 @@ const routesOf = (files: Files): Route[] => [
     path: '/documentary/preferences',
     answer: async ({ account, body }) => {
       const id = newId('preferences');
-      await files.write(`preferences/${account}/${id}.json`, JSON.stringify(fieldsOf(body)));
+      await files.write(preferencesKey(account, id), JSON.stringify(fieldsOf(body)));
       return { id };
     },
   },

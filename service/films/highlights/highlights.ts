@@ -20,6 +20,7 @@ import type { Files } from '../../storage/files.ts';
 import { breathe } from '../../work/breathe.ts';
 import type { FilmKind } from '../film-kind.ts';
 import { contractWithSlots } from './film-contract.ts';
+import { followFilmWishes, readFilmWishes } from './film-wishes.ts';
 import { describeProposal } from './review.ts';
 import { openRevisions } from './revisions/revisions.ts';
 
@@ -103,9 +104,7 @@ const makeHighlights =
     const strength = await hearSong(job, files, signal);
     report(88, 'Choosing the moments');
 
-    const taken: Moment[] = [];
-    const shots: Shot[] = [];
-    const spares: Moment[] = [];
+    const arranged: Shot[] = [];
     for (const section of sections) {
       const wanted = slots.filter((slot) => normalizeSectionId(slot.section) === section);
       const own = sources.filter((source) => source.section === section);
@@ -116,13 +115,25 @@ const makeHighlights =
           footage.filter((source) => source.section === section),
           own,
         );
-      const arranged = await arrange(cast, own, strength);
-      shots.push(...arranged);
-      taken.push(...arranged.map(({ moment }) => moment));
-      spares.push(...(await findSpares(arranged, { sources: own, taken, signal })));
+      arranged.push(...(await arrange(cast, own, strength)));
       signal.throwIfAborted();
     }
-    shots.sort((a, b) => a.slot.start - b.slot.start);
+    arranged.sort((a, b) => a.slot.start - b.slot.start);
+    const wishes = await readFilmWishes(job, files);
+    const { shots, reports } = followFilmWishes(wishes, job, {
+      shots: arranged,
+      footage,
+      sources,
+    });
+
+    const taken = shots.map(({ moment }) => moment);
+    const spares: Moment[] = [];
+    for (const section of sections) {
+      const own = shots.filter(({ slot }) => normalizeSectionId(slot.section) === section);
+      const ofSection = sources.filter((source) => source.section === section);
+      spares.push(...(await findSpares(own, { sources: ofSection, taken, signal })));
+      signal.throwIfAborted();
+    }
 
     const storage = await takeMore({
       sources,
@@ -133,7 +144,7 @@ const makeHighlights =
     });
 
     const review = describeProposal({
-      ...{ footage, sources, shots, spares, storage },
+      ...{ footage, sources, shots, spares, storage, reports },
       media: recordOf(job.settings.sourceMedia),
       contract: contractWithSlots(
         contract,

@@ -61,12 +61,20 @@ const makeMusic = async () => {
 
 type JobFile = { path: string; section?: string };
 
-const generate = async (contract: unknown, files: JobFile[], earlier?: string) => {
+interface Order {
+  /** The film that has the files already. */
+  earlier?: string;
+  preferencesId?: string;
+}
+
+const generate = async (contract: unknown, files: JobFile[], order: Order = {}) => {
+  const { earlier, preferencesId } = order;
   const nameOf = ({ path }: JobFile) => basename(path);
   const job = await call('POST', '/jobs', {
     files: files.map((file) => ({ filename: nameOf(file), size: 1 })),
     settings: {
       ...{ mode: 'veloran', songFilename: 'music.wav', approvedSongContract: contract },
+      preferencesId,
       sourceTags: Object.fromEntries(
         files.flatMap((file) => (file.section ? [[nameOf(file), file.section]] : [])),
       ),
@@ -162,12 +170,26 @@ test('two songs and small clips become a film that can be rendered as it is prop
     expect(end).toBeLessThanOrEqual(CLIP_SECONDS);
   }
 
-  // Another film of the same clips takes over what was measured of them.
-  const again = await generate(contract, files, done.jobId);
+  // Another film of the same clips takes over what was measured of them, and follows its wishes.
+  const unwanted = film[0].file;
+  const text = `Without ${unwanted}. No drone shots.`;
+  const { id } = await call('POST', '/documentary/preferences', { text, images: [] });
+  const again = await generate(contract, files, { earlier: done.jobId, preferencesId: id });
   expect(again.status).toBe('done');
   const measures = (jobId: string) =>
     stat(join(house.dataFolder, 'jobs', jobId, 'upload-0.measures'));
   expect((await measures(again.jobId)).ino).toBe((await measures(done.jobId)).ino);
+  const { tovix_edit, selections } = await call('GET', again.selectedClipsUrl);
+  const shown = selections.filter(({ section_rank }: { section_rank: number }) =>
+    tovix_edit.order.includes(section_rank),
+  );
+  expect(shown.map(({ file }: { file: string }) => file)).not.toContain(unwanted);
+  expect(tovix_edit.preference_reports).toMatchObject([
+    [
+      { request: `Without ${unwanted}.`, status: 'applied' },
+      { request: 'No drone shots.', status: 'unavailable' },
+    ],
+  ]);
 });
 
 test('a film that cannot be made says what is wrong with its clips', async () => {

@@ -1,4 +1,6 @@
+import type { PreferenceReport } from '../../../common/films/documentary.ts';
 import type { BoardRow, StorageCandidate } from '../../../common/films/review.ts';
+import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { SlotKind } from '../../../common/films/song-contract.ts';
 import type { Shot } from '../../cutting/casting.ts';
 import type { Footage } from '../../footage/job-footage.ts';
@@ -26,6 +28,8 @@ export type Proposal = {
   /** Other moments for the shots of a section, the best first. */
   spares: Moment[];
   storage: Moment[];
+  /** What became of the editor's wishes. */
+  reports: PreferenceReport[];
 };
 
 const SPARES_FOR_SHOT = 3;
@@ -43,8 +47,8 @@ const scoreCurve = ({ watched }: Source): [number, number][] => {
 const createRows = (media: Fields) => {
   const keys = new Set<string>();
   const keyAt = (file: string, start: number) => `${file}@${start.toFixed(3)}`;
-  return (moment: Moment, kind: string) => {
-    const { file, section } = moment.source;
+  return (moment: Moment, section: string, kind: string) => {
+    const { file } = moment.source;
     // The board tells shots apart by key: one shown twice begins a millisecond later.
     let start = rounded(moment.start);
     while (keys.has(keyAt(file, start))) start = rounded(start + 0.001);
@@ -64,6 +68,9 @@ const createRows = (media: Fields) => {
   };
 };
 
+/** A wish may bring another part of the day into a section. */
+const sectionOf = ({ slot }: Shot): string => normalizeSectionId(slot.section);
+
 /** Ranks of the spares that are long enough for a shot, each shot beginning at another one. */
 const findReplacements = (
   film: { shot: Shot; rank: number }[],
@@ -72,7 +79,7 @@ const findReplacements = (
   const inSection = new Map<string, number>();
   return Object.fromEntries(
     film.map(({ shot, rank }) => {
-      const { section } = shot.moment.source;
+      const section = sectionOf(shot);
       const turn = inSection.get(section) ?? 0;
       inSection.set(section, turn + 1);
       const length = shot.slot.end - shot.slot.start;
@@ -103,8 +110,14 @@ const candidateOf = ({ source, start, end }: Moment, media: Fields): StorageCand
 export const describeProposal = (proposal: Proposal): Fields => {
   const { contract, media, footage, sources } = proposal;
   const rowOf = createRows(media);
-  const film = proposal.shots.map((shot) => ({ shot, row: rowOf(shot.moment, shot.slot.kind) }));
-  const spares = proposal.spares.map((moment) => ({ moment, row: rowOf(moment, 'half') }));
+  const film = proposal.shots.map((shot) => ({
+    shot,
+    row: rowOf(shot.moment, sectionOf(shot), shot.slot.kind),
+  }));
+  const spares = proposal.spares.map((moment) => ({
+    moment,
+    row: rowOf(moment, moment.source.section, 'half'),
+  }));
   return {
     schema: 'tovix_review_v1',
     selections: [...film, ...spares].map(({ row }) => row),
@@ -115,7 +128,7 @@ export const describeProposal = (proposal: Proposal): Fields => {
         spares.map(({ moment, row }) => ({ moment, rank: row.section_rank })),
       ),
       annotations: [],
-      preference_reports: [],
+      preference_reports: [proposal.reports],
     },
     sources: footage.map(({ file, section, size }) => ({
       file,

@@ -1,6 +1,6 @@
 import { exchangeAll } from './exchanging.ts';
 import { cutAt, type Grant, type Round, setCut } from './round.ts';
-import { moveBorder } from './section-border.ts';
+import { leaveOutSection, moveBorder } from './section-border.ts';
 import { lengthen, shorten } from './shot-lengths.ts';
 import type { Wish } from './wishes.ts';
 
@@ -49,6 +49,8 @@ export const grant = (round: Round, wish: Wish): Grant => {
       return shorten(round, wish.places);
     case 'turn':
       return turn(round, wish.places, wish.degrees);
+    case 'none':
+      return leaveOutSection(round, wish);
     case 'more':
     case 'less':
       return moveBorder(round, wish);

@@ -114,6 +114,7 @@ test.each<[string, (string | undefined)[], string[]]>([
     ['O1', 'O2', 'O3', 'O4', 'P2', 'P3'],
     ['applied', 'not_applied'],
   ],
+  ['Remove the party shots', ['O1', 'O2', 'O3', 'O4', 'P2', 'P3'], ['applied', 'not_applied']],
   ['Other shots in the party', ['O1', 'O2', 'O3', 'P4', 'P2', 'P3'], ['applied', 'not_applied']],
   ['Keep shot 1. Not O1 and O2', ['O1', undefined, 'O3', 'P1', 'P2', 'P3'], ['applied', 'applied']],
   ['Use O4.mp4 in place of O1.mp4', ['O1', 'O2', 'O3', 'P1', 'P2', 'P3'], ['not_applied']],

@@ -53,3 +53,26 @@ export const moveBorder = (round: Round, wish: Extract<Wish, { kind: 'more' | 'l
     : `Nothing beside ${wish.label} can take its place.`;
   return { done, reason };
 };
+
+/** Shows other parts of the day in place of a section, the one beside it first. */
+export const leaveOutSection = (
+  round: Round,
+  { section, label }: Extract<Wish, { kind: 'none' }>,
+): Grant => {
+  const id = normalizeSectionId(section);
+  const shown = round.cuts.map((cut) => sectionOf(round, cut));
+  const places = [...shown.keys()].filter((place) => shown[place] === id);
+  let done = 0;
+  for (const place of places) {
+    if (round.kept.has(place) || cutAt(round, place).liveAudio) continue;
+    const away = (other: string) =>
+      Math.min(...shown.flatMap((own, at) => (own === other ? Math.abs(at - place) : [])));
+    const others = [...new Set(shown)]
+      .filter((other) => other !== id)
+      .sort((a, b) => away(a) - away(b));
+    if (others.some((other) => exchange(round, place, other))) done += 1;
+  }
+  if (places.length === 0) return { done: 0, reason: `This round shows nothing of ${label}.` };
+  const isMet = done === places.length;
+  return { done, reason: isMet ? '' : `Nothing else is left to show in place of ${label}.` };
+};

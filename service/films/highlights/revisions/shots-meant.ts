@@ -26,12 +26,17 @@ const wordPattern = (words: string): RegExp =>
 const withoutSmallWords = (label: string): string =>
   label.replace(/^(?:(?:the|a|an|our|at|by|in|on|of|with)\s+)+/i, '');
 
+const patternsOf = ({ id, label }: SectionName): RegExp[] =>
+  [withoutSmallWords(label), id, ...(OTHER_NAMES[normalizeSectionId(id)] ?? [])]
+    .filter((name) => /[\p{L}\d]/u.test(name))
+    .map((name) => wordPattern(name.trim()));
+
 export const sectionMeant = (text: string, sections: SectionName[]): SectionName | undefined =>
-  sections.find(({ id, label }) =>
-    [withoutSmallWords(label), id, ...(OTHER_NAMES[normalizeSectionId(id)] ?? [])]
-      .filter((name) => /[\p{L}\d]/u.test(name))
-      .some((name) => wordPattern(name.trim()).test(text)),
-  );
+  sections.find((section) => patternsOf(section).some((pattern) => pattern.test(text)));
+
+/** What a text says of a section beside its name. */
+export const withoutName = (text: string, section: SectionName): string =>
+  patternsOf(section).reduce((rest, pattern) => rest.replace(pattern, ' '), text);
 
 /** A part that most wedding days have, whether or not this film shows it. */
 export const usualSectionMeant = (text: string): SectionName | undefined =>

@@ -30,6 +30,10 @@ const ANOTHER = words(
   AGAINST,
 );
 const AGAINST_IT = words(AGAINST);
+const AGAINST_ALL = new RegExp(
+  String.raw`^(?:\W|(?:${AGAINST}|any|all|of|the|at|do|show|want|use|see|i|we|please|shots|clips|scenes|footage|pictures|section|part)(?![\w-]))+$`,
+  'i',
+);
 const FOR_IT = words('use|with|by|put|add|insert|show|include');
 const ORDER = words('swap|switch|exchange|change places');
 const ALL = words('all|every|everything|everywhere');
@@ -74,6 +78,8 @@ export const isAboutShots = (text: string): boolean => SHOTS.test(text);
 /** "Swap shot 2 with shot 5" keeps both; "swap shot 2" does not. */
 export const isAboutOrder = (text: string): boolean => ORDER.test(text);
 export const isAgainst = (text: string): boolean => AGAINST_IT.test(text);
+/** "No party shots, please", without the section's name; "no dark party shots" is about some of them. */
+export const isAgainstAll = (text: string): boolean => isAgainst(text) && AGAINST_ALL.test(text);
 export const isFor = (text: string): boolean => FOR_IT.test(text);
 export const isAboutAll = (text: string): boolean => ALL.test(text);
 

@@ -71,6 +71,8 @@ test.each<[string, object[]]>([
   ['The first two shots and shot 4 are too short', [{ kind: 'longer', places: [0, 1, 3] }]],
   ['Replace the last shot of the getting ready', [{ kind: 'another', places: [2] }]],
   ['No C0005, please', [{ kind: 'without', files: ['tovix-f0005-C0005.MP4'] }]],
+  ["No party, and please don't show the getting ready", [{ kind: 'none' }, { kind: 'none' }]],
+  ['No dark party shots', [{ kind: 'another', places: [3, 4] }]],
   ['Replace C0001 with C0002', [{ kind: 'refused' }]],
   ['Swap shot 1 with shot 3', [{ kind: 'refused' }]],
   ['Do not touch shot 3', [{ kind: 'keep', places: [2] }]],

@@ -1,6 +1,6 @@
 import { type ClipsNamed, readClipNames } from './clip-names.ts';
 import { bringsInSection, replacementIn } from './replacements.ts';
-import { type Meaning, sectionMeant, shotsMeant } from './shots-meant.ts';
+import { type Meaning, sectionMeant, shotsMeant, withoutName } from './shots-meant.ts';
 import {
   type Asked,
   askedIn,
@@ -10,6 +10,7 @@ import {
   isAboutOne,
   isAboutOrder,
   isAgainst,
+  isAgainstAll,
   isFor,
 } from './vocabulary.ts';
 
@@ -22,6 +23,8 @@ export type Wish = { request: string } & (
   | { kind: 'without'; files: string[] }
   /** `shots`: how many places the section gains or loses, where that is said. */
   | { kind: 'more' | 'less'; section: string; label: string; shots: number | undefined }
+  /** Nothing of a section is to be seen. */
+  | { kind: 'none'; section: string; label: string }
   | { kind: 'refused'; reason: string }
 );
 
@@ -55,8 +58,10 @@ const readWish = (request: string, meaning: Meaning): Wish => {
 
   const kind = askedOf(rest, meaning);
   if (!kind) return refused(NOT_UNDERSTOOD);
+  const section = sectionMeant(rest, round.sections);
+  if (section && isAgainstAll(withoutName(rest, section)))
+    return { request, kind: 'none', section: section.id, label: section.label || section.id };
   if (kind === 'more' || kind === 'less') {
-    const section = sectionMeant(rest, round.sections);
     if (!section) return refused('Say of which section of the film.');
     const { id, label } = section;
     return { request, kind, section: id, label: label || id, shots: countIn(rest) };
