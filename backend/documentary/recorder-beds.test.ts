@@ -1,5 +1,5 @@
-import { readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { alignRecorders } from '../../common/sound/align-recorders.ts';
 import { createReference } from '../../common/sound/sync-reference.ts';
@@ -52,11 +52,30 @@ test('a camera is heard from each recorder while that ran, on its own clock', as
     expect(Math.abs(offset - from - 20)).toBeLessThan(0.04);
   }
   const row = JSON.parse(readFileSync(path.replace(/m4a$/, 'json'), 'utf8'));
-  expect(row).toEqual(prepared[0]);
+  expect(row).toMatchObject(prepared[0] ?? {});
 
   const again = await call('documentary-recorders-prepare', request);
   expect(again.prepared).toEqual(prepared);
   expect(again.report[1]).toEqual({ path: speech, status: 'synced' });
+
+  // The whole day was moved.
+  const archive = join(folder, 'archive');
+  mkdirSync(archive);
+  const place = (file: string) => join(archive, basename(file));
+  for (const file of [a, b, speech]) renameSync(file, place(file));
+  const moved = await call('documentary-recorders-prepare', {
+    files: [{ path: place(speech), name: 'speech' }],
+    recorders: [place(a), place(b)],
+  });
+  expect(moved.prepared).toMatchObject([
+    {
+      path,
+      originalPath: place(speech),
+      matches: [{ recorder: place(a) }, { recorder: place(b) }],
+    },
+  ]);
+  for (const file of [a, b, speech]) renameSync(place(file), file);
+
   rmSync(path);
   await call('documentary-recorders-prepare', request);
   expect((await probe(path)).duration).toBeCloseTo(duration, 1);

@@ -1,39 +1,46 @@
-import { existsSync } from 'node:fs';
+import { existsSync, readdirSync } from 'node:fs';
 import { mkdir, readFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import type {
   RecorderBeds,
   RecorderBedsRequest,
   RecorderReport,
 } from '../../common/bridge/recorders.ts';
 import type { PreparedRecorder, RecorderMatch } from '../../common/films/documentary.ts';
+import { mapTexts } from '../../common/map-texts.ts';
 import type { Feature } from '../channels.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { hashOf } from '../files/hash-of.ts';
 import { readJson } from '../files/read-json.ts';
 import { probe } from '../media/probe-recording.ts';
-import { readVersion, whileUnchanged } from '../renders/sources.ts';
+import { readVersion, type SourceVersion, whileUnchanged } from '../renders/sources.ts';
 import { createSlots } from '../tools/slots.ts';
 import { soundEnvelope } from '../tools/sound-envelope.ts';
 import { type SyncThread, withSyncThread } from '../tools/sync-thread.ts';
 import { writeBed } from './bed-sound.ts';
 
+const REPORT = 'latest-report.json';
+
+/** A recording as it was when it was listened to. */
 interface Heard {
-  path: string;
+  version: SourceVersion;
   /** Another one when the file changes. */
   fingerprint: string;
 }
 
-const fingerprint = async (file: string): Promise<string> => {
-  const { path, size, mtimeMs } = await readVersion(file);
-  return hashOf([path, size, mtimeMs].join('\0'));
+const heardAs = (version: SourceVersion): Heard => {
+  const { path, size, mtimeMs } = version;
+  return { version, fingerprint: hashOf([path, size, mtimeMs].join('\0')) };
 };
 
 const writeMade = (file: string, value: unknown): void =>
   atomicWrite(file, JSON.stringify(value), { flush: false });
 
 /** A recording's loudness, listened to once. */
-const envelopeOf = async (folder: string, { path, fingerprint }: Heard): Promise<Float64Array> => {
+const envelopeOf = async (
+  folder: string,
+  { version: { path }, fingerprint }: Heard,
+): Promise<Float64Array> => {
   const file = join(folder, 'envelopes', `${fingerprint}.json`);
   try {
     return Float64Array.from(JSON.parse(await readFile(file, 'utf8')));
@@ -48,28 +55,72 @@ interface Preparation {
   folder: string;
   sync: SyncThread;
   recorders: Heard[];
+  /** What was prepared before, for these or other files. */
+  known: () => KeptRow[];
 }
 
 type StoredRow = PreparedRecorder | { originalPath: string };
+
+/** With the camera and the recorders that it was made for. */
+type KeptRow = StoredRow & { heard?: Heard[] };
+
+const withoutHeard = ({ heard: _heard, ...row }: KeptRow): StoredRow => row;
+
+const isMade = (row: StoredRow): boolean => !('path' in row) || existsSync(row.path);
+
+const readRows = (folder: string): KeptRow[] =>
+  readdirSync(folder)
+    .filter((name) => name.endsWith('.json') && name !== REPORT)
+    .flatMap((name) => readJson<KeptRow>(join(folder, name)) ?? []);
+
+/** The row of the same recordings, which lay elsewhere when they were heard. */
+const findMoved = (rows: KeptRow[], recordings: Heard[]): StoredRow | null => {
+  for (const row of rows) {
+    const { heard = [] } = row;
+    if (heard.length !== recordings.length || !isMade(row)) continue;
+    const places = new Map(
+      recordings.flatMap(({ version }): [string, string][] => {
+        const isSame = ({ version: { path }, fingerprint }: Heard) =>
+          basename(path) === basename(version.path) &&
+          heardAs({ ...version, path }).fingerprint === fingerprint;
+        const was = heard.find(isSame);
+        return was ? [[was.version.path, version.path]] : [];
+      }),
+    );
+    if (places.size === heard.length)
+      return mapTexts(withoutHeard(row), (text) => places.get(text) ?? text);
+  }
+  return null;
+};
 
 /** What a camera's file is heard from; itself alone when no recorder surely ran beside it. */
 const bedFor = async (
   { path: originalPath, name }: RecorderBedsRequest['files'][number],
   duration: number,
-  { folder, sync, recorders }: Preparation,
+  { folder, sync, recorders, known }: Preparation,
 ): Promise<StoredRow & { isNew?: boolean }> => {
-  const camera = { path: originalPath, fingerprint: await fingerprint(originalPath) };
-  const versions = [camera, ...recorders].map((heard) => heard.fingerprint).join();
+  const camera = heardAs(await readVersion(originalPath));
+  const heard = [camera, ...recorders];
+  const versions = heard.map(({ fingerprint }) => fingerprint).join();
   const key = hashOf(`documentary-sync-v2-camera-bed\0${versions}`);
   const file = join(folder, `${key}.json`);
-  const stored = readJson<StoredRow>(file);
-  if (stored && (!('path' in stored) || existsSync(stored.path))) return stored;
+  const stored = readJson<KeptRow>(file);
+  if (stored && isMade(stored)) return withoutHeard(stored);
+  const moved = findMoved(known(), heard);
+  if (moved) {
+    writeMade(file, { ...moved, heard });
+    return moved;
+  }
 
   const chosen = await sync('chooseMatches', await envelopeOf(folder, camera));
   const matches = chosen
     .map(
       ({ index, end, ...match }): RecorderMatch => ({
-        ...{ ...match, end: Math.min(end, duration), recorder: (recorders[index] as Heard).path },
+        ...{
+          ...match,
+          end: Math.min(end, duration),
+          recorder: (recorders[index] as Heard).version.path,
+        },
       }),
     )
     .filter(({ start, end }) => end > start);
@@ -77,7 +128,7 @@ const bedFor = async (
   if (matches.length > 0) await writeBed({ camera: originalPath, duration, matches }, path);
   const row =
     matches.length > 0 ? { path, originalPath, name, duration, matches } : { originalPath };
-  writeMade(file, row);
+  writeMade(file, { ...row, heard });
   return { ...row, isNew: true };
 };
 
@@ -95,7 +146,7 @@ const hearRecorders = async (
     try {
       const { hasAudio, hasVideo, duration } = await probe(path);
       if (!hasAudio || hasVideo || !(duration > 0)) continue;
-      const recorder = { path, fingerprint: await fingerprint(path) };
+      const recorder = heardAs(await readVersion(path));
       await sync('addReference', await envelopeOf(folder, recorder));
       recorders.push(recorder);
     } catch (error) {
@@ -109,6 +160,12 @@ const prepare = (folder: string, { files, recorders: asked }: RecorderBedsReques
   withSyncThread(undefined, async (sync): Promise<RecorderBeds> => {
     await mkdir(join(folder, 'envelopes'), { recursive: true });
     const { recorders, report } = await hearRecorders(folder, asked, sync);
+    let rows: KeptRow[] | null = null;
+    const known = () => {
+      rows ??= readRows(folder);
+      return rows;
+    };
+    const preparation = { folder, sync, recorders, known };
     const prepared: PreparedRecorder[] = [];
     for (const camera of recorders.length > 0 ? files : []) {
       const { path } = camera;
@@ -118,7 +175,7 @@ const prepare = (folder: string, { files, recorders: asked }: RecorderBedsReques
           report.push({ path, status: 'no-reference-audio' });
           continue;
         }
-        const { isNew, ...row } = await bedFor(camera, duration, { folder, sync, recorders });
+        const { isNew, ...row } = await bedFor(camera, duration, preparation);
         if ('path' in row) {
           prepared.push(row);
           report.push({ path, status: 'synced', ...(isNew && { matches: row.matches }) });
@@ -127,7 +184,7 @@ const prepare = (folder: string, { files, recorders: asked }: RecorderBedsReques
         report.push({ path, status: 'camera-audio', reason: reasonOf(error) });
       }
     }
-    atomicWrite(join(folder, 'latest-report.json'), JSON.stringify(report, null, 2));
+    atomicWrite(join(folder, REPORT), JSON.stringify(report, null, 2));
     return { prepared, report };
   });
 

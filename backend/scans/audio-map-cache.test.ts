@@ -1,4 +1,4 @@
-import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import type { SourceStamp } from '../../common/films/sound-map.ts';
@@ -83,6 +83,29 @@ test('without the drive the saved map serves what it was made of', async () => {
   expect(await find([two, join(drive, '4.mp4')], saved)).toBeNull();
   expect(await find([two], join(root, '../elsewhere.audio-map.json'))).toBeNull();
   rmSync(`${drive}.away`, { recursive: true });
+});
+
+test('footage that was found elsewhere was heard already, with all that is known of it', async () => {
+  const file = await store({ inventory: true });
+  const { signature, files } = JSON.parse(readFileSync(file, 'utf8'));
+  const corrected = file.replace('.audio', '-documentary-corrected.audio');
+  writeFileSync(corrected, JSON.stringify({ signature, files, _documentaryWords: 2 }));
+  const archive = join(drive, 'archive');
+  mkdirSync(archive);
+  const now = all.map((path) => join(archive, basename(path)));
+  for (const [place, path] of all.entries()) renameSync(path, now[place] ?? '');
+  const map = await readCompletedAudioMap(root, [{ path: now[0] ?? '' }, { path: now[3] ?? '' }]);
+  expect(map?.files.map(({ path }) => path)).toEqual([now[0]]);
+  const mapPath = map?._mapPath ?? '';
+  const words = readFileSync(mapPath.replace('.audio', '-documentary-corrected.audio'), 'utf8');
+  expect(JSON.parse(words)).toMatchObject({
+    signature: map?.signature,
+    files: [{ path: now[0] }, {}, {}],
+  });
+  // Another file of that name was never heard.
+  writeFileSync(now[1] ?? '', 'another');
+  expect(await find(now.slice(0, 2))).toBeNull();
+  expect(await find(now.slice(0, 1))).toEqual(['1.mp4']);
 });
 
 test('damaged maps and maps under a foreign name are passed over', async () => {

@@ -1,10 +1,12 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import type { SoundMap, SourceStamp, StoredSoundMap } from '../../common/films/sound-map.ts';
+import { mapTexts } from '../../common/map-texts.ts';
 import { createMemory } from '../../common/memory.ts';
 import { isRecord } from '../../common/record.ts';
 import { atomicWrite, fileStamp } from '../files/atomic-write.ts';
 import { fileHolds } from '../files/file-holds.ts';
+import { findMoved, type MovedSource } from './moved-sources.ts';
 import { scanSignature, soundFingerprint } from './sound-sources.ts';
 
 /** Finds finished sound maps, also for a part of the sources they were made of. */
@@ -117,6 +119,59 @@ const limitedTo = (paths: string[], map: SoundMap, file: string): StoredSoundMap
   return { ...map, files: map.files.filter(({ path }) => requested.has(path)), _mapPath: file };
 };
 
+/** Files beside a map that tell more of the same sound. */
+const BESIDE = [
+  `-documentary-corrected${MAP_ENDING}`,
+  `${MAP_ENDING}.documentary-layout.json`,
+  `${MAP_ENDING}.documentary-options.json`,
+];
+
+/** Writes down for the places of today what was heard in the same files elsewhere. */
+const takeOver = async (
+  root: string,
+  map: SoundMap,
+  sources: MovedSource[],
+): Promise<StoredSoundMap> => {
+  const stamps = sources.map(({ is }) => is);
+  const signature = scanSignature(stamps);
+  const names = new Map([[map.signature, signature]]);
+  for (const { was, is } of sources)
+    names.set(was.path, is.path).set(was.fingerprint, is.fingerprint);
+  const renamed = <Value>(value: Value) => mapTexts(value, (text) => names.get(text) ?? text);
+  for (const ending of BESIDE) {
+    const content = await readRecord(join(root, map.signature + ending));
+    if (content) atomicWrite(join(root, signature + ending), JSON.stringify(renamed(content)));
+  }
+  const paths = new Set(stamps.map(({ path }) => path));
+  const { sourceFiles: _sources, ...heard } = renamed(map);
+  const moved: SoundMap = {
+    ...heard,
+    files: heard.files.filter(({ path }) => paths.has(path)),
+    movedFrom: {
+      signature: map.signature,
+      paths: sources.map(({ was, is }) => [was.path, is.path]),
+    },
+  };
+  const file = join(root, `${signature}${MAP_ENDING}`);
+  atomicWrite(file, JSON.stringify(moved));
+  rememberAudioSources(root, signature, stamps);
+  return { ...moved, _mapPath: file };
+};
+
+const findElsewhere = async (
+  root: string,
+  scans: string[],
+  requested: SourceStamp[],
+): Promise<StoredSoundMap | null> => {
+  for (const scanned of scans) {
+    const coverage = await storedCoverage(root, scanned).catch(() => null);
+    const moved = coverage && (await findMoved(coverage, requested));
+    const map = moved && (await readMap(root, join(root, scanned + MAP_ENDING)));
+    if (map) return takeOver(root, map, moved);
+  }
+  return null;
+};
+
 /** A map saved earlier stays readable while its sources are out of reach. */
 const readSavedMap = async (
   root: string,
@@ -150,16 +205,19 @@ export const readCompletedAudioMap = async (
   }
 
   const names = await readdir(root).catch(() => []);
-  for (const name of names.filter((name) => name.endsWith(MAP_ENDING)).sort()) {
-    const scanned = name.slice(0, -MAP_ENDING.length);
+  const scans = names
+    .filter((name) => name.endsWith(MAP_ENDING))
+    .map((name) => name.slice(0, -MAP_ENDING.length))
+    .sort();
+  for (const scanned of scans) {
     const coverage = await storedCoverage(root, scanned).catch(() => null);
     if (!coverage) continue;
     if (!covers(coverage, requested) && !completes(root, scanned, coverage, requested)) continue;
-    const file = join(root, name);
+    const file = join(root, scanned + MAP_ENDING);
     const larger = await readMap(root, file);
     if (!larger) continue;
     const rows = paths.flatMap((path) => larger.files.filter((row) => row.path === path));
     return { ...larger, files: rows, _mapPath: file };
   }
-  return null;
+  return findElsewhere(root, scans, requested);
 };

@@ -48,6 +48,8 @@ export interface SoundMap {
   files: HeardFile[];
   /** All sources of the scan, silent ones included. */
   sourceFiles?: SourceStamp[];
+  /** The scan in which the same files were heard at other places. */
+  movedFrom?: { signature: string; paths: [from: string, to: string][] };
 }
 
 export type StoredSoundMap = SoundMap & { _mapPath: string };

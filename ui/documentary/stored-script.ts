@@ -1,10 +1,12 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { DocumentaryPlan, SoundType } from '../../common/films/documentary.ts';
+import type { FollowFiles } from '../film/model/moved-files.ts';
 import type { KeptValue } from '../projects/storage/kept-value.ts';
 import { createUndoHistory, type UndoHistory } from '../shared/undo-history.ts';
 import { clipsWithBounds } from './model/clips.ts';
 import { singleSoundType } from './model/sound-types.ts';
-import type { ScriptState } from './script/model/changes.ts';
+import { clipFromWords } from './model/words.ts';
+import type { ScriptClip, ScriptState } from './script/model/changes.ts';
 
 /** The speech of a project's film: all that its user has decided of it, kept as one value. */
 export interface StoredScript {
@@ -31,6 +33,8 @@ export interface ScriptStore {
   load(): Promise<void>;
   /** Waits for what is kept, where that is not loaded yet. */
   change(change: (stored: StoredScript) => Partial<StoredScript>): void;
+  /** Files lie elsewhere now. */
+  moveFiles(follow: FollowFiles): void;
 }
 
 export const EMPTY_SCRIPT: ScriptState = {
@@ -63,6 +67,21 @@ export const writtenPlan = ({ plan, music, recorders }: StoredScript): Documenta
 /** None while it is still to be written for the sound type that is chosen now. */
 export const ownPlan = (stored: StoredScript): DocumentaryPlan | null =>
   stored.plan?.types?.[0] === stored.types[0] ? writtenPlan(stored) : null;
+
+/** The plan has a clip as it was shortened, and what else it held only as words. */
+const asItWas = (clip: ScriptClip): ScriptClip => clipFromWords(clip, clip.words ?? []) ?? clip;
+
+/** The script with the clips that were only proposed for it when its last plan was written. */
+export const withPlanned = ({ script, plan }: StoredScript): ScriptState | null => {
+  if (!script) return null;
+  const { selected, returned, edits } = script;
+  const missing = clipsWithBounds(plan).filter(
+    ({ id }) => selected.includes(id) && !returned.some((clip) => clip.id === id),
+  );
+  if (missing.length === 0) return script;
+  const clips = missing.map((clip) => (clip.id in edits ? asItWas(clip) : clip));
+  return { ...script, returned: [...returned, ...clips] };
+};
 
 interface Parts {
   kept: Pick<KeptValue<StoredScript>, 'set'>;
@@ -104,6 +123,14 @@ export const createScriptStore = ({ kept, read, rendered }: Parts): ScriptStore 
     state.setState(change);
     kept.set(state.getState());
   };
-  const store: ScriptStore = { state, loaded, load, change, steps: createUndoHistory() };
+  const steps = createUndoHistory<ScriptState>();
+  const store: ScriptStore = {
+    ...{ state, steps, loaded, load, change },
+    moveFiles: (follow) => {
+      // What is proposed from then on is called otherwise.
+      change((stored) => follow({ ...stored, script: withPlanned(stored) }));
+      steps.amend(follow);
+    },
+  };
   return store;
 };

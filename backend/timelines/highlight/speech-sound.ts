@@ -1,3 +1,4 @@
+import { basename } from 'node:path';
 import type {
   RecorderMatch,
   RecorderSync,
@@ -31,7 +32,8 @@ const matchesOf = (
   const sound = recordedSound(clip);
   if (!sound) return [];
   const sync = recorders?.get(sound);
-  if (sync?.originalPath !== clip.path)
+  // The footage may lie elsewhere since.
+  if (!sync || basename(sync.originalPath) !== basename(clip.path))
     throw new Error('Reconnect the original recorder and its saved sync before exporting.');
   return sync.matches
     .filter(({ start, end }) => end > range.start && start < range.end)

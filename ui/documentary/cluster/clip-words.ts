@@ -1,13 +1,7 @@
-import type { SpeechClip, TimeSpan, TranscriptWord } from '../../../common/films/documentary.ts';
+import type { SpeechClip, TranscriptWord } from '../../../common/films/documentary.ts';
 import type { SpokenMap } from '../../../common/films/sound-map.ts';
 import { clipRanges } from '../model/clips.ts';
-import { clipFromWords } from '../model/words.ts';
-
-/** By its middle: a range may have been cut by words that were timed a little differently. */
-const isWordIn = ({ start, end }: TimeSpan, ranges: TimeSpan[]): boolean => {
-  const middle = (start + end) / 2;
-  return ranges.some((range) => middle >= range.start && middle <= range.end);
-};
+import { clipFromWords, isWordIn } from '../model/words.ts';
 
 /** What a clip was cut from; one of an earlier version has no words of its own. */
 export const sourceWords = (original: SpeechClip, map: SpokenMap | null): TranscriptWord[] => {
@@ -21,7 +15,7 @@ export const wordsOfClip = (clip: SpeechClip, words: TranscriptWord[]): Transcri
   const ranges = clipRanges(clip);
   return clip.wordIndices
     ? clip.wordIndices.flatMap((place) => words[place] ?? [])
-    : words.filter((word) => isWordIn(word, ranges));
+    : words.filter((word) => ranges.some((range) => isWordIn(word, range)));
 };
 
 /** Takes a word out of a clip or puts it back; the last one stays. */

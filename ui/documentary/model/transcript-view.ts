@@ -1,14 +1,13 @@
 import type { SpeechClip, TimeSpan, TranscriptWord } from '../../../common/films/documentary.ts';
 import type { SpokenFile, SpokenMap } from '../../../common/films/sound-map.ts';
 import { clipRanges } from './clips.ts';
+import { isWordIn } from './words.ts';
 
 /** What an eligible clip may miss of a word at its ends. */
 const EDGE = 0.02;
-/** What a range may miss of a word at its ends. */
-const SLACK = 0.05;
 
-const isInside = (word: TimeSpan, span: TimeSpan, slack: number): boolean =>
-  word.start >= span.start - slack && word.end <= span.end + slack;
+const isInside = (word: TimeSpan, span: TimeSpan): boolean =>
+  word.start >= span.start - EDGE && word.end <= span.end + EDGE;
 
 const spansByFile = (clips: SpeechClip[]): Map<string, TimeSpan[]> => {
   const spans = new Map<string, TimeSpan[]>();
@@ -31,8 +30,7 @@ const viewOf = (file: SpokenFile, usable: TimeSpan[], used: TimeSpan[]): SpokenF
   if (known?.spans === spans) return known.file;
   const words = (file.words ?? []).flatMap((word, sourceIndex): TranscriptWord[] => {
     const isShown =
-      usable.some((span) => isInside(word, span, EDGE)) &&
-      !used.some(({ start, end }) => word.start < end && word.end > start);
+      usable.some((span) => isInside(word, span)) && !used.some((span) => isWordIn(word, span));
     return isShown ? [{ ...word, sourceIndex }] : [];
   });
   const view = { ...file, words };
@@ -61,7 +59,7 @@ export const snapClipToWords = <Clip extends SpeechClip>(
   const words = files.find(({ path }) => path === clip.path)?.words;
   if (clip.textUnits || !words?.length) return clip;
   const ranges = clipRanges(clip).map((range) => {
-    const held = words.filter((word) => isInside(word, range, SLACK));
+    const held = words.filter((word) => isWordIn(word, range));
     const [first, last] = [held[0], held.at(-1)];
     return first && last ? { start: first.start, end: last.end } : range;
   });

@@ -4,7 +4,11 @@ import type { SpokenFile } from '../../../common/films/sound-map.ts';
 export const wordsText = (words: Pick<TranscriptWord, 'text'>[]): string =>
   words.map(({ text }) => text).join(' ');
 
-const SLACK = 0.05;
+/** By its middle: whoever hears the sound again times the words a little differently. */
+export const isWordIn = ({ start, end }: TimeSpan, span: TimeSpan): boolean => {
+  const middle = (start + end) / 2;
+  return middle >= span.start && middle <= span.end;
+};
 
 /** The words that lie in a clip as it was first cut. */
 export const clipSourceWords = (
@@ -13,7 +17,7 @@ export const clipSourceWords = (
 ): TranscriptWord[] => {
   const { path, start = 0, end = Number.POSITIVE_INFINITY } = clip;
   const words = files.find((file) => file.path === path)?.words ?? [];
-  return words.filter((word) => word.start >= start - SLACK && word.end <= end + SLACK);
+  return words.filter((word) => isWordIn(word, { start, end }));
 };
 
 /** Neighbours in the transcript are played in one go; `places` tells where each word stands. */

@@ -96,5 +96,6 @@ export const loadCorrectedAudioMap = async (map: SpokenMap): Promise<SpokenMap> 
   if (!known) return map;
   // A map can have been made of more footage than the film has now.
   const paths = new Set(map.files.map(({ path }) => path));
-  return { ...known, files: known.files.filter(({ path }) => paths.has(path)), _mapPath };
+  const files = known.files.filter(({ path }) => paths.has(path));
+  return { ...known, files, _mapPath, movedFrom: map.movedFrom };
 };

@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { SoundType } from '../../../common/films/documentary.ts';
 import type { SpokenMap } from '../../../common/films/sound-map.ts';
 import { createMemory } from '../../../common/memory.ts';
+import { followFiles } from '../../film/model/moved-files.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import { getUserId } from '../../service/session.ts';
 import { parseStored } from '../../shared/stored-json.ts';
@@ -39,11 +40,27 @@ const recordKey = (map: SpokenMap, types: SoundType[]): string => {
   ])}`;
 };
 
-const readRecord = async (key: string, map: SpokenMap): Promise<SpeechOptionsRecord | null> => {
-  const kept = await tovixProjectStorage.readItem(key).catch(() => null);
+/** The storage tells the user when it fails; the answer serves all the same. */
+const keepRecord = (map: SpokenMap, record: SpeechOptionsRecord): Promise<void> =>
+  tovixProjectStorage
+    .writeItem(recordKey(map, record.types), JSON.stringify(record))
+    .catch(() => {});
+
+const readRecord = async (
+  map: SpokenMap,
+  types: SoundType[],
+): Promise<SpeechOptionsRecord | null> => {
+  const kept = await tovixProjectStorage.readItem(recordKey(map, types)).catch(() => null);
   const record = parseStored<SpeechOptionsRecord>(kept);
-  if (record || !map._mapPath) return record;
-  return readFile(`${map._mapPath}.documentary-options.json`);
+  const { _mapPath, movedFrom, signature } = map;
+  if (record || !_mapPath) return record;
+  if (!movedFrom) return readFile(`${_mapPath}.documentary-options.json`);
+  const before = await readRecord({ ...map, ...movedFrom, movedFrom: undefined }, types);
+  const moved = followFiles(new Map([...movedFrom.paths, [movedFrom.signature, signature]]))(
+    before,
+  );
+  if (moved) await keepRecord(map, moved);
+  return moved;
 };
 
 const isSameChoice = (one: SoundType[], other: SoundType[]): boolean =>
@@ -64,8 +81,7 @@ const askService = async (key: string, map: SpokenMap, types: SoundType[]) => {
 };
 
 const find = async (key: string, map: SpokenMap, types: SoundType[]): Promise<SpeechExcerpts> => {
-  const storageKey = recordKey(map, types);
-  const record = await readRecord(storageKey, map);
+  const record = await readRecord(map, types);
   const known = record?.signature === map.signature && Array.isArray(record.options) && record;
   if (known && isSameChoice(known.types, types) && Array.isArray(known.eligible)) return known;
   const answer = await askService(key, map, types);
@@ -73,9 +89,7 @@ const find = async (key: string, map: SpokenMap, types: SoundType[]): Promise<Sp
   const excerpts: SpeechExcerpts = known
     ? { ...answer, options: known.options, history: known.previousOptions ?? [] }
     : answer;
-  const kept: SpeechOptionsRecord = { ...excerpts, signature: map.signature, types };
-  // The storage tells the user when it fails; the answer serves all the same.
-  await tovixProjectStorage.writeItem(storageKey, JSON.stringify(kept)).catch(() => {});
+  await keepRecord(map, { ...excerpts, signature: map.signature, types });
   return excerpts;
 };
 

@@ -28,9 +28,9 @@ afterEach(() => {
 
 const open = (...paths: string[]) => {
   const recorders = createDocumentaryRecorders();
-  const give = (...paths: string[]) =>
-    recorders.give({ enabled: true, files: [CAMERA], recorders: paths });
-  give(...paths);
+  const give = (paths: string[], files = [CAMERA]) =>
+    recorders.give({ enabled: true, files, recorders: paths });
+  give(paths);
   return { ...recorders, give };
 };
 const settle = () => vi.advanceTimersByTimeAsync(600);
@@ -60,7 +60,7 @@ test('what a recorder heard takes the place of what its camera heard', async () 
       recorderSync: { originalPath: CAMERA.path, matches },
     }),
   ]);
-  recorders.give();
+  recorders.give([]);
   expect(recorders.state.getState()).toEqual({ status: 'idle', result: null });
 });
 
@@ -75,4 +75,31 @@ test('films of the same recorders share a failure until one tries again', async 
   films[0]?.retry();
   await settle();
   expect(films.map(({ state }) => state.getState().status)).toEqual(['done', 'failed']);
+});
+
+test('clips that go keep the recorder for the others, clips that come are placed by themselves', async () => {
+  const [a, b, c] = ['/a.mp4', '/b.mp4', '/c.mp4'].map((path) => ({ path, name: path }));
+  prepare.mockImplementation(async ({ files }: { files: (typeof CAMERA)[] }) => ({
+    prepared: files.map(({ path }) => ({ ...BED, originalPath: path, duration: 9, matches: [] })),
+    report: [],
+  }));
+  const recorders = open();
+  const give = (...files: (typeof CAMERA | undefined)[]) =>
+    recorders.give(['/day.wav'], files as (typeof CAMERA)[]);
+  const heard = () => {
+    const { status, result } = recorders.state.getState();
+    return [status, result?._origins?.map(({ originalPath }) => originalPath)];
+  };
+  give(a, b);
+  recorders.start();
+  await settle();
+  give(b);
+  expect(heard()).toEqual(['done', ['/b.mp4']]);
+  give(a, b);
+  expect(heard()).toEqual(['done', ['/a.mp4', '/b.mp4']]);
+  give(a, b, c);
+  expect(heard()).toEqual(['preparing', undefined]);
+  await settle();
+  expect(heard()).toEqual(['done', ['/a.mp4', '/b.mp4', '/c.mp4']]);
+  expect(prepare).toHaveBeenCalledTimes(2);
 });

@@ -4,7 +4,7 @@ import type { RecorderTranscripts } from '../../../common/films/sound-map.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import type { RecorderStatus } from '../model/sound-gate.ts';
 import { inThreeTries } from '../requests/three-tries.ts';
-import { prepareRecorderTranscripts } from './transcripts.ts';
+import { prepareRecorderTranscripts, withoutCameras } from './transcripts.ts';
 
 /** For what the recorders are heard. */
 export interface RecorderInputs {
@@ -23,7 +23,7 @@ export interface DocumentaryRecorders {
   state: StoreApi<RecorderState>;
   /** To be told of every change; a run for other inputs is dropped. */
   give(inputs: RecorderInputs): void;
-  /** Once for each set of footage and recorders. */
+  /** Once for each set of recorders: further footage is then heard by itself. */
   start(): void;
   /** Also after a failure. */
   retry(): void;
@@ -31,54 +31,82 @@ export interface DocumentaryRecorders {
 }
 
 const IDLE: RecorderState = { result: null, status: 'idle' };
-/** Recorders are added one after the other. */
+/** Clips are added one after the other. */
 const START_AFTER_MS = 500;
 
 /** Films of the same footage and recorders share a run, and how it ended. */
 const recorderPrepareRuns = new Map<string, Promise<RecorderTranscripts>>();
+
+/** What is listened to, or was: it serves as long as all footage is among its own. */
+interface Run {
+  for: RecorderInputs;
+  paths: ReadonlySet<string>;
+  ended: RecorderState | null;
+}
+
+const recordersKey = ({ recorders }: RecorderInputs): string =>
+  JSON.stringify(recorders.toSorted());
+
+const runKey = (inputs: RecorderInputs): string =>
+  JSON.stringify([recordersKey(inputs), inputs.files.map(({ path }) => path).sort()]);
 
 export const createDocumentaryRecorders = (): DocumentaryRecorders => {
   const state = createStore<RecorderState>(() => IDLE);
   const runs = createRuns();
   let inputs: RecorderInputs = { enabled: false, files: [], recorders: [] };
   let started: string | null = null;
-  let running: string | null = null;
+  let running: Run | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
-  const runKey = (): string => {
-    const paths = inputs.files.map(({ path }) => path).sort();
-    return JSON.stringify([paths, inputs.recorders.toSorted()]);
+  /** Clips that were taken out since are heard no more. */
+  const publish = ({ ended }: Run): void => {
+    if (!ended) return;
+    const paths = new Set(inputs.files.map(({ path }) => path));
+    const result = ended.result && withoutCameras(ended.result, (path) => !paths.has(path));
+    if (result !== state.getState().result || ended.status !== state.getState().status)
+      state.setState({ ...ended, result });
   };
 
-  const run = async (key: string): Promise<void> => {
+  const run = async (own: Run): Promise<void> => {
     const still = runs.begin();
-    const files = inputs.files.map(({ path, name }) => ({ path, name }));
-    const recorders = inputs.recorders.toSorted();
+    const key = runKey(own.for);
+    const files = own.for.files.map(({ path, name }) => ({ path, name }));
+    const recorders = own.for.recorders.toSorted();
     const shared =
       recorderPrepareRuns.get(key) ??
       inThreeTries(() => prepareRecorderTranscripts(files, recorders));
     recorderPrepareRuns.set(key, shared);
-    const ended = await shared.then(
+    own.ended = await shared.then(
       (result): RecorderState => ({ result, status: 'done' }),
       (): RecorderState => ({ result: null, status: 'failed' }),
     );
-    if (still()) state.setState(ended);
+    if (still()) publish(own);
   };
 
   const look = (): void => {
     const { enabled, files, recorders } = inputs;
-    const isWanted = enabled && started !== null && files.length > 0 && recorders.length > 0;
-    const key = isWanted && started === runKey() ? started : null;
-    if (key === running) return;
-    running = key;
+    const isWanted =
+      enabled && files.length > 0 && recorders.length > 0 && started === recordersKey(inputs);
+    if (!isWanted && !running) return;
+    const isServed =
+      isWanted &&
+      running &&
+      recordersKey(running.for) === started &&
+      files.every(({ path }) => running?.paths.has(path));
+    if (running && isServed) {
+      publish(running);
+      return;
+    }
     runs.drop();
     clearTimeout(timer);
-    state.setState(key ? { result: null, status: 'preparing' } : IDLE);
-    if (key) timer = setTimeout(() => void run(key), START_AFTER_MS);
+    const own = { for: inputs, paths: new Set(files.map(({ path }) => path)), ended: null };
+    running = isWanted ? own : null;
+    state.setState(isWanted ? { result: null, status: 'preparing' } : IDLE);
+    if (isWanted) timer = setTimeout(() => void run(own), START_AFTER_MS);
   };
 
   const start = (): void => {
-    started = runKey();
+    started = recordersKey(inputs);
     look();
   };
 
@@ -92,7 +120,7 @@ export const createDocumentaryRecorders = (): DocumentaryRecorders => {
     start,
 
     retry: () => {
-      recorderPrepareRuns.delete(runKey());
+      if (running) recorderPrepareRuns.delete(runKey(running.for));
       running = null;
       start();
     },

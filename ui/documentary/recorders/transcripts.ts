@@ -47,3 +47,17 @@ export const mergeRecorderTranscripts = <Map extends SoundMap | null>(
   const files = new Map([...map.files, ...replacement.files].map((file) => [file.path, file]));
   return { ...map, files: [...files.values()], _documentaryReplacement: replacement };
 };
+
+/** The same where it has none of those cameras' files. */
+export const withoutCameras = (
+  heard: RecorderTranscripts,
+  isGone: (path: string) => boolean,
+): RecorderTranscripts => {
+  const { files, _origins = [] } = heard;
+  if (!_origins.some(({ originalPath }) => isGone(originalPath))) return heard;
+  return {
+    ...heard,
+    files: files.filter(({ path }) => !isGone(path)),
+    _origins: _origins.filter(({ originalPath }) => !isGone(originalPath)),
+  };
+};

@@ -1,10 +1,8 @@
 import type { SoundType } from '../../../common/films/documentary.ts';
 import type { DerivedStore } from '../../shared/derive-store.ts';
 import { isSameList } from '../../shared/is-same-list.ts';
-import { clipRanges, clipsWithBounds } from '../model/clips.ts';
-import { clipFromWords } from '../model/words.ts';
-import { EMPTY_SCRIPT, type ScriptStore } from '../stored-script.ts';
-import type { ScriptClip } from './model/changes.ts';
+import { clipRanges } from '../model/clips.ts';
+import { EMPTY_SCRIPT, type ScriptStore, withPlanned } from '../stored-script.ts';
 import type { CutClip, ScriptLists } from './model/lists.ts';
 
 /** What a plan is written from. */
@@ -15,25 +13,10 @@ interface Written {
   isKnown: boolean;
 }
 
-const planClip = ({ id, path, audioPath, text, words, ...clip }: CutClip) => ({
-  ...{ id, path, audioPath, text, words },
+const planClip = ({ id, path, audioPath, recorderSync, text, words, ...clip }: CutClip) => ({
+  ...{ id, path, audioPath, recorderSync, text, words },
   ranges: clipRanges(clip),
 });
-
-/** The plan has a clip as it was shortened, and what else it held only as words. */
-const asItWas = (clip: ScriptClip): ScriptClip => clipFromWords(clip, clip.words ?? []) ?? clip;
-
-/** Clips stay in the script that were proposed when its last plan was written, and are no more. */
-export const takePlanned = ({ change }: ScriptStore): void =>
-  change(({ script, plan }) => {
-    if (!script) return {};
-    const { selected, returned, edits } = script;
-    const missing = clipsWithBounds(plan).filter(
-      ({ id }) => selected.includes(id) && !returned.some((clip) => clip.id === id),
-    );
-    const clips = missing.map((clip) => (clip.id in edits ? asItWas(clip) : clip));
-    return { script: { ...script, returned: [...returned, ...clips] } };
-  });
 
 /** Writes down what the script has met, and the plan that its film is made with. */
 export const createScriptKeeping = ({ state, change }: ScriptStore) => {
@@ -57,6 +40,10 @@ export const createScriptKeeping = ({ state, change }: ScriptStore) => {
     const isPlanned = planned && isSameList(selected, planned) && types === plannedTypes;
     if (isPlanned || !state.getState().script) return;
     [planned, plannedTypes] = [selected, types];
-    change(() => ({ plan: { types, clips: selected.map(planClip) } }));
+    change((stored) => {
+      const plan = { types, clips: selected.map(planClip) };
+      // What is in the film stays in the script, whatever is proposed next.
+      return { plan, script: withPlanned({ ...stored, plan }) };
+    });
   };
 };

@@ -1,8 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { SpeechClip, TimeSpan } from '../../../common/films/documentary.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { SpokenMap } from '../../../common/films/sound-map.ts';
 import { spokenFile, spokenMap } from '../../../tests/support/spoken-film.ts';
+import { followFiles } from '../../film/model/moved-files.ts';
 import type { DocumentarySpeechResult } from '../model/excerpts.ts';
+import { isWordIn } from '../model/words.ts';
 import type { StoredScript } from '../stored-script.ts';
 import type { GivenFilm } from './script.ts';
 
@@ -74,7 +77,7 @@ const open = async (film: Partial<GivenFilm> = {}) => {
   await settle();
   const texts = (clips: { text: string }[]) => clips.map(({ text }) => text);
   return {
-    ...{ script, told, give, close },
+    ...{ script, keeping, told, give, close },
     clip: (place: number) => {
       const found = script.lists.getState().list[place];
       if (!found) throw new Error(`There is no clip ${place}.`);
@@ -192,6 +195,60 @@ test('a clip can be restored that was shortened before the service proposed othe
   expect(listed()).toEqual(['He cried.', 'I him.', 'It rained.', 'We danced.']);
   actions.restore(script, clip(1).id);
   expect(listed()[1]).toBe('I met him.');
+});
+
+/** As another transcript of the same sound has it. */
+const hearAgain = (later: number) => {
+  const move = <Spoken extends TimeSpan>(spoken: Spoken[] = []) =>
+    spoken.map((one) => ({ ...one, start: one.start + later, end: one.end + later }));
+  map = {
+    ...map,
+    signature: `${map.signature} again`,
+    files: map.files.map((file) => ({
+      ...file,
+      words: move(file.words),
+      utterances: move(file.utterances),
+    })),
+  };
+};
+
+test.each([-0.06, 0.06])(
+  'words that are timed anew by %d s stay as they are in the script',
+  async (later) => {
+    const first = await open();
+    shortenFirst(first);
+    first.close();
+    hearAgain(later);
+    const { plan, clip, script } = await open();
+    const heard = ({ ranges }: SpeechClip) =>
+      map.files[0]?.words?.filter((word) => ranges.some((range) => isWordIn(word, range)));
+    for (const spoken of plan())
+      expect(
+        heard(spoken)
+          ?.map(({ text }) => text)
+          .join(' '),
+      ).toBe(spoken.text);
+    const place = script.lists.getState().list.findIndex(({ text }) => text === 'I him.');
+    expect(clip(place).words.map(({ text }) => text)).toEqual(['I', 'met', 'him.']);
+  },
+);
+
+test('footage that was found elsewhere keeps its script, and what can be taken back of it', async () => {
+  const first = await open();
+  shortenFirst(first);
+  actions.moveByKey(first.script, first.clip(0).id, 1);
+  const texts = first.selected();
+  const [{ path = '' } = {}] = map.files;
+  const moved = followFiles(new Map([[path, '/archive/film.mp4']]));
+  first.keeping.moveFiles(moved);
+  [map, files] = [moved({ ...map, signature: 'moved' }), moved(files)];
+  first.give({ map, files });
+  await settle();
+  expect(first.selected()).toEqual(texts);
+  expect(new Set(first.plan().map((clip) => clip.path))).toEqual(new Set(['/archive/film.mp4']));
+  first.script.step('undo');
+  first.script.step('undo');
+  expect(first.selected()).toEqual(['I met him.', 'It rained.', 'We danced.']);
 });
 
 test('a clip is heard from the recorder that was chosen after it', async () => {

@@ -6,14 +6,9 @@ import { type DerivedStore, deriveStore } from '../../shared/derive-store.ts';
 import { isSameList } from '../../shared/is-same-list.ts';
 import { withChanges } from '../../shared/keep-identity.ts';
 import { memoLast } from '../../shared/memo-last.ts';
-import type { Excerpt } from '../model/excerpts.ts';
-import {
-  createSpeechOptions,
-  type SpeechOptions,
-  type SpeechOptionsState,
-} from '../options/speech-options.ts';
-import { EMPTY_SCRIPT, type ScriptStore } from '../stored-script.ts';
-import { createScriptKeeping, takePlanned } from './keeping.ts';
+import { createSpeechOptions, type SpeechOptions } from '../options/speech-options.ts';
+import { EMPTY_SCRIPT, type ScriptStore, withPlanned } from '../stored-script.ts';
+import { createScriptKeeping } from './keeping.ts';
 import { createListDrag, type ListDrag } from './list-drag.ts';
 import type { ScriptChange, ScriptClip, ScriptState } from './model/changes.ts';
 import { knownSpeech, type ScriptLists, scriptLists } from './model/lists.ts';
@@ -79,12 +74,7 @@ export const createScript = (stored: ScriptStore): Script => {
   const playing = createPlaying();
   const drag = createListDrag();
 
-  /** What was chosen of it stays in the script while the sound is read again. */
-  let proposed: Excerpt[] = [];
-  const speechOf = memoLast((found: SpeechOptionsState, files: FootageFile[]) => {
-    proposed = found.options ?? proposed;
-    return knownSpeech({ ...found, history: [...found.history, ...proposed] }, files);
-  });
+  const speechOf = memoLast(knownSpeech);
   const listsOf = memoLast(scriptLists);
   const lists = deriveStore([state, speech.state, given], () =>
     listsOf(state.getState(), speechOf(speech.state.getState(), given.getState().files)),
@@ -143,7 +133,8 @@ export const createScript = (stored: ScriptStore): Script => {
         keep({ lists, types, isKnown: speech.state.getState().options !== null });
         report();
       };
-      takePlanned(stored);
+      // Earlier versions kept them in the plan alone.
+      stored.change((kept) => ({ script: withPlanned(kept) }));
       const stop = lists.subscribe(follow);
       follow();
       return () => {

@@ -1,6 +1,7 @@
 import { desktopBridge } from '../../bridge.ts';
+import { placesBeside } from '../../film/model/moved-files.ts';
 import { recorderList } from '../recorders/audio-files.ts';
-import type { ScriptStore } from '../stored-script.ts';
+import type { ScriptStore, StoredScript } from '../stored-script.ts';
 
 /** Recordings and the song that a film of speeches takes besides its footage. */
 
@@ -25,3 +26,15 @@ export const chooseMusic = async ({ change }: Choices): Promise<void> => {
 };
 
 export const removeMusic = ({ change }: Choices): void => change(() => ({ music: '' }));
+
+/** They often lie beside the footage: where those are that went away with it. */
+export const findSoundFiles = async (
+  { music, recorders }: Pick<StoredScript, 'music' | 'recorders'>,
+  moved: ReadonlyMap<string, string>,
+): Promise<Map<string, string>> => {
+  const places = placesBeside(moved, [music, ...recorders]);
+  const there = await desktopBridge()
+    ?.checkFilesExist(places.flat())
+    .catch(() => null);
+  return new Map(places.filter((_place, at) => there?.[at * 2] === false && there[at * 2 + 1]));
+};

@@ -1,4 +1,6 @@
 import { mapTexts } from '../../../common/map-texts.ts';
+import { isSameList } from '../../shared/is-same-list.ts';
+import { parseStored } from '../../shared/stored-json.ts';
 import { SEPARATOR } from './scan-records.ts';
 
 /** A path, or a moment of a clip as Storage calls it: the path and the second where it starts. */
@@ -8,13 +10,54 @@ const CALLED = /^(.*?)(@\d+\.\d{3})?$/s;
 export type FollowFiles = <Value>(value: Value) => Value;
 
 /**
- * For all of a film that calls files by their paths: its rounds, its scan, the sections they had when
- * it was made.
+ * For all of a film that calls files by their paths: its rounds, its scan, its speeches, the sections
+ * they had when it was made.
  */
-export const followFiles = (moved: Map<string, string>): FollowFiles => {
+export const followFiles = (moved: ReadonlyMap<string, string>): FollowFiles => {
   const renamed = (name: string): string => {
     const [, path = name, moment = ''] = CALLED.exec(name) ?? [];
     return moved.get(name) ?? `${moved.get(path) ?? path}${moment}`;
   };
-  return (value) => mapTexts(value, (text) => text.split(SEPARATOR).map(renamed).join(SEPARATOR));
+  const follow = (text: string): string => {
+    // Speeches are called by a list of their file and their place in it.
+    const parts: unknown = /^[[{]/.test(text) ? parseStored(text) : null;
+    if (parts) {
+      const now = mapTexts(parts, follow);
+      return now === parts ? text : JSON.stringify(now);
+    }
+    const names = text.split(SEPARATOR);
+    if (names.length === 1) return renamed(text);
+    const now = names.map(renamed);
+    // The same files, whatever their order, have one signature.
+    return (isSameList(names, names.toSorted()) ? now.sort() : now).join(SEPARATOR);
+  };
+  return (value) => mapTexts(value, follow);
+};
+
+const SLASHES = /[\\/]/;
+
+/** The folder that was moved or renamed, and what it is now: the parts in which the paths differ. */
+const movedFolder = (from: string, to: string): [string, string] => {
+  const [before, now] = [from.split(SLASHES), to.split(SLASHES)];
+  let same = 0;
+  while (same < Math.min(before.length, now.length) && before.at(-1 - same) === now.at(-1 - same))
+    same += 1;
+  const without = (path: string, parts: string[]) =>
+    path.slice(0, path.length - parts.slice(parts.length - same).join('/').length);
+  return [without(from, before), without(to, now)];
+};
+
+/** Where other files would be now that lay beside those which were found elsewhere. */
+export const placesBeside = (
+  moved: ReadonlyMap<string, string>,
+  paths: string[],
+): [from: string, to: string][] => {
+  const folders = new Map([...moved].map(([from, to]) => movedFolder(from, to)));
+  return paths.flatMap((path) =>
+    [...folders].flatMap(([from, to]): [string, string][] =>
+      from && path.startsWith(from) && !moved.has(path)
+        ? [[path, to + path.slice(from.length)]]
+        : [],
+    ),
+  );
 };

@@ -6,13 +6,14 @@ import {
   documentaryPlanFromRounds,
   documentaryPlanSignature,
 } from '../../documentary/model/plan.ts';
-import { addRecorders } from '../../documentary/sound/sound-files.ts';
+import { addRecorders, findSoundFiles } from '../../documentary/sound/sound-files.ts';
 import {
   createScriptStore,
   ownPlan,
   type ScriptStore,
   type StoredScript,
 } from '../../documentary/stored-script.ts';
+import { followFiles } from '../../film/model/moved-files.ts';
 import type { FilmPlace } from '../../film/place.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import type { Keeper } from '../../projects/storage/kept-value.ts';
@@ -43,6 +44,8 @@ export interface FilmDocumentary {
   hasChanged(): boolean;
   /** Those that came with the footage join the ones of the sound panel. */
   addRecorders(paths: string[]): void;
+  /** Files of the film lie elsewhere now, and perhaps the recorders and the music with them. */
+  moveFiles(moved: ReadonlyMap<string, string>): Promise<void>;
   retry(): void;
   follow(): () => void;
 }
@@ -80,7 +83,7 @@ const openScript = ({ film, place, storage, keep }: Parts, isOffered: boolean): 
 };
 
 export const createFilmDocumentary = (parts: Parts): FilmDocumentary => {
-  const { film, place, hear } = parts;
+  const { film, place, footage, hear } = parts;
   /** A chapter of a full movie opens with no speech. */
   const isOffered = place.chapter() === null;
   const script = openScript(parts, isOffered);
@@ -114,6 +117,12 @@ export const createFilmDocumentary = (parts: Parts): FilmDocumentary => {
     },
 
     addRecorders: (paths) => addRecorders(script, paths),
+
+    moveFiles: async (moved) => {
+      script.moveFiles(followFiles(moved));
+      const found = await findSoundFiles(script.state.getState(), moved);
+      if (found.size > 0) footage.moveFiles(found);
+    },
 
     retry: () => {
       error.setState('');

@@ -8,6 +8,7 @@ import { createUsage } from '../../board/feedback/usage.ts';
 import { createFirstRound, type FirstRound } from '../../film/first-round.ts';
 import { PROJECTS_KEY } from '../../film/keys.ts';
 import { createMaking, type MakingStore } from '../../film/making.ts';
+import { followFiles } from '../../film/model/moved-files.ts';
 import { createMusicBed } from '../../film/music-bed.ts';
 import type { Account, FilmPlace } from '../../film/place.ts';
 import { queuesOf } from '../../film/queues/queues.ts';
@@ -98,7 +99,10 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
       projectsKey: place.userScopedKey(PROJECTS_KEY),
       exceptKey: key,
     });
-  const footage = createFootage(film, otherFlows, (follow) => board.amend(follow));
+  const footage = createFootage(film, otherFlows, (moved) => {
+    board.amend(followFiles(moved));
+    void documentary.moveFiles(moved);
+  });
   const footageScan = createFootageScan({
     film,
     footage,

@@ -1,6 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { FlowState } from '../../../common/films/flow.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
-import { type FollowFiles, followFiles } from '../../film/model/moved-files.ts';
+import { followFiles } from '../../film/model/moved-files.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { preserveTagStamps } from '../../projects/library/footage-tags.ts';
 import { followCaptureDates } from './capture-dates.ts';
@@ -21,6 +22,8 @@ export interface Footage {
    * them by their paths follows.
    */
   changeFiles(files: FootageFile[], moved?: Map<string, string>): void;
+  /** The same for files that are no footage, such as recorders. */
+  moveFiles(moved: ReadonlyMap<string, string>): void;
   /** Takes out files that nobody can read; the film names them. */
   leaveOut(paths: string[]): void;
   /** Whether the files are there now; asked before work on them begins. */
@@ -43,11 +46,17 @@ const withoutPaths = (files: FootageFile[], paths: string[]): FootageFile[] => {
     : files;
 };
 
-/** `onMoved` is for what the film may still be taken back to. */
+/** What was heard in the files is looked up anew: it is kept by where they lie. */
+const moveFilm = (film: FlowState, moved: ReadonlyMap<string, string>): FlowState => {
+  const known = followFiles(moved)(film);
+  return { ...known, audioScan: { ...known.audioScan, map: null } };
+};
+
+/** `onMoved` is for what lies beside the film, and what it may still be taken back to. */
 export const createFootage = (
   film: FilmStore,
   findFilms: FindFilms,
-  onMoved: (follow: FollowFiles) => void = () => {},
+  onMoved: (moved: ReadonlyMap<string, string>) => void = () => {},
 ): Footage => {
   const state = createStore<FootageState>(() => ({
     reach: 'checking',
@@ -57,8 +66,7 @@ export const createFootage = (
   return {
     state,
     changeFiles: (files, moved) => {
-      const follow = moved?.size ? followFiles(moved) : null;
-      const known = follow ? follow(film.getState()) : film.getState();
+      const known = moved?.size ? moveFilm(film.getState(), moved) : film.getState();
       const stamped = preserveTagStamps(known.files, files);
       film.setState({
         ...known,
@@ -68,8 +76,12 @@ export const createFootage = (
         // What was left out and is added again is looked at anew.
         fpsSkippedFiles: withoutPaths(known.fpsSkippedFiles, files.map(pathOf)),
       });
-      if (follow) onMoved(follow);
+      if (moved?.size) onMoved(moved);
       state.setState({ confirmed: true });
+    },
+    moveFiles: (moved) => {
+      film.setState(followFiles(moved));
+      onMoved(moved);
     },
     leaveOut: (paths) => {
       const { files, fpsSkippedFiles } = film.getState();

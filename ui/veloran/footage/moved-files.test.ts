@@ -44,7 +44,11 @@ test('what is taken back on the board after clips were found elsewhere has them 
     picks: picks('/old'),
   };
   const { board, film } = openBoard({ drafts: [round] });
-  const footage = createFootage(film, async () => [], board.amend);
+  const footage = createFootage(
+    film,
+    async () => [],
+    (moved) => board.amend(followFiles(moved)),
+  );
   board.changeRounds(() => []);
   footage.changeFiles(film.getState().files, new Map([['/old/A1.mp4', '/new/A1.mp4']]));
   board.undo();

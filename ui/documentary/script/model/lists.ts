@@ -4,7 +4,7 @@ import type { SpokenFile, SpokenMap } from '../../../../common/films/sound-map.t
 import { baseName } from '../../../shared/base-name.ts';
 import { type Excerpt, utteranceClips } from '../../model/excerpts.ts';
 import { snapClipToWords } from '../../model/transcript-view.ts';
-import { clipSourceWords } from '../../model/words.ts';
+import { clipFromWordSelection, clipSourceWords, wordsText } from '../../model/words.ts';
 import type { ScriptClip, ScriptState } from './changes.ts';
 import { sortByOrder } from './order.ts';
 
@@ -54,6 +54,16 @@ export const knownSpeech = (
   others: [...(map ? utteranceClips(map, footage) : []), ...withIds(history)],
 });
 
+/**
+ * A clip with all that its text says, and nothing else: the words may have been timed anew since it
+ * was shortened.
+ */
+const playedClip = (clip: ScriptClip, words: TranscriptWord[], files: SpokenFile[]): ScriptClip => {
+  const chosen = clip.wordIndices?.flatMap((place) => words[place] ?? []) ?? [];
+  const isSame = chosen.length > 0 && wordsText(chosen) === clip.text;
+  return (isSame && clipFromWordSelection(clip, words, chosen)) || snapClipToWords(clip, files);
+};
+
 type Cut = { clip: CutClip; edit: unknown; files: SpokenFile[] };
 
 /** A clip of which nothing changed stays the same object: its card is not drawn again. */
@@ -64,13 +74,14 @@ const cutClip = (clip: ScriptClip, { edits }: ScriptState, files: SpokenFile[]):
   const known = cuts.get(clip);
   if (known?.edit === edit && known?.files === files) return known.clip;
   const file = files.find(({ path }) => path === clip.path);
+  // A script of an earlier day knows what its clips were before they were shortened.
+  const words = clip.words?.length ? clip.words : clipSourceWords(clip, files);
   const cut: CutClip = {
-    ...snapClipToWords({ ...clip, ...edit }, files),
+    ...playedClip({ ...clip, ...edit }, words, files),
     // Recorders come and go after a clip was chosen.
     ...(file && { audioPath: file.audioPath, recorderSync: file.recorderSync }),
     name: clip.name || baseName(clip.path),
-    // A script of an earlier day knows what its clips were before they were shortened.
-    words: clip.words?.length ? clip.words : clipSourceWords(clip, files),
+    words,
   };
   cuts.set(clip, { clip: cut, edit, files });
   return cut;

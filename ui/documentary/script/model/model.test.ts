@@ -64,5 +64,5 @@ test('the transcript has what may be used and is not in the script', () => {
     { text: 'do', sourceIndex: 3 },
   ]);
   expect(snapClipToWords(clip(0.04, 2.9), spoken.files)).toMatchObject({ start: 0, end: 2.8 });
-  expect(snapClipToWords(clip(0.3, 0.5), spoken.files)).toMatchObject({ start: 0.3, end: 0.5 });
+  expect(snapClipToWords(clip(0.5, 0.9), spoken.files)).toMatchObject({ start: 0.5, end: 0.9 });
 });

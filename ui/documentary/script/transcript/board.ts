@@ -54,9 +54,10 @@ const MARGIN = 16;
 /** So many words are laid out at once; more would hold up the page. */
 const WORDS_AT_ONCE = 1000;
 
+/** A clip that goes back into the script is the same one. */
 const withId = (clip: SpeechClip): SpeechClip => ({
   ...clip,
-  id: JSON.stringify([clip.path, clip.start, clip.end, clip.ranges]),
+  id: clip.id ?? JSON.stringify([clip.path, clip.start, clip.end, clip.ranges]),
 });
 
 /** Cards of text that can be read, heard, put in order and taken from. */

@@ -1,7 +1,13 @@
 import type { SpeechClip } from '../../../../common/films/documentary.ts';
 import { clipRanges } from '../../model/clips.ts';
 import type { BoardState, DrawnBoard } from './board.ts';
-import { clipOfWords, heardSpans, rangeOfSpans, spansWithin } from './model/rows.ts';
+import {
+  clipOfWords,
+  heardSpans,
+  rangeOfSpans,
+  spansWithin,
+  type TextRange,
+} from './model/rows.ts';
 import { showLetter } from './text-area.tsx';
 
 /** Whole words are selected, in one text at a time. */
@@ -10,6 +16,8 @@ export const createTextSelection = (
   drawn: () => DrawnBoard,
 ) => {
   const boxes = new Map<string, HTMLTextAreaElement>();
+  /** A clip whose words are shown as it was taken out of the script, also where it had left some out. */
+  let shown: { clip: SpeechClip; text: string; range: TextRange } | null = null;
   const rowOf = (path: string) => drawn().cards.find(({ row }) => row.path === path)?.row;
   const selectedSpans = (path: string) => {
     const box = boxes.get(path);
@@ -24,10 +32,19 @@ export const createTextSelection = (
     box?.setSelectionRange(box.selectionEnd, box.selectionEnd);
     if (selected) state.setState({ selected: null });
   };
+  const isShown = (path: string): boolean => {
+    const box = boxes.get(path);
+    return (
+      shown?.clip.path === path &&
+      shown.text === rowOf(path)?.text &&
+      shown.range.start === box?.selectionStart &&
+      shown.range.end === box.selectionEnd
+    );
+  };
   const note = (path: string) => {
     const row = rowOf(path);
     const words = selectedSpans(path).map(({ word }) => word);
-    const clip = row && clipOfWords(row, words);
+    const clip = isShown(path) ? shown?.clip : row && clipOfWords(row, words);
     if (clip || state.getState().selected)
       state.setState({ selected: clip ? { path, clip } : null });
   };
@@ -70,6 +87,7 @@ export const createTextSelection = (
       const [row, box] = [rowOf(clip.path), boxes.get(clip.path)];
       const range = row && rangeOfSpans(heardSpans(row.spans, clipRanges(clip)));
       if (!box || !range) return false;
+      shown = { clip, text: row.text, range };
       box.focus({ preventScroll: true });
       box.setSelectionRange(range.start, range.end);
       showLetter(box, range.start);

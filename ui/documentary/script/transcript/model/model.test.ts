@@ -76,7 +76,7 @@ test('a selection covers the words that it touches, over lines that are none', (
   expect(spokenSpan(spans, 0.5)?.word.text).toBe('was');
   expect(spokenSpan(spans, 3)).toBeUndefined();
   const heard = heardSpans(spans, [
-    { start: 0, end: 0.5 },
+    { start: 0, end: 0.9 },
     { start: 2, end: 2.1 },
   ]);
   expect(heard.map(({ word }) => word.text)).toEqual(['who', 'was']);

@@ -4,7 +4,7 @@ import type {
   TranscriptWord,
 } from '../../../../../common/films/documentary.ts';
 import type { SpokenFile } from '../../../../../common/films/sound-map.ts';
-import { clipFromWords } from '../../../model/words.ts';
+import { clipFromWords, isWordIn } from '../../../model/words.ts';
 import { transcriptParagraphs } from './paragraphs.ts';
 
 /** What is read of each file, and where in it each word stands. */
@@ -89,9 +89,9 @@ export const rangeOfSpans = (spans: WordSpan[]): TextRange | null => {
 export const spokenSpan = (spans: WordSpan[], time: number): WordSpan | undefined =>
   spans.find(({ word }) => word.start <= time && time < word.end);
 
-/** The words of which something is heard in one of the ranges. */
+/** The words that are heard in one of the ranges. */
 export const heardSpans = (spans: WordSpan[], ranges: TimeSpan[]): WordSpan[] =>
-  spans.filter(({ word }) => ranges.some(({ start, end }) => word.start < end && word.end > start));
+  spans.filter(({ word }) => ranges.some((range) => isWordIn(word, range)));
 
 /** Whether there is anything to play. */
 export const isHeard = ({ words = [] }: TranscriptFile): boolean =>
