@@ -49,7 +49,7 @@ export type ShownFilmStore = DerivedStore<ShownFilm>;
 /** Computed when it is asked for, and again only after a change of what it follows from. */
 export const createShownFilm = (film: FilmStore, rates: StoreApi<KnownRates>): ShownFilmStore => {
   const filesOf = memoLast((files: FlowState['files'], drafts: FlowState['drafts']) => {
-    const named = uploadClips({ files, review: {} });
+    const named = uploadClips({ files, sections: [], review: {} });
     const places = new Map(files.map(({ path }, place) => [path, place]));
     const placeOf = ({ path }: BoardFile) => places.get(path) ?? files.length;
     const known = filesFromRoundPicks(named, drafts, files);

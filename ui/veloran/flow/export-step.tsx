@@ -14,7 +14,10 @@ const useContents = () => {
   const sections = useFilm((film) => film.sections);
   const footage = useFilm((film) => film.files);
   const review = useFilm((film) => film.review);
-  const files = useMemo(() => uploadClips({ files: footage, review }), [footage, review]);
+  const files = useMemo(
+    () => uploadClips({ files: footage, sections, review }),
+    [footage, sections, review],
+  );
   const pictures = useMemo(() => dayInPictures(files), [files]);
   return { songs, sections, files, pictures };
 };

@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect } from 'react';
+import { hasTags } from '../../film/model/file-tags.ts';
 import { Button } from '../../kit/controls.tsx';
 import { useFilm } from '../flow/context.ts';
 import type { TagStep } from './tag-step.ts';
@@ -35,9 +36,9 @@ export const ChapterFooter = ({ step, ...setup }: ChapterSetup & { step: TagStep
   const isScanning = useTagStep(step, () => step.check() === 'running');
   const isBusy = useTagStep(step, step.isBusy);
   const isBoardCurrent = useTagStep(step, step.isBoardCurrent);
-  const hasTags = useFilm(({ files }) => files.some(({ tag }) => tag));
+  const isTagged = useFilm(hasTags);
   const isShort = useTagStep(step, () => step.missing.shortages().length > 0);
-  const canGenerate = preparationReady && !isBusy && hasTags;
+  const canGenerate = preparationReady && !isBusy && isTagged;
   const isReady = canGenerate && !isShort && !isBoardCurrent;
 
   useEffect(() => onBusyChange?.(isScanning), [onBusyChange, isScanning]);
@@ -53,7 +54,7 @@ export const ChapterFooter = ({ step, ...setup }: ChapterSetup & { step: TagStep
   const status = () => {
     if (isBusy) return '';
     if (preparationStatus) return preparationStatus;
-    if (!hasTags) return 'Tag your clips to continue.';
+    if (!isTagged) return 'Tag your clips to continue.';
     if (isShort) return 'Add footage or shorten the sections.';
     return preparationReady ? 'Ready' : 'Preparing…';
   };

@@ -2,6 +2,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { SongAnalysis } from '../../../common/films/songs.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { isUsableAnalysis } from '../../film/model/beat-map.ts';
+import { withHeldTags } from '../../film/model/file-tags.ts';
 import {
   evaluateFpsGate,
   type FpsGateOutcome,
@@ -115,10 +116,14 @@ export const createFrameRateGate = ({ film, footage, music }: Parts): FrameRateG
   };
 
   const skipUnreadable = (): void => {
-    const { files, fpsSkippedFiles, review, cloudJobId } = film.getState();
+    const { files, sections, fpsSkippedFiles, review, cloudJobId } = film.getState();
     if (review || cloudJobId) return;
     const { fpsByPath } = state.getState();
-    const skipped = tolerableUnknownRateFiles(files, fpsByPath, fpsSkippedFiles.length);
+    const skipped = tolerableUnknownRateFiles(
+      withHeldTags(files, sections),
+      fpsByPath,
+      fpsSkippedFiles.length,
+    );
     footage.leaveOut(skipped.map(({ path }) => path));
   };
 

@@ -6,7 +6,7 @@ import {
   missingFootageSections,
 } from '../../film/model/capacity-allowance.ts';
 import { recountContractSlots } from '../../film/model/contract-fitting.ts';
-import { tagsChangedSince } from '../../film/model/file-tags.ts';
+import { hasTags, tagsChangedSince } from '../../film/model/file-tags.ts';
 import type { FootageFacts, FootageShortage } from '../../film/model/footage-capacity.ts';
 import { buildDuplicateMap } from '../../film/model/scan-records.ts';
 import { memoLast } from '../../shared/memo-last.ts';
@@ -68,9 +68,10 @@ export const createMissingFootage = (parts: Parts): MissingFootage => {
   };
 
   const isRevealed = (): boolean => {
-    const { capacityWarningRevealed, files } = film.getState();
-    if (capacityWarningRevealed) return true;
-    return isInChapter() && contract() !== null && files.some(({ tag }) => tag);
+    const state = film.getState();
+    return (
+      state.capacityWarningRevealed || (isInChapter() && contract() !== null && hasTags(state))
+    );
   };
 
   return {

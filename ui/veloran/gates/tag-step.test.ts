@@ -6,6 +6,7 @@ import { openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { scanOf, smallContract } from '../../../tests/support/film.ts';
 import { unreadableFiles } from '../../film/model/frame-rate-gate.ts';
 import { stepOf } from '../../film/steps.ts';
+import { uploadClips } from '../../film/upload-clips.ts';
 import { createProjectStorage } from '../../projects/storage/project-storage.ts';
 import { createHighlights } from '../flow/highlights.ts';
 import { createTagStep } from './tag-step.ts';
@@ -88,6 +89,21 @@ test('a film that can succeed is ordered at once', async () => {
   const { step, isOrdered } = openStep({});
   await Promise.all([step.generate(), step.generate()]);
   expect(isOrdered()).toBe(true);
+});
+
+test('clips of a section that was removed stay at home, until it is back', async () => {
+  const files = clips(3).map((file, index) => ({ ...file, tag: index < 2 ? 'party' : 'cake' }));
+  const { flow, film } = openStep({ files });
+  const sent = () => uploadClips(film()).map(({ name }) => name);
+  expect(sent()).toEqual(['0.mp4', '1.mp4']);
+  const [party] = film().sections;
+  const cake = { id: 'cake', label: 'Cake', start: 3, end: 4 };
+  flow.cutMap.changeSections([{ ...party, id: 'party', end: 3 }, cake]);
+  expect(sent()).toHaveLength(3);
+
+  const { step } = openStep({ files: clips(2, 'cake') });
+  await step.generate();
+  expect(step.state.getState().asksForTags).toBe(true);
 });
 
 test('too little footage is told section by section, and counted clip by clip from then on', async () => {

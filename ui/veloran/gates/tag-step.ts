@@ -1,5 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { desktopBridge } from '../../bridge.ts';
+import { hasTags } from '../../film/model/file-tags.ts';
 import type { FootageShortage } from '../../film/model/footage-capacity.ts';
 import type { FpsGateOutcome } from '../../film/model/frame-rate-gate.ts';
 import { requiresGenerate } from '../flow/continue-to-film.ts';
@@ -63,7 +64,6 @@ export const createTagStep = (flow: Flow): TagStep => {
     isScanned: () => check() === 'done',
     isInChapter: () => state.getState().chapter !== null,
   });
-  const hasTags = (): boolean => film.getState().files.some(({ tag }) => tag);
 
   const isBoardCurrent = (): boolean =>
     film.getState().review !== null && !requiresGenerate(film.getState(), flow);
@@ -125,10 +125,10 @@ export const createTagStep = (flow: Flow): TagStep => {
   const passGates = async (options?: { retryProbe?: boolean }): Promise<void> => {
     if (isBoardCurrent()) return flow.continueToFilm();
     const { chapter } = state.getState();
-    if (chapter && (!chapter.ready || isBusy() || !hasTags())) return;
+    if (chapter && (!chapter.ready || isBusy() || !hasTags(film.getState()))) return;
     if ((await checkFrameRates(options)) !== 'allowed' || check() === 'running') return;
     if (check() !== 'done') return retryScans();
-    if (!hasTags()) return state.setState({ asksForTags: true });
+    if (!hasTags(film.getState())) return state.setState({ asksForTags: true });
     if (!(await prepareCuts()) || !isOpen) return;
     if (missing.shortages().length === 0) return flow.continueToFilm();
     missing.reveal();
