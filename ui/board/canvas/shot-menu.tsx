@@ -2,13 +2,12 @@ import { Gauge, Palette, RotateCw } from 'lucide-react';
 import { type MouseEvent, useEffect, useRef } from 'react';
 import type { BoardRow } from '../../../common/films/review.ts';
 import { useBoard, useShownFilm } from '../context.ts';
-import { rotateShot } from '../edits/rotate-shot.ts';
 import { setShotSpeed } from '../edits/set-shot-speed.ts';
 import { speedForShot } from '../model/clip-speed.ts';
 import type { FilmEntry } from '../model/film-entries.ts';
-import { shotRotation } from '../model/rotation.ts';
 import { sourceOfRow } from '../model/shot-picture.ts';
 import { shotSettingsKey, speedOverride } from '../model/shot-settings.ts';
+import { turnShot } from '../turn-shot.ts';
 
 export interface ChosenShot {
   row: BoardRow;
@@ -57,8 +56,9 @@ const followTile = (menu: HTMLElement, { tile, x, y }: ChosenShot, onGone: () =>
 
 /** What can be set for one shot. */
 export const ShotMenu = ({ shot, onClose }: { shot: ChosenShot; onClose: () => void }) => {
-  const { edit, colors } = useBoard();
-  const { source, rotations } = useShownFilm((film) => film);
+  const board = useBoard();
+  const { edit, colors } = board;
+  const source = useShownFilm((film) => film.source);
   const menu = useRef<HTMLDivElement>(null);
   useEffect(() => {
     const element = menu.current as HTMLDivElement;
@@ -99,7 +99,10 @@ export const ShotMenu = ({ shot, onClose }: { shot: ChosenShot; onClose: () => v
       <button
         type="button"
         role="menuitem"
-        onClick={() => choose(rotateShot(key, shotRotation(source.edits, rotations, file, row)))}
+        onClick={() => {
+          void turnShot(board, row);
+          onClose();
+        }}
       >
         <RotateCw aria-hidden="true" />
         Rotate 90°

@@ -1,5 +1,5 @@
 import { createSingleFlight } from '../../../../common/single-flight.ts';
-import { desktopBridge } from '../../../bridge.ts';
+import { fileTurn } from '../../file-turn.ts';
 import { ensureMediaProxy, hasMediaProxy, resolveMediaUrl } from '../../media-address.ts';
 
 /** Where a source's pictures come from now. */
@@ -27,13 +27,6 @@ export const NO_SOURCES: Sources = {
 
 const AT_ONCE = 2;
 
-const turnOf = async (file: string): Promise<number> => {
-  const found = await desktopBridge()
-    ?.probeRotations([file])
-    .catch(() => null);
-  return found?.rotTags[file] ?? 0;
-};
-
 export const createSources = (onChange: (file: string) => void): Sources => {
   const known = new Map<string, Footage>();
   const learning = createSingleFlight<void>();
@@ -45,7 +38,7 @@ export const createSources = (onChange: (file: string) => void): Sources => {
     return learning.run(`${isProxy} ${file}`, async () => {
       const url = await resolveMediaUrl(file);
       if (!url || known.get(file)?.url === url) return;
-      known.set(file, { url, turned: isProxy ? await turnOf(file) : 0 });
+      known.set(file, { url, turned: isProxy ? await fileTurn(file) : 0 });
       onChange(file);
     });
   };
