@@ -54,13 +54,23 @@ test('a recorder is heard where it covers the speech, the camera faintly below i
   const match = { start: 12, end: 60, offset: 100, drift: 0.001, recorder: '/zoom.wav' };
   const sync: RecorderSync = { originalPath: '/a.mp4', matches: [match] };
   const recorders = new Map([['/a-synced.wav', sync]]);
-  const { audio } = documentarySlices(documentary, { recorders, voiceGainDb: 2 });
+  const voiceLift = [
+    { time: 0, gain: 2 },
+    { time: 3, gain: 5 },
+  ];
+  const { audio } = documentarySlices(documentary, { recorders, voiceLift });
+  const later = [
+    { time: 0, gain: 4 },
+    { time: 1, gain: 5 },
+    { time: 2, gain: 5 },
+  ];
   expect(audio).toMatchObject([
-    { file: '/a.mp4', tlStart: 0, tlEnd: 2, srcIn: 10, gainDb: 2 },
-    { file: '/a.mp4', tlStart: 2, tlEnd: 4, srcIn: 12 },
-    { file: '/zoom.wav', tlStart: 2, tlEnd: 4, speed: 1.001, gainDb: 2, trackRole: 'recorder' },
+    { file: '/a.mp4', tlStart: 0, tlEnd: 2, srcIn: 10, gainEnvelope: [{ gain: 2 }, { gain: 4 }] },
+    { file: '/a.mp4', tlStart: 2, tlEnd: 4, srcIn: 12, gainEnvelope: later },
+    { file: '/zoom.wav', tlStart: 2, tlEnd: 4, speed: 1.001, trackRole: 'recorder' },
   ]);
-  expect(audio[1]?.gainDb).toBeCloseTo(2 - 30.46, 2);
+  expect(audio[2]?.gainEnvelope).toEqual(later);
+  expect(audio[1]?.gainDb).toBeCloseTo(-30.46, 2);
   expect(audio[2]?.srcIn).toBeCloseTo(112.012, 6);
 
   expect(() => documentarySlices(documentary)).toThrow(

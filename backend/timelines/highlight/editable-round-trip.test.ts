@@ -155,7 +155,7 @@ test('song and live sound are heard where the round has them, as loud as there',
   const timeline = loudness(await mixOf(readXmeml(readFileSync(result.file, 'utf8'))));
   const round = loudness(await samplesOf(path));
   expect(Math.max(...round)).toBeGreaterThan(0.1);
-  // An editor gets steady levels, where the film evens out its speakers.
+  // Under the speeches lies music of their own tone, which adds to them or takes from them.
   const digitsAt = (place: number) => (place < 10 * HANDED_OVER ? 1 : 2);
   expect(timeline).toEqual(round.map((level, place) => expect.closeTo(level, digitsAt(place))));
 });

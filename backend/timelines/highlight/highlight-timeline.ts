@@ -1,6 +1,6 @@
 import type { BuiltDocumentary, TimeSpan } from '../../../common/films/documentary.ts';
 import type { EditorClip, EditorSongLane } from '../../../common/films/editor-clips.ts';
-import type { AudioLane, VideoSlice } from '../../../common/films/timeline-slices.ts';
+import type { AudioLane, GainEnvelope, VideoSlice } from '../../../common/films/timeline-slices.ts';
 import { sliceOf } from '../slices/editor-cuts.ts';
 import { linearRise, sampleGainEnvelope, sineRise } from '../slices/gain-envelope.ts';
 import { musicLanes } from './documentary-music.ts';
@@ -19,7 +19,7 @@ export interface HighlightFilm {
 export interface MixEvidence {
   /** Where somebody is heard; else where the plan has speech. */
   speechWindows?: TimeSpan[];
-  voiceGainDb?: number;
+  voiceLift?: GainEnvelope;
   /** Seconds. */
   musicDuration?: number;
   musicGainDb?: number;

@@ -29,7 +29,7 @@ test('a documentary is measured once; half a record is no record', async () => {
   const evidence = await mixEvidence(documentary, folder);
   expect(evidence).toEqual({
     speechWindows: [{ start: expect.closeTo(6, 1), end: expect.closeTo(8, 1) }],
-    voiceGainDb: expect.closeTo(8.3, 0),
+    voiceLift: expect.arrayContaining([{ time: 6.25, gain: expect.closeTo(1.5, 0) }]),
     musicDuration: 5,
     // Silence has no loudness.
     musicGainDb: 0,

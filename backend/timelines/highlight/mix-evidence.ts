@@ -5,15 +5,19 @@ import { isRecord } from '../../../common/record.ts';
 import { findSpeech } from '../../documentary/find-speech.ts';
 import { hashOf } from '../../files/hash-of.ts';
 import { publishFile } from '../../files/publish.ts';
+import { measureLift } from '../../tools/measure-lift.ts';
 import { measureSound } from '../../tools/measure-sound.ts';
 import { probeMedia } from '../../tools/probe-media.ts';
+import { EVEN_SPEECH } from '../../tools/sound-filters.ts';
 import type { MixEvidence } from './highlight-timeline.ts';
 
 /** What is heard in a documentary and its music: how loud they are, and where somebody speaks. */
 
-/** By how many dB a file comes to the loudness of a film's voice, without breaking at its peaks. */
+const LOUDNESS = 'loudnorm=I=-16:TP=-2:LRA=11';
+
+/** By how many dB music comes to the loudness of a film's voice, without breaking at its peaks. */
 const loudnessGain = async (file: string): Promise<number> => {
-  const log = await measureSound(file, 'loudnorm=I=-16:TP=-2:LRA=11:print_format=json');
+  const log = await measureSound(file, `${LOUDNESS}:print_format=json`);
   const [found = '{}'] = /\{\s*"input_i"[^}]*\}/.exec(log) ?? [];
   const { input_i, input_tp } = JSON.parse(found);
   const gain = Math.min(-16 - Number(input_i), -2 - Number(input_tp));
@@ -25,7 +29,7 @@ const loudnessGain = async (file: string): Promise<number> => {
 const readRecord = async (file: string): Promise<MixEvidence | null> => {
   try {
     const stored: unknown = JSON.parse(await readFile(file, 'utf8'));
-    return isRecord(stored) && Array.isArray(stored.speechWindows) ? stored : null;
+    return isRecord(stored) && Array.isArray(stored.voiceLift) ? stored : null;
   } catch {
     return null;
   }
@@ -38,7 +42,7 @@ const measureMix = async (
 ): Promise<MixEvidence> => {
   const voice = {
     speechWindows: await findSpeech(film, duration),
-    voiceGainDb: await loudnessGain(film),
+    voiceLift: await measureLift({ inputs: [{ file: film }] }, `${EVEN_SPEECH},${LOUDNESS}`),
   };
   if (!music) return voice;
   const { format } = await probeMedia(music, ['-show_entries', 'format=duration']);

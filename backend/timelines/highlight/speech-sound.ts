@@ -5,8 +5,9 @@ import type {
   SpeechClip,
   TimeSpan,
 } from '../../../common/films/documentary.ts';
-import type { AudioLane } from '../../../common/films/timeline-slices.ts';
+import type { AudioLane, GainEnvelope } from '../../../common/films/timeline-slices.ts';
 import { SAME_TIME } from '../../documentary/documentary-layout.ts';
+import { envelopeBetween } from '../slices/gain-envelope.ts';
 
 /** What is heard of a speech: its camera, and the recorder where one ran beside it. */
 
@@ -17,7 +18,8 @@ export interface DocumentaryOptions {
   fps?: number;
   /** By the path of the sound that was prepared with each. */
   recorders?: ReadonlyMap<string, RecorderSync>;
-  voiceGainDb?: number;
+  /** By how much the film raises its speech, from moment to moment. */
+  voiceLift?: GainEnvelope;
 }
 
 /** The prepared sound of a clip that was synced to a recorder. */
@@ -58,7 +60,7 @@ const stretchesOf = (range: TimeSpan, matches: RecorderMatch[]): Stretch[] => {
 };
 
 const recorderLane = (
-  at: Pick<AudioLane, 'tlStart' | 'tlEnd' | 'gainDb'>,
+  at: Pick<AudioLane, 'tlStart' | 'tlEnd' | 'gainEnvelope'>,
   cameraTime: number,
   { offset, drift = 0, recorder }: RecorderMatch,
 ): AudioLane => {
@@ -72,20 +74,20 @@ const recorderLane = (
 export const speechLanes = (
   clip: SpeechClip,
   { range, at }: { range: TimeSpan; at: Pick<AudioLane, 'tlStart' | 'tlEnd'> },
-  { fps = 25, recorders, voiceGainDb = 0 }: DocumentaryOptions,
+  { fps = 25, recorders, voiceLift = [] }: DocumentaryOptions,
 ): AudioLane[] => {
   const placeOf = (time: number): number =>
     time === range.end ? at.tlEnd : Math.round((at.tlStart + time - range.start) * fps) / fps;
   return stretchesOf(range, matchesOf(clip, range, recorders)).flatMap((stretch) => {
     const { start, end, match } = stretch;
-    const place = { tlStart: placeOf(start), tlEnd: placeOf(end) };
-    if (place.tlEnd - place.tlStart <= SAME_TIME) return [];
+    const [tlStart, tlEnd] = [placeOf(start), placeOf(end)];
+    if (tlEnd - tlStart <= SAME_TIME) return [];
+    const gainEnvelope = envelopeBetween(voiceLift, tlStart, tlEnd);
+    const place = { tlStart, tlEnd, ...(gainEnvelope && { gainEnvelope }) };
     const camera: AudioLane = {
       ...{ ...place, file: clip.path, srcIn: start, speed: 1, trackRole: 'dialogue' },
-      gainDb: voiceGainDb + (match ? UNDER_RECORDER_DB : 0),
+      gainDb: match ? UNDER_RECORDER_DB : 0,
     };
-    return match
-      ? [camera, recorderLane({ ...place, gainDb: voiceGainDb }, start, match)]
-      : [camera];
+    return match ? [camera, recorderLane(place, start, match)] : [camera];
   });
 };

@@ -55,6 +55,23 @@ export const envelopeFrom = (envelope: GainEnvelope, seconds: number): GainEnvel
   ];
 };
 
+/** What an envelope tells of one stretch; undefined where it tells nothing. */
+export const envelopeBetween = (
+  envelope: GainEnvelope,
+  start: number,
+  end: number,
+): GainEnvelope | undefined => {
+  if (envelope.length === 0) return undefined;
+  const points = inOrder(envelope);
+  return [
+    { time: 0, gain: gainsAt(points, start)[1] },
+    ...points
+      .filter(({ time }) => time > start && time < end)
+      .map(({ time, gain }) => ({ time: time - start, gain })),
+    { time: end - start, gain: gainsAt(points, end)[0] },
+  ];
+};
+
 /**
  * The frames of an envelope's points. Of two keyframes in one frame an editor keeps one: a jump
  * would become a long fade.

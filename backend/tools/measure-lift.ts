@@ -1,0 +1,88 @@
+import type { GainEnvelope } from '../../common/films/timeline-slices.ts';
+import type { MediaInput } from './media-input.ts';
+import { LOST_AFTER_MS, runFFmpeg } from './run-ffmpeg.ts';
+
+/** By how much filters that listen to a sound raise it, from moment to moment. */
+
+/** Enough to hear how loud somebody speaks. */
+const RATE = 4000;
+const STEP_SECONDS = 0.5;
+/** Mean square of samples: below it nobody speaks, and what is raised is noise. */
+const SILENCE = 1e-6;
+/** What may be missed between two points of an envelope, in dB. */
+const MOST_MISSED = 0.5;
+
+export interface MeasuredSound {
+  inputs: MediaInput[];
+  /** Ends in `label`; the first input's sound if absent. */
+  graph?: string;
+  label?: string;
+}
+
+const decibels = (gain: number): number => 20 * Math.log10(gain);
+
+/** Some editors draw straight lines from gain to gain, others from dB to dB. */
+const missedBy = (
+  { time, gain }: GainEnvelope[number],
+  from: GainEnvelope[number],
+  to: GainEnvelope[number],
+): number => {
+  const share = (time - from.time) / (to.time - from.time);
+  const [low, high] = [decibels(from.gain), decibels(to.gain)];
+  const lines = [decibels(from.gain + (to.gain - from.gain) * share), low + (high - low) * share];
+  return Math.max(...lines.map((line) => Math.abs(decibels(gain) - line)));
+};
+
+/** Leaves out points that lie on the way from one to another. */
+const withoutNeedless = (points: GainEnvelope): GainEnvelope => {
+  const [first, last] = [points[0], points.at(-1)];
+  if (!first || !last || points.length < 3) return points;
+  const misses = points.slice(1, -1).map((point) => missedBy(point, first, last));
+  const most = Math.max(...misses);
+  if (most <= MOST_MISSED) return [first, last];
+  const bend = misses.indexOf(most) + 1;
+  return [
+    ...withoutNeedless(points.slice(0, bend + 1)),
+    ...withoutNeedless(points.slice(bend)).slice(1),
+  ];
+};
+
+/** Of samples that lie in pairs: before and after the filters. */
+const liftOf = (pairs: Int16Array): GainEnvelope => {
+  const step = RATE * STEP_SECONDS * 2;
+  const points: GainEnvelope = [];
+  for (let start = 0; start + step / 2 <= pairs.length; start += step) {
+    const end = Math.min(pairs.length, start + step);
+    const sums = [0, 0];
+    for (let index = start; index < end; index++)
+      sums[index % 2] = (sums[index % 2] ?? 0) + ((pairs[index] ?? 0) / 32_768) ** 2;
+    const [before = 0, after = 0] = sums;
+    if (before / ((end - start) / 2) < SILENCE || after === 0) continue;
+    points.push({ time: (start + end) / 4 / RATE, gain: Math.sqrt(after / before) });
+  }
+  return withoutNeedless(points);
+};
+
+/** Empty for a sound that is silent all along. */
+export const measureLift = async (
+  { inputs, graph, label = '0:a' }: MeasuredSound,
+  filters: string,
+): Promise<GainEnvelope> => {
+  const small = `aresample=${RATE},aformat=sample_fmts=fltp:channel_layouts=mono`;
+  const chains = [
+    ...(graph ? [graph] : []),
+    `[${label}]asplit[as_is][to_filter]`,
+    `[as_is]${small}[before]`,
+    `[to_filter]${filters},${small}[after]`,
+    '[before][after]amerge[pairs]',
+  ];
+  const heard: Buffer[] = [];
+  await runFFmpeg({
+    inputs,
+    output: ['-filter_complex', chains.join(';'), '-map', '[pairs]', '-f', 's16le', '-'],
+    onOutput: (chunk) => void heard.push(chunk),
+    stallMs: LOST_AFTER_MS,
+  });
+  const { buffer, byteOffset, length } = Buffer.concat(heard);
+  return liftOf(new Int16Array(buffer, byteOffset, length >> 1));
+};
