@@ -77,7 +77,24 @@ export interface FlowState {
   completedEvidence: RoundEvidence[];
   /** The footage as the cloud job got it. */
   submittedFiles: FootageFile[] | null;
+  /** Of a chapter that is made anew: its film of before, until the new one is there. */
+  lastFilm?: LastFilm | null;
 }
+
+/** All that a finished film has on its board. */
+export type LastFilm = Pick<
+  FlowState,
+  | 'review'
+  | 'cloudJobId'
+  | 'drafts'
+  | 'boardEdits'
+  | 'initialRoundPreparedJobId'
+  | 'boardAssignmentSnapshot'
+  | 'boardPlanInput'
+  | 'boardDocumentarySignature'
+  | 'contractSongPath'
+  | 'submittedFiles'
+>;
 
 /** A film as older versions may have stored it: nothing in it is sure to be there. */
 export type StoredFlow = {

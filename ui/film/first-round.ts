@@ -61,7 +61,9 @@ export const createFirstRound = (film: FilmStore): FirstRound => {
         state.setState({ status: 'error', error: error || 'Round 1 could not be rendered' });
         return;
       }
-      film.setState({ initialRoundPreparedJobId: cloudJobId, generateState: 'done' });
+      film.setState({
+        ...{ initialRoundPreparedJobId: cloudJobId, generateState: 'done', lastFilm: null },
+      });
       state.setState({ status: 'done', pct: 100, error: '' });
     },
 

@@ -13,17 +13,29 @@ import { type ChapterFilm, createChapterFilm } from './chapter-film.ts';
 import { ChapterSetup } from './chapter-setup.tsx';
 
 const Stage = ({ film, chapter, visible }: PanelProps & { film: ChapterFilm }) => {
-  const { making } = useFlow();
+  const { making, run } = useFlow();
   const isMade = useStore(making, ({ what }) => what !== null);
   const error = useStore(making, (state) => state.error);
-  const hasFilm = useFilm(({ review }) => review !== null);
+  const hasFilm = useFilm(({ review, lastFilm }) => review !== null || Boolean(lastFilm));
   const isRenewed = useStore(film.isRenewed);
-  const setUp = () => film.isRenewed.setState(true, true);
-  const back = () => film.isRenewed.setState(false, true);
+  const setUp = () => {
+    run.dismiss();
+    film.isRenewed.setState(true, true);
+  };
+  const back = () => {
+    run.dismiss();
+    film.isRenewed.setState(false, true);
+  };
 
   if (isMade || (error && !isRenewed))
     return (
       <div className="hm-intro-run">
+        {!isMade && hasFilm && (
+          <Button kind="quiet" onClick={back}>
+            Back to the finished film
+            <ArrowRight aria-hidden="true" />
+          </Button>
+        )}
         <FilmStatus onGenerate={setUp} />
       </div>
     );

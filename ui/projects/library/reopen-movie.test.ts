@@ -217,7 +217,7 @@ test('another job of a chapter opens with its own film, on the same footage', as
   expect((await ceremony.restored).chapters?.[1]?.flow?.cloudJobId).toBe('j1');
 });
 
-test('each job is asked for once; what failed can be made again, what is gone is told', async () => {
+test('each job is asked for once; what failed is still to be told, as what is gone is', async () => {
   const live = { cloudJobId: 'j3' };
   const { restored, asked } = reopen(
     [
@@ -229,7 +229,7 @@ test('each job is asked for once; what failed can be made again, what is gone is
   );
   const [, failed, rendered] = (await restored).chapters ?? [];
   expect(asked.sort()).toEqual(['failed', 'j1', 'j3']);
-  expect(failed?.flow).toMatchObject({ cloudJobId: null, generateState: 'idle', files: [file] });
+  expect(failed?.flow).toMatchObject({ cloudJobId: 'failed', files: [file] });
   expect(rendered?.flow?.drafts?.map(({ movieAvailable }) => movieAvailable)).toEqual([
     false,
     true,

@@ -71,8 +71,7 @@ export const restoreSavedProject = async (reopening: Reopening): Promise<Reopene
   const withReview = async (flow: StoredFlow): Promise<StoredFlow> => {
     if (flow.review) return flow;
     const job = await jobOf(flow.cloudJobId);
-    if (job?.status === 'error' || job?.status === 'cancelled')
-      return { ...flow, cloudJobId: null, generateState: 'idle' };
+    // Of a job that came to nothing the chapter itself tells, and goes back to its film of before.
     if (job?.status !== 'done' || !job.selectedClipsUrl) return flow;
     const answer = await fetchJson(job.selectedClipsUrl);
     if (!answer?.ok) throw new Error('Could not load the saved edit');

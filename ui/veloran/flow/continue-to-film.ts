@@ -1,6 +1,7 @@
 import { NO_BOARD_EDITS } from '../../../common/films/board-edits.ts';
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { FirstRound } from '../../film/first-round.ts';
+import { lastFilmOf } from '../../film/last-film.ts';
 import type { MakingStore } from '../../film/making.ts';
 import { tagsChangedSince } from '../../film/model/file-tags.ts';
 import { wantsFitting } from '../../film/model/plan-signature.ts';
@@ -68,6 +69,7 @@ export const createWayToFilm = (parts: Parts) => async (): Promise<void> => {
   if (state.review && (!(await isSpeechReady(parts)) || isOver())) return;
   firstRound.reset();
   film.setState({
+    lastFilm: lastFilmOf(film.getState()),
     preflightContract,
     drafts: [],
     boardEdits: NO_BOARD_EDITS,

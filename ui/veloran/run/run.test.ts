@@ -8,12 +8,13 @@ import { type CloudPage, openCloudPage } from '../../../tests/support/cloud-page
 import { scanOf, smallContract } from '../../../tests/support/film.ts';
 import { memoryKeeper } from '../../../tests/support/open-board.ts';
 import { createFirstRound } from '../../film/first-round.ts';
+import { lastFilmOf } from '../../film/last-film.ts';
 import { restoreFilm } from '../../film/record.ts';
 import { createPreferences } from '../flow/preferences.ts';
 import type { FrameRateGate } from '../gates/frame-rates.ts';
 import type { Music } from '../music/music.ts';
 import type { FootageScan, SoundScan } from '../scans/scans.ts';
-import { createRun } from './run.ts';
+import { createRun, type Run } from './run.ts';
 
 const INTERRUPTED = 'The upload was interrupted.';
 const CLIPS = ['a', 'b'].map((name) => ({
@@ -109,6 +110,33 @@ test('a film goes up, and comes back with its review however often that is asked
   await pass(4000);
   expect(film.getState()).toMatchObject({ stepIndex: 4, generateState: 'running' });
   expect(film.getState().review).toEqual(smallReview());
+});
+
+const cancelTwice = (run: Run) =>
+  Promise.all([run.cancel({ isTrusted: true }), run.cancel({ isTrusted: true })]);
+
+test.each<[string, object, (run: Run) => unknown]>([
+  ['fails', { status: 'error' }, () => {}],
+  ['is cancelled', { status: 'processing', uploadsComplete: true }, cancelTwice],
+  [
+    'gives a film that cannot be rendered',
+    { status: 'done', uploadsComplete: true, selectedClipsUrl: 'http://localhost:1/review' },
+    (run) => run.dismiss(),
+  ],
+])('a chapter has its film of before again when another one %s', async (_how, answer, end) => {
+  const review = { ...smallReview(), schema: 'before' };
+  const drafts = [{ round: 1, moviePath: '/1.mp4', picks: [], total: 4, createdAt: '' }];
+  const before = { review, cloudJobId: 'job_0', drafts, initialRoundPreparedJobId: 'job_0' };
+  const finished = restoreFilm({ ...before, chapterStorageId: 'outro_1', generateState: 'done' });
+  job = answer;
+  const { film, run } = openFilm({
+    chapterStorageId: 'outro_1',
+    cloudJobId: 'job_1',
+    lastFilm: lastFilmOf(finished),
+  });
+  await pass(1000);
+  await end(run);
+  expect(film.getState()).toMatchObject({ ...before, generateState: 'done', lastFilm: null });
 });
 
 test.each([

@@ -1,7 +1,8 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { FlowState } from '../../../common/films/flow.ts';
 import type { FirstRound } from '../../film/first-round.ts';
-import { NOTHING_SENT, type RunProgress } from '../../film/making.ts';
+import { withLastFilm } from '../../film/last-film.ts';
+import { isOnItsWay, NOTHING_SENT, type RunProgress } from '../../film/making.ts';
 import { fileTagMap } from '../../film/model/file-tags.ts';
 import { planInputSignature } from '../../film/model/plan-signature.ts';
 import type { Saving } from '../../film/saving.ts';
@@ -24,6 +25,8 @@ export interface Run {
   /** Nothing happens while a run is under way, or a film is there already. */
   generate(): Promise<void>;
   cancel(click: { isTrusted: boolean }): Promise<void>;
+  /** The failure was read: the film of before is looked at again. */
+  dismiss(): void;
   /** Gives up an upload that cannot go on: the page is left, or its owner signs out. */
   leave(audit?: AuditInfo): void;
   /** Watches the film's cloud job, and leaves with the page. */
@@ -66,9 +69,18 @@ export const createRun = (parts: Parts): Run => {
     saving.begin();
   };
 
+  /** The job came to nothing: the film that it was to replace is there again. */
+  const giveUpJob = (left: 'idle' | 'error'): void => {
+    const now = film.getState();
+    // A second click on Cancel finds the finished film.
+    if (!isOnItsWay(now)) return;
+    if (now.lastFilm) firstRound.reset();
+    film.setState({ cloudJobId: null, generateState: left, ...withLastFilm(now) });
+    saving.begin();
+  };
+
   const fail = (error: string): void => {
-    setJob(null);
-    film.setState({ generateState: 'error' });
+    giveUpJob('error');
     state.setState({ error });
   };
 
@@ -207,7 +219,7 @@ export const createRun = (parts: Parts): Run => {
       const { cloudJobId } = film.getState();
       running?.abort();
       running = null;
-      setJob(null);
+      giveUpJob('idle');
       state.setState({
         requested: false,
         phase: 'upload',
@@ -217,6 +229,11 @@ export const createRun = (parts: Parts): Run => {
         error: '',
       });
       if (cloudJobId) await cancelCloudJob(cloudJobId, { ...BY_CUSTOMER, eventTrusted: isTrusted });
+    },
+
+    dismiss: () => {
+      if (film.getState().lastFilm) giveUpJob('idle');
+      state.setState({ error: '' });
     },
 
     leave,
