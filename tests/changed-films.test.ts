@@ -94,7 +94,13 @@ const openFilm = () => {
     owner: getUserId,
     chapterWriter: () => undefined,
   });
-  const flow = createHighlights({ storage, getUserId, reload: nothing, leave: nothing });
+  const flow = createHighlights({
+    storage,
+    getUserId,
+    reload: nothing,
+    leave: nothing,
+    remove: async () => {},
+  });
   return { flow, built, page, rewritten, close: flow.open() };
 };
 

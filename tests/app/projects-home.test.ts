@@ -104,6 +104,8 @@ test('films open from the list as they were left; one that is removed stays away
   await page.keyboard.type('Noa & Dan');
   await page.keyboard.press('Enter');
   await row('Noa & Dan').getByRole('button', { name: 'Remove' }).click();
+  await page.getByText('"Noa & Dan" will be removed permanently.').waitFor();
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
   await row('Noa & Dan').waitFor({ state: 'detached' });
   await showProjects();
   await row('second').waitFor();
@@ -133,7 +135,7 @@ test('what the service does not take is taken back and told', async () => {
   await row('Lia & Adam').waitFor({ state: 'detached' });
 });
 
-test('a media-pool project opens in its product; one that nothing could delete stays', async () => {
+test('a media-pool project opens in its product, and can be removed when it is gone already', async () => {
   await saveProject('proj_pool', { name: 'Garden', mpClips: clips('a.mp4') });
   await showProjects();
   await open('Garden');
@@ -141,7 +143,8 @@ test('a media-pool project opens in its product; one that nothing could delete s
   await showProjects();
   await page.evaluate(() => window.desktopBridge?.deleteProject('proj_pool'));
   await row('Garden').getByRole('button', { name: 'Remove' }).click();
-  await page.getByText('Delete failed').waitFor();
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
+  await row('Garden').waitFor({ state: 'detached' });
 });
 
 test('what was opened last stays open, however slow the service was before it', async () => {
@@ -248,6 +251,7 @@ test('among 300 films and jobs each has its true state, and a double-click does 
   await row('done 0').waitFor({ state: 'detached' });
   const before = Object.keys(await listed()).length;
   await row('draft 50').getByRole('button', { name: 'Remove' }).dblclick({ delay: 40 });
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).dblclick({ delay: 40 });
   await row('draft 50').waitFor({ state: 'detached' });
   expect(Object.keys(await listed())).toHaveLength(before - 1);
 });

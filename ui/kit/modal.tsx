@@ -50,7 +50,10 @@ export const Modal = ({ label, onKey, onPressOutside, children }: Props) => {
       className="modal"
       aria-modal="true"
       aria-label={label}
-      onMouseDown={(event) => event.target === event.currentTarget && onPressOutside()}
+      onMouseDown={({ target, currentTarget, detail }) => {
+        // The second half of a double-click on what opened it is no answer.
+        if (target === currentTarget && detail < 2) onPressOutside();
+      }}
     >
       {children}
     </dialog>

@@ -158,9 +158,13 @@ export const leaveMediaPoolRun = (): void => {
   clearRun();
 };
 
-/** For a project that is removed: an upload ends, a film that the service has goes on by itself. */
-export const leaveRunOf = (projectId: string): void => {
-  if (useMediaPoolRun.getState().projectId === projectId) leaveMediaPoolRun();
+/** For a project that is removed. Answers the job of the run that ends with it. */
+export const leaveRunOf = (projectId: string): string | null => {
+  const run = useMediaPoolRun.getState();
+  if (run.projectId !== projectId) return null;
+  const jobId = run.jobId ?? upload?.jobId ?? null;
+  leaveMediaPoolRun();
+  return jobId;
 };
 
 const cancel = async (isTrusted: boolean): Promise<void> => {

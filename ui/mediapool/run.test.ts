@@ -5,10 +5,10 @@ import type { ProxyResult } from '../../common/bridge/uploads.ts';
 import type { MediaPoolProject } from '../../common/projects/media-pool-project.ts';
 import type { ServiceCall } from '../../tests/support/cloud-page.ts';
 import { openMediaPoolPage } from '../../tests/support/media-pool-page.ts';
+import { removeWithConsent } from '../../tests/support/remove-with-consent.ts';
 import { useToastList } from '../kit/toasts.tsx';
 import { useProjectsAndJobs } from '../projects/jobs/projects-and-jobs.ts';
 import { pause } from '../shared/pause.ts';
-import { removeProject } from '../shell/projects/project-actions.ts';
 import { cancelMediaPoolRun, leaveMediaPoolRun, startSectionsGenerate } from './generate.ts';
 import { openMediaPool, useMediaPool } from './project.ts';
 import { clearRun, useMediaPoolRun } from './run.ts';
@@ -187,13 +187,15 @@ test('a slow list of jobs is asked for once, however often the run is looked at'
   expect(page.calls.filter(isList)).toHaveLength(1);
 });
 
-test('of a removed project only its job is left', async () => {
+test('with a removed project its film goes that is being made', async () => {
   const { page } = openProject({ deleteProject: async (id) => page.disk.delete(id) });
   await startSectionsGenerate();
   openMediaPool('proj_b', { mpClips: [{ path: '/b.mp4', name: 'b.mp4' }] });
-  await removeProject('proj_a');
+  await removeWithConsent('proj_a');
   expect(useMediaPoolRun.getState().status).toBe('idle');
-  expect(page.calls.map(({ path }) => path)).not.toContain('/jobs/job_1/cancel');
+  const deleted = page.calls.filter(({ method }) => method === 'DELETE');
+  expect(deleted.map(({ path }) => path)).toEqual(['/jobs/job_1']);
+  expect([...page.disk.keys()]).toEqual([]);
 });
 
 test('an upload that is cancelled never becomes a film', async () => {

@@ -19,6 +19,7 @@ import { reopenMovie } from './opening/open-project.ts';
 import { switchProduct } from './opening/switch-product.ts';
 import { tellOfUnfinishedMovie } from './opening/unfinished-movie.ts';
 import { areReelsEnabled, useProduct } from './product.ts';
+import { RemovalQuestion } from './projects/removal-question.tsx';
 import { takeResumeNotice } from './resume.ts';
 import { enterSignedIn, restoreSignIn, signOut, useSignedIn } from './sign-in-state.ts';
 import { FilmStatus } from './status/film-status.tsx';
@@ -97,6 +98,7 @@ const Frame = () => {
       <BackgroundRuns />
       <Palette />
       <NewProjectDialog onNew={() => showView('product')} />
+      <RemovalQuestion />
     </div>
   );
 };

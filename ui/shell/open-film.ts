@@ -26,11 +26,12 @@ interface OpenFilm {
 export const useOpenFilm = create<OpenFilm>(() => ({ flow: null, key: 'current' }));
 
 /** The highlights film that the signed-in account works on. */
-export const openFilm = (): Highlights => {
+export const openFilm = (remove: Highlights['remove']): Highlights => {
   const flow = createHighlights({
     storage: tovixProjectStorage,
     getUserId,
     reload: () => beginAnew(),
+    remove,
     leave: () => showView('projects'),
   });
   return {

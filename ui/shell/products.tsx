@@ -12,6 +12,7 @@ import { openProject } from './opening/open-project.ts';
 import { openStudio } from './opening/studio.ts';
 import { areReelsEnabled } from './product.ts';
 import type { ProductMode } from './product-names.ts';
+import { removeWedding } from './projects/removal.ts';
 import { useOpenMovie } from './shown-movie.ts';
 import { showView } from './view.ts';
 
@@ -24,6 +25,7 @@ interface ProductScreen {
   scrolls: boolean;
 }
 
+const createFilm = () => openFilm(removeWedding);
 const createMovie = () => beginMovie((id) => void openProject(id));
 
 /** Each product and the screen it shows in the middle of the window. */
@@ -51,7 +53,7 @@ export const productScreens: ProductScreen[] = [
     keepsAlive: true,
     scrolls: false,
     Screen: ({ visible }) => (
-      <VeloranFlow key={useOpenFilm(({ key }) => key)} visible={visible} create={openFilm} />
+      <VeloranFlow key={useOpenFilm(({ key }) => key)} visible={visible} create={createFilm} />
     ),
   },
   {

@@ -40,7 +40,7 @@ test('a film is saved up to its last change for the account that signs out, also
   vi.stubGlobal('sessionStorage', emptyStorage);
   vi.stubGlobal('document', { documentElement: { removeAttribute: () => {} } });
 
-  const flow = openFilm();
+  const flow = openFilm(async () => {});
   useOpenFilm.setState({ flow });
   const close = flow.project.follow();
   const files = [{ path: '/a.mp4', name: 'a.mp4' }];

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type CloudPage, openCloudPage } from '../../../tests/support/cloud-page.ts';
 import { useToastList } from '../../kit/toasts.tsx';
 import type { CloudJob } from '../../service/jobs.ts';
-import { deleteJob, renameJob } from './job-actions.ts';
+import { deleteJobs, renameJob } from './job-actions.ts';
 import { refreshJobs, useProjectsAndJobs } from './projects-and-jobs.ts';
 
 /** Calls of the service that wait for their answers, in their order. */
@@ -54,7 +54,7 @@ test.each([
 );
 
 test('a job whose deletion was asked for twice is deleted, and nothing failed', async () => {
-  const deleting = [deleteJob('job_1'), deleteJob('job_1')];
+  const deleting = [deleteJobs(['job_1']), deleteJobs(['job_1'])];
   expect(names()).toEqual([]);
   await answer([0, {}], [1, refusal(404)]);
   await Promise.all(deleting);
@@ -63,7 +63,7 @@ test('a job whose deletion was asked for twice is deleted, and nothing failed', 
 });
 
 test('a job that the service keeps is back in the list, and its user knows why', async () => {
-  const deleting = deleteJob('job_1');
+  const deleting = deleteJobs(['job_1']);
   await answer([0, refusal(500)]);
   await deleting;
   expect(names()).toEqual(['Ana']);

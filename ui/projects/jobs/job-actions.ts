@@ -59,23 +59,31 @@ export const cancelJob = async (jobId: string, audit?: AuditInfo): Promise<boole
   return false;
 };
 
-/** Gone from the list at once; back there when the service keeps it. */
-export const deleteJob = async (jobId: string, audit?: AuditInfo): Promise<void> => {
-  const job = jobOf(jobId);
-  const leaveOut = () => changeJobs((jobs) => jobs.filter((other) => other.jobId !== jobId));
-  leaveOut();
-  try {
-    await deleteCloudJob(jobId, audit).catch((error) => {
-      // It was asked for twice, or its first answer was lost.
-      if (error.status !== 404) throw error;
-    });
-    leaveOut();
-    tellEnded(jobId);
-  } catch (error) {
-    if (job) listJob(job);
-    const film = job?.name ? `“${job.name}”` : 'The film';
-    addToast({ message: `${film} could not be deleted. ${reasonOf(error)}`, type: 'error' });
+/**
+ * Gone from the list at once; what the service keeps is back there, its user knows why, and false is
+ * answered.
+ */
+export const deleteJobs = async (jobIds: string[], audit?: AuditInfo): Promise<boolean> => {
+  const jobs = jobIds.map(jobOf);
+  const leaveOut = (gone: string[]) =>
+    changeJobs((all) => all.filter(({ jobId }) => !gone.includes(jobId)));
+  leaveOut(jobIds);
+  for (const [place, jobId] of jobIds.entries()) {
+    try {
+      await deleteCloudJob(jobId, audit).catch((error) => {
+        // It was asked for twice, or its first answer was lost.
+        if (error.status !== 404) throw error;
+      });
+      leaveOut([jobId]);
+      tellEnded(jobId);
+    } catch (error) {
+      for (const job of jobs.slice(place)) if (job) listJob(job);
+      const film = jobs[place]?.name ? `“${jobs[place].name}”` : 'The film';
+      addToast({ message: `${film} could not be deleted. ${reasonOf(error)}`, type: 'error' });
+      return false;
+    }
   }
+  return true;
 };
 
 /** What its user called each job last: an earlier name may still be on its way. */

@@ -26,7 +26,7 @@ interface Props {
 
 /** Every wedding that was cut, with a note for each. */
 export const AllProjects = ({ jobs, projects, book }: Props) => {
-  const cloudFilms = useCloudFilms({ audited: true });
+  const cloudFilms = useCloudFilms();
   const jobRows = useFirstRows(useMemo(() => sortJobs(jobs), [jobs]));
   const projectRows = useFirstRows(projects);
   return (
@@ -77,7 +77,7 @@ export const AllProjects = ({ jobs, projects, book }: Props) => {
           </table>
         </div>
       )}
-      {cloudFilms.windows}
+      {cloudFilms.player}
     </>
   );
 };

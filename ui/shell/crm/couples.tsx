@@ -6,7 +6,7 @@ import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { playFile, revealInFolder } from '../../projects/results/reveal.ts';
 import { fileManager } from '../../shared/file-manager.ts';
 import { openProject } from '../opening/open-project.ts';
-import { removeProject } from '../projects/project-actions.ts';
+import { removeWedding } from '../projects/removal.ts';
 import { type SavedProject, useCouple } from './couple.ts';
 import { CoupleNameEditor } from './couple-name-editor.tsx';
 import { CrmEmptyState } from './crm-empty-state.tsx';
@@ -32,7 +32,7 @@ const Avatar = ({ name }: { name: string }) => (
   </span>
 );
 
-const menuOf = ({ id }: SavedProject, film: string | null): MenuItem[] => [
+const menuOf = ({ id, name = '' }: SavedProject, film: string | null): MenuItem[] => [
   { label: 'Continue editing', onSelect: () => void openProject(id) },
   ...(film
     ? [
@@ -40,7 +40,11 @@ const menuOf = ({ id }: SavedProject, film: string | null): MenuItem[] => [
         { label: `Show in ${fileManager()}`, onSelect: () => revealInFolder(film) },
       ]
     : []),
-  { label: 'Remove project', danger: true, onSelect: () => void removeProject(id) },
+  {
+    label: 'Remove project',
+    danger: true,
+    onSelect: () => void removeWedding({ name, projectId: id }),
+  },
 ];
 
 interface RowProps {

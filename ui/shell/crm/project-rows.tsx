@@ -15,7 +15,8 @@ import { resumeJob } from '../opening/resume-job.ts';
 import { CancelJobButton } from '../projects/cancel-job-button.tsx';
 import type { CloudFilmActions } from '../projects/cloud-films.tsx';
 import { InlineNameEditor } from '../projects/inline-name-editor.tsx';
-import { removeProject, renameFilmOfJob, renameProject } from '../projects/project-actions.ts';
+import { renameFilmOfJob, renameProject } from '../projects/project-actions.ts';
+import { removeWedding } from '../projects/removal.ts';
 import { contentsOf } from '../projects-list/contents.ts';
 import { cloudJobStatusText } from '../projects-list/job-status.ts';
 import type { SavedProject } from './couple.ts';
@@ -90,13 +91,17 @@ interface JobProps extends CloudFilmActions {
   download: DownloadPhase;
 }
 
-export const JobRow = ({ job, book, download, onSave, onWatch, onDelete }: JobProps) => {
+export const JobRow = ({ job, book, download, onSave, onWatch }: JobProps) => {
   const { jobId, name, status, resultUrl, uploadsComplete } = job;
   const isDone = status === 'done';
   const hasFailed = status === 'error' || status === 'cancelled';
   const reason = job.errorMessage ? sanitizeErrorMessage(job.errorMessage) : '';
   const menu: MenuItem[] = [
-    { label: 'Delete permanently', danger: true, onSelect: () => onDelete(job) },
+    {
+      label: 'Delete permanently',
+      danger: true,
+      onSelect: () => void removeWedding({ name, job }),
+    },
   ];
   if (isDone) menu.unshift({ label: 'Edit project', onSelect: () => void resumeJob(job) });
   return (
@@ -172,7 +177,7 @@ export const SavedProjectRow = memo(({ project, book }: SavedProps) => {
           <RemoveButton
             label="Remove"
             title="Remove project"
-            onRemove={() => void removeProject(id)}
+            onRemove={() => void removeWedding({ name: project.name ?? '', projectId: id })}
           />
         </>
       }

@@ -4,6 +4,7 @@ import type { StoredFlow } from '../../../common/films/flow.ts';
 import type { FullMovieProject } from '../../../common/projects/full-movie-project.ts';
 import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { type MediaPoolPage, openMediaPoolPage } from '../../../tests/support/media-pool-page.ts';
+import { removeWithConsent } from '../../../tests/support/remove-with-consent.ts';
 import { useToastList } from '../../kit/toasts.tsx';
 import { useMediaPool } from '../../mediapool/project.ts';
 import { refreshProjects } from '../../projects/jobs/projects-and-jobs.ts';
@@ -11,7 +12,6 @@ import type { CloudJob } from '../../service/jobs.ts';
 import type { Highlights } from '../../veloran/flow/highlights.ts';
 import { beginAnew, useOpenFilm } from '../open-film.ts';
 import { useProduct } from '../product.ts';
-import { removeProject } from '../projects/project-actions.ts';
 import { useOpenMovie } from '../shown-movie.ts';
 import { beginMovie } from './open-movie.ts';
 import { closeProjects, openProject, reopenMovie } from './open-project.ts';
@@ -119,7 +119,7 @@ test('a movie that opens again after a reload is there, whatever its user looked
 
 test.each<[string, () => unknown]>([
   ['its user signs out', () => closeProjects()],
-  ['it is removed', () => removeProject('movie')],
+  ['it is removed', () => removeWithConsent('movie')],
 ])('a movie that opens again after a reload stays closed when %s meanwhile', async (_why, act) => {
   page.bridge.deleteProject = async (id) => page.disk.delete(id);
   const answer = holdService();
@@ -159,7 +159,7 @@ test('a movie that is removed while it is open does not come back', async () => 
   const open = beginMovie(() => {});
   useOpenMovie.setState({ movie: open });
   const saving = open.save();
-  await removeProject('movie');
+  await removeWithConsent('movie');
   expect([await saving, await open.save()]).toEqual([false, false]);
   expect([...page.disk.keys()]).toEqual(['pool']);
   expect(useOpenMovie.getState()).toMatchObject({ projectId: null, initial: null });

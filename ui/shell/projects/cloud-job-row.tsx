@@ -11,6 +11,7 @@ import { DownloadButton } from './download-button.tsx';
 import { renameFilmOfJob } from './project-actions.ts';
 import { ProjectPoster } from './project-poster.tsx';
 import { ProjectRow } from './project-row.tsx';
+import { removeWedding } from './removal.ts';
 
 interface Props extends CloudFilmActions {
   job: CloudJob;
@@ -25,8 +26,7 @@ interface Props extends CloudFilmActions {
 }
 
 export const CloudJobRow = (props: Props) => {
-  const { job, name, isHighlights, isHere, clip, time, download, onSave, onWatch, onDelete } =
-    props;
+  const { job, name, isHighlights, isHere, clip, time, download, onSave, onWatch } = props;
   const { jobId, status, progress, resultUrl, uploadsComplete } = job;
   const isDone = status === 'done';
   const hasFailed = status === 'error' || status === 'cancelled';
@@ -41,7 +41,11 @@ export const CloudJobRow = (props: Props) => {
   const title = opens ? openTitle : watch && 'Click to watch';
 
   const menu: MenuItem[] = [
-    { label: 'Delete permanently', danger: true, onSelect: () => onDelete(job) },
+    {
+      label: 'Delete permanently',
+      danger: true,
+      onSelect: () => void removeWedding({ name, job }),
+    },
   ];
   if (isResumable)
     menu.unshift({ label: isOver ? 'Edit project' : 'View progress', onSelect: open });

@@ -8,9 +8,10 @@ import { openProject } from '../opening/open-project.ts';
 import { contentsOf } from '../projects-list/contents.ts';
 import { firstClipOf } from '../projects-list/first-clip.ts';
 import { fullMovieStatusSummary } from '../projects-list/movie-status.ts';
-import { removeProject, renameProject } from './project-actions.ts';
+import { renameProject } from './project-actions.ts';
 import { ProjectPoster } from './project-poster.tsx';
 import { ProjectRow } from './project-row.tsx';
+import { removeWedding } from './removal.ts';
 
 interface Props {
   project: LegacyProject;
@@ -60,7 +61,7 @@ export const LocalProjectRow = ({ project, name, jobs, time }: Props) => {
           label="Remove"
           title="Remove project"
           className="project-remove"
-          onRemove={() => void removeProject(id)}
+          onRemove={() => void removeWedding({ name, projectId: id })}
         />
       }
     />

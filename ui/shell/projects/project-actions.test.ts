@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
 import { openMediaPoolPage } from '../../../tests/support/media-pool-page.ts';
 import { useToastList } from '../../kit/toasts.tsx';
-import { removeProject, renameProject } from './project-actions.ts';
+import { renameProject } from './project-actions.ts';
 
 const films = (['draft', 'film'] as const).map((id): ProjectIndexEntry => {
   const isFilm = id === 'film';
@@ -16,7 +16,6 @@ vi.mock('../../projects/storage/tovix-project-storage.ts', () => ({
   tovixProjectStorage: {
     available: true,
     listProjects: () => films,
-    deleteProject: () => {},
     loadProject: () => {
       throw new Error('The storage tells of it itself.');
     },
@@ -26,13 +25,10 @@ vi.mock('../../projects/storage/tovix-project-storage.ts', () => ({
 afterEach(() => vi.unstubAllGlobals());
 
 test.each<[string, () => Promise<void>, string[]]>([
-  ['a draft goes without a word', () => removeProject('draft'), []],
-  ['a film with a board does not', () => removeProject('film'), ['Project removed']],
-  ['a project that stays is no success', () => removeProject('movie'), ['Delete failed']],
-  ['nor is a name that the disk refused', () => renameProject('movie', 'Lake'), ['Rename failed']],
+  ['a name that the disk refused', () => renameProject('movie', 'Lake'), ['Rename failed']],
   ['a film that cannot be read', () => renameProject('film', 'Lake'), []],
 ])('%s', async (_what, change, told) => {
-  openMediaPoolPage({ deleteProject: async () => false, renameProject: async () => false });
+  openMediaPoolPage({ renameProject: async () => false });
   useToastList.setState([], true);
   await change();
   expect(useToastList.getState().map(({ message }) => message)).toEqual(told);

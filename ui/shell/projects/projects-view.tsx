@@ -168,7 +168,7 @@ export const ProjectsView = () => {
           Loading…
         </p>
       )}
-      {cloudFilms.windows}
+      {cloudFilms.player}
     </section>
   );
 };

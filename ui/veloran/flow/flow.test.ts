@@ -34,6 +34,7 @@ const openComputer = () => {
       getUserId: () => account.owner,
       reload: () => {},
       leave: () => {},
+      remove: async () => {},
     });
   return { kept, account, open };
 };

@@ -4,23 +4,31 @@ import { createFilmProject, type FilmProject } from './film-project.ts';
 import { createFlow, type Flow } from './flow.ts';
 import { createSavedProjects, type SavedProjects } from './saved-projects.ts';
 
+interface Removed {
+  name: string;
+  projectId: string;
+}
+
 /** The film of the Highlights product: one of its owner's projects. */
 export interface Highlights extends Flow {
   project: FilmProject;
   projects: SavedProjects;
   /** Whether the user is asked to begin a new project. */
   newProjectQuestion: StoreApi<{ open: boolean }>;
+  /** Asks, and takes a film with everything that was made of it. */
+  remove(film: Removed): Promise<void>;
   /** Leaves the film, saved, for the list of all projects. */
   showProjects(): void;
 }
 
 interface Parts extends Account {
+  remove: Highlights['remove'];
   reload: () => void;
   /** Shows the list of all projects. */
   leave: () => void;
 }
 
-export const createHighlights = ({ reload, leave, ...account }: Parts): Highlights => {
+export const createHighlights = ({ reload, leave, remove, ...account }: Parts): Highlights => {
   const showProjects = (): void => {
     try {
       project.save();
@@ -34,12 +42,13 @@ export const createHighlights = ({ reload, leave, ...account }: Parts): Highligh
   const { storage, getUserId } = account;
   const writes = storage.writesOf(getUserId());
   const project = createFilmProject({ ...flow, storage, writes, keys: place });
-  const projects = createSavedProjects({ ...place, project, storage, writes, reload });
+  const projects = createSavedProjects({ ...place, project, storage, reload });
   return {
     ...flow,
     project,
     projects,
     newProjectQuestion: createStore(() => ({ open: false })),
+    remove,
     showProjects,
     open: () => {
       const close = flow.open();

@@ -19,7 +19,7 @@ const listed = (project: ProjectIndexEntry): ListedProject => {
 
 /** At the end of the rail: the saved films, and a new one. */
 export const ProjectsButton = ({ projectId }: { projectId: string }) => {
-  const { project, projects, newProjectQuestion, showProjects } = useHighlights();
+  const { project, projects, newProjectQuestion, remove, showProjects } = useHighlights();
   const [saved, setSaved] = useState<ProjectIndexEntry[]>([]);
   const asks = useStore(newProjectQuestion, ({ open }) => open);
   const ask = (open: boolean) => newProjectQuestion.setState({ open });
@@ -41,8 +41,8 @@ export const ProjectsButton = ({ projectId }: { projectId: string }) => {
           if (id !== projectId || project.hasBoardBehind()) projects.open(id);
         }}
         onRemove={(id) => {
-          projects.remove(id);
-          list();
+          const { name = '' } = saved.find((film) => film.id === id) ?? {};
+          void remove({ name, projectId: id }).then(list);
         }}
         onShowAll={showProjects}
       />

@@ -76,7 +76,13 @@ const saveProject = (id: string, flow: StoredFlow, boardLayout?: string) =>
 /** Loads the page on the film that is stored for it. */
 const open = () => {
   const reload = vi.fn();
-  const flow = createHighlights({ storage, getUserId: () => 'usr_a', reload, leave: () => {} });
+  const flow = createHighlights({
+    storage,
+    getUserId: () => 'usr_a',
+    reload,
+    leave: () => {},
+    remove: async () => {},
+  });
   return { ...flow, reload, close: flow.project.follow() };
 };
 
@@ -132,7 +138,7 @@ test('a film whose project was removed is saved again for a new one, as its edit
   storage.setItem(FLOW, JSON.stringify({ projectId: 'proj_a', files: [clip('/a.mp4')] }));
   const { project, projects } = open();
   project.save();
-  projects.remove('proj_a');
+  storage.deleteProject('proj_a');
   projects.startNew();
   expect(storage.loadProject('proj_a')?.flow).toMatchObject({ files: [clip('/a.mp4')] });
 });

@@ -4,7 +4,7 @@ import type {
 } from '../../../common/projects/highlights-project.ts';
 import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import type { FilmKeys } from '../../film/keys.ts';
-import type { ProjectStorage, StorageWrites } from '../../projects/storage/project-storage.ts';
+import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
 import type { FilmProject } from './film-project.ts';
 
 /** The owner's highlights projects, the open film among them. */
@@ -14,7 +14,6 @@ export interface SavedProjects {
   findSharing(paths: string[]): Promise<ProjectRecord[]>;
   /** Begins anew on that film. False: it is not there, or the open one could not be stored. */
   open(id: string): boolean;
-  remove(id: string): void;
   /** Saves the open film and begins anew on an empty one. */
   startNew(): void;
 }
@@ -22,13 +21,11 @@ export interface SavedProjects {
 interface Parts extends FilmKeys {
   project: FilmProject;
   storage: ProjectStorage;
-  /** Does nothing once the owner has signed out. */
-  writes: StorageWrites;
   reload: () => void;
 }
 
 export const createSavedProjects = (parts: Parts): SavedProjects => {
-  const { project, storage, writes, userScopedKey, reload } = parts;
+  const { project, storage, userScopedKey, reload } = parts;
   return {
     list: () => storage.listProjects(),
 
@@ -53,8 +50,6 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
       reload();
       return true;
     },
-
-    remove: (id) => writes.deleteProject(id),
 
     startNew: () => {
       try {

@@ -72,6 +72,7 @@ const openStep = (film: StoredFlow, computer: Computer = {}) => {
     getUserId: () => 'usr_1',
     reload: () => {},
     leave: () => {},
+    remove: async () => {},
   });
   const order = vi.spyOn(flow.run, 'generate').mockResolvedValue();
   const scan = vi.spyOn(flow.footageScan, 'ensureDupScan');

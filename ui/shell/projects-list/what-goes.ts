@@ -1,0 +1,87 @@
+import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
+import { isFullMovie, type LegacyProject } from '../../../common/projects/legacy-project.ts';
+import { parentOf } from '../../projects/jobs/chapters.ts';
+import type { CloudJob } from '../../service/jobs.ts';
+import { counted } from '../../shared/format.ts';
+import { savedProjectForJob } from '../opening/project-order.ts';
+import { fullMovieStatusSummary } from './movie-status.ts';
+import { buildProjectRows } from './rows.ts';
+
+/** What one removal takes, whichever of its rows it is asked from. */
+
+export interface Lists {
+  films: ProjectIndexEntry[];
+  projects: LegacyProject[];
+  jobs: CloudJob[];
+}
+
+export interface Goods {
+  /** Null: nothing of it is on this computer. */
+  projectId: string | null;
+  jobs: CloudJob[];
+}
+
+/** A media-pool project shows its last film, and keeps the others. */
+const madeFilmsOf = (project: LegacyProject) =>
+  (project.type === undefined && project.madeFilms) || {};
+
+/** The project of this computer that each job is a film of, or of whose chapters. */
+const ownersOf = ({ films, projects, jobs }: Lists) => {
+  const owners = new Map<string, string>();
+  const held = new Set(films.map(({ cloudJobId }) => cloudJobId));
+  // A chapter may show the film of a highlights project, which keeps it.
+  for (const [movie, chapters] of buildProjectRows(projects, jobs).movieJobs)
+    for (const job of chapters)
+      if (parentOf(job) === movie || !held.has(job.jobId)) owners.set(job.jobId, movie);
+  const others = [...films, ...projects.filter((project) => !isFullMovie(project))];
+  for (const job of jobs) {
+    if (owners.has(job.jobId)) continue;
+    const earlier = projects.find((project) => job.jobId in madeFilmsOf(project));
+    const owner = savedProjectForJob(others, job) ?? earlier;
+    if (owner?.id) owners.set(job.jobId, owner.id);
+  }
+  return owners;
+};
+
+export const goodsOfProject = (id: string, lists: Lists): Goods => {
+  const owners = ownersOf(lists);
+  return { projectId: id, jobs: lists.jobs.filter(({ jobId }) => owners.get(jobId) === id) };
+};
+
+export const goodsOfJob = (job: CloudJob, lists: Lists): Goods => {
+  const owners = ownersOf(lists);
+  const owner = owners.get(job.jobId);
+  if (owner) return goodsOfProject(owner, lists);
+  // Its project is on another computer, or gone: an earlier try of it would come up in its place.
+  const source = job.settings?.clientProjectId;
+  const isOfIt = ({ jobId, settings }: CloudJob) =>
+    jobId === job.jobId ||
+    (Boolean(source) && settings?.clientProjectId === source && !owners.has(jobId));
+  return { projectId: null, jobs: lists.jobs.filter(isOfIt) };
+};
+
+/** Nobody misses a project that nothing was put into. */
+export const isEmptyProject = (project: LegacyProject): boolean => {
+  if (project.outputPath || project.cloudJobId) return false;
+  if (isFullMovie(project)) return fullMovieStatusSummary(project).count === 0;
+  return project.type === 'reel' ? !project.reel?.clips.length : !project.mpClips?.length;
+};
+
+/** The question before it, with what goes along. */
+export const removalQuestion = (
+  name: string,
+  { jobs }: Goods,
+  { rounds = 0, chapters = 0 },
+): string => {
+  const films = jobs.filter(({ status }) => status === 'done').length;
+  const along = [
+    chapters > 0 && `its ${counted(chapters, 'chapter')}`,
+    chapters === 0 && films > 1 && `its ${counted(films, 'film')}`,
+    rounds > 0 && `its ${counted(rounds, 'round')}`,
+  ].filter(Boolean);
+  const all = new Intl.ListFormat('en-GB').format([
+    `"${name || 'Untitled'}"`,
+    ...along,
+  ] as string[]);
+  return `${all} will be removed permanently${jobs.length > 0 ? ', including its files on the cloud' : ''}.`;
+};

@@ -1,0 +1,199 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { StoredFlow } from '../../../common/films/flow.ts';
+import type { ProjectRecord } from '../../../common/projects/highlights-project.ts';
+import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
+import type { MadeFilm } from '../../../common/projects/media-pool-project.ts';
+import { type MediaPoolPage, openMediaPoolPage } from '../../../tests/support/media-pool-page.ts';
+import { useToastList } from '../../kit/toasts.tsx';
+import { refreshJobs, refreshProjects } from '../../projects/jobs/projects-and-jobs.ts';
+import type { CloudJob } from '../../service/jobs.ts';
+import { type Doomed, removeWedding, useRemovalQuestion } from './removal.ts';
+
+const films = vi.hoisted(() => new Map<string, ProjectRecord>());
+
+vi.mock('../../projects/storage/tovix-project-storage.ts', () => ({
+  tovixProjectStorage: {
+    available: true,
+    listProjects: () =>
+      [...films.values()].map(({ id, flow }) => ({
+        ...{ id, projectId: id, cloudJobId: flow.cloudJobId ?? null },
+        ...{ hasBoard: Boolean(flow.review), firstClip: null, lastMovie: null },
+      })),
+    request: async ({ id }: { id: string }) => films.get(id) ?? null,
+    deleteProject: (id: string) => films.delete(id),
+    removeItem: () => {},
+  },
+}));
+
+let page: MediaPoolPage;
+let jobs: CloudJob[];
+let isServiceThere = true;
+
+beforeEach(() => {
+  films.clear();
+  jobs = [];
+  isServiceThere = true;
+  useToastList.setState([], true);
+  page = openMediaPoolPage({ deleteProject: async (id) => page.disk.delete(id) });
+  page.answers = ({ method, path }) => {
+    if (method === 'DELETE' && !isServiceThere) return new Response('{}', { status: 500 });
+    if (method === 'DELETE') jobs = jobs.filter(({ jobId }) => path !== `/jobs/${jobId}`);
+    return path === '/jobs' ? jobs : {};
+  };
+});
+afterEach(() => vi.unstubAllGlobals());
+
+const putFilm = (id: string, flow: StoredFlow) => films.set(id, { id, flow });
+const putJob = (jobId: string, settings: CloudJob['settings'], more: Partial<CloudJob> = {}) => {
+  const job: CloudJob = {
+    ...{ jobId, name: 'The day', status: 'done', createdAt: 1, settings },
+    ...{ uploads: [], uploadsComplete: true },
+    ...more,
+  };
+  jobs.unshift(job);
+  return job;
+};
+const clips = [{ path: '/a.mp4', name: 'a.mp4' }];
+
+/** What is asked on the way, and answered. */
+const remove = async (doomed: Doomed, isYes = true) => {
+  await Promise.all([refreshJobs(), refreshProjects()]);
+  const asked: string[] = [];
+  const stop = useRemovalQuestion.subscribe(({ question }) => {
+    if (!question) return;
+    asked.push(question.message);
+    question.answer(isYes);
+  });
+  await removeWedding(doomed);
+  stop();
+  return asked;
+};
+
+const left = () => [...films.keys(), ...page.disk.keys(), ...jobs.map(({ jobId }) => jobId)];
+const told = () => useToastList.getState().map(({ message }) => message);
+
+/** Another couple's, which nothing may touch. */
+const putOthers = () => {
+  putFilm('other', { files: clips, cloudJobId: 'job_other' });
+  putJob('job_other', { clientProjectId: 'other' });
+  page.disk.set('other_pool', { name: 'The day', mpClips: clips });
+  putJob('job_nobody', {});
+};
+const OTHERS = ['other', 'other_pool', 'job_nobody', 'job_other'];
+
+const project = { name: 'The day', projectId: 'day' };
+const cloud = ', including its files on the cloud';
+
+test.each<[string, () => Doomed, string[]]>([
+  [
+    'a film with its rounds and each job that it ever had',
+    () => {
+      putFilm('day', { files: clips, cloudJobId: 'job_2', drafts: [{}, {}] });
+      putJob('job_1', { clientProjectId: 'day' }, { status: 'cancelled' });
+      putJob('job_2', { clientProjectId: 'day' });
+      return project;
+    },
+    [`"The day" and its 2 rounds will be removed permanently${cloud}.`],
+  ],
+  [
+    'the same from the row of its job',
+    () => {
+      putFilm('day', { files: clips, cloudJobId: 'job_2', drafts: [{}] });
+      putJob('job_1', { clientProjectId: 'day' });
+      return { name: 'The day', job: putJob('job_2', { clientProjectId: 'day' }) };
+    },
+    [`"The day", its 2 films and its 1 round will be removed permanently${cloud}.`],
+  ],
+  [
+    'a film of another computer',
+    () => {
+      putJob('job_1', { clientProjectId: 'far' }, { status: 'cancelled' });
+      return { name: 'The day', job: putJob('job_2', { clientProjectId: 'far' }) };
+    },
+    [`"The day" will be removed permanently${cloud}.`],
+  ],
+  [
+    'a full movie with its chapters, which would bring it back',
+    () => {
+      const fullMovieChapter = { id: 'opening', name: 'Intro', parentProjectId: 'day' };
+      putJob('job_1', { mode: 'veloran', fullMovieChapter });
+      const chapters = [{ id: 'opening', flow: { cloudJobId: 'job_1', files: clips } }];
+      page.disk.set('day', { type: 'zaze', name: 'The day', zaze: { chapters } });
+      return project;
+    },
+    [`"The day" and its 1 chapter will be removed permanently${cloud}.`],
+  ],
+  [
+    'a full movie that only its jobs know',
+    () => {
+      const fullMovieChapter = { id: 'opening', name: 'Intro', parentProjectId: 'day' };
+      putJob('job_1', { mode: 'veloran', fullMovieChapter });
+      return project;
+    },
+    [`"The day" will be removed permanently${cloud}.`],
+  ],
+  [
+    'a media-pool project with all its films',
+    () => {
+      const madeFilms = { job_1: {}, job_2: {} } as unknown as Record<string, MadeFilm>;
+      page.disk.set('day', { mpClips: clips, cloudJobId: 'job_2', madeFilms });
+      const job = putJob('job_1', {});
+      putJob('job_2', {});
+      return { name: 'The day', job };
+    },
+    [`"The day" and its 2 films will be removed permanently${cloud}.`],
+  ],
+  [
+    'a draft with footage',
+    () => {
+      putFilm('day', { files: clips });
+      return project;
+    },
+    ['"The day" will be removed permanently.'],
+  ],
+  [
+    'an empty draft, without a question',
+    () => {
+      putFilm('day', { files: [] });
+      return project;
+    },
+    [],
+  ],
+  [
+    'an empty movie, without a question',
+    () => {
+      page.disk.set('day', {
+        type: 'zaze',
+        zaze: { chapters: [{ id: 'opening' }] },
+      } as LegacyProject);
+      return project;
+    },
+    [],
+  ],
+])('one removal takes %s', async (_what, put, question) => {
+  putOthers();
+  expect(await remove(put())).toEqual(question);
+  expect(left()).toEqual(OTHERS);
+  expect(told()).toEqual(question.length > 0 ? ['Project removed'] : []);
+});
+
+test.each([
+  ['its user thinks better of it', false, true],
+  ['the service does not answer', true, false],
+])('everything stays when %s', async (_why, isYes, isThere) => {
+  isServiceThere = isThere;
+  putFilm('day', { files: clips, cloudJobId: 'job_2', drafts: [{}] });
+  putJob('job_1', { clientProjectId: 'day' });
+  putJob('job_2', { clientProjectId: 'day' });
+  await remove(project, isYes);
+  expect(left()).toEqual(['day', 'job_2', 'job_1']);
+  expect(told()).not.toContain('Project removed');
+  expect(told()).toHaveLength(isThere ? 0 : 1);
+});
+
+test('a project that the disk keeps is no success', async () => {
+  page.bridge.deleteProject = async () => false;
+  page.disk.set('day', { mpClips: clips });
+  await remove(project);
+  expect(told()).toEqual(['Delete failed']);
+});
