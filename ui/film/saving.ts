@@ -2,6 +2,7 @@ import type { StoreApi } from 'zustand/vanilla';
 import type { FlowState } from '../../common/films/flow.ts';
 import type { FilmMembers } from '../../common/projects/disk-store.ts';
 import { createRuns } from '../shared/latest-run.ts';
+import { createSaveTimer } from '../shared/save-timer.ts';
 import { createFilmChanges, filmToJson } from './saved-film.ts';
 
 export type FilmStore = StoreApi<FlowState>;
@@ -23,27 +24,13 @@ export interface Saving {
   close(): void;
 }
 
-/** A burst of changes is written this long after its last one. */
-const PAUSE_MS = 300;
-/** A burst that does not end is written this often. */
-const LONGEST_WAIT_MS = 2000;
-
 /** The one place that writes a film: after every change, and never in the change's own task. */
 export const createSaving = (film: FilmStore, writer: FilmWriter): Saving => {
   const changes = createFilmChanges();
   const writes = createRuns();
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  let changedAt: number | null = null;
-  let writtenAt = Number.NEGATIVE_INFINITY;
   let isWhole = true;
   /** Everything that was begun to be written has arrived. */
   let hasArrived = true;
-
-  const noteWrite = (): void => {
-    clearTimeout(timer);
-    changedAt = null;
-    writtenAt = Date.now();
-  };
 
   const startOver = (): void => {
     changes.startOver();
@@ -51,8 +38,8 @@ export const createSaving = (film: FilmStore, writer: FilmWriter): Saving => {
   };
 
   const flush = (): void => {
-    if (changedAt === null && hasArrived) return;
-    noteWrite();
+    if (!timer.isWaiting() && hasArrived) return;
+    timer.noteWrite();
     writes.drop();
     startOver();
     hasArrived = true;
@@ -64,7 +51,7 @@ export const createSaving = (film: FilmStore, writer: FilmWriter): Saving => {
   };
 
   const write = async (): Promise<void> => {
-    noteWrite();
+    timer.noteWrite();
     const wasWhole = isWhole;
     const members = changes.take(film.getState());
     if (Object.keys(members).length === 0) return;
@@ -86,18 +73,12 @@ export const createSaving = (film: FilmStore, writer: FilmWriter): Saving => {
     }
   };
 
-  const stop = film.subscribe(() => {
-    const now = Date.now();
-    changedAt ??= now;
-    const isAlone = now - writtenAt >= PAUSE_MS && changedAt === now;
-    const wait = isAlone ? 0 : Math.min(PAUSE_MS, changedAt + LONGEST_WAIT_MS - now);
-    clearTimeout(timer);
-    timer = setTimeout(write, Math.max(0, wait));
-  });
+  const timer = createSaveTimer(write);
+  const stop = film.subscribe(timer.change);
 
   return {
     begin: () => {
-      if (changedAt !== null) void write();
+      if (timer.isWaiting()) void write();
     },
     flush,
     close: () => {

@@ -22,20 +22,21 @@ const clips = (...names: string[]) =>
     return { id: index + 1, name, path: `/Noa & Dan/${name}`, duration: 0, tag: null };
   });
 
-test('a burst of changes is written once, two seconds after its last one', async () => {
-  const saveProject = vi.fn(async () => true);
-  openMediaPoolPage({ saveProject });
+test('a lone change is on the disk at once, steady work never more than two seconds behind', async () => {
+  const { disk } = openMediaPoolPage();
   const stop = followMediaPool();
-  for (const name of ['a.mp4', 'b.mp4', 'c.mp4']) {
-    changeFilm({ mpClips: clips(name) });
-    await vi.advanceTimersByTimeAsync(1900);
+  const saved = () =>
+    ([...disk.values()][0] as MediaPoolProject | undefined)?.mpClips?.at(-1)?.name;
+  changeFilm({ mpClips: clips('first') });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(saved()).toBe('first');
+  for (let tag = 0; tag < 60; tag++) {
+    changeFilm({ mpClips: clips(`${tag}`) });
+    await vi.advanceTimersByTimeAsync(200);
+    if (tag > 11) expect(Number(saved())).toBeGreaterThan(tag - 11);
   }
-  changeFilm({ song2StartTime: 1 });
-  await vi.advanceTimersByTimeAsync(1900);
-  expect(saveProject).not.toHaveBeenCalled();
-  await vi.advanceTimersByTimeAsync(100);
-  await vi.advanceTimersByTimeAsync(10_000);
-  expect(saveProject).toHaveBeenCalledOnce();
+  await vi.advanceTimersByTimeAsync(300);
+  expect(saved()).toBe('59');
   stop();
 });
 

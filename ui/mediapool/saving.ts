@@ -6,12 +6,11 @@ import {
   refreshProjects,
   useProjectsAndJobs,
 } from '../projects/jobs/projects-and-jobs.ts';
+import { createSaveTimer } from '../shared/save-timer.ts';
 import { changeFilm, type MediaPool, noteOpenProject, useMediaPool } from './project.ts';
 import { projectIdFromClips, projectNameFromClips } from './project-names.ts';
 
 /** The one place that writes media-pool projects. */
-
-const PAUSE_MS = 2000;
 
 const apart = (id: string): string => `${id}_${crypto.randomUUID()}`;
 
@@ -25,7 +24,7 @@ const write = async (id: string, record: LegacyProject): Promise<boolean> => {
   const isSaved = await desktopBridge()
     ?.saveProject(id, record)
     .catch(() => false);
-  await refreshProjects();
+  if (!isSaved) await refreshProjects();
   return Boolean(isSaved);
 };
 
@@ -46,16 +45,16 @@ const recordOf = (project: MediaPool, id: string): LegacyProject => {
   return {
     ...stored,
     name: stored.name || projectNameFromClips(film.mpClips),
+    createdAt: stored.createdAt ?? Date.now(),
     savedAt: Date.now(),
-    outputPath,
+    // The disk keeps the last film as well.
+    outputPath: outputPath || stored.outputPath,
     cloudJobId: project.cloudJobId ?? stored.cloudJobId,
     ...film,
   };
 };
 
 const save = (project: MediaPool, id: string): Promise<boolean> => write(id, recordOf(project, id));
-
-let timer: ReturnType<typeof setTimeout> | undefined;
 
 const saveOpen = async (): Promise<boolean> => {
   const project = useMediaPool.getState();
@@ -72,23 +71,24 @@ const saveOpen = async (): Promise<boolean> => {
 
 /** Answers false when the open project is not on the disk afterwards; then it is tried again. */
 export const saveMediaPool = async (): Promise<boolean> => {
-  clearTimeout(timer);
-  timer = undefined;
+  timer.noteWrite();
   const isStillOpen = noteOpenProject();
   if (await saveOpen()) return true;
   window.dispatchEvent(new Event('tovix-project-save-error'));
-  if (isStillOpen()) timer ??= setTimeout(saveMediaPool, PAUSE_MS);
+  if (isStillOpen()) timer.retry();
   return false;
 };
 
+const timer = createSaveTimer(saveMediaPool);
+
 /** For an account that is being left. */
 export const saveWaitingChanges = (): void => {
-  if (timer) void saveMediaPool();
+  if (timer.isWaiting()) void saveMediaPool();
 };
 
 /** For a page that is being left: it does not hear an answer any more. */
 const saveLastChanges = (): void => {
-  if (!timer) return;
+  if (!timer.isWaiting()) return;
   const project = useMediaPool.getState();
   const saveNow = (id: string) =>
     desktopBridge()?.saveProjectSync(id, recordOf(project, id)) || project.id;
@@ -96,22 +96,21 @@ const saveLastChanges = (): void => {
   if (!saveNow(id)) saveNow(apart(id));
 };
 
-/** Saves the open project a moment after its last change, and at once when another is opened. */
+/** Saves the open project while it is worked on, and at once when another is opened. */
 export const followMediaPool = (): (() => void) => {
   const stop = useMediaPool.subscribe((project, before) => {
     const { film, id } = project;
     if (film === before.film) return;
     // A project that was given up leaves nothing open.
-    if (timer && id && id !== before.id) void save(before, idOf(before));
-    clearTimeout(timer);
-    timer = film.mpClips.length > 0 ? setTimeout(saveMediaPool, PAUSE_MS) : undefined;
+    if (timer.isWaiting() && id && id !== before.id) void save(before, idOf(before));
+    if (id !== before.id || film.mpClips.length === 0) timer.drop();
+    if (film.mpClips.length > 0) timer.change();
   });
   window.addEventListener('beforeunload', saveLastChanges);
   return () => {
     stop();
     window.removeEventListener('beforeunload', saveLastChanges);
-    clearTimeout(timer);
-    timer = undefined;
+    timer.drop();
     useMediaPool.setState(useMediaPool.getInitialState());
   };
 };
