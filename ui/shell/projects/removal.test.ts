@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { StoredFlow } from '../../../common/films/flow.ts';
 import type { ProjectRecord } from '../../../common/projects/highlights-project.ts';
 import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
-import type { MadeFilm } from '../../../common/projects/media-pool-project.ts';
+import type { MediaPoolProject } from '../../../common/projects/media-pool-project.ts';
 import { type MediaPoolPage, openMediaPoolPage } from '../../../tests/support/media-pool-page.ts';
 import { useToastList } from '../../kit/toasts.tsx';
 import { refreshJobs, refreshProjects } from '../../projects/jobs/projects-and-jobs.ts';
@@ -135,7 +135,7 @@ test.each<[string, () => Doomed, string[]]>([
   [
     'a media-pool project with all its films',
     () => {
-      const madeFilms = { job_1: {}, job_2: {} } as unknown as Record<string, MadeFilm>;
+      const madeFilms = { job_1: {}, job_2: {} } as unknown as MediaPoolProject['madeFilms'];
       page.disk.set('day', { mpClips: clips, cloudJobId: 'job_2', madeFilms });
       const job = putJob('job_1', {});
       putJob('job_2', {});
