@@ -7,6 +7,7 @@ import { isOnShotMark } from '../feedback/shot-mark.tsx';
 import type { FilmEntry } from '../model/film-entries.ts';
 import { shotFeedbackKey } from '../model/shot-feedback-pair.ts';
 import { cutPicture } from '../model/shot-picture.ts';
+import { fillsCut } from '../model/shot-timing.ts';
 import { shake, transferKeyOf } from './animate-tiles.ts';
 import { ShotTile } from './shot-tile.tsx';
 
@@ -56,6 +57,7 @@ export const FilmGrid = ({ sectionId, shots, place }: Props) => {
             key={shot.name}
             {...picture}
             offline={!picture.path || away.has(picture.path)}
+            short={!fillsCut(film.source, shot)}
             excluded={shot.excluded}
             disliked={disliked.has(shotFeedbackKey(shot.rawRow, disliked))}
             marked={shot.name === marked}

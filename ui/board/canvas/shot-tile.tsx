@@ -13,6 +13,8 @@ import { useSteadySize } from './use-steady-size.ts';
 interface Props extends ShotPicture {
   /** The shot's original file is away. */
   offline?: boolean;
+  /** Its clip ends before its cut does. */
+  short?: boolean;
   /** The shot waits for its replacement. */
   excluded?: boolean;
   /** The next clip from Storage takes its place. */
@@ -42,17 +44,22 @@ export const shareOf = ({ clientX, currentTarget }: PointerEvent<HTMLElement>): 
   return Math.min(1, Math.max(0, (clientX - left) / width));
 };
 
-const OfflineBadge = () => (
+const Badge = ({ children }: { children: string }) => (
   <span ref={useSteadySize()} className="vel-offlinebadge">
-    Offline
+    {children}
   </span>
 );
+
+const titleOf = ({ name, offline, short }: Props): string => {
+  if (offline) return 'Original file is offline — connect the drive';
+  return short ? `${name} is shorter than its cut: its last picture stands still` : name;
+};
 
 /** One shot: its picture, and under the pointer the shot itself. */
 export const ShotTile = memo((props: Props) => {
   const { path, name, start, span, rotation, offline = false, excluded = false } = props;
   const { filmKey, filmSlot, dragName, transferKey, removal, marked, grade, settingsKey } = props;
-  const { disliked, item, label, children } = props;
+  const { short, disliked, item, label, children } = props;
   const { preview } = useBoard();
   const at = middleOf(props);
 
@@ -78,7 +85,7 @@ export const ShotTile = memo((props: Props) => {
       data-film-frame={filmKey && JSON.stringify([path, start, span, rotation])}
       aria-label={label}
       aria-description={`${(Math.round(span * 20) / 20).toFixed(2)}s`}
-      title={offline ? 'Original file is offline — connect the drive' : name}
+      title={titleOf(props)}
       onPointerEnter={(event) => follow(event, true)}
       onPointerMove={(event) => follow(event, false)}
       onPointerLeave={preview.leave}
@@ -92,7 +99,8 @@ export const ShotTile = memo((props: Props) => {
         lazy
       />
       {filmKey && <span className="vel-film-playhead" hidden />}
-      {offline && <OfflineBadge />}
+      {offline && <Badge>Offline</Badge>}
+      {short && !offline && <Badge>Too short</Badge>}
       {children}
       {disliked !== undefined && <ShotMark marked={disliked} />}
       {removal && (

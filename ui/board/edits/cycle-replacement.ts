@@ -12,8 +12,10 @@ import {
 } from '../model/board-pieces.ts';
 import { rankOf } from '../model/board-rows.ts';
 import { filesByPath } from '../model/board-source.ts';
+import { filmEntries } from '../model/film-entries.ts';
 import { nextReplacementCandidate } from '../model/replacement-cycle.ts';
-import { storageClipId } from '../model/storage/clip.ts';
+import { fillsCut } from '../model/shot-timing.ts';
+import { storageClipId, storageClipToRow } from '../model/storage/clip.ts';
 import { nearestStorageClips } from '../model/storage/nearest-clips.ts';
 import { replaceBoardShot } from './replace-shot.ts';
 import { transferClips } from './transfer-clips.ts';
@@ -43,11 +45,26 @@ const candidateOf =
 const spotOf = ({ clip, row }: Piece): Pick<StorageClip, 'file' | 'start_in_file'> =>
   clip ?? { file: row?.file ?? '', start_in_file: Number(row?.start) || 0 };
 
+/** Tells the clips that last as long as the cut of a shot. */
+const fitsPlaceOf = (board: BoardSurroundings, edits: BoardEdits, name: string) => {
+  const source = { ...board, edits };
+  const { duration = 0 } = filmEntries(source).find((entry) => entry.name === name) ?? {};
+  const files = filesByPath(board.files);
+  return ({ row, clip, sectionId }: Piece): boolean => {
+    const file = files.get(clip?.file ?? '');
+    const rawRow = row ?? (clip && file && storageClipToRow(clip, { file, sectionId, rank: 0 }));
+    return (
+      !rawRow || fillsCut(source, { rawRow, duration, renderStart: Number(rawRow.start) || 0 })
+    );
+  };
+};
+
 /** Down the service's ranking from the shot on and round again, then what was filmed nearest. */
 const candidatesFor = (
   board: BoardSurroundings,
   pieces: ReturnType<typeof readPieces>,
   shot: Piece,
+  fits: (piece: Piece) => boolean,
 ): Candidate[] => {
   const { sectionId, row } = shot;
   if (!row) return [];
@@ -57,7 +74,7 @@ const candidatesFor = (
     film.every((other) => !reserve.row || !other.row || !isSameMoment(reserve.row, other.row));
   const rankIn = (piece: Piece) => rankOf(piece.row ?? {});
   const reserves = (pieces.get(reservesOf(sectionId)) ?? [])
-    .filter(isFree)
+    .filter((reserve) => isFree(reserve) && fits(reserve))
     .sort(
       (a, b) =>
         Number(rankIn(a) <= current) - Number(rankIn(b) <= current) || rankIn(a) - rankIn(b),
@@ -70,8 +87,11 @@ const candidatesFor = (
   const present = filesByPath(board.files);
   const free = (list: string) =>
     (pieces.get(list) ?? []).filter(
-      ({ id, clip, ...piece }) =>
-        piece.sectionId === sectionId && !taken.has(id) && present.has(clip?.file ?? ''),
+      (piece) =>
+        piece.sectionId === sectionId &&
+        !taken.has(piece.id) &&
+        present.has(piece.clip?.file ?? '') &&
+        fits(piece),
     );
   const stored = free(STORAGE).flatMap((piece) => piece.clip ?? []);
   return [
@@ -94,7 +114,7 @@ export const cycleReplacement =
     if (!shot?.row) return edits;
     const { candidate, cycle } = nextReplacementCandidate({
       currentId: storageClipId(spotOf(shot)),
-      reserves: candidatesFor(board, pieces, shot),
+      reserves: candidatesFor(board, pieces, shot, fitsPlaceOf(board, edits, name)),
       previous: edits.replacementCycles?.[name],
       direction,
     });

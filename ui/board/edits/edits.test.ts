@@ -2,10 +2,12 @@ import { expect, test } from 'vitest';
 import type { BoardEdits } from '../../../common/films/board-edits.ts';
 import { clipsOnBoard, slotsOf, stockedBoard } from '../../../tests/support/stocked-board.ts';
 import { readPieces } from '../model/board-pieces.ts';
+import type { BoardFile } from '../model/board-source.ts';
 import { filmEntries } from '../model/film-entries.ts';
 import { nextReplacementCandidate } from '../model/replacement-cycle.ts';
 import { buildGenerateClipList } from '../model/round-picks.ts';
 import { beginRoundResize } from '../model/round-sections.ts';
+import { fillsCut } from '../model/shot-timing.ts';
 import { storageClipId } from '../model/storage/clip.ts';
 import { addToFilm } from './add-to-film.ts';
 import { cycleReplacement } from './cycle-replacement.ts';
@@ -184,6 +186,22 @@ test('a shot whose source the project lacks does not keep others in a film that 
   });
   const fitted = fitResizedFilm({ ...board, files })(resized);
   expect(clipsIn(fitted, 'film', 'outdoor')).toHaveLength(3);
+});
+
+test('a clip shorter than the cut is not offered for it, and is known when it was dragged there', () => {
+  const toOutdoor = { kind: 'storage' as const, sectionId: 'outdoor' };
+  const files = new Map(board.files);
+  files.set('party.mp4', { ...files.get('party.mp4'), duration: 0.6 } as BoardFile);
+  const short = { ...board, files };
+  let edits = transferClips(short, [stored('party', 2)], toOutdoor)(stocked);
+  for (let click = 0; click < 6; click++) {
+    edits = cycleReplacement(short, edits.order?.[4] ?? 'outdoor.mp4@0')(edits);
+    expect(clipsIn(edits, 'film', 'outdoor')[0]).toMatch(/^outdoor/);
+  }
+  const dragged = transferClips(short, [stored('party', 2)], inFilm(edits.order?.[4] ?? ''))(edits);
+  const source = { ...short, edits: dragged };
+  const fitting = filmEntries(source).map((entry) => fillsCut(source, entry));
+  expect(fitting.slice(4, 8)).toEqual([false, true, true, true]);
 });
 
 test('shots whose source was removed give way to others, which are clicked through without them', () => {
