@@ -44,11 +44,20 @@ const laneOf = (piece: SoundPiece, lane: Partial<AudioLane>): AudioLane => ({
   ...lane,
 });
 
+export interface CeremonySlices {
+  videoSlices: VideoSlice[];
+  audioLanes: AudioLane[];
+  /** What lies on the lanes together. */
+  heard: CeremonySound;
+  /** Seconds. */
+  total: number;
+}
+
 export const ceremonySlices = (
   sound: CeremonySound,
   reviews: ReviewRange[],
   fps: number,
-): { videoSlices: VideoSlice[]; audioLanes: AudioLane[] } => {
+): CeremonySlices => {
   const segments = withGaps(sound.segments);
   const videoSlices: VideoSlice[] = [];
   let total = 0;
@@ -73,7 +82,7 @@ export const ceremonySlices = (
   const heard = { ...sound, segments };
   const rooms = (sound.sync.ambience ?? []).flatMap((name) => roomSound(heard, name, total));
   return {
-    videoSlices,
+    ...{ videoSlices, heard, total },
     audioLanes: [
       ...mainSound(heard, total).map((piece) =>
         laneOf(piece, { gainDb: 0, trackRole: 'recorder' }),

@@ -102,14 +102,14 @@ export const roomSound = (sound: CeremonySound, name: string, total: number): So
 };
 
 /** Brings speakers near and far to one loudness. */
-const POLISH = [
+export const POLISH = [
   'dynaudnorm=f=1000:g=31:p=0.90:m=6:r=0.08:s=5',
   'loudnorm=I=-16:LRA=9:TP=-1.5:linear=false',
   'aresample=48000',
 ].join();
 
-/** The whole sound as a graph that ends in [sound]. */
-export const ceremonySound = (
+/** All that is heard, as it was recorded: a graph that ends in [mix]. */
+export const ceremonyMix = (
   sound: CeremonySound,
   total: number,
 ): { inputs: MediaInput[]; graph: string } => {
@@ -123,6 +123,15 @@ export const ceremonySound = (
   });
   const labels = layers.map((_, index) => `[t${index}x]`).join('');
   const mix = `${labels}amix=inputs=${layers.length}:normalize=0:duration=first`;
+  return { inputs, graph: [...graphs, `${mix}[mix]`].join(';') };
+};
+
+/** The whole sound as the film has it: a graph that ends in [sound]. */
+export const ceremonySound = (
+  sound: CeremonySound,
+  total: number,
+): { inputs: MediaInput[]; graph: string } => {
+  const { inputs, graph } = ceremonyMix(sound, total);
   const end = `apad,atrim=duration=${total.toFixed(6)}[sound]`;
-  return { inputs, graph: [...graphs, `${mix},${POLISH},${end}`].join(';') };
+  return { inputs, graph: `${graph};[mix]${POLISH},${end}` };
 };

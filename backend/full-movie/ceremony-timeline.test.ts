@@ -6,6 +6,7 @@ import { callerOf, testApplication } from '../../tests/support/application.ts';
 import { lostInFinalCut, lostInResolve } from '../../tests/support/editor-links.ts';
 import { fcpxmlFaults } from '../../tests/support/fcpxml-structure.ts';
 import { makeMedia } from '../../tests/support/media.ts';
+import { loudnessOfFilm, loudnessOfTimeline } from '../../tests/support/play-sound.ts';
 import { differenceOf, framesOfFilm, framesOfTimeline } from '../../tests/support/play-timeline.ts';
 import { readFcpxml, readXmeml } from '../../tests/support/read-timeline.ts';
 import { xmemlFaults } from '../../tests/support/xmeml-structure.ts';
@@ -63,6 +64,7 @@ test('each editor gets the cut that the HD film shows, on the sound of the recor
   ];
   if (!built.ok || !('outPath' in rendered)) throw new Error(JSON.stringify([built, rendered]));
   const film = await framesOfFilm(rendered.outPath);
+  const spoken = await loudnessOfFilm(rendered.outPath);
   const xmeml = readFileSync(built.xmlPath, 'utf8');
   const fcpxml = readFileSync(built.fcpXmlPath ?? '', 'utf8');
   expect([xmemlFaults(xmeml), fcpxmlFaults(fcpxml)]).toEqual([[], []]);
@@ -78,6 +80,9 @@ test('each editor gets the cut that the HD film shows, on the sound of the recor
     );
     const [recorder] = heard.filter(({ file }) => file.endsWith('r.wav'));
     expect(recorder).toMatchObject({ start: 0, end: 5.2, sourceIn: 1 });
+    const raised = await loudnessOfTimeline(timeline);
+    const misses = raised.map((level, at) => 20 * Math.log10(level / (spoken[at] ?? 0)));
+    expect(Math.max(...misses.slice(0, 50).map(Math.abs))).toBeLessThan(1.5);
   }
   expect(built.reviewedIndexes).toEqual([2]);
   const markers = xmeml.match(/<marker>.*?<\/marker>/g);

@@ -8,13 +8,20 @@ import type {
 } from '../../common/bridge/full-movie.ts';
 import { errorMessage } from '../../common/coded-error.ts';
 import type { ReviewRange } from '../../common/films/multicam-cut.ts';
+import type { AudioLane, GainEnvelope } from '../../common/films/timeline-slices.ts';
 import type { Feature } from '../channels.ts';
 import { availableDelivery, deliveryBase } from '../deliveries/free-names.ts';
+import { hashOf } from '../files/hash-of.ts';
+import { keptRecord } from '../files/kept-record.ts';
 import { publishFile } from '../files/publish.ts';
+import { readVersion } from '../renders/sources.ts';
 import { buildEditorTimeline } from '../timelines/editor-timeline.ts';
 import { roleOf } from '../timelines/fcpxml/sounds.ts';
 import type { LiveTimeline } from '../timelines/full-movie/full-movie-timeline.ts';
-import { ceremonySlices } from './ceremony-slices.ts';
+import { envelopeBetween } from '../timelines/slices/gain-envelope.ts';
+import { measureLift } from '../tools/measure-lift.ts';
+import { type CeremonySlices, ceremonySlices } from './ceremony-slices.ts';
+import { ceremonyMix, POLISH } from './ceremony-sound.ts';
 import { findCutFiles } from './cut-files.ts';
 import { readCut } from './read-cut.ts';
 
@@ -30,21 +37,47 @@ const reviewsOf = (ranges: unknown): ReviewRange[] =>
     return end > start ? [{ start, end, reason: String(range.reason || REASON) }] : [];
   });
 
-/** A ceremony's cut on the original files; throws when it cannot be read. */
-const openCut = (request: CeremonyCutRequest) => {
+const isLift = (stored: unknown): stored is GainEnvelope => Array.isArray(stored);
+
+/** The lanes as loud as the film makes them, which brings near and far speakers to one loudness. */
+const asLoudAsInFilm = async (
+  { audioLanes, heard, total }: CeremonySlices,
+  folder: string,
+): Promise<AudioLane[]> => {
+  const { inputs, graph } = ceremonyMix(heard, total);
+  const files = await Promise.all(
+    inputs.flatMap((input) => ('file' in input ? readVersion(input.file) : [])),
+  );
+  const record = join(folder, `${hashOf(JSON.stringify([files, inputs, graph, POLISH]))}.json`);
+  const lift = await keptRecord(record, isLift, () =>
+    measureLift({ inputs, graph, label: 'mix' }, POLISH),
+  );
+  return audioLanes.map((lane) => ({
+    ...lane,
+    gainEnvelope: envelopeBetween(lift, lane.tlStart, lane.tlEnd),
+  }));
+};
+
+/** A ceremony's cut on the original files; rejects when it cannot be read. */
+const openCut = async (request: CeremonyCutRequest, userData: string) => {
   const cut = readCut(request);
   const { edl: segments, sync } = cut;
   const { fps = USUAL_FPS } = sync;
   const { fileOf } = findCutFiles(cut, request);
   const reviews = reviewsOf(sync.reviewRanges);
-  const film = ceremonySlices({ segments, sync, fileOf }, reviews, fps);
-  return { film, fps, reviews, isParty: sync.kind === 'party' };
+  const slices = ceremonySlices({ segments, sync, fileOf }, reviews, fps);
+  const { videoSlices } = slices;
+  const audioLanes = await asLoudAsInFilm(slices, join(userData, 'export-audio'));
+  return { film: { videoSlices, audioLanes }, fps, reviews, isParty: sync.kind === 'party' };
 };
 
 /** The ceremony as a chapter of a whole film. */
-export const ceremonyChapter = async (request: CeremonyCutRequest): Promise<LiveTimeline> => {
+export const ceremonyChapter = async (
+  request: CeremonyCutRequest,
+  userData: string,
+): Promise<LiveTimeline> => {
   try {
-    const { videoSlices, audioLanes } = openCut(request).film;
+    const { videoSlices, audioLanes } = (await openCut(request, userData)).film;
     // In a whole film tracks go by chapters, not by what is heard on them.
     const lanes = audioLanes.map(({ trackRole, ...lane }) => ({
       ...lane,
@@ -59,14 +92,14 @@ export const ceremonyChapter = async (request: CeremonyCutRequest): Promise<Live
 /** Writes a ceremony's cut as timelines of the original files, for all editors. */
 export const buildZazeTimeline = async (
   request: CeremonyTimelineRequest,
-  usualFolder: string,
+  userData: string,
 ): Promise<CeremonyTimeline | Failure> => {
   try {
     const { localFiles, outputDir, title, label } = request;
-    const { film, fps, reviews, isParty } = openCut(request);
+    const { film, fps, reviews, isParty } = await openCut(request, userData);
     const { videoSlices, audioLanes } = film;
 
-    const folder = outputDir || usualFolder;
+    const folder = outputDir || join(userData, 'projects/ceremony');
     const base = await deliveryBase({
       ...{ projectName: title, paths: localFiles },
       label: label || (isParty ? 'Party' : 'Ceremony'),
@@ -101,6 +134,5 @@ export const buildZazeTimeline = async (
 };
 
 export const ceremonyTimelineBuildChannels: Feature = ({ folders }) => ({
-  'zaze-build-xml': (_caller, request) =>
-    buildZazeTimeline(request, join(folders.userData, 'projects/ceremony')),
+  'zaze-build-xml': (_caller, request) => buildZazeTimeline(request, folders.userData),
 });

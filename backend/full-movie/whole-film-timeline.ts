@@ -58,7 +58,9 @@ const openWholeFilm = async (
   const prepared = await Promise.all(
     chapters.map((chapter) => forEditor(chapter, join(userData, 'join-black'))),
   );
-  const film = await fullMovieSlices<CeremonyChapter>(prepared, { buildLive: ceremonyChapter });
+  const film = await fullMovieSlices<CeremonyChapter>(prepared, {
+    buildLive: (chapter) => ceremonyChapter(chapter, userData),
+  });
   if (film.video.length === 0) throw new Error('Finish at least one chapter first');
   requireSounds(film.audio);
 

@@ -4,18 +4,16 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { callerOf, testApplication } from '../../../tests/support/application.ts';
 import { makeNumberedClip } from '../../../tests/support/clips.ts';
 import { fcpxmlFaults } from '../../../tests/support/fcpxml-structure.ts';
-import { gainAt } from '../../../tests/support/gain-at.ts';
 import { makeMedia, tone } from '../../../tests/support/media.ts';
+import { loudnessOfFilm, loudnessOfTimeline } from '../../../tests/support/play-sound.ts';
 import {
   differenceOf,
   framesOfFilm,
   framesOfTimeline,
 } from '../../../tests/support/play-timeline.ts';
-import { type ReadTimeline, readFcpxml, readXmeml } from '../../../tests/support/read-timeline.ts';
+import { readFcpxml, readXmeml } from '../../../tests/support/read-timeline.ts';
 import { xmemlFaults } from '../../../tests/support/xmeml-structure.ts';
 import { draftChannels } from '../../renders/drafts.ts';
-import { runFFmpeg } from '../../tools/run-ffmpeg.ts';
-import { IN_STEREO } from '../../tools/sound-filters.ts';
 import { type EditableFilmRequest, openEditableFilm } from './editable-film.ts';
 
 const app = testApplication();
@@ -104,58 +102,18 @@ test.each([
   expect(strange).toEqual([]);
 });
 
-const RATE = 8000;
 /** Second from which on only the highlights are heard. */
 const HANDED_OVER = 8;
-
-/** What the left loudspeaker plays of a file. */
-const samplesOf = async (file: string, ...options: string[]): Promise<Float32Array> => {
-  const format = [
-    '-vn',
-    '-af',
-    `${IN_STEREO},pan=mono|c0=FL`,
-    '-ar',
-    `${RATE}`,
-    '-f',
-    'f32le',
-    '-',
-  ];
-  const { output } = await runFFmpeg({ inputs: [{ file, options }], output: format });
-  return new Float32Array(new Uint8Array(output).buffer);
-};
-
-/** Plays the sounds of a timeline together, each track's channel as its whole source. */
-const mixOf = async ({ cuts, length }: ReadTimeline): Promise<Float32Array> => {
-  const mix = new Float32Array(Math.round(length * RATE));
-  const heard = new Map(
-    cuts
-      .filter(({ kind, isMuted }) => kind === 'audio' && !isMuted)
-      .map((cut) => [`${cut.file} ${cut.start}`, cut]),
-  );
-  for (const { file, sourceIn, start, end, levels } of heard.values()) {
-    const samples = await samplesOf(file, '-ss', `${sourceIn}`, '-t', `${end - start}`);
-    samples.forEach((sample, index) => {
-      const at = Math.round(start * RATE) + index;
-      if (at < mix.length) mix[at] = (mix[at] ?? 0) + sample * gainAt(levels, at / RATE);
-    });
-  }
-  return mix;
-};
-
-/** How loud each tenth of a second is. */
-const loudness = (samples: Float32Array): number[] =>
-  Array.from({ length: 104 }, (_, index) => {
-    const part = samples.subarray((index * RATE) / 10, ((index + 1) * RATE) / 10);
-    return Math.sqrt(part.reduce((sum, sample) => sum + sample * sample, 0) / part.length);
-  });
 
 test('song and live sound are heard where the round has them, as loud as there', async () => {
   const result = await openEditableFilm(app, { ...request, editor: 'premiere' });
   if (!result.ok) throw new Error(result.error);
-  const timeline = loudness(await mixOf(readXmeml(readFileSync(result.file, 'utf8'))));
-  const round = loudness(await samplesOf(path));
+  const timeline = await loudnessOfTimeline(readXmeml(readFileSync(result.file, 'utf8')));
+  const round = await loudnessOfFilm(path);
   expect(Math.max(...round)).toBeGreaterThan(0.1);
   // Under the speeches lies music of their own tone, which adds to them or takes from them.
   const digitsAt = (place: number) => (place < 10 * HANDED_OVER ? 1 : 2);
-  expect(timeline).toEqual(round.map((level, place) => expect.closeTo(level, digitsAt(place))));
+  expect(timeline).toEqual(
+    round.slice(0, timeline.length).map((level, place) => expect.closeTo(level, digitsAt(place))),
+  );
 });

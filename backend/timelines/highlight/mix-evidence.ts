@@ -1,10 +1,10 @@
-import { readFile, stat, writeFile } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { BuiltDocumentary } from '../../../common/films/documentary.ts';
 import { isRecord } from '../../../common/record.ts';
 import { findSpeech } from '../../documentary/find-speech.ts';
 import { hashOf } from '../../files/hash-of.ts';
-import { publishFile } from '../../files/publish.ts';
+import { keptRecord } from '../../files/kept-record.ts';
 import { measureLift } from '../../tools/measure-lift.ts';
 import { measureSound } from '../../tools/measure-sound.ts';
 import { probeMedia } from '../../tools/probe-media.ts';
@@ -25,15 +25,8 @@ const loudnessGain = async (file: string): Promise<number> => {
   return Number.isFinite(gain) ? gain : 0;
 };
 
-/** Null as well for half a record, which a crash or a full disk may have left. */
-const readRecord = async (file: string): Promise<MixEvidence | null> => {
-  try {
-    const stored: unknown = JSON.parse(await readFile(file, 'utf8'));
-    return isRecord(stored) && Array.isArray(stored.voiceLift) ? stored : null;
-  } catch {
-    return null;
-  }
-};
+const isEvidence = (stored: unknown): stored is MixEvidence =>
+  isRecord(stored) && Array.isArray(stored.voiceLift);
 
 const measureMix = async (
   film: string,
@@ -63,9 +56,5 @@ export const mixEvidence = async (
     }),
   );
   const record = join(folder, `${hashOf(JSON.stringify(files))}.json`);
-  const known = await readRecord(record);
-  if (known) return known;
-  const evidence = await measureMix(path, duration, music);
-  await publishFile(record, (work) => writeFile(work, JSON.stringify(evidence)));
-  return evidence;
+  return keptRecord(record, isEvidence, () => measureMix(path, duration, music));
 };
