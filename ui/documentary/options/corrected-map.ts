@@ -67,6 +67,7 @@ const correct = async (map: SpokenMap, mapPath: string): Promise<CorrectedMap | 
   );
   const isKept =
     kept?.signature === signature &&
+    !kept.partial &&
     kept._documentaryTiming === TIMING &&
     kept._documentaryWords === WORDS;
   if (isKept) return kept;
@@ -81,12 +82,14 @@ const correct = async (map: SpokenMap, mapPath: string): Promise<CorrectedMap | 
     _documentaryTiming: TIMING,
     _documentaryWords: WORDS,
   };
+  // What is missing may be read later.
+  if (map.partial) return corrected;
   const name = `${signature}-documentary-corrected`;
   await desktopBridge()?.audioScanWriteMap(name, JSON.stringify(corrected));
   return corrected;
 };
 
-const corrected = createMemory<CorrectedMap | null>();
+const corrected = createMemory<CorrectedMap | null>({ isKept: (map) => !map?.partial });
 
 /** The same map where nothing more is known of its words. */
 export const loadCorrectedAudioMap = async (map: SpokenMap): Promise<SpokenMap> => {

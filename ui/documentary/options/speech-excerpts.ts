@@ -33,10 +33,12 @@ interface SpeechOptionsRecord extends SpeechExcerpts {
 const RECORD_PREFIX = 'tovix.veloran.documentary.options.';
 
 const recordKey = (map: SpokenMap, types: SoundType[]): string => {
-  const { signature, _documentaryTiming, _documentaryWords, _documentaryReplacement } = map;
+  const { signature, partial, _documentaryTiming, _documentaryWords } = map;
+  const { _documentaryReplacement } = map;
   const recorders = _documentaryReplacement?._transcript?.signature;
   return `${RECORD_PREFIX}${JSON.stringify([
     ...[getUserId(), signature, types, _documentaryTiming, _documentaryWords, recorders],
+    ...(partial ? ['partial'] : []),
   ])}`;
 };
 

@@ -60,6 +60,10 @@ test('what a recorder heard takes the place of what its camera heard', async () 
       recorderSync: { originalPath: CAMERA.path, matches },
     }),
   ]);
+  const silent = { files: result?.files.map((file) => ({ ...file, utterances: [] })) ?? [] };
+  const spoken = { ...CAMERA, fingerprint: 'c', utterances: [{ start: 1, end: 2, text: 'I do' }] };
+  const ofCamera = mergeRecorderTranscripts({ ...MAP, files: [spoken] }, silent);
+  expect(ofCamera?.files).toEqual([spoken]);
   recorders.give([]);
   expect(recorders.state.getState()).toEqual({ status: 'idle', result: null });
 });

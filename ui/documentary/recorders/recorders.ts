@@ -3,6 +3,7 @@ import type { RecorderBedsRequest } from '../../../common/bridge/recorders.ts';
 import type { RecorderTranscripts } from '../../../common/films/sound-map.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import type { RecorderStatus } from '../model/sound-gate.ts';
+import { outageEnds } from '../requests/availability.ts';
 import { inThreeTries } from '../requests/three-tries.ts';
 import { prepareRecorderTranscripts, withoutCameras } from './transcripts.ts';
 
@@ -80,7 +81,9 @@ export const createDocumentaryRecorders = (): DocumentaryRecorders => {
       (result): RecorderState => ({ result, status: 'done' }),
       (): RecorderState => ({ result: null, status: 'failed' }),
     );
-    if (still()) publish(own);
+    if (!still()) return;
+    publish(own);
+    if (own.ended.status === 'failed' && (await outageEnds(still))) retry();
   };
 
   const look = (): void => {
@@ -110,6 +113,12 @@ export const createDocumentaryRecorders = (): DocumentaryRecorders => {
     look();
   };
 
+  const retry = (): void => {
+    if (running) recorderPrepareRuns.delete(runKey(running.for));
+    running = null;
+    start();
+  };
+
   return {
     state,
 
@@ -119,11 +128,7 @@ export const createDocumentaryRecorders = (): DocumentaryRecorders => {
     },
     start,
 
-    retry: () => {
-      if (running) recorderPrepareRuns.delete(runKey(running.for));
-      running = null;
-      start();
-    },
+    retry,
 
     close: () => {
       runs.drop();

@@ -38,13 +38,19 @@ export const prepareRecorderTranscripts = async (
   };
 };
 
-/** What the recorders heard takes the place of what the cameras heard at the same time. */
+/**
+ * What the recorders heard takes the place of what the cameras heard at the same time; a recorder that
+ * heard nobody does not silence a camera that did.
+ */
 export const mergeRecorderTranscripts = <Map extends SoundMap | null>(
   map: Map,
   replacement: RecorderTranscripts | null,
 ): Map | SpokenMap => {
   if (!map || !replacement?.files.length) return map;
-  const files = new Map([...map.files, ...replacement.files].map((file) => [file.path, file]));
+  const files = new Map<string, SpokenFile>(map.files.map((file) => [file.path, file]));
+  for (const file of replacement.files)
+    if (file.utterances?.length || !files.get(file.path)?.utterances?.length)
+      files.set(file.path, file);
   return { ...map, files: [...files.values()], _documentaryReplacement: replacement };
 };
 

@@ -1,6 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { SoundType } from '../../../common/films/documentary.ts';
 import { requestWhileHeard } from '../../service/request-while-heard.ts';
+import { pause } from '../../shared/pause.ts';
 import { chosenSoundTypes } from '../model/sound-types.ts';
 
 export interface Availability {
@@ -23,6 +24,18 @@ const ask = async (): Promise<Availability | null> => {
   } catch {
     return null;
   }
+};
+
+const LOOK_AGAIN_MS = 15_000;
+
+/** Waits for a service that is away; false where it is there, and something else has failed. */
+export const outageEnds = async (isWanted: () => boolean): Promise<boolean> => {
+  if (await ask()) return false;
+  while (isWanted()) {
+    await pause(LOOK_AGAIN_MS);
+    if (isWanted() && (await ask())) return isWanted();
+  }
+  return false;
 };
 
 export interface DocumentaryAvailability {

@@ -138,30 +138,42 @@ const scanReel = async (reel: SoundReel, signature: string, mapPath: string): Pr
     .catch(() => null)) as Checkpoint | null | undefined;
   const known = kept?.signature === signature ? kept : null;
   if (known?.result) return known.result;
+  const send = async (): Promise<string> => {
+    const scanId = await uploadReel(reel);
+    await keep({ scanId });
+    return scanId;
+  };
   try {
-    let scanId = known?.scanId;
-    if (!scanId) {
-      scanId = await uploadReel(reel);
-      await keep({ scanId });
-    }
-    const result = buildAudioMap(await pollAudioScan(scanId), reel.manifest, signature);
+    let scanId = known?.scanId ?? (await send());
+    const transcript = await pollAudioScan(scanId).catch(async (error) => {
+      // What went up long ago may be gone.
+      if (!known?.scanId || !hasStatus(error, [404])) throw error;
+      scanId = await send();
+      return pollAudioScan(scanId);
+    });
+    const result = buildAudioMap(transcript, reel.manifest, signature);
     // What was heard counts also where it cannot be kept.
     await keep({ scanId, result }).catch(() => {});
     return result;
   } catch (error) {
-    if (hasStatus(error, [401, 403])) throw error;
+    // Nobody has listened to the reel yet: that is no silence.
+    if (!isFinalFailure(error) || hasStatus(error, [401, 403])) throw error;
     // The film can do without the speech of one reel.
     console.warn('[veloran] a reel of the wedding sound was not read', error);
     return buildAudioMap(UNREAD, reel.manifest, signature);
   }
 };
 
+/** Null for a map that lacks a reel as well: only that is read then, the others are kept. */
 const readFinishedMap = async (path: string, signature: string): Promise<StoredSoundMap | null> => {
   const map = (await desktopBridge()
     ?.readJsonFile(path)
     .catch(() => null)) as SoundMap | null | undefined;
   const isFinished =
-    map?.schema === 'tovix_audio_map_v1' && map.signature === signature && Array.isArray(map.files);
+    map?.schema === 'tovix_audio_map_v1' &&
+    map.signature === signature &&
+    Array.isArray(map.files) &&
+    !map.partial;
   return isFinished ? { ...normalizeAudioMapEvents(map), _mapPath: path } : null;
 };
 
@@ -183,9 +195,16 @@ export const runWeddingSoundScan = async (files: SoundFile[]): Promise<StoredSou
   if (prepared.noAudio)
     return finish({ schema: 'tovix_audio_map_v1', signature, language: '', files: [] });
   const maps: SoundMap[] = [];
+  const failures: unknown[] = [];
   await inParallel([...reels.entries()], REELS_AT_ONCE, async ([place, reel]) => {
-    maps[place] = await scanReel(reel, signature, mapPath);
+    try {
+      maps[place] = await scanReel(reel, signature, mapPath);
+    } catch (error) {
+      // What the others say is kept for the next try.
+      failures.push(error);
+    }
   });
+  if (failures.length > 0) throw failures.find(isFinalFailure) ?? failures[0];
   return finish(mergeAudioMaps(maps, signature));
 };
 

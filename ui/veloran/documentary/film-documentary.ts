@@ -127,7 +127,7 @@ export const createFilmDocumentary = (parts: Parts): FilmDocumentary => {
     retry: () => {
       error.setState('');
       const { scan, recorderStatus } = sound.progress();
-      if (scan.status !== 'done') void hear({ retry: true });
+      if (scan.status !== 'done' || scan.map?.partial) void hear({ retry: true });
       if (recorderStatus === 'failed') sound.recorders.retry();
     },
 

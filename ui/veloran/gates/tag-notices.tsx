@@ -120,7 +120,11 @@ export const TagNotices = ({ step }: { step: TagStep }) => {
   const error = runError || cutError || soundError;
   return (
     <div className="tag-notices">
-      {isPartial && <p role="status">Transcription partially completed.</p>}
+      {isPartial && (
+        <p role="status">
+          Transcription partially completed. <TryAgain onClick={documentary.retry} />
+        </p>
+      )}
       {check === 'failed' && !isBoardCurrent && (
         <Notice>
           Footage check incomplete. <TryAgain onClick={step.retryScans} />

@@ -94,6 +94,44 @@ test('a reel that cannot be read leaves the others their speech', async () => {
   expect(speech(state())).toEqual(['I do', '']);
 });
 
+test('what could not be read is read on request, and nothing else', async () => {
+  const answers = { reel_0: [said('I do')], reel_1: [422] as unknown[] };
+  const page = openComputer(answers);
+  const { scan, state } = openFilm();
+  void scan.ensureSoundScan();
+  await pass(1000);
+  answers.reel_1 = [503];
+  void scan.ensureSoundScan({ retry: true });
+  await pass(1000);
+  // The other speech stays meanwhile.
+  expect([state().status, speech(state())]).toEqual(['preparing', ['I do', '']]);
+  answers.reel_1 = [said('me too')];
+  await pass(60_000);
+  expect(state()).toMatchObject({ status: 'done', map: { partial: false } });
+  expect(speech(state())).toEqual(['I do', 'me too']);
+  expect(page.puts).toHaveLength(2);
+  expect(page.calls.filter(({ path }) => path.endsWith('result/reel_0'))).toHaveLength(1);
+});
+
+test.each([50, 600])(
+  'a service that is away for %s seconds while sound goes up takes no speech away',
+  async (seconds) => {
+    const page = openComputer({ reel_0: [said('I do')], reel_1: [said('me too')] });
+    const answer = page.answers;
+    const gone = () => new Response('{}', { status: 503 });
+    const { scan, state } = openFilm();
+    page.answers = (call) => (call.body?.size === 10 ? answer(call) : gone());
+    void scan.ensureSoundScan();
+    await pass(seconds * 1000);
+    expect(state().status).not.toBe('done');
+    page.answers = answer;
+    await pass(60_000);
+    expect(state()).toMatchObject({ status: 'done', map: { partial: false } });
+    expect(speech(state())).toEqual(['I do', 'me too']);
+    expect(page.puts).toHaveLength(2);
+  },
+);
+
 test('a transcription is begun three times before it is given up', async () => {
   const page = openComputer({ reel_0: [{ status: 'failed' }], reel_1: [said('I do')] });
   const { scan, state } = openFilm();

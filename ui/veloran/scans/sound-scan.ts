@@ -2,6 +2,7 @@ import { errorMessage } from '../../../common/coded-error.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { AudioScanState, StoredSoundMap } from '../../../common/films/sound-map.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { outageEnds } from '../../documentary/requests/availability.ts';
 import { isFinalFailure, scanWeddingSound } from '../../documentary/requests/wedding-sound.ts';
 import { footageSignature, signatureCovers } from '../../film/model/scan-records.ts';
 import { normalizeAudioMapEvents } from '../../film/model/sound-events.ts';
@@ -97,13 +98,14 @@ export const createSoundScan = ({ film, footage, inUse }: Parts): SoundScan => {
 
     const found = await findMap(files, mapPath);
     if (!still()) return film.getState().audioScan;
-    if (found) return finish(found);
+    // Asked again, what could not be read may be: the rest is kept.
+    if (found && !(retry && found.partial)) return finish(found);
     if (restoreOnly || (before?.status === 'failed' && !retry)) return audioScan;
     const isThere = await footage.confirm({ automatic });
     if (!still() || !isThere) return film.getState().audioScan;
 
     const autoRetries = spentRetries(before, start);
-    const own = { map: null, mapPath, autoRetries };
+    const own = { map: found ?? null, mapPath, autoRetries };
     if (running) running.stage = 'scan';
     keep({
       ...own,
@@ -117,7 +119,8 @@ export const createSoundScan = ({ film, footage, inUse }: Parts): SoundScan => {
       return still() ? finish(map) : film.getState().audioScan;
     } catch (error) {
       if (!still()) return film.getState().audioScan;
-      return keep({
+      if (found) return finish(found);
+      const failed = keep({
         ...own,
         signature: current(),
         status: 'failed',
@@ -125,7 +128,14 @@ export const createSoundScan = ({ film, footage, inUse }: Parts): SoundScan => {
         error: errorMessage(error) || 'Wedding sound scan failed',
         completedAt: Date.now(),
       });
+      if (failed.retryable && autoRetries >= MOST_RETRIES) void retryAfterOutage(still);
+      return failed;
     }
+  };
+
+  const retryAfterOutage = async (still: () => boolean): Promise<void> => {
+    if ((await outageEnds(still)) && mayStartByItself(footage))
+      await ensureSoundScan({ retry: true, automatic: true });
   };
 
   const ensureSoundScan = async (start: ScanStart = {}): Promise<AudioScanState | null> => {
