@@ -29,6 +29,7 @@ test.each<[string, Partial<Parameters<typeof soundOutlook>[0]>, object]>([
   ['nobody has written a script', { script: 'idle' }, WAITING],
   ['the script is being written', { script: 'preparing' }, WAITING],
   ['nothing fits the script', { script: 'empty' }, without('script')],
+  ['nobody could propose a script', { script: 'failed' }, without('proposals')],
   ['the script belongs to the last sound', { script: 'failed', signature: 'other' }, WAITING],
 ])('a film that wants speech, where %s', (_case, change, expected) => {
   expect(soundOutlook({ ...heard, ...change })).toEqual(expected);

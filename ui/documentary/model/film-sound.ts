@@ -13,7 +13,7 @@ interface FilmSound extends SoundProgress {
 }
 
 /** Why a film is made without the speech that its user asked for. */
-export type WithoutSpeech = 'service' | 'sound' | 'silence' | 'recorders' | 'script';
+export type WithoutSpeech = 'service' | 'sound' | 'silence' | 'recorders' | 'proposals' | 'script';
 
 export interface SoundOutlook {
   /** Speech is asked for, and there can be some. */
@@ -36,7 +36,8 @@ const reasonWithout = (sound: FilmSound): WithoutSpeech | null => {
   if (recorderStatus === 'failed') return 'recorders';
   if (!isScanned(sound) || recorderStatus === 'preparing') return null;
   if (scan.map && !hasSpeech) return 'silence';
-  return script === 'empty' || script === 'failed' ? 'script' : null;
+  if (script === 'failed') return 'proposals';
+  return script === 'empty' ? 'script' : null;
 };
 
 /** Of a film whose user has chosen a sound type. */

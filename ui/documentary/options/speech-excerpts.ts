@@ -71,22 +71,31 @@ const isSameChoice = (one: SoundType[], other: SoundType[]): boolean =>
 /** Whose question is with the service. */
 const asking = createStore<ReadonlySet<string>>(() => new Set());
 
-const askService = async (key: string, map: SpokenMap, types: SoundType[]) => {
+interface Question {
+  key: string;
+  map: SpokenMap;
+  types: SoundType[];
+  /** The user asks again, however lately the service has failed. */
+  again: boolean;
+}
+
+const askService = async ({ key, map, types, again }: Question) => {
   const sources = map.files.map(({ utterances = [] }) => ({ utterances }));
   asking.setState((keys) => toggled(keys, key), true);
   try {
-    const result = await requestDocumentary('speech', { types, sources });
+    const result = await requestDocumentary('speech', { types, sources }, { again });
     return excerptClipsFromResult(result, map);
   } finally {
     asking.setState((keys) => toggled(keys, key), true);
   }
 };
 
-const find = async (key: string, map: SpokenMap, types: SoundType[]): Promise<SpeechExcerpts> => {
+const find = async (question: Question): Promise<SpeechExcerpts> => {
+  const { map, types } = question;
   const record = await readRecord(map, types);
   const known = record?.signature === map.signature && Array.isArray(record.options) && record;
   if (known && isSameChoice(known.types, types) && Array.isArray(known.eligible)) return known;
-  const answer = await askService(key, map, types);
+  const answer = await askService(question);
   // The editor has seen what was proposed before: that stays.
   const excerpts: SpeechExcerpts = known
     ? { ...answer, options: known.options, history: known.previousOptions ?? [] }
@@ -97,11 +106,11 @@ const find = async (key: string, map: SpokenMap, types: SoundType[]): Promise<Sp
 
 const answers = createMemory<SpeechExcerpts>();
 
-export const findSpeechExcerpts = (map: SpokenMap, types: SoundType[]) => {
+export const findSpeechExcerpts = (map: SpokenMap, types: SoundType[], again = false) => {
   const spoken = map.files.map(({ path, utterances }) => [path, utterances]);
   const key = JSON.stringify([getUserId(), map.signature, types, spoken]);
   return {
-    answer: answers(key, () => find(key, map, types)),
+    answer: answers(key, () => find({ key, map, types, again })),
     isAsking: () => asking.getState().has(key),
     /** Hears when the question goes to the service, and when it is back. */
     follow: (listener: () => void) => asking.subscribe(listener),

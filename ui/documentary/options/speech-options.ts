@@ -105,13 +105,13 @@ export const createSpeechOptions = (): SpeechOptions => {
     state.setState(limitToFiles(changes, inputs?.files ?? []));
   };
 
-  const choose = async (): Promise<void> => {
+  const choose = async ({ again = false } = {}): Promise<void> => {
     const still = choices.begin();
     stopFollowing();
     publish(NO_CHOICE);
     const { map } = found;
     if (!inputs?.enabled || !map?.files.some(({ utterances }) => utterances?.length)) return;
-    const { answer, isAsking, follow } = findSpeechExcerpts(map, inputs.types);
+    const { answer, isAsking, follow } = findSpeechExcerpts(map, inputs.types, again);
     // It stays until the answer is there.
     const tell = () => isAsking() && publish({ busy: true });
     stopFollowing = follow(tell);
@@ -126,7 +126,7 @@ export const createSpeechOptions = (): SpeechOptions => {
     }
   };
 
-  const load = async (): Promise<void> => {
+  const load = async (asked?: { again: boolean }): Promise<void> => {
     const still = loads.begin();
     choices.drop();
     stopFollowing();
@@ -136,7 +136,7 @@ export const createSpeechOptions = (): SpeechOptions => {
       const map = await loadMap(inputs);
       if (!still()) return;
       publish({ map });
-      await choose();
+      await choose(asked);
     } catch (error) {
       if (!still()) return;
       console.warn('[documentary] the sound could not be read', error);
@@ -163,7 +163,7 @@ export const createSpeechOptions = (): SpeechOptions => {
       else publish(found);
     },
 
-    retry: () => void load(),
+    retry: () => void load({ again: true }),
 
     close: () => {
       inputs = null;

@@ -75,6 +75,8 @@ const nextAttempt = ({ attempt }: Attempt): Attempt => ({
 export const requestDocumentary = async <Kind extends keyof Requests>(
   kind: Kind,
   body: Requests[Kind]['body'],
+  /** Whoever asks again is not told of the last failure. */
+  { again = false } = {},
 ): Promise<Requests[Kind]['result']> => {
   const post = (query = '') =>
     requestWhileHeard<{ id: string }>(
@@ -86,7 +88,7 @@ export const requestDocumentary = async <Kind extends keyof Requests>(
   const key = PREFIX + id;
   const known = parseStored<Attempt>(safeLocalStorage?.getItem(key) ?? null);
   const { failed, failedAt = Date.now() } = known ?? {};
-  if (failed && Date.now() - failedAt < FAILED_FOR_MS) throw soundUnavailable();
+  if (!again && failed && Date.now() - failedAt < FAILED_FOR_MS) throw soundUnavailable();
   let state: Attempt = known && !failed ? known : { attempt: 1, id };
   const deadline = Date.now() + TIME_LIMIT_MS;
   while (Date.now() < deadline) {

@@ -22,7 +22,8 @@ export interface DocumentarySidebarProps extends Omit<GivenFilm, 'soundEnabled'>
   soundEnabled?: boolean;
   /** Why a film can't be made now. */
   gateError: string;
-  onStatus: (status: ScriptStatus) => void;
+  /** `lookAgain` has excerpts proposed once more. */
+  onStatus: (status: ScriptStatus, lookAgain: () => void) => void;
   /** Reads the sound again. */
   onRetry: () => void;
   preferences: RevisionNotes;
@@ -92,7 +93,7 @@ export const DocumentarySidebar = ({
     const { map, status, files, types } = film;
     script.give({ map, status, files, types, soundEnabled });
   });
-  useEffect(() => script.open((status) => tell(status)), [script]);
+  useEffect(() => script.open((status) => tell(status, script.speech.retry)), [script]);
   useEffect(() => {
     if (!visible) script.playing.pause();
   }, [script, visible]);

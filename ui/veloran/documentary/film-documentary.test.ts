@@ -76,7 +76,7 @@ const openFilm = (changes: Partial<FlowState> = {}, kept = new Map<string, strin
   /** As the script editor does. */
   const write = (plan: DocumentaryPlan) => {
     documentary.script.change(() => ({ plan }));
-    documentary.sound.noteScript('done');
+    documentary.sound.noteScript('done', vi.fn());
   };
   return { film, documentary, hear, write, close, kept };
 };
@@ -101,7 +101,7 @@ test('a film waits for its script, is made with it, and again once that is anoth
   expect(documentary.hasChanged()).toBe(true);
   write(scriptOf('Dear friends'));
   // The editor is closed with its step.
-  documentary.sound.noteScript('idle');
+  documentary.sound.noteScript('idle', vi.fn());
   await expect(documentary.prepare()).resolves.toEqual(scriptOf('Dear friends'));
   film.setState({ boardDocumentarySignature: documentary.signature() });
   expect(documentary.hasChanged()).toBe(false);
@@ -114,6 +114,20 @@ test('a film waits for its script, is made with it, and again once that is anoth
   expect(again.documentary.hasChanged()).toBe(false);
   again.write(scriptOf('Dear all'));
   expect(again.documentary.hasChanged()).toBe(true);
+});
+
+test('a film whose speech could not be proposed says so, and has what was written before', async () => {
+  const { documentary } = openFilm();
+  await settle();
+  documentary.script.change(() => ({ types: ['Speeches'] }));
+  const lookAgain = vi.fn();
+  documentary.sound.noteScript('failed', lookAgain);
+  expect(documentary.sound.outlook.getState().without).toBe('proposals');
+  documentary.retry();
+  expect(lookAgain).toHaveBeenCalledOnce();
+  documentary.script.change(() => ({ plan: scriptOf('Dear friends') }));
+  expect(documentary.sound.outlook.getState().without).toBeNull();
+  await expect(documentary.prepare()).resolves.toEqual(scriptOf('Dear friends'));
 });
 
 test('while the service is down a film is made without speech, but a board keeps what it has', async () => {

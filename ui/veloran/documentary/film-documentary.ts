@@ -129,6 +129,7 @@ export const createFilmDocumentary = (parts: Parts): FilmDocumentary => {
       const { scan, recorderStatus } = sound.progress();
       if (scan.status !== 'done' || scan.map?.partial) void hear({ retry: true });
       if (recorderStatus === 'failed') sound.recorders.retry();
+      if (sound.outlook.getState().without === 'proposals') sound.lookAgain();
     },
 
     follow: () => {

@@ -41,8 +41,10 @@ export interface SpeechSound {
   status(): SoundStatus;
   /** Everything that is said, by the best recording of it; null while recorders are listened to. */
   sourceMap(): SpokenMap | null;
-  /** The script editor tells what it found. */
-  noteScript(status: ScriptStatus): void;
+  /** The script editor tells what it found, and how it looks again. */
+  noteScript(status: ScriptStatus, lookAgain: () => void): void;
+  /** Has excerpts proposed again. */
+  lookAgain(): void;
   follow(): () => void;
 }
 
@@ -64,6 +66,7 @@ export const createSpeechSound = ({ film, footage, script, isOffered }: Parts): 
   const availability = createDocumentaryAvailability();
   const recorders = createDocumentaryRecorders();
   const news = createStore<ScriptNews>(() => ({ status: 'idle', signature: '', type: undefined }));
+  let lookAgain = () => {};
   const merge = memoLast(mergeRecorderTranscripts<SpokenMap | null>);
   const isSpoken = memoLast(hasSpeech);
 
@@ -82,9 +85,12 @@ export const createSpeechSound = ({ film, footage, script, isOffered }: Parts): 
 
   const scriptStatus = (signature: string): ScriptStatus => {
     const { status, ...of } = news.getState();
-    if (status !== 'idle' && of.signature === signature && of.type === typeNow()) return status;
-    // Nobody has to open the editor for a script that is written.
-    return ownPlan(script.state.getState()) ? 'done' : 'idle';
+    const isTold = status !== 'idle' && of.signature === signature && of.type === typeNow();
+    const plan = ownPlan(script.state.getState());
+    // A script that is written needs no proposals.
+    if (isTold && !(status === 'failed' && plan?.clips.length)) return status;
+    // Nobody has to open the editor for it, either.
+    return plan ? 'done' : 'idle';
   };
 
   const read = (): SoundOutlook => {
@@ -150,7 +156,10 @@ export const createSpeechSound = ({ film, footage, script, isOffered }: Parts): 
       return scan.status === 'failed' ? 'preparing' : scan.status;
     },
 
-    noteScript: (status) => {
+    lookAgain: () => lookAgain(),
+
+    noteScript: (status, again) => {
+      lookAgain = again;
       // Without the service it finds nothing, and that says nothing.
       if (!outlook.getState().on) return;
       const { signature } = progress();

@@ -89,6 +89,7 @@ const WITHOUT_SPEECH: Record<WithoutSpeech, string> = {
   service: 'Sound unavailable: speech cannot be chosen at the moment.',
   sound: 'Sound unavailable: the clips could not be heard.',
   recorders: 'Sound unavailable: the recorder audio could not be used.',
+  proposals: 'Sound unavailable: no speech could be proposed.',
   silence: 'No speech was found in the clips.',
   script: 'No speech was chosen from the clips.',
 };
@@ -98,7 +99,7 @@ const WithoutSpeechNotice = () => {
   const { sound, retry } = useFlow().documentary;
   const { without } = useStore(sound.outlook);
   if (!without) return null;
-  const canRetry = without === 'sound' || without === 'recorders';
+  const canRetry = without === 'sound' || without === 'recorders' || without === 'proposals';
   return (
     <Notice>
       {WITHOUT_SPEECH[without]} The film will open without it.{' '}
