@@ -108,13 +108,17 @@ export const POLISH = [
   'aresample=48000',
 ].join();
 
+/** What is heard at once: the voices, and the rooms below them. */
+export const soundLayers = (sound: CeremonySound, total: number): SoundPiece[][] => {
+  const rooms = (sound.sync.ambience ?? []).map((name) => roomSound(sound, name, total));
+  return [mainSound(sound, total), ...rooms.filter((pieces) => pieces.length > 0)];
+};
+
 /** All that is heard, as it was recorded: a graph that ends in [mix]. */
 export const ceremonyMix = (
-  sound: CeremonySound,
+  layers: SoundPiece[][],
   total: number,
 ): { inputs: MediaInput[]; graph: string } => {
-  const rooms = (sound.sync.ambience ?? []).map((name) => roomSound(sound, name, total));
-  const layers = [mainSound(sound, total), ...rooms.filter((pieces) => pieces.length > 0)];
   const inputs: MediaInput[] = [];
   const graphs = layers.map((pieces, index) => {
     const track = soundTrack(pieces, total, { label: `t${index}x`, firstInput: inputs.length });
@@ -128,10 +132,10 @@ export const ceremonyMix = (
 
 /** The whole sound as the film has it: a graph that ends in [sound]. */
 export const ceremonySound = (
-  sound: CeremonySound,
+  layers: SoundPiece[][],
   total: number,
 ): { inputs: MediaInput[]; graph: string } => {
-  const { inputs, graph } = ceremonyMix(sound, total);
+  const { inputs, graph } = ceremonyMix(layers, total);
   const end = `apad,atrim=duration=${total.toFixed(6)}[sound]`;
   return { inputs, graph: `${graph};[mix]${POLISH},${end}` };
 };

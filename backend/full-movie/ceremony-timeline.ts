@@ -14,6 +14,7 @@ import { availableDelivery, deliveryBase } from '../deliveries/free-names.ts';
 import { hashOf } from '../files/hash-of.ts';
 import { keptRecord } from '../files/kept-record.ts';
 import { publishFile } from '../files/publish.ts';
+import { withFewSounds } from '../renders/few-sounds.ts';
 import { readVersion } from '../renders/sources.ts';
 import { buildEditorTimeline } from '../timelines/editor-timeline.ts';
 import { roleOf } from '../timelines/fcpxml/sounds.ts';
@@ -21,7 +22,7 @@ import type { LiveTimeline } from '../timelines/full-movie/full-movie-timeline.t
 import { envelopeBetween } from '../timelines/slices/gain-envelope.ts';
 import { measureLift } from '../tools/measure-lift.ts';
 import { type CeremonySlices, ceremonySlices } from './ceremony-slices.ts';
-import { ceremonyMix, POLISH } from './ceremony-sound.ts';
+import { ceremonyMix, POLISH, soundLayers } from './ceremony-sound.ts';
 import { findCutFiles } from './cut-files.ts';
 import { readCut } from './read-cut.ts';
 
@@ -44,13 +45,16 @@ const asLoudAsInFilm = async (
   { audioLanes, heard, total }: CeremonySlices,
   folder: string,
 ): Promise<AudioLane[]> => {
-  const { inputs, graph } = ceremonyMix(heard, total);
+  const layers = soundLayers(heard, total);
+  const { inputs, graph } = ceremonyMix(layers, total);
   const files = await Promise.all(
     inputs.flatMap((input) => ('file' in input ? readVersion(input.file) : [])),
   );
   const record = join(folder, `${hashOf(JSON.stringify([files, inputs, graph, POLISH]))}.json`);
   const lift = await keptRecord(record, isLift, () =>
-    measureLift({ inputs, graph, label: 'mix' }, POLISH),
+    withFewSounds(layers, { target: record }, (few) =>
+      measureLift({ ...ceremonyMix(few, total), label: 'mix' }, POLISH),
+    ),
   );
   return audioLanes.map((lane) => ({
     ...lane,

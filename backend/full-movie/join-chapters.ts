@@ -1,9 +1,22 @@
 import type { ChapterFilm } from '../../common/bridge/full-movie.ts';
 import { FILM_FPS } from '../../common/films/frame-rate.ts';
-import { publishFile } from '../files/publish.ts';
+import { createWorkProgress } from '../../common/progress/work-progress.ts';
+import { publishFile, withWorkFiles, workPath } from '../files/publish.ts';
+import { withJoinedFilms } from '../renders/joining.ts';
+import { JOINABLE, X264 } from '../renders/render-shot.ts';
 import { runOnOriginals } from '../renders/run-on-originals.ts';
-import { buildMovieFilter, movieInputs } from '../timelines/full-movie/full-movie-filter.ts';
-import { type JoinBlock, planJoins } from '../timelines/full-movie/full-movie-joins.ts';
+import { readSource } from '../renders/sources.ts';
+import {
+  buildMovieFilter,
+  joinSounds,
+  movieInputs,
+} from '../timelines/full-movie/full-movie-filter.ts';
+import {
+  type JoinBlock,
+  type JoinSegment,
+  planJoins,
+  visibleRanges,
+} from '../timelines/full-movie/full-movie-joins.ts';
 import { preparePremiereTiming } from '../timelines/sources/premiere-timing.ts';
 import { indexFirst } from '../tools/index-first.ts';
 
@@ -16,7 +29,10 @@ const CHANGED = 'A chapter changed. Export that chapter again before joining the
 const ENCODER =
   process.platform === 'darwin'
     ? ['-c:v', 'h264_videotoolbox', '-b:v', '18M', '-profile:v', 'high']
-    : ['-c:v', 'libx264', '-preset', 'medium', '-crf', '18'];
+    : [...X264, '-preset', 'medium', '-crf', '18'];
+const SOUND = ['-c:a', 'aac', '-b:a', '192k'];
+/** As it was heard, however long. */
+const WHOLE_SOUND = ['-c:a', 'pcm_s24le', '-rf64', 'auto'];
 
 const partsOf = (
   { segments }: ChapterFilm,
@@ -34,6 +50,39 @@ const partsOf = (
   return parts;
 };
 
+/**
+ * Each film is decoded by itself, which takes memory, and named in the command, for which Windows has
+ * room for some thirty.
+ */
+const FILMS_AT_ONCE = 8;
+
+type Source = Parameters<typeof buildMovieFilter>[1][number];
+
+/** Films that are joined by one run. */
+interface Group {
+  segments: JoinSegment[];
+  seen: ReturnType<typeof visibleRanges>;
+  films: Source[];
+  seconds: number;
+}
+
+const groupsOf = (plan: JoinSegment[], films: Source[]): Group[] => {
+  const seen = visibleRanges(plan);
+  const count = Math.ceil(films.length / FILMS_AT_ONCE);
+  return Array.from({ length: count }, (_, group) => {
+    const first = group * FILMS_AT_ONCE;
+    const isIn = ({ chapterIndex }: JoinSegment) =>
+      chapterIndex >= first && chapterIndex < first + FILMS_AT_ONCE;
+    const segments = plan.filter(isIn);
+    return {
+      segments: segments.map((one) => ({ ...one, chapterIndex: one.chapterIndex - first })),
+      seen: seen.filter((_, index) => isIn(plan[index] as JoinSegment)),
+      films: films.slice(first, first + FILMS_AT_ONCE),
+      seconds: (segments.at(-1)?.end ?? 0) - (segments[0]?.start ?? 0),
+    };
+  });
+};
+
 export interface JoinWork {
   target: string;
   signal: AbortSignal;
@@ -41,10 +90,60 @@ export interface JoinWork {
   onProgress: (fraction: number) => void;
 }
 
+const joinGroup = (
+  { segments, seen, films, seconds }: Group,
+  output: string[],
+  work: Omit<JoinWork, 'target'>,
+) =>
+  runOnOriginals({
+    inputs: movieInputs(films),
+    output: ['-filter_complex', buildMovieFilter(segments, films, seen), ...output],
+    ...{ ...work, seconds },
+  });
+
+/** Of the work; the rest puts the groups behind each other. */
+const GROUPS = 0.95;
+
+/** The pictures are encoded once, and the sound of a group passes over into the next one's. */
+const joinGroups = async (
+  groups: Group[],
+  seconds: number,
+  { target, signal, onProgress }: JoinWork,
+): Promise<void> => {
+  const weights = Object.fromEntries(groups.map((group, index) => [index, group.seconds]));
+  const update = createWorkProgress(weights, ({ fraction }) => onProgress(GROUPS * fraction));
+  const pictures = groups.map(() => workPath(target));
+  const sounds = groups.map(() => workPath(`${target}.wav`));
+  await withWorkFiles([...pictures, ...sounds], async () => {
+    for (const [index, group] of groups.entries()) {
+      const picture = ['-map', '[v]', ...ENCODER, ...JOINABLE, pictures[index] as string];
+      const sound = ['-map', '[a]', ...WHOLE_SOUND, sounds[index] as string];
+      await joinGroup(group, [...picture, ...sound], {
+        signal,
+        onProgress: (fraction) => update(String(index), fraction),
+      });
+    }
+    const chains = sounds.map((_, index) => `[${index + 1}:a]anull[a${index}]`);
+    const firsts = groups.flatMap(({ segments }) => segments[0] ?? []);
+    const graph = [...chains, ...joinSounds(firsts)].join(';');
+    await withJoinedFilms(pictures, target, (joined) =>
+      runOnOriginals({
+        inputs: [joined, ...sounds.map((file) => ({ file }))],
+        output: [
+          ...['-filter_complex', graph, '-map', '0:v', '-map', '[a]', '-c:v', 'copy'],
+          ...[...SOUND, ...indexFirst(seconds, FILM_FPS), target],
+        ],
+        ...{ signal, seconds },
+        onProgress: (fraction) => onProgress(GROUPS + (1 - GROUPS) * fraction),
+      }),
+    );
+  });
+};
+
 /** Writes the whole film; a film that is there already is replaced once the new one is whole. */
 export const joinChapters = async (
   films: ChapterFilm[],
-  { target, signal, onProgress }: JoinWork,
+  { target, ...work }: JoinWork,
 ): Promise<void> => {
   const read = await preparePremiereTiming(films.map(({ path }) => ({ file: path })));
   const blocks = films.flatMap((film, chapterIndex): JoinBlock[] =>
@@ -55,19 +154,19 @@ export const joinChapters = async (
     })),
   );
   const plan = planJoins(blocks);
-  const sources = read.map(({ file, exportMedia }) => ({
-    path: file,
-    hasAudio: exportMedia.hasAudio,
-  }));
-  const seconds = plan.at(-1)?.end ?? 0;
-  await publishFile(target, (work) =>
-    runOnOriginals({
-      inputs: movieInputs(sources),
-      output: [
-        ...['-filter_complex', buildMovieFilter(plan, sources), '-map', '[v]', '-map', '[a]'],
-        ...[...ENCODER, '-c:a', 'aac', '-b:a', '192k', ...indexFirst(seconds, FILM_FPS), work],
-      ],
-      ...{ signal, onProgress, seconds },
-    }),
+  const sources = await Promise.all(
+    read.map(async ({ file, exportMedia }) => ({
+      ...{ path: file, hasAudio: exportMedia.hasAudio },
+      matrix: (await readSource(file)).matrix,
+    })),
   );
+  const seconds = plan.at(-1)?.end ?? 0;
+  const [only, ...others] = groupsOf(plan, sources);
+  if (!only) return;
+  const streams = ['-map', '[v]', '-map', '[a]', ...ENCODER, ...SOUND];
+  await publishFile(target, async (film) => {
+    const output = [...streams, ...indexFirst(seconds, FILM_FPS), film];
+    if (others.length === 0) await joinGroup(only, output, work);
+    else await joinGroups([only, ...others], seconds, { ...work, target: film });
+  });
 };

@@ -2,6 +2,7 @@ import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { MulticamSegment } from '../../common/films/multicam-cut.ts';
 import { publishFile } from '../files/publish.ts';
+import { withFewSounds } from '../renders/few-sounds.ts';
 import { withJoinedFilms } from '../renders/joining.ts';
 import { renderShot, X264 } from '../renders/render-shot.ts';
 import { runOnOriginals } from '../renders/run-on-originals.ts';
@@ -9,9 +10,11 @@ import { blackSource, shotFilters } from '../renders/shot-filters.ts';
 import { readSource } from '../renders/sources.ts';
 import { enterNearest } from '../tools/clip-entry.ts';
 import { indexFirst } from '../tools/index-first.ts';
+import type { MediaInput } from '../tools/media-input.ts';
 import { runJobs } from '../tools/run-jobs.ts';
 import { createSlots } from '../tools/slots.ts';
-import { ceremonySound } from './ceremony-sound.ts';
+import type { SoundPiece } from '../tools/sound-track.ts';
+import { ceremonySound, soundLayers } from './ceremony-sound.ts';
 import { findCutFiles } from './cut-files.ts';
 import type { MulticamSources } from './multicam-sources.ts';
 import type { MulticamCut } from './read-cut.ts';
@@ -96,9 +99,10 @@ export const renderCeremony = async (render: CeremonyRender): Promise<void> => {
 
     onProgress('audio', 88);
     const total = frames.reduce((sum, count) => sum + count, 0) / fps;
-    const { inputs, graph } = ceremonySound({ segments, sync, fileOf }, total);
-    await withJoinedFilms(pieces, join(folder, 'film'), (joined) =>
-      publishFile(target, (work) =>
+    const film = join(folder, 'film');
+    const finish = (joined: MediaInput, layers: SoundPiece[][]) => {
+      const { inputs, graph } = ceremonySound(layers, total);
+      return publishFile(target, (work) =>
         runOnOriginals({
           inputs: [...inputs, joined],
           output: [
@@ -107,9 +111,16 @@ export const renderCeremony = async (render: CeremonyRender): Promise<void> => {
             ...[...indexFirst(total, fps), work],
           ],
           ...{ signal, seconds: total },
-          onProgress: (fraction) => onProgress('audio', 88 + Math.floor(11 * fraction)),
+          onProgress: (fraction) => onProgress('audio', 92 + Math.floor(7 * fraction)),
         }),
-      ),
+      );
+    };
+    const sounds = {
+      ...{ target: film, signal },
+      onProgress: (fraction: number) => onProgress('audio', 88 + Math.floor(4 * fraction)),
+    };
+    await withFewSounds(soundLayers({ segments, sync, fileOf }, total), sounds, (layers) =>
+      withJoinedFilms(pieces, film, (joined) => finish(joined, layers)),
     );
   } finally {
     await rm(folder, { recursive: true, force: true });

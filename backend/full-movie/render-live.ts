@@ -7,14 +7,16 @@ import { liveSourceFiles } from '../../common/films/live-source-plan.ts';
 import type { VideoSlice } from '../../common/films/timeline-slices.ts';
 import { clearKilledWork, publishFile, withWorkFiles, workPath } from '../files/publish.ts';
 import { renderStretch } from '../renders/cuts.ts';
+import { withFewSounds } from '../renders/few-sounds.ts';
 import { withJoinedFilms } from '../renders/joining.ts';
 import { SHOTS_AT_ONCE } from '../renders/render-shot.ts';
 import { runOnOriginals } from '../renders/run-on-originals.ts';
 import { readSource } from '../renders/sources.ts';
 import { indexFirst } from '../tools/index-first.ts';
+import type { MediaInput } from '../tools/media-input.ts';
 import { runJobs } from '../tools/run-jobs.ts';
 import { createSlots } from '../tools/slots.ts';
-import { soundTrack } from '../tools/sound-track.ts';
+import { type SoundTrack, soundTrack } from '../tools/sound-track.ts';
 import { type LiveWork, pieceOf } from './prepare-live.ts';
 
 const CANVAS = { width: 1920, height: 1080 };
@@ -45,8 +47,9 @@ const stretchesOf = ({ file, tlStart, tlEnd, srcIn }: VideoSlice): Stretch[] => 
   });
 };
 
-/** Of the work; the rest puts the sound to the pictures. */
-const PICTURES = 0.95;
+/** Of the work; the rest makes the sound, and puts it to the pictures. */
+const PICTURES = 0.9;
+const SOUND = 0.05;
 
 const renderPictures = async (
   stretches: Stretch[],
@@ -88,23 +91,29 @@ export const renderLive = async (
   await clearKilledWork(outputDir);
   const moviePath = join(outputDir, 'live.mp4');
   const stretches = video.flatMap(stretchesOf);
-  const track = soundTrack(audio.map(pieceOf), duration);
   const work = stretches.map(() => workPath(join(outputDir, 'clip.mp4')));
   await withWorkFiles(work, async (pieces) => {
     await renderPictures(stretches, pieces, { signal, onProgress });
-    await withJoinedFilms(pieces, moviePath, (joined) =>
+    const join = (joined: MediaInput, { inputs, graph }: SoundTrack) =>
       publishFile(moviePath, (target) =>
         runOnOriginals({
-          inputs: [...track.inputs, joined],
+          inputs: [...inputs, joined],
           output: [
-            ...['-filter_complex', track.graph, '-map', `${track.inputs.length}:v`, '-map', '[a]'],
+            ...['-filter_complex', graph, '-map', `${inputs.length}:v`, '-map', '[a]'],
             ...['-c:v', 'copy', '-c:a', 'aac', '-ar', '48000', '-ac', '2'],
             ...[...indexFirst(duration, FILM_FPS), target],
           ],
           ...{ signal, seconds: duration },
-          onProgress: (fraction) => onProgress(PICTURES + (1 - PICTURES) * fraction),
+          onProgress: (fraction) =>
+            onProgress(PICTURES + SOUND + (1 - PICTURES - SOUND) * fraction),
         }),
-      ),
+      );
+    const sounds = {
+      ...{ target: moviePath, signal },
+      onProgress: (fraction: number) => onProgress(PICTURES + SOUND * fraction),
+    };
+    await withFewSounds([audio.map(pieceOf)], sounds, ([track = []]) =>
+      withJoinedFilms(pieces, moviePath, (joined) => join(joined, soundTrack(track, duration))),
     );
   });
   onProgress(1);

@@ -7,7 +7,9 @@ import { callerOf, testApplication, testCaller } from '../../tests/support/appli
 import { makeMedia, tone } from '../../tests/support/media.ts';
 import { readXmeml } from '../../tests/support/read-timeline.ts';
 import { elementsOf, parseXml } from '../../tests/support/xml.ts';
+import { planJoins, visibleRanges } from '../timelines/full-movie/full-movie-joins.ts';
 import { probeMedia } from '../tools/probe-media.ts';
+import { runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { wholeFilmExportChannels } from './whole-film-export.ts';
 import { wholeFilmTimelineChannels } from './whole-film-timeline.ts';
 
@@ -60,6 +62,56 @@ test('three chapters become one film, shorter by their two joins', async () => {
   expect(streams).toMatchObject([{ width: 1920, height: 1080 }, { codec_type: 'audio' }]);
   const told = page.pushed.map(([, payload]) => (payload as { pct: number }).pct);
   expect(told.at(-1)).toBe(100);
+});
+
+test('nine recordings are joined in groups, as one run joins them', async () => {
+  // Each has a colour and a tone of its own, in turn.
+  const colours = ['red', 'lime', 'blue'];
+  const clips = await Promise.all(
+    colours.map((colour, index) =>
+      makeMedia(
+        ...([folder, `${colour}.mp4`, '-f', 'lavfi', '-i'] as const),
+        ...[`color=${colour}:size=160x90:rate=25:duration=2`, '-f', 'lavfi', '-i'],
+        ...[`aevalsrc=0.${index + 1}:s=48000:duration=2`, '-c:a', 'alac'],
+      ),
+    ),
+  );
+  const films = Array.from({ length: 9 }, (_, index) => {
+    const path = clips[index % 3] as string;
+    return { name: '', path, segments: [{ sourceStart: 0, duration: 2 }] };
+  });
+  expect(await call('full-movie-export', { sources: [], films })).toMatchObject({ ok: true });
+
+  const plan = planJoins(films.map((_, chapterIndex) => ({ duration: 2, chapterIndex })));
+  const { output: dots } = await runFFmpeg({
+    inputs: [{ file: target }],
+    output: ['-vf', 'scale=1:1,format=rgb24', '-an', '-f', 'rawvideo', '-'],
+  });
+  const seen = Array.from({ length: dots.length / 3 }, (_, frame) =>
+    [0, 1, 2].find((part) => (dots[frame * 3 + part] as number) > 128),
+  );
+  const planned = visibleRanges(plan).flatMap(({ start, end }, index) =>
+    Array<number>(Math.round((end - start) * 25)).fill(index % 3),
+  );
+  expect(seen).toEqual(planned);
+
+  const { output: sound } = await runFFmpeg({
+    inputs: [{ file: target }],
+    output: ['-vn', '-ac', '1', '-ar', '100', '-f', 's16le', '-'],
+  });
+  const end = plan.at(-1)?.end ?? 0;
+  expect(sound.length / 200).toBeCloseTo(end, 1);
+  const gainAt = (time: number) =>
+    plan.reduce((sum, { start, end, fadeIn, fadeOut }, index) => {
+      if (time < start || time > end) return sum;
+      const gain = Math.min(1, (time - start) / (fadeIn || 0.01), (end - time) / (fadeOut || 0.01));
+      return sum + (gain * ((index % 3) + 1)) / 10;
+    }, 0);
+  const wrong = Array.from({ length: Math.floor((end - 0.2) * 10) }, (_, tenth) => {
+    const time = 0.1 + tenth / 10;
+    return Math.abs(sound.readInt16LE(Math.round(time * 100) * 2) / 32_768 - gainAt(time));
+  });
+  expect(Math.max(...wrong)).toBeLessThan(0.03);
 });
 
 test.each([

@@ -10,7 +10,7 @@ export const SHOTS_AT_ONCE = Math.max(3, Math.ceil(availableParallelism() / 2));
  * Lets films be joined without encoding them again: their encoder takes no setting from what the
  * picture shows, and no frame waits for a later one.
  */
-const JOINABLE = ['-bf', '0', '-pix_fmt', 'yuv420p', '-movflags', '+faststart'];
+export const JOINABLE = ['-bf', '0', '-pix_fmt', 'yuv420p', '-movflags', '+faststart'];
 
 export const X264 = ['-c:v', 'libx264', '-x264-params', 'stitchable=1:chromaloc=0'];
 

@@ -22,7 +22,8 @@ export interface Shot {
 
 const HD_COLOURS = 'out_color_matrix=bt709:out_range=tv';
 
-const fitInto = ({ canvas, matrix }: Shot): string =>
+/** Fits a picture into the canvas and its colours into HD's, where their coding is known. */
+export const fitInto = ({ canvas, matrix }: Pick<Shot, 'canvas' | 'matrix'>): string =>
   `${fitFilter(canvas)}:${matrix ? `in_color_matrix=${matrix}:${HD_COLOURS}` : 'out_range=tv'}`;
 
 /** The tables work on red, green and blue; the way back must be told, or the hues shift. */

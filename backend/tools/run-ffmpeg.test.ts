@@ -44,6 +44,15 @@ test('an encode takes files, pictures of its own and lists of files', async () =
   expect(Number(format.duration)).toBeCloseTo(2.5, 1);
 });
 
+test('a graph that is too long for a command is taken all the same', async () => {
+  const graph = `[0]null${' '.repeat(32_000)}[out]`;
+  const output = ['-filter_complex', graph, '-map', '[out]', ...NOWHERE];
+  const script = 'test "$(echo "$@" | wc -c)" -lt 9000 && exec "$FFMPEG" "$@"';
+  await withScriptedFFmpeg(folder, script, () =>
+    runFFmpeg({ inputs: [{ lavfi: PICTURE }], output }),
+  );
+});
+
 test.each<[string, MediaInput]>([
   ['a playlist', { file: at('playlist.mp4') }],
   ['a script', { file: at('script.mp4') }],

@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { getFFmpegPaths } from './ffmpeg-paths.ts';
 import { readProgress } from './ffmpeg-progress.ts';
+import { withShortGraph } from './long-graphs.ts';
 import { inputArguments, type MediaInput } from './media-input.ts';
 import { leftUnfinished, MediaToolError } from './media-tool-error.ts';
 import { type ProgramOptions, runProgram } from './run-program.ts';
@@ -100,7 +101,6 @@ const createPatience = ({ stallMs, output }: FFmpegRun) => {
  */
 export const runFFmpeg = async (run: FFmpegRun): Promise<FFmpegResult> => {
   const { seconds = 0, signal, onProgress, onOutput } = run;
-  const args = ffmpegArguments(run);
   signal?.throwIfAborted();
 
   const patience = createPatience(run);
@@ -118,13 +118,16 @@ export const runFFmpeg = async (run: FFmpegRun): Promise<FFmpegResult> => {
     await onOutput?.(chunk);
   };
   try {
-    const { output, ...ended } = await runProgram(getFFmpegPaths().ffmpeg, args, {
+    const options = {
       timeoutMs: run.timeoutMs,
       keptErrors: run.keptErrors,
       onStart: run.onStart,
       onOutput: tellsProgress(run) ? hear : onOutput && pass,
       signal: signal ? AbortSignal.any([signal, patience.ended]) : patience.ended,
-    });
+    };
+    const { output, ...ended } = await withShortGraph(ffmpegArguments(run), (args) =>
+      runProgram(getFFmpegPaths().ffmpeg, args, options),
+    );
     signal?.throwIfAborted();
     const timedOut = ended.timedOut || patience.ended.aborted;
     if (timedOut || ended.code !== 0 || leftUnfinished(ended.errors))

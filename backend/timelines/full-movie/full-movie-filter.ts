@@ -1,5 +1,6 @@
 import { FILM_FPS } from '../../../common/films/frame-rate.ts';
-import { fitFilter } from '../../tools/filters.ts';
+import { fitInto } from '../../renders/shot-filters.ts';
+import { SIGNED } from '../../tools/filters.ts';
 import type { MediaInput } from '../../tools/media-input.ts';
 import { IN_STEREO } from '../../tools/sound-filters.ts';
 import { type JoinSegment, visibleRanges } from './full-movie-joins.ts';
@@ -10,24 +11,29 @@ const CANVAS = { width: 1920, height: 1080 };
 export interface ChapterFilm {
   path: string;
   hasAudio: boolean;
+  /** The coding of its colours; without it they stay as they are. */
+  matrix?: string;
 }
+
+/** Seconds of a segment. */
+type Range = ReturnType<typeof visibleRanges>[number];
 
 const pictureChain = (
   { chapterIndex, sourceStart = 0 }: JoinSegment,
   index: number,
-  { start, end }: { start: number; end: number },
+  { start, end, matrix }: Range & Pick<ChapterFilm, 'matrix'>,
 ): string => {
   return [
     `[${chapterIndex}:v]trim=start=${sourceStart + start}:end=${sourceStart + end}`,
     'setpts=PTS-STARTPTS',
-    fitFilter(CANVAS),
+    fitInto({ canvas: CANVAS, matrix }),
     'pad=1920:1080:(ow-iw)/2:(oh-ih)/2',
     'setsar=1',
     `fps=${FILM_FPS}`,
     // A film's picture may end before its sound: all later chapters would be seen too early.
     'tpad=stop_mode=clone:stop_duration=1',
     `trim=end_frame=${Math.round((end - start) * FILM_FPS)}`,
-    `format=yuv420p[v${index}]`,
+    `format=yuv420p,${SIGNED}[v${index}]`,
   ].join(',');
 };
 
@@ -63,21 +69,32 @@ export const movieInputs = (films: ChapterFilm[]): MediaInput[] => {
   ];
 };
 
-/** Renders the chapters' films as one: [v] and [a]. */
-export const buildMovieFilter = (segments: JoinSegment[], films: ChapterFilm[]): string => {
-  const pictures = segments.map((_, index) => `[v${index}]`).join('');
-  const soundJoins = segments.slice(1).map(({ fadeIn }, index) => {
+/** Lets the sounds [a0], [a1] and so on pass over into each other: [a]. */
+export const joinSounds = (sounds: Pick<JoinSegment, 'fadeIn'>[]): string[] => {
+  const joins = sounds.slice(1).map(({ fadeIn }, index) => {
     const before = index === 0 ? 'a0' : `joined${index}`;
     const join = fadeIn > 0 ? `acrossfade=d=${fadeIn}:c1=tri:c2=tri` : 'concat=n=2:v=0:a=1';
     return `[${before}][a${index + 1}]${join}[joined${index + 1}]`;
   });
-  const seen = visibleRanges(segments);
-  const sound = segments.length > 1 ? `joined${segments.length - 1}` : 'a0';
+  return [...joins, `[${sounds.length > 1 ? `joined${sounds.length - 1}` : 'a0'}]anull[a]`];
+};
+
+/** Renders the chapters' films as one: [v] and [a]. `seen`: what is seen of each segment. */
+export const buildMovieFilter = (
+  segments: JoinSegment[],
+  films: ChapterFilm[],
+  seen: Range[] = visibleRanges(segments),
+): string => {
+  const pictures = segments.map((_, index) => `[v${index}]`).join('');
   return [
-    ...seen.map((range, index) => pictureChain(segments[index] as JoinSegment, index, range)),
+    ...segments.map((segment, index) =>
+      pictureChain(segment, index, {
+        ...(seen[index] as Range),
+        matrix: films[segment.chapterIndex]?.matrix,
+      }),
+    ),
     ...segments.map((segment, index) => soundChain(segment, index, films)),
     `${pictures}concat=n=${segments.length}:v=1:a=0[v]`,
-    ...soundJoins,
-    `[${sound}]anull[a]`,
+    ...joinSounds(segments),
   ].join(';');
 };
