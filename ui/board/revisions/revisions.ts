@@ -17,6 +17,9 @@ import type { ShownFilmStore } from '../shown-film.ts';
 import { keepNotes } from './kept-notes.ts';
 import { submitRoundRevision } from './submit-revision.ts';
 
+/** Said where notes are written, and when a film is to be made of them. */
+export const NO_REVISIONS = 'Revisions for films with dialogue are not available yet.';
+
 interface RevisionsState {
   notes: RevisionNotes;
   /** Where notes are written is on screen. */
@@ -91,9 +94,7 @@ export const createRevisions = ({ film, shown, keeper }: Parts): Revisions => {
     plan: async (planned, onAccepted) => {
       const { cloudJobId, drafts, review } = film.getState();
       if (shownDocumentary(planned.edits, drafts))
-        throw new Error(
-          'Revisions for films with dialogue are not available yet. Your round is unchanged.',
-        );
+        throw new Error(`${NO_REVISIONS} Your round is unchanged.`);
       const notes = kept().get();
       sent = sentNotes(notes);
       const files = [...shown.getState().source.files.values()];

@@ -8,7 +8,13 @@ import { ResizeEdges } from '../../../kit/resize-edges.tsx';
 import type { ViewerReport } from '../viewer/model/viewer-clip.ts';
 import { createTranscriptBoard, type TranscriptListener } from './board.ts';
 import { TranscriptCard } from './card.tsx';
-import { boardSize, type CardPositions, cardRect, contentSize } from './model/card-places.ts';
+import {
+  boardSize,
+  type CardPositions,
+  cardRect,
+  contentSize,
+  heightForText,
+} from './model/card-places.ts';
 import { spokenSpan, type TranscriptFile, transcriptRows } from './model/rows.ts';
 
 const NO_ORDER: string[] = [];
@@ -46,7 +52,12 @@ export const TranscriptBoard = ({
   const size = boardSize(width ?? 0, map.files.length);
   const cards = rows.map((row) => {
     const isMoved = moved?.path === row.path;
-    const rect = cardRect(positions[row.path], board.slotOf(row.path), size);
+    const rect = cardRect(
+      positions[row.path],
+      board.slotOf(row.path),
+      size,
+      heightForText(row.text, size),
+    );
     return { row, rect: isMoved ? moved.rect : rect };
   });
   const shown = width === null ? [] : cards.filter(({ rect }) => !rect.hidden);

@@ -27,9 +27,13 @@ export interface BoardSize {
 
 const GAP = 14;
 const LEAST_WIDTH = 220;
-const LEAST_HEIGHT = 320;
+const LEAST_HEIGHT = 144;
 const MOST = 800;
-const ROW = LEAST_HEIGHT + GAP;
+/** A whole card is seen in the window as it opens, with its buttons. */
+const USUAL_HEIGHT = 236;
+const ROW = USUAL_HEIGHT + GAP;
+/** Of a card's text: its margins and buttons, a line, and what most letters need. */
+const [AROUND, LINE, LETTER] = [96, 21, 6.5];
 /** So much of a card can always be taken hold of. */
 const KEPT = { width: 120, height: 64 };
 
@@ -43,6 +47,15 @@ export const boardSize = (width: number, files: number): BoardSize => {
   };
 };
 
+/** As high as its text, and no higher than a card usually is. */
+export const heightForText = (text: string, { columnWidth }: BoardSize): number => {
+  const lettersInLine = (columnWidth - 36) / LETTER;
+  const lines = text
+    .split('\n')
+    .reduce((sum, { length }) => sum + Math.max(1, Math.ceil(length / lettersInLine)), 0);
+  return clamp(AROUND + lines * LINE, LEAST_HEIGHT, USUAL_HEIGHT);
+};
+
 /** The place of a file that was not moved. */
 export const gridPoint = (slot: number, { columns, columnWidth }: BoardSize): Place => ({
   x: (slot % columns) * (columnWidth + GAP),
@@ -54,7 +67,7 @@ export const clampCardRect = (
   { width: boardWidth, height: boardHeight, columnWidth }: Omit<BoardSize, 'columns'>,
 ): CardRect => {
   const width = Math.min(MOST, rect.width || columnWidth);
-  const height = Math.min(MOST, rect.height || LEAST_HEIGHT);
+  const height = Math.min(MOST, rect.height || USUAL_HEIGHT);
   const kept = Math.min(KEPT.width, width, boardWidth);
   return {
     ...rect,
@@ -65,15 +78,16 @@ export const clampCardRect = (
   };
 };
 
-/** Where it was put, or else its place in the grid. */
+/** Where and as it was put, or else its place in the grid. */
 export const cardRect = (
   saved: TranscriptCardPosition | undefined,
   slot: number,
   size: BoardSize,
+  height = USUAL_HEIGHT,
 ): CardRect => {
   const isPlaced = Number.isFinite(saved?.x) && Number.isFinite(saved?.y);
   const place = isPlaced ? {} : gridPoint(slot, size);
-  return clampCardRect({ x: 0, y: 0, ...saved, ...place }, size);
+  return clampCardRect({ x: 0, y: 0, height, ...saved, ...place }, size);
 };
 
 export const movedCard = (rect: CardRect, travel: Place): CardRect => ({

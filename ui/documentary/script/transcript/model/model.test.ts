@@ -6,6 +6,7 @@ import {
   cardRect,
   clampCardRect,
   contentSize,
+  heightForText,
   pulledCard,
 } from './card-places.ts';
 import { transcriptParagraphs } from './paragraphs.ts';
@@ -99,16 +100,22 @@ test.each([
 ])('%s is written %s', (text, direction) => expect(textDirection(text)).toBe(direction));
 
 test.each([
-  [540, { columns: 1, columnWidth: 540, height: 1002 }, { x: 0, y: 668 }],
-  [860, { columns: 2, columnWidth: 423, height: 814 }, { x: 0, y: 334 }],
+  [540, { columns: 1, columnWidth: 540, height: 814 }, { x: 0, y: 500 }],
+  [860, { columns: 2, columnWidth: 423, height: 814 }, { x: 0, y: 250 }],
   [1000, { columns: 3, columnWidth: 324, height: 814 }, { x: 676, y: 0 }],
 ])('on a board of %i pixels three cards lie in their grid', (width, board, third) => {
   const size = boardSize(width, 3);
   expect(size).toEqual({ width, ...board });
   const { columnWidth } = board;
-  expect(cardRect(undefined, 2, size)).toEqual({ ...third, width: columnWidth, height: 320 });
+  expect(cardRect(undefined, 2, size)).toEqual({ ...third, width: columnWidth, height: 236 });
   // Removed before it was ever moved.
   expect(cardRect({ x: Number.NaN, y: 0, hidden: true }, 2, size)).toMatchObject(third);
+});
+
+test('a card is as high as its text, but never so high that its buttons are out of sight', () => {
+  const size = boardSize(320, 1);
+  const height = (letters: number) => heightForText('a'.repeat(letters), size);
+  expect([height(10), height(100), height(900)]).toEqual([144, 159, 236]);
 });
 
 test('of a card that was moved away enough stays to take hold of', () => {
@@ -116,7 +123,7 @@ test('of a card that was moved away enough stays to take hold of', () => {
   const put = (x: number, y: number) => clampCardRect({ x, y, width: 300 }, size);
   expect(put(-1000, -5)).toMatchObject({ x: -180, y: 0 });
   expect(put(2000, 2000)).toMatchObject({ x: 880, y: 750 });
-  expect(contentSize([{ rect: put(2000, 2000) }], size)).toEqual({ width: 1180, height: 1084 });
+  expect(contentSize([{ rect: put(2000, 2000) }], size)).toEqual({ width: 1180, height: 1000 });
 });
 
 const card: CardRect = { x: 100, y: 50, width: 300, height: 400 };
@@ -126,7 +133,7 @@ test.each([
   ['e', { x: 900, y: 0 }, { width: 800 }],
   ['w', { x: 200, y: 0 }, { x: 180, width: 220 }],
   ['w', { x: -200, y: 0 }, { x: 0, width: 400 }],
-  ['s', { x: 0, y: -200 }, { height: 320 }],
+  ['s', { x: 0, y: -200 }, { height: 200 }],
   ['ne', { x: -10, y: -90 }, { y: 0, width: 290, height: 450 }],
 ] as const)('a card pulled at its %s side by %j', (edge, travel, changed) => {
   expect(pulledCard(card, travel, edge)).toEqual({ ...card, ...changed });
