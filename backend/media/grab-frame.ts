@@ -2,7 +2,7 @@ import { rename } from 'node:fs/promises';
 import { withWorkFile, workPath } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
 import { MediaToolError, ranOutOfSpace } from '../tools/media-tool-error.ts';
-import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
+import { type FFmpegRun, LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 
 export interface Frame {
   film: string;
@@ -10,6 +10,7 @@ export interface Frame {
   entry: string[];
   /** How the picture is drawn. */
   output: string[];
+  onStart?: FFmpegRun['onStart'];
 }
 
 /**
@@ -17,11 +18,17 @@ export interface Frame {
  * stays as it was. Where no frame comes FFmpeg may fail or not, by its version. Rejects when the
  * film takes too long to read, as on a drive that went away, and on a full disk.
  */
-export const grabFrame = ({ film, entry, output }: Frame, picture: string): Promise<boolean> =>
+export const grabFrame = (
+  { film, entry, output, onStart }: Frame,
+  picture: string,
+): Promise<boolean> =>
   withWorkFile(workPath(picture), async (work) => {
     const inputs = [{ file: film, options: entry }];
     try {
-      await runFFmpeg({ inputs, output: [...output, work], timeoutMs: LOST_AFTER_MS });
+      await runFFmpeg({
+        ...{ inputs, onStart, timeoutMs: LOST_AFTER_MS },
+        output: [...output, work],
+      });
     } catch (error) {
       if (error instanceof MediaToolError && !error.isLate && !ranOutOfSpace(error.errors))
         return false;

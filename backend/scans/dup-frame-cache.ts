@@ -19,8 +19,8 @@ const INCOMPLETE = 'Incomplete footage previews';
 const SOURCES_AT_ONCE = 8;
 /** Seconds: the shortest source gives three stills as well. */
 const LEAST_WORK = 10;
-/** Leaves the processor time for playback and editing, however many requests come. */
-const inFrameSlot = createSlots(8);
+/** Each still is a program of its own: starting many at once would hold up what the page asks for. */
+const inFrameSlot = createSlots(4);
 
 /** It is the source's own fault: the others can do without it. */
 export class UnreadableSource extends Error {}

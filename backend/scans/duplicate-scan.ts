@@ -5,6 +5,7 @@ import type { Feature } from '../channels.ts';
 import { publishFile } from '../files/publish.ts';
 import { grabFrame } from '../media/grab-frame.ts';
 import { playbackRate } from '../tools/frame-rate.ts';
+import { giveWay } from '../tools/give-way.ts';
 import { MediaToolError, ranOutOfSpace } from '../tools/media-tool-error.ts';
 import { PICTURE, probeMedia } from '../tools/probe-media.ts';
 import { extractFrames, type SourceLength, UnreadableSource } from './dup-frame-cache.ts';
@@ -49,7 +50,8 @@ const probe = async (path: string): Promise<SourceLength> => {
 const extract = async (film: string, time: number, picture: string): Promise<void> => {
   const still = (entry: string[], frames: string[]): Promise<boolean> => {
     const output = [...frames, '-vf', FIT, '-q:v', '3'];
-    return readable(grabFrame({ film, entry: [...ONE_THREAD, ...entry], output }, picture));
+    const frame = { film, entry: [...ONE_THREAD, ...entry], output, onStart: giveWay };
+    return readable(grabFrame(frame, picture));
   };
   if (await still(['-ss', time.toFixed(6)], ['-frames:v', '1'])) return;
   const start = Math.max(0, time - LOOK_BACK);

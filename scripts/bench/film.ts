@@ -1,14 +1,18 @@
 import { linkSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { StoredFlow } from '../../common/films/flow.ts';
 import { setStage, signIn } from '../../tests/app/harness.ts';
 import { testToken } from '../../tests/support/application.ts';
 import { openBarePage } from '../../tests/support/bare-page.ts';
 import { scanOf } from '../../tests/support/film.ts';
+import { makeMedia, video } from '../../tests/support/media.ts';
 import { buildForPage } from '../../tests/support/page-bundle.ts';
 import { longestPageTask } from '../../tests/support/page-tasks.ts';
 import { buttonsOf, generateFilm, walkToTags } from '../../tests/support/walk-road.ts';
 import { makeColourDay } from '../sample/colour-clips.ts';
 import { makeSong } from '../sample/song.ts';
+import { canSpeak, SPEECH_RATE, speak } from '../sample/voices.ts';
 import { median, type Row } from './rows.ts';
 
 const LONGEST_ROAD_MS = 30 * 60_000;
@@ -74,28 +78,48 @@ const fillCards = async (folder: string): Promise<string[]> => {
   );
 };
 
-const wholeRoad = async (): Promise<Row> => {
+const makeToast = async (folder: string): Promise<string> => {
+  const { samples } = await speak([
+    ['rms', 'I have known him since we were seven years old'],
+    ['rms', 'please raise your glass to my best friend and her husband'],
+  ]);
+  const sound = join(folder, 'toast.f32');
+  await writeFile(sound, samples);
+  const heard = ['-f', 'f32le', '-ar', `${SPEECH_RATE}`, '-ac', '1', '-i', sound];
+  return makeMedia(folder, 'Toast.mp4', ...video(8), ...heard, '-shortest');
+};
+
+/** With footage that nobody has looked at or listened to before. */
+const wholeRoad = async (speech: 'with speech' | 'without speech'): Promise<Row> => {
   const stage = await setStage();
   try {
     const { page } = await stage.launch();
     await page.setViewportSize({ width: 1440, height: 900 });
     await signIn(stage, page, 'bench@example.com');
     const clips = await fillCards(stage.folder);
+    const isSpoken = speech === 'with speech';
+    if (isSpoken) clips.push(await makeToast(stage.folder));
     const songs = await Promise.all([
       makeSong(stage.folder, 'One.mp3', { bpm: 120, seconds: 16.5 }),
       makeSong(stage.folder, 'Two.mp3', { bpm: 126, seconds: 15, key: 3 }),
     ]);
+    const chooseSpeech = async () => {
+      await buttonsOf(page)(/Footage$/).click();
+      await buttonsOf(page)(/^Speeches$/).click();
+      await buttonsOf(page)(/Tag$/).click();
+    };
     const stretches = {
       'songs, footage and sections': () => walkToTags(stage, page, { songs, clips }),
+      ...(isSpoken && { 'the choice of speech': chooseSpeech }),
       'the scan': () => generateFilm(page, LONGEST_ROAD_MS),
       'from Generate to the board': () =>
         buttonsOf(page)(/^GENERATE$/).waitFor({ timeout: LONGEST_ROAD_MS }),
     };
     const longest: [string, number][] = [];
     for (const [name, walk] of Object.entries(stretches))
-      longest.push([name, await longestPageTask(page, walk)]);
+      longest.push([name, await longestPageTask(page, walk, { byClock: true })]);
     return {
-      name: `milliseconds of the page's longest task from ${clips.length} clips to their film`,
+      name: `milliseconds of the page's longest task from ${clips.length} clips to their film, ${speech}`,
       ratio: Math.max(...longest.map(([, time]) => time)),
       goal: { atMost: 50 },
       detail: longest.map(([name, time]) => `${name} ${Math.round(time)} ms`).join(', '),
@@ -105,4 +129,8 @@ const wholeRoad = async (): Promise<Row> => {
   }
 };
 
-export const rows = async (): Promise<Row[]> => [await oneChange(), await wholeRoad()];
+export const rows = async (): Promise<Row[]> => [
+  await oneChange(),
+  await wholeRoad('without speech'),
+  ...((await canSpeak()) ? [await wholeRoad('with speech')] : []),
+];

@@ -1,6 +1,6 @@
 import { access, readFile, rm, writeFile } from 'node:fs/promises';
-import { constants, setPriority } from 'node:os';
 import { basename, delimiter, dirname, join } from 'node:path';
+import { giveWay } from '../../backend/tools/give-way.ts';
 import { runProgram } from '../../backend/tools/run-program.ts';
 import type { TimeSpan } from '../../common/films/documentary.ts';
 
@@ -62,8 +62,7 @@ const hear = async (
     ];
     const { code, errors } = await runProgram(RECOGNISER, args, {
       signal,
-      // Whoever cuts films on this machine meanwhile goes first.
-      onStart: ({ pid }) => pid && setPriority(pid, constants.priority.PRIORITY_BELOW_NORMAL),
+      onStart: giveWay,
     });
     signal.throwIfAborted();
     if (code !== 0) throw new Error(errors || `${RECOGNISER} failed.`);

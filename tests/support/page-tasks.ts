@@ -6,6 +6,8 @@ interface TraceEvent {
   tid: number;
   /** Microseconds of the trace's clock. */
   ts: number;
+  /** Microseconds by the clock. */
+  dur?: number;
   /** Microseconds that the thread computed; what it waited for is not in it. */
   tdur?: number;
 }
@@ -14,9 +16,14 @@ const START = 'page-tasks-start';
 
 /**
  * Milliseconds that the page's thread computed for its longest task while `act` ran: so long was the
- * page deaf to the user at most. A busy machine lengthens a task, but hardly what it computes.
+ * page deaf to the user at most. A busy machine lengthens a task, but hardly what it computes. By the
+ * clock a task also has what it waited for, as for an answer of the back-end.
  */
-export const longestPageTask = async (page: Page, act: () => Promise<unknown>): Promise<number> => {
+export const longestPageTask = async (
+  page: Page,
+  act: () => Promise<unknown>,
+  { byClock = false } = {},
+): Promise<number> => {
   const browser = page.context().browser();
   if (!browser) throw new Error('The page has no browser');
   await browser.startTracing(page, {
@@ -38,7 +45,7 @@ export const longestPageTask = async (page: Page, act: () => Promise<unknown>): 
       name === 'RunTask' && pid === start.pid && tid === start.tid && ts > start.ts,
   );
   if (tasks.length === 0) throw new Error('The trace holds none of the page’s tasks');
-  return Math.max(...tasks.map(({ tdur = 0 }) => tdur)) / 1000;
+  return Math.max(...tasks.map(({ dur = 0, tdur = 0 }) => (byClock ? dur : tdur))) / 1000;
 };
 
 /** What `compute` takes a page on the machine that the limits were chosen on, with nothing else to do. */

@@ -1,6 +1,7 @@
 import { useStore } from 'zustand';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { WithoutSpeech } from '../../documentary/model/film-sound.ts';
+import { ownPlan } from '../../documentary/stored-script.ts';
 import { unreadableFiles } from '../../film/model/frame-rate-gate.ts';
 import { Notice } from '../../kit/notice.tsx';
 import { baseName } from '../../shared/base-name.ts';
@@ -96,8 +97,11 @@ const WITHOUT_SPEECH: Record<WithoutSpeech, string> = {
 
 /** The film can be made all the same. */
 const WithoutSpeechNotice = () => {
-  const { sound, retry } = useFlow().documentary;
-  const { without } = useStore(sound.outlook);
+  const { sound, script, retry } = useFlow().documentary;
+  const { on, without } = useStore(sound.outlook);
+  const isUnselected = useStore(script.state, (stored) => ownPlan(stored)?.clips.length === 0);
+  if (on && !without && isUnselected)
+    return <Notice>No speech is selected in the script. The film will open without it.</Notice>;
   if (!without) return null;
   const canRetry = without === 'sound' || without === 'recorders' || without === 'proposals';
   return (
