@@ -7,6 +7,7 @@ import { liveSourceFiles } from '../../common/films/live-source-plan.ts';
 import type { Page } from '../../shell/types.ts';
 import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
+import { MediaToolError, ranOutOfSpace } from '../tools/media-tool-error.ts';
 import { createLiveExportCache } from './live-export-cache.ts';
 import { createPageWork } from './page-work.ts';
 import { prepareLive } from './prepare-live.ts';
@@ -26,6 +27,15 @@ const refusalOf = ({ files, recorders = [] }: LiveChapterRequest): string | null
   if (!Array.isArray(recorders) || recorders.length > 5) return 'Choose up to 5 recorder files.';
   const isHere = [...files, ...recorders].every(isPath) && files.every((file) => existsSync(file));
   return isHere ? null : 'Connect the drive with the original files.';
+};
+
+/** What FFmpeg says of itself helps nobody. */
+const textOf = (failure: Error): string => {
+  if (!(failure instanceof MediaToolError))
+    return failure.message || 'This chapter could not be prepared.';
+  return ranOutOfSpace(failure.errors)
+    ? 'The disk is full. Free some space and try again.'
+    : 'This chapter could not be prepared. Check the source files.';
 };
 
 /** Its original files are all that is asked for: the film is needed for an export only. */
@@ -91,8 +101,7 @@ export const liveChapterChannels: Feature = (app) => {
         try {
           return { ok: true, ...(await work(page, request, signal)) };
         } catch (failure) {
-          const message = (failure as Error).message || 'This chapter could not be prepared.';
-          return { ok: false, error: signal.aborted ? 'Cancelled' : message };
+          return { ok: false, error: signal.aborted ? 'Cancelled' : textOf(failure as Error) };
         }
       });
     },

@@ -13,24 +13,35 @@ import {
 import type { MovieRecord } from './model/movie-record.ts';
 import type { MovieScreen } from './movie.ts';
 
+type Reports = Record<string, ChapterReport | undefined>;
+
 interface Parts {
   record: StoreApi<MovieRecord>;
-  reports: StoreApi<Record<string, ChapterReport | undefined>>;
+  reports: StoreApi<Reports>;
   screen: StoreApi<MovieScreen>;
   save: () => Promise<boolean>;
 }
 
-/** The window's frame tells it, where the user looks for what goes on. */
-export const NOT_READY = 'Chapters need to be ready or removed.';
+const NOT_READY = 'Chapters need to be ready or removed.';
 
 /** Some chapter, or the ceremony, is being made. */
-export const isMaking = (
-  { chapters, ceremony }: MovieRecord,
-  reports: Record<string, ChapterReport | undefined>,
-): boolean =>
+export const isMaking = ({ chapters, ceremony }: MovieRecord, reports: Reports): boolean =>
   chapters.some(
     (chapter) => chapterStatusPill(chapter, reportOf(reports, chapter), ceremony).tone === 'busy',
   );
+
+/** Chapters without a film, and whether all of them can be made. */
+const openChapters = ({ chapters, ceremony }: MovieRecord, reports: Reports) => {
+  const open = chapters.filter(
+    (chapter) => !isChapterDone(chapter, reportOf(reports, chapter), ceremony),
+  );
+  const areReady = open.every((chapter) => reportOf(reports, chapter).api?.ready);
+  return { open, canStart: open.length > 0 && areReady };
+};
+
+/** What stands beside Generate; that chapters are missing holds for as long as they are. */
+export const messageNow = (message: string, record: MovieRecord, reports: Reports): string =>
+  message === NOT_READY && openChapters(record, reports).canStart ? '' : message;
 
 const textOf = (error: unknown): string =>
   sanitizeErrorMessage(error instanceof Error ? error.message : '') || 'The film could not start.';
@@ -59,13 +70,10 @@ export const createGenerate = ({ record, reports, screen, save }: Parts) => {
   };
 
   return async (): Promise<void> => {
-    const { chapters, ceremony } = record.getState();
     const told = reports.getState();
     if (screen.getState().isStarting || isMaking(record.getState(), told)) return;
-    const open = chapters.filter(
-      (chapter) => !isChapterDone(chapter, reportOf(told, chapter), ceremony),
-    );
-    if (open.length === 0 || open.some((chapter) => !reportOf(told, chapter).api?.ready)) {
+    const { open, canStart } = openChapters(record.getState(), told);
+    if (!canStart) {
       screen.setState({ message: NOT_READY });
       return;
     }

@@ -197,8 +197,12 @@ export const LiveChapter = ({ chapter, visible }: PanelProps) => {
   const error = useStore(live.preparing.state, (state) => state.error);
   useEffect(() => {
     // The monitor asks for films of closed chapters as well.
-    if (error && !visible)
-      movie.screen.setState({ message: `${name}: ${sanitizeErrorMessage(error)}` });
+    if (!error || visible) return;
+    const told = `${name}: ${sanitizeErrorMessage(error)}`;
+    movie.screen.setState({ message: told });
+    return () => {
+      if (movie.screen.getState().message === told) movie.screen.setState({ message: '' });
+    };
   }, [movie, error, visible, name]);
   return (
     <KeepAlivePanel visible={visible} running={false}>

@@ -26,7 +26,7 @@ const followReadiness = ({ host, preparing }: Parts): (() => void) => {
     const { length } = footage.filter(({ tag }) => tag);
     const ready = length > 0 && length <= MOST_FILES && !isPreparing && !result;
     onRunning(isPreparing);
-    onReport({ hasFailed: !isPreparing && error !== '' });
+    onReport({ hasFailed: !isPreparing && error !== '' && !result });
     onProgress(isPreparing ? { pct, stage: 'Preparing' } : null);
     if (ready === told) return;
     told = ready;
@@ -37,6 +37,9 @@ const followReadiness = ({ host, preparing }: Parts): (() => void) => {
   return () => {
     for (const stop of stops) stop();
     onRunning(false);
+    // The chapter may be made another way now.
+    onReport({ hasFailed: false });
+    onProgress(null);
     onApi(null);
   };
 };

@@ -62,6 +62,15 @@ export interface StatusPill {
   tone: 'busy' | 'fail' | 'done' | 'ready' | 'idle';
 }
 
+/** Another film of the chapter was tried in vain: the movie has the one of before. */
+export const keepsLastFilm = (
+  chapter: FullMovieChapter,
+  report: ChapterReport,
+  ceremony: Ceremony,
+): boolean =>
+  chapterStatusPill(chapter, report, ceremony).tone === 'fail' &&
+  isChapterDone(chapter, report, ceremony);
+
 const runOf = (chapter: FullMovieChapter, ceremony: Ceremony): string | undefined => {
   if (chapter.engine === 'zaze') return ceremony.phase;
   return chapterMode(chapter) === 'multicam' ? chapter.live?.runState?.status : undefined;
@@ -76,8 +85,8 @@ export const chapterStatusPill = (
   if (report.isRunning || run === 'running' || run === 'processing')
     return { text: 'Processing', tone: 'busy' };
   if (run === 'error') return { text: 'Failed', tone: 'fail' };
-  if (isChapterDone(chapter, report, ceremony)) return { text: 'Done', tone: 'done' };
   if (report.hasFailed) return { text: 'Failed', tone: 'fail' };
+  if (isChapterDone(chapter, report, ceremony)) return { text: 'Done', tone: 'done' };
   return report.api?.ready ? { text: 'Ready', tone: 'ready' } : { text: 'Setup', tone: 'idle' };
 };
 

@@ -1,4 +1,5 @@
 import type { FlowState } from '../../../common/films/flow.ts';
+import { tagsChangedSince } from '../../film/model/file-tags.ts';
 import type { Flow } from '../../veloran/flow/flow.ts';
 import { isMusicReady } from '../../veloran/music/music.ts';
 
@@ -13,8 +14,9 @@ export const followPreparations = (flow: Flow): (() => void) => {
   let cut: ReturnType<typeof setTimeout> | undefined;
 
   const scanFootage = async (): Promise<void> => {
-    const { files, review } = film.getState();
-    if (files.length === 0 || review || making.getState().what !== null) return;
+    const { files, review, boardAssignmentSnapshot } = film.getState();
+    const isFilmOfThem = review !== null && !tagsChangedSince(files, boardAssignmentSnapshot);
+    if (files.length === 0 || isFilmOfThem || making.getState().what !== null) return;
     if (!(await footage.confirm({ automatic: true }))) return;
     void footageScan.ensureDupScan({ navigation: true });
     void soundScan.ensureSoundScan();

@@ -71,6 +71,9 @@ const followMaking = ({ flow, step, isRenewed }: ChapterFilm, reports: Reports):
   const stops = [flow.making, step.state, isRenewed].map((source) => source.subscribe(tell));
   return () => {
     for (const stop of stops) stop();
+    reports.onRunning(false);
+    reports.onReport({ hasFailed: false });
+    reports.onProgress(null);
   };
 };
 
@@ -78,6 +81,7 @@ const followRecord = ({ flow }: ChapterFilm, { onChange }: Reports): (() => void
   const { film } = flow;
   let timer: ReturnType<typeof setTimeout> | undefined;
   const tell = () => {
+    clearTimeout(timer);
     timer = undefined;
     onChange({ flow: film.getState() });
   };
@@ -85,11 +89,15 @@ const followRecord = ({ flow }: ChapterFilm, { onChange }: Reports): (() => void
     clearTimeout(timer);
     timer = setTimeout(tell, TELL_AFTER_MS);
   });
+  const tellNow = () => {
+    if (timer !== undefined) tell();
+  };
+  // The movie is written when its page is left: with the chapter's last change.
+  window.addEventListener('beforeunload', tellNow);
   return () => {
+    window.removeEventListener('beforeunload', tellNow);
     stop();
-    if (timer === undefined) return;
-    clearTimeout(timer);
-    tell();
+    tellNow();
   };
 };
 
@@ -114,6 +122,8 @@ const followFilm = (chapter: ChapterFilm, reports: Reports): (() => void) => {
   return () => {
     runs.drop();
     stop();
+    reports.onReport({ timeline: null });
+    reports.onMonitor(null);
   };
 };
 

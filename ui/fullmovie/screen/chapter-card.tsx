@@ -10,7 +10,12 @@ import { PosterTile } from '../../media/posters/poster-tile.tsx';
 import { movedTo } from '../../shared/moved-to.ts';
 import { useMovie, useRecord, useReport } from '../context.ts';
 import { renameChapter } from '../model/chapter-list.ts';
-import { chapterMetaText, chapterStatusPill, sourceFilesOf } from '../model/chapter-status.ts';
+import {
+  chapterMetaText,
+  chapterStatusPill,
+  keepsLastFilm,
+  sourceFilesOf,
+} from '../model/chapter-status.ts';
 import { removeChapter } from '../remove-chapter.ts';
 import { ChapterModeBar } from './chapter-mode.tsx';
 import { ChapterPanel } from './chapter-panel.tsx';
@@ -52,6 +57,7 @@ export const ChapterCard = ({ chapter, place, hasBegun, reordering }: Props) => 
   const pill = chapterStatusPill(chapter, report, ceremony);
   const isNaming = useStore(movie.screen, ({ namingId }) => namingId === id);
   const isMade = pill.tone === 'busy';
+  const hasLastFilm = keepsLastFilm(chapter, report, ceremony);
   useEffect(() => {
     if (isOpen) card.current?.scrollIntoView({ block: 'nearest' });
   }, [isOpen]);
@@ -105,7 +111,7 @@ export const ChapterCard = ({ chapter, place, hasBegun, reordering }: Props) => 
           autoEdit={isNaming}
           onChange={(next) => movie.changeChapters((chapters) => renameChapter(chapters, id, next))}
         />
-        <span className="hm-meta">{meta}</span>
+        <span className="hm-meta">{hasLastFilm ? `${meta} · its last film stays` : meta}</span>
         <span className={`hm-pill hm-pill-${pill.tone}`}>{pill.text}</span>
         <IconButton
           className="hm-caret"

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { Button, IconButton } from '../../kit/controls.tsx';
 import { useMovie, useRecord } from '../context.ts';
-import { isMaking, NOT_READY } from '../generate.ts';
+import { isMaking, messageNow } from '../generate.ts';
 import { isChapterDone, isInFilm, reportOf } from '../model/chapter-status.ts';
 import { createWholeFilm, type WholeFilm } from '../whole-film.ts';
 import { EditorMenu } from './editor-menu.tsx';
@@ -77,7 +77,7 @@ export const FilmBar = () => {
   const isReady = count > 0 && isFinished;
   // The export has films made that are missing, and goes on while chapters are changed.
   const isExporting = useStore(film.state, ({ phase }) => phase === 'run');
-  const shown = message === NOT_READY ? '' : message;
+  const shown = useRecord((record) => messageNow(message, record, reports));
   return (
     <section className="hm-film" aria-label="Full movie">
       {isExporting || (isReady && !(isBusy || isStarting)) ? (

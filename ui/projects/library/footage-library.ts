@@ -240,6 +240,8 @@ export const switchChapterEngine = (
     const footage = mergeSharedFiles(known, flowFiles, offered);
     switched.uncut = {
       ...uncut,
+      // A film of other recordings is not this chapter's.
+      result: footage === known ? uncut.result : null,
       footage,
       files: pathsOf(footage),
       sections: mergeSectionLists(uncut.sections ?? [], flow.sections ?? []),

@@ -1,6 +1,5 @@
 import type { ComponentType } from 'react';
 import { useStore } from 'zustand';
-import { NOT_READY } from '../../fullmovie/generate.ts';
 import { movieRun } from '../../fullmovie/model/run-report.ts';
 import type { Movie } from '../../fullmovie/movie.ts';
 import type { Flow } from '../../veloran/flow/flow.ts';
@@ -34,11 +33,10 @@ const FilmReport = ({ flow, View }: { flow: Flow; View: ComponentType<ReportProp
   <View report={useFilmReport(flow)} />
 );
 
-const useMovieReport = ({ record, reports, screen }: Movie): RunReport => {
-  const run = movieRun(useStore(record), useStore(reports));
-  const isRefused = useStore(screen, ({ message }) => message === NOT_READY);
-  return { ...run, uploadOnlyActivity: true, activityMessage: isRefused ? NOT_READY : null };
-};
+const useMovieReport = ({ record, reports }: Movie): RunReport => ({
+  ...movieRun(useStore(record), useStore(reports)),
+  uploadOnlyActivity: true,
+});
 
 const MovieReport = ({ movie, View }: { movie: Movie; View: ComponentType<ReportProps> }) => (
   <View report={useMovieReport(movie)} />

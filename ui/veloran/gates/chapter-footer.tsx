@@ -33,7 +33,8 @@ export const ChapterFooter = ({ step, ...setup }: ChapterSetup & { step: TagStep
     () => step.state.setState({ chapter: { ready: preparationReady, busy: preparationBusy } }),
     [step, preparationReady, preparationBusy],
   );
-  const isScanning = useTagStep(step, () => step.check() === 'running');
+  const check = useTagStep(step, step.check);
+  const isScanning = check === 'running';
   const isBusy = useTagStep(step, step.isBusy);
   const isBoardCurrent = useTagStep(step, step.isBoardCurrent);
   const isTagged = useFilm(hasTags);
@@ -56,7 +57,8 @@ export const ChapterFooter = ({ step, ...setup }: ChapterSetup & { step: TagStep
     if (preparationStatus) return preparationStatus;
     if (!isTagged) return 'Tag your clips to continue.';
     if (isShort) return 'Add footage or shorten the sections.';
-    return preparationReady ? 'Ready' : 'Preparing…';
+    if (isBoardCurrent) return 'The film is made of these clips.';
+    return preparationReady && check === 'done' ? 'Ready' : 'Preparing…';
   };
   return (
     <footer className="tag-footer">
