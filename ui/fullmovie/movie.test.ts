@@ -207,6 +207,24 @@ test('Generate gives a drive up that does not answer, and nothing waits for it',
   });
 });
 
+test('all uploads are one, which never goes back while chapters begin and end', () => {
+  const { reportsOf, reports, uploadTotal } = openMovie();
+  const tell = (id: string, uploadProgress: number | null, isRunning = true) => {
+    reportsOf(id).onRunning(isRunning);
+    reportsOf(id).onProgress({ pct: 0, stage: '', uploadProgress });
+    return uploadTotal(reports.getState());
+  };
+  expect([
+    tell('opening', 40),
+    tell('closing', 0),
+    tell('closing', 20),
+    tell('opening', null),
+    tell('opening', null, false),
+    tell('closing', 90),
+    tell('closing', null),
+  ]).toEqual([40, 40, 40, 60, 60, 95, null]);
+});
+
 test('a chapter that was removed with its footage can be brought back to its place', () => {
   const movie = openMovie();
   const ids = () => movie.record.getState().chapters.map(({ id }) => id);

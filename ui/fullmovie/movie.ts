@@ -8,6 +8,7 @@ import { changeChapter } from './model/chapter-list.ts';
 import type { ChapterReport } from './model/chapter-status.ts';
 import { type ChapterReports, isSameProgress } from './model/hand-over.ts';
 import { type Ceremony, type MovieRecord, restoreMovie } from './model/movie-record.ts';
+import { createUploadTotal } from './model/run-report.ts';
 import { createMovieSaving, type SaveExtra } from './saving.ts';
 import { createSharing, type Sharing } from './sharing.ts';
 
@@ -32,6 +33,8 @@ export interface Movie {
   /** By chapter id. */
   reports: StoreApi<Record<string, ChapterReport | undefined>>;
   screen: StoreApi<MovieScreen>;
+  /** Percent of all footage that goes up, by what the chapters tell; null: none does. */
+  uploadTotal: ReturnType<typeof createUploadTotal>;
   changeChapters(change: (chapters: FullMovieChapter[]) => FullMovieChapter[]): void;
   changeCeremony(changes: Partial<Ceremony>): void;
   /** Takes what a chapter's panel tells; the same functions for as long as the movie is open. */
@@ -122,6 +125,7 @@ export const createMovie = (parts: MovieParts): Movie => {
     record,
     reports,
     screen,
+    uploadTotal: createUploadTotal(),
     changeChapters,
     changeCeremony: (changes) =>
       record.setState(({ ceremony }) => ({ ceremony: { ...ceremony, ...changes } })),

@@ -173,10 +173,13 @@ export const createMovieSaving = ({ projectId, record, storage, getUserId, onSav
       };
       window.addEventListener('beforeunload', leave);
       return () => {
-        stop();
         clearInterval(timer);
         window.removeEventListener('beforeunload', leave);
-        void look();
+        // Chapters that close with the movie tell their last changes.
+        queueMicrotask(() => {
+          stop();
+          void look();
+        });
       };
     },
   };

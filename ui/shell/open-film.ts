@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 import { createFilmKeys } from '../film/keys.ts';
 import { putWorkingFilm, type WorkingFilm } from '../film/working-film.ts';
-import { hasCloudRuns } from '../fullmovie/multicam/cloud-run.ts';
+import { hasUploadsAway } from '../fullmovie/uploads-away.ts';
 import { addToast, dismissToast } from '../kit/toasts.tsx';
 import { isRunning } from '../mediapool/run.ts';
 import { tovixProjectStorage } from '../projects/storage/tovix-project-storage.ts';
@@ -74,7 +74,7 @@ export const remountFilm = (projectId: string): string => {
 const isPageNeeded = (): boolean =>
   isRunning() ||
   isMovieBusy() ||
-  hasCloudRuns() ||
+  hasUploadsAway() ||
   hasReelUploads() ||
   localReels.state.getState().run?.status === 'processing';
 

@@ -1,7 +1,7 @@
 import { create } from 'zustand';
-import { movieRun } from '../fullmovie/model/run-report.ts';
+import { movieStatus } from '../fullmovie/model/run-report.ts';
 import type { Movie } from '../fullmovie/movie.ts';
-import { giveUpCloudRuns } from '../fullmovie/multicam/cloud-run.ts';
+import { giveUpUploads } from '../fullmovie/uploads-away.ts';
 import type { ReopenedMovie } from '../projects/library/reopen-movie.ts';
 import { takeResumeMovie } from './resume.ts';
 
@@ -37,7 +37,7 @@ export const startNewMovie = (key: string): void => putMovie({ ...NO_MOVIE, key 
 
 /** For a project that is removed: the next save of what is open would bring it back. */
 export const forgetMovie = (id: string): void => {
-  giveUpCloudRuns(id);
+  giveUpUploads(id);
   const { movie, projectId, reopening } = useOpenMovie.getState();
   if (projectId !== id && reopening !== id) return;
   movie?.giveUp();
@@ -48,5 +48,5 @@ export const forgetMovie = (id: string): void => {
 export const isMovieBusy = (): boolean => {
   const { movie } = useOpenMovie.getState();
   if (!movie) return false;
-  return movieRun(movie.record.getState(), movie.reports.getState()).status === 'processing';
+  return movieStatus(movie.record.getState(), movie.reports.getState()) === 'processing';
 };

@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { giveUpCloudRuns } from '../fullmovie/multicam/cloud-run.ts';
+import { giveUpUploads } from '../fullmovie/uploads-away.ts';
 import { addToast } from '../kit/toasts.tsx';
 import { leaveMediaPoolRun } from '../mediapool/generate.ts';
 import { saveWaitingChanges } from '../mediapool/saving.ts';
@@ -50,7 +50,7 @@ export const signOut = async (): Promise<void> => {
   try {
     saveOpenFilm();
     useOpenMovie.getState().movie?.leave();
-    giveUpCloudRuns();
+    giveUpUploads();
     saveWaitingChanges();
     leaveMediaPoolRun();
     const leaving = logout();

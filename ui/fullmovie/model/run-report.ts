@@ -1,23 +1,36 @@
 import type { ChapterReport } from './chapter-status.ts';
 import type { MovieRecord } from './movie-record.ts';
 
-/** How the movie is getting on, as one run: what uploads comes first. */
-export interface MovieRun {
-  status: 'idle' | 'processing' | 'done' | 'error';
-  uploadProgress: number | null;
-}
+/** The uploads of all chapters as one: it goes on to its end, whichever begins or ends meanwhile. */
+export const createUploadTotal = () => {
+  const sent = new Map<string, number>();
+  let shown = 0;
+  return (reports: Record<string, ChapterReport | undefined>): number | null => {
+    const uploading = new Map(
+      Object.entries(reports).flatMap(([id, report]): [string, number][] => {
+        const pct = report?.isRunning ? report.progress?.uploadProgress : null;
+        return typeof pct === 'number' && Number.isFinite(pct) ? [[id, pct]] : [];
+      }),
+    );
+    if (uploading.size === 0) {
+      sent.clear();
+      shown = 0;
+      return null;
+    }
+    for (const id of sent.keys()) sent.set(id, 100);
+    for (const [id, pct] of uploading) sent.set(id, pct);
+    const total = [...sent.values()].reduce((sum, pct) => sum + pct, 0);
+    shown = Math.max(shown, total / sent.size);
+    return shown;
+  };
+};
 
-export const movieRun = (
+/** How the movie is getting on, as one run. */
+export const movieStatus = (
   { chapters, ceremony }: MovieRecord,
   reports: Record<string, ChapterReport | undefined>,
-): MovieRun => {
-  const running = chapters.flatMap(({ id }) => {
-    const report = reports[id];
-    return report?.isRunning ? [report] : [];
-  });
-  const uploads = running.map(({ progress }) => progress?.uploadProgress ?? Number.NaN);
-  const uploadProgress = uploads.find(Number.isFinite) ?? null;
-  if (running.length > 0 || ceremony.phase === 'running')
-    return { status: 'processing', uploadProgress };
-  return { status: ceremony.phase === 'setup' ? 'idle' : ceremony.phase, uploadProgress: null };
+): 'idle' | 'processing' | 'done' | 'error' => {
+  const isAtWork = chapters.some(({ id }) => reports[id]?.isRunning);
+  if (isAtWork || ceremony.phase === 'running') return 'processing';
+  return ceremony.phase === 'setup' ? 'idle' : ceremony.phase;
 };

@@ -17,6 +17,7 @@ import { chapterKind } from '../model/chapters.ts';
 import type { ChapterEditor } from '../model/hand-over.ts';
 import type { Movie } from '../movie.ts';
 import { createChapterFootage } from './chapter-footage.ts';
+import { flowAway, openFlow } from './open-flows.ts';
 import { followPreparations } from './preparations.ts';
 import { tellMovie } from './telling.ts';
 
@@ -63,7 +64,8 @@ const createChapterFlow = (movie: Movie, chapter: FullMovieChapter, parts: Secti
 export const createChapterFilm = (movie: Movie, chapter: FullMovieChapter): ChapterFilm => {
   const kind = chapterKind(chapter);
   const preset = kind ? CHAPTER_PARTS[kind] : customChapterPreset(chapter);
-  const flow = createChapterFlow(movie, chapter, preset.parts);
+  const flow =
+    flowAway(movie.projectId, chapter.id) ?? createChapterFlow(movie, chapter, preset.parts);
   const step = createTagStep(flow);
   const footage = createChapterFootage(movie, flow);
   const { board } = flow;
@@ -84,8 +86,8 @@ export const createChapterFilm = (movie: Movie, chapter: FullMovieChapter): Chap
       if (round) void exportRoundFilm(board, round);
     },
     open: () => {
+      const close = openFlow(movie.projectId, chapter.id, flow);
       const stops = [
-        flow.open(),
         step.open(),
         footage.follow(),
         followPreparations(flow),
@@ -97,6 +99,7 @@ export const createChapterFilm = (movie: Movie, chapter: FullMovieChapter): Chap
         }),
         // What is said of an export stands where the movie's own is told.
         board.notice.text.subscribe((message) => movie.screen.setState({ message })),
+        close,
       ];
       return () => {
         for (const stop of stops) stop();

@@ -242,3 +242,14 @@ test('a finished edit that cannot be had fails the whole movie', async () => {
   });
   await expect(restored).rejects.toThrow('Could not load the saved edit');
 });
+
+test('a film that went on without its movie opens as its own copy has it', async () => {
+  const left: StoredFlow = { generateState: 'running', files: [file] };
+  const chapters: FullMovieChapter[] = [{ id: 'a', flow: left }, { id: 'b' }];
+  const readChapterCache = async () => copy('', 0, { ...left, lastFilm: null });
+  const { restored } = reopen(chapters, { readChapterCache });
+  expect((await restored).chapters?.[0]?.flow).toMatchObject({
+    cloudJobId: 'j1',
+    review: { schema: 'review of j1' },
+  });
+});

@@ -34,6 +34,9 @@ interface Reopening {
 
 const montageOf = ({ flow, intro }: FullMovieChapter): StoredFlow | null => flow ?? intro ?? null;
 
+const isLeftOnItsWay = ({ review, generateState }: StoredFlow): boolean =>
+  !review && generateState === 'running';
+
 /** Each job is asked for once; one that cannot be had counts as none. */
 const createJobMemo = (getJob: Reopening['getJob']) => {
   const asked = new Map<string, Promise<CloudJob | null>>();
@@ -95,8 +98,10 @@ export const restoreSavedProject = async (reopening: Reopening): Promise<Reopene
       : chapter;
     const own = montageOf(chapter);
     if (!own) return restored;
-    const asked = withRequestedJob(own, chapter);
-    const copies = [await readChapterCache?.(asked), ...snapshots.map(({ flow }) => flow)];
+    const copy = await readChapterCache?.(own);
+    // A film on its way goes on without its movie, and notes there what becomes of it.
+    const asked = withRequestedJob((isLeftOnItsWay(own) && copy) || own, chapter);
+    const copies = [copy, ...snapshots.map(({ flow }) => flow)];
     const newest = await withReview(mergeFlowSnapshots(asked, copies));
     return { ...restored, flow: mergeFlowSnapshots(await withFoundRounds(newest)) };
   };

@@ -10,8 +10,6 @@ export interface RunReport {
   indeterminateActivity?: boolean;
   /** Only uploads tell how far they are; other work shows no bar. */
   uploadOnlyActivity?: boolean;
-  /** Takes the place of the activity's word. */
-  activityMessage?: string | null;
   /** Of the footage. */
   scanStatus?: string | null;
 }
@@ -27,7 +25,7 @@ export const describeRun = (
   report: RunReport,
   isRevising: boolean,
 ): { status: RunStatus; activity: Activity } => {
-  const { uploadProgress, indeterminateActivity, uploadOnlyActivity, activityMessage } = report;
+  const { uploadProgress, indeterminateActivity, uploadOnlyActivity } = report;
   const isScanning = report.scanStatus === 'preparing' || report.scanStatus === 'waiting';
   const status = isRevising || isScanning ? 'processing' : report.status;
   const isWorking = status === 'processing';
@@ -45,6 +43,6 @@ export const describeRun = (
   const known = isUploading ? percent : undefined;
   return {
     status,
-    activity: { word: activityMessage || word(), percent: isMoving ? null : known },
+    activity: { word: word(), percent: isMoving ? null : known },
   };
 };

@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react';
 import { useStore } from 'zustand';
-import { movieRun } from '../../fullmovie/model/run-report.ts';
+import { movieStatus } from '../../fullmovie/model/run-report.ts';
 import type { Movie } from '../../fullmovie/movie.ts';
 import type { Flow } from '../../veloran/flow/flow.ts';
 import { footageCheckOf } from '../../veloran/scans/footage-check.ts';
@@ -33,10 +33,11 @@ const FilmReport = ({ flow, View }: { flow: Flow; View: ComponentType<ReportProp
   <View report={useFilmReport(flow)} />
 );
 
-const useMovieReport = ({ record, reports }: Movie): RunReport => ({
-  ...movieRun(useStore(record), useStore(reports)),
-  uploadOnlyActivity: true,
-});
+const useMovieReport = ({ record, reports, uploadTotal }: Movie): RunReport => {
+  const told = useStore(reports);
+  const status = movieStatus(useStore(record), told);
+  return { status, uploadProgress: uploadTotal(told), uploadOnlyActivity: true };
+};
 
 const MovieReport = ({ movie, View }: { movie: Movie; View: ComponentType<ReportProps> }) => (
   <View report={useMovieReport(movie)} />
@@ -53,8 +54,7 @@ export const WithRunReport = ({ View }: { View: ComponentType<ReportProps> }) =>
 
 const Line = ({ report }: ReportProps) => {
   const { status, activity } = describeRun(report, useRevisionActive());
-  const isTold = status === 'processing' || Boolean(report.activityMessage);
-  return <StatusLine status={status} activity={isTold ? activity : null} />;
+  return <StatusLine status={status} activity={status === 'processing' ? activity : null} />;
 };
 
 /** In the header, where the screen needs the window's width. */

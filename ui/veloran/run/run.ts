@@ -27,6 +27,8 @@ export interface Run {
   cancel(click: { isTrusted: boolean }): Promise<void>;
   /** The failure was read: the film of before is looked at again. */
   dismiss(): void;
+  /** Footage is on its way from this page. */
+  isSending(): boolean;
   /** Gives up an upload that cannot go on: the page is left, or its owner signs out. */
   leave(audit?: AuditInfo): void;
   /** Watches the film's cloud job, and leaves with the page. */
@@ -237,6 +239,7 @@ export const createRun = (parts: Parts): Run => {
     },
 
     leave,
+    isSending: () => running !== null,
 
     follow: () => {
       let stop = followJob();
