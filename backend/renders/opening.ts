@@ -21,13 +21,13 @@ export const makeOpening = async (
   { userData, canvas, report }: { userData: string; canvas: Canvas; report: ReportWork },
 ): Promise<Opening> => {
   const { plan, soundUnavailable = false } = request ?? {};
-  if (!plan?.clips.length) return { documentary: null, soundUnavailable };
+  if (soundUnavailable || !plan?.clips.length) return { documentary: null, soundUnavailable };
   const folder = join(userData, DOCUMENTARY_FOLDER);
   for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
     try {
       const build = { folder, canvas, fps: FILM_FPS, report };
       const documentary = await buildDocumentary({ ...request, plan }, build);
-      return { documentary, soundUnavailable };
+      return { documentary, soundUnavailable: false };
     } catch (error) {
       console.error('[renders] a documentary failed:', (error as Error).message);
       // Its drive went away: to wait for it again would take minutes.

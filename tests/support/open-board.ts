@@ -14,7 +14,7 @@ import { boardSource, smallReview } from './board.ts';
 /** A film that the back-end was asked for. */
 type AskedFilm = DraftBuildRequest & {
   /** Without a path it fails. */
-  finish: (path: string | null) => Promise<void>;
+  finish: (path: string | null, made?: Partial<DraftBuildResult>) => Promise<void>;
 };
 
 export const settle = () => new Promise<void>((resolve) => setTimeout(resolve));
@@ -34,8 +34,9 @@ export const openRenders = () => {
       },
       veloranBuildDraft: (request: DraftBuildRequest) =>
         new Promise<DraftBuildResult>((resolve, reject) => {
-          const finish = (path: string | null) => {
-            if (path) resolve({ ok: true, path, documentary: null, soundUnavailable: false });
+          const finish: AskedFilm['finish'] = (path, made) => {
+            const film = { documentary: null, soundUnavailable: false, ...made };
+            if (path) resolve({ ok: true, path, ...film });
             else reject(new Error('The disk is full.'));
             return settle();
           };

@@ -1,5 +1,6 @@
 import { errorCode, errorMessage } from '../../../common/coded-error.ts';
 import { SOUND_UNAVAILABLE } from '../../documentary/model/sound-gate.ts';
+import { offlineText } from '../../media/missing-files.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import type { ShotCounts } from '../model/shot-counts.ts';
 import type { ShownFilm } from '../shown-film.ts';
@@ -21,12 +22,12 @@ export const NO_MUSIC: BuildError = {
 };
 
 /** There is a film all the same. */
-export const NO_SPEECH: BuildError = {
-  message: SOUND_UNAVAILABLE,
+export const withoutSpeech = (missing: string[]): BuildError => ({
+  message: missing.length > 0 ? offlineText(missing, []) : SOUND_UNAVAILABLE,
   detail: 'This round opens without its speech. Generate tries again.',
   sectionId: null,
   recoverable: false,
-};
+});
 
 export const buildErrorOf = (error: unknown): BuildError => ({
   message: sanitizeErrorMessage(errorMessage(error)) || 'Generate failed',

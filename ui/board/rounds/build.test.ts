@@ -4,6 +4,7 @@ import type { DraftRound } from '../../../common/films/rounds.ts';
 import type { MusicBed } from '../../../common/films/songs.ts';
 import { smallReview } from '../../../tests/support/board.ts';
 import { openBoard, openRenders, settle } from '../../../tests/support/open-board.ts';
+import { documentaryEditFromDraft } from '../../documentary/model/edit.ts';
 import { isFirstRoundPending } from '../../film/first-round.ts';
 import { planInputSignature } from '../../film/model/plan-signature.ts';
 import { restoreFilm } from '../../film/record.ts';
@@ -127,6 +128,35 @@ test('a round opens with what was prepared for it, and is there once that is kep
   expect(kept).not.toHaveBeenCalled();
   await renders.asked[0]?.finish('/round1.mp4');
   expect([kept.mock.calls.length, paths()]).toEqual([1, ['/round1.mp4']]);
+});
+
+test('a round that cannot have its speech keeps what was changed of it, and names what is missing', async () => {
+  const clip = {
+    path: '/vows.mp4',
+    text: 'I do',
+    start: 0,
+    end: 2,
+    ranges: [{ start: 0, end: 2 }],
+  };
+  const plan = { clips: [clip], music: '/drive/Calm.mp3' };
+  const changed = documentaryEditFromDraft({ duration: 2, plan });
+  const hooks = {
+    onPrepareBuild: vi.fn(async () => ({ plan })),
+    onBuildCompleted: async () => {},
+  };
+  const { board, film } = openBoard({}, { hooks });
+  await settle();
+  await renders.asked[0]?.finish('/round1.mp4');
+  board.edit((edits) => ({ ...edits, documentaryEdit: changed }));
+  renders.gone.add('/drive/Calm.mp3');
+  void board.build.generate();
+  await settle();
+  await renders.asked[1]?.finish('/round2.mp4', { soundUnavailable: true });
+  expect(board.build.state.getState().error?.message).toContain('1 file is offline: Calm.mp3');
+  expect(film.getState().boardEdits.documentaryEdit).toEqual(changed);
+  void board.build.generate();
+  await settle();
+  expect(hooks.onPrepareBuild).toHaveBeenLastCalledWith(expect.anything(), changed);
 });
 
 test('a round that was rendered when its page was left is finished by the next one', async () => {

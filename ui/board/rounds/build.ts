@@ -8,9 +8,11 @@ import type {
 import type { DraftRound, RoundPick } from '../../../common/films/rounds.ts';
 import type { SongEnding } from '../../../common/films/song-contract.ts';
 import { workspaceSnapshot } from '../../../common/films/workspace-snapshot.ts';
+import { speechFiles } from '../../documentary/model/build-input.ts';
 import { documentaryEditFromDraft } from '../../documentary/model/edit.ts';
 import { wantsFitting } from '../../film/model/plan-signature.ts';
 import type { Bed } from '../../film/music-bed.ts';
+import { missingFiles } from '../../media/missing-files.ts';
 import type { BoardChanges } from '../changes.ts';
 import { planRound, type RoundPlan } from '../model/round-plan.ts';
 import { activateRoundWorkspace, mergeRoundWorkspaces } from '../model/round-workspaces.ts';
@@ -18,7 +20,13 @@ import { shownDocumentary } from '../model/shown-documentary.ts';
 import type { Notice } from '../notice.ts';
 import type { Revisions } from '../revisions/revisions.ts';
 import type { ShownFilmStore } from '../shown-film.ts';
-import { type BuildError, buildErrorOf, NO_MUSIC, NO_SPEECH, refusalOf } from './build-error.ts';
+import {
+  type BuildError,
+  buildErrorOf,
+  NO_MUSIC,
+  refusalOf,
+  withoutSpeech,
+} from './build-error.ts';
 import { keepMarkedShots } from './keep-marked-shots.ts';
 import { type RenderReport, renderDraft, reportText } from './render-draft.ts';
 
@@ -182,9 +190,8 @@ export const createBuild = (parts: BuildParts): Build => {
     const { picks, edits, started, songPath, songEnding, corrections } = plan;
     const round = 1 + Math.max(0, ...film.getState().drafts.map((draft) => draft.round));
     state.setState({ status: PREPARING });
-    const opening = corrections
-      ? null
-      : await hooks.onPrepareBuild(picks, shownDocumentary(started, film.getState().drafts));
+    const spoken = shownDocumentary(started, film.getState().drafts);
+    const opening = corrections ? null : await hooks.onPrepareBuild(picks, spoken);
     const built = await renderDraft(
       {
         ...{ picks, round, songPath, songEnding, documentary: opening },
@@ -200,7 +207,9 @@ export const createBuild = (parts: BuildParts): Build => {
     if (isLeft) throw new Error('The film was closed.');
     const length = songEnding?.output_end ?? picks.reduce((sum, { dur }) => sum + dur, 0);
     const documentary = built.documentary ?? null;
-    const workspace = { ...edits, documentaryEdit: documentaryEditFromDraft(documentary) };
+    // The next round has the speech as it was changed, where this one could not.
+    const documentaryEdit = built.soundUnavailable ? spoken : documentaryEditFromDraft(documentary);
+    const workspace = { ...edits, documentaryEdit };
     keepRound(
       {
         round,
@@ -220,7 +229,10 @@ export const createBuild = (parts: BuildParts): Build => {
     );
     if (corrections) revisions.settle(corrections);
     onAccepted(picks, workspace);
-    if (built.soundUnavailable) state.setState({ error: NO_SPEECH });
+    if (built.soundUnavailable) {
+      const missing = await missingFiles(speechFiles(opening));
+      state.setState({ error: withoutSpeech(missing) });
+    }
     return built.path;
   };
 

@@ -74,3 +74,16 @@ export const rebuildRequest = (
   const edit = documentaryEditFromDraft(built);
   return edit && { ...documentaryBuildInput(edit), edit };
 };
+
+/** All files that a film needs to open with its speech. */
+export const speechFiles = (request: DocumentaryBuildRequest | null): string[] => {
+  const { plan, manualSelection } = request ?? {};
+  const { breaths = [], overlays = [] } = manualSelection ?? {};
+  const shots = [...breaths.flatMap((breath) => breath.shots), ...overlays];
+  const files = [
+    ...(plan?.clips ?? []).flatMap(({ path, audioPath }) => [path, audioPath]),
+    ...shots.map(({ file }) => file),
+    plan?.music,
+  ];
+  return [...new Set(files.filter((file) => typeof file === 'string' && file !== ''))] as string[];
+};

@@ -63,6 +63,6 @@ export const prepareDocumentaryGeneration = async (
     return { plan, candidates, selection, edit };
   } catch (error) {
     console.warn('[documentary] no pictures were chosen', error);
-    return { soundUnavailable: true };
+    return { plan, soundUnavailable: true };
   }
 };

@@ -185,7 +185,7 @@ test('pictures are chosen among the cuts that last long enough, and not where th
   expect(broll.selectBroll).toHaveBeenCalledOnce();
 
   broll.selectBroll.mockRejectedValue(new Error('down'));
-  const without = { soundUnavailable: true };
+  const without = { plan, soundUnavailable: true };
   await expect(prepareDocumentaryGeneration(film, broll)).resolves.toEqual(without);
   expect(broll.selectBroll).toHaveBeenCalledTimes(4);
   broll.selectBroll.mockRejectedValue(Object.assign(new Error(), { retryable: false }));
