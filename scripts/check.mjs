@@ -1,5 +1,8 @@
 // Types, lint and floors, side by side: a folder's own project says where its code may run.
 import { spawn } from 'node:child_process';
+import { setUp } from './setup.mjs';
+
+setUp();
 
 const projects = ['common', 'node', 'page', 'tests'];
 const commands = [

@@ -102,8 +102,12 @@ const start = async (folder) => {
 
 const [first, second, third] = process.argv.slice(2);
 if (first === '--serve') await serve(second);
-else {
-  if (!first || third) throw new Error('npm run drive -- FOLDER "CODE"');
+else if (!first || third) {
+  console.error(`It is used like this, with a folder for what it makes:
+  npm run drive -- /tmp/mine "await screenshot('projects')"
+The head of scripts/drive.mjs tells what the code may use.`);
+  process.exitCode = 2;
+} else {
   const folder = resolve(process.env.INIT_CWD ?? '.', first);
   const code = second ?? (await text(process.stdin));
   mkdirSync(folder, { recursive: true });
