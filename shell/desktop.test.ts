@@ -13,11 +13,21 @@ afterAll(() => {
 });
 
 test('a file with a comma in its name is shown as one', async () => {
-  const script = `#!/bin/sh\necho "$6" > "${folder}/shown"\n`;
+  const script = `#!/bin/sh\necho "$7" > "${folder}/shown"\n`;
   writeFileSync(join(folder, 'dbus-send'), script, { mode: 0o755 });
   await createDesktop('linux').revealPath('/films/Dana, Omer.mp4');
   const shown = readFileSync(join(folder, 'shown'), 'utf8');
   expect(shown).toBe('array:string:file:///films/Dana%2C%20Omer.mp4\n');
+});
+
+test('without a file manager that shows files the folder is opened', async () => {
+  // The bus is there, and nobody on it has that name.
+  const bus = '#!/bin/sh\ncase "$*" in *--print-reply*) exit 1;; esac\n';
+  writeFileSync(join(folder, 'dbus-send'), bus, { mode: 0o755 });
+  const opener = `#!/bin/sh\necho "$1" > "${folder}/opened"\n`;
+  writeFileSync(join(folder, 'xdg-open'), opener, { mode: 0o755 });
+  await createDesktop('linux').revealPath('/films/Dana.mp4');
+  expect(readFileSync(join(folder, 'opened'), 'utf8')).toBe('/films\n');
 });
 
 test('the Explorer opens names whole, and its code 1 is no failure', async () => {

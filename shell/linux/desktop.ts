@@ -11,6 +11,8 @@ export const linuxOpeners: Openers = {
     // A comma would begin another file.
     const address = pathToFileURL(path).href.replaceAll(',', '%2C');
     const failure = await startOpener('dbus-send', [
+      // Without a reply it would end well on a desktop that has no file manager to ask.
+      '--print-reply',
       '--session',
       '--dest=org.freedesktop.FileManager1',
       '--type=method_call',
