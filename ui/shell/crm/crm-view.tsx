@@ -3,6 +3,7 @@ import './cells.css';
 import { useLayoutEffect, useMemo, useState } from 'react';
 import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
 import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
+import { timeOf } from '../../../common/projects/times.ts';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { safeLocalStorage } from '../../shared/safe-local-storage.ts';
 import { refreshFilms, useSavedFilms } from '../projects/saved-films.ts';
@@ -47,7 +48,10 @@ const useProjects = () => {
     [saved, films],
   );
   const withoutJob = useMemo(
-    () => [...saved, ...filmsWithoutJob(films, saved, jobs)].filter(hasId),
+    () =>
+      [...saved, ...filmsWithoutJob(films, saved, jobs)]
+        .filter(hasId)
+        .sort((a, b) => timeOf(b.savedAt) - timeOf(a.savedAt)),
     [saved, jobs, films],
   );
   return { jobs, couples, withoutJob };

@@ -77,7 +77,7 @@ test('couples stand by their wedding, those without a date below them', () => {
     { id: 'july', savedAt: 1_900_000_000_000 },
   ];
   const records = {
-    june: { weddingDate: '2026-06-01', coupleName: 'Noa & Daniel' },
+    june: { weddingDate: '2026-06-01', coupleName: 'Noä & Daniel' },
     july: { weddingDate: '2026-07-01', status: 'delivered' as const },
   };
   const ids = (found: readonly { id: string }[]) => found.map(({ id }) => id);

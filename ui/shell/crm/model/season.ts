@@ -21,20 +21,23 @@ export const sortCouples = <Project extends CoupleProject>(
     .map(({ project }) => project);
 };
 
+/** Zoë is found by those who have no ë on their keyboard. */
+const plain = (text: string): string => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
+
 /** The couples whose row has all the words that were typed. */
 export const findCouples = <Project extends CoupleProject>(
   projects: readonly Project[],
   records: CrmRecords,
   typed: string,
 ): readonly Project[] => {
-  const words = typed.toLowerCase().split(/\s+/).filter(Boolean);
+  const words = plain(typed).split(/\s+/).filter(Boolean);
   if (words.length === 0) return projects;
   return projects.filter(({ id, name }) => {
     const record = records[id];
     const wedding = record?.weddingDate;
     const status = CRM_STATUS_LABELS[crmStatusOf(record)];
     const row = [coupleNameOf(record), name, formatShortDate(wedding), formatLongDate(wedding)];
-    const text = [...row, status].join(' ').toLowerCase();
+    const text = plain([...row, status].join(' '));
     return words.every((word) => text.includes(word));
   });
 };
