@@ -56,6 +56,25 @@ test('who presses Play while a song is read hears it from there on once it is op
   close();
 });
 
+test.each([
+  [true, '“song” cannot be played. Choose it in another format: MP3, WAV or M4A.'],
+  [false, 'Could not load this song. Check that its drive is connected.'],
+])('a song that cannot be read, while its file is there: %s', async (isThere, trouble) => {
+  const checkFilesExist = async () => [isThere];
+  vi.stubGlobal(
+    'window',
+    Object.assign(new EventTarget(), {
+      desktopBridge: { checkFilesExist, resolveMediaPaths: async () => [] },
+    }),
+  );
+  read.mockRejectedValueOnce(new Error('Song unavailable'));
+  const player = createSongPlayer();
+  player.take([song(90)]);
+  const close = player.open();
+  await vi.waitFor(() => expect(player.state.getState().trouble).toBe(trouble));
+  close();
+});
+
 test('Play reads a song again that could not be read', async () => {
   read.mockRejectedValueOnce(new Error('Song unavailable'));
   const player = createSongPlayer();

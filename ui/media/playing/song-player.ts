@@ -3,6 +3,7 @@ import type { Song } from '../../../common/films/songs.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import { pause as pauseFor } from '../../shared/pause.ts';
+import { allFilesOnline } from '../files-online.ts';
 import { watchOfflineFiles } from '../offline-files.ts';
 import { hearAlone } from './hear-alone.ts';
 import { advanceMusicClock, type MusicClock } from './model/music-clock.ts';
@@ -40,6 +41,9 @@ const SHOWN_EVERY_MS = 100;
 const AT_END = 0.03;
 const placesOf = (songs: Song[]): string =>
   JSON.stringify(songs.map((song) => [song.startTime, song.trimStart, songUsedLength(song)]));
+
+const unplayable = ({ name }: Song): string =>
+  `“${name}” cannot be played. Choose it in another format: MP3, WAV or M4A.`;
 
 /** Settles once the length of its song has been told, or there is none. */
 const measured = (element: HTMLAudioElement): Promise<unknown> =>
@@ -117,15 +121,12 @@ export const createSongPlayer = (
     if (isReady) start();
   };
 
-  const listenTo = (element: HTMLAudioElement, { path, name }: Song): void => {
+  const listenTo = (element: HTMLAudioElement, song: Song): void => {
     element.addEventListener('durationchange', () => {
-      if (Number.isFinite(element.duration)) learnDuration(path, element.duration);
+      if (Number.isFinite(element.duration)) learnDuration(song.path, element.duration);
     });
     element.addEventListener('error', () => {
-      if (!element.hasAttribute('src')) return;
-      state.setState({
-        trouble: `“${name}” cannot be played. Choose it in another format: MP3, WAV or M4A.`,
-      });
+      if (element.hasAttribute('src')) state.setState({ trouble: unplayable(song) });
     });
   };
 
@@ -142,9 +143,17 @@ export const createSongPlayer = (
     const still = runs.begin();
     state.setState({ trouble: '' });
     const wanted = songs;
+    let unread: Song | undefined;
     const read = async (path: string) => (await desktopBridge()?.readAudioFile(path)) ?? null;
     try {
-      const blobs = await Promise.all(wanted.map((song) => loadSongBlob(song, read)));
+      const blobs = await Promise.all(
+        wanted.map((song) =>
+          loadSongBlob(song, read).catch((error) => {
+            unread ??= song;
+            throw error;
+          }),
+        ),
+      );
       // To take the files in and to open their players at once would hold up the page.
       await pauseFor(0);
       if (!still()) return;
@@ -158,8 +167,10 @@ export const createSongPlayer = (
       state.setState({ waiting: false });
       if (state.getState().playing) start();
     } catch {
+      const isThere = unread && (await allFilesOnline([unread], desktopBridge()?.checkFilesExist));
       if (!still()) return;
       pause();
+      if (unread && isThere) return state.setState({ trouble: unplayable(unread) });
       state.setState({ trouble: 'Could not load this song. Check that its drive is connected.' });
       stopWaiting = watchOfflineFiles(
         () => wanted.map(({ path }) => path),

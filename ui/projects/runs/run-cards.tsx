@@ -3,6 +3,7 @@ import { Check } from 'lucide-react';
 import { useState } from 'react';
 import { Button, Progress } from '../../kit/controls.tsx';
 import styles from '../../kit/loader.module.css';
+import { isServiceHere } from '../../service/service-here.ts';
 import { CancelButton } from './cancel-button.tsx';
 
 /** In the middle of the window while a media-pool film is made. */
@@ -85,8 +86,10 @@ export const UploadCompleteCard = (run: RunProps) => {
       <Check aria-hidden="true" />
       <h2 className="ui-title">Upload complete</h2>
       <p>
-        AI is analyzing your footage. You can close Tovix now. We’ll email you when your film is
-        ready.
+        AI is analyzing your footage.{' '}
+        {isServiceHere()
+          ? 'Keep Tovix open until your film is ready.'
+          : 'You can close Tovix now. We’ll email you when your film is ready.'}
       </p>
       <Button kind="quiet" size="small" onClick={() => open(true)}>
         Watch progress

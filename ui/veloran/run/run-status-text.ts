@@ -1,3 +1,4 @@
+import { isServiceHere } from '../../service/service-here.ts';
 import { formatBytes } from '../../shared/format.ts';
 
 /** What the page of a running or stopped film says. */
@@ -43,6 +44,7 @@ export const runningLine = ({ phase, error }: RunReport, documentary = false): s
   if (phase === 'render') return '';
   if (error) return error;
   if (phase === 'upload') return 'Keep Tovix open until the upload is complete.';
+  if (isServiceHere()) return 'Keep Tovix open until your film is ready.';
   return documentary
     ? 'Keep Tovix open. We’ll email you when your film is ready.'
     : 'You can close Tovix. We’ll email you when it’s ready.';
