@@ -1,10 +1,12 @@
 import { existsSync } from 'node:fs';
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import type { FullMovieExportRequest } from '../../common/bridge/full-movie.ts';
 import { errorMessage } from '../../common/coded-error.ts';
-import { push } from '../application.ts';
+import type { Page } from '../../shell/types.ts';
+import { type Application, push } from '../application.ts';
 import type { Feature } from '../channels.ts';
-import { askForFilm } from '../deliveries/film-target.ts';
+import { askForFilm, assertNoSource } from '../deliveries/film-target.ts';
 import { clearKilledWork } from '../files/publish.ts';
 import { joinChapters } from './join-chapters.ts';
 
@@ -31,51 +33,79 @@ const keepTrack = (note: string) => {
   };
 };
 
+/** Asks where to, once for each film, and never for the place of a file that it is made of. */
+const createPlaces = (app: Application) => {
+  const chosen = new Set<string>();
+  return async (request: FullMovieExportRequest): Promise<string | null> => {
+    const { films, file, suggestedName = 'Tovix Full Movie' } = request;
+    const sources = [...films.map(({ path }) => path), ...(request.sources ?? [])];
+    // A page names no place that its user did not choose.
+    if (file && chosen.delete(file)) {
+      await assertNoSource(file, sources);
+      return file;
+    }
+    const name = suggestedName.replace(/[/:*?"<>|]/g, '-');
+    const target = await askForFilm(app, {
+      title: 'Export full movie',
+      defaultPath: join(app.folders.desktop, `${name}.mp4`),
+      filter: { name: 'Video', extensions: ['mp4'] },
+      sources,
+    });
+    if (target && request.isEarly) chosen.add(target);
+    return target;
+  };
+};
+
+const refusalOf = ({ films, isEarly }: FullMovieExportRequest): string | null => {
+  if (films.length === 0 && !isEarly) return 'No finished chapter film to export';
+  const areHere = films.every(({ path }) => path && existsSync(path));
+  return areHere ? null : 'Connect the drive with all selected chapter films.';
+};
+
 export const wholeFilmExportChannels: Feature = (app) => {
-  const { desktop, folders } = app;
-  const killed = keepTrack(join(folders.userData, 'full-movie-export.txt'));
+  const killed = keepTrack(join(app.folders.userData, 'full-movie-export.txt'));
+  const placeOf = createPlaces(app);
+
+  const write = async (
+    page: Page,
+    { films }: FullMovieExportRequest,
+    { target, cancel }: { target: string; cancel: AbortController },
+  ): Promise<void> => {
+    let told = 0;
+    const tell = (pct: number) => {
+      if (pct <= told) return;
+      told = pct;
+      push(page, 'full-movie-export-progress', { pct });
+    };
+    try {
+      await killed.begin(target);
+      await joinChapters(films, {
+        ...{ target, signal: cancel.signal },
+        onProgress: (fraction) => tell(Math.min(99, Math.round(100 * fraction))),
+      });
+      tell(100);
+    } finally {
+      if (latest === cancel) await killed.end();
+    }
+  };
+
   return {
-    'full-movie-export': async (
-      { page },
-      { films, sources = [], suggestedName = 'Tovix Full Movie' },
-    ) => {
-      if (films.length === 0) return { ok: false, error: 'No finished chapter film to export' };
-      if (!films.every(({ path }) => path && existsSync(path)))
-        return { ok: false, error: 'Connect the drive with all selected chapter films.' };
+    'full-movie-export': async ({ page }, request) => {
+      const refusal = refusalOf(request);
+      if (refusal) return { ok: false, error: refusal };
       const cancel = new AbortController();
       latest = cancel;
-      const name = suggestedName.replace(/[/:*?"<>|]/g, '-');
-      let isBegun = false;
-      let told = 0;
-      const tell = (pct: number) => {
-        if (pct <= told) return;
-        told = pct;
-        push(page, 'full-movie-export-progress', { pct });
-      };
-      const dialog = {
-        title: 'Export full movie',
-        defaultPath: join(folders.desktop, `${name}.mp4`),
-        filter: { name: 'Video', extensions: ['mp4'] },
-      };
-      const made = [...films.map(({ path }) => path), ...sources];
       try {
-        const target = await askForFilm(app, { ...dialog, sources: made });
+        const target = await placeOf(request);
         if (!target) return { ok: true, canceled: true };
-        isBegun = true;
-        await killed.begin(target);
-        await joinChapters(films, {
-          ...{ target, signal: cancel.signal },
-          onProgress: (fraction) => tell(Math.min(99, Math.round(100 * fraction))),
-        });
-        tell(100);
-        // The film is there, whether or not the system can show it.
-        await desktop.revealPath(target).catch(() => {});
+        if (!request.isEarly) {
+          await write(page, request, { target, cancel });
+          // The film is there, whether or not the system can show it.
+          await app.desktop.revealPath(target).catch(() => {});
+        }
         return { ok: true, file: target };
       } catch (error) {
         return { ok: false, error: cancel.signal.aborted ? 'Export cancelled' : lastLine(error) };
-      } finally {
-        // A dialog that was closed has begun nothing.
-        if (isBegun && latest === cancel) await killed.end();
       }
     },
     'full-movie-export-cancel': () => {

@@ -153,6 +153,10 @@ export interface FullMovieExportRequest {
   films: ChapterFilm[];
   /** All recordings and songs of its chapters. */
   sources: string[];
+  /** Chapters still need their films: only asks where the whole one will go. */
+  isEarly?: boolean;
+  /** The answer to an early question; without one it is asked now. */
+  file?: string;
   /** Without its ending. */
   suggestedName?: string;
 }

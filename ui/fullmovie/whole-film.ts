@@ -1,20 +1,18 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import type { ChapterFilm, TimelineChapter } from '../../common/bridge/full-movie.ts';
+import type { FilmCopyResult } from '../../common/bridge/deliveries.ts';
+import type { FullMovieExportRequest, TimelineChapter } from '../../common/bridge/full-movie.ts';
 import { errorMessage } from '../../common/coded-error.ts';
 import { deliveryName } from '../../common/delivery-name.ts';
-import { liveSourceFiles } from '../../common/films/live-source-plan.ts';
 import type { FullMovieChapter } from '../../common/projects/full-movie-project.ts';
 import { sourceFilesOf } from '../../common/projects/source-files.ts';
 import { desktopBridge } from '../bridge.ts';
-import { allFilesOnline } from '../media/files-online.ts';
-import { mediaUrlToPath } from '../media/media-url.ts';
 import { revealInFolder } from '../projects/results/reveal.ts';
-import { createRuns, type StillCurrent } from '../shared/latest-run.ts';
+import { createRuns } from '../shared/latest-run.ts';
+import { countMissing, findParts, makeFilms } from './film-parts.ts';
 import { cutOfChapter } from './model/chapter-cut.ts';
 import { isChapterDone, reportOf } from './model/chapter-status.ts';
 import { chapterMode } from './model/chapters.ts';
 import type { ChapterEditor } from './model/hand-over.ts';
-import { DRIVE_AWAY } from './monitor/chapter-monitor.ts';
 import type { Movie } from './movie.ts';
 import { cutJob, loadCutPlan } from './multicam/cut-plan.ts';
 
@@ -38,7 +36,16 @@ export interface WholeFilm {
 
 const NOT_EXPORTED = 'The export did not finish.';
 
-export const createWholeFilm = ({ record, reports, screen }: Movie): WholeFilm => {
+const ask = async (
+  request: FullMovieExportRequest,
+): Promise<Exclude<FilmCopyResult, { ok: false }>> => {
+  const reply = await desktopBridge()?.fullMovieExport(request);
+  if (!reply?.ok) throw new Error(reply?.error || NOT_EXPORTED);
+  return reply;
+};
+
+export const createWholeFilm = (movie: Movie): WholeFilm => {
+  const { record, reports, screen } = movie;
   const state = createStore<State>(() => ({
     phase: 'idle',
     pct: 0,
@@ -47,6 +54,10 @@ export const createWholeFilm = ({ record, reports, screen }: Movie): WholeFilm =
   }));
 
   const runs = createRuns();
+  let work = new AbortController();
+  /** The part of the work that comes once all chapters have their films. */
+  let joining = 1;
+  const tell = (pct: number) => state.setState({ pct: Math.floor(pct) });
 
   const finished = (): FullMovieChapter[] => {
     const { chapters, ceremony } = record.getState();
@@ -56,51 +67,6 @@ export const createWholeFilm = ({ record, reports, screen }: Movie): WholeFilm =
   };
 
   const idsOfFinished = (): string => JSON.stringify(finished().map(({ id }) => id));
-
-  const recordingsOf = async ({ name = '', uncut }: FullMovieChapter): Promise<ChapterFilm[]> => {
-    const files = liveSourceFiles(uncut?.result);
-    if (files.length > 0 && !(await allFilesOnline(files, desktopBridge()?.checkFilesExist)))
-      throw new Error(DRIVE_AWAY);
-    return files.map(({ path, duration }, index) => ({
-      name: `${name} ${index + 1}`,
-      path,
-      segments: [{ sourceStart: 0, duration }],
-    }));
-  };
-
-  /** Null where the film lies at the service only. */
-  const filmOf = async (chapter: FullMovieChapter): Promise<ChapterFilm | null> => {
-    const { name = '', uncut } = chapter;
-    const { monitor, timeline } = reportOf(reports.getState(), chapter);
-    let path = mediaUrlToPath(monitor?.videoUrl ?? '');
-    if (!monitor?.videoUrl && monitor?.onPreparePreview) {
-      const made = await monitor.onPreparePreview();
-      if (!made.ok) throw new Error(made.error || 'The chapter could not be prepared.');
-      path = made.path ?? null;
-    }
-    const slices = chapterMode(chapter) === 'live' ? uncut?.result?.video : undefined;
-    const segments = slices?.map(({ tlStart, tlEnd }) => ({
-      sourceStart: tlStart,
-      duration: tlEnd - tlStart,
-    }));
-    return path ? { name, path, segments, pictureEnd: timeline?.songEnding?.video_end } : null;
-  };
-
-  /** Films that are missing are made: none more for an export that was cancelled. */
-  const collectFilms = async (still: StillCurrent): Promise<ChapterFilm[]> => {
-    const films: ChapterFilm[] = [];
-    const missing: string[] = [];
-    for (const chapter of finished()) {
-      if (!still()) return [];
-      const recordings = chapterMode(chapter) === 'live' ? await recordingsOf(chapter) : [];
-      const film = recordings.length > 0 ? null : await filmOf(chapter);
-      if (recordings.length === 0 && !film) missing.push(chapter.name ?? '');
-      films.push(...recordings, ...(film ? [film] : []));
-    }
-    if (missing.length > 0) throw new Error(`Prepare ${missing.join(', ')} first.`);
-    if (films.length === 0) throw new Error('Finish at least one chapter first.');
-    return films;
-  };
 
   const nameOfFilm = (): string => {
     const { chapters, ceremony } = record.getState();
@@ -136,17 +102,32 @@ export const createWholeFilm = ({ record, reports, screen }: Movie): WholeFilm =
       if (phase === 'run') return;
       if (phase === 'done' && outPath) return revealInFolder(outPath);
       const still = runs.begin();
+      work = new AbortController();
+      const { signal } = work;
       const made = idsOfFinished();
       screen.setState({ message: '' });
       state.setState({ phase: 'run', pct: 0, outPath: null });
       try {
-        const films = await collectFilms(still);
+        const parts = await findParts(movie, finished());
         if (!still()) return;
-        const sources = sourceFilesOf(record.getState());
-        const request = { films, sources, suggestedName: nameOfFilm() };
-        const reply = await desktopBridge()?.fullMovieExport(request);
+        const count = countMissing(parts);
+        // To be joined counts as much as to be made.
+        joining = 1 / (count + 1);
+        const names = {
+          sources: sourceFilesOf(record.getState()),
+          suggestedName: nameOfFilm(),
+        };
+        // Nobody may be there any more when the last film is made.
+        const place = count > 0 ? await ask({ ...names, films: [], isEarly: true }) : null;
         if (!still()) return;
-        if (!reply?.ok) throw new Error(reply?.error || NOT_EXPORTED);
+        if (place && !('file' in place)) return state.setState({ phase: 'idle', pct: 0 });
+        const films = await makeFilms(parts, {
+          signal,
+          onProgress: (pct) => still() && tell((1 - joining) * pct),
+        });
+        if (!still()) return;
+        const reply = await ask({ ...names, films, file: place?.file });
+        if (!still()) return;
         const isCurrent = 'file' in reply && made === idsOfFinished();
         if (isCurrent) state.setState({ phase: 'done', pct: 100, outPath: reply.file });
         else state.setState({ phase: 'idle', pct: 0 });
@@ -158,6 +139,7 @@ export const createWholeFilm = ({ record, reports, screen }: Movie): WholeFilm =
     },
     cancel: () => {
       runs.drop();
+      work.abort();
       state.setState({ phase: 'idle', pct: 0 });
       screen.setState({ message: 'Export cancelled' });
       void desktopBridge()?.fullMovieExportCancel();
@@ -181,7 +163,8 @@ export const createWholeFilm = ({ record, reports, screen }: Movie): WholeFilm =
     },
     follow: () => {
       const hear = desktopBridge()?.onFullMovieExportProgress(({ pct }) => {
-        if (state.getState().phase === 'run') state.setState({ pct: Number(pct) || 0 });
+        if (state.getState().phase === 'run')
+          tell(100 * (1 - joining) + joining * (Number(pct) || 0));
       });
       // A film of other chapters, or of another order, is another film.
       const forget = () => {

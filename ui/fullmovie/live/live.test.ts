@@ -153,7 +153,7 @@ test('the whole film has every recording of the chapter, and names what is away'
 
 test('an export that is cancelled while a chapter gets its film ends there', async () => {
   let finish = () => {};
-  const fullMovieExport = vi.fn();
+  const fullMovieExport = vi.fn(async () => ({ ok: true, file: '/whole.mp4' }) as const);
   const { live, movie } = openLive(1, {
     fullMovieExport,
     fullMovieExportCancel: async () => ({ ok: true }),
@@ -176,7 +176,8 @@ test('an export that is cancelled while a chapter gets its film ends there', asy
   expect(whole.state.getState().phase).toBe('idle');
   finish();
   await exporting;
-  expect(fullMovieExport).not.toHaveBeenCalled();
+  // Only where to.
+  expect(fullMovieExport).toHaveBeenCalledOnce();
   expect(movie.screen.getState().message).toBe('Export cancelled');
 });
 

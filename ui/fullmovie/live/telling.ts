@@ -66,6 +66,7 @@ const followFilm = ({ host, preparing, exports }: Parts): (() => void) => {
       sourceFiles,
       sourceDurations: sources.map(({ duration }) => duration),
       onPreparePreview: preparing.prepareMovie,
+      onCancelPreview: preparing.cancel,
       onOpenEditor: exports.openEditor,
       onExport: exports.exportFilm,
       exportLabel: 'EXPORT VIDEO',

@@ -43,6 +43,16 @@ export interface MontageTimeline {
   prepareMovie(): Promise<{ ok: true; path: string } | { ok: false; error: string }>;
 }
 
+export interface FilmWork {
+  signal: AbortSignal;
+  /** Hears whole percents. */
+  onProgress(pct: number): void;
+}
+
+/** A film in full quality: it is there, or can be made of these files. */
+export type FullFilm =
+  { path: string } | { sources: string[]; make(work: FilmWork): Promise<string> };
+
 /** A chapter as the monitor plays it. */
 export interface ChapterMonitorEntry {
   id: string;
@@ -60,6 +70,9 @@ export interface ChapterMonitorEntry {
   pending?: boolean;
   /** Makes the film of a chapter that has none. */
   onPreparePreview?(): Promise<{ ok: boolean; path?: string; error?: string }>;
+  onCancelPreview?(): void;
+  /** Where the monitor plays a smaller film than the whole movie takes. */
+  findFullFilm?(): Promise<FullFilm>;
   onOpenEditor?(editor: ChapterEditor): void;
   onExport?(): void;
   exportLabel?: string;

@@ -1,4 +1,5 @@
 import type { CeremonyCutRequest } from '../../../common/bridge/full-movie.ts';
+import type { MulticamCutList, MulticamSyncMap } from '../../../common/films/multicam-cut.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { multicamAliasMap } from '../../projects/jobs/clip-aliases.ts';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
@@ -15,10 +16,18 @@ export const cutJob = (cut: Ceremony): CloudJob | undefined => {
   return useProjectsAndJobs.getState().jobs.find(({ jobId }) => jobId === wanted);
 };
 
+type CutPlan = Required<Pick<CeremonyCutRequest, 'edl' | 'sync' | 'localFiles' | 'aliases'>>;
+
+/** The user's files that a cut shows or lets hear: others went up, and were not needed. */
+export const filesOfPlan = ({ edl, sync, aliases }: CutPlan): string[] => {
+  const { recorder, cameraAudio = [], ambience = [] } = sync as MulticamSyncMap;
+  const seen = Array.isArray(edl) ? (edl as MulticamCutList).map(({ src }) => src) : [];
+  const named = new Set([...seen, recorder, ...cameraAudio, ...ambience]);
+  return Object.entries(aliases).flatMap(([alias, path]) => (named.has(alias) ? path : []));
+};
+
 /** How the service cut it, and the user's own files in it. */
-export const loadCutPlan = async (
-  cut: Ceremony,
-): Promise<Required<Pick<CeremonyCutRequest, 'edl' | 'sync' | 'localFiles' | 'aliases'>>> => {
+export const loadCutPlan = async (cut: Ceremony): Promise<CutPlan> => {
   const job = cutJob(cut);
   if (!job?.edlUrl || !job.syncUrl) throw new Error('This cut has no timeline data on the server');
   const bridge = desktopBridge();

@@ -6,8 +6,8 @@ import { desktopBridge } from '../../bridge.ts';
 import { ceremonyTitle } from '../../projects/results/local-ceremony.ts';
 import { revealInFolder } from '../../projects/results/reveal.ts';
 import { createRuns } from '../../shared/latest-run.ts';
-import type { ChapterEditor } from '../model/hand-over.ts';
-import { cutJob, cutJobId, loadCutPlan } from './cut-plan.ts';
+import type { ChapterEditor, FilmWork, FullFilm } from '../model/hand-over.ts';
+import { cutJob, cutJobId, filesOfPlan, loadCutPlan } from './cut-plan.ts';
 import type { CutHost } from './host.ts';
 
 export interface HdFilm {
@@ -30,6 +30,8 @@ export interface CutExports {
   /** Where the service has the film now. */
   freshUrl(): string | null;
   openEditor(editor: ChapterEditor): Promise<void>;
+  /** For the whole movie. */
+  findFullFilm(): Promise<FullFilm>;
   /** Shows the film in full quality, and makes it first where there is none. */
   exportFilm(): Promise<void>;
   cancelFilm(): Promise<void>;
@@ -71,36 +73,95 @@ export const createCutExports = (host: CutHost): CutExports => {
     void host.save();
   };
 
-  /** A film takes long: it may be cancelled, or another cut may take the place of its own. */
+  /**
+   * A film takes long: it may be cancelled, or another cut may take the place of its own. Null then, and
+   * where it is on its way already.
+   */
   const runs = createRuns();
-  const render = async (): Promise<void> => {
+  const render = async (): Promise<string | null> => {
     const bridge = desktopBridge();
     const jobId = cutId();
     const still = runs.begin();
     setHd({ ...NO_HD, phase: 'run' });
     const running = await bridge?.zazeHdStatus().catch(() => null);
-    if (!still()) return;
-    if (running?.active && running.jobId === jobId) return setHd({ pct: running.pct || 0 });
+    if (!still()) return null;
+    if (running?.active && running.jobId === jobId) {
+      setHd({ pct: running.pct || 0 });
+      return null;
+    }
     try {
       if (running?.active) throw new Error('Another export is already in progress');
       const plan = await loadCutPlan(cut.getState());
-      if (!still()) return;
+      if (!still()) return null;
       const names = isCeremony
         ? { title: ceremonyTitle(cutJob(cut.getState())?.name) }
         : { title: '', kind: host.kind, label: host.title() };
       const film = await bridge?.zazeRenderHd({ ...plan, ...names, jobId: jobId ?? undefined });
       if (film?.ok) {
         if (still()) keepFilm(film.outPath);
-        revealInFolder(film.outPath);
-        return;
+        return film.outPath;
       }
       if (!film || 'error' in film) throw new Error(film?.error || 'Render failed');
       if (still()) setHd(NO_HD);
+      return null;
     } catch (error) {
-      if (!still()) return;
+      if (!still()) return null;
       setHd(NO_HD);
-      fail(error);
+      throw error;
     }
+  };
+
+  /** Of another chapter, or of this one: one film is rendered at a time. */
+  const untilRendered = async (): Promise<void> => {
+    const bridge = desktopBridge();
+    for (;;) {
+      let stop: (() => void) | undefined;
+      const ended = new Promise<void>((resolve) => {
+        stop = bridge?.onZazeHdProgress(({ phase }) => {
+          if (phase === 'done' || phase === 'cancelled') resolve();
+        });
+      });
+      const running = await bridge?.zazeHdStatus().catch(() => null);
+      if (running?.active) await ended;
+      stop?.();
+      if (!running?.active) return;
+    }
+  };
+
+  const findHd = async (): Promise<string | null> => {
+    const film = state.getState().hd.outPath ?? cut.getState().hdOutPath;
+    const stats = film ? await desktopBridge()?.getFileStats(film) : null;
+    return stats?.size ? film : null;
+  };
+
+  const makeFilm = async ({ signal, onProgress }: FilmWork): Promise<string> => {
+    await untilRendered();
+    signal.throwIfAborted();
+    const known = await findHd();
+    if (known) return known;
+    const cancel = () => void cancelFilm();
+    signal.addEventListener('abort', cancel);
+    const stop = desktopBridge()?.onZazeHdProgress(({ jobId, pct = 0 }) => {
+      if (jobId === cutId()) onProgress(pct);
+    });
+    try {
+      const film = await render();
+      if (!film) throw new Error('Export cancelled');
+      return film;
+    } finally {
+      stop?.();
+      signal.removeEventListener('abort', cancel);
+    }
+  };
+
+  const cancelFilm = async (): Promise<void> => {
+    const bridge = desktopBridge();
+    const running = await bridge?.zazeHdStatus().catch(() => null);
+    if (!running?.active) {
+      runs.drop();
+      setHd(NO_HD);
+    }
+    bridge?.zazeRenderHdCancel().catch(() => {});
   };
 
   const hear = ({ jobId, phase, pct = 0, outPath }: ZazeHdProgress): void => {
@@ -166,18 +227,21 @@ export const createCutExports = (host: CutHost): CutExports => {
       if (result && !result.cloud) return revealInFolder(result.video);
       if (hd.outPath) return revealInFolder(hd.outPath);
       change({ error: '' });
-      await render();
+      const film = await render().catch(fail);
+      if (film) revealInFolder(film);
     },
 
-    cancelFilm: async () => {
-      const bridge = desktopBridge();
-      const running = await bridge?.zazeHdStatus().catch(() => null);
-      if (!running?.active) {
-        runs.drop();
-        setHd(NO_HD);
-      }
-      bridge?.zazeRenderHdCancel().catch(() => {});
+    findFullFilm: async () => {
+      const { result } = cut.getState();
+      const film = result?.cloud ? await findHd() : result?.video;
+      if (film) return { path: film };
+      const { cachedPath } = state.getState();
+      // Older cuts have no list by which they could be made again.
+      if (!cutJob(cut.getState())?.edlUrl && cachedPath) return { path: cachedPath };
+      return { sources: filesOfPlan(await loadCutPlan(cut.getState())), make: makeFilm };
     },
+
+    cancelFilm,
 
     follow: () => {
       let isOpen = true;

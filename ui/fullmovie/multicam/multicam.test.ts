@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import type { ZazeHdProgress } from '../../../common/bridge/full-movie.ts';
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import type { FullMovieState } from '../../../common/projects/full-movie-project.ts';
 import { type CloudPage, openCloudPage } from '../../../tests/support/cloud-page.ts';
@@ -7,6 +8,7 @@ import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { createMovie } from '../movie.ts';
+import { createWholeFilm } from '../whole-film.ts';
 import { giveUpCloudRuns } from './cloud-run.ts';
 import { ceremonyHost, chapterHost } from './host.ts';
 import { createMulticam, type Multicam } from './multicam.ts';
@@ -204,6 +206,54 @@ test('a film in full quality is made of the files that went up, whatever the set
       exportLabel: 'SHOW',
     }),
   );
+});
+
+test('the whole movie has a cut in full quality, which is made first, and names the drive it needs', async () => {
+  const asked: unknown[] = [];
+  let isAway = true;
+  const hearers = new Set<(news: ZazeHdProgress) => void>();
+  const away = '/Volumes/Card 2/A.MP4';
+  const { movie, cut } = openMulticam(
+    LONG,
+    {
+      ...{ ...READY, cloudJobId: 'job_1', result: { cloud: true, jobId: 'job_1', video: 'film' } },
+      uploadedFiles: { job_1: { 'zaze-c2-f1-A.MP4': away, 'not-in-the-cut.MP4': '/gone.MP4' } },
+    },
+    {
+      fetchJson: async (data) => ({
+        ok: true,
+        data: data === 'edl' ? [{ src: 'zaze-c2-f1-A.MP4', in: 0, dur: 9 }] : {},
+      }),
+      checkFilesExist: async (paths) => paths.map((path) => !(isAway && path === away)),
+      getFileStats: async () => ({ exists: false, size: 0 }),
+      pathToFileUrl: async (path) => `media://localhost${path}`,
+      zazeCacheProxy: async () => ({ ok: true, path: '/small.mp4' }),
+      onZazeHdProgress: (hear) => {
+        hearers.add(hear);
+        return () => hearers.delete(hear);
+      },
+      zazeRenderHd: async ({ jobId }) => {
+        asked.push('HD');
+        for (const hear of hearers) hear({ jobId, phase: 'video', pct: 60 });
+        asked.push(whole.state.getState().pct);
+        return { ok: true, outPath: '/HD.mp4' };
+      },
+      fullMovieExport: async ({ films, file, isEarly }) => {
+        asked.push(isEarly ? 'where to' : [films.map(({ path }) => path), file]);
+        return { ok: true, file: '/whole.mp4' };
+      },
+    },
+  );
+  const whole = createWholeFilm(movie);
+  list({ status: 'done', resultUrl: 'film', edlUrl: 'edl', syncUrl: 'sync' });
+  await vi.waitFor(() => expect(movie.reports.getState().ceremony?.monitor).toBeTruthy());
+  await whole.exportFilm();
+  expect(movie.screen.getState().message).toMatch('Connect “Card 2” with the original files of');
+  isAway = false;
+  await whole.exportFilm();
+  expect(movie.screen.getState().message).toBe('');
+  expect(asked).toEqual(['where to', 'HD', 30, [['/HD.mp4'], '/whole.mp4']]);
+  expect(cut().hdOutPath).toBe('/HD.mp4');
 });
 
 test('a cut that was begun anew can be brought back', () => {

@@ -17,7 +17,10 @@ export interface Multicam extends Pick<CutHost, 'cut' | 'isCeremony' | 'kind'> {
   open(): () => void;
 }
 
-type Told = Omit<ChapterMonitorEntry, 'onOpenEditor' | 'onExport' | 'onCancelExport'>;
+type Told = Omit<
+  ChapterMonitorEntry,
+  'findFullFilm' | 'onOpenEditor' | 'onExport' | 'onCancelExport'
+>;
 
 export const createMulticam = (host: CutHost): Multicam => {
   const { cut, reports } = host;
@@ -92,6 +95,7 @@ export const createMulticam = (host: CutHost): Multicam => {
     reports.onMonitor(
       next && {
         ...next,
+        findFullFilm: exports.findFullFilm,
         onOpenEditor: exports.openEditor,
         onExport: exports.exportFilm,
         ...(isExporting && { onCancelExport: () => void exports.cancelFilm() }),

@@ -1,0 +1,149 @@
+import type { ChapterFilm } from '../../common/bridge/full-movie.ts';
+import { liveSourceFiles } from '../../common/films/live-source-plan.ts';
+import { driveName } from '../../common/media/drive-name.ts';
+import type { FullMovieChapter } from '../../common/projects/full-movie-project.ts';
+import { sourceFilesOf } from '../../common/projects/source-files.ts';
+import { desktopBridge } from '../bridge.ts';
+import { allFilesOnline, LONGEST_LOOK_MS } from '../media/files-online.ts';
+import { mediaUrlToPath } from '../media/media-url.ts';
+import { inTime } from '../shared/in-time.ts';
+import { reportOf } from './model/chapter-status.ts';
+import { chapterMode } from './model/chapters.ts';
+import type { FilmWork, FullFilm } from './model/hand-over.ts';
+import { DRIVE_AWAY } from './monitor/chapter-monitor.ts';
+import type { Movie } from './movie.ts';
+
+/** The films of which the whole movie is made: those that are there, and those to be made first. */
+
+type MissingFilm = Exclude<FullFilm, { path: string }>;
+
+export interface FilmPart {
+  name: string;
+  films: ChapterFilm[];
+  /** Makes its one film, whose path is empty until then. */
+  missing?: MissingFilm;
+}
+
+const isOnline = (files: (string | { path: string })[]): Promise<boolean> =>
+  allFilesOnline(files, desktopBridge()?.checkFilesExist);
+
+const recordingsOf = async ({ name = '', uncut }: FullMovieChapter): Promise<ChapterFilm[]> => {
+  const files = liveSourceFiles(uncut?.result);
+  if (files.length > 0 && !(await isOnline(files))) throw new Error(awayText(files, name));
+  return files.map(({ path, duration }, index) => ({
+    name: `${name} ${index + 1}`,
+    path,
+    segments: [{ sourceStart: 0, duration }],
+  }));
+};
+
+/** Null where the film lies at the service only. */
+const findFilm = async (
+  { reports }: Pick<Movie, 'reports'>,
+  chapter: FullMovieChapter,
+): Promise<FullFilm | null> => {
+  const report = () => reportOf(reports.getState(), chapter);
+  const { monitor, timeline } = report();
+  if (monitor?.findFullFilm) return monitor.findFullFilm();
+  const path = mediaUrlToPath(monitor?.videoUrl ?? '');
+  const prepare = monitor?.onPreparePreview;
+  if (!prepare || (path && (await isOnline([path])))) return path ? { path } : null;
+  return {
+    sources: sourceFilesOf(timeline ? [timeline.clips, timeline.songs] : chapter.uncut?.result),
+    make: async ({ signal, onProgress }) => {
+      const stop = reports.subscribe(() => onProgress(report().progress?.pct ?? 0));
+      const cancel = () => monitor.onCancelPreview?.();
+      signal.addEventListener('abort', cancel);
+      try {
+        const made = await prepare();
+        if (!made.ok || !made.path)
+          throw new Error(made.error || 'The chapter could not be prepared.');
+        return made.path;
+      } finally {
+        stop();
+        signal.removeEventListener('abort', cancel);
+      }
+    },
+  };
+};
+
+const partOf = async (
+  movie: Pick<Movie, 'reports'>,
+  chapter: FullMovieChapter,
+): Promise<FilmPart> => {
+  const { name = '', uncut } = chapter;
+  const isLive = chapterMode(chapter) === 'live';
+  const recordings = isLive ? await recordingsOf(chapter) : [];
+  if (recordings.length > 0) return { name, films: recordings };
+  const found = await findFilm(movie, chapter);
+  if (!found) return { name, films: [] };
+  const { timeline } = reportOf(movie.reports.getState(), chapter);
+  const segments = (isLive ? uncut?.result?.video : undefined)?.map(({ tlStart, tlEnd }) => ({
+    sourceStart: tlStart,
+    duration: tlEnd - tlStart,
+  }));
+  const film = { name, segments, pictureEnd: timeline?.songEnding?.video_end };
+  if ('path' in found) return { name, films: [{ ...film, path: found.path }] };
+  return { name, films: [{ ...film, path: '' }], missing: found };
+};
+
+/** Names the drives, where they have names. */
+const awayText = (files: (string | { path: string })[], chapters: string): string => {
+  const paths = files.map((file) => (typeof file === 'string' ? file : file.path));
+  const drives = [...new Set(paths.map(driveName))].filter((drive) => drive !== null);
+  if (drives.length === 0) return DRIVE_AWAY;
+  return `Connect ${drives.map((drive) => `“${drive}”`).join(' and ')} with the original files of ${chapters}.`;
+};
+
+const assertOriginals = async (parts: FilmPart[]): Promise<void> => {
+  const needed = parts.flatMap(({ name, missing }) =>
+    (missing?.sources ?? []).map((path) => ({ path, name })),
+  );
+  if (needed.length === 0) return;
+  const look = desktopBridge()?.checkFilesExist(needed.map(({ path }) => path));
+  const found = await inTime(Promise.resolve(look), LONGEST_LOOK_MS).catch(() => null);
+  const away = needed.filter((_, index) => found?.[index] !== true);
+  if (away.length === 0) return;
+  const names = [...new Set(away.map(({ name }) => name))];
+  throw new Error(awayText(away, names.join(' and ')));
+};
+
+/** Throws what stands in the way of a film of all these chapters, before anything is made. */
+export const findParts = async (
+  movie: Pick<Movie, 'reports'>,
+  chapters: FullMovieChapter[],
+): Promise<FilmPart[]> => {
+  const parts: FilmPart[] = [];
+  for (const chapter of chapters) parts.push(await partOf(movie, chapter));
+  const without = parts.filter(({ films }) => films.length === 0).map(({ name }) => name);
+  if (without.length > 0) throw new Error(`Prepare ${without.join(', ')} first.`);
+  if (parts.length === 0) throw new Error('Finish at least one chapter first.');
+  await assertOriginals(parts);
+  return parts;
+};
+
+export const countMissing = (parts: FilmPart[]): number =>
+  parts.filter(({ missing }) => missing).length;
+
+/** Makes the films that are missing, one after the other, and answers all. */
+export const makeFilms = async (
+  parts: FilmPart[],
+  { signal, onProgress }: FilmWork,
+): Promise<ChapterFilm[]> => {
+  const films: ChapterFilm[] = [];
+  const count = countMissing(parts);
+  let made = 0;
+  for (const { films: own, missing } of parts) {
+    signal.throwIfAborted();
+    if (!missing) {
+      films.push(...own);
+      continue;
+    }
+    const tell = (pct: number) => onProgress((100 * made + pct) / count);
+    const path = await missing.make({ signal, onProgress: tell });
+    films.push(...own.map((film) => ({ ...film, path })));
+    made += 1;
+    tell(0);
+  }
+  return films;
+};
