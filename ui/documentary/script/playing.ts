@@ -35,8 +35,11 @@ export interface Playing {
 const CLIP_UNAVAILABLE = 'Clip unavailable.';
 const SILENCE: ViewerReport = { id: null, path: null, playing: false, time: null };
 
-/** Speech that is longer than this is not made into a film of its own before it is heard. */
+/** Longer speech is not made into a film of its own. */
 const LONG_SECONDS = 60;
+
+const previewKey = (clip: SpeechClip): string =>
+  JSON.stringify([clip.path, clip.audioPath, clipRanges(clip)]);
 
 export const createPlaying = (): Playing => {
   const state = createStore<PlayingState>(() => ({ clip: null, loading: null, notice: '' }));
@@ -44,6 +47,8 @@ export const createPlaying = (): Playing => {
   const control: Playing['control'] = { current: null };
   const runs = createRuns();
   const previews = createMemory<string>();
+  /** Addresses of those that are made. */
+  const made = new Map<string, string>();
   /** Cameras' files that this page cannot play. */
   const unplayable = new Set<string>();
   let loads = 0;
@@ -52,25 +57,41 @@ export const createPlaying = (): Playing => {
 
   const loadClipPreview = ({ path: file, audioPath: audioFile, ...clip }: SpeechClip) => {
     const ranges = clipRanges(clip);
-    return previews(JSON.stringify([file, audioFile, ranges]), async () => {
+    const key = previewKey({ path: file, audioPath: audioFile, ...clip });
+    return previews(key, async () => {
       const path = await desktopBridge()?.documentaryPreview({ file, audioFile, ranges });
       const url = path && (await resolveMediaUrl(path));
       if (!url) throw new Error(CLIP_UNAVAILABLE);
+      made.set(key, url);
       return url;
     });
   };
 
-  /** The camera's file sounds at once; it would halt at every word that was left out. */
-  const isPlayedAsItIs = (clip: SpeechClip): boolean =>
-    !clip.audioPath &&
-    !unplayable.has(clip.path) &&
-    (clipRanges(clip).length === 1 || clipSpeechDuration(clip) > LONG_SECONDS);
+  /** The camera's own file halts at every word that was left out. */
+  const prepare: Playing['prepare'] = (clip) => {
+    const isShort = clipSpeechDuration(clip) <= LONG_SECONDS;
+    if (unplayable.has(clip.path) || (clipRanges(clip).length > 1 && isShort))
+      loadClipPreview(clip).catch(() => {});
+  };
+
+  /** At once, with the recorder that is heard in its place. */
+  const cameraFile = async (clip: SpeechClip) => {
+    if (unplayable.has(clip.path)) return null;
+    const { path, audioPath } = clip;
+    const [url, audioUrl] = await Promise.all([
+      resolveMediaUrl(path),
+      audioPath ? resolveMediaUrl(audioPath) : null,
+    ]);
+    return url && (audioUrl || !audioPath) ? { url, audioUrl } : null;
+  };
 
   const whatToPlay = async (clip: SpeechClip) => {
     const ranges = clipRanges(clip);
-    const url = isPlayedAsItIs(clip) && (await resolveMediaUrl(clip.path));
-    if (url) return { url, ranges, start: ranges[0]?.start ?? 0, end: ranges.at(-1)?.end ?? 0 };
-    return { url: await loadClipPreview(clip), start: 0, end: clipSpeechDuration(clip) };
+    const file = made.has(previewKey(clip)) ? null : await cameraFile(clip);
+    if (file)
+      return { ...file, ranges, start: ranges[0]?.start ?? 0, end: ranges.at(-1)?.end ?? 0 };
+    const url = await loadClipPreview(clip);
+    return { url, audioUrl: null, start: 0, end: clipSpeechDuration(clip) };
   };
 
   const load: Playing['load'] = async (clip, autoplay) => {
@@ -91,12 +112,13 @@ export const createPlaying = (): Playing => {
           ...rest,
           ...played,
           sourceRanges,
-          audioUrl: null,
           autoplay: startsItself,
           playToken,
         },
         loading: null,
       });
+      // For the next time.
+      prepare(clip);
     } catch (error) {
       if (!still()) return;
       console.warn('[documentary] a clip has no preview', error);
@@ -105,10 +127,7 @@ export const createPlaying = (): Playing => {
   };
 
   return {
-    ...{ state, report, control, load },
-    prepare: (clip) => {
-      if (!isPlayedAsItIs(clip)) loadClipPreview(clip).catch(() => {});
-    },
+    ...{ state, report, control, load, prepare },
     pause: () => {
       startsItself = false;
       if (report.getState().playing) control.current?.toggle();

@@ -9,6 +9,7 @@ vi.stubGlobal('cancelAnimationFrame', () => {});
 class Video extends EventTarget {
   paused = true;
   seeking = false;
+  muted = false;
   #time = 0;
   get currentTime() {
     return this.#time;
@@ -45,12 +46,13 @@ const preview: ViewerClip = {
 };
 
 const open = (clip: ViewerClip) => {
-  const video = new Video();
+  const [video, sound] = [new Video(), new Video()];
   const player = createClipPlayer();
   let last: ViewerReport | null = null;
-  const leave = player.attach(video as unknown as HTMLVideoElement, (report) => (last = report));
+  const screen = { video, sound } as unknown as Parameters<typeof player.attach>[0];
+  const leave = player.attach(screen, (report) => (last = report));
   player.load(clip);
-  return { video, player, leave, last: () => last };
+  return { video, sound, player, leave, last: () => last };
 };
 
 test('a preview is played to its end and then from its start; it tells where its camera is', () => {
@@ -79,4 +81,19 @@ test('of a camera’s own file only the clip is heard', () => {
   expect(last()).toMatchObject({ playing: true, time: 20 });
   video.playTo(23);
   expect(video.paused).toBe(true);
+});
+
+test('a recorder is heard in place of its camera, where the picture is', () => {
+  const recorded = { ...preview, start: 10, end: 23, ranges: SOURCE, audioUrl: 'bed' };
+  const { video, sound, player, leave } = open(recorded);
+  const now = () => [video.muted, sound.paused, sound.currentTime];
+  expect(now()).toEqual([true, false, 10]);
+  sound.playTo(12.01);
+  video.playTo(12.01);
+  expect(now()).toEqual([true, false, 20]);
+  player.toggle();
+  expect(now()).toEqual([true, true, 20]);
+  player.load(preview);
+  expect([video.muted, sound.paused]).toEqual([false, true]);
+  leave();
 });

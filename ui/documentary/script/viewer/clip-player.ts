@@ -8,22 +8,31 @@ interface Playback {
   position: number;
 }
 
+/** `sound` is a recorder that is heard in place of the video's own sound. */
+interface Screen {
+  video: HTMLVideoElement;
+  sound: HTMLAudioElement;
+}
+
 /** Plays a clip's preview, and of it only what is the clip's. */
 export interface ClipPlayer {
   playback: StoreApi<Playback>;
   /** Tells what the video does, until the returned function is called. */
-  attach(video: HTMLVideoElement, tell: (report: ViewerReport) => void): () => void;
-  /** The video has the clip's address already. */
+  attach(screen: Screen, tell: (report: ViewerReport) => void): () => void;
+  /** The elements have the clip's addresses already. */
   load(clip: ViewerClip | null): void;
   toggle(): void;
 }
 
 const CLOSE = 0.001;
+/** Seconds by which lips and words may part unseen. */
+const APART = 0.04;
 const REPORT_MS = 50;
 
 export const createClipPlayer = (): ClipPlayer => {
   const playback = createStore<Playback>(() => ({ playing: false, position: 0 }));
   let video: HTMLVideoElement | null = null;
+  let sound: HTMLAudioElement | null = null;
   let clip: ViewerClip | null = null;
   let tell: (report: ViewerReport) => void = () => {};
   let toldAt = 0;
@@ -32,6 +41,15 @@ export const createClipPlayer = (): ClipPlayer => {
   const play = () => {
     // What cannot be played tells so itself.
     video?.play().catch(() => {});
+  };
+
+  /** The recorder is where the picture is, and as still. */
+  const lead = () => {
+    if (!video || !sound || !clip?.audioUrl) return;
+    const isApart = Math.abs(sound.currentTime - video.currentTime) > APART;
+    if (isApart && !sound.seeking) sound.currentTime = video.currentTime;
+    if (video.paused || video.seeking) sound.pause();
+    else if (sound.paused) sound.play().catch(() => {});
   };
 
   const report = () => {
@@ -68,6 +86,7 @@ export const createClipPlayer = (): ClipPlayer => {
   const watch = () => {
     if (!video || video.paused) return;
     confine();
+    lead();
     if (performance.now() - toldAt >= REPORT_MS) report();
     cancelAnimationFrame(frame);
     frame = requestAnimationFrame(watch);
@@ -75,26 +94,35 @@ export const createClipPlayer = (): ClipPlayer => {
 
   return {
     playback,
-    attach: (element, listener) => {
+    attach: ({ video: element, sound: recorder }, listener) => {
       const listening = new AbortController();
       const on = (type: keyof HTMLMediaElementEventMap, ...acts: (() => void)[]) => {
-        for (const act of acts) element.addEventListener(type, act, { signal: listening.signal });
+        const react = () => {
+          for (const act of acts) act();
+        };
+        element.addEventListener(type, react, { signal: listening.signal });
       };
       video = element;
+      sound = recorder;
       tell = listener;
-      on('seeked', confine, report);
+      on('seeking', lead);
+      on('seeked', confine, lead, report);
       on('play', start, report, watch);
-      on('pause', report);
+      on('pause', lead, report);
       on('timeupdate', confine, report);
       return () => {
         listening.abort();
         element.pause();
+        recorder.pause();
         video = null;
+        sound = null;
       };
     },
     load: (next) => {
       clip = next;
       video?.pause();
+      sound?.pause();
+      if (video) video.muted = Boolean(clip?.audioUrl);
       begin();
       report();
     },

@@ -56,12 +56,16 @@ export const DocumentaryClipViewer = ({ clip, onError, controlRef, onPlaybackCha
   const [place] = useState(createMonitorPlace);
   const isDocked = useStore(place.state, ({ docked }) => docked);
   const video = useRef<HTMLVideoElement>(null);
+  const sound = useRef<HTMLAudioElement>(null);
   const tell = useEffectEvent(onPlaybackChange);
   useImperativeHandle(controlRef, () => ({ toggle: player.toggle }), [player]);
-  useLayoutEffect(
-    () => player.attach(video.current as HTMLVideoElement, (report) => tell(report)),
-    [player],
-  );
+  useLayoutEffect(() => {
+    const screen = {
+      video: video.current as HTMLVideoElement,
+      sound: sound.current as HTMLAudioElement,
+    };
+    return player.attach(screen, (report) => tell(report));
+  }, [player]);
   useLayoutEffect(() => player.load(clip), [player, clip]);
   return (
     <div className="doc-viewer">
@@ -85,6 +89,13 @@ export const DocumentaryClipViewer = ({ clip, onError, controlRef, onPlaybackCha
           onError={() => clip && onError()}
           // Of a picture that it cannot show the browser plays the sound alone.
           onLoadedMetadata={({ currentTarget }) => currentTarget.videoWidth === 0 && onError()}
+        />
+        {/* biome-ignore lint/a11y/useMediaCaption: what is said is in the transcript */}
+        <audio
+          ref={sound}
+          src={clip?.audioUrl ?? undefined}
+          preload="auto"
+          onError={() => clip?.audioUrl && onError()}
         />
       </Monitor>
     </div>

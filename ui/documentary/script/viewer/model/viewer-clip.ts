@@ -5,8 +5,8 @@ import { clipRanges } from '../../../model/clips.ts';
 /** A clip as it is played: from its preview, which holds nothing else, or from the camera's own file. */
 export interface ViewerClip extends Omit<SpeechClip, 'ranges'> {
   url: string;
-  /** What is played has its own sound. */
-  audioUrl: null;
+  /** The recorder that is heard beside the camera's own file; null where what is played has the sound. */
+  audioUrl: string | null;
   /** What is heard of the camera's file, one after another. */
   sourceRanges: TimeSpan[];
   /** Seconds of the file that is played. */
