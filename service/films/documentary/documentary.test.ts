@@ -62,6 +62,22 @@ test('a speech that three cameras heard is proposed once', () => {
   expect(excerpts[0]?.source).toBe(0);
 });
 
+test('a vow is proposed once, however differently its second camera understood it', () => {
+  const near = spoken(
+    'I promise to carry your heavy suitcase through every airport',
+    'I promise to water the flowers when you forget them again',
+    'my wife you are the sunshine above our little garden',
+  );
+  // Switched on later.
+  const far = [
+    'I promise to marry your whole sweet case too very airport',
+    'I promise to order flowers then until fort Venice game',
+    'my wife you four sunshine enough hour little carton',
+  ].map((text, place) => ({ start: 4 * place - 1.4, end: 4 * place + 1.6, text }));
+  const { excerpts } = chooseExcerpts({ type: 'Vows', sources: [near, far] });
+  expect(new Set(excerpts.map(({ source }) => source)).size).toBe(1);
+});
+
 const film = (wishes = '') => ({
   types: ['Speeches'],
   clips: [

@@ -1,6 +1,7 @@
 import type { SoundType } from '../../../common/films/documentary.ts';
 import { type Fields, finite, listField, listOf, recordOf } from '../../requests/fields.ts';
 import { refuse } from '../../requests/refusal.ts';
+import { createHeardTogether, type HeardTogether } from './heard-together.ts';
 import { type Run, type Sentence, sentencesOf, type Utterance } from './sentences.ts';
 import { SOUND_TYPES, soundsLike } from './sound-types.ts';
 
@@ -52,22 +53,27 @@ const rate = (sentence: Sentence, type: SoundType): Rated => {
 };
 
 /** Two cameras hear the same speech, each a little differently. */
-const isSameMoment = (one: Rated, other: Rated): boolean => {
-  if (one.source === other.source) return false;
+const saysTheSame = (one: Rated, other: Rated): boolean => {
   const least = Math.min(one.telling.size, other.telling.size);
   const shared = [...one.telling].filter((word) => other.telling.has(word)).length;
   return least >= 2 && shared / least > 0.5;
 };
 
 /** Of what several sources heard, only what the best of them did. */
-const heardOnce = (sentences: Rated[]): Rated[] => {
+const heardOnce = (sentences: Rated[], areTogether: HeardTogether): Rated[] => {
   const worth = new Map<number, number>();
   for (const { source, value } of sentences) worth.set(source, (worth.get(source) ?? 0) + value);
   const heard: Rated[] = [];
   for (const one of sentences.toSorted(
     (a, b) => (worth.get(b.source) ?? 0) - (worth.get(a.source) ?? 0),
   ))
-    if (!heard.some((other) => isSameMoment(one, other))) heard.push(one);
+    if (
+      !heard.some(
+        (other) =>
+          other.source !== one.source && (saysTheSame(one, other) || areTogether(one, other)),
+      )
+    )
+      heard.push(one);
   return heard;
 };
 
@@ -81,7 +87,7 @@ const propose = (sources: Rated[][]): Rated[] => {
     .toSorted((a, b) => b.value - a.value)
     .slice(0, MOST_COMPARED);
   let left = MOST_SECONDS;
-  return heardOnce(best)
+  return heardOnce(best, createHeardTogether(sources))
     .toSorted((a, b) => b.value - a.value)
     .filter((sentence) => {
       const length = lengthOf(sentence);

@@ -262,6 +262,24 @@ test('a clip is heard from the recorder that was chosen after it', async () => {
   for (const clip of plan()) expect(clip.audioPath).toBe('/bed.m4a');
 });
 
+test('a sentence that the script holds is not listed again when a recorder hears it elsewhere', async () => {
+  const first = await open();
+  const before = first.listed();
+  first.close();
+  const later = (span: TimeSpan) => ({ ...span, start: span.start + 0.06, end: span.end + 0.06 });
+  const heard = map.files.map((file) => ({
+    ...file,
+    audioPath: '/bed.m4a',
+    utterances: file.utterances?.map((spoken) => ({ ...spoken, ...later(spoken) })),
+    words: file.words?.map((word) => ({ ...word, ...later(word) })),
+  }));
+  map = { ...map, signature: 'recorded', files: heard };
+  propose(0, 1, 2, 3);
+  const again = await open();
+  expect(again.listed().toSorted()).toEqual([...before, 'He cried.'].toSorted());
+  expect(again.selected()).toEqual(before);
+});
+
 test('of two clips that are played quickly the second is heard', async () => {
   const { script, clip } = await open();
   const { playing } = script;

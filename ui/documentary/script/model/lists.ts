@@ -87,6 +87,19 @@ const cutClip = (clip: ScriptClip, { edits }: ScriptState, files: SpokenFile[]):
   return cut;
 };
 
+const lettersOf = (text: string): string => text.toLowerCase().replace(/[^\p{L}\d]+/gu, ' ');
+
+/** A recorder that is chosen later tells other times for the same words. */
+const isHeldBy = (option: ScriptClip, held: ScriptClip[]): boolean => {
+  const { path, text, start = 0, end = 0 } = option;
+  const shared = held
+    .filter((clip) => clip.path === path)
+    .map((clip) => Math.min(end, clip.end ?? 0) - Math.max(start, clip.start ?? 0));
+  const covered = shared.reduce((total, seconds) => total + Math.max(0, seconds), 0);
+  if (covered > (end - start) / 2) return true;
+  return held.some((clip) => lettersOf(clip.text) === lettersOf(text));
+};
+
 export const scriptLists = (
   script: ScriptState,
   { files, paths, options, others }: KnownSpeech,
@@ -95,8 +108,10 @@ export const scriptLists = (
   const byId = (clips: ScriptClip[]) => new Map(clips.map((clip) => [clip.id, clip]));
   const proposed = byId(options);
   const added = returned.filter(({ id, path }) => paths.has(path) && !proposed.has(id));
-  const offered = byId([...options, ...added]);
-  const known = byId([...others, ...offered.values()]);
+  const held = added.filter(({ id }) => !dismissed.includes(id));
+  const fresh = options.filter((option) => selected.includes(option.id) || !isHeldBy(option, held));
+  const offered = byId([...fresh, ...added]);
+  const known = byId([...others, ...options, ...offered.values()]);
   const listed = byId([...offered.values(), ...selected.flatMap((id) => known.get(id) ?? [])]);
   for (const id of dismissed) listed.delete(id);
   const list = sortByOrder([...listed.values()], order).map((clip) => cutClip(clip, script, files));
