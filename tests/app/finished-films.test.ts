@@ -108,7 +108,14 @@ test('a media-pool film is made once, whatever interrupts it, and plays on in HD
       return { src, paused, muted, currentTime, videoHeight };
     });
   await until(async () => (await film()).currentTime > 1, 'the film to play');
+  // A press on one of the film's own controls leaves the keys to the player.
+  const { width = 0, height = 0 } = (await video.boundingBox()) ?? {};
+  const pressMute = () => video.click({ position: { x: width - 72, y: height - 46 } });
+  await pressMute();
+  await until(async () => (await film()).muted, 'silence');
   await app.page.keyboard.press('Space');
+  expect(await film()).toMatchObject({ paused: true, muted: true });
+  await pressMute();
   const before = await film();
   expect(before.paused).toBe(true);
   await control('release', { path: PLAN });

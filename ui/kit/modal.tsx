@@ -50,6 +50,8 @@ export const Modal = ({ label, onKey, onPressOutside, children }: Props) => {
       className="modal"
       aria-modal="true"
       aria-label={label}
+      // The browser closed it by itself.
+      onClose={onPressOutside}
       onMouseDown={({ target, currentTarget, detail }) => {
         // The second half of a double-click on what opened it is no answer.
         if (target === currentTarget && detail < 2) onPressOutside();

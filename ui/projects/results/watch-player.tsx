@@ -139,6 +139,10 @@ const OpenPlayer = (props: Props) => {
           ref={video}
           src={url}
           controls={hasBegun && !isBroken}
+          controlsList="nodownload noplaybackrate"
+          disablePictureInPicture
+          // A control that keeps the focus would keep the keys from the window.
+          onFocus={({ currentTarget }) => setTimeout(() => currentTarget.blur())}
           playsInline
           preload="auto"
           onLoadedMetadata={begin}
