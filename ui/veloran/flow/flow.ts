@@ -101,6 +101,7 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
     });
   const footage = createFootage(film, otherFlows, (moved) => {
     board.amend(followFiles(moved));
+    frameRates.moveFiles(moved);
     void documentary.moveFiles(moved);
   });
   const footageScan = createFootageScan({

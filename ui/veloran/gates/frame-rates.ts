@@ -11,6 +11,7 @@ import {
   tolerableUnknownRateFiles,
   videoFiles,
 } from '../../film/model/frame-rate-gate.ts';
+import { followFiles } from '../../film/model/moved-files.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { allFilesOnline } from '../../media/files-online.ts';
 import { haveSameFiles } from '../../media/playing/model/song-file.ts';
@@ -35,6 +36,8 @@ export interface FrameRateGate {
   check(options?: { retryProbe?: boolean }): Promise<FpsGateOutcome>;
   /** The user goes for another song. */
   waitForSong(): void;
+  /** What is known of files goes with them. */
+  moveFiles(moved: ReadonlyMap<string, string>): void;
   /** Reads the rates of new footage until the returned function is called. */
   follow(): () => void;
 }
@@ -42,6 +45,7 @@ export interface FrameRateGate {
 const TRIES = 2;
 const PROBE_LIMIT_MS = 45_000;
 const WORKERS = 8;
+const LOOK_MS = 250;
 const FINISHED_WAITS_MS = 3000;
 
 type Probe = (paths: string[]) => Promise<{
@@ -50,16 +54,22 @@ type Probe = (paths: string[]) => Promise<{
   inCameraSlowByPath?: Record<string, boolean>;
 }>;
 
+/** Also over as soon as nobody wants the answer: a drive that is gone may never give it. */
+const timeIsUp = async (isWanted: () => boolean): Promise<null> => {
+  for (let waited = 0; waited < PROBE_LIMIT_MS && isWanted(); waited += LOOK_MS)
+    await pause(LOOK_MS);
+  return null;
+};
+
 /** A rate of 0 says that the file did not tell it. */
-export const probeFrameRates = async (
+const probeFrameRates = async (
   probe: Probe,
   paths: string[],
-  limit = PROBE_LIMIT_MS,
+  isWanted: () => boolean,
 ): Promise<KnownRates> => {
   const found: KnownRates = { fpsByPath: {}, inCameraSlowByPath: {} };
   const tryOnce = async (path: string): Promise<boolean> => {
-    const late = pause(limit).then(() => null);
-    const reply = await Promise.race([probe([path]), late]).catch(() => null);
+    const reply = await Promise.race([probe([path]), timeIsUp(isWanted)]).catch(() => null);
     const fps = reply?.ok ? (reply.fpsByPath?.[path] ?? 0) : 0;
     if (!(Number.isFinite(fps) && fps > 0)) return false;
     found.fpsByPath[path] = fps;
@@ -67,7 +77,7 @@ export const probeFrameRates = async (
     return true;
   };
   await inParallel(paths, WORKERS, async (path) => {
-    for (let turn = 0; turn < TRIES; turn++) if (await tryOnce(path)) return;
+    for (let turn = 0; turn < TRIES && isWanted(); turn++) if (await tryOnce(path)) return;
     found.fpsByPath[path] = 0;
   });
   return found;
@@ -149,7 +159,7 @@ export const createFrameRateGate = ({ film, footage, music }: Parts): FrameRateG
     }
     state.setState({ probe: 'probing' });
     const found = await inTurn(async () =>
-      still() ? probeFrameRates(read as Probe, unknown) : null,
+      still() ? probeFrameRates(read as Probe, unknown, still) : null,
     );
     if (!found || !still()) return;
     state.setState((known) => ({
@@ -197,6 +207,10 @@ export const createFrameRateGate = ({ film, footage, music }: Parts): FrameRateG
 
   return {
     state,
+    moveFiles: (moved) => {
+      state.setState(followFiles(moved));
+      void startProbe();
+    },
     waitForSong: () => state.setState({ gate: 'pending-song' }),
 
     check: async ({ retryProbe = false } = {}) => {
