@@ -50,7 +50,7 @@ test.each<[string, number[], number[]]>([
   expect(ends).toEqual(expected);
 });
 
-test('what only a removed song had room for is gone', () => {
+test('a finished film that loses a song keeps all its sections', () => {
   const film = { songs, sections, sectionsProposed: false, review: REVIEW };
-  expect(endsOf(sectionsForSongs(withoutSong(songs, 1), film))).toEqual([20, 50, 62]);
+  expect(endsOf(sectionsForSongs(withoutSong(songs, 1), film))).toEqual([12.4, 31, 49.6, 62]);
 });

@@ -53,6 +53,9 @@ export const sectionsForSongs = (
   if (isNew && sectionsProposed && !review) return defaultStory(length);
 
   const oldLength = wasUnread ? sectionsTimelineLength(null, sections) : musicLength(before.songs);
+  // Shorter music still tells the whole day.
+  if (review && songs.length > 0 && songs.length < before.songs.length)
+    return followSongs(sections, [0, oldLength], [0, length]);
   // A song that was only added has no sections of its own.
   const hadAll =
     songs.length === before.songs.length &&
