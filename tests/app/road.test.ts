@@ -2,11 +2,10 @@ import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { StoredFlow } from '../../common/films/flow.ts';
 import { COLOUR_DAY, makeColourDay, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { makeSong } from '../../scripts/sample/song.ts';
 import { askService } from '../support/ask-service.ts';
-import { savedFilm } from '../support/open-film.ts';
+import { type SavedFilm, savedFilm } from '../support/open-film.ts';
 import { generateFilm, walkToTags } from '../support/walk-road.ts';
 import { type Stage, setStage, signIn, until } from './harness.ts';
 
@@ -96,7 +95,7 @@ const likeness = (one: Float32Array, other: Float32Array): number[] =>
   });
 
 /** The last round shows what its cuts say, each of the part of the day that its place belongs to. */
-const expectStory = async ({ drafts, review }: StoredFlow): Promise<void> => {
+const expectStory = async ({ drafts, review }: SavedFilm): Promise<void> => {
   const round = drafts?.at(-1);
   const slots = review?.song_contract?.slots ?? [];
   const shots = (await readColourShots(round?.moviePath ?? '')).slice(0, slots.length);

@@ -2,6 +2,7 @@ import { dirname } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { StoredFlow } from '../../common/films/flow.ts';
+import { restoreRoundParts } from '../../ui/film/stored-rounds.ts';
 import { askService } from '../support/ask-service.ts';
 import { savedFilm } from '../support/open-film.ts';
 import { makeReadyFilm } from '../support/ready-film.ts';
@@ -43,7 +44,7 @@ const hasRound = (id: string) =>
 const belongings = async (id: string) => {
   const project = await page.evaluate((id) => window.tovixProjectStorage.loadProject(id), id);
   const { files = [], songs = [], drafts = [], cloudJobId } = project?.flow ?? {};
-  const picks = drafts?.flatMap((round) => round.picks ?? []) ?? [];
+  const picks = restoreRoundParts(drafts ?? []).flatMap((round) => round.picks ?? []);
   const paths = [...(files ?? []), ...(songs ?? [])].map(({ path = '' }) => path);
   const { settings } = await control(`jobs/${cloudJobId}`);
   return {

@@ -1,6 +1,8 @@
 import type { Page } from 'playwright-core';
 import type { DesktopBridge } from '../../common/bridge/table.ts';
 import type { StoredFlow } from '../../common/films/flow.ts';
+import type { DraftRound } from '../../common/films/rounds.ts';
+import { restoreRoundParts } from '../../ui/film/stored-rounds.ts';
 import type {} from '../../ui/projects/storage/tovix-project-storage.ts';
 
 declare global {
@@ -30,10 +32,12 @@ export const openFilm = async (page: Page, film: StoredFlow): Promise<void> => {
   await page.reload();
 };
 
+export type SavedFilm = Omit<StoredFlow, 'drafts'> & { drafts?: Partial<DraftRound>[] };
+
 /** The film as it is saved; who asks for it again and again does not hold up the page. */
-export const savedFilm = async (page: Page): Promise<StoredFlow> => {
+export const savedFilm = async (page: Page): Promise<SavedFilm> => {
   const key = await filmKey(page);
-  return JSON.parse(
-    (await page.evaluate((key) => window.tovixProjectStorage.readItem(key), key)) ?? '{}',
-  );
+  const text = await page.evaluate((key) => window.tovixProjectStorage.readItem(key), key);
+  const { drafts, ...film }: StoredFlow = JSON.parse(text ?? '{}');
+  return drafts ? { ...film, drafts: restoreRoundParts(drafts) } : film;
 };

@@ -16,7 +16,7 @@ import { normalizeDupScan } from './model/scan-records.ts';
 import { normalizeSections } from './model/sections.ts';
 import { NEW_SONG } from './model/song-list.ts';
 import { restoreStepIndex, STEP_ORDER_VERSION } from './steps.ts';
-import { restoreRoundEdits } from './stored-rounds.ts';
+import { restoreRoundParts } from './stored-rounds.ts';
 
 /** A stored film, whichever version wrote it, as the flow works with it. */
 
@@ -125,7 +125,7 @@ export const restoreFilm = (stored: StoredFlow): FlowState => {
   const sections = restoreSections(stored);
   const songAnalyses = restoreAnalyses(stored, songs);
   const review = stored.review && 'tovix_edit' in stored.review ? stored.review : null;
-  const drafts = restoreRoundEdits(stored.drafts ?? []).map(restoreRound);
+  const drafts = restoreRoundParts(stored.drafts ?? []).map(restoreRound);
   const cloudJobId = stored.cloudJobId ?? null;
   return {
     ...(stored as Partial<FlowState>),

@@ -36,7 +36,8 @@ test('told by its changes, a film is stored as it is, and one clip of many is to
 const makeRounds = (count: number): DraftRound[] => {
   const clips = Array.from({ length: 300 }, (_, clip) => clipOf(clip));
   return Array.from({ length: count }, (_, place) => ({
-    ...{ round: place + 1, createdAt: '', picks: [], total: 1, moviePath: `/${place}.mp4` },
+    ...{ round: place + 1, createdAt: '', total: 1, moviePath: `/${place}.mp4` },
+    picks: clips.slice(0, 50).map(({ file }, cut) => ({ file, start: cut, dur: 1 })),
     boardWorkspace: {
       order: [`a@${place}`],
       brollSession: { batch: clips.slice(place), picked: [], offered: [], sourcePaths: [] },

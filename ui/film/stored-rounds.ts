@@ -1,11 +1,10 @@
-import type { BoardEdits } from '../../common/films/board-edits.ts';
 import type { DraftRound, StoredRound } from '../../common/films/rounds.ts';
 import { workspaceSnapshot } from '../../common/films/workspace-snapshot.ts';
 import { memoLast } from '../shared/memo-last.ts';
 
 /**
- * The edits that made the rounds of a film are alike in nearly all that they hold. Stored, each of
- * their parts stands once, with the first round that has it; all others point to it.
+ * The cuts of a film's rounds, and the edits that made them, are alike in nearly all that they hold.
+ * Stored, each of their parts stands once, with the first round that has it; all others point to it.
  */
 interface Pointer {
   /** The part's place among those of all rounds. */
@@ -30,18 +29,18 @@ const createPacker = () => {
   const pointers = new Map<string, Pointer>();
   const packed = new WeakMap<object, unknown>();
 
-  const packObject = (value: object): unknown => {
-    const shortened = mapMembers(value, pack);
-    const text = JSON.stringify(shortened);
-    if (text.length < SHORTEST_PART) return shortened;
-    const pointer = pointers.get(text) ?? { part: parts.push(shortened) - 1 };
+  const pointTo = (part: unknown): unknown => {
+    const text = JSON.stringify(part);
+    if (text.length < SHORTEST_PART) return part;
+    const pointer = pointers.get(text) ?? { part: parts.push(part) - 1 };
     pointers.set(text, pointer);
     return pointer;
   };
 
   const pack = (value: unknown): unknown => {
+    if (typeof value === 'string') return pointTo(value);
     if (!isObject(value)) return value;
-    if (!packed.has(value)) packed.set(value, packObject(value));
+    if (!packed.has(value)) packed.set(value, pointTo(mapMembers(value, pack)));
     return packed.get(value);
   };
 
@@ -54,11 +53,11 @@ export const createRoundsToStore = (): ((rounds: DraftRound[]) => StoredRound[])
   let known: DraftRound[] = [];
   let stored: StoredRound[] = [];
 
-  const storeRound = ({ boardWorkspace, ...round }: DraftRound): StoredRound => {
-    if (!boardWorkspace) return round;
-    const from = packer.parts.length;
-    const pointer = packer.pack(boardWorkspace);
-    return { ...round, boardWorkspace: pointer, parts: packer.parts.slice(from) };
+  const storeRound = ({ picks, boardWorkspace, ...round }: DraftRound): StoredRound => {
+    const { pack, parts } = packer;
+    const from = parts.length;
+    const packed = { picks: pack(picks), boardWorkspace: pack(boardWorkspace) };
+    return { ...round, ...packed, parts: parts.slice(from) } as StoredRound;
   };
 
   return memoLast((rounds) => {
@@ -74,7 +73,7 @@ export const createRoundsToStore = (): ((rounds: DraftRound[]) => StoredRound[])
 };
 
 /** Parts that rounds have in common are the same objects again. */
-export const restoreRoundEdits = (rounds: StoredRound[]): Partial<DraftRound>[] => {
+export const restoreRoundParts = (rounds: StoredRound[]): Partial<DraftRound>[] => {
   const parts: unknown[] = [];
   const unpacked: unknown[] = [];
   const unpack = (value: unknown): unknown => {
@@ -83,11 +82,10 @@ export const restoreRoundEdits = (rounds: StoredRound[]): Partial<DraftRound>[] 
     unpacked[value.part] ??= unpack(parts[value.part]);
     return unpacked[value.part];
   };
-  return rounds.map(({ parts: own, boardWorkspace, ...round }) => {
-    if (!boardWorkspace) return round;
-    // Of earlier versions, whose rounds held the edits of all rounds before them.
-    if (!own) return { ...round, boardWorkspace: workspaceSnapshot(boardWorkspace as BoardEdits) };
+  return rounds.map(({ parts: own = [], picks, boardWorkspace, ...round }) => {
     parts.push(...own);
-    return { ...round, boardWorkspace: unpack(boardWorkspace) as BoardEdits };
+    // Earlier versions kept the edits of all other rounds within those of each.
+    const edits = boardWorkspace && workspaceSnapshot(boardWorkspace);
+    return { ...round, picks: unpack(picks), boardWorkspace: unpack(edits) } as Partial<DraftRound>;
   });
 };
