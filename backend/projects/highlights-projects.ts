@@ -2,7 +2,9 @@ import { existsSync, mkdirSync, readdirSync, renameSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { Song } from '../../common/films/songs.ts';
 import type { ProjectIndexEntry, ProjectRecord } from '../../common/projects/highlights-project.ts';
+import { isSoundFilm } from '../../common/projects/project-shapes.ts';
 import { isRecord } from '../../common/record.ts';
+import { number, recordOf, text } from '../../common/shape.ts';
 import { atomicWrite, clearAbandonedWork, fileStamp } from '../files/atomic-write.ts';
 import { type EncodeJson, withJson } from '../files/encode-json.ts';
 import { hashOf } from '../files/hash-of.ts';
@@ -11,6 +13,13 @@ import { parseCompact } from './customer-data.ts';
 import { createKeptStates } from './kept-states.ts';
 import { relinkProjectMedia } from './project-media-relink.ts';
 import { isValidProjectId } from './project-owner-policy.ts';
+
+/** What no screen could show is as good as cut off: the copy before it may be whole. */
+const parseFilm = (text: string): unknown => {
+  const film = parseCompact(text);
+  if (!isSoundFilm(film)) throw new Error('Not a film');
+  return film;
+};
 
 interface StampedEntry extends ProjectIndexEntry {
   /** The project file's stamp when the entry was made of it. */
@@ -29,6 +38,13 @@ const indexEntry = (record: ProjectRecord, stamp: string | null): StampedEntry =
   projectId: record.flow.projectId || record.id,
   firstClip: record.flow.files?.[0]?.path ?? null,
   lastMovie: record.flow.drafts?.at(-1)?.moviePath ?? null,
+  fileStamp: stamp,
+});
+
+const damagedEntry = (id: string, stamp: string): StampedEntry => ({
+  id,
+  isDamaged: true,
+  ...{ hasBoard: false, cloudJobId: null, projectId: id, firstClip: null, lastMovie: null },
   fileStamp: stamp,
 });
 
@@ -83,6 +99,21 @@ const withKnownSongs = (project: ProjectRecord, previous: LastSave | null): Proj
 const PACKED_AT_START = 1e9;
 const STARTED_MS = 30_000;
 
+const entryShape = recordOf<StampedEntry>({
+  name: text,
+  savedAt: number,
+  createdAt: number,
+  filesCount: number,
+  cloudJobId: text,
+  projectId: text,
+  firstClip: text,
+  lastMovie: text,
+});
+
+/** Entries of earlier versions do not tell the last film, and were made of whatever the file held. */
+const isSoundEntry = (id: string, entry: StampedEntry): boolean =>
+  entry.id === id && entry.lastMovie !== undefined && entryShape(entry);
+
 /** The highlights projects of one owner: a file each, an index, and every revision for good. */
 export const createHighlightsProjects = (root: string, ownerId: string) => {
   const projects = join(root, 'projects');
@@ -100,7 +131,7 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
   };
 
   const load = (id: string): ProjectRecord | null => {
-    const record = readJson<ProjectRecord>(fileOf(id), parseCompact);
+    const record = readJson<ProjectRecord>(fileOf(id), parseFilm);
     const isForeign = Boolean(record?.ownerId) && record?.ownerId !== ownerId;
     return isForeign ? null : relinkProjectMedia(record);
   };
@@ -154,11 +185,19 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
     return lastSaveOf(record, null);
   };
 
+  const toTrash = (id: string): void => {
+    const trash = join(root, 'trash');
+    mkdirSync(trash, { recursive: true });
+    renameSync(fileOf(id), join(trash, `${id}-${Date.now()}.json`));
+  };
+
   const put = (project: ProjectRecord): void => {
     if (!project?.flow || (project.ownerId && project.ownerId !== ownerId))
       throw new Error('Invalid project');
     const { id } = project;
     const file = fileOf(id);
+    // What could not be read makes room, and is kept: its film may still be open.
+    if (index.get(id)?.isDamaged && fileStamp(file) !== null) toTrash(id);
     const previous = previousOf(id);
     const payload = withKnownSongs({ ...project, ownerId }, previous);
     withJson((encode) => {
@@ -181,14 +220,14 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
     }
   };
 
-  /** A project that cannot be read stays where it is, out of the index; the others open. */
+  /** A project that cannot be read stays where it is, and is listed as such; the others open. */
   const readEntry = (id: string, stamp: string): StampedEntry | null => {
     try {
       const record = load(id);
       return record?.ownerId === ownerId && record.flow ? indexEntry(record, stamp) : null;
     } catch (error) {
       console.error('[project-store]', `The project ${id} cannot be read:`, error);
-      return null;
+      return damagedEntry(id, stamp);
     }
   };
 
@@ -209,8 +248,7 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
         const stamp = isProject ? fileStamp(`${projects}/${name}`) : null;
         if (stamp === null) continue;
         const known = saved[id] as StampedEntry | undefined;
-        // Entries of earlier versions do not tell the last film.
-        if (known?.id === id && known.fileStamp === stamp && known.lastMovie !== undefined) {
+        if (known?.fileStamp === stamp && isSoundEntry(id, known)) {
           index.set(id, known);
           continue;
         }
@@ -239,14 +277,10 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
     writeIndex,
 
     delete: (id: string): void => {
-      const file = fileOf(id);
-      const record = load(id);
-      if (record) {
-        if (record.flow) keepHistory(id, record);
-        const trash = join(root, 'trash');
-        mkdirSync(trash, { recursive: true });
-        renameSync(file, join(trash, `${id}-${Date.now()}.json`));
-      }
+      const isDamaged = index.get(id)?.isDamaged;
+      const record = isDamaged ? null : load(id);
+      if (record?.flow) keepHistory(id, record);
+      if (record || (isDamaged && fileStamp(fileOf(id)) !== null)) toTrash(id);
       lastSaves.delete(id);
       index.delete(id);
       writeIndex();

@@ -71,12 +71,12 @@ test('two owners in one folder never see, change or delete each other’s projec
   expect(await call('load-project', 'a')).toBeNull();
 });
 
-test('a file that cannot be read is neither listed nor overwritten, and ids stay in the folder', async () => {
+test('a file that cannot be read is listed as such and never overwritten, and ids stay in the folder', async () => {
   writeFileSync(fileOf('broken'), '{"name":');
   writeFileSync(fileOf('p.studio'), '{"ownerId":"usr_test"}');
   expect(await save('broken', { name: 'new' })).toBe(false);
   expect(readFileSync(fileOf('broken'), 'utf8')).toBe('{"name":');
-  expect(await call('list-projects')).toEqual([]);
+  expect(await call('list-projects')).toMatchObject([{ id: 'broken', isDamaged: true }]);
   for (const id of ['p.studio', '../saved_projects/p', '']) {
     expect(await save(id, {})).toBe(false);
     expect(await call('load-project', id)).toBeNull();

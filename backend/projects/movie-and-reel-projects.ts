@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { FullMovieState } from '../../common/projects/full-movie-project.ts';
 import type { ProjectRecord } from '../../common/projects/highlights-project.ts';
@@ -9,10 +9,15 @@ import type { Feature } from '../channels.ts';
 import { atomicWrite, clearAbandonedWork, fileStamp } from '../files/atomic-write.ts';
 import { removeStudioEdits } from '../studio/studio-edits.ts';
 import { customerData } from './customer-data.ts';
+import { knownDamage, noteDamage } from './damaged-project.ts';
 import { createPageEntries } from './page-entries.ts';
 import { ownerFolder } from './project-disk-store.ts';
 import { relinkProjectMedia } from './project-media-relink.ts';
-import { localProjectPath, readOwnedLocalProject } from './project-owner-policy.ts';
+import {
+  localProjectPath,
+  readOwnedLocalProject,
+  readProjectFile,
+} from './project-owner-policy.ts';
 
 const write = (file: string, json: string, parsedAt?: string | null): void => {
   try {
@@ -45,6 +50,25 @@ const ownedFolder = (folder: string, ownerId: string | null) => {
     const stored = file && ownerId ? readOwnedLocalProject(file, ownerId) : null;
     return file && stored ? { file, stored: stored as LegacyProject } : null;
   };
+  /** What the list tells of a file: a damaged one is in it too, unless it is another owner's. */
+  const listed = (id: string): LegacyProject | null => {
+    const file = localProjectPath(folder, id);
+    if (!file || !ownerId) return null;
+    let damage = knownDamage(file);
+    try {
+      if (!damage) return readProjectFile(file, ownerId) as LegacyProject | null;
+    } catch {
+      damage = noteDamage(file);
+    }
+    return damage.owner === undefined || damage.owner === ownerId ? damage.told : null;
+  };
+  /** A damaged file may still be of use to somebody: it leaves the list, not the disk. */
+  const setAside = (id: unknown): boolean => {
+    const file = localProjectPath(folder, id);
+    if (!file || !listed(id as string)?.isDamaged) return false;
+    renameSync(file, `${file}.damaged`);
+    return true;
+  };
   return {
     find,
 
@@ -65,8 +89,8 @@ const ownedFolder = (folder: string, ownerId: string | null) => {
           .filter((name) => name.endsWith('.json'))
           .map((name) => name.slice(0, -'.json'.length))
           .flatMap((id) => {
-            const owned = find(id);
-            return owned ? [{ id, ...owned.stored }] : [];
+            const stored = listed(id);
+            return stored ? [{ id, ...stored }] : [];
           });
       } catch {
         return [];
@@ -77,7 +101,7 @@ const ownedFolder = (folder: string, ownerId: string | null) => {
       try {
         const owned = find(id);
         if (owned) rmSync(owned.file);
-        return owned !== null;
+        return owned !== null || setAside(id);
       } catch {
         return false;
       }

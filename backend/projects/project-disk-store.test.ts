@@ -91,7 +91,7 @@ test('a damaged project opens from its last good copy, which the next save leave
   expect(JSON.parse(readFileSync(inside('projects', 'p.json.bak'), 'utf8')).name).toBe('first');
 });
 
-test('what cannot be read or is another’s hides only itself and is never overwritten', () => {
+test('what cannot be read or is another’s hides only itself and is never lost', () => {
   const store = open();
   for (const id of ['good', 'broken', 'foreign']) store.run({ op: 'save', project: project(id) });
   store.run({ op: 'write', key: 'tovix.veloran.flow.v2', value: 'kept' });
@@ -104,15 +104,23 @@ test('what cannot be read or is another’s hides only itself and is never overw
   rmSync(inside('legacy-imported.json'));
 
   const again = open();
-  expect(ids(again)).toEqual(['good']);
+  expect(again.run({ op: 'list' })).toMatchObject([
+    { id: 'good' },
+    { id: 'broken', isDamaged: true },
+  ]);
   expect(again.run({ op: 'keys' })).toEqual(['tovix.veloran.flow.v2']);
   expect(again.run({ op: 'load', id: 'foreign' })).toBeNull();
   expect(() => again.run({ op: 'load', id: 'broken' })).toThrow();
-  for (const id of ['broken', 'foreign'])
-    expect(() => again.run({ op: 'save', project: project(id) })).toThrow();
+  expect(() => again.run({ op: 'save', project: project('foreign') })).toThrow();
   again.run({ op: 'delete', id: 'foreign' });
   expect(readFileSync(inside('projects', 'broken.json'), 'utf8')).toBe('{"id":');
   expect(readFileSync(inside('projects', 'foreign.json'), 'utf8')).toBe(foreign);
+
+  // Its film is still open, and makes a new file for itself.
+  again.run({ op: 'save', project: project('broken') });
+  expect(open().run({ op: 'load', id: 'broken' })).toMatchObject(project('broken'));
+  const [kept = ''] = filesIn('trash');
+  expect(readFileSync(inside('trash', kept), 'utf8')).toBe('{"id":');
 });
 
 test('the index follows files that were changed, added or taken away elsewhere', () => {
@@ -223,13 +231,15 @@ test('a film is changed member by member, and saved as a project from what is th
   const save = () =>
     store.run({ op: 'save-film', key, project: facts, without: ['sharedMovieId'] });
   expect([change({ stepIndex: '1' }), save()]).toEqual([false, false]);
-  const files = { length: 3, items: { 0: '"a"', 1: '"b"', 2: '"c"' } };
+  const file = (path: string) => JSON.stringify({ path });
+  const files = { length: 3, items: { 0: file('a'), 1: file('b'), 2: file('c') } };
   change({ stepIndex: '1', songs: '[]', sharedMovieId: '"m"', files }, true);
-  change({ stepIndex: '2', songs: null, files: { length: 2, items: { 1: '"B"' } } });
-  const stored = { stepIndex: 2, sharedMovieId: 'm', files: ['a', 'B'] };
+  change({ stepIndex: '2', songs: null, files: { length: 2, items: { 1: file('B') } } });
+  const kept = [{ path: 'a' }, { path: 'B' }];
+  const stored = { stepIndex: 2, sharedMovieId: 'm', files: kept };
   expect(JSON.parse(open().run({ op: 'read', key }) ?? '')).toEqual(stored);
   expect(save()).toBe(true);
-  expect(open().run({ op: 'load', id: 'p' })?.flow).toEqual({ stepIndex: 2, files: ['a', 'B'] });
+  expect(open().run({ op: 'load', id: 'p' })?.flow).toEqual({ stepIndex: 2, files: kept });
 
   // Another film lies there now: changes of the old one must not mix with it.
   store.run({ op: 'write', key, value: '{"stepIndex":0}' });

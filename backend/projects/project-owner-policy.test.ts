@@ -61,6 +61,9 @@ test('reading claims an unowned file for good and leaves an owned one as it is',
   expect(readFileSync(file, 'utf8')).toBe(owned);
 
   writeFileSync(file, '{"ownerId":"usr_b"');
+  expect(readOwnedLocalProject(file, 'usr_b')).toMatchObject({ name: 'x' });
+  writeFileSync(file, '{"ownerId":"usr_b"');
+  rmSync(`${file}.bak`);
   expect(readOwnedLocalProject(file, 'usr_b')).toBeNull();
   expect(readOwnedLocalProject(join(folder, 'gone.json'), 'usr_b')).toBeNull();
 });

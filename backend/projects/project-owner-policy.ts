@@ -1,7 +1,8 @@
-import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { isSoundProject } from '../../common/projects/project-shapes.ts';
 import { isRecord, type JsonRecord } from '../../common/record.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
+import { readJson } from '../files/read-json.ts';
 import { customerData } from './customer-data.ts';
 
 /** Every file name made from an id is made only after this test. */
@@ -30,19 +31,32 @@ export const projectForOwner = (
   return stored === owner ? { allowed: true, changed: false, data } : refused;
 };
 
-/** The cleaned record, or null for a file that is another owner's or cannot be read. */
-export const readOwnedLocalProject = (
+/** What no screen could show is as good as cut off: the copy before it may be whole. */
+const parseProject = (text: string): unknown => {
+  const data: unknown = JSON.parse(text);
+  if (!isSoundProject(data)) throw new Error('Not a project');
+  return data;
+};
+
+/** The cleaned record; null for a file that is another owner's or not there. Throws when it cannot be read. */
+export const readProjectFile = (
   filePath: string,
   ownerId: string | null | undefined,
   claimLegacy = true,
 ): JsonRecord | null => {
+  const decision = projectForOwner(readJson(filePath, parseProject), ownerId);
+  if (!decision.allowed) return null;
+  if (decision.changed && claimLegacy)
+    atomicWrite(filePath, JSON.stringify(decision.data, null, 2));
+  return customerData(decision.data);
+};
+
+/** The same, with null for what cannot be read. */
+export const readOwnedLocalProject = (
+  ...sent: Parameters<typeof readProjectFile>
+): JsonRecord | null => {
   try {
-    const decision = projectForOwner(JSON.parse(readFileSync(filePath, 'utf8')), ownerId);
-    if (!decision.allowed) return null;
-    if (decision.changed && claimLegacy) {
-      atomicWrite(filePath, JSON.stringify(decision.data, null, 2));
-    }
-    return customerData(decision.data);
+    return readProjectFile(...sent);
   } catch {
     return null;
   }

@@ -3,6 +3,8 @@ import type { Section } from '../films/sections.ts';
 
 interface ProjectFacts {
   id: string;
+  /** Nothing else is known of it: its file cannot be read, and stays as it is. */
+  isDamaged?: true;
   name?: string;
   /** The user chose the name: it no longer follows the wedding's date. */
   renamed?: boolean;

@@ -5,6 +5,8 @@ import type { StoredFlow } from '../films/flow.ts';
  * along: whoever changes a record spreads the one it got.
  */
 export interface ProjectFile {
+  /** Nothing else is known of it: its file cannot be read, and stays as it is. */
+  isDamaged?: true;
   id?: string;
   ownerId?: string;
   name?: string;

@@ -1,4 +1,5 @@
 import type { FlowState, StoredFlow } from '../../common/films/flow.ts';
+import { flowShape } from '../../common/films/flow-shape.ts';
 import { FLOW_KEY } from '../../common/projects/storage-keys.ts';
 import { mergeFlowSnapshots } from '../projects/library/flow-copies.ts';
 import type { ProjectStorage } from '../projects/storage/project-storage.ts';
@@ -28,7 +29,9 @@ export interface Account {
 const readStoredFilm = (storage: ProjectStorage, key: string): StoredFlow | null => {
   const text = storage.getItem(key);
   try {
-    return JSON.parse(text || 'null');
+    const film = JSON.parse(text || 'null');
+    if (film !== null && !flowShape(film)) throw new Error('Not a film');
+    return film;
   } catch (error) {
     if (storage.available) throw error;
     return null;

@@ -81,8 +81,10 @@ export const useMediaPool = create<MediaPool>(firstProject);
 /** What the record does not tell is as in a new project, not as in the one that was open. */
 export const filmOf = (project: MediaPoolProject): MediaPoolFilm => {
   const film = emptyFilm();
+  // Null tells something only where a new project has it.
   for (const member of Object.keys(film) as (keyof MediaPoolFilm)[])
-    if (project[member] !== undefined) Object.assign(film, { [member]: project[member] });
+    if ((project[member] ?? film[member]) !== film[member])
+      Object.assign(film, { [member]: project[member] });
   Object.assign(film, readPool(project));
   film.song1Enabled = project.song1Enabled ?? Boolean(film.songPath);
   film.song2Enabled = project.song2Enabled ?? Boolean(film.song2Path);

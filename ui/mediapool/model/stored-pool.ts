@@ -37,7 +37,10 @@ const tagsByPath = (sections: Record<string, string[]>): Map<string, string> =>
 export const readPool = (
   project: MediaPoolProject,
 ): Pick<MediaPoolFilm, 'mpClips' | 'mpSections'> => {
-  const { mpClips = [], mpSections, sections = {}, sectionOrder = [], sectionMeta = {} } = project;
+  const { mpSections } = project;
+  const mpClips = project.mpClips ?? [];
+  const sections = project.sections ?? {};
+  const sectionMeta = project.sectionMeta ?? {};
   const list = Array.isArray(mpSections) ? mpSections : [];
   const map = Array.isArray(mpSections) ? {} : (mpSections ?? {});
   const byPath = Object.keys(map).length > 0 ? map : sections;
@@ -48,7 +51,7 @@ export const readPool = (
     const { id = next++, duration = 0, tag = tags.get(clip.path) ?? null } = clip;
     return { ...clip, id, duration, tag };
   });
-  const order = [...new Set([...sectionOrder, ...Object.keys(byPath)])];
+  const order = [...new Set([...(project.sectionOrder ?? []), ...Object.keys(byPath)])];
   const used = order.filter((id) => id in sectionMeta || byPath[id]?.length);
   const known = list.length > 0 ? list : sectionsFrom(used, sectionMeta);
   const started = known.length > 0 ? known : defaultSections();

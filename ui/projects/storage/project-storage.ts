@@ -238,7 +238,8 @@ export const createProjectStorage = ({
       if (isHidden(key)) return null;
       if (!isOnDisk(key)) return browserStorage.getItem(key);
       if (isProjectsListKey(key)) {
-        return JSON.stringify(listProjects().map(({ id }) => loadProject(id)));
+        const readable = listProjects().filter(({ isDamaged }) => !isDamaged);
+        return JSON.stringify(readable.map(({ id }) => loadProject(id)));
       }
       return onTheWay.get(ofOwner(key))?.value ?? run({ op: 'read', key });
     },

@@ -1,5 +1,7 @@
 import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
+import { isSoundProject } from '../../../common/projects/project-shapes.ts';
 import { createdTime, timeOf } from '../../../common/projects/times.ts';
+import { listOf, recordOf, text } from '../../../common/shape.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { readStored } from '../../shared/stored-json.ts';
 
@@ -9,6 +11,17 @@ export interface ProjectsSnapshot {
   projects: LegacyProject[];
   jobs: CloudJob[];
 }
+
+/** Another version may have written it; the lists themselves follow in a moment. */
+const isSound = recordOf<ProjectsSnapshot>(
+  {
+    projects: listOf(isSoundProject),
+    jobs: listOf(
+      recordOf<CloudJob>({ jobId: text, name: text, status: text, settings: recordOf() }),
+    ),
+  },
+  ['projects', 'jobs'],
+);
 
 type SnapshotStorage = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
 
@@ -20,8 +33,7 @@ export const readProjectsSnapshot = (
 ): ProjectsSnapshot | null => {
   if (!owner) return null;
   const snapshot = readStored<ProjectsSnapshot>(storage, keyOf(owner));
-  const isWhole = Array.isArray(snapshot?.projects) && Array.isArray(snapshot.jobs);
-  return isWhole && snapshot.owner === owner ? snapshot : null;
+  return snapshot && isSound(snapshot) && snapshot.owner === owner ? snapshot : null;
 };
 
 /** About what a page's session may store in all. */

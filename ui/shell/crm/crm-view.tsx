@@ -34,8 +34,8 @@ const hasId = (project: LegacyProject): project is SavedProject => Boolean(proje
 
 /** A highlights film has a store of its own; its wedding is delivered like any other. */
 const asSavedProject = (film: ProjectIndexEntry): SavedProject => {
-  const { id, name, savedAt, cloudJobId, lastMovie: outputPath } = film;
-  return { id, name, savedAt, cloudJobId, outputPath };
+  const { id, isDamaged, name, savedAt, cloudJobId, lastMovie: outputPath } = film;
+  return { id, isDamaged, name, savedAt, cloudJobId, outputPath };
 };
 
 const useProjects = () => {

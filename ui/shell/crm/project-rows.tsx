@@ -144,6 +144,11 @@ export const JobRow = ({ job, book, download, onSave, onWatch }: JobProps) => {
   );
 };
 
+const statusOf = ({ isDamaged }: SavedProject, film: string | null): string => {
+  if (isDamaged) return 'Damaged';
+  return film ? 'Rendered' : 'Draft';
+};
+
 interface SavedProps {
   project: SavedProject;
   book: CrmBook;
@@ -162,7 +167,7 @@ export const SavedProjectRow = memo(({ project, book }: SavedProps) => {
       time={project.savedAt}
       noteKey={id}
       details={contentsOf(project)}
-      status={film ? 'Rendered' : 'Draft'}
+      status={statusOf(project, film)}
       book={book}
       onOpen={open}
       onRename={(name) => void renameProject(id, name)}

@@ -4,6 +4,7 @@ import type {
   FullMovieState,
 } from '../../../common/projects/full-movie-project.ts';
 import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
+import { isSoundProject } from '../../../common/projects/project-shapes.ts';
 import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import { timeOf } from '../../../common/projects/times.ts';
 import { desktopBridge } from '../../bridge.ts';
@@ -127,7 +128,7 @@ export const withScreenCopy = async (
   const savedAfter = saved ? timeOf(saved.savedAt) : undefined;
   const text = await quietly(() => tovixProjectStorage.request({ op: 'read', key, savedAfter }));
   const copy = parseStored<FullMovieProject>(text);
-  return copy ? { ...saved, ...copy } : (saved ?? null);
+  return copy && isSoundProject(copy) ? { ...saved, ...copy } : (saved ?? null);
 };
 
 /** Saved highlights projects that hold the film of one of the jobs. */

@@ -27,6 +27,7 @@ export const closeProjects = (): void => {
   startNewMovie('new');
 };
 
+export const CANNOT_READ = 'The file of this project is damaged. It was kept as it is.';
 export const CANNOT_OPEN = "Couldn't open this project. Please try again.";
 
 /** Most full movies are as the page has them in its list. */
@@ -51,6 +52,11 @@ export const openProject = async (
 ): Promise<boolean> => {
   if (!id) return false;
   const { onTheWay } = options;
+  const { projects } = useProjectsAndJobs.getState();
+  if (projects.some((project) => project.id === id && project.isDamaged)) {
+    addToast({ message: CANNOT_READ, type: 'error' });
+    return false;
+  }
   const still = onTheWay ?? beginOpening();
   const show = (mode: ProductMode): true => {
     if (!onTheWay) showProduct(mode);
@@ -61,8 +67,9 @@ export const openProject = async (
     if (tovixProjectStorage.available) {
       const films = await tovixProjectStorage.request({ op: 'list' });
       if (!still()) return false;
-      const isFilm = films.some((film) => film.id === id);
-      if (isFilm) return openSavedFilm(id);
+      const film = films.find((film) => film.id === id);
+      if (film?.isDamaged) throw new Error(CANNOT_READ);
+      if (film) return openSavedFilm(id);
     }
     const project = await findProject(id);
     if (!project || !still()) return false;

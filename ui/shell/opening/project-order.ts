@@ -2,6 +2,7 @@ import type { StoredFlow } from '../../../common/films/flow.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 
 interface JobProject {
+  isDamaged?: true;
   id?: string;
   cloudJobId?: string | null;
   projectId?: string;
@@ -16,7 +17,7 @@ export const savedProjectForJob = <Project extends JobProject>(
   projects: Project[] | null | undefined,
   { jobId, settings }: Pick<CloudJob, 'jobId'> & Partial<CloudJob>,
 ): Project | null => {
-  const known = Array.isArray(projects) ? projects : [];
+  const known = (Array.isArray(projects) ? projects : []).filter(({ isDamaged }) => !isDamaged);
   const source = settings?.clientProjectId;
   const holder = known.find(({ cloudJobId, flow }) => (cloudJobId ?? flow?.cloudJobId) === jobId);
   const origin = () =>

@@ -13,6 +13,7 @@ export const jobsToShow = (films: ProjectIndexEntry[], jobs: CloudJob[]): CloudJ
 };
 
 const asProject = (film: ProjectIndexEntry): LegacyProject => {
+  if (film.isDamaged) return { id: film.id, isDamaged: true };
   const { id, name, savedAt, createdAt, filesCount, hasBoard, cloudJobId, firstClip } = film;
   return {
     id,

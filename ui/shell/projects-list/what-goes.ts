@@ -62,7 +62,7 @@ export const goodsOfJob = (job: CloudJob, lists: Lists): Goods => {
 
 /** Nobody misses a project that nothing was put into. */
 export const isEmptyProject = (project: LegacyProject): boolean => {
-  if (project.outputPath || project.cloudJobId) return false;
+  if (project.outputPath || project.cloudJobId || project.isDamaged) return false;
   if (isFullMovie(project)) return fullMovieStatusSummary(project).count === 0;
   return project.type === 'reel' ? !project.reel?.clips.length : !project.mpClips?.length;
 };

@@ -4,10 +4,10 @@ import { RemoveButton } from '../../kit/remove-button.tsx';
 import { playFile, revealInFolder } from '../../projects/results/reveal.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { isLocalFilm } from '../../shared/local-film.ts';
-import { openProject } from '../opening/open-project.ts';
+import { CANNOT_READ, openProject } from '../opening/open-project.ts';
 import { contentsOf } from '../projects-list/contents.ts';
 import { firstClipOf } from '../projects-list/first-clip.ts';
-import { fullMovieStatusSummary } from '../projects-list/movie-status.ts';
+import { type FullMovieStatus, fullMovieStatusSummary } from '../projects-list/movie-status.ts';
 import { renameProject } from './project-actions.ts';
 import { ProjectPoster } from './project-poster.tsx';
 import { ProjectRow } from './project-row.tsx';
@@ -20,6 +20,11 @@ interface Props {
   jobs?: CloudJob[];
   time: number;
 }
+
+const metaOf = (project: LegacyProject, movie: FullMovieStatus | null): string => {
+  if (project.isDamaged) return CANNOT_READ;
+  return project.status === 'draft' ? 'Draft' : (movie?.text ?? contentsOf(project));
+};
 
 export const LocalProjectRow = ({ project, name, jobs, time }: Props) => {
   const { id = '', status, outputPath } = project;
@@ -40,7 +45,7 @@ export const LocalProjectRow = ({ project, name, jobs, time }: Props) => {
         />
       }
       name={name}
-      meta={isDraft ? 'Draft' : (summary?.text ?? contentsOf(project))}
+      meta={metaOf(project, summary)}
       title="Open project"
       time={time}
       onOpen={open}

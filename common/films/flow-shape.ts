@@ -1,0 +1,138 @@
+import { either, flag, listOf, mapOf, number, recordOf, type Shape, text } from '../shape.ts';
+import type { BoardEdits } from './board-edits.ts';
+import type { StoredFlow } from './flow.ts';
+import type { FootageFile } from './footage.ts';
+import type { Review } from './review.ts';
+import type { DraftRound } from './rounds.ts';
+import type { Section } from './sections.ts';
+import type { Song, SongAnalysis } from './songs.ts';
+
+const anyRecord = recordOf();
+const records = listOf(anyRecord);
+export const texts = listOf(text);
+
+export const footage: Shape = listOf(
+  recordOf<FootageFile>({
+    path: text,
+    name: text,
+    tag: text,
+    duration: number,
+    size: number,
+    lastModified: number,
+    moments: listOf(number),
+    cloudName: text,
+    cameraId: text,
+    cameraName: text,
+  }),
+);
+
+export const sections: Shape = listOf(
+  recordOf<Section>({ id: text, label: text, name: text, color: text, start: number, end: number }),
+);
+
+const songs = listOf(
+  recordOf<Song>({
+    path: text,
+    name: text,
+    duration: number,
+    trimStart: number,
+    trimEnd: number,
+    startTime: number,
+    fadeIn: number,
+    fadeOut: number,
+  }),
+);
+
+const moments = listOf(either(number, anyRecord));
+
+const analysis = recordOf<SongAnalysis>({
+  bpm: number,
+  beats: moments,
+  downbeats: moments,
+  segments: records,
+  music_regions: records,
+});
+
+const review = recordOf<Review>({
+  selections: records,
+  picks: records,
+  selected: records,
+  rejected: records,
+  tovix_edit: anyRecord,
+  sources: records,
+  storage_candidates: records,
+  song_contract: anyRecord,
+});
+
+const boardEdits = recordOf<BoardEdits>({
+  order: texts,
+  excluded: texts,
+  added: texts,
+  addedRows: mapOf(anyRecord),
+  removed: texts,
+  removedRows: mapOf(anyRecord),
+  rejected: texts,
+  moved: mapOf(text),
+  substitutions: mapOf(number),
+  reserveShelves: mapOf(records),
+  brollClips: records,
+  brollSession: anyRecord,
+  replacementCycles: mapOf(anyRecord),
+  shotSpeeds: mapOf(number),
+  shotRotations: mapOf(number),
+  shotColors: mapOf(anyRecord),
+  documentaryEdit: anyRecord,
+  roundSlots: records,
+  roundSections: records,
+  roundContract: anyRecord,
+  roundSongs: songs,
+  roundWorkspaces: mapOf(anyRecord),
+  activeRoundPath: text,
+});
+
+const rounds = listOf(
+  recordOf<DraftRound>({
+    round: number,
+    createdAt: text,
+    picks: records,
+    total: number,
+    moviePath: text,
+    songPath: text,
+    flags: listOf(number),
+    boardWorkspace: boardEdits,
+  }),
+);
+
+/** A highlights film, whichever version stored it. */
+export const flowShape = recordOf<StoredFlow>({
+  projectId: text,
+  sharedMovieId: text,
+  sharedOfferedPaths: texts,
+  stepIndex: number,
+  weddingDate: text,
+  songs,
+  crossfade: number,
+  songAnalyses: mapOf(analysis),
+  songAnalysis: analysis,
+  musicBed: anyRecord,
+  files: footage,
+  fpsSkippedFiles: footage,
+  submittedFiles: footage,
+  footageMode: text,
+  dupScan: anyRecord,
+  audioScan: anyRecord,
+  sections,
+  preflightContract: anyRecord,
+  capacityWarningRevealed: flag,
+  capacityAllowance: anyRecord,
+  boardPlanInput: text,
+  generateState: text,
+  review,
+  cloudJobId: text,
+  contractSongPath: text,
+  drafts: rounds,
+  boardEdits,
+  boardAssignmentSnapshot: anyRecord,
+  boardDocumentarySignature: text,
+  completedEvidence: records,
+});

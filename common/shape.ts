@@ -1,0 +1,40 @@
+import { isRecord } from './record.ts';
+
+/** Tells whether a stored value is of the kind that everything works with that reads it. */
+export type Shape = (value: unknown) => boolean;
+
+export const text: Shape = (value) => typeof value === 'string';
+export const number: Shape = (value) => typeof value === 'number';
+export const flag: Shape = (value) => typeof value === 'boolean';
+
+export const either =
+  (...shapes: Shape[]): Shape =>
+  (value) =>
+    shapes.some((shape) => shape(value));
+
+export const listOf =
+  (item: Shape): Shape =>
+  (value) =>
+    Array.isArray(value) && value.every(item);
+
+export const mapOf =
+  (item: Shape): Shape =>
+  (value) =>
+    isRecord(value) && Object.values(value).every(item);
+
+/** Null is as good as absent, but for what is needed; members that are not named are not looked at. */
+export const recordOf =
+  <Stored>(
+    members: { [Name in keyof Stored]?: Shape } = {},
+    needed: (keyof Stored & string)[] = [],
+  ): Shape =>
+  (value) => {
+    if (!isRecord(value)) return false;
+    const isAbsent = (name: string) => value[name] === undefined || value[name] === null;
+    return (
+      !needed.some(isAbsent) &&
+      Object.entries<Shape | undefined>(members).every(
+        ([name, shape]) => isAbsent(name) || shape?.(value[name]),
+      )
+    );
+  };
