@@ -14,6 +14,7 @@ import { CommandPalette } from './command-palette.tsx';
 import { closePalette, followShortcuts, runCommand, usePalette } from './commands.ts';
 import { tellOfExpiredSignIn } from './expired-sign-in.ts';
 import { followLinks, openWaitingLink } from './links.ts';
+import { localReels } from './local-reels.ts';
 import { NavigationRail } from './navigation-rail.tsx';
 import { reopenMovie } from './opening/open-project.ts';
 import { switchProduct } from './opening/switch-product.ts';
@@ -81,6 +82,7 @@ const Frame = () => {
   // The last lists are there before the first paint.
   useLayoutEffect(followProjectsAndJobs, []);
   useEffect(followMediaPoolWork, []);
+  useEffect(localReels.follow, []);
   useEffect(followShortcuts, []);
   useEffect(openWaitingLink, []);
   useEffect(() => void reopenMovie(), []);

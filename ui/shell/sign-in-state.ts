@@ -6,6 +6,7 @@ import { saveWaitingChanges } from '../mediapool/saving.ts';
 import { clearProjectsSnapshot } from '../projects/storage/projects-snapshot.ts';
 import { tovixProjectStorage } from '../projects/storage/tovix-project-storage.ts';
 import { getUserId, hydrateAuth, logout } from '../service/session.ts';
+import { localReels } from './local-reels.ts';
 import { saveOpenFilm, tellOfUnfinishedFilm } from './open-film.ts';
 import { closeProjects } from './opening/open-project.ts';
 import { readResumeProduct } from './resume.ts';
@@ -52,6 +53,7 @@ export const signOut = async (): Promise<void> => {
     useOpenMovie.getState().movie?.leave();
     giveUpUploads();
     saveWaitingChanges();
+    localReels.saveWaiting();
     leaveMediaPoolRun();
     const leaving = logout();
     // At once: a reload meanwhile must not leave it behind.

@@ -103,6 +103,7 @@ export const MulticamCameraRow = ({ camera, index, section }: Props) => {
         <InlineRenameField
           value={name}
           className="hm-cameraname"
+          onType={(typed) => setup.renameCamera(index, typed)}
           onChange={(next) => setup.renameCamera(index, next)}
         />
         <Role camera={camera} index={index} />

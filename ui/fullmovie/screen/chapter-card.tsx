@@ -9,7 +9,7 @@ import type { useReordering } from '../../kit/reordering.ts';
 import { PosterTile } from '../../media/posters/poster-tile.tsx';
 import { movedTo } from '../../shared/moved-to.ts';
 import { useMovie, useRecord, useReport } from '../context.ts';
-import { renameChapter } from '../model/chapter-list.ts';
+import { changeChapter, renameChapter } from '../model/chapter-list.ts';
 import {
   chapterMetaText,
   chapterStatusPill,
@@ -109,6 +109,11 @@ export const ChapterCard = ({ chapter, place, hasBegun, reordering }: Props) => 
           value={name}
           className="hm-name"
           autoEdit={isNaming}
+          onType={(typed) =>
+            movie.changeChapters((chapters) =>
+              changeChapter(chapters, id, (own) => ({ ...own, name: typed })),
+            )
+          }
           onChange={(next) => movie.changeChapters((chapters) => renameChapter(chapters, id, next))}
         />
         <span className="hm-meta">{hasLastFilm ? `${meta} · its last film stays` : meta}</span>

@@ -5,13 +5,18 @@ interface Props {
   className: string;
   /** Opens for editing at once. */
   autoEdit?: boolean;
+  /** Each text on the way, and the old name again when it is given up: nothing typed is lost. */
+  onType: (name: string) => void;
   onChange: (name: string) => void;
 }
 
 /** A name that a double-click, or Enter, opens for editing. */
-export const InlineRenameField = ({ value, className, autoEdit = false, onChange }: Props) => {
-  const [isOpen, setOpen] = useState(autoEdit);
-  if (!isOpen)
+export const InlineRenameField = (props: Props) => {
+  const { value, className, autoEdit = false, onType, onChange } = props;
+  /** While it is edited. */
+  const [before, setBefore] = useState(autoEdit ? value : null);
+  const open = () => setBefore(value);
+  if (before === null)
     return (
       // biome-ignore lint/a11y/useSemanticElements: a button could not be dragged
       <span
@@ -19,23 +24,24 @@ export const InlineRenameField = ({ value, className, autoEdit = false, onChange
         tabIndex={0}
         className={className}
         title="Double-click to rename"
-        onDoubleClick={() => setOpen(true)}
-        onKeyDown={(event) => event.key === 'Enter' && setOpen(true)}
+        onDoubleClick={open}
+        onKeyDown={(event) => event.key === 'Enter' && open()}
       >
         {value}
       </span>
     );
   const commit = (text: string): void => {
-    setOpen(false);
+    setBefore(null);
     const name = text.trim();
-    if (name && name !== value) onChange(name);
+    if (name && name !== before) onChange(name);
+    else onType(before);
   };
   const press = (event: KeyboardEvent<HTMLInputElement>): void => {
     event.stopPropagation();
     if (event.key === 'Enter') event.currentTarget.blur();
     if (event.key !== 'Escape') return;
-    event.currentTarget.value = value;
-    setOpen(false);
+    event.currentTarget.value = before;
+    event.currentTarget.blur();
   };
   return (
     <input
@@ -43,7 +49,8 @@ export const InlineRenameField = ({ value, className, autoEdit = false, onChange
       autoFocus
       className={`${className} hm-name-input`}
       aria-label="Name"
-      defaultValue={value}
+      defaultValue={before}
+      onInput={({ currentTarget }) => onType(currentTarget.value.trim() || before)}
       onFocus={({ currentTarget }) => currentTarget.select()}
       onBlur={({ currentTarget }) => commit(currentTarget.value)}
       onClick={(event) => event.stopPropagation()}

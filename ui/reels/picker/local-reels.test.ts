@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CutReel, ReelRunRequest } from '../../../common/bridge/pipeline.ts';
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
+import type { ReelProject } from '../../../common/projects/reel-project.ts';
 import { openMediaPoolPage } from '../../../tests/support/media-pool-page.ts';
 import { useToastList } from '../../kit/toasts.tsx';
 import { refreshProjects } from '../../projects/jobs/projects-and-jobs.ts';
 import { EMPTY_REEL } from '../model/picks.ts';
-import { createLocalReels } from './local-reels.ts';
+import { createLocalReels, type LocalReels } from './local-reels.ts';
 import { createPicker, isShort, orderOf, whatIsLacking } from './picker.ts';
 
 vi.mock('../../projects/storage/tovix-project-storage.ts', () => ({
@@ -16,7 +17,10 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   useToastList.setState([], true);
 });
+let opened: LocalReels | null = null;
 afterEach(() => {
+  // What still waits to be saved would be saved for the next test.
+  opened?.leave();
   vi.unstubAllGlobals();
   vi.restoreAllMocks();
 });
@@ -39,6 +43,7 @@ const openReel = async (methods: Partial<DesktopBridge> = {}) => {
     ...methods,
   });
   const reels = createLocalReels();
+  opened = reels;
   const picker = createPicker(null);
   picker.state.subscribe(reels.keep);
   picker.add(CARDS);
@@ -176,4 +181,19 @@ test('a reel needs five picks and a song, and asks before clips come again', asy
   state.setState({ picked: many });
   setLength(30);
   expect(isShort(state.getState())).toBe(false);
+});
+
+test('the picks of a reel are on the disk as they are made, and each reel keeps its own', async () => {
+  const { page, reels, picker } = await openReel();
+  const stored = () => [...page.disk.values()].map((project) => (project as ReelProject).reel);
+  await vi.waitFor(() => expect(stored()).toEqual([picker.state.getState()]));
+  expect(page.disk.has(reels.state.getState().projectId ?? '')).toBe(true);
+
+  picker.toggle('rc1@80');
+  const first = picker.state.getState();
+  reels.open();
+  const next = createPicker(null);
+  next.state.subscribe(reels.keep);
+  next.add(['/other.mp4']);
+  await vi.waitFor(() => expect(stored()).toEqual([first, next.state.getState()]));
 });

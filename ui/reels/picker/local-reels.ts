@@ -4,9 +4,14 @@ import type { ReelProject, ReelSnapshot } from '../../../common/projects/reel-pr
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
 import { missingFiles, offlineText } from '../../media/missing-files.ts';
-import { refreshProjects, useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
+import {
+  listProject,
+  refreshProjects,
+  useProjectsAndJobs,
+} from '../../projects/jobs/projects-and-jobs.ts';
 import type { RunStatus } from '../../projects/runs/run-status.ts';
 import { createRuns } from '../../shared/latest-run.ts';
+import { createSaveTimer } from '../../shared/save-timer.ts';
 import { type ReelOrder, reelName, runRequest } from './run-request.ts';
 
 /** The reel that is open, and the one that is being cut on this computer. */
@@ -51,27 +56,58 @@ const storedReel = (id: string): ReelProject | undefined =>
       (project): project is ReelProject => project.type === 'reel' && project.id === id,
     );
 
-/** A reel that cannot be saved is made all the same. */
-const save = async (id: string, reel: ReelSnapshot, outputPath?: string): Promise<void> => {
+const recordOf = (id: string, reel: ReelSnapshot, outputPath?: string): ReelProject => {
   const { id: _, ...stored }: Partial<ReelProject> = storedReel(id) ?? {};
-  try {
-    await desktopBridge()?.saveProject(id, {
-      ...stored,
-      ...(outputPath && { outputPath }),
-      type: 'reel',
-      name: reelName(reel, stored),
-      reel,
-      savedAt: new Date().toISOString(),
-    });
-    await refreshProjects();
-  } catch (error) {
-    console.error('[reel] not saved:', error);
-  }
+  const savedAt = new Date().toISOString();
+  return {
+    createdAt: savedAt,
+    ...stored,
+    ...(outputPath && { outputPath }),
+    type: 'reel',
+    name: reelName(reel, stored),
+    reel,
+    savedAt,
+  };
 };
+
+/** A reel that cannot be saved is made all the same: false says so. */
+const save = async (id: string, reel: ReelSnapshot, outputPath?: string): Promise<boolean> => {
+  const record = recordOf(id, reel, outputPath);
+  // Whoever writes next must know what this one wrote.
+  listProject({ ...record, id });
+  const isSaved = await desktopBridge()
+    ?.saveProject(id, record)
+    .catch((error) => console.error('[reel] not saved:', error));
+  if (!isSaved) await refreshProjects();
+  return Boolean(isSaved);
+};
+
+const newReelId = (): string => `reel_${Date.now().toString(36)}`;
 
 export const createLocalReels = () => {
   const state = createStore<OpenReel>(() => NO_REEL);
   const runs = createRuns();
+
+  /** The picks are on the disk as they are made: the window may end at any moment. */
+  const saveOpen = async (): Promise<void> => {
+    timer.noteWrite();
+    const { key, projectId, snapshot } = state.getState();
+    if (!projectId || !snapshot || (await save(projectId, snapshot))) return;
+    window.dispatchEvent(new Event('tovix-project-save-error'));
+    if (state.getState().key === key) timer.retry();
+  };
+  const timer = createSaveTimer(saveOpen);
+
+  const saveWaiting = (): void => {
+    if (timer.isWaiting()) void saveOpen();
+  };
+
+  /** For a page that is being left: it does not hear an answer any more. */
+  const saveLast = (): void => {
+    const { projectId, snapshot } = state.getState();
+    if (timer.isWaiting() && projectId && snapshot)
+      desktopBridge()?.saveProjectSync(projectId, recordOf(projectId, snapshot));
+  };
 
   const changeRun = (change: Partial<ReelRun>): void =>
     state.setState(({ run }) => ({ run: run && { ...run, ...change } }));
@@ -96,7 +132,7 @@ export const createLocalReels = () => {
       return;
     }
 
-    const projectId = open ?? `reel_${Date.now().toString(36)}`;
+    const projectId = open ?? newReelId();
     const film = before?.projectId === projectId ? before.film : null;
     const run = { status: 'processing', progress: 0, error: null, film } as const;
     state.setState((now) => ({
@@ -142,10 +178,20 @@ export const createLocalReels = () => {
       await stop();
       addToast({ message: 'Cancelled' });
     },
-    keep: (snapshot: ReelSnapshot) => state.setState({ snapshot }),
+    keep: (snapshot: ReelSnapshot) => {
+      state.setState(({ projectId }) => ({ snapshot, projectId: projectId ?? newReelId() }));
+      timer.change();
+    },
+    saveWaiting,
+    follow: () => {
+      window.addEventListener('beforeunload', saveLast);
+      return () => window.removeEventListener('beforeunload', saveLast);
+    },
     /** A saved reel, or a new one. */
-    open: ({ id = null, reel = null }: { id?: string | null; reel?: ReelSnapshot | null } = {}) =>
-      state.setState(({ key }) => ({ key: key + 1, projectId: id, snapshot: reel })),
+    open: ({ id = null, reel = null }: { id?: string | null; reel?: ReelSnapshot | null } = {}) => {
+      saveWaiting();
+      state.setState(({ key }) => ({ key: key + 1, projectId: id, snapshot: reel }));
+    },
     /** For a project that is removed: what is open, or made of it, would bring it back. */
     forget: (id: string): void => {
       const { key, projectId, run } = state.getState();
@@ -153,13 +199,16 @@ export const createLocalReels = () => {
         void stop();
         state.setState({ run: null });
       }
-      if (projectId === id) state.setState({ key: key + 1, projectId: null, snapshot: null });
+      if (projectId !== id) return;
+      timer.drop();
+      state.setState({ key: key + 1, projectId: null, snapshot: null });
     },
     see: () => changeRun({ isSeen: true }),
     /** Back from the film, or from what went wrong, to the picks. */
     edit: () => changeRun({ isLeft: true }),
     /** For an account that signs out. */
     leave: () => {
+      timer.drop();
       void stop();
       state.setState(({ key }) => ({ ...NO_REEL, key: key + 1 }));
     },
