@@ -35,8 +35,6 @@ export type Job = {
   /** In the order of the creation call; a file is stored under its place in this list. */
   uploads: Upload[];
   skipped: string[];
-  /** The job's client gives signs of life while it uploads. */
-  isLeased: boolean;
   /** Every file has arrived; a cancelled job alone does not tell by its status. */
   isSubmitted: boolean;
   progress: number;
@@ -55,7 +53,6 @@ export const BLANK_JOB: Omit<Job, 'id'> = {
   settings: {},
   uploads: [],
   skipped: [],
-  isLeased: false,
   isSubmitted: false,
   progress: 0,
   stage: '',

@@ -151,7 +151,7 @@ test('a record that is damaged, or of an odd job, leaves the list of the others 
   expect([names.includes(unreadable), names.includes(gone)]).toEqual([true, false]);
 });
 
-test('an upload outlives minutes without a line; one whose client is gone says how to go on', async () => {
+test('an upload outlives minutes without a line; one whose client is gone, however early, says how to go on', async () => {
   const [killed, alive, silent] = [await createJob(), await createJob(), await createJob()];
   const beat = (job: string) => house.call('POST', `/jobs/${job}/upload-heartbeat`, undefined, ada);
   for (const job of [killed, alive]) await beat(job);
@@ -166,7 +166,7 @@ test('an upload outlives minutes without a line; one whose client is gone says h
   };
   expect(await statusesIn(5)).toEqual(Array(3).fill('awaiting_upload'));
   await beat(alive);
-  expect(await statusesIn(5)).toEqual(['error', 'awaiting_upload', 'awaiting_upload']);
+  expect(await statusesIn(5)).toEqual(['error', 'awaiting_upload', 'error']);
   vi.useRealTimers();
   const { data } = await house.call('GET', `/jobs/${killed}`, undefined, ada);
   expect(data.errorMessage).toContain('Generate again');

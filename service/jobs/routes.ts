@@ -71,8 +71,8 @@ export const jobRoutes = (jobs: Jobs, files: Files, holds: Holds): Route[] => {
 
   /** A client that was killed in the middle of an upload cannot cancel its job. */
   const endAbandoned = (): void => {
-    for (const { id, status, isLeased } of records.all())
-      if (status === 'awaiting_upload' && isLeased && leases.hasEnded(id))
+    for (const { id, status } of records.all())
+      if (status === 'awaiting_upload' && leases.hasEnded(id))
         records.show(id, {
           status: 'error',
           errorMessage: 'The upload was interrupted. Generate again to send the rest.',
@@ -128,6 +128,7 @@ export const jobRoutes = (jobs: Jobs, files: Files, holds: Holds): Route[] => {
           settings: recordOf(from.settings),
           uploads: uploadsOf(from),
         };
+        leases.renew(job.id);
         await records.save(job.id, job);
         return view(job);
       },
@@ -166,6 +167,7 @@ export const jobRoutes = (jobs: Jobs, files: Files, holds: Holds): Route[] => {
       answer: async ({ account, params, body }) => {
         const job = owned(params.id, account);
         if (job.status !== 'awaiting_upload') refuse(409, 'This job takes no more files.');
+        leases.renew(job.id);
         const from = fieldsOf(body);
         const key = uploadKey(job.id, placeOf(job, textField(from, 'filename', 255)));
         return { url: files.putUrl(key), uploaded: await reuseEarlier(from, account, key) };
@@ -177,7 +179,6 @@ export const jobRoutes = (jobs: Jobs, files: Files, holds: Holds): Route[] => {
       answer: async ({ account, params, body }) => {
         const job = owned(params.id, account);
         leases.renew(job.id);
-        if (!job.isLeased) await records.update(job.id, { isLeased: true });
         if (isRecord(body)) await files.append(logKey(job.id, 'telemetry'), body);
         return { ok: true };
       },

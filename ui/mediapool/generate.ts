@@ -100,6 +100,7 @@ const uploadSectionsProject = async (request: MediaPoolGenerateRequest): Promise
   const { signal } = own.stop;
   try {
     const files = await uploadList(film, request, clips);
+    const made = madeFilmOf(film, files);
     const jobId = await uploadAndQueueWedding({
       name,
       clips: files,
@@ -108,6 +109,8 @@ const uploadSectionsProject = async (request: MediaPoolGenerateRequest): Promise
       signal,
       onJobCreated: (jobId) => {
         own.jobId = jobId;
+        // An upload that is killed leaves a job: its row leads back here.
+        void keepFilm(id, { madeFilms: { [jobId]: made } });
         if (signal.aborted) void cancelCloudJob(jobId, BY_CUSTOMER);
       },
     });
@@ -115,8 +118,7 @@ const uploadSectionsProject = async (request: MediaPoolGenerateRequest): Promise
     if (signal.aborted) return void cancelJob(jobId, BY_CUSTOMER);
     useMediaPoolRun.setState({ jobId, progress: QUEUED_PCT, stage: 'Starting' });
     listQueued({ jobId, name });
-    const made = madeFilmOf(film, files);
-    void keepFilm(id, { cloudJobId: jobId, awaitedJobId: jobId, madeFilms: { [jobId]: made } });
+    void keepFilm(id, { cloudJobId: jobId, awaitedJobId: jobId });
     void pollCloudJob(jobId, made);
   } catch (error) {
     if (signal.aborted || isAbort(error)) return;

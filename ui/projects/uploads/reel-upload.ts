@@ -1,9 +1,11 @@
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { cancelCloudJob } from '../../service/jobs.ts';
 import { baseName } from '../../shared/base-name.ts';
 import { createWorkQueue, inParallel } from '../../shared/in-parallel.ts';
 import { createJob, handOverJob, uploadJobFile } from './job-files.ts';
 import { probeRotations } from './rotation-tags.ts';
+import { startUploadLease } from './upload-lease.ts';
 
 /** Turns chosen files and folders into a submitted reel of a template. */
 
@@ -114,10 +116,18 @@ const bringReel = async (reel: ReelUpload): Promise<string> => {
       ...(await probeRotations(files)),
     },
   });
-  await uploadFiles(bridge, jobId, files, (done) => onPhase?.('uploading', { done, total }));
-  onPhase?.('submitting', { total });
-  await handOverJob(jobId);
-  return jobId;
+  const stopLease = startUploadLease(jobId);
+  try {
+    await uploadFiles(bridge, jobId, files, (done) => onPhase?.('uploading', { done, total }));
+    onPhase?.('submitting', { total });
+    await handOverJob(jobId);
+    return jobId;
+  } catch (error) {
+    await cancelCloudJob(jobId, { origin: 'upload_error', reasonCode: 'reel_upload_failed' });
+    throw error;
+  } finally {
+    stopLease();
+  }
 };
 
 let underway = 0;

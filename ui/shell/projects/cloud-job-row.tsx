@@ -1,8 +1,10 @@
+import { Button } from '../../kit/controls.tsx';
 import type { MenuItem } from '../../kit/menu.tsx';
 import { isReelJob } from '../../projects/jobs/job-kinds.ts';
 import type { DownloadPhase } from '../../projects/results/downloads.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
+import { openProject } from '../opening/open-project.ts';
 import { resumeJob } from '../opening/resume-job.ts';
 import { cloudJobStatusColor, cloudJobStatusText } from '../projects-list/job-status.ts';
 import { CancelJobButton } from './cancel-job-button.tsx';
@@ -18,19 +20,19 @@ interface Props extends CloudFilmActions {
   /** As it is shown, which may differ from the stored name. */
   name: string;
   isHighlights: boolean;
-  /** What it was made of is on this computer. */
-  isHere: boolean;
+  /** Where what it was made of is on this computer. */
+  projectId?: string;
   clip?: string;
   time: number;
   download: DownloadPhase;
 }
 
 export const CloudJobRow = (props: Props) => {
-  const { job, name, isHighlights, isHere, clip, time, download, onSave, onWatch } = props;
+  const { job, name, isHighlights, projectId, clip, time, download, onSave, onWatch } = props;
   const { jobId, status, progress, resultUrl, uploadsComplete } = job;
   const isDone = status === 'done';
   const hasFailed = status === 'error' || status === 'cancelled';
-  const isResumable = isHighlights ? !hasFailed : (isDone && !isReelJob(job)) || isHere;
+  const isResumable = isHighlights ? !hasFailed : (isDone && !isReelJob(job)) || Boolean(projectId);
   const reason = job.errorMessage ? sanitizeErrorMessage(job.errorMessage) : '';
 
   const open = () => void resumeJob(job);
@@ -78,6 +80,11 @@ export const CloudJobRow = (props: Props) => {
         <>
           {isDone && resultUrl && <DownloadButton download={download} onSave={() => onSave(job)} />}
           {!isDone && !hasFailed && !uploadsComplete && <CancelJobButton jobId={jobId} />}
+          {hasFailed && projectId && (
+            <Button size="small" onClick={() => void openProject(projectId)}>
+              Try again
+            </Button>
+          )}
         </>
       }
     />

@@ -20,6 +20,7 @@ import {
 } from '../../projects/jobs/job-kinds.ts';
 import { projectOfJob } from '../../projects/jobs/project-of-job.ts';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
+import { savedProjectForJob } from '../opening/project-order.ts';
 import { filmsWithoutJob, jobsToShow } from '../projects-list/films-without-job.ts';
 import {
   buildProjectRows,
@@ -143,7 +144,9 @@ export const ProjectsView = () => {
                 isHighlights={
                   isVeloranJob(project) || chapterOfFullMovie(project, projects) !== null
                 }
-                isHere={projectOfJob(projects, project) !== null}
+                projectId={
+                  (savedProjectForJob(projects, project) ?? projectOfJob(projects, project))?.id
+                }
                 clip={clipOf(project)}
                 time={time}
                 download={cloudFilms.downloadOf(project)}
