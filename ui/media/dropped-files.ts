@@ -27,10 +27,7 @@ export const droppedFilePath = (
 };
 
 /** Where the dropped files lie; with a pattern, only those that match it. */
-export const droppedPaths = (
-  { dataTransfer }: { dataTransfer: Pick<DataTransfer, 'files'> | null },
-  pattern?: RegExp,
-): string[] =>
-  Array.from(dataTransfer?.files ?? [], (file) => droppedFilePath(file)).filter(
+export const droppedPaths = ({ files }: Pick<DataTransfer, 'files'>, pattern?: RegExp): string[] =>
+  Array.from(files, (file) => droppedFilePath(file)).filter(
     (path) => path && (!pattern || pattern.test(path)),
   );

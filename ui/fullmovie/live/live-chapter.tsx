@@ -1,11 +1,12 @@
 import '../screen/chapter-setup.css';
 import './live-chapter.css';
 import { ArrowLeft, ArrowRight } from 'lucide-react';
-import { type DragEvent, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { Button, Progress } from '../../kit/controls.tsx';
 import { KeepAlivePanel } from '../../kit/keep-alive-panel.tsx';
 import { Notice } from '../../kit/notice.tsx';
+import { useFileDrop } from '../../kit/use-file-drop.ts';
 import { droppedPaths } from '../../media/dropped-files.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import { FootagePoolView } from '../../veloran/footage/footage-pool-view.ts';
@@ -23,29 +24,11 @@ const RecorderBox = ({ live }: { live: Live }) => {
   const { recorders } = live;
   const files = useStore(live.part, (part) => part.recorders) ?? [];
   const message = useStore(live.page, ({ recorderMessage }) => recorderMessage);
-  const [isOver, setOver] = useState(false);
-  const dragOver = (event: DragEvent): void => {
-    if (!event.dataTransfer.types.includes('Files')) return;
-    event.preventDefault();
-    event.dataTransfer.dropEffect = 'copy';
-    setOver(true);
-  };
-  const drop = (event: DragEvent): void => {
-    event.preventDefault();
-    event.stopPropagation();
-    setOver(false);
-    recorders.add(droppedPaths(event));
-  };
+  const { isOver, zone } = useFileDrop({
+    onDrop: (dropped) => recorders.add(droppedPaths(dropped)),
+  });
   return (
-    <section
-      aria-label="Sound recorder"
-      className={isOver ? 'hm-row-drop' : ''}
-      onDragOver={dragOver}
-      onDragLeave={({ currentTarget, relatedTarget }) => {
-        if (!currentTarget.contains(relatedTarget as Node | null)) setOver(false);
-      }}
-      onDrop={drop}
-    >
+    <section aria-label="Sound recorder" className={isOver ? 'hm-row-drop' : ''} {...zone}>
       <h3>
         Sound recorder <small>(optional)</small>
       </h3>

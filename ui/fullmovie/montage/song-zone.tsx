@@ -1,7 +1,7 @@
 import { Music } from 'lucide-react';
-import { type DragEvent, useState } from 'react';
 import { useStore } from 'zustand';
 import { Button } from '../../kit/controls.tsx';
+import { useFileDrop } from '../../kit/use-file-drop.ts';
 import { droppedPaths, isAudioDrop } from '../../media/dropped-files.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import { useFilm, useFlow } from '../../veloran/flow/context.ts';
@@ -13,29 +13,16 @@ export const SongZone = ({ song }: { song: ChapterSong }) => {
   const { isReading, error } = useStore(song.state);
   const known = useFilm(({ songs }) => songs[0]);
   const isHearing = useFilm(({ analysisState }) => analysisState === 'running');
-  const [isOver, setOver] = useState(false);
-  const over = (event: DragEvent): void => {
-    event.preventDefault();
-    const isWanted = isAudioDrop(event.dataTransfer);
-    event.dataTransfer.dropEffect = isWanted ? 'copy' : 'none';
-    setOver(isWanted);
-  };
-  const drop = (event: DragEvent): void => {
-    event.preventDefault();
-    setOver(false);
-    const [path] = isAudioDrop(event.dataTransfer) ? droppedPaths(event) : [];
-    if (path) void song.put(path);
-  };
+  const { isOver, zone } = useFileDrop({
+    takes: isAudioDrop,
+    onDrop: (dropped) => {
+      const [path] = droppedPaths(dropped);
+      if (path) void song.put(path);
+    },
+  });
   return (
     <>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: its button does the same */}
-      <div
-        className="hm-intro-song"
-        data-over={isOver}
-        onDragOver={over}
-        onDragLeave={() => setOver(false)}
-        onDrop={drop}
-      >
+      <div className="hm-intro-song" data-over={isOver} {...zone}>
         <Music aria-hidden="true" />
         <span>{known?.name || 'Drag a song here or choose'}</span>
         {known && isHearing ? (

@@ -1,10 +1,11 @@
 import './camera-row.css';
 import { ChevronDown, ChevronRight, X } from 'lucide-react';
-import { type DragEvent, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
 import { useStore } from 'zustand';
 import type { CameraRole, MulticamCamera } from '../../../common/projects/full-movie-project.ts';
 import { Button, IconButton } from '../../kit/controls.tsx';
 import { Menu } from '../../kit/menu.tsx';
+import { useFileDrop } from '../../kit/use-file-drop.ts';
 import { droppedPaths } from '../../media/dropped-files.ts';
 import { PosterTile } from '../../media/posters/poster-tile.tsx';
 import { formatMinutesSeconds } from '../../shared/format.ts';
@@ -55,7 +56,6 @@ const Role = ({ camera: { name, role }, index }: Pick<Props, 'camera' | 'index'>
 export const MulticamCameraRow = ({ camera, index, section }: Props) => {
   const { setup } = useMulticam();
   const [isOpen, setOpen] = useState(index === 0);
-  const [isOver, setOver] = useState(false);
   const library = useRecord(weddingFootage);
   const lengths = useStore(setup.state, (state) => state.lengths);
   const footage = useMemo(
@@ -68,28 +68,18 @@ export const MulticamCameraRow = ({ camera, index, section }: Props) => {
   const length = lengthOf(footage);
   const count = `${footage.length} file${footage.length === 1 ? '' : 's'}`;
 
-  const dragOver = (event: DragEvent) => {
-    if (!event.dataTransfer.types.includes('Files')) return;
-    event.preventDefault();
-    event.dataTransfer.dropEffect = 'copy';
-    setOver(true);
-  };
-  const drop = (event: DragEvent) => {
-    event.preventDefault();
-    event.stopPropagation();
-    setOver(false);
-    void setup.addCameraFiles(index, droppedPaths(event));
-  };
+  const { isOver, zone } = useFileDrop({
+    onDrop: (dropped) => void setup.addCameraFiles(index, droppedPaths(dropped)),
+  });
 
   return (
     <section
       aria-label={name}
       className={`hm-row ${isOver ? 'hm-row-drop' : ''}`}
-      onDragOver={dragOver}
-      onDragLeave={({ currentTarget, relatedTarget }) => {
-        if (!currentTarget.contains(relatedTarget as Node | null)) setOver(false);
-      }}
-      onDropCapture={drop}
+      // Its clips would take what is dropped for footage of the whole day.
+      onDragOverCapture={zone.onDragOver}
+      onDragLeave={zone.onDragLeave}
+      onDropCapture={zone.onDrop}
     >
       <header className="hm-rowhead">
         <IconButton

@@ -1,7 +1,7 @@
 import './sound.css';
-import { type DragEvent, useState } from 'react';
 import { useStore } from 'zustand';
 import { Button } from '../../kit/controls.tsx';
+import { useFileDrop } from '../../kit/use-file-drop.ts';
 import { droppedPaths, isAudioDrop } from '../../media/dropped-files.ts';
 import { SoundFile } from '../../media/playing/sound-file.tsx';
 import { CAMERA_AUDIO_PATTERN } from '../model/cameras.ts';
@@ -65,36 +65,18 @@ const RecorderFiles = ({ isOver }: { isOver: boolean }) => {
 /** The sound of the cut: from recorders, or from one of the cameras. */
 export const RecorderBox = () => {
   const { setup, isCeremony } = useMulticam();
-  const [isOver, setOver] = useState(false);
   const cameras = useCut((cut) => cut.cameras);
   const chosen = useCut(soundCamera);
   const message = useStore(setup.state, (state) => state.recorderMessage);
   const isChecking = useStore(setup.state, (state) => state.isChecking);
 
-  const dragOver = (event: DragEvent) => {
-    const isWanted = isAudioDrop(event.dataTransfer);
-    event.preventDefault();
-    event.stopPropagation();
-    event.dataTransfer.dropEffect = isWanted ? 'copy' : 'none';
-    setOver(isWanted);
-  };
-  const drop = (event: DragEvent) => {
-    event.preventDefault();
-    event.stopPropagation();
-    setOver(false);
-    void setup.addRecorderFiles(droppedPaths(event, CAMERA_AUDIO_PATTERN));
-  };
+  const { isOver, zone } = useFileDrop({
+    takes: isAudioDrop,
+    onDrop: (dropped) => void setup.addRecorderFiles(droppedPaths(dropped, CAMERA_AUDIO_PATTERN)),
+  });
 
   return (
-    <section
-      aria-label="Sound recorder"
-      className={isOver ? 'hm-row-drop' : ''}
-      onDragOver={dragOver}
-      onDragLeave={({ currentTarget, relatedTarget }) => {
-        if (!currentTarget.contains(relatedTarget as Node | null)) setOver(false);
-      }}
-      onDrop={drop}
-    >
+    <section aria-label="Sound recorder" className={isOver ? 'hm-row-drop' : ''} {...zone}>
       <h3>Sound recorder</h3>
       {message && (
         <p className="hm-file-error" role="alert">

@@ -1,9 +1,10 @@
 import './revision-composer.css';
 import { Paperclip, X } from 'lucide-react';
-import { type ClipboardEvent, type DragEvent, type KeyboardEvent, useRef, useState } from 'react';
+import { type ClipboardEvent, type KeyboardEvent, useRef, useState } from 'react';
 import { desktopBridge } from '../../bridge.ts';
 import { createUndoHistory } from '../../shared/undo-history.ts';
 import { undoRedoShortcut } from '../../shared/undo-redo-shortcut.ts';
+import { useFileDrop } from '../use-file-drop.ts';
 import { type NotePicture, type RevisionNotes, reportHeading } from './model/notes.ts';
 import { KNOWN_PICTURES, readPictures } from './read-pictures.ts';
 import { RevisionReport } from './revision-report.tsx';
@@ -49,28 +50,6 @@ const useWriting = (value: RevisionNotes, onChange: Props['onChange']) => {
       event.preventDefault();
       event.stopPropagation();
       put(step);
-    },
-  };
-};
-
-/** Files that are carried over it mark it, whichever of its parts they are above. */
-const useFileDrop = (attach: (files: Iterable<File>) => void) => {
-  const depth = useRef(0);
-  const [isOver, setOver] = useState(false);
-  const enter = (by: number) => (event: DragEvent) => {
-    if (!event.dataTransfer.types.includes('Files')) return;
-    event.preventDefault();
-    depth.current = Math.max(0, depth.current + by);
-    setOver(depth.current > 0);
-  };
-  return {
-    'data-over': isOver,
-    onDragEnter: enter(1),
-    onDragLeave: enter(-1),
-    onDragOver: enter(0),
-    onDrop: (event: DragEvent) => {
-      enter(-depth.current)(event);
-      attach(event.dataTransfer.files);
     },
   };
 };
@@ -125,7 +104,7 @@ export const RevisionComposer = ({ value, onChange, sending, embedded = false }:
       }),
     );
   };
-  const drop = useFileDrop((files) => void attach(files));
+  const { isOver, zone } = useFileDrop({ onDrop: ({ files }) => void attach(files) });
   const paste = (event: ClipboardEvent) => {
     if (event.clipboardData.files.length === 0) return;
     event.preventDefault();
@@ -140,7 +119,7 @@ export const RevisionComposer = ({ value, onChange, sending, embedded = false }:
     );
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: its keys belong to the fields inside
-    <div className="vel-notes" onKeyDown={press} {...drop}>
+    <div className="vel-notes" onKeyDown={press} data-over={isOver} {...zone}>
       <textarea
         className="ui-input"
         aria-label={embedded ? 'Preferences' : 'Requested changes'}

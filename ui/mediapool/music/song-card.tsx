@@ -1,8 +1,9 @@
 import './song-card.css';
 import { Music, X } from 'lucide-react';
-import { type DragEvent, type KeyboardEvent, type SyntheticEvent, useState } from 'react';
+import type { KeyboardEvent, SyntheticEvent } from 'react';
 import { Button, IconButton } from '../../kit/controls.tsx';
-import { droppedFilePath } from '../../media/dropped-files.ts';
+import { useFileDrop } from '../../kit/use-file-drop.ts';
+import { droppedPaths } from '../../media/dropped-files.ts';
 import { baseName } from '../../shared/base-name.ts';
 import { takesSpace } from '../../shared/keyboard.ts';
 
@@ -21,7 +22,12 @@ interface Props {
 /** Takes a song, chosen or dropped. */
 export const SongPickerCard = (props: Props) => {
   const { title, value, onChange, onBrowse, inTimeline, onToggleTimeline } = props;
-  const [isOver, setIsOver] = useState(false);
+  const { isOver, zone } = useFileDrop({
+    onDrop: (dropped) => {
+      const [path] = droppedPaths(dropped);
+      if (path) onChange(path);
+    },
+  });
 
   const press = (event: KeyboardEvent) => {
     const { key, target, currentTarget } = event;
@@ -30,13 +36,6 @@ export const SongPickerCard = (props: Props) => {
       return;
     event.preventDefault();
     onBrowse();
-  };
-  const drop = (event: DragEvent) => {
-    event.preventDefault();
-    setIsOver(false);
-    const [file] = event.dataTransfer.files;
-    const path = file && droppedFilePath(file);
-    if (path) onChange(path);
   };
   const apart = (act: () => void) => (event: SyntheticEvent) => {
     event.stopPropagation();
@@ -54,13 +53,7 @@ export const SongPickerCard = (props: Props) => {
       data-over={isOver}
       onClick={onBrowse}
       onKeyDown={press}
-      onDragOver={(event) => {
-        event.preventDefault();
-        event.dataTransfer.dropEffect = 'copy';
-        setIsOver(true);
-      }}
-      onDragLeave={() => setIsOver(false)}
-      onDrop={drop}
+      {...zone}
     >
       <Music aria-hidden="true" data-set={Boolean(value)} />
       <p>

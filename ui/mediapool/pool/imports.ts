@@ -2,7 +2,6 @@ import { isFootageName } from '../../../common/media/footage-name.ts';
 import type { MediaPoolClip } from '../../../common/projects/media-pool-project.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
-import { droppedFilePath } from '../../media/dropped-files.ts';
 import { isVideoFile } from '../../media/file-kinds.ts';
 import { baseName, folderOf } from '../../shared/base-name.ts';
 import { mapSame } from '../../shared/keep-identity.ts';
@@ -33,9 +32,6 @@ interface Given {
 
 /** A shorter import would only flash. */
 const PROGRESS_AFTER_MS = 400;
-
-export const droppedPaths = ({ files }: Pick<DataTransfer, 'files'>): string[] =>
-  Array.from(files, (file) => droppedFilePath(file)).filter(Boolean);
 
 /** The folder that a drop is known by: the first one that was dropped, else that of its first file. */
 export const keyFolderOf = (paths: string[]): string | undefined =>

@@ -1,13 +1,14 @@
 import './reel-picker.css';
 import { Clapperboard, Music, Plus } from 'lucide-react';
-import { type DragEvent, useEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { useStore } from 'zustand';
 import type { ReelSnapshot } from '../../../common/projects/reel-project.ts';
 import { Choice } from '../../kit/choice.tsx';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { Button, Spinner } from '../../kit/controls.tsx';
 import { PageHead } from '../../kit/page-head.tsx';
-import { droppedFilePath } from '../../media/dropped-files.ts';
+import { useFileDrop } from '../../kit/use-file-drop.ts';
+import { droppedPaths } from '../../media/dropped-files.ts';
 import { TileGrid } from '../../media/tiles/tile-grid.tsx';
 import type { RunStatus } from '../../projects/runs/run-status.ts';
 import { baseName } from '../../shared/base-name.ts';
@@ -37,35 +38,18 @@ const TILES = { least: 150, gap: 8, rowGap: 12, aspect: 9 / 16, caption: 20 };
 const LENGTHS = REEL_LENGTHS.map((value) => ({ value, label: `${value}s` }));
 
 /** Hands the files that are dropped onto an element to the picker. */
-const useDrop = (picker: Picker) => {
-  const [isOver, setOver] = useState(false);
-  return {
-    isOver,
-    onDragOver: (event: DragEvent) => {
-      event.preventDefault();
-      event.dataTransfer.dropEffect = 'copy';
-      setOver(true);
-    },
-    onDragLeave: (event: DragEvent) => {
-      if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setOver(false);
-    },
-    onDrop: (event: DragEvent) => {
-      event.preventDefault();
-      setOver(false);
-      picker.add(Array.from(event.dataTransfer.files, (file) => droppedFilePath(file)));
-    },
-  };
-};
+const useClipDrop = (picker: Picker) =>
+  useFileDrop({ onDrop: (dropped) => picker.add(droppedPaths(dropped)) });
 
 const EmptyArea = ({ picker }: { picker: Picker }) => {
-  const { isOver, ...dropping } = useDrop(picker);
+  const { isOver, zone } = useClipDrop(picker);
   return (
     <button
       type="button"
       className="reels-empty"
       data-over={isOver}
       onClick={() => void picker.chooseClips()}
-      {...dropping}
+      {...zone}
     >
       <Clapperboard aria-hidden="true" />
       Drop clips here — or click to add
@@ -78,9 +62,9 @@ const Tiles = ({ picker }: { picker: Picker }) => {
   const picked = useStore(picker.state, (reel) => reel.picked);
   const tiles = useMemo(() => clips.flatMap(tilesOf), [clips]);
   const places = useMemo(() => new Map(picked.map((key, index) => [key, index + 1])), [picked]);
-  const { isOver, ...dropping } = useDrop(picker);
+  const { isOver, zone } = useClipDrop(picker);
   return (
-    <div className="reels-tiles" data-poster-scroll-root="" data-over={isOver} {...dropping}>
+    <div className="reels-tiles" data-poster-scroll-root="" data-over={isOver} {...zone}>
       <TileGrid shape={TILES} count={tiles.length} tabIndex={-1}>
         {(from, to) =>
           tiles.slice(from, to).map((tile) => {

@@ -1,15 +1,20 @@
 import '../footage/drop-zone.css';
 import { Music } from 'lucide-react';
-import { type DragEvent, useState } from 'react';
 import { Button } from '../../kit/controls.tsx';
 import { PageHead } from '../../kit/page-head.tsx';
+import { useFileDrop } from '../../kit/use-file-drop.ts';
 import { useDesk } from './song-desk.ts';
+import { droppedSong } from './timeline/drops.ts';
 
 /** Stands where there is no song yet, and takes the first one. */
 export const FirstSong = () => {
-  const { browse } = useDesk();
-  const [isOver, setIsOver] = useState(false);
-  const over = ({ dataTransfer }: DragEvent) => setIsOver(dataTransfer.types.includes('Files'));
+  const { browse, put } = useDesk();
+  const { isOver, zone } = useFileDrop({
+    onDrop: (dropped) => {
+      const song = droppedSong(dropped);
+      if (song) put(0, song);
+    },
+  });
   return (
     <>
       <PageHead title="Add the music" line="One or two songs, as the film will play them.">
@@ -21,9 +26,7 @@ export const FirstSong = () => {
         type="button"
         className={`vel-dropzone ${isOver ? 'is-over' : ''}`}
         onClick={() => void browse(0)}
-        onDragOver={over}
-        onDragLeave={() => setIsOver(false)}
-        onDrop={() => setIsOver(false)}
+        {...zone}
       >
         <Music aria-hidden="true" />
         <strong>Drop your song here</strong>

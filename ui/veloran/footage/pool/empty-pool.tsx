@@ -1,7 +1,7 @@
 import '../drop-zone.css';
 import './empty-pool.css';
 import { Plus } from 'lucide-react';
-import { useState } from 'react';
+import { useFileDrop } from '../../../kit/use-file-drop.ts';
 import { usePool } from './context.ts';
 import type { FootagePoolProps } from './props.ts';
 
@@ -13,26 +13,13 @@ interface DropProps {
 
 /** Takes the first footage of a pool. */
 export const DropFootage = ({ compact = false, onBrowse, onDrop }: DropProps) => {
-  const [over, setOver] = useState(false);
+  const { isOver, zone } = useFileDrop({ onDrop });
   return (
     <button
       type="button"
-      className={`vel-dropzone mp-dropzone ${over ? 'is-over' : ''}`}
+      className={`vel-dropzone mp-dropzone ${isOver ? 'is-over' : ''}`}
       onClick={onBrowse}
-      onDragOver={(event) => {
-        event.preventDefault();
-        event.dataTransfer.dropEffect = 'copy';
-        setOver(true);
-      }}
-      onDragLeave={(event) => {
-        if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setOver(false);
-      }}
-      onDrop={(event) => {
-        event.preventDefault();
-        event.stopPropagation();
-        setOver(false);
-        onDrop(event.dataTransfer);
-      }}
+      {...zone}
     >
       {!compact && <Plus aria-hidden="true" />}
       <strong>Drop your footage</strong>

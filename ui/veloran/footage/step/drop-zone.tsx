@@ -1,10 +1,10 @@
 import '../drop-zone.css';
 import { Upload } from 'lucide-react';
-import { type DragEvent, useState } from 'react';
 import { useStore } from 'zustand';
 import { Button, Progress } from '../../../kit/controls.tsx';
 import { FootageStrip } from '../../../kit/footage-strip.tsx';
-import { droppedFilePath } from '../../../media/dropped-files.ts';
+import { useFileDrop } from '../../../kit/use-file-drop.ts';
+import { droppedPaths } from '../../../media/dropped-files.ts';
 import { useFilm } from '../../flow/context.ts';
 import type { FootageStep } from './footage-step.ts';
 import { useFootagePictures } from './use-pictures.ts';
@@ -61,28 +61,18 @@ export const FootageDropZone = ({ step }: { step: FootageStep }) => {
   const files = useFilm((film) => film.files);
   const isChecking = useStore(step.state, ({ status }) => status === 'checking');
   const flash = useStore(step.state, (state) => state.flash);
-  const [isOver, setIsOver] = useState(false);
+  const { isOver, isRefused, zone } = useFileDrop({
+    takes: () => !isChecking,
+    onDrop: (dropped) => void step.add(droppedPaths(dropped)),
+  });
   const pictures = useFootagePictures(files);
   const states = {
     'has-files': files.length > 0,
-    'is-over': isOver && !isChecking,
-    'is-duplicate-drop': flash?.kind === 'duplicate' || (isOver && isChecking),
+    'is-over': isOver,
+    'is-duplicate-drop': flash?.kind === 'duplicate' || isRefused,
     'is-recognized-import': flash?.kind === 'recognized',
   };
   const shown = Object.entries(states).flatMap(([state, holds]) => (holds ? state : []));
-
-  const over = (event: DragEvent) => {
-    if (!event.dataTransfer.types.includes('Files')) return;
-    event.preventDefault();
-    event.dataTransfer.dropEffect = isChecking ? 'none' : 'copy';
-    setIsOver(true);
-  };
-  const drop = (event: DragEvent) => {
-    event.preventDefault();
-    setIsOver(false);
-    const paths = Array.from(event.dataTransfer.files, (file) => droppedFilePath(file));
-    void step.add(paths.filter(Boolean));
-  };
 
   return (
     // biome-ignore lint/a11y/useSemanticElements: it holds buttons of its own
@@ -97,11 +87,7 @@ export const FootageDropZone = ({ step }: { step: FootageStep }) => {
         event.preventDefault();
         void step.browse();
       }}
-      onDragOver={over}
-      onDragLeave={(event) => {
-        if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setIsOver(false);
-      }}
-      onDrop={drop}
+      {...zone}
     >
       {flash && <i key={flash.number} className="vel-dropflash" />}
       <FootageStrip pictures={pictures} />

@@ -1,9 +1,12 @@
 import { MOST_SONGS } from '../../../film/model/song-list.ts';
-import { droppedFilePath } from '../../../media/dropped-files.ts';
+import { droppedPaths } from '../../../media/dropped-files.ts';
 import { isMeant } from '../../../shared/keyboard.ts';
 import type { SongDesk } from '../song-desk.ts';
 
 const SONG_FILE = /\.(mp3|wav|m4a|aac|flac|ogg)$/i;
+
+export const droppedSong = (dropped: DataTransfer): string | undefined =>
+  droppedPaths(dropped, SONG_FILE)[0];
 
 /** Songs may be dropped anywhere in the window. */
 export const followSongDrops = (
@@ -19,8 +22,7 @@ export const followSongDrops = (
     event.dataTransfer.dropEffect = 'copy';
   };
   const drop = (event: DragEvent) => {
-    const paths = Array.from(event.dataTransfer?.files ?? [], (file) => droppedFilePath(file));
-    const song = paths.find((path) => SONG_FILE.test(path));
+    const song = event.dataTransfer && droppedSong(event.dataTransfer);
     if (!song || !takes(event)) return;
     event.preventDefault();
     desk.put(countSongs(), song);
