@@ -244,35 +244,3 @@ test('a switch of products shows that it loads only after 400 ms', async () => {
   });
   expect(times).toEqual(['0', '1']);
 });
-
-test('pools of one store are redrawn only for changed data and call the latest callbacks', async () => {
-  const show = (round: number, pools: Record<string, string[]>) =>
-    page.evaluate(
-      ([round, pools]) => {
-        window.parts.showPools(round, pools);
-        return window.parts.takeDraws().join();
-      },
-      [round, pools] as const,
-    );
-  expect(await show(1, { party: ['a'], ceremony: ['b'] })).toBe('party,ceremony');
-  expect(await show(2, { party: ['a'], ceremony: ['b'] })).toBe('');
-  await page.locator('#party').click();
-  expect(await page.evaluate(() => window.parts.takePicks())).toEqual(['party in round 2']);
-  expect(await show(3, { party: ['a', 'c'], ceremony: ['b'] })).toBe('party');
-  expect(await show(4, { ceremony: ['b'] })).toBe('');
-  expect(await page.locator('#parts button').allTextContents()).toEqual(['1']);
-  expect(await show(5, {})).toBe('');
-  expect(await show(6, { party: ['a'] })).toBe('party');
-});
-
-test('a pool that fails says so and leaves the others of its store on screen', async () => {
-  const show = (pools: Record<string, string[]>) =>
-    page.evaluate((pools) => window.parts.showPools(1, pools), pools);
-  await show({ party: ['a'], ceremony: ['broken'] });
-  await heading('Something went wrong').waitFor();
-  await page.locator('#party').getByText('1').waitFor();
-  await show({ party: ['a', 'c'], ceremony: ['b'] });
-  await page.locator('#party').getByText('2').waitFor();
-  await button('Try again').click();
-  await page.locator('#ceremony').getByText('1').waitFor();
-});

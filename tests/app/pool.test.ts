@@ -42,7 +42,7 @@ test('pools side by side keep apart, and the first with a step to take back take
   await addPools(page);
   await page.evaluate(
     ([sections, one, other]) =>
-      window.pools.show({ a: { sections, files: one }, b: { sections, files: other } }, true),
+      window.pools.show({ a: { sections, files: one }, b: { sections, files: other } }),
     [SECTIONS, filesOf(paths.slice(0, 5)), filesOf(paths.slice(5))] as const,
   );
   const tags = async () =>

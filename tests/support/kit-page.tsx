@@ -14,7 +14,7 @@ import { Button, IconButton, Progress, Spinner } from '../../ui/kit/controls.tsx
 import { Dock, DockButton } from '../../ui/kit/dock.tsx';
 import { EmptyState } from '../../ui/kit/empty-state.tsx';
 import { ErrorCard } from '../../ui/kit/error-card.tsx';
-import { NumberField, SelectField, TextField } from '../../ui/kit/fields.tsx';
+import { NumberField, TextField } from '../../ui/kit/fields.tsx';
 import { FloatingWindow } from '../../ui/kit/floating-window.tsx';
 import { FootageStrip } from '../../ui/kit/footage-strip.tsx';
 import { Menu } from '../../ui/kit/menu.tsx';
@@ -28,7 +28,6 @@ import { PageHead } from '../../ui/kit/page-head.tsx';
 import { PlayButton } from '../../ui/kit/play-button.tsx';
 import { ProjectsPanel } from '../../ui/kit/projects-panel.tsx';
 import { Slider } from '../../ui/kit/slider.tsx';
-import { Status as StatusWord } from '../../ui/kit/status.tsx';
 import { StepRail } from '../../ui/kit/step-rail.tsx';
 import { Tabs } from '../../ui/kit/tabs.tsx';
 import { ToastStack } from '../../ui/kit/toast-stack.tsx';
@@ -205,21 +204,11 @@ const Choices = () => {
 
 const Fields = () => {
   const [seconds, setSeconds] = useState(12);
-  const [sound, setSound] = useState<'vows' | 'speeches'>('vows');
   return (
     <Row name="Fields">
       <TextField label="Couple" placeholder="Add couple name" />
       <TextField label="E-mail" defaultValue="noa@" error="Enter the whole address." />
       <NumberField label="Seconds" value={seconds} min={0} max={60} onChange={setSeconds} />
-      <SelectField
-        label="Sound"
-        value={sound}
-        options={[
-          { value: 'vows', label: 'Vows' },
-          { value: 'speeches', label: 'Speeches' },
-        ]}
-        onChange={setSound}
-      />
     </Row>
   );
 };
@@ -234,10 +223,6 @@ const Notices = () => (
       <Badge tone="warn">Offline</Badge>
       <Badge tone="bad">Failed</Badge>
       <span className="caps">Final cuts</span>
-      <StatusWord state="ready">Done</StatusWord>
-      <StatusWord state="busy">Preparing</StatusWord>
-      <StatusWord state="idle">Empty</StatusWord>
-      <StatusWord state="failed">Failed</StatusWord>
     </Row>
     <Row name="Progress">
       <div style={{ display: 'grid', flex: 1, gap: 12 }}>

@@ -1,11 +1,9 @@
-import { useState, useSyncExternalStore } from 'react';
+import { useSyncExternalStore } from 'react';
 import { createRoot } from 'react-dom/client';
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { FootageFile } from '../../common/films/footage.ts';
 import type { Section } from '../../common/films/sections.ts';
-import { FootagePoolView } from '../../ui/veloran/footage/footage-pool-view.ts';
-import { createFootageStore } from '../../ui/veloran/footage/footage-store.ts';
-import { FootageStoreContext } from '../../ui/veloran/footage/footage-store-context.ts';
+import { FootagePool } from '../../ui/veloran/footage/pool/footage-pool.tsx';
 import type { FootagePoolProps } from '../../ui/veloran/footage/pool/props.ts';
 import { readFrameNumber } from './frame-number.ts';
 
@@ -24,7 +22,7 @@ const Host = ({ name }: { name: string }) => {
   const { files, sections, options } = useSyncExternalStore(host.subscribe, host.getState);
   return (
     <section id={name}>
-      <FootagePoolView
+      <FootagePool
         files={files}
         onFilesChange={(files) => host.setState({ files })}
         sections={sections}
@@ -32,17 +30,6 @@ const Host = ({ name }: { name: string }) => {
         {...options}
       />
     </section>
-  );
-};
-
-const Page = ({ names, shared }: { names: string[]; shared: boolean }) => {
-  const [store] = useState(createFootageStore);
-  return (
-    <FootageStoreContext value={shared ? store : null}>
-      {names.map((name) => (
-        <Host key={name} name={name} />
-      ))}
-    </FootageStoreContext>
   );
 };
 
@@ -56,14 +43,15 @@ stage.style.cssText =
 const root = createRoot(stage);
 
 const pools = {
-  /** One pool for each entry; `shared`: in one footage store. */
-  show: (entries: Record<string, Partial<Hosted>>, shared = false) => {
+  /** One pool for each entry. */
+  show: (entries: Record<string, Partial<Hosted>>) => {
     for (const [name, { files = [], sections = [], options = {} }] of Object.entries(entries))
       hosts.set(
         name,
         createStore<Hosted>(() => ({ files, sections, options })),
       );
-    root.render(<Page key={hosts.size} names={Object.keys(entries)} shared={shared} />);
+    const names = Object.keys(entries);
+    root.render(names.map((name) => <Host key={`${name} ${hosts.size}`} name={name} />));
   },
   hide: () => root.render(null),
   /** The number in the frame under the pointer; null until there is one. */

@@ -1,4 +1,4 @@
-import type { InputHTMLAttributes, ReactNode, SelectHTMLAttributes } from 'react';
+import type { InputHTMLAttributes, ReactNode } from 'react';
 import { useId, useState } from 'react';
 
 interface Shared {
@@ -91,41 +91,6 @@ export const NumberField = ({
           rest.onBlur?.(event);
         }}
       />
-    </Labelled>
-  );
-};
-
-type SelectFieldProps<Value extends string> = Shared &
-  Omit<SelectHTMLAttributes<HTMLSelectElement>, OwnedByShared | 'value' | 'onChange'> & {
-    value: Value;
-    options: readonly { value: Value; label: string }[];
-    onChange: (value: Value) => void;
-  };
-
-export const SelectField = <Value extends string>({
-  label,
-  size,
-  error,
-  value,
-  options,
-  onChange,
-  ...rest
-}: SelectFieldProps<Value>) => {
-  const field = useField({ size, error });
-  return (
-    <Labelled id={field.id} label={label} error={error}>
-      <select
-        {...rest}
-        {...field}
-        value={value}
-        onChange={(event) => onChange(event.target.value as Value)}
-      >
-        {options.map((option) => (
-          <option key={option.value} value={option.value}>
-            {option.label}
-          </option>
-        ))}
-      </select>
     </Labelled>
   );
 };

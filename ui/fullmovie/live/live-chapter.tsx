@@ -9,7 +9,7 @@ import { Notice } from '../../kit/notice.tsx';
 import { useFileDrop } from '../../kit/use-file-drop.ts';
 import { droppedPaths } from '../../media/dropped-files.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
-import { FootagePoolView } from '../../veloran/footage/footage-pool-view.ts';
+import { FootagePool } from '../../veloran/footage/pool/footage-pool.tsx';
 import { useMovie, useRecord } from '../context.ts';
 import type { PanelProps } from '../screen/chapter-panel.tsx';
 import { EditorMenu } from '../screen/editor-menu.tsx';
@@ -75,7 +75,7 @@ const FootageView = ({ live }: { live: Live }) => {
       )}
       <div className="hm-setup">
         <div className="hm-pool hm-livepool" data-empty={files.length === 0}>
-          <FootagePoolView
+          <FootagePool
             files={files}
             onFilesChange={footage.changeFiles}
             sections={sections}

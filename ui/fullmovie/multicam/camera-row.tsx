@@ -9,7 +9,7 @@ import { useFileDrop } from '../../kit/use-file-drop.ts';
 import { droppedPaths } from '../../media/dropped-files.ts';
 import { PosterTile } from '../../media/posters/poster-tile.tsx';
 import { formatMinutesSeconds } from '../../shared/format.ts';
-import { FootagePoolView } from '../../veloran/footage/footage-pool-view.ts';
+import { FootagePool } from '../../veloran/footage/pool/footage-pool.tsx';
 import { useRecord } from '../context.ts';
 import { CAMERA_ROLE_LABELS } from '../model/cameras.ts';
 import { InlineRenameField } from '../screen/inline-rename-field.tsx';
@@ -132,7 +132,7 @@ export const MulticamCameraRow = ({ camera, index, section }: Props) => {
         </Button>
       </header>
       <div className="hm-pool" hidden={!isOpen} data-empty={footage.length === 0}>
-        <FootagePoolView
+        <FootagePool
           files={footage}
           onFilesChange={(files, moved) => setup.setFootage(index, files, moved)}
           sections={sections}

@@ -78,7 +78,7 @@ const setSections = (change: (latest: PoolSection[]) => PoolSection[]): void => 
 };
 
 const clipList = {
-  read: () => film().mpClips,
+  getState: () => film().mpClips,
   subscribe: (hear: () => void) =>
     useMediaPool.subscribe((now, before) => now.film.mpClips !== before.film.mpClips && hear()),
 };
@@ -90,7 +90,7 @@ export const createPool = (): Pool => {
   }));
   const imports = createImports({
     isOpen: noteOpenProject(),
-    clips: clipList.read,
+    clips: clipList.getState,
     setClips,
     show: (progress) => view.setState({ progress }),
   });

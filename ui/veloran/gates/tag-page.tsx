@@ -8,7 +8,7 @@ import { isDupScanComplete } from '../../film/model/scan-records.ts';
 import { Progress, Spinner } from '../../kit/controls.tsx';
 import { PageHead } from '../../kit/page-head.tsx';
 import { useFilm, useFlow } from '../flow/context.ts';
-import { FootagePoolView } from '../footage/footage-pool-view.ts';
+import { FootagePool } from '../footage/pool/footage-pool.tsx';
 import type { FootagePoolProps } from '../footage/pool/props.ts';
 import { ChapterFooter, type ChapterSetup } from './chapter-footer.tsx';
 import { TagNotices } from './tag-notices.tsx';
@@ -101,7 +101,7 @@ export const TagPage = ({ embedded = false, ...props }: Props) => {
         </PageHead>
       )}
       <TagNotices step={step} />
-      <FootagePoolView
+      <FootagePool
         files={useFilm((state) => state.files)}
         onFilesChange={footage.changeFiles}
         onFilesImported={props.onFilesImported}

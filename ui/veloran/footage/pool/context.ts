@@ -14,7 +14,7 @@ export const usePool = (): Pool => {
 
 export const useClips = (): PoolClip[] => {
   const { clips } = usePool();
-  return useSyncExternalStore(clips.subscribe, clips.read);
+  return useSyncExternalStore(clips.subscribe, clips.getState);
 };
 
 export const usePalette = (): PaletteSection[] => useStore(usePool().palette);

@@ -4,7 +4,6 @@ import { deepEqual } from '../../../shared/deep-equal.ts';
 import { isSameList } from '../../../shared/is-same-list.ts';
 import { mapSame } from '../../../shared/keep-identity.ts';
 import { createUndoHistory } from '../../../shared/undo-history.ts';
-import type { FootageStore, FootageStoreMaker } from '../footage-store-context.ts';
 import { adoptFiles, movedPaths, type PoolClip, reportClips } from './clips.ts';
 import type { OwnSections } from './own-sections.ts';
 import type { FootagePoolProps } from './props.ts';
@@ -29,7 +28,7 @@ interface ChangeOptions {
 export interface Editing {
   /** The host's latest properties. */
   host(): FootagePoolProps;
-  clips: FootageStore<PoolClip[]>;
+  clips: StoreApi<PoolClip[]>;
   palette: StoreApi<PaletteSection[]>;
   /** The sections as their owner has them. */
   sections(): Section[];
@@ -62,21 +61,16 @@ const isUnchanged = (latest: PoolClip[], changed: PoolClip[]): boolean =>
 
 const idsOf = (clips: PoolClip[]): Set<number> => new Set(clips.map(({ id }) => id));
 
-export interface PoolStores {
-  lists: FootageStoreMaker;
-  ownSections: OwnSections;
-}
-
-export const createEditing = (first: FootagePoolProps, stores: PoolStores): Editing => {
+export const createEditing = (first: FootagePoolProps, ownSections: OwnSections): Editing => {
   const history = createUndoHistory<Step>();
-  const clips = stores.lists.open(adoptFiles([], first.files));
+  const clips = createStore(() => adoptFiles([], first.files));
   let host = first;
   let own: Section[] | null = null;
 
   const hasHostSections = () => Boolean(host.sections?.length);
   const sections = (): Section[] => {
     if (host.sections?.length) return host.sections;
-    own ??= stores.ownSections.read();
+    own ??= ownSections.read();
     return own;
   };
   const palette = createStore(() => paletteOf(sections()));
@@ -85,12 +79,12 @@ export const createEditing = (first: FootagePoolProps, stores: PoolStores): Edit
     if (!deepEqual(drawn, palette.getState())) palette.setState(drawn, true);
   };
 
-  const now = (): Step => ({ clips: clips.read(), sections: sections() });
+  const now = (): Step => ({ clips: clips.getState(), sections: sections() });
 
   const write = (changed: PoolClip[]) => {
-    const before = clips.read();
+    const before = clips.getState();
     if (changed === before) return;
-    clips.write(changed);
+    clips.setState(changed, true);
     host.onFilesChange?.(reportClips(changed, host.files), movedPaths(before, changed));
   };
 
@@ -100,7 +94,7 @@ export const createEditing = (first: FootagePoolProps, stores: PoolStores): Edit
       return;
     }
     own = changed;
-    stores.ownSections.write(changed);
+    ownSections.write(changed);
     drawPalette();
   };
 
@@ -112,7 +106,7 @@ export const createEditing = (first: FootagePoolProps, stores: PoolStores): Edit
     hasHostSections,
 
     setClips: (change, { recordHistory = true, automaticTags = false } = {}) => {
-      const latest = clips.read();
+      const latest = clips.getState();
       const wanted = change(latest);
       const changed = automaticTags ? wanted : withTouched(latest, wanted);
       if (isUnchanged(latest, changed)) return false;
@@ -133,10 +127,10 @@ export const createEditing = (first: FootagePoolProps, stores: PoolStores): Edit
       host = props;
       drawPalette();
       if (files === props.files) return;
-      const before = clips.read();
+      const before = clips.getState();
       const adopted = adoptFiles(before, props.files);
       if (adopted === before) return;
-      clips.write(adopted);
+      clips.setState(adopted, true);
       const [had, has] = [idsOf(before), idsOf(adopted)];
       const added = adopted.filter(({ id }) => !had.has(id));
       if (added.length === 0 && before.every(({ id }) => has.has(id))) return;
@@ -150,7 +144,7 @@ export const createEditing = (first: FootagePoolProps, stores: PoolStores): Edit
     step: (direction) => {
       const step = history[direction](now());
       if (!step) return false;
-      write(isSameList(step.clips, clips.read()) ? clips.read() : step.clips);
+      write(isSameList(step.clips, clips.getState()) ? clips.getState() : step.clips);
       if (!deepEqual(step.sections, sections())) writeSections(step.sections);
       return true;
     },

@@ -1,8 +1,6 @@
 import './footage-pool.css';
-import { type DragEvent, use, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type DragEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Spinner } from '../../../kit/controls.tsx';
-import { createFootageStore } from '../footage-store.ts';
-import { FootageStoreContext } from '../footage-store-context.ts';
 import { CapacityNotice } from './capacity-notice.tsx';
 import { ClipGrid } from './clip-grid.tsx';
 import { PoolContext, useClips, usePool, usePoolState } from './context.ts';
@@ -104,11 +102,8 @@ const PoolScreen = (props: FootagePoolProps) => {
 
 /** The footage of a film: every clip, to be tagged, marked, added and removed. */
 export const FootagePool = (props: FootagePoolProps) => {
-  const lists = use(FootageStoreContext);
   const container = useRef<HTMLDivElement>(null);
-  const [pool] = useState(() =>
-    createPool(props, { lists: lists ?? createFootageStore(), ownSections }),
-  );
+  const [pool] = useState(() => createPool(props, ownSections));
   useLayoutEffect(() => pool.adopt(props));
   useEffect(() => {
     const shown = container.current as HTMLElement;

@@ -1,7 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { openCloudPage } from '../../../../tests/support/cloud-page.ts';
 import { pause } from '../../../shared/pause.ts';
-import { createFootageStore } from '../footage-store.ts';
 import { createPool } from './pool.ts';
 import type { FootagePoolProps } from './props.ts';
 
@@ -26,11 +25,8 @@ const openPool = (props: Partial<FootagePoolProps> = {}) => {
     }),
     generatePostersBatch: async () => ({ useFallback: true }),
   });
-  const pool = createPool(
-    { files: [], ...props },
-    { lists: createFootageStore(), ownSections: { read: () => [], write: () => {} } },
-  );
-  return { pool, names: () => pool.clips.read().map(({ name }) => name) };
+  const pool = createPool({ files: [], ...props }, { read: () => [], write: () => {} });
+  return { pool, names: () => pool.clips.getState().map(({ name }) => name) };
 };
 
 test('a folder brings its visible videos in one step', async () => {
@@ -38,7 +34,7 @@ test('a folder brings its visible videos in one step', async () => {
   const { pool, names } = openPool({ onFilesImported });
   await pool.importFoldersAndFiles(['/day'], ['/day/C2.MP4', '/song.mp3']);
   expect(names()).toEqual(['00001.MTS', 'C1.MP4', 'C2.MP4', 'C10.MP4']);
-  expect(pool.clips.read().every(({ duration }) => duration === 7)).toBe(true);
+  expect(pool.clips.getState().every(({ duration }) => duration === 7)).toBe(true);
   await pool.importFoldersAndFiles(['/day'], []);
   expect(onFilesImported).toHaveBeenCalledTimes(1);
   expect(pool.step('undo')).toBe(true);
@@ -52,8 +48,8 @@ test('new clips leave an order that was made by hand alone, and bring remembered
   });
   await pool.importFoldersAndFiles([], ['/day/C10.MP4', '/day/C2.MP4']);
   expect(names()).toEqual(['C9', 'C3', 'C2.MP4', 'C10.MP4']);
-  expect(pool.clips.read()[2]).toMatchObject({ tag: 'party' });
-  expect(pool.clips.read()[2]).not.toHaveProperty('tagTouched');
+  expect(pool.clips.getState()[2]).toMatchObject({ tag: 'party' });
+  expect(pool.clips.getState()[2]).not.toHaveProperty('tagTouched');
 });
 
 test('only an import that takes a while shows how far it is', async () => {

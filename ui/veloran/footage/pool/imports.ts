@@ -68,7 +68,7 @@ export const createImports = (editing: Editing, state: StoreApi<PoolState>) => {
   };
 
   const importPaths = async (paths: string[], onProgress: TellProgress) => {
-    const known = new Set(clips.read().map(({ path }) => path));
+    const known = new Set(clips.getState().map(({ path }) => path));
     const fresh = [...new Set(paths)].filter((path) => !known.has(path));
     if (fresh.length === 0) return;
     host().onFilesImported?.(fresh);
@@ -124,7 +124,7 @@ export const createImports = (editing: Editing, state: StoreApi<PoolState>) => {
     /** Reads the lengths that the host does not know. */
     measure: () => {
       host().onLoadingChange?.(false);
-      const unknown = clips.read().filter(({ path, duration }) => path && !(duration > 0));
+      const unknown = clips.getState().filter(({ path, duration }) => path && !(duration > 0));
       void readDurations(unknown.map(({ path }) => path)).then((durations) => {
         if (isGone) return;
         setClips(

@@ -38,7 +38,7 @@ export const followLasso = (pool: Pool, container: HTMLElement): (() => void) =>
   const clipsIn = (box: Box, grid: HTMLElement) => {
     const { openClips, taggedOnly } = pool.state.getState();
     const wanted = taggedOnly ? memberOf(pool.palette.getState()) : null;
-    const entries = gridEntries(pool.clips.read(), openClips, wanted);
+    const entries = gridEntries(pool.clips.getState(), openClips, wanted);
     return clipsInBox(entries, grid.getBoundingClientRect().width, box);
   };
 

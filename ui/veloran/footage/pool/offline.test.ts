@@ -1,6 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { openCloudPage } from '../../../../tests/support/cloud-page.ts';
-import { createFootageStore } from '../footage-store.ts';
 import { createPool } from './pool.ts';
 
 afterEach(() => vi.unstubAllGlobals());
@@ -30,16 +29,13 @@ const openPool = (clips: Drives, drives: Drives = clips) => {
     selectFolder: async () => plugged.folder,
   });
   const files = Object.entries(clips).map(([path, duration]) => ({ path, name: path, duration }));
-  const pool = createPool(
-    { files },
-    { lists: createFootageStore(), ownSections: { read: () => [], write: () => {} } },
-  );
+  const pool = createPool({ files }, { read: () => [], write: () => {} });
   return {
     pool,
-    paths: () => pool.clips.read().map(({ path }) => path),
+    paths: () => pool.clips.getState().map(({ path }) => path),
     offline: () => {
       const { offline } = pool.state.getState();
-      return pool.clips.read().flatMap(({ id, path }) => (offline.has(id) ? path : []));
+      return pool.clips.getState().flatMap(({ id, path }) => (offline.has(id) ? path : []));
     },
     /** What the pool finds once these files are there. */
     plug: async (now: Drives) => {

@@ -16,7 +16,7 @@ export interface Offline {
 const pathsOf = (clips: OfflineClip[]): string[] => clips.map(({ path }) => path);
 
 interface ClipList<Clip> {
-  clips: { read(): Clip[]; subscribe(hear: () => void): () => void };
+  clips: { getState(): Clip[]; subscribe(hear: () => void): () => void };
   setClips(change: (latest: Clip[]) => Clip[], options?: { recordHistory?: boolean }): void;
 }
 
@@ -44,7 +44,7 @@ export const createOffline = <Clip extends OfflineClip>(
     if (claims.length === 0) return new Map<number, string>();
     const bridge = desktopBridge();
     const probed = await bridge?.probeDurations([...new Set(claims.map(({ path }) => path))]);
-    const granted = grantClaims(claims, clips.read(), probed?.durationsByPath ?? {});
+    const granted = grantClaims(claims, clips.getState(), probed?.durationsByPath ?? {});
     const asked = new Map(claims.map(({ clip }) => [clip.id, clip.path]));
     setClips(
       (latest) =>
@@ -60,7 +60,7 @@ export const createOffline = <Clip extends OfflineClip>(
   /** Takes in where the files of the clips were found. */
   const learn = async (paths: string[], found: ResolvedPath[]) => {
     const still = runs.begin();
-    const asked = clips.read();
+    const asked = clips.getState();
     if (asked.length === 0) return setOffline([]);
     if (!isSameList(pathsOf(asked), paths)) return;
     try {
@@ -84,7 +84,7 @@ export const createOffline = <Clip extends OfflineClip>(
   };
 
   const checkOfflineClips = async () => {
-    const paths = pathsOf(clips.read());
+    const paths = pathsOf(clips.getState());
     const found = await desktopBridge()
       ?.resolveMediaPaths(paths)
       .catch(() => null);
@@ -101,7 +101,7 @@ export const createOffline = <Clip extends OfflineClip>(
       // More may have gone since the last look.
       await checkOfflineClips();
       const { offline } = state.getState();
-      const wanted = clips.read().filter(({ id, path }) => offline.has(id) && path);
+      const wanted = clips.getState().filter(({ id, path }) => offline.has(id) && path);
       try {
         const claims = await findClaims(chosen, wanted, bridge.checkFilesExist);
         const moved = await move(claims);
@@ -112,10 +112,10 @@ export const createOffline = <Clip extends OfflineClip>(
     },
 
     follow: () => {
-      const watch = watchFiles(() => pathsOf(clips.read()), learn);
-      let paths = pathsOf(clips.read());
+      const watch = watchFiles(() => pathsOf(clips.getState()), learn);
+      let paths = pathsOf(clips.getState());
       const stop = clips.subscribe(() => {
-        const now = pathsOf(clips.read());
+        const now = pathsOf(clips.getState());
         if (isSameList(now, paths)) return;
         paths = now;
         watch.look();

@@ -2,7 +2,6 @@ import { expect, test, vi } from 'vitest';
 import type { FootageFile } from '../../../../common/films/footage.ts';
 import type { Section } from '../../../../common/films/sections.ts';
 import { preserveTagStamps } from '../../../projects/library/footage-tags.ts';
-import { createFootageStore } from '../footage-store.ts';
 import { createPool } from './pool.ts';
 import type { FootagePoolProps } from './props.ts';
 
@@ -43,19 +42,16 @@ const openPool = (tags: string, options: Partial<FootagePoolProps> = {}) => {
   };
   let own = SECTIONS;
   const pool = createPool(props, {
-    lists: createFootageStore(),
-    ownSections: {
-      read: () => own,
-      write: (sections) => {
-        own = sections;
-      },
+    read: () => own,
+    write: (sections) => {
+      own = sections;
     },
   });
   const draw = (changed: Partial<FootagePoolProps>) => {
     props = { ...props, ...changed };
     pool.adopt(props);
   };
-  const idOf = (index: number) => pool.clips.read()[index]?.id ?? 0;
+  const idOf = (index: number) => pool.clips.getState()[index]?.id ?? 0;
   return {
     pool,
     draw,
@@ -87,7 +83,7 @@ test.each<[string, string, (opened: Opened) => void, string]>([
     'pc-p',
     ({ pool, press }) => {
       pool.toggleSection('party');
-      pool.state.setState({ anchor: pool.clips.read()[0]?.id });
+      pool.state.setState({ anchor: pool.clips.getState()[0]?.id });
       press(2, SHIFT);
     },
     'pppp',
@@ -253,7 +249,7 @@ test('a host that does not know the files as the pool does is told of its edits 
   const own = { ...filesOf('-')[0], cloudName: 'f-1', cameraId: 'a' } as FootageFile;
   const junk = { path: '/card/._C0.MP4', name: '._C0.MP4' };
   const { pool, press } = openPool('', { files: [junk, own], onFilesChange });
-  expect(pool.clips.read()).toHaveLength(1);
+  expect(pool.clips.getState()).toHaveLength(1);
   press(0);
   expect(onFilesChange.mock.lastCall?.[0]).toEqual([{ ...own, tag: 'outdoor', tagTouched: true }]);
 });

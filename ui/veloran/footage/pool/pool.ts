@@ -3,10 +3,11 @@ import { applyReviewTags } from '../../../film/model/quality-review.ts';
 import { createAppearing } from '../../../media/tiles/appearing.ts';
 import { toggled } from '../../../shared/toggled.ts';
 import { clipOf, type PoolClip } from './clips.ts';
-import { createEditing, type Editing, type PoolStores } from './editing.ts';
+import { createEditing, type Editing } from './editing.ts';
 import { createImports, type ImportProgress, type Imports } from './imports.ts';
 import { followPoolKeys } from './keys.ts';
 import { createOffline, type Offline } from './offline.ts';
+import type { OwnSections } from './own-sections.ts';
 import { createPalette, type Palette } from './palette.ts';
 import type { FootagePoolProps } from './props.ts';
 import { createTagging, type Tagging } from './tagging.ts';
@@ -46,7 +47,7 @@ const withMoment = (clip: PoolClip, second: number): PoolClip => {
   return marked.length > 0 ? { ...rest, moments: marked } : rest;
 };
 
-export const createPool = (props: FootagePoolProps, stores: PoolStores): Pool => {
+export const createPool = (props: FootagePoolProps, ownSections: OwnSections): Pool => {
   const state = createStore<PoolState>(() => ({
     activeSection: null,
     lastSection: null,
@@ -57,7 +58,7 @@ export const createPool = (props: FootagePoolProps, stores: PoolStores): Pool =>
     progress: null,
     taggedOnly: false,
   }));
-  const editing = createEditing(props, stores);
+  const editing = createEditing(props, ownSections);
   const tagging = createTagging(editing, state);
   const imports = createImports(editing, state);
   const offline = createOffline(editing, state);
@@ -116,7 +117,7 @@ export const createPool = (props: FootagePoolProps, stores: PoolStores): Pool =>
           hasSelection: () => state.getState().selected.size > 0,
           removeSelected: tagging.removeSelected,
           shownFile: () =>
-            hoveredTile ?? clips.read().find(({ id }) => id === state.getState().anchor)?.path,
+            hoveredTile ?? clips.getState().find(({ id }) => id === state.getState().anchor)?.path,
         }),
       ];
       return () => {

@@ -42,7 +42,7 @@ const clear =
 
 export const createTagging = (editing: Editing, state: StoreApi<PoolState>): Tagging => {
   const { clips, setClips, palette } = editing;
-  const clipWith = (id: number) => clips.read().find((clip) => clip.id === id);
+  const clipWith = (id: number) => clips.getState().find((clip) => clip.id === id);
 
   const select = (selected: ReadonlySet<number>) => {
     if (!sameMembers(selected, state.getState().selected)) state.setState({ selected });
@@ -52,7 +52,7 @@ export const createTagging = (editing: Editing, state: StoreApi<PoolState>): Tag
   clips.subscribe(() => {
     const { selected } = state.getState();
     if (selected.size === 0) return;
-    const ids = clips.read().map(({ id }) => id);
+    const ids = clips.getState().map(({ id }) => id);
     select(new Set(ids.filter((id) => selected.has(id))));
   });
 
@@ -76,7 +76,7 @@ export const createTagging = (editing: Editing, state: StoreApi<PoolState>): Tag
       setClips(clear(selected));
       return;
     }
-    const chosen = clips.read().filter(({ id }) => selected.has(id));
+    const chosen = clips.getState().filter(({ id }) => selected.has(id));
     const areAll = chosen.every((clip) => isTagged(clip, section));
     setClips(setTags(selected, section, !areAll));
   };
@@ -100,7 +100,7 @@ export const createTagging = (editing: Editing, state: StoreApi<PoolState>): Tag
   /** Clips that are not seen are in no range. */
   const shownClips = (): PoolClip[] => {
     const isWanted = state.getState().taggedOnly ? memberOf(palette.getState()) : null;
-    return clips.read().filter(shownAmong(clips.read(), isWanted));
+    return clips.getState().filter(shownAmong(clips.getState(), isWanted));
   };
 
   const toggleTag = (id: number, { shiftKey }: Keys) => {
@@ -137,7 +137,7 @@ export const createTagging = (editing: Editing, state: StoreApi<PoolState>): Tag
     select,
     clearTags: () => {
       const { selected } = state.getState();
-      setClips(clear(selected.size > 0 ? selected : new Set(clips.read().map(({ id }) => id))));
+      setClips(clear(selected.size > 0 ? selected : new Set(clips.getState().map(({ id }) => id))));
     },
     removeSelected: () => remove(state.getState().selected),
     onRemoveClip: (id) => remove(new Set([id])),
