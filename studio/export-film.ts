@@ -2,14 +2,12 @@ import type { FilmQuality } from '../common/bridge/studio.ts';
 import { deliveryName } from '../common/delivery-name.ts';
 import { desktopBridge } from '../ui/bridge.ts';
 import { fileManager } from '../ui/shared/file-manager.ts';
+import { exportFailure } from './model/export-failure.ts';
 import { exportRows } from './model/film-rows.ts';
 import { exportSongs } from './model/songs.ts';
 import type { Studio } from './studio.ts';
 
 export type ExportKind = FilmQuality | 'premiere' | 'davinci' | 'xmeml' | 'fcpxml';
-
-const failed = (reply: { error?: string } | null | undefined): string =>
-  `Export failed: ${reply?.error || 'unknown error'}`;
 
 /** Hands the film over as it is now. */
 export const exportStudioEdit = async (studio: Studio, kind: ExportKind): Promise<void> => {
@@ -32,7 +30,7 @@ export const exportStudioEdit = async (studio: Studio, kind: ExportKind): Promis
       .catch((error: Error) => ({ ok: false as const, error: error.message }));
     state.setState({ exported: null });
     if (reply.ok) say('Film exported 🎬', 'success');
-    else if (!('cancelled' in reply && reply.cancelled)) say(failed(reply), 'error');
+    else if (!('cancelled' in reply && reply.cancelled)) say(exportFailure(reply.error), 'error');
   };
 
   const openIn = async (editor: 'premiere' | 'davinci') => {
@@ -40,7 +38,7 @@ export const exportStudioEdit = async (studio: Studio, kind: ExportKind): Promis
     const reply = await bridge
       .openTimelineInEditor({ clips, songs, format, editor })
       .catch((error: Error) => ({ ok: false as const, error: error.message }));
-    if (!reply.ok) return say(failed(reply), 'error');
+    if (!reply.ok) return say(exportFailure(reply.error), 'error');
     say(
       reply.opened ? 'Opening in the editor…' : `Timeline saved. Import it from ${fileManager()}.`,
     );

@@ -57,12 +57,16 @@ export const createStudio = (payload: StudioPayload): Studio => {
   const editing = createEditing(state);
   const saving = followEdits(state, editIdOf(payload));
 
-  let lastToast: number | undefined;
+  const toasts: { news?: number; failure?: number } = {};
   let hasFailedToSave = false;
 
   const say: Studio['say'] = (message, type) => {
-    if (lastToast !== undefined) dismissToast(lastToast);
-    lastToast = addToast({ message, type, durationMs: TOAST_MS, isPlain: true });
+    const kind = type === 'error' ? 'failure' : 'news';
+    const last = toasts[kind];
+    if (last !== undefined) dismissToast(last);
+    // Whoever was elsewhere meanwhile reads what went wrong, until it is closed.
+    const durationMs = kind === 'failure' ? Infinity : TOAST_MS;
+    toasts[kind] = addToast({ message, type, durationMs, isPlain: true });
   };
 
   const selected = () => {

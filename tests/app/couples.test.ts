@@ -78,6 +78,14 @@ test.each([
   await page.keyboard.type('06072025');
   await page.keyboard.press('Enter');
   await found.getByText('Jun 7').waitFor();
+  // With the pointer there is a calendar, which leaves the keys to the field.
+  await found.getByText('Jun 7').click();
+  await page.keyboard.type('07082025');
+  await page.keyboard.press('Enter');
+  await found.getByText('Jul 8').click();
+  await page.getByRole('button', { name: 'Month before' }).click();
+  await page.getByRole('button', { name: 'June 7, 2025' }).click();
+  await found.getByText('Jun 7').waitFor();
   await page.keyboard.press('Enter');
   await page.keyboard.type('01012024');
   await page.keyboard.press('Escape');

@@ -20,6 +20,7 @@ export interface NewToast {
   message: ReactNode;
   type?: ToastType;
   action?: ToastAction | null;
+  /** Infinity: until it is closed. */
   durationMs?: number;
   /** Shown as it comes: it may name files, in any script. */
   isPlain?: boolean;
@@ -55,7 +56,8 @@ export const addToast = ({
   const id = Date.now() + Math.random();
   const toast = { id, message: isPlain ? message : sanitizeErrorMessage(message), type, action };
   useToastList.setState((toasts) => [...toasts, toast], true);
-  setTimeout(dismissToast, durationMs ?? (action ? LIFETIME_WITH_ACTION : LIFETIME), id);
+  const lifetime = durationMs ?? (action ? LIFETIME_WITH_ACTION : LIFETIME);
+  if (lifetime !== Infinity) setTimeout(dismissToast, lifetime, id);
   return id;
 };
 

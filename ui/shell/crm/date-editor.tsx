@@ -1,11 +1,5 @@
-import {
-  type KeyboardEvent,
-  type ReactNode,
-  useEffect,
-  useEffectEvent,
-  useRef,
-  useState,
-} from 'react';
+import { type CSSProperties, type KeyboardEvent, type ReactNode, useId, useState } from 'react';
+import { Calendar } from './calendar.tsx';
 import { useCellEditing } from './cell-field.tsx';
 
 interface Props {
@@ -17,90 +11,78 @@ interface Props {
 }
 
 interface FieldProps extends Omit<Props, 'children'> {
-  /** Begins with the system's calendar. */
-  showsPicker: boolean;
   onEnd: (byKey: boolean) => void;
 }
 
-const DateField = ({ date, onChange, showsPicker, onEnd }: FieldProps) => {
-  const field = useRef<HTMLInputElement>(null);
-  const isTyped = useRef(false);
+const focus = (field: HTMLInputElement | null) => field?.focus();
 
-  const save = () => {
-    const { value = '', validity } = field.current ?? {};
-    if (validity?.valid && value !== (date ?? '')) onChange(value || null);
+/** They would open the system's calendar, which takes the figures that are typed. */
+const opensCalendar = ({ key, altKey }: KeyboardEvent): boolean =>
+  key === 'F4' || key === ' ' || (altKey && key === 'ArrowDown');
+
+const DateField = ({ date, onChange, onEnd }: FieldProps) => {
+  const before = date ?? '';
+  const [typed, setTyped] = useState(before);
+  const anchor = `--${useId()}`;
+
+  const save = (field: HTMLInputElement) => {
+    if (field.validity.valid && field.value !== before) onChange(field.value || null);
   };
 
-  const pick = useEffectEvent(() => {
-    // Every figure of a year that is typed makes another date.
-    if (isTyped.current) return;
-    save();
-    onEnd(true);
-  });
-
-  const begin = useEffectEvent(() => {
-    field.current?.focus();
-    try {
-      if (showsPicker) field.current?.showPicker();
-    } catch {
-      // The date can be typed.
-    }
-  });
-
-  useEffect(() => {
-    const input = field.current;
-    const listener = () => pick();
-    // React's own event also tells the days that the arrow keys pass in the calendar.
-    input?.addEventListener('change', listener);
-    begin();
-    return () => input?.removeEventListener('change', listener);
-  }, []);
-
-  const press = (event: KeyboardEvent) => {
+  const press = (event: KeyboardEvent<HTMLInputElement>) => {
     event.stopPropagation();
-    isTyped.current = event.key !== 'Enter' && event.key !== 'Escape';
-    if (isTyped.current) return;
+    if (opensCalendar(event)) event.preventDefault();
+    if (event.key !== 'Enter' && event.key !== 'Escape') return;
     // The key would press the button that the focus returns to.
     event.preventDefault();
-    if (event.key === 'Enter') save();
+    const field = event.currentTarget;
+    if (event.key === 'Escape') field.value = before;
+    save(field);
     onEnd(true);
   };
 
   return (
-    <input
-      ref={field}
-      type="date"
-      className="ui-input crm-field"
-      aria-label="Wedding date"
-      min="1900-01-01"
-      max="2100-12-31"
-      defaultValue={date ?? ''}
-      onKeyDown={press}
-      onBlur={() => {
-        if (isTyped.current) save();
-        onEnd(false);
-      }}
-    />
+    <>
+      <input
+        ref={focus}
+        type="date"
+        className="ui-input crm-field"
+        aria-label="Wedding date"
+        min="1900-01-01"
+        max="2100-12-31"
+        defaultValue={before}
+        style={{ anchorName: anchor } as CSSProperties}
+        onInput={({ currentTarget }) => setTyped(currentTarget.value)}
+        onKeyDown={press}
+        onBlur={({ currentTarget }) => {
+          save(currentTarget);
+          onEnd(false);
+        }}
+      />
+      <Calendar
+        key={typed.slice(0, 7)}
+        day={typed}
+        anchor={anchor}
+        onPick={(day) => {
+          if (day !== before) onChange(day);
+          onEnd(true);
+        }}
+      />
+    </>
   );
 };
 
-/** A day that is picked is saved at once, one that is typed when its field is left. */
+/** A day that is picked is saved at once, one that is typed with Enter or when its field is left. */
 export const DateEditor = ({ date, onChange, children }: Props) => {
   const { isOpen, open, close, triggerRef } = useCellEditing();
-  const [showsPicker, setShowsPicker] = useState(false);
-  if (isOpen)
-    return <DateField date={date} onChange={onChange} showsPicker={showsPicker} onEnd={close} />;
+  if (isOpen) return <DateField date={date} onChange={onChange} onEnd={close} />;
   return (
     <button
       ref={triggerRef}
       type="button"
       className={`crm-cell ${date ? '' : 'crm-missing'}`}
       title="Set wedding date"
-      onClick={({ detail }) => {
-        // A key brings no click of the mouse: its user goes on typing.
-        setShowsPicker(detail > 0);
-        open();
-      }}
+      onClick={open}
     >
       {children}
     </button>
