@@ -2,7 +2,7 @@ import { desktopBridge } from '../ui/bridge.ts';
 import { serializeStudioEdit } from './model/stored-edit.ts';
 import type { StudioStore } from './state.ts';
 
-/** Keeps the project's edit on the disk: a lone change at once, a burst a moment after its last one. */
+/** Keeps the project's edit on the disk: a lone change at once, a burst a moment after its first one. */
 export interface Saving {
   /** Saves what is not saved yet; false when that failed. */
   flush(): Promise<boolean>;
@@ -33,8 +33,8 @@ export const followEdits = (state: StudioStore, projectId: string | null): Savin
   };
 
   const saveSoon = () => {
-    clearTimeout(timer);
-    timer = setTimeout(save, PAUSE_MS);
+    // Not anew with each change: steady work would never be saved.
+    timer ??= setTimeout(save, PAUSE_MS);
   };
 
   /** One at a time: what is older must not arrive after what is newer. False when it failed. */
