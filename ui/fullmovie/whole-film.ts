@@ -6,10 +6,12 @@ import { deliveryName } from '../../common/delivery-name.ts';
 import type { FullMovieChapter } from '../../common/projects/full-movie-project.ts';
 import { sourceFilesOf } from '../../common/projects/source-files.ts';
 import { desktopBridge } from '../bridge.ts';
+import { allFilesOnline } from '../media/files-online.ts';
 import { revealInFolder } from '../projects/results/reveal.ts';
 import { createRuns } from '../shared/latest-run.ts';
 import { countMissing, findParts, makeFilms } from './film-parts.ts';
 import { cutOfChapter } from './model/chapter-cut.ts';
+import { chapterFilms } from './model/chapter-films.ts';
 import { isChapterDone, reportOf } from './model/chapter-status.ts';
 import { chapterMode } from './model/chapters.ts';
 import type { ChapterEditor } from './model/hand-over.ts';
@@ -66,7 +68,17 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
     );
   };
 
-  const idsOfFinished = (): string => JSON.stringify(finished().map(({ id }) => id));
+  /** Another film has another text: of other chapters, in another order, or of one made anew. */
+  const filmsNow = (): string =>
+    JSON.stringify(
+      chapterFilms(record.getState(), reports.getState()).map(({ chapter, filmId }) => [
+        chapter.id,
+        filmId,
+      ]),
+    );
+
+  const isThere = async (path: string): Promise<boolean> =>
+    allFilesOnline([path], desktopBridge()?.checkFilesExist);
 
   const nameOfFilm = (): string => {
     const { chapters, ceremony } = record.getState();
@@ -100,11 +112,14 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
     exportFilm: async () => {
       const { phase, outPath } = state.getState();
       if (phase === 'run') return;
-      if (phase === 'done' && outPath) return revealInFolder(outPath);
+      if (phase === 'done' && outPath) {
+        if (await isThere(outPath)) return revealInFolder(outPath);
+        if (state.getState().phase === 'run') return;
+      }
       const still = runs.begin();
       work = new AbortController();
       const { signal } = work;
-      const made = idsOfFinished();
+      const made = filmsNow();
       screen.setState({ message: '' });
       state.setState({ phase: 'run', pct: 0, outPath: null });
       try {
@@ -128,7 +143,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         if (!still()) return;
         const reply = await ask({ ...names, films, file: place?.file });
         if (!still()) return;
-        const isCurrent = 'file' in reply && made === idsOfFinished();
+        const isCurrent = 'file' in reply && made === filmsNow();
         if (isCurrent) state.setState({ phase: 'done', pct: 100, outPath: reply.file });
         else state.setState({ phase: 'idle', pct: 0 });
       } catch (error) {
@@ -166,18 +181,25 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         if (state.getState().phase === 'run')
           tell(100 * (1 - joining) + joining * (Number(pct) || 0));
       });
-      // A film of other chapters, or of another order, is another film.
       const forget = () => {
         if (state.getState().phase === 'done') state.setState({ phase: 'idle', outPath: null });
       };
-      let shown = idsOfFinished();
+      let shown = filmsNow();
       const look = () => {
-        const now = idsOfFinished();
+        const now = filmsNow();
         if (now !== shown) forget();
         shown = now;
       };
+      /** The film may have been moved or removed while its user was elsewhere. */
+      const lookForFile = async () => {
+        const { phase, outPath } = state.getState();
+        if (phase !== 'done' || !outPath || (await isThere(outPath))) return;
+        if (state.getState().outPath === outPath) forget();
+      };
+      window.addEventListener('focus', lookForFile);
       const stops = [hear, record.subscribe(look), reports.subscribe(look)];
       return () => {
+        window.removeEventListener('focus', lookForFile);
         for (const stop of stops) stop?.();
       };
     },

@@ -151,6 +151,36 @@ test('the whole film has every recording of the chapter, and names what is away'
   expect(movie.screen.getState().message).toBe('Finish at least one chapter first.');
 });
 
+test('an exported film is shown until a chapter has another one, or its file is gone', async () => {
+  const fullMovieExport = vi.fn(async () => ({ ok: true, file: '/whole.mp4' }) as const);
+  const revealFile = vi.fn(async () => {});
+  const gone = new Set<string>();
+  const checkFilesExist = async (paths: string[]) => paths.map((path) => !gone.has(path));
+  const { live, movie } = openLive(1, { fullMovieExport, revealFile, checkFilesExist });
+  const focus: (() => Promise<void>)[] = [];
+  Object.assign(window, {
+    addEventListener: (_event: string, look: () => Promise<void>) => focus.push(look),
+    removeEventListener: () => {},
+  });
+  await live.preparing.run();
+  const whole = createWholeFilm(movie);
+  const stop = whole.follow();
+  await whole.exportFilm();
+  await whole.exportFilm();
+  await vi.waitFor(() => expect(revealFile).toHaveBeenCalledWith('/whole.mp4'));
+  expect(fullMovieExport).toHaveBeenCalledOnce();
+  gone.add('/whole.mp4');
+  await Promise.all(focus.map((look) => look()));
+  expect(whole.state.getState().phase).toBe('idle');
+
+  gone.clear();
+  await whole.exportFilm();
+  live.recorders.change(['/a.wav']);
+  await live.preparing.run();
+  expect(whole.state.getState().phase).toBe('idle');
+  stop();
+});
+
 test('an export that is cancelled while a chapter gets its film ends there', async () => {
   let finish = () => {};
   const fullMovieExport = vi.fn(async () => ({ ok: true, file: '/whole.mp4' }) as const);
