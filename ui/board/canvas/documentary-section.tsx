@@ -64,7 +64,7 @@ interface Props extends PlacedCluster {
 /** The film of speeches that goes before the highlights. */
 export const DocumentarySection = ({ onEdit, ...place }: Props) => {
   const { documentary, offline } = useBoard();
-  const { shape, isOverview } = place;
+  const { shape, isAlone, isOverview } = place;
   const { grid, height } = shape;
   const selected = useBoardView((view) => view.activeShot);
   const offlinePaths = useStore(offline);
@@ -92,7 +92,13 @@ export const DocumentarySection = ({ onEdit, ...place }: Props) => {
         />
       )}
       {grid && chosen?.kind === 'speech' && (
-        <p ref={steady} className="doc-said" dir="auto" style={{ left: grid.x, top: height + 16 }}>
+        <p
+          ref={steady}
+          className="doc-said"
+          data-alone={isAlone}
+          dir="auto"
+          style={{ left: grid.x, top: height + 16 }}
+        >
           “{chosen.clip.text}”
         </p>
       )}
