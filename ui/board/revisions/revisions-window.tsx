@@ -1,5 +1,6 @@
 import { useStore } from 'zustand';
 import { DockPanel } from '../../kit/dock-panel.tsx';
+import { EmptyState } from '../../kit/empty-state.tsx';
 import { RevisionComposer, type Written } from '../../kit/notes/revision-composer.tsx';
 import { useBoard } from '../context.ts';
 import { arePending } from '../model/revisions.ts';
@@ -14,11 +15,7 @@ export const RevisionsWindow = ({ onClose }: { onClose: () => void }) => {
     revisions.write({ ...revisions.state.getState().notes, ...written });
   return (
     <DockPanel title="Request Revisions" growing onClose={onClose}>
-      {hasSpeech && (
-        <p className="vel-notes" role="status">
-          {NO_REVISIONS}
-        </p>
-      )}
+      {hasSpeech && <EmptyState title="No revisions yet">{NO_REVISIONS}</EmptyState>}
       {/* What was written before the film had speech can be taken out. */}
       {(!hasSpeech || arePending(notes)) && (
         <RevisionComposer value={notes} onChange={change} sending={isAccepted} />
