@@ -35,6 +35,8 @@ export interface ScriptStore {
   change(change: (stored: StoredScript) => Partial<StoredScript>): void;
   /** Files lie elsewhere now. */
   moveFiles(follow: FollowFiles): void;
+  /** How often they were moved: who knows the files of before that cannot write a plan. */
+  moves(): number;
 }
 
 export const EMPTY_SCRIPT: ScriptState = {
@@ -124,9 +126,12 @@ export const createScriptStore = ({ kept, read, rendered }: Parts): ScriptStore 
     kept.set(state.getState());
   };
   const steps = createUndoHistory<ScriptState>();
+  let moves = 0;
   const store: ScriptStore = {
     ...{ state, steps, loaded, load, change },
+    moves: () => moves,
     moveFiles: (follow) => {
+      moves += 1;
       // What is proposed from then on is called otherwise.
       change((stored) => follow({ ...stored, script: withPlanned(stored) }));
       steps.amend(follow);

@@ -241,6 +241,7 @@ test('footage that was found elsewhere keeps its script, and what can be taken b
   const [{ path = '' } = {}] = map.files;
   const moved = followFiles(new Map([[path, '/archive/film.mp4']]));
   first.keeping.moveFiles(moved);
+  expect(first.plan()).toHaveLength(3);
   [map, files] = [moved({ ...map, signature: 'moved' }), moved(files)];
   first.give({ map, files });
   await settle();

@@ -74,6 +74,8 @@ export const createScript = (stored: ScriptStore): Script => {
   const playing = createPlaying();
   const drag = createListDrag();
 
+  /** When the film was given. */
+  let moves = stored.moves();
   const speechOf = memoLast(knownSpeech);
   const listsOf = memoLast(scriptLists);
   const lists = deriveStore([state, speech.state, given], () =>
@@ -84,6 +86,7 @@ export const createScript = (stored: ScriptStore): Script => {
     ...{ given, state, lists, speech, playing, drag, view },
 
     give: (film) => {
+      moves = stored.moves();
       const { map, types, soundEnabled, status } = film;
       // First: what was proposed for other sound makes no plan for this one.
       speech.give({ map, types, files: film.files, enabled: soundEnabled && status === 'done' });
@@ -130,7 +133,8 @@ export const createScript = (stored: ScriptStore): Script => {
       };
       const follow = (): void => {
         const { types } = given.getState();
-        keep({ lists, types, isKnown: speech.state.getState().options !== null });
+        const isKnown = speech.state.getState().options !== null && moves === stored.moves();
+        keep({ lists, types, isKnown });
         report();
       };
       // Earlier versions kept them in the plan alone.

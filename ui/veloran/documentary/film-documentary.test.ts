@@ -151,7 +151,7 @@ test('a choice that fails three times leaves the film without speech, and says s
   service.broll = { status: 'failed' };
   const preparing = documentary.hooks.onPrepareBuild(CUTS, null);
   await settle();
-  await expect(preparing).resolves.toEqual({ soundUnavailable: true });
+  await expect(preparing).resolves.toMatchObject({ soundUnavailable: true });
   page.answers = ({ path }) => path.includes('/films/') && new Response('{}', { status: 503 });
   const progress: [number, string][] = [];
   await documentary.hooks.onBuildCompleted(

@@ -120,8 +120,11 @@ export const createFilmDocumentary = (parts: Parts): FilmDocumentary => {
 
     moveFiles: async (moved) => {
       script.moveFiles(followFiles(moved));
+      const wereHeard = sound.recorders.state.getState().status !== 'idle';
       const found = await findSoundFiles(script.state.getState(), moved);
-      if (found.size > 0) footage.moveFiles(found);
+      if (found.size === 0) return;
+      footage.moveFiles(found);
+      if (wereHeard) sound.recorders.start();
     },
 
     retry: () => {
