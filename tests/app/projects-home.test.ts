@@ -93,9 +93,14 @@ test('films open from the list as they were left; one that is removed stays away
   }
   for (const name of ['first', 'second', 'first'] as const) {
     await showProjects();
-    await Promise.all([page.waitForEvent('load'), open(name)]);
+    // What other products have on its way would end with the page.
+    await page.evaluate(() => void Object.assign(window, { isSamePage: true }));
+    await open(name);
     await page.locator('[data-step="footage"]').waitFor();
-    expect(await savedFilm(page)).toMatchObject({ projectId: `proj_${name}`, files: files[name] });
+    await expect
+      .poll(() => savedFilm(page))
+      .toMatchObject({ projectId: `proj_${name}`, files: files[name] });
+    expect(await page.evaluate(() => 'isSamePage' in window)).toBe(true);
   }
 
   await button('Projects').click();

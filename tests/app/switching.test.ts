@@ -31,7 +31,8 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 
 const open = async (id: string) => {
   await button('Projects').click();
-  await Promise.all([page.waitForEvent('load'), page.getByTitle(id, { exact: true }).click()]);
+  await page.getByTitle(id, { exact: true }).click();
+  await until(async () => (await savedFilm(page)).projectId === id, `the film ${id}`);
 };
 
 const hasRound = (id: string) =>

@@ -21,7 +21,6 @@ import { switchProduct } from './opening/switch-product.ts';
 import { tellOfUnfinishedMovie } from './opening/unfinished-movie.ts';
 import { areReelsEnabled, useProduct } from './product.ts';
 import { RemovalQuestion } from './projects/removal-question.tsx';
-import { takeResumeNotice } from './resume.ts';
 import { enterSignedIn, restoreSignIn, signOut, useSignedIn } from './sign-in-state.ts';
 import { FilmStatus } from './status/film-status.tsx';
 import { MediaPoolStatus } from './status/media-pool-status.tsx';
@@ -59,14 +58,6 @@ const Palette = () => (
   <CommandPalette open={usePalette().open} onClose={closePalette} onSelect={runCommand} />
 );
 
-/** The notice appears while the film is still being drawn. */
-const RESUME_NOTICE_MS = 12_000;
-
-const tellResumeNotice = (): void => {
-  const message = takeResumeNotice();
-  if (message) addToast({ message, durationMs: RESUME_NOTICE_MS });
-};
-
 /** The media pool's work, which goes on behind the other products. */
 const followMediaPoolWork = (): (() => void) => {
   const stops = [followMediaPool(), followHdRenders(), leaveMediaPoolRun];
@@ -87,7 +78,6 @@ const Frame = () => {
   useEffect(openWaitingLink, []);
   useEffect(() => void reopenMovie(), []);
   useEffect(tellOfUnfinishedMovie, []);
-  useEffect(tellResumeNotice, []);
   useEffect(tellOfExpiredSignIn, []);
   return (
     <div className="app-frame">

@@ -1,11 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import type { ProjectIndexEntry } from '../../common/projects/highlights-project.ts';
 import { testToken } from '../../tests/support/application.ts';
-import { openCloudPage } from '../../tests/support/cloud-page.ts';
 import { useToastList } from '../kit/toasts.tsx';
-import { uploadAndQueueReel } from '../projects/uploads/reel-upload.ts';
 import { useSession } from '../service/session.ts';
-import { beginAnew, tellOfUnfinishedFilm } from './open-film.ts';
+import { tellOfUnfinishedFilm } from './open-film.ts';
 
 const { request } = vi.hoisted(() => ({ request: vi.fn() }));
 vi.mock('../projects/storage/tovix-project-storage.ts', () => ({
@@ -43,17 +41,4 @@ test('the next account hears nothing of the film', async () => {
   await tellOfUnfinishedFilm();
   signIn('ben');
   expect(useToastList.getState()).toEqual([]);
-});
-
-test('the page is not reloaded under the footage of a reel', async () => {
-  openCloudPage({ listDirectory: async () => [] });
-  const reload = vi.fn();
-  vi.stubGlobal('location', { reload });
-  const selection = { files: [], dirs: ['/card'] };
-  const reel = uploadAndQueueReel({ templateId: 'a', projectName: 'Reel', selection });
-  beginAnew();
-  expect(reload).not.toHaveBeenCalled();
-  await expect(reel).rejects.toThrow('too few');
-  beginAnew();
-  expect(reload).toHaveBeenCalledOnce();
 });

@@ -1,17 +1,12 @@
 import { create } from 'zustand';
 import { createFilmKeys } from '../film/keys.ts';
 import { putWorkingFilm, type WorkingFilm } from '../film/working-film.ts';
-import { hasUploadsAway } from '../fullmovie/uploads-away.ts';
 import { addToast, dismissToast } from '../kit/toasts.tsx';
-import { isRunning } from '../mediapool/run.ts';
 import { tovixProjectStorage } from '../projects/storage/tovix-project-storage.ts';
-import { hasReelUploads } from '../projects/uploads/reel-upload.ts';
 import { getUserId, useSession } from '../service/session.ts';
 import { createHighlights, type Highlights } from '../veloran/flow/highlights.ts';
-import { localReels } from './local-reels.ts';
 import { showProduct, useProduct } from './product.ts';
-import { reloadOn, stayOn } from './resume.ts';
-import { isMovieBusy } from './shown-movie.ts';
+import { stayOn } from './resume.ts';
 import { showView } from './view.ts';
 
 const NOTICE_MS = 20_000;
@@ -70,29 +65,17 @@ export const remountFilm = (projectId: string): string => {
   return key;
 };
 
-/** What other products have on its way would end with the page. */
-const isPageNeeded = (): boolean =>
-  isRunning() ||
-  isMovieBusy() ||
-  hasUploadsAway() ||
-  hasReelUploads() ||
-  localReels.state.getState().run?.status === 'processing';
-
-/** Goes on with the film that was put in the place of the open one. */
+/** Goes on with the film that was put in the place of the open one; all other work goes on beside it. */
 export const beginAnew = (notice?: string): void => {
-  if (!isPageNeeded()) {
-    reloadOn('highlights', notice);
-    return;
-  }
   remountFilm('again');
   showProduct('highlights');
-  if (notice) addToast({ message: notice });
+  if (notice) addToast({ message: notice, durationMs: NOTICE_MS });
 };
 
 export const openSavedFilm = (id: string): boolean => {
   const { flow } = useOpenFilm.getState();
   if (flow?.film.getState().projectId === id && !flow.project.hasBoardBehind()) {
-    // A reload would give up what is on its way for it.
+    // Begun anew, it would give up what is on its way for it.
     showProduct('highlights');
     return true;
   }

@@ -20,19 +20,6 @@ export const readResumeProduct = (): Product | null => {
   return resumed;
 };
 
-const NOTICE_KEY = 'tovix.resume.notice.v1';
-
-/** What the page before a reload had to tell. */
-export const takeResumeNotice = (): string | null => {
-  try {
-    const notice = sessionStorage.getItem(NOTICE_KEY);
-    sessionStorage.removeItem(NOTICE_KEY);
-    return notice;
-  } catch {
-    return null;
-  }
-};
-
 const MOVIE_KEY = 'tovix.resume.movie.v1';
 
 /** The full movie that the page showed when its user reloaded it. */
@@ -55,15 +42,4 @@ export const stayOn = (product: Product, movieId?: string): void => {
   } catch {
     // The next page begins with an empty film; this one is among the projects.
   }
-};
-
-/** Begins the page anew on a product, with the film that was stored for it. */
-export const reloadOn = (product: Product, notice?: string): void => {
-  try {
-    sessionStorage.setItem(RESUME_KEY, storedProduct(product));
-    if (notice) sessionStorage.setItem(NOTICE_KEY, notice);
-  } catch {
-    // The film opens all the same, from the product that was shown last.
-  }
-  location.reload();
 };

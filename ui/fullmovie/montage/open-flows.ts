@@ -36,8 +36,6 @@ export const openFlow = (movieId: string, chapterId: string, flow: Flow): (() =>
   };
 };
 
-export const hasFlowsAway = (): boolean => away.size > 0;
-
 /** For an account that signs out, or a full movie that is removed. */
 export const giveUpFlows = (movieId?: string): void => {
   for (const [key, open] of [...away]) {

@@ -36,8 +36,6 @@ const keyOf = ({ id, parentProjectId }: ChapterOfMovie): string =>
 /** The run of a chapter that was left while its footage went up. */
 export const runOf = (chapter: ChapterOfMovie): CloudRun | undefined => running.get(keyOf(chapter));
 
-export const hasCloudRuns = (): boolean => running.size > 0;
-
 /** For an account that signs out, or a full movie that is removed: its footage stays here. */
 export const giveUpCloudRuns = (movieId?: string): void => {
   for (const run of [...running.values()])

@@ -92,7 +92,7 @@ const uploadFiles = async (
   if (failures.length > 0) throw failures[0];
 };
 
-const bringReel = async (reel: ReelUpload): Promise<string> => {
+export const uploadAndQueueReel = async (reel: ReelUpload): Promise<string> => {
   const { templateId, selection, projectName, onPhase } = reel;
   const bridge = desktopBridge();
   if (!bridge) throw new Error('Upload proxy engine is unavailable');
@@ -127,18 +127,5 @@ const bringReel = async (reel: ReelUpload): Promise<string> => {
     throw error;
   } finally {
     stopLease();
-  }
-};
-
-let underway = 0;
-
-export const hasReelUploads = (): boolean => underway > 0;
-
-export const uploadAndQueueReel = async (reel: ReelUpload): Promise<string> => {
-  underway += 1;
-  try {
-    return await bringReel(reel);
-  } finally {
-    underway -= 1;
   }
 };

@@ -178,9 +178,6 @@ test('a movie that is being made goes on, whichever film is opened beside it', a
   await switchProduct('full-movie');
   expect(useOpenMovie.getState().key).toBe(key);
   expect(reload).not.toHaveBeenCalled();
-  open.changeCeremony({ phase: 'done' });
-  beginAnew();
-  expect(reload).toHaveBeenCalled();
 });
 
 test('a movie and a film of two couples are made side by side, each of its own footage', async () => {
