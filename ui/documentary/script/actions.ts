@@ -1,5 +1,6 @@
 import type { PointerEvent } from 'react';
 import type { SpeechClip } from '../../../common/films/documentary.ts';
+import type { FootageFile } from '../../../common/films/footage.ts';
 import { isSameList } from '../../shared/is-same-list.ts';
 import type { Place } from '../../shared/place.ts';
 import { undoRedoShortcut } from '../../shared/undo-redo-shortcut.ts';
@@ -57,6 +58,21 @@ export const toggleMonitor = ({ playing, view }: Script): void => {
 /** What is read in the transcript is no clip of the script. */
 export const playWords = (script: Script, clip: SpeechClip): void =>
   play(script, { ...clip, id: JSON.stringify([clip.path, clip.start, clip.end]) });
+
+/** So much of a clip is shown: where the page cannot play its file, a preview is made of it. */
+const LONGEST_LOOK = 20;
+
+/** Shows a clip of the page in the monitor, unless one of the script is there. */
+export const showPointed = (
+  { view, playing }: Script,
+  { path, name, duration }: FootageFile,
+): void => {
+  const { clip, loading } = playing.state.getState();
+  const isFree = loading === null && (!clip || clip.id === clip.path);
+  if (!view.getState().hasMonitor || !isFree || clip?.id === path) return;
+  const ranges = [{ start: 0, end: Math.min(duration || LONGEST_LOOK, LONGEST_LOOK) }];
+  void playing.load({ id: path, path, name, text: '', ranges }, false);
+};
 
 const unloadWhere = ({ playing }: Script, isGone: (clip: ViewerClip) => boolean): void => {
   const { clip } = playing.state.getState();

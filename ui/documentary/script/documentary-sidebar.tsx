@@ -2,11 +2,12 @@ import './script.css';
 import { MonitorPlay } from 'lucide-react';
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useState } from 'react';
 import { useStore } from 'zustand';
+import type { FootageFile } from '../../../common/films/footage.ts';
 import { Dock, DockButton } from '../../kit/dock.tsx';
 import type { RevisionNotes } from '../../kit/notes/model/notes.ts';
 import { RevisionComposer, type Written } from '../../kit/notes/revision-composer.tsx';
 import type { ScriptStore } from '../stored-script.ts';
-import { pressKey, toggleMonitor } from './actions.ts';
+import { pressKey, showPointed, toggleMonitor } from './actions.ts';
 import type { ScriptStatus } from './model/status.ts';
 import { createScript, type GivenFilm, type Script } from './script.ts';
 import { ScriptWindow } from './script-window.tsx';
@@ -28,9 +29,14 @@ export interface DocumentarySidebarProps extends Omit<GivenFilm, 'soundEnabled'>
   onRetry: () => void;
   preferences: RevisionNotes;
   onPreferencesChange: (change: Partial<Written>) => void;
+  /** The clip of the page that the pointer is on, or was last. */
+  pointed: FootageFile | null;
   /** The page's clips, above the bar that opens the script's windows. */
   children: ReactNode;
 }
+
+/** A clip that the pointer only crosses is not opened. */
+const POINTED_MS = 150;
 
 const Launchers = ({ script }: { script: Script }) => {
   const { view } = script;
@@ -84,6 +90,7 @@ export const DocumentarySidebar = ({
   onRetry,
   preferences,
   onPreferencesChange,
+  pointed,
   ...film
 }: DocumentarySidebarProps) => {
   const [script] = useState(() => createScript(stored));
@@ -97,6 +104,11 @@ export const DocumentarySidebar = ({
   useEffect(() => {
     if (!visible) script.playing.pause();
   }, [script, visible]);
+  useEffect(() => {
+    if (!pointed) return;
+    const timer = setTimeout(() => showPointed(script, pointed), POINTED_MS);
+    return () => clearTimeout(timer);
+  }, [script, pointed]);
 
   const close = () => script.view.setState({ window: null });
   return (

@@ -309,6 +309,27 @@ test('of two clips that are played quickly the second is heard', async () => {
   expect(playing.state.getState()).toMatchObject({ clip: null, notice: 'Clip unavailable.' });
 });
 
+test('the empty monitor shows the clip under the pointer; one of the script keeps its place', async () => {
+  const { script, clip } = await open();
+  const { playing, view } = script;
+  const shown = () => playing.state.getState().clip?.id;
+  const point = async (path: string) => {
+    actions.showPointed(script, { path, name: 'a', duration: 60 });
+    await settle();
+  };
+  view.setState({ hasMonitor: false });
+  await point('/day/a.mp4');
+  expect(shown()).toBeUndefined();
+  view.setState({ hasMonitor: true });
+  await point('/day/a.mp4');
+  await point('/day/b.mp4');
+  expect(shown()).toBe('/day/b.mp4');
+  actions.togglePlaying(script, clip(0));
+  await settle();
+  await point('/day/a.mp4');
+  expect(shown()).toBe(clip(0).id);
+});
+
 test('out of sight no clip plays on, and the monitor comes back with it', async () => {
   const { script, clip } = await open();
   const { playing, view } = script;

@@ -1,5 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { DocumentaryPlan } from '../../../common/films/documentary.ts';
+import type { FootageFile } from '../../../common/films/footage.ts';
 import type { BuildHooks } from '../../board/rounds/build.ts';
 import { readEarlierScript } from '../../documentary/earlier-script.ts';
 import {
@@ -33,6 +34,9 @@ export interface FilmDocumentary {
   sound: SpeechSound;
   /** Somebody wants to know what is said in the footage. */
   inUse: DerivedStore<boolean>;
+  /** The clip under the pointer on the Tag step, which the script's monitor shows. */
+  pointed: StoreApi<FootageFile | null>;
+  pointAt(clip: FootageFile): void;
   /** Why the last film was not made, or not with its speech. */
   error: StoreApi<string>;
   /** The script that the next film opens with; fails while its sound cannot be had yet. */
@@ -89,6 +93,7 @@ export const createFilmDocumentary = (parts: Parts): FilmDocumentary => {
   const script = openScript(parts, isOffered);
   const sound = createSpeechSound({ ...parts, script, isOffered });
   const error = createStore(() => '');
+  const pointed = createStore<FootageFile | null>(() => null);
   const { prepare, ...hooks } = createDocumentaryBuilds({ ...parts, script, sound, error });
   const signatureOf = memoLast(documentaryPlanSignature);
   const isWanted = () => script.state.getState().types.length > 0;
@@ -97,7 +102,8 @@ export const createFilmDocumentary = (parts: Parts): FilmDocumentary => {
     script,
     sound,
     inUse: deriveStore([sound.outlook], () => sound.outlook.getState().on),
-    error,
+    ...{ error, pointed },
+    pointAt: (clip) => pointed.setState(clip, true),
     prepare,
     hooks,
 

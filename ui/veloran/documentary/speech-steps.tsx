@@ -40,6 +40,7 @@ const Editor = ({ visible }: { visible: boolean }) => {
       gateError={useStore(error)}
       onStatus={sound.noteScript}
       onRetry={retry}
+      pointed={useStore(documentary.pointed)}
       preferences={{ ...wishes, results: useFilm(preferences.reports) }}
       onPreferencesChange={(change) => preferences.write({ ...preferences.read(), ...change })}
     >

@@ -1,5 +1,9 @@
-import { expect, test } from 'vitest';
-import { mostFrequentCaptureDate, sortByCapture } from './capture-dates.ts';
+import { expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { FlowState } from '../../../common/films/flow.ts';
+import { settle } from '../../../tests/support/open-board.ts';
+import { restoreFilm } from '../../film/record.ts';
+import { followCaptureDates, mostFrequentCaptureDate, sortByCapture } from './capture-dates.ts';
 
 const file = (path: string) => ({ path, name: path });
 const at = (day: string) => new Date(`${day}T12:00:00`).getTime();
@@ -19,4 +23,24 @@ test.each([
   const files = days.map((_day, index) => file(`${index}`));
   const times = Object.fromEntries(days.map((day, index) => [`${index}`, at(day)]));
   expect(mostFrequentCaptureDate(files, times)).toBe(expected);
+});
+
+test('while a drive is away its clips stay where they were', async () => {
+  const times: Record<string, number | null> = { late: 9, early: null, middle: 5 };
+  const getCaptureTimes = async () => times;
+  vi.stubGlobal('window', { desktopBridge: { getCaptureTimes } });
+  const film = createStore<FlowState>(() =>
+    restoreFilm({ files: ['early', 'middle', 'late'].map(file) }),
+  );
+  const order = () => film.getState().files.map(({ path }) => path);
+  const stop = followCaptureDates(film);
+  await settle();
+  expect(order()).toEqual(['early', 'middle', 'late']);
+
+  times.early = 1;
+  film.setState({ files: ['middle', 'late', 'early'].map(file) });
+  await settle();
+  expect(order()).toEqual(['early', 'middle', 'late']);
+  stop();
+  vi.unstubAllGlobals();
 });

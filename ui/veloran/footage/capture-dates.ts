@@ -44,7 +44,10 @@ export const followCaptureDates = (film: FilmStore): (() => void) => {
       Object.assign(times, found);
     }
     const { files, weddingDate } = film.getState();
-    const sorted = sortByCapture(files, times);
+    // Of a file that is away nobody knows the time: until it is back all keep their places.
+    const away = files.filter(({ path }) => times[path] === null);
+    for (const { path } of away) delete times[path];
+    const sorted = away.length > 0 ? files : sortByCapture(files, times);
     const day = mostFrequentCaptureDate(sorted, times) ?? weddingDate;
     if (sorted !== files || day !== weddingDate) film.setState({ files: sorted, weddingDate: day });
   };

@@ -86,7 +86,7 @@ interface Props extends PoolOptions, ChapterSetup {
 /** The clips get their sections here, and become a film when nothing stands in its way. */
 export const TagPage = ({ embedded = false, ...props }: Props) => {
   const flow = useFlow();
-  const { footage, cutMap, steps } = flow;
+  const { footage, cutMap, steps, documentary } = flow;
   const [step] = useState(() => createTagStep(flow));
   useEffect(() => step.open(), [step]);
   const { page, isCapacityNew } = useAttention(step);
@@ -114,6 +114,7 @@ export const TagPage = ({ embedded = false, ...props }: Props) => {
         compactDropCopy={embedded}
         inlineLoading={embedded}
         showSelectionHint={!embedded}
+        onClipPointed={documentary.pointAt}
         onLoadingChange={(isReading) => step.state.setState({ isReading })}
         {...useProposals()}
         capacityShortages={useTagStep(step, step.shownShortages)}

@@ -21,6 +21,7 @@ export const PoolClipCard = memo(({ open, pool, ...shown }: Props) => {
     <ClipCard
       {...shown}
       open={isLongClip(clip) ? open : undefined}
+      onMouseEnter={() => pool.host().onClipPointed?.(clip)}
       onClick={(event) => pool.pressCard(clip.id, event)}
       onToggleMoments={() => pool.onToggleMomentsOpen(clip.id)}
       onRemove={() => pool.onRemoveClip(clip.id)}

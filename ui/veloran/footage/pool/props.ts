@@ -32,6 +32,8 @@ export interface FootagePoolProps {
   /** An import tells of itself in a line instead of covering the window. */
   inlineLoading?: boolean;
   onLoadingChange?: (busy: boolean) => void;
+  /** Hears of each clip that the pointer comes to. */
+  onClipPointed?: (clip: FootageFile) => void;
 
   recommendationsEnabled?: boolean;
   /** Another key: there are new recommendations. */
