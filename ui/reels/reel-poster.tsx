@@ -1,8 +1,13 @@
 import { shimmerStyles } from '../kit/footage-styles.ts';
 import { type PosterRequest, usePoster } from '../media/posters/use-poster.ts';
 
+interface Props extends PosterRequest {
+  /** An upright picture in a wide frame is seen whole instead of filling it. */
+  isWhole?: boolean;
+}
+
 /** A picture of a shot, which fills its parent; it shimmers until it is there. */
-export const ReelPoster = (request: PosterRequest) => {
+export const ReelPoster = ({ isWhole, ...request }: Props) => {
   const { element, url, missing } = usePoster(request);
   const isAwaited = Boolean(request.path) && !url && !missing;
   return (
@@ -11,7 +16,10 @@ export const ReelPoster = (request: PosterRequest) => {
       className={isAwaited ? shimmerStyles.shimmer : ''}
       style={
         url
-          ? { height: '100%', background: `center / cover url(${JSON.stringify(url)})` }
+          ? {
+              height: '100%',
+              background: `center / ${isWhole ? 'contain' : 'cover'} no-repeat url(${JSON.stringify(url)})`,
+            }
           : undefined
       }
     />

@@ -22,7 +22,7 @@ const Picture = ({ tile, place }: Pick<Props, 'tile' | 'place'>) => {
   const { pointerX, isOver, ...pointing } = usePointer();
   return (
     <span className="reel-picture" {...pointing}>
-      <ReelPoster path={path} clipId={`${clip.id}@${posterAt}`} at={posterAt} lazy />
+      <ReelPoster path={path} clipId={`${clip.id}@${posterAt}`} at={posterAt} lazy isWhole />
       {isOver && (
         <ScrubPreview
           {...{ path, pointerX, start }}
