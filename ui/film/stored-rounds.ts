@@ -38,7 +38,7 @@ const createPacker = () => {
   };
 
   const pack = (value: unknown): unknown => {
-    if (typeof value === 'string') return pointTo(value);
+    if (typeof value === 'string' && value.length >= SHORTEST_PART) return pointTo(value);
     if (!isObject(value)) return value;
     if (!packed.has(value)) packed.set(value, pointTo(mapMembers(value, pack)));
     return packed.get(value);
