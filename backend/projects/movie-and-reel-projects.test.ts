@@ -33,6 +33,7 @@ test('a save keeps the creation time and the rendered film of the stored project
     ownerId: 'usr_test',
   });
   await save('p', { savedAt: 4000, outputPath: '/new.mp4' });
+  await save('p', { savedAt: 4000, outputPath: 'draft://zaze-processing' });
   await save('q', { savedAt: '1970-01-01T00:00:02.000Z' });
   expect(await call('list-projects')).toMatchObject([
     { id: 'q' },

@@ -132,7 +132,9 @@ export const movieAndReelProjectChannels: Feature = ({ folders, credentials }) =
     const prepared = savedProjects().prepare(id, data);
     if (!prepared) return null;
     const { file, stored, payload } = prepared;
-    if (!payload.outputPath && stored?.outputPath) payload.outputPath = stored.outputPath;
+    // One that is still to be made does not take the place of a film that is there.
+    const hasFilm = payload.outputPath && !payload.outputPath.startsWith('draft://');
+    if (!hasFilm && stored?.outputPath) payload.outputPath = stored.outputPath;
     payload.createdAt =
       stored?.createdAt || payload.createdAt || payload.savedAt || new Date().toISOString();
     write(file, JSON.stringify(payload, null, 2), lastSaveOf(file)?.stamp);

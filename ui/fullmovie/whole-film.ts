@@ -143,6 +143,8 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         if (!still()) return;
         const reply = await ask({ ...names, films, file: place?.file });
         if (!still()) return;
+        // The project's film, for the lists and for the couple.
+        if ('file' in reply) void movie.save({ outputPath: reply.file });
         const isCurrent = 'file' in reply && made === filmsNow();
         if (isCurrent) state.setState({ phase: 'done', pct: 100, outPath: reply.file });
         else state.setState({ phase: 'idle', pct: 0 });

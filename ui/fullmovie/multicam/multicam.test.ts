@@ -213,6 +213,7 @@ test('the whole movie has a cut in full quality, which is made first, and names 
   let isAway = true;
   const hearers = new Set<(news: ZazeHdProgress) => void>();
   const away = '/Volumes/Card 2/A.MP4';
+  const saveProject = vi.fn(async () => true as const);
   const { movie, cut } = openMulticam(
     LONG,
     {
@@ -228,6 +229,7 @@ test('the whole movie has a cut in full quality, which is made first, and names 
       getFileStats: async () => ({ exists: false, size: 0 }),
       pathToFileUrl: async (path) => `media://localhost${path}`,
       zazeCacheProxy: async () => ({ ok: true, path: '/small.mp4' }),
+      saveProject,
       onZazeHdProgress: (hear) => {
         hearers.add(hear);
         return () => hearers.delete(hear);
@@ -254,6 +256,10 @@ test('the whole movie has a cut in full quality, which is made first, and names 
   expect(movie.screen.getState().message).toBe('');
   expect(asked).toEqual(['where to', 'HD', 30, [['/HD.mp4'], '/whole.mp4']]);
   expect(cut().hdOutPath).toBe('/HD.mp4');
+  await vi.waitFor(() => {
+    const film = expect.objectContaining({ outputPath: '/whole.mp4' });
+    expect(saveProject).toHaveBeenLastCalledWith('zaze_1', film, expect.anything());
+  });
 });
 
 test('a cut that was begun anew can be brought back', () => {

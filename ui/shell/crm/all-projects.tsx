@@ -6,6 +6,7 @@ import type { CloudJob } from '../../service/jobs.ts';
 import { useOpenFilm } from '../open-film.ts';
 import { showProduct } from '../product.ts';
 import { useCloudFilms } from '../projects/cloud-films.tsx';
+import { buildProjectRows } from '../projects-list/rows.ts';
 import type { SavedProject } from './couple.ts';
 import { CrmEmptyState } from './crm-empty-state.tsx';
 import type { CrmBook } from './crm-records.ts';
@@ -29,6 +30,7 @@ export const AllProjects = ({ jobs, projects, book }: Props) => {
   const cloudFilms = useCloudFilms();
   const jobRows = useFirstRows(useMemo(() => sortJobs(jobs), [jobs]));
   const projectRows = useFirstRows(projects);
+  const { movieJobs } = useMemo(() => buildProjectRows([...projects], [...jobs]), [projects, jobs]);
   return (
     <>
       <header>
@@ -71,7 +73,12 @@ export const AllProjects = ({ jobs, projects, book }: Props) => {
                 </tr>
               )}
               {projectRows.map((project) => (
-                <SavedProjectRow key={project.id} project={project} book={book} />
+                <SavedProjectRow
+                  key={project.id}
+                  project={project}
+                  jobs={movieJobs.get(project.id)}
+                  book={book}
+                />
               ))}
             </tbody>
           </table>

@@ -1,6 +1,7 @@
 import { Play } from 'lucide-react';
 import { memo, type ReactNode } from 'react';
 import { useStore } from 'zustand';
+import { isFullMovie } from '../../../common/projects/legacy-project.ts';
 import { Button } from '../../kit/controls.tsx';
 import type { MenuItem } from '../../kit/menu.tsx';
 import { RemoveButton } from '../../kit/remove-button.tsx';
@@ -8,6 +9,7 @@ import type { DownloadPhase } from '../../projects/results/downloads.ts';
 import { playFile, revealInFolder } from '../../projects/results/reveal.ts';
 import { SaveFilmButton } from '../../projects/results/save-film-button.tsx';
 import type { CloudJob } from '../../service/jobs.ts';
+import { counted } from '../../shared/format.ts';
 import { isLocalFilm } from '../../shared/local-film.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import { openProject } from '../opening/open-project.ts';
@@ -19,6 +21,7 @@ import { renameFilmOfJob, renameProject } from '../projects/project-actions.ts';
 import { removeWedding } from '../projects/removal.ts';
 import { contentsOf } from '../projects-list/contents.ts';
 import { cloudJobStatusText } from '../projects-list/job-status.ts';
+import { type FullMovieStatus, fullMovieStatusSummary } from '../projects-list/movie-status.ts';
 import type { SavedProject } from './couple.ts';
 import type { CrmBook } from './crm-records.ts';
 import { KebabMenu } from './kebab-menu.tsx';
@@ -144,19 +147,26 @@ export const JobRow = ({ job, book, download, onSave, onWatch }: JobProps) => {
   );
 };
 
-const statusOf = ({ isDamaged }: SavedProject, film: string | null): string => {
+const statusOf = (
+  { isDamaged }: SavedProject,
+  film: string | null,
+  movie: FullMovieStatus | null,
+): string => {
   if (isDamaged) return 'Damaged';
-  return film ? 'Rendered' : 'Draft';
+  return movie?.label ?? (film ? 'Rendered' : 'Draft');
 };
 
 interface SavedProps {
   project: SavedProject;
+  /** Of a full movie. */
+  jobs?: CloudJob[];
   book: CrmBook;
 }
 
-export const SavedProjectRow = memo(({ project, book }: SavedProps) => {
+export const SavedProjectRow = memo(({ project, jobs, book }: SavedProps) => {
   const { id, outputPath } = project;
   const film = isLocalFilm(outputPath) ? outputPath : null;
+  const movie = isFullMovie(project) ? fullMovieStatusSummary(project, jobs) : null;
   const open = () => void openProject(id);
   const menu: MenuItem[] = [{ label: 'Edit project', onSelect: open }];
   if (film) menu.push({ label: 'Send', onSelect: () => revealInFolder(film) });
@@ -166,8 +176,8 @@ export const SavedProjectRow = memo(({ project, book }: SavedProps) => {
       title="Open project"
       time={project.savedAt}
       noteKey={id}
-      details={contentsOf(project)}
-      status={statusOf(project, film)}
+      details={movie ? counted(movie.count, 'chapter') : contentsOf(project)}
+      status={statusOf(project, film, movie)}
       book={book}
       onOpen={open}
       onRename={(name) => void renameProject(id, name)}
