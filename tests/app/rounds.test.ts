@@ -173,6 +173,8 @@ test('three rounds outlive the application, and a lost one is made again as it w
   const last = await address();
   await listed.filter({ hasText: 'Round 2' }).click();
   await until(async () => (await address()) !== last, 'the next round');
+  // On a busy computer it would be over before the next key.
+  await film.evaluate((video) => Object.assign(video, { loop: true }));
   await page.keyboard.press('Space');
   await until(isPlaying, 'the round to play');
   await page.keyboard.press('Space');

@@ -263,6 +263,29 @@ test('other lengths of the sections are taken back on the board as one step', as
   stop();
 });
 
+test('a round of an earlier version takes the songs that it was cut to with it', async () => {
+  const heardAt = (bpm: number) => ({ ...cutTo(usual), music_analysis: { beats: [0, 60 / bpm] } });
+  const [own, newer] = [heardAt(100), heardAt(120)];
+  const boardWorkspace = { roundSlots: own.slots, roundContract: own, roundSections: usual };
+  const round = { round: 1, moviePath: '/1.mp4', picks: [], total: SECONDS, boardWorkspace };
+  const { page, film, cutMap } = open({
+    ...{ review: { tovix_edit: {}, song_contract: own }, drafts: [{ ...round, createdAt: '' }] },
+    boardEdits: { ...boardWorkspace, activeRoundPath: '/1.mp4' },
+  });
+  page.answers = ({ path }) => (path === ASK ? newer : undefined);
+  const stop = cutMap.follow();
+  film.setState({ songs: [songAt('/b.mp3')] });
+  expect(await cutMap.syncSectionsToContract()).toBe(true);
+  expect(film.getState().boardEdits.roundSongs).toMatchObject([{ path: '/b.mp3' }]);
+
+  const [made] = film.getState().drafts;
+  film.setState({ boardEdits: { ...made?.boardWorkspace, activeRoundPath: '/1.mp4' } });
+  const { songs, review } = film.getState();
+  expect(songs).toMatchObject([{ path: '/a.mp3' }]);
+  expect(review?.song_contract?.music_analysis).toEqual(own.music_analysis);
+  stop();
+});
+
 test('edits from the time of another song get the cuts of the one that plays now', () => {
   const heardAt = (bpm: number) => ({ ...cutTo(usual), music_analysis: { beats: [0, 60 / bpm] } });
   const [before, now] = [heardAt(100), heardAt(120)];

@@ -35,6 +35,7 @@ import { deepEqual } from '../../shared/deep-equal.ts';
 import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
 import type { Analysis } from '../music/analysis.ts';
 import { createBoardSync, fitBoard } from './board-sync.ts';
+import { haveSameMusic, noteRoundSongs } from './round-songs.ts';
 
 export interface SectionsOptions {
   /** Nobody shaped them: other music gets others. */
@@ -77,12 +78,6 @@ export interface CutMapParts {
 /** The service cannot cut this music for these sections; of anything else asking again may help. */
 const isRefusal = (status = 0): boolean =>
   status >= 400 && status < 500 && status !== 401 && status !== 403;
-
-const beatsOf = ({ music_analysis, allin1 }: SongContract): unknown =>
-  (music_analysis ?? allin1)?.beats;
-
-const isSameMusic = (one: SongContract, other: SongContract): boolean =>
-  !beatsOf(one) || !beatsOf(other) || deepEqual(beatsOf(one), beatsOf(other));
 
 /** The cuts of the board; null once songs or sections are others. */
 const boardContract = (film: FlowState): SongContract | null =>
@@ -217,8 +212,9 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
       state.setState({ status: 'idle', error: '', isResize: false });
     },
 
-    follow: () =>
-      film.subscribe((now, before) => {
+    follow: () => {
+      noteRoundSongs(film);
+      return film.subscribe((now, before) => {
         const { boardEdits, songs, sections, review, boardPlanInput } = now;
         const { roundSlots, roundSections, roundContract, roundSongs } = boardEdits;
         const known = before.boardEdits;
@@ -238,7 +234,7 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
         // What was changed while a round was made stays, and is still to be fitted.
         const isChanged = wantsFitting(now);
         // Earlier versions did not keep the songs of a round: its shots get the cuts of those of today.
-        if (current && roundContract && !isSameMusic(roundContract, current)) {
+        if (current && haveSameMusic(roundContract, current) === false) {
           const ofMusic = isChanged ? contractSections(current) : sections;
           return film.setState((state) => ({ boardEdits: fitBoard(state, current, ofMusic) }));
         }
@@ -257,6 +253,7 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
             boardPlanInput: withPlannedSections(boardPlanInput, ofRound),
           }),
         });
-      }),
+      });
+    },
   };
 };

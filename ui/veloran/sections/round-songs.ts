@@ -1,0 +1,45 @@
+import type { BoardEdits } from '../../../common/films/board-edits.ts';
+import type { SongContract } from '../../../common/films/song-contract.ts';
+import { isPlannedMusic } from '../../film/model/plan-signature.ts';
+import type { FilmStore } from '../../film/saving.ts';
+import { deepEqual } from '../../shared/deep-equal.ts';
+
+const beatsOf = (contract: SongContract | undefined): unknown =>
+  (contract?.music_analysis ?? contract?.allin1)?.beats;
+
+/** Null when nobody knows the beats of one of them. */
+export const haveSameMusic = (
+  one: SongContract | undefined,
+  other: SongContract | undefined,
+): boolean | null => {
+  const [beats, others] = [beatsOf(one), beatsOf(other)];
+  return beats && others ? deepEqual(beats, others) : null;
+};
+
+/**
+ * Earlier versions did not keep the songs of a round. Those of today belong to all that was cut to
+ * them; once they are replaced, nobody would know.
+ */
+export const noteRoundSongs = (film: FilmStore): void => {
+  const { boardEdits, drafts, songs, review, boardPlanInput } = film.getState();
+  const contract = review?.song_contract;
+  const { roundWorkspaces = {} } = boardEdits;
+  const lacksSongs = ({ roundSlots, roundSongs, roundContract }: BoardEdits): boolean =>
+    roundSlots !== undefined && !roundSongs && haveSameMusic(roundContract, contract) === true;
+  const complete = (edits: BoardEdits): BoardEdits =>
+    lacksSongs(edits) ? { ...edits, roundSongs: songs } : edits;
+
+  const ofRounds = drafts.flatMap(({ boardWorkspace }) => boardWorkspace ?? []);
+  const all = [boardEdits, ...Object.values(roundWorkspaces), ...ofRounds];
+  if (!isPlannedMusic(boardPlanInput, songs) || !all.some(lacksSongs)) return;
+  const workspaces = Object.entries(roundWorkspaces).map(([path, edits]) => [
+    path,
+    complete(edits),
+  ]);
+  film.setState({
+    boardEdits: { ...complete(boardEdits), roundWorkspaces: Object.fromEntries(workspaces) },
+    drafts: drafts.map((round) =>
+      round.boardWorkspace ? { ...round, boardWorkspace: complete(round.boardWorkspace) } : round,
+    ),
+  });
+};
