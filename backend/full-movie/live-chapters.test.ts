@@ -4,6 +4,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  rmSync,
   truncateSync,
   writeFileSync,
 } from 'node:fs';
@@ -18,7 +19,7 @@ import { BEAT, expectInSync, filmFlashes } from '../../tests/support/lip-sync.ts
 import { heardFar, record, speechLoudness } from '../../tests/support/speech.ts';
 import { soundEnvelope } from '../tools/sound-envelope.ts';
 import { liveChapterChannels } from './live-chapters.ts';
-import { createLiveExportCache } from './live-export-cache.ts';
+import { createLiveExportCache, markForExport } from './live-export-cache.ts';
 import { prepareLive } from './prepare-live.ts';
 import { renderLive } from './render-live.ts';
 
@@ -164,6 +165,21 @@ test('a render never writes outside the folder of the chapters', async () => {
     expect(await prepare({ prepared: { ...prepared, hasRecorder: true, outputDir } })).toEqual({
       ...{ ok: false, error: 'Add this chapter to the film first.' },
     });
+});
+
+test('a film for an export that a killed Tovix left is gone after the next start', async () => {
+  const folders = { ...app.folders, userData: join(folder, 'killed') };
+  const [chapter, left] = ['chapter', 'left'].map((id) =>
+    join(folders.userData, 'live-chapters', id, 'live.mp4'),
+  ) as [string, string];
+  for (const film of [chapter, left]) {
+    await markForExport(dirname(film));
+    writeFileSync(film, 'film');
+  }
+  rmSync(join(dirname(chapter), 'for-export'));
+  liveChapterChannels({ ...app, folders });
+  await expect.poll(() => existsSync(dirname(left))).toBe(false);
+  expect(existsSync(chapter)).toBe(true);
 });
 
 test('only films in a folder of their own are registered, and removed with their page', () => {

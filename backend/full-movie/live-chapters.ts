@@ -8,7 +8,7 @@ import type { Page } from '../../shell/types.ts';
 import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { MediaToolError, ranOutOfSpace } from '../tools/media-tool-error.ts';
-import { createLiveExportCache } from './live-export-cache.ts';
+import { clearLeftExports, createLiveExportCache, markForExport } from './live-export-cache.ts';
 import { createPageWork } from './page-work.ts';
 import { prepareLive } from './prepare-live.ts';
 import { renderLive } from './render-live.ts';
@@ -52,6 +52,7 @@ const watched = new WeakSet<Page>();
 export const liveChapterChannels: Feature = (app) => {
   const folder = join(app.folders.userData, 'live-chapters');
   const exports = createLiveExportCache(folder);
+  const cleared = clearLeftExports(folder);
 
   const keepForExport = (page: Page, movie: string) => {
     exports.register(page.id, movie);
@@ -75,11 +76,16 @@ export const liveChapterChannels: Feature = (app) => {
       if (!prepared)
         return await prepareLive({ files, recorders, outputDir }, { signal, onProgress });
       const isForExport = playsItself(request);
+      if (isForExport) {
+        await cleared;
+        await markForExport(outputDir);
+      }
       const chapter = isForExport ? { ...prepared, sourceLinked: true, outputDir } : prepared;
       const rendered = await renderLive(chapter, { signal, onProgress });
       const { moviePath } = rendered;
       if (isForExport && moviePath && dirname(moviePath) === outputDir)
         keepForExport(page, moviePath);
+      else if (isForExport) await rm(outputDir, { recursive: true, force: true });
       return rendered;
     } catch (error) {
       await rm(outputDir, { recursive: true, force: true });
