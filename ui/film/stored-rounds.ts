@@ -12,7 +12,7 @@ interface Pointer {
 }
 
 /** A pointer to something shorter would save nothing. */
-const SHORTEST_PART = 40;
+const SHORTEST_PART = 30;
 
 const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null;
 
@@ -29,19 +29,31 @@ const createPacker = () => {
   const pointers = new Map<string, Pointer>();
   const packed = new WeakMap<object, unknown>();
 
-  const pointTo = (part: unknown): unknown => {
-    const text = JSON.stringify(part);
-    if (text.length < SHORTEST_PART) return part;
-    const pointer = pointers.get(text) ?? { part: parts.push(part) - 1 };
-    pointers.set(text, pointer);
+  const pointTo = (part: unknown, key: string): unknown => {
+    if (key.length < SHORTEST_PART) return part;
+    let pointer = pointers.get(key);
+    if (!pointer) {
+      pointer = { part: parts.push(part) - 1 };
+      pointers.set(key, pointer);
+    }
     return pointer;
   };
 
+  const packObject = (value: object): unknown => {
+    const part = mapMembers(value, pack);
+    // A text is its own key; none begins like this one.
+    return pointTo(part, `\0${JSON.stringify(part)}`);
+  };
+
   const pack = (value: unknown): unknown => {
-    if (typeof value === 'string' && value.length >= SHORTEST_PART) return pointTo(value);
+    if (typeof value === 'string') return pointTo(value, value);
     if (!isObject(value)) return value;
-    if (!packed.has(value)) packed.set(value, pointTo(mapMembers(value, pack)));
-    return packed.get(value);
+    let found = packed.get(value);
+    if (found === undefined) {
+      found = packObject(value);
+      packed.set(value, found);
+    }
+    return found;
   };
 
   return { pack, parts };
