@@ -34,9 +34,8 @@ export const exportStudioEdit = async (studio: Studio, kind: ExportKind): Promis
   };
 
   const openIn = async (editor: 'premiere' | 'davinci') => {
-    const format = editor === 'premiere' ? 'xmeml' : 'fcpxml';
     const reply = await bridge
-      .openTimelineInEditor({ clips, songs, format, editor })
+      .openTimelineInEditor({ clips, songs, format: 'xmeml', editor })
       .catch((error: Error) => ({ ok: false as const, error: error.message }));
     if (!reply.ok) return say(exportFailure(reply.error), 'error');
     say(
@@ -50,8 +49,9 @@ export const exportStudioEdit = async (studio: Studio, kind: ExportKind): Promis
     const suggestedName = `${name}.${format === 'xmeml' ? 'xml' : 'fcpxml'}`;
     const reply = await bridge
       .exportXmlFromClips({ clips, songs, format, suggestedName })
-      .catch(() => null);
-    if (reply?.ok) say('Timeline XML saved', 'success');
+      .catch((error: Error) => ({ ok: false as const, error: error.message }));
+    if (reply.ok) say('Timeline XML saved', 'success');
+    else if (!('cancelled' in reply && reply.cancelled)) say(failed(reply), 'error');
   };
 
   state.setState({ isExporting: true });

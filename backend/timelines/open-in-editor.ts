@@ -18,9 +18,8 @@ import {
 } from './editors/editor-applications.ts';
 import { runResolveImport } from './editors/resolve-import.ts';
 import { buildFcpxmlFromFiles } from './fcpxml/clips.ts';
-import { buildFcpxmlPro } from './fcpxml/slices.ts';
+import { buildMontageFcpxml } from './fcpxml/montage.ts';
 import { type EditableFilmRequest, openEditableFilm } from './highlight/editable-film.ts';
-import { montageSlices } from './slices/montage-slices.ts';
 import { prepareJoinSilenceClips } from './sources/join-silence-export.ts';
 import { deliverTimeline, nameInResolve, timelineTitle } from './timeline-file.ts';
 import { buildPremiereXmeml, buildResolveXmeml } from './xmeml/clips.ts';
@@ -40,13 +39,7 @@ const openCutsInFinalCut = async (
   request: OpenInEditorRequest,
 ): Promise<EditorOpenResult> => {
   const clips = await withSilences(app, request);
-  const { video, audio } = montageSlices({ clips, songs: request.songs });
-  const videoSlices = video.map((slice, index) => ({
-    ...slice,
-    sourceAudioMuted: clips[index]?.sourceAudioMuted === true,
-    includeSourceAudio: clips[index]?.includeSourceAudio,
-  }));
-  const text = await buildFcpxmlPro({ videoSlices, audioLanes: audio, fps: FILM_FPS });
+  const text = await buildMontageFcpxml(clips, request.songs);
   const title = await timelineTitle(request, request.round);
   const file = await deliverTimeline(timelinesOf(app), title, 'fcpxml', text);
   return openInFinalCut(app, file);

@@ -4,7 +4,7 @@ import { errorMessage } from '../../common/coded-error.ts';
 import type { EditorClip, EditorSongLane } from '../../common/films/editor-clips.ts';
 import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import type { Feature } from '../channels.ts';
-import { buildFcpxmlFromFiles } from './fcpxml/clips.ts';
+import { buildMontageFcpxml } from './fcpxml/montage.ts';
 import { readSelectedClips } from './selected-clips.ts';
 import { saveTimeline, type TimelineEnding, timelineTitle } from './timeline-file.ts';
 import { buildPremiereXmeml } from './xmeml/clips.ts';
@@ -19,9 +19,7 @@ const build = (
   ending: TimelineEnding,
   songs?: EditorSongLane[],
 ): Promise<string> =>
-  ending === 'xml'
-    ? buildPremiereXmeml(clips, FILM_FPS, songs)
-    : buildFcpxmlFromFiles(clips, FILM_FPS, 'fcp');
+  ending === 'xml' ? buildPremiereXmeml(clips, FILM_FPS, songs) : buildMontageFcpxml(clips, songs);
 
 const clipsOf = async ({ outputDir, clips = [] }: ExportTimelineRequest): Promise<EditorClip[]> =>
   (await readSelectedClips(outputDir)) ??

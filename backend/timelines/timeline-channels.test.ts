@@ -212,8 +212,10 @@ test('the user chooses where a timeline is saved', async () => {
     defaultPath: '15.06.2024 - Highlights.fcpxml',
     filters: [{ name: 'XML', extensions: ['fcpxml'] }],
   });
-  await call('export-xml-from-clips', { clips, songs: [song], format: 'xmeml' });
-  expect(readFileSync(path, 'utf8')).toContain('song.mp3');
+  for (const format of ['xmeml', 'fcpxml']) {
+    await call('export-xml-from-clips', { clips, songs: [song], format });
+    expect(readFileSync(path, 'utf8')).toContain('song.mp3');
+  }
 });
 
 test('a ceremony’s timelines open under their public names', async () => {

@@ -83,7 +83,6 @@ export interface ExportTimelineRequest {
 
 export interface SaveTimelineRequest {
   clips: EditorClip[];
-  /** On timelines for Premiere Pro. */
   songs?: EditorSongLane[];
   format?: string;
   suggestedName?: string;

@@ -138,11 +138,14 @@ export const jobFilmName = (
   return deliveryName({ weddingDate, projectName: name, paths, label });
 };
 
-export const downloadJob = async (job: CloudJob): Promise<SavedFile> => {
-  if (!job.resultUrl) return { ok: false };
+/** What a job's film is made of, as far as it is on this computer. */
+export const jobSources = ({ jobId }: CloudJob): string[] => {
   const { projects } = useProjectsAndJobs.getState();
   const own = projects.filter((project) =>
-    [project.cloudJobId, fullMovieOf(project)?.cloudJobId].includes(job.jobId),
+    [project.cloudJobId, fullMovieOf(project)?.cloudJobId].includes(jobId),
   );
-  return downloadFilm(job.resultUrl, jobFilmName(job), sourceFilesOf(own));
+  return sourceFilesOf(own);
 };
+
+export const downloadJob = async (job: CloudJob): Promise<SavedFile> =>
+  job.resultUrl ? downloadFilm(job.resultUrl, jobFilmName(job), jobSources(job)) : { ok: false };

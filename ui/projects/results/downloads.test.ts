@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { FilmCopyRequest } from '../../../common/bridge/deliveries.ts';
 import type { ZazeHdProgress } from '../../../common/bridge/full-movie.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
 import type { CloudJob } from '../../service/jobs.ts';
@@ -110,4 +111,30 @@ test('a saved film is told for a moment, one that was broken off until it is tri
   await save(plain);
   vi.advanceTimersByTime(60_000);
   expect(state.getState().j1?.phase).toBe('error');
+});
+
+test('a film that is on this computer in HD is saved from there, not as the service’s draft', async () => {
+  const { save, state } = createDownloads();
+  const exportDraftMovie = vi.fn(async (_: FilmCopyRequest) => {
+    return { ok: true as const, file: '/desk/film.mp4' };
+  });
+  let exists = true;
+  Object.assign(window.desktopBridge ?? {}, {
+    hdOutputPath: async () => ({ ok: true, outPath: '/hd.mp4', exists, wasMade: true }),
+    exportDraftMovie,
+  });
+  const film = {
+    ...job,
+    settings: {},
+    edlUrl: undefined,
+    syncUrl: undefined,
+    renderSpecUrl: 'plan',
+  };
+  await save(film);
+  expect(state.getState().j1).toEqual({ phase: 'saved', path: '/desk/film.mp4' });
+  expect(exportDraftMovie.mock.calls[0]?.[0].moviePath).toBe('/hd.mp4');
+  expect(downloadUrlToFile).not.toHaveBeenCalled();
+  exists = false;
+  await save(film);
+  expect(downloadUrlToFile).toHaveBeenCalledOnce();
 });

@@ -2,7 +2,8 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import { OWN_SOURCE } from '../../../common/bridge/deliveries.ts';
 import { desktopBridge } from '../../bridge.ts';
 import type { CloudJob } from '../../service/jobs.ts';
-import { downloadJob, type SavedFile } from '../jobs/job-actions.ts';
+import { downloadJob, jobFilmName, jobSources, type SavedFile } from '../jobs/job-actions.ts';
+import { hdOutputFor } from './hd-render.ts';
 import { downloadWithLocalHd } from './local-ceremony.ts';
 
 export interface DownloadPhase {
@@ -34,6 +35,21 @@ const failureText = (error = ''): string => {
   return /ENOSPC|no space left/i.test(error)
     ? 'There is not enough free disk space for the film. Click to try again.'
     : 'The film could not be saved. Check your connection and click to try again.';
+};
+
+/** Saves the best version of a film that there is: the HD film of this computer, else the service's. */
+export const saveJobFilm = async (
+  job: CloudJob,
+  download = () => downloadJob(job),
+): Promise<SavedFile> => {
+  const hd = job.renderSpecUrl ? await hdOutputFor(job.jobId, job) : null;
+  if (!hd?.exists) return download();
+  const film = { moviePath: hd.outPath, suggestedName: jobFilmName(job), sources: jobSources(job) };
+  const copied = await desktopBridge()
+    ?.exportDraftMovie(film)
+    .catch((error: Error) => ({ ok: false as const, error: error.message }));
+  if (!copied?.ok) return { ok: false, error: copied?.error };
+  return 'file' in copied ? { ok: true, path: copied.file } : { ok: false, cancelled: true };
 };
 
 export const createDownloads = (): Downloads => {
@@ -75,7 +91,7 @@ export const createDownloads = (): Downloads => {
       if (rendered === 'attached') return null;
       if (rendered) return rendered;
       put(jobId, { phase: 'saving' });
-      return downloadJob(job);
+      return saveJobFilm(job);
     });
   };
 

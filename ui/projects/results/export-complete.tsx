@@ -9,7 +9,7 @@ import { formatMegabytes } from '../../shared/format.ts';
 import { isWebAddress } from '../../shared/local-film.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import { downloadFilm, jobFilmName } from '../jobs/job-actions.ts';
-import { createDownloads } from './downloads.ts';
+import { createDownloads, saveJobFilm } from './downloads.ts';
 import { FilmStill } from './film-still.tsx';
 import { type FinishedFilm, hasTimeline, openInPremiere, sendFilm } from './finished-film.ts';
 import { createHdExport } from './hd-export.ts';
@@ -156,7 +156,10 @@ export const ExportCompleteScreen = (props: Props) => {
           jobId={cloudJob?.jobId}
           downloadPhase={download}
           onDownload={() =>
-            void downloads.take(resultPath, () => downloadFilm(resultPath, name, sources))
+            void downloads.take(resultPath, () => {
+              const download = () => downloadFilm(resultPath, name, sources);
+              return cloudJob ? saveJobFilm(cloudJob, download) : download();
+            })
           }
           onRevealSaved={revealInFolder}
           onClose={() => watch(null)}

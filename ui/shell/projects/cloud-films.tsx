@@ -1,7 +1,11 @@
 import { type ReactNode, useCallback, useEffect, useState } from 'react';
 import { useStore } from 'zustand';
-import { downloadJob } from '../../projects/jobs/job-actions.ts';
-import { createDownloads, type DownloadPhase, IDLE } from '../../projects/results/downloads.ts';
+import {
+  createDownloads,
+  type DownloadPhase,
+  IDLE,
+  saveJobFilm,
+} from '../../projects/results/downloads.ts';
 import { revealInFolder } from '../../projects/results/reveal.ts';
 import { WatchPlayerModal } from '../../projects/results/watch-player.tsx';
 import type { CloudJob } from '../../service/jobs.ts';
@@ -33,7 +37,7 @@ export const useCloudFilms = ({ fromOriginals }: Options = {}): CloudFilms => {
     (job: CloudJob) =>
       void (fromOriginals
         ? downloads.save(job)
-        : downloads.take(job.jobId, () => downloadJob(job))),
+        : downloads.take(job.jobId, () => saveJobFilm(job))),
     [downloads, fromOriginals],
   );
   return {
