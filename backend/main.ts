@@ -8,6 +8,7 @@ import { registerLinkHandler } from '../shell/link-registration.ts';
 import { createSafeStorage } from '../shell/safe-storage.ts';
 import { type Shell, startShell } from '../shell/shell.ts';
 import { systemKeyStore } from '../shell/system-keys.ts';
+import { takeTurns } from '../shell/turns.ts';
 import type { ShellWindow } from '../shell/types.ts';
 import type { Application } from './application.ts';
 import { type AnyHandler, collectHandlers } from './channels.ts';
@@ -95,9 +96,23 @@ try {
   throw new Error(`its folder ${folders.userData} cannot be written to.`);
 }
 
+let watchUpdates = (): void => {};
+
+const openMainWindow = (): Promise<void> =>
+  createWindow(app, (window) => {
+    mainWindow = window;
+    window.on('focus', () => watchUpdates());
+  });
+
+/** Its user may have closed the main window and gone on in the Studio. */
+const takeLaterStart = takeTurns()(async (laterArgs: string[]): Promise<void> => {
+  await receiveStart(app, laterArgs);
+  if (mainWindow?.destroyed) await openMainWindow();
+});
+
 const args = process.argv.slice(2);
 const isFirst = await requestSingleInstance(folders.userData, args, (laterArgs) => {
-  if (!quitting) receiveStart(app, laterArgs).catch(() => {});
+  if (!quitting) takeLaterStart(laterArgs).catch(() => {});
   return !quitting;
 });
 if (!isFirst) {
@@ -144,10 +159,8 @@ const loadClient = canUpdate ? shippedUpdateClient(run) : null;
 const updates = loadClient && createUpdates(run, loadClient);
 await updates?.setupAutoUpdater();
 
-await createWindow(app, (window) => {
-  mainWindow = window;
-  window.on('focus', () => updates?.checkForDesktopUpdate());
-});
+watchUpdates = () => void updates?.checkForDesktopUpdate();
+await openMainWindow();
 
 const linkCommand = environment.TOVIX_LINK_COMMAND;
 if (isPackaged && linkCommand) {

@@ -15,7 +15,10 @@ const actionOf = (studio: Studio, press: KeyboardEvent): (() => void) | null => 
   const step = press.shiftKey ? SECOND : FRAME;
   const { edit } = state.getState();
   const keys: Record<string, () => void> = {
-    Escape: studio.closePreview,
+    Escape: () => {
+      state.setState({ isReplacing: false });
+      studio.closePreview();
+    },
     Backspace: studio.removeSelected,
     Delete: studio.removeSelected,
     ArrowLeft: () => studio.seek(player.time() - step),

@@ -45,7 +45,7 @@ export interface Studio {
 
 const TOAST_MS = 2600;
 const EARLIER_EDIT =
-  'This is your new film. Your changes to the earlier one are kept and open again with it.';
+  'This is your new film. Your changes to the earlier one are kept, and open again with that film.';
 const EARLIER_EDIT_MS = 9000;
 /** Beyond a cut, so that the clip behind it is seen. */
 const INTO_CLIP = 0.01;

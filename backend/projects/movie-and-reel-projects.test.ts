@@ -7,6 +7,7 @@ import {
   type TestApplication,
   testApplication,
 } from '../../tests/support/application.ts';
+import { studioEditChannels } from '../studio/studio-edits.ts';
 import { movieAndReelProjectChannels } from './movie-and-reel-projects.ts';
 import { projectDiskChannels } from './project-disk-channels.ts';
 
@@ -120,4 +121,16 @@ test('a full movie is saved from its copy, and told again only to who has anothe
     entry('project-disk-request', { op: 'read', ownerId: 'usr_test', key, savedAfter });
   expect(await read(5)).toEqual({ ok: true, value: null });
   expect(await read(4)).toMatchObject({ value: expect.stringContaining('party') });
+});
+
+test('the Studio’s edits go with their project, and no others', async () => {
+  const edits = callerOf(app, studioEditChannels);
+  const ids = ['p', 'p.job_1', 'p2', 'p2.job_1'];
+  for (const projectId of ids) await edits('studio-save-edit', { projectId, data: {} });
+  for (const id of ['p', 'p2']) await save(id, { name: id });
+  await call('delete-project', 'p');
+  const left = await Promise.all(
+    ids.map(async (projectId) => (await edits('studio-load-edit', { projectId })) !== null),
+  );
+  expect(left).toEqual([false, false, true, true]);
 });

@@ -1,5 +1,6 @@
-import { memo, type PointerEvent as Press, useRef } from 'react';
+import { memo, type PointerEvent as Press, useEffect, useReducer, useRef } from 'react';
 import { posterCache, posterCacheKey } from '../../ui/media/posters/poster-cache.ts';
+import { queuePoster } from '../../ui/media/posters/poster-queue.ts';
 import { usePoster } from '../../ui/media/posters/use-poster.ts';
 import { usePosterPath } from '../context.ts';
 import type { StudioClip } from '../model/edit.ts';
@@ -12,6 +13,26 @@ const HAS_WORDS = 28;
 
 const backgroundOf = (url: string | null | undefined): string | undefined =>
   url ? `url(${JSON.stringify(url)})` : undefined;
+
+/** The picture of a source's beginning, once there is one; `null` asks for none. */
+const useStripe = (file: string | null): string | undefined => {
+  const path = usePosterPath(file ?? '');
+  const key = posterCacheKey(path, 0, null);
+  const known = path ? posterCache.get(key) : undefined;
+  const [, draw] = useReducer((count: number) => count + 1, 0);
+  const isMissing = path !== '' && known === undefined;
+  useEffect(() => {
+    if (!isMissing) return;
+    const poster = queuePoster(key, path, path, 0, null, false);
+    let isShown = true;
+    void poster.promise.then((url) => url && isShown && draw());
+    return () => {
+      isShown = false;
+      poster.cancel();
+    };
+  }, [isMissing, key, path]);
+  return known;
+};
 
 const Face = ({ clip }: { clip: StudioClip }) => {
   const { file, name, speed } = clip;
@@ -46,7 +67,7 @@ export const ClipBlock = memo((props: Props) => {
   const { timeline, clip, left, width, selected, offline, carried } = props;
   const { id, file, name } = clip;
   const hasWords = width >= HAS_WORDS;
-  const stripe = hasWords ? undefined : posterCache.get(posterCacheKey(file, 0, null));
+  const stripe = useStripe(hasWords ? null : file);
   const edge = (side: 'start' | 'end') => (
     <i onPointerDown={(press: Press) => timeline.pressEdge(press, id, side)} />
   );

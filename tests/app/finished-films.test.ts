@@ -7,7 +7,16 @@ import { makeColourClips, readColourShots } from '../../scripts/sample/colour-cl
 import { makeSong } from '../../scripts/sample/song.ts';
 import type {} from '../../ui/projects/storage/tovix-project-storage.ts';
 import { askService } from '../support/ask-service.ts';
-import { ended, type RunningApplication, type Stage, setStage, signIn, until } from './harness.ts';
+import {
+  devtoolsAddress,
+  drivePage,
+  ended,
+  type RunningApplication,
+  type Stage,
+  setStage,
+  signIn,
+  until,
+} from './harness.ts';
 
 const PLAN = '/files/*/render-plan.json';
 
@@ -130,7 +139,22 @@ test('a media-pool film is made once, whatever interrupts it, and plays on in HD
   expect(after.videoHeight).toBeGreaterThan(before.videoHeight);
 
   const preview = join(stage.folder, 'service/jobs', job.id, 'film.mp4');
-  expect(await readColourShots(hdFilm() ?? '')).toEqual(await readColourShots(preview));
+  const shots = await readColourShots(preview);
+  expect(await readColourShots(hdFilm() ?? '')).toEqual(shots);
+
+  // The Studio opens the cuts of this film.
+  await app.page.keyboard.press('Escape');
+  await app.page.getByRole('button', { name: 'More', exact: true }).first().click();
+  await app.page.getByRole('menuitem', { name: 'Edit project' }).click();
+  await button('Edit in Studio').click();
+  const isStudio = ({ url }: { url: string }) => url.includes('/studio.html');
+  const { page: studio } = await drivePage(devtoolsAddress(stage.userData) ?? '', isStudio);
+  const cuts = studio.locator('.studio-clip');
+  await cuts.first().waitFor();
+  const rows = join(stage.folder, 'service/jobs', job.id, 'selection.json');
+  expect(await cuts.count()).toBe(JSON.parse(readFileSync(rows, 'utf8')).length);
+  await studio.getByText('First dance.mp3').waitFor();
+  await studio.close();
 });
 
 test('a media-pool film goes up on while a highlights film is opened', async () => {

@@ -265,3 +265,13 @@ test('the Studio is one window of its own, with fewer rights than the main one',
   await until(async () => (await studios()) === 0, 'its end once more');
   expect(await app.page.title()).toBe('Tovix');
 });
+
+test('a start of Tovix opens its main window when only the Studio is open', async () => {
+  await app.page.evaluate(() => window.desktopBridge?.openStudio({ projectName: 'Anna & Ben' }));
+  await app.page.close({ runBeforeUnload: true });
+  await until(() => app.page.isClosed(), 'the end of the main window');
+  expect(await ended(stage.spawn().process)).toBe(0);
+  const address = devtoolsAddress(stage.userData) ?? '';
+  const { page } = await drivePage(address, ({ url }) => url === 'http://tovix.localhost/');
+  await page.getByRole('heading').first().waitFor();
+});

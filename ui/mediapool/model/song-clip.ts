@@ -55,6 +55,13 @@ export const musicEnd = (clips: SongClips): number => Math.max(0, ...clips.map(t
 export const timelineSpan = (clips: SongClips): number =>
   Math.max(MIN_TIMELINE_SECONDS, musicEnd(clips) + TIMELINE_TAIL_SECONDS);
 
+/** Beyond the music, so that its end can be seen and taken. */
+const ROOM_BEHIND = 1.1;
+
+/** What is seen of the timeline at first: the music, not the room that it could have. */
+export const musicInSight = (clips: SongClips): number =>
+  Math.min(timelineSpan(clips), musicEnd(clips) * ROOM_BEHIND || timelineSpan(clips));
+
 /** Where playing stops. */
 export const playbackEnd = (clips: SongClips): number => musicEnd(clips) || timelineSpan(clips);
 

@@ -5,7 +5,12 @@ import type { MediaPoolFilm } from '../../../common/projects/media-pool-project.
 import type { PlayerState } from '../../media/playing/song-player.ts';
 import { createUndoHistory } from '../../shared/undo-history.ts';
 import { learnSongLength } from '../editing.ts';
-import { type SongClips, type SongTimelineClip, timelineSpan } from '../model/song-clip.ts';
+import {
+  musicInSight,
+  type SongClips,
+  type SongTimelineClip,
+  timelineSpan,
+} from '../model/song-clip.ts';
 import { contentWidth, fittingZoom } from '../model/timeline-scale.ts';
 import { changeFilm, useMediaPool } from '../project.ts';
 import { areSongsLaid, songMembers, TRACKS, type Track, timelineClips } from '../songs.ts';
@@ -22,8 +27,9 @@ export interface Band {
 export interface MusicView {
   /** The songs as a drag under way would leave them. */
   dragged: SongClips | null;
-  /** Null: the whole span is seen. */
+  /** Null: so many seconds are seen at once. */
   zoom: number | null;
+  fitted: number;
   /** Of what is seen at once, in pixels. */
   width: number;
   scrollLeft: number;
@@ -41,6 +47,8 @@ export interface MusicDesk {
   player: TimelinePlayer;
   /** The songs as they are shown. */
   clips(): SongClips;
+  /** Shows the music whole. */
+  fit(): void;
   /** Keeps what a drag has changed of the songs, as one step that can be taken back. */
   place(clips: SongClips, before: SongClips): void;
   step(direction: 'undo' | 'redo'): void;
@@ -72,22 +80,25 @@ const keepChanges = (clips: SongClips, before: SongClips): void => {
   changeFilm({ ...change, songsPlaced });
 };
 
-const filesOf = (clips: SongClips): string =>
+export const filesOf = (clips: SongClips): string =>
   JSON.stringify(clips.map((clip) => [clip?.path, clip?.duration]));
 
 export const createMusicDesk = (): MusicDesk => {
   const view = createStore<MusicView>(() => ({
-    ...{ dragged: null, zoom: null, width: 0, scrollLeft: 0 },
+    ...{ dragged: null, zoom: null, fitted: musicInSight(placed()), width: 0, scrollLeft: 0 },
     heights: [SONG_TRACK_HEIGHT, SONG_TRACK_HEIGHT],
     ...{ selected: new Set(), band: null, dropTrack: null },
   }));
   const player = createTimelinePlayer(learnSongLength);
   const history = createUndoHistory<SongClips>(TIMELINE_UNDO_DEPTH);
 
+  const clips = () => view.getState().dragged ?? placed();
+
   return {
     view,
     player,
-    clips: () => view.getState().dragged ?? placed(),
+    clips,
+    fit: () => view.setState({ zoom: null, fitted: musicInSight(clips()) }),
     place: (clips, before) => {
       view.setState({ dragged: null });
       if (JSON.stringify(clips) === JSON.stringify(before)) return;
@@ -132,15 +143,17 @@ export const useSongClips = (): SongClips => {
   return useView(({ dragged }) => dragged) ?? own;
 };
 
+export const zoomOf = ({ zoom, fitted, width }: MusicView): number =>
+  zoom ?? fittingZoom(fitted, width);
+
 /** Seconds and pixels of the whole timeline. */
 export const useScale = (): { span: number; width: number } => {
   const span = timelineSpan(useSongClips());
-  const width = useView((view) => contentWidth(span, view.zoom ?? fittingZoom(span, view.width)));
+  const width = useView((view) => contentWidth(span, zoomOf(view)));
   return { span, width };
 };
 
 export const scaleOf = ({ view, clips }: MusicDesk): { span: number; width: number } => {
   const span = timelineSpan(clips());
-  const { zoom, width } = view.getState();
-  return { span, width: contentWidth(span, zoom ?? fittingZoom(span, width)) };
+  return { span, width: contentWidth(span, zoomOf(view.getState())) };
 };

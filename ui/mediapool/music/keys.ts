@@ -12,7 +12,7 @@ export const followMusicKeys = (desk: MusicDesk, timeline: HTMLElement): (() => 
   const actionFor = ({ key, metaKey, ctrlKey }: KeyboardEvent): (() => void) | undefined => {
     const letter = key.toLowerCase();
     if (metaKey || ctrlKey) {
-      if (letter === 'w') return () => view.setState({ zoom: null });
+      if (letter === 'w') return desk.fit;
       if (letter === 'h')
         return () => view.setState({ heights: [SONG_TRACK_HEIGHT, SONG_TRACK_HEIGHT] });
       return undefined;

@@ -13,12 +13,13 @@ import { Button, Spinner } from '../../kit/controls.tsx';
 import { droppedFilePath } from '../../media/dropped-files.ts';
 import { formatMinutesSeconds } from '../../shared/format.ts';
 import { chooseSong } from '../editing.ts';
-import { timelineClipLength } from '../model/song-clip.ts';
+import { playbackEnd, timelineClipLength } from '../model/song-clip.ts';
 import { rulerBaseStep, rulerOf } from '../model/timeline-scale.ts';
 import { TRACKS, type Track } from '../songs.ts';
 import {
   createMusicDesk,
   DeskContext,
+  filesOf,
   useDesk,
   usePlaying,
   useScale,
@@ -39,8 +40,8 @@ const SongTimelineTransport = () => {
   const waiting = usePlaying((state) => state.waiting);
   const time = usePlaying((state) => Math.floor(state.time));
   const trouble = usePlaying((state) => state.trouble);
-  const hasSongs = useSongClips().some(Boolean);
-  const { span } = useScale();
+  const clips = useSongClips();
+  const hasSongs = clips.some(Boolean);
   const Icon = playing ? Pause : Play;
   return (
     <div className="song-transport">
@@ -49,7 +50,7 @@ const SongTimelineTransport = () => {
         {playing ? 'Pause' : 'Play'}
       </Button>
       <output>
-        <b>{formatMinutesSeconds(time)}</b> / {formatMinutesSeconds(span)}
+        <b>{formatMinutesSeconds(time)}</b> / {formatMinutesSeconds(playbackEnd(clips))}
       </output>
       {trouble ? (
         <p role="alert">{trouble}</p>
@@ -129,10 +130,11 @@ const Tracks = () => {
   const { view } = desk;
   const area = useRef<HTMLDivElement>(null);
   const { span, width } = useScale();
+  const files = filesOf(useSongClips());
 
   // Other songs are seen whole, even while one is dragged beyond what there was.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each new span begins so
-  useLayoutEffect(() => view.setState({ zoom: null }), [view, span]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new span, and each other song, begins so
+  useLayoutEffect(desk.fit, [desk, span, files]);
 
   useEffect(() => {
     const element = area.current;

@@ -1,5 +1,5 @@
-import { contentWidth, fittingZoom, zoomWithin } from '../model/timeline-scale.ts';
-import { type MusicDesk, scaleOf } from './desk.ts';
+import { contentWidth, zoomWithin } from '../model/timeline-scale.ts';
+import { type MusicDesk, scaleOf, zoomOf } from './desk.ts';
 
 /** Of a wheel's notch. */
 const NOTCH_PX = 100;
@@ -14,12 +14,12 @@ export const zoomByWheel = (desk: MusicDesk, event: WheelEvent): void => {
   if (!event.altKey && !event.metaKey && !event.ctrlKey) return;
   event.preventDefault();
   const { view, player } = desk;
-  const { zoom, width: seen, scrollLeft } = view.getState();
+  const { width: seen, scrollLeft } = view.getState();
   const { span, width } = scaleOf(desk);
   // Trackpads tell many small turns.
   const turn = Math.min(1, Math.abs(event.deltaY) / NOTCH_PX);
   const factor = (event.deltaY > 0 ? WIDER : CLOSER) ** turn;
-  const next = zoomWithin((zoom ?? fittingZoom(span, seen)) * factor);
+  const next = zoomWithin(zoomOf(view.getState()) * factor);
   const x = (player.now() / span) * width - scrollLeft;
   const anchor = x >= 0 && x <= seen ? x : seen / 2;
   const share = (scrollLeft + anchor) / width;
