@@ -51,7 +51,7 @@ export const exportStudioEdit = async (studio: Studio, kind: ExportKind): Promis
       .exportXmlFromClips({ clips, songs, format, suggestedName })
       .catch((error: Error) => ({ ok: false as const, error: error.message }));
     if (reply.ok) say('Timeline XML saved', 'success');
-    else if (!('cancelled' in reply && reply.cancelled)) say(failed(reply), 'error');
+    else if (!('cancelled' in reply && reply.cancelled)) say(exportFailure(reply.error), 'error');
   };
 
   state.setState({ isExporting: true });
