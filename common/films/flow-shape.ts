@@ -3,7 +3,7 @@ import type { BoardEdits } from './board-edits.ts';
 import type { StoredFlow } from './flow.ts';
 import type { FootageFile } from './footage.ts';
 import type { Review } from './review.ts';
-import type { DraftRound } from './rounds.ts';
+import type { StoredRound } from './rounds.ts';
 import type { Section } from './sections.ts';
 import type { Song, SongAnalysis } from './songs.ts';
 
@@ -90,16 +90,20 @@ const boardEdits = recordOf<BoardEdits>({
   activeRoundPath: text,
 });
 
+/** To a part that several rounds have in common. */
+const pointer = recordOf<{ part: number }>({ part: number }, ['part']);
+
 const rounds = listOf(
-  recordOf<DraftRound>({
+  recordOf<StoredRound>({
     round: number,
     createdAt: text,
-    picks: records,
+    picks: either(records, pointer),
+    parts: listOf(either(text, anyRecord, Array.isArray)),
     total: number,
     moviePath: text,
     songPath: text,
     flags: listOf(number),
-    boardWorkspace: boardEdits,
+    boardWorkspace: either(pointer, boardEdits),
   }),
 );
 

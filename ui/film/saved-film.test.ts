@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { createWorkingFilms } from '../../backend/projects/working-films.ts';
 import type { BoardEdits } from '../../common/films/board-edits.ts';
+import { flowShape } from '../../common/films/flow-shape.ts';
 import type { DraftRound } from '../../common/films/rounds.ts';
 import { restoreFilm } from './record.ts';
 import { createFilmChanges, filmToJson } from './saved-film.ts';
@@ -61,7 +62,9 @@ test('what the edits of its rounds have in common is stored once, whatever becom
     (drafts, step) => {
       const told = changes.take(withRounds(drafts));
       films.change('film', told, step === 0);
-      expect(restoreFilm(JSON.parse(films.read('film') ?? '')).drafts).toEqual(drafts);
+      const stored = JSON.parse(films.read('film') ?? '');
+      expect(flowShape(stored)).toBe(true);
+      expect(restoreFilm(stored).drafts).toEqual(drafts);
       return JSON.stringify(told).length;
     },
   );
