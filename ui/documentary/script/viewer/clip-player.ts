@@ -25,9 +25,11 @@ export interface ClipPlayer {
 }
 
 const CLOSE = 0.001;
-/** Seconds by which lips and words may part unseen. */
-const APART = 0.04;
+/** Seconds by which lips and words may part: up to the first unseen, up to the other one catches up. */
+const [UNSEEN, CAUGHT_UP] = [0.02, 0.25];
 const REPORT_MS = 50;
+/** Of a video that can play on. */
+const HAVE_FUTURE_DATA = 3;
 
 export const createClipPlayer = (): ClipPlayer => {
   const playback = createStore<Playback>(() => ({ playing: false, position: 0 }));
@@ -46,9 +48,13 @@ export const createClipPlayer = (): ClipPlayer => {
   /** The recorder is where the picture is, and as still. */
   const lead = () => {
     if (!video || !sound || !clip?.audioUrl) return;
-    const isApart = Math.abs(sound.currentTime - video.currentTime) > APART;
-    if (isApart && !sound.seeking) sound.currentTime = video.currentTime;
-    if (video.paused || video.seeking) sound.pause();
+    const isStill = video.paused || video.seeking || video.readyState < HAVE_FUTURE_DATA;
+    const behind = video.currentTime - sound.currentTime;
+    // To jump is heard, to hurry is not.
+    const jumps = Math.abs(behind) > (isStill ? UNSEEN : CAUGHT_UP);
+    if (jumps && !sound.seeking) sound.currentTime = video.currentTime;
+    sound.playbackRate = jumps || Math.abs(behind) < UNSEEN ? 1 : 1 + behind / 2;
+    if (isStill) sound.pause();
     else if (sound.paused) sound.play().catch(() => {});
   };
 
@@ -106,6 +112,8 @@ export const createClipPlayer = (): ClipPlayer => {
       sound = recorder;
       tell = listener;
       on('seeking', lead);
+      on('waiting', lead);
+      on('playing', lead);
       on('seeked', confine, lead, report);
       on('play', start, report, watch);
       on('pause', lead, report);
