@@ -13,6 +13,8 @@ interface Props {
   onPick: (day: string) => void;
 }
 
+const WEEKDAYS = ['Su', 'Mo', 'Tu', 'We', 'Th', 'Fr', 'Sa'];
+
 const show = (panel: HTMLElement | null): void => panel?.showPopover();
 
 /**
@@ -47,6 +49,11 @@ export const Calendar = ({ day, anchor, onPick }: Props) => {
         {turn('Next month', 1, ChevronRight)}
       </header>
       <div>
+        {WEEKDAYS.map((weekday) => (
+          <span key={weekday} aria-hidden="true">
+            {weekday}
+          </span>
+        ))}
         {daysOfMonth(month).map((own) => (
           <button
             key={own}

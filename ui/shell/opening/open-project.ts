@@ -27,7 +27,7 @@ export const closeProjects = (): void => {
   startNewMovie('new');
 };
 
-export const CANNOT_READ = 'The file of this project is damaged. It was kept as it is.';
+export const CANNOT_READ = 'Its file is damaged, and was kept as it is.';
 export const CANNOT_OPEN = "Couldn't open this project. Please try again.";
 
 /** Most full movies are as the page has them in its list. */
