@@ -1,5 +1,4 @@
 import { either, flag, listOf, mapOf, number, recordOf, type Shape, text } from '../shape.ts';
-import type { BoardEdits } from './board-edits.ts';
 import type { StoredFlow } from './flow.ts';
 import type { FootageFile } from './footage.ts';
 import type { Review } from './review.ts';
@@ -64,32 +63,6 @@ const review = recordOf<Review>({
   song_contract: anyRecord,
 });
 
-const boardEdits = recordOf<BoardEdits>({
-  order: texts,
-  excluded: texts,
-  added: texts,
-  addedRows: mapOf(anyRecord),
-  removed: texts,
-  removedRows: mapOf(anyRecord),
-  rejected: texts,
-  moved: mapOf(text),
-  substitutions: mapOf(number),
-  reserveShelves: mapOf(records),
-  brollClips: records,
-  brollSession: anyRecord,
-  replacementCycles: mapOf(anyRecord),
-  shotSpeeds: mapOf(number),
-  shotRotations: mapOf(number),
-  shotColors: mapOf(anyRecord),
-  documentaryEdit: anyRecord,
-  roundSlots: records,
-  roundSections: records,
-  roundContract: anyRecord,
-  roundSongs: songs,
-  roundWorkspaces: mapOf(anyRecord),
-  activeRoundPath: text,
-});
-
 /** To a part that several rounds have in common. */
 const pointer = recordOf<{ part: number }>({ part: number }, ['part']);
 
@@ -103,7 +76,7 @@ const rounds = listOf(
     moviePath: text,
     songPath: text,
     flags: listOf(number),
-    boardWorkspace: either(pointer, boardEdits),
+    boardWorkspace: anyRecord,
   }),
 );
 
@@ -135,7 +108,7 @@ export const flowShape = recordOf<StoredFlow>({
   cloudJobId: text,
   contractSongPath: text,
   drafts: rounds,
-  boardEdits,
+  boardEdits: anyRecord,
   boardAssignmentSnapshot: anyRecord,
   boardDocumentarySignature: text,
   completedEvidence: records,
