@@ -221,6 +221,8 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
         ...(isChapter ? [] : [fitShownFilm(film, board.build)]),
       ];
       let isOpen = true;
+      // The first look at a step would wait for each value by itself.
+      void keeper.load();
       void queues.load().then(() => {
         if (!isOpen) return;
         resendPending(queues);
