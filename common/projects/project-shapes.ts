@@ -1,4 +1,5 @@
 import { flowShape, footage, sections, texts } from '../films/flow-shape.ts';
+import type { MadeFilm, MadeSong } from '../films/made-film.ts';
 import { either, flag, listOf, mapOf, number, recordOf, type Shape, text } from '../shape.ts';
 import type {
   ChapterResult,
@@ -188,7 +189,15 @@ const poolProject = recordOf<MediaPoolProject>({
   song2FadeIn: number,
   song2FadeOut: number,
   crossfadeDuration: number,
-  madeFilms: mapOf(anyRecord),
+  madeFilms: mapOf(
+    recordOf<MadeFilm>(
+      {
+        clips: mapOf(text),
+        songs: listOf(recordOf<MadeSong>({ path: text, name: text }, ['path'])),
+      },
+      ['clips', 'songs'],
+    ),
+  ),
 });
 
 const SHAPES: Record<string, Shape> = { zaze: movieProject, reel: reelProject };

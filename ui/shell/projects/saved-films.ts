@@ -19,9 +19,16 @@ export const refreshFilms = (): void => {
   }
 };
 
+/** A clip for each film that a media-pool project has had. */
+const madeFilmClips = (project: LegacyProject) =>
+  Object.entries((project.type === undefined && project.madeFilms) || {}).map(
+    ([jobId, { clips }]) => [jobId, Object.values(clips)[0]] as const,
+  );
+
 /** Pictures for cloud jobs: the first clip of the film that is theirs, else of the one they came from. */
 export const jobClips = (films: ProjectIndexEntry[], projects: LegacyProject[]) => {
-  const byJob = new Map([
+  const byJob = new Map<string | null | undefined, string | null | undefined>([
+    ...projects.flatMap(madeFilmClips),
     ...projects.map((project) => [project.cloudJobId, firstClipOf(project)] as const),
     ...films.map(({ cloudJobId, firstClip }) => [cloudJobId, firstClip] as const),
   ]);
