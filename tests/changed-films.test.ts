@@ -203,9 +203,9 @@ test.each([1, 20])(
   },
 );
 
-test('another second song changes only the part of a finished film that lies under it', async () => {
+test('another song changes only the part of a finished film that lies under it', async () => {
   const { flow, close } = openFilm();
-  const { film, board, music } = flow;
+  const { film, board, music, cutMap } = flow;
   const { of } = createChance(1);
   await vi.waitFor(() => expect(film.getState().drafts).toHaveLength(1));
   const [, fast = '', slow = ''] = SONG_PATHS;
@@ -217,21 +217,37 @@ test('another second song changes only the part of a finished film that lies und
     const shots = slots.map(({ start, end }, at) => ({ start, end, name: entries[at]?.name }));
     return {
       shots: shots.filter(({ end }) => end < change),
-      sections: sections.map(({ id, start }) => ({ id, start })),
+      sections: sections.slice(0, 4).map(({ id, start }) => ({ id, start })),
     };
   };
   music.changeSongs(withSong(film.getState().songs, 1, fast));
+  cutMap.changeSections(moveBoundary(film.getState().sections, 3, 55));
   expect(await buildFilm(flow, of)).toMatchObject({ ok: true });
   const before = opening();
   expect(before.shots.length).toBeGreaterThan(8);
 
   music.changeSongs(withSongAt(film.getState().songs, 1, slow));
   await settle();
-  expect(film.getState().sections).toHaveLength(before.sections.length);
+  expect(film.getState().sections).toHaveLength(5);
   music.changeSongs(withSong(film.getState().songs, 1, slow));
   expect(await buildFilm(flow, of)).toMatchObject({ ok: true });
   expect(opening()).toEqual(before);
   expect(film.getState().sections.at(-1)?.end).toBe(musicLength(film.getState().songs));
+
+  /** When the last part of the day begins in the second song, and its shots. */
+  const party = () => {
+    const { entries, slots } = board.shown.getState();
+    const own = slots.filter(({ section }) => section === 'party');
+    return {
+      start: Number(own[0]?.start) - Number(film.getState().songs[1]?.startTime),
+      shots: entries.flatMap(({ name, sectionId }) => (sectionId === 'party' ? name : [])),
+      missing: own.length,
+    };
+  };
+  const end = party();
+  music.changeSongs(withSong(film.getState().songs, 0, fast));
+  await board.build.followMusic();
+  expect(party()).toEqual({ ...end, start: expect.closeTo(end.start, 1) });
   close();
 });
 

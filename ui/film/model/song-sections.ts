@@ -18,21 +18,37 @@ const turnsOf = (songs: Song[], end: number): number[] | null => {
   return turns.every((time, at) => at === 0 || time > Number(turns[at - 1])) ? turns : null;
 };
 
+/** Where the film really comes to each section: on a beat near the time that was asked for. */
+const cutsOf = (review: FlowState['review'], sections: Section[]): (number | undefined)[] => {
+  const { content_sections: content = [] } = review?.song_contract ?? {};
+  const isOfThese =
+    content.length === sections.length && content.every(({ id }, at) => id === sections[at]?.id);
+  return isOfThese ? content.map(({ start }) => start) : [];
+};
+
+interface Move {
+  /** When each song began and the music ended, and when they do now. */
+  from: number[];
+  to: number[];
+  cuts?: (number | undefined)[];
+}
+
 /** Sections stay with the song that they lie under; those under a new one share its time as before. */
-const followSongs = (sections: Section[], from: number[], to: number[]): Section[] => {
-  const move = (time = 0): number => {
+const followSongs = (sections: Section[], { from, to, cuts = [] }: Move): Section[] => {
+  const move = (time = 0, cut = time): number => {
     const song = from.slice(1, -1).filter((turn) => time >= turn).length;
     const [oldStart = 0, oldEnd = 0] = from.slice(song);
     const [start = 0, end = 0] = to.slice(song);
     const isSame = Math.abs(oldEnd - oldStart - (end - start)) < SAME_LENGTH;
+    if (isSame && start === oldStart) return time;
     return isSame
-      ? time + (start - oldStart)
+      ? cut + (start - oldStart)
       : start + ((time - oldStart) * (end - start)) / (oldEnd - oldStart);
   };
-  const moved = sections.map((section) => ({
+  const moved = sections.map((section, at) => ({
     ...section,
-    start: move(section.start),
-    end: move(section.end),
+    start: move(section.start, cuts[at]),
+    end: move(section.end, cuts[at + 1]),
   }));
   return normalizeSectionSpans(moved, to.at(-1) ?? 0);
 };
@@ -55,13 +71,13 @@ export const sectionsForSongs = (
   const oldLength = wasUnread ? sectionsTimelineLength(null, sections) : musicLength(before.songs);
   // Shorter music still tells the whole day.
   if (review && songs.length > 0 && songs.length < before.songs.length)
-    return followSongs(sections, [0, oldLength], [0, length]);
+    return followSongs(sections, { from: [0, oldLength], to: [0, length] });
   // A song that was only added has no sections of its own.
   const hadAll =
     songs.length === before.songs.length &&
     before.songs.slice(0, -1).every((song) => songFilmEnd(song) < oldLength);
   const [from, to] = [turnsOf(before.songs, oldLength), turnsOf(songs, length)];
   return review && isNew && hadAll && from && to
-    ? followSongs(sections, from, to)
+    ? followSongs(sections, { from, to, cuts: cutsOf(review, sections) })
     : fitSectionsToLength(sections, oldLength, length);
 };
