@@ -50,6 +50,15 @@ test.each<[string, number[], number[]]>([
   expect(ends).toEqual(expected);
 });
 
+test('a section under the song that stays begins on the same beat of it', () => {
+  const slots = [0, 20.5, 49, 81.5].map((start, section) => ({
+    ...{ start, end: start + 2, section: `${section}` },
+  }));
+  const review: FlowState['review'] = { song_contract: { slots, content_sections: [] } };
+  expect(replace(songs, 0, 122, review)).toEqual([40, 100, 141.5, 160]);
+  expect(replace(songs, 1, 80, review)).toEqual([20, 50, 100, 140]);
+});
+
 test('a finished film that loses a song keeps all its sections', () => {
   const film = { songs, sections, sectionsProposed: false, review: REVIEW };
   expect(endsOf(sectionsForSongs(withoutSong(songs, 1), film))).toEqual([12.4, 31, 49.6, 62]);

@@ -1,9 +1,11 @@
 import type { FlowState } from '../../../common/films/flow.ts';
+import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import type { Song } from '../../../common/films/songs.ts';
 import { haveSameFiles } from '../../media/playing/model/song-file.ts';
 import { musicLength, songFilmEnd } from '../../media/playing/model/song-lengths.ts';
 import { fitSectionsToLength, normalizeSectionSpans, sectionsTimelineLength } from './sections.ts';
+import { slotSection } from './song-contract.ts';
 import { defaultStory } from './story-layout.ts';
 
 /** Where the sections of a film lie once its songs are others. */
@@ -18,12 +20,12 @@ const turnsOf = (songs: Song[], end: number): number[] | null => {
   return turns.every((time, at) => at === 0 || time > Number(turns[at - 1])) ? turns : null;
 };
 
-/** Where the film really comes to each section: on a beat near the time that was asked for. */
+/** When the film really comes to each section: on a beat near the time that was asked for. */
 const cutsOf = (review: FlowState['review'], sections: Section[]): (number | undefined)[] => {
-  const { content_sections: content = [] } = review?.song_contract ?? {};
-  const isOfThese =
-    content.length === sections.length && content.every(({ id }, at) => id === sections[at]?.id);
-  return isOfThese ? content.map(({ start }) => start) : [];
+  const slots = review?.song_contract?.slots ?? [];
+  return sections.map(
+    ({ id }) => slots.find((slot) => slotSection(slot) === normalizeSectionId(id))?.start,
+  );
 };
 
 interface Move {
