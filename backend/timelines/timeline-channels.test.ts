@@ -134,7 +134,7 @@ test('marked clips keep their marks in DaVinci Resolve when black ones come betw
   const clips = [0, 1, 2, 3].map((start) => cut(start, { flagged: start % 2 === 0 }));
   const songEnding = {
     ...{ schema: 1, fps: 25, video_end: 4, audio_end: 4, output_end: 4 },
-    join_blackouts: [{ start: 1.2, end: 1.6 }],
+    join_blackouts: [{ start: 1.1, end: 1.4 }],
   };
   const flagged = [0, 2];
   const bundle = join(applications, RESOLVE, 'Contents');
