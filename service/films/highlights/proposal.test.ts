@@ -129,7 +129,8 @@ test('two songs and small clips become a film that can be rendered as it is prop
   }));
   expect(slots[0].start).toBe(0);
   for (const [index, slot] of slots.slice(1).entries()) expect(slot.start).toBe(slots[index].end);
-  expect(resolvePlannedEnding(song_ending, cuts)?.blackFilter).toContain('gte(t,16');
+  const [pause] = resolvePlannedEnding(song_ending, cuts)?.pauses ?? [];
+  expect(Math.floor((pause?.start ?? 0) / 25)).toBe(16);
 
   // Every slot has a row of its section; every row is a moment of its own inside its file.
   // biome-ignore lint/suspicious/noExplicitAny: a document of the service
