@@ -52,7 +52,7 @@ test.each<[string, string, [string, string][]]>([
   ['', 'O1 O2 C1 C2 P1 P2', []],
 ])('%s', (text, expected, reports) => {
   const job = { ...BLANK_JOB, id: 'job_1' };
-  const film = followFilmWishes(text, job, { shots, footage, sources });
+  const film = followFilmWishes({ text, hasPictures: false }, job, { shots, footage, sources });
   const shown = film.shots.map(({ moment }) => moment.source.file.replace('.MP4', ''));
   expect(shown.join(' ')).toBe(expected);
   expect(film.reports.map(({ request, status }) => [request, status])).toEqual(reports);

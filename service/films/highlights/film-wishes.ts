@@ -5,7 +5,7 @@ import type { Footage } from '../../footage/job-footage.ts';
 import { footageFor, type Source } from '../../footage/moments.ts';
 import { rate } from '../../footage/watching.ts';
 import type { Job } from '../../jobs/job.ts';
-import { recordOf } from '../../requests/fields.ts';
+import { listOf, recordOf } from '../../requests/fields.ts';
 import type { Files } from '../../storage/files.ts';
 import { readBrollWishes, reportWish } from '../documentary/broll-wishes.ts';
 import { grant } from './revisions/granting.ts';
@@ -20,12 +20,17 @@ export const preferencesKey = (account: string, id: string): string =>
 
 const ID = /^preferences_[0-9a-f]+$/;
 
-export const readFilmWishes = async ({ owner, settings }: Job, files: Files): Promise<string> => {
+export type FilmWishes = { text: string; hasPictures: boolean };
+
+export const readFilmWishes = async (
+  { owner, settings }: Job,
+  files: Files,
+): Promise<FilmWishes> => {
   const id = settings.preferencesId;
-  if (typeof id !== 'string' || !ID.test(id)) return '';
+  if (typeof id !== 'string' || !ID.test(id)) return { text: '', hasPictures: false };
   const stored = await readFile(files.path(preferencesKey(owner, id)), 'utf8').catch(() => '{}');
-  const { text } = recordOf(JSON.parse(stored));
-  return typeof text === 'string' ? text : '';
+  const { text, images } = recordOf(JSON.parse(stored));
+  return { text: typeof text === 'string' ? text : '', hasPictures: listOf(images).length > 0 };
 };
 
 const cutOf = ({ slot, moment }: Shot): Cut => {
@@ -76,13 +81,15 @@ const follow = (round: Round, text: string): PreferenceReport[] => {
 
 /** Changes the shots as the film was wished for, and tells what became of each wish. */
 export const followFilmWishes = (
-  text: string,
+  { text, hasPictures }: FilmWishes,
   job: Job,
   { shots, footage, sources }: { shots: Shot[]; footage: Footage[]; sources: Source[] },
 ): { shots: Shot[]; reports: PreferenceReport[] } => {
   const before = shots.map(cutOf);
   const round = roundOf(before, sectionsOf(job, before), { footage, sources });
   const reports = follow(round, text);
+  if (hasPictures)
+    reports.push({ request: 'Attached pictures', kind: 'other', status: 'unavailable' });
   return {
     reports,
     shots: shots.map((shot, place) => {

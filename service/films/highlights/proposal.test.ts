@@ -174,7 +174,7 @@ test('two songs and small clips become a film that can be rendered as it is prop
   // Another film of the same clips takes over what was measured of them, and follows its wishes.
   const unwanted = film[0].file;
   const text = `Without ${unwanted}. No drone shots.`;
-  const { id } = await call('POST', '/documentary/preferences', { text, images: [] });
+  const { id } = await call('POST', '/documentary/preferences', { text, images: [{}] });
   const again = await generate(contract, files, { earlier: done.jobId, preferencesId: id });
   expect(again.status).toBe('done');
   const measures = (jobId: string) =>
@@ -189,6 +189,7 @@ test('two songs and small clips become a film that can be rendered as it is prop
     [
       { request: `Without ${unwanted}.`, status: 'applied' },
       { request: 'No drone shots.', status: 'unavailable' },
+      { request: 'Attached pictures', status: 'unavailable' },
     ],
   ]);
 });
