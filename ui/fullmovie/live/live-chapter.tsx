@@ -1,6 +1,6 @@
 import '../screen/chapter-setup.css';
 import './live-chapter.css';
-import { ArrowLeft, ArrowRight } from 'lucide-react';
+import { ArrowLeft } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { Button, Progress } from '../../kit/controls.tsx';
@@ -57,22 +57,9 @@ const FootageView = ({ live }: { live: Live }) => {
   const { footage } = live;
   const files = useStore(live.part, (part) => part.footage) ?? [];
   const sections = useStore(live.part, (part) => part.sections) ?? [];
-  const hasResult = useStore(live.part, ({ result }) => Boolean(result));
   const projectSections = useRecord((record) => weddingFootage(record).sections);
   return (
     <div className="hm-livefiles">
-      {hasResult && (
-        <Button
-          className="hm-backtodone"
-          kind="quiet"
-          size="small"
-          title="Back to the finished film"
-          aria-label="Back to the finished film"
-          onClick={() => live.page.setState({ showsFiles: false })}
-        >
-          <ArrowRight aria-hidden="true" />
-        </Button>
-      )}
       <div className="hm-setup">
         <div className="hm-pool hm-livepool" data-empty={files.length === 0}>
           <FootagePool

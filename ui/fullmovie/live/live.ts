@@ -38,6 +38,11 @@ export const createLive = (movie: Movie, chapterId: string): Live => {
     if (!recorderMessage) clearError();
   });
   const exports = createLiveExports(host, preparing);
+  const backToFilm = () => page.setState({ showsFiles: false });
+  const tellWayBack = (): void => {
+    const showsSetup = page.getState().showsFiles && Boolean(part.getState().result);
+    movie.reportsOf(chapterId).onReport({ backToFilm: showsSetup ? backToFilm : null });
+  };
   return {
     part,
     page,
@@ -59,7 +64,10 @@ export const createLive = (movie: Movie, chapterId: string): Live => {
         part.subscribe(({ result }) => {
           // A new film shows itself.
           if (!result && page.getState().showsFiles) page.setState({ showsFiles: false });
+          tellWayBack();
         }),
+        page.subscribe(tellWayBack),
+        () => movie.reportsOf(chapterId).onReport({ backToFilm: null }),
       ];
       return () => {
         for (const stop of stops) stop();

@@ -21,6 +21,8 @@ export interface ChapterReport {
   timeline?: MontageTimeline | null;
   /** Its last run ended without a film, and its panel says why. */
   hasFailed?: boolean;
+  /** Where its setup is shown although it has a film: the way there. */
+  backToFilm?: (() => void) | null;
 }
 
 const NOTHING: ChapterReport = {};

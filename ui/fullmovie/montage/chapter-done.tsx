@@ -1,31 +1,11 @@
 import { ArrowLeft } from 'lucide-react';
 import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
 import { Button } from '../../kit/controls.tsx';
-import { PosterTile } from '../../media/posters/poster-tile.tsx';
 import { formatClockRounded } from '../../shared/format.ts';
 import { useReport } from '../context.ts';
-import type { MontageTimeline } from '../model/hand-over.ts';
+import { Cuts } from '../screen/cuts.tsx';
 import { EditorMenu } from '../screen/editor-menu.tsx';
 import type { ChapterFilm } from './chapter-film.ts';
-
-const MOST_CUTS = 20;
-
-/** The film at a glance: cuts from all of it, as wide as they are long. */
-const Cuts = ({ clips }: Pick<MontageTimeline, 'clips'>) => {
-  const step = Math.max(1, clips.length / MOST_CUTS);
-  const shown = clips.filter(
-    (_, index) => Math.floor(index / step) !== Math.floor((index - 1) / step),
-  );
-  return (
-    <div className="hm-cuts" aria-hidden="true">
-      {shown.map((clip) => (
-        <div key={`${clip.file} ${clip.start_in_file}`} style={{ flexGrow: clip.duration }}>
-          <PosterTile path={clip.file} clipId={clip.file} at={clip.start_in_file} lazy />
-        </div>
-      ))}
-    </div>
-  );
-};
 
 interface Props {
   chapter: FullMovieChapter;
@@ -41,7 +21,11 @@ export const ChapterDone = ({ chapter, film }: Props) => {
   const setUp = () => film.isRenewed.setState(true, true);
   return (
     <>
-      <Cuts clips={clips} />
+      <Cuts
+        cuts={clips.map(({ file, start_in_file, duration }) => ({
+          ...{ file, at: start_in_file ?? 0, length: duration ?? 0 },
+        }))}
+      />
       <div className="hm-done">
         <Button
           size="small"

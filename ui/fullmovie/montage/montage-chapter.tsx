@@ -40,16 +40,7 @@ const Stage = ({ film, chapter, visible }: PanelProps & { film: ChapterFilm }) =
       </div>
     );
   if (hasFilm && !isRenewed) return <ChapterDone chapter={chapter} film={film} />;
-  return (
-    <>
-      {hasFilm && (
-        <Button size="small" kind="quiet" title="Back to the finished film" onClick={back}>
-          <ArrowRight aria-hidden="true" />
-        </Button>
-      )}
-      <ChapterSetup film={film} visible={visible} />
-    </>
-  );
+  return <ChapterSetup film={film} visible={visible} />;
 };
 
 /** A chapter cut to a song. Its film goes on while its card is closed; its page comes with the card. */

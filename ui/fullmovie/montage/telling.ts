@@ -60,7 +60,10 @@ const followReadiness = (chapter: ChapterFilm, { onApi }: Reports): (() => void)
 };
 
 const followMaking = ({ flow, step, isRenewed }: ChapterFilm, reports: Reports): (() => void) => {
+  const backToFilm = () => isRenewed.setState(false, true);
   const tell = (): void => {
+    const isSetUp = isRenewed.getState() && flow.film.getState().review !== null;
+    reports.onReport({ backToFilm: isSetUp ? backToFilm : null });
     const { what, pct, stage, uploadProgress, error } = flow.making.getState();
     reports.onRunning(what !== null || step.state.getState().isStarting);
     reports.onReport({ hasFailed: what === null && error !== '' && !isRenewed.getState() });
@@ -72,7 +75,7 @@ const followMaking = ({ flow, step, isRenewed }: ChapterFilm, reports: Reports):
   return () => {
     for (const stop of stops) stop();
     reports.onRunning(false);
-    reports.onReport({ hasFailed: false });
+    reports.onReport({ hasFailed: false, backToFilm: null });
     reports.onProgress(null);
   };
 };

@@ -3,14 +3,16 @@ import { ArrowLeft } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import type { ChapterResult } from '../../../common/projects/full-movie-project.ts';
-import { Button, IconButton } from '../../kit/controls.tsx';
+import { Button } from '../../kit/controls.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
-import { formatClockRounded } from '../../shared/format.ts';
+import { counted, formatClockRounded } from '../../shared/format.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import type { MulticamTexts } from '../model/status-texts.ts';
+import { Cuts, type ShownCut } from '../screen/cuts.tsx';
 import { EditorMenu } from '../screen/editor-menu.tsx';
 import { AUDIO_TAIL_NOTICE_SECONDS, audioTailOf } from './audio-tail.ts';
 import { useCut, useMulticam } from './context.ts';
+import { useCuts } from './use-cuts.ts';
 
 const exportText = ({ phase, pct }: { phase: string; pct: number }): string => {
   if (phase === 'run') return `Export ${Math.round(pct)}%`;
@@ -99,24 +101,37 @@ const Moments = ({ result }: { result: ChapterResult }) => {
   );
 };
 
-const lineOf = ({ duration, segments = 0 }: ChapterResult): string =>
-  duration
-    ? `${formatClockRounded(duration)} · ${segments} shots`
+const lineOf = ({ duration = 0, segments = 0 }: ChapterResult, cuts: ShownCut[]): string => {
+  // A film of the service tells its length by its cuts alone.
+  const length = duration || cuts.reduce((total, cut) => total + cut.length, 0);
+  const count = segments || cuts.length;
+  return length > 0
+    ? `${formatClockRounded(length)} · ${counted(count, 'cut')}`
     : 'Saved under Projects › Full movie';
+};
 
 /** The cut is there: what can be done with it, and what to look at again. */
 export const FinishedCut = ({ result, copy }: { result: ChapterResult; copy: MulticamTexts }) => {
   const { making, isCeremony } = useMulticam();
   const error = sanitizeErrorMessage(useCut((cut) => cut.error));
+  const cuts = useCuts(result);
   return (
     <div className="hm-finished">
+      {cuts.length > 0 && <Cuts cuts={cuts} />}
       <header className="hm-done">
-        <IconButton label="View files and camera angles" size="small" onClick={making.showFiles}>
+        <Button
+          size="small"
+          kind="quiet"
+          title="View files and camera angles"
+          aria-label="Back to files and camera angles"
+          onClick={making.showFiles}
+        >
           <ArrowLeft aria-hidden="true" />
-        </IconButton>
+          Back
+        </Button>
         <div>
           <h3>{copy.ready}</h3>
-          <p>{lineOf(result)}</p>
+          <p>{lineOf(result, cuts)}</p>
         </div>
         <Button kind="quiet" onClick={making.reset}>
           {copy.reset}

@@ -3,7 +3,6 @@ import { type DerivedStore, deriveStore } from '../../shared/derive-store.ts';
 import { memoLast } from '../../shared/memo-last.ts';
 import { cutOfChapter, withCut } from '../model/chapter-cut.ts';
 import { changeChapter } from '../model/chapter-list.ts';
-import type { ChapterReports } from '../model/hand-over.ts';
 import type { Ceremony } from '../model/movie-record.ts';
 import type { Movie } from '../movie.ts';
 import type { SaveExtra } from '../saving.ts';
@@ -14,7 +13,7 @@ export interface CutHost {
   change(changes: Partial<Ceremony>): void;
   /** Brings the movie to the disk; what is said of the project beside it holds for the ceremony. */
   save(extra?: SaveExtra): Promise<boolean>;
-  reports: ChapterReports;
+  reports: ReturnType<Movie['reportsOf']>;
   chapter(): ChapterOfMovie;
   /** As the monitor calls it. */
   title(): string;

@@ -1,9 +1,9 @@
 import '../screen/chapter-setup.css';
 import './multicam-panel.css';
-import { ArrowRight, Plus } from 'lucide-react';
+import { Plus } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useStore } from 'zustand';
-import { Button, IconButton, Spinner } from '../../kit/controls.tsx';
+import { Button, Spinner } from '../../kit/controls.tsx';
 import { findSharedCameraFile, MAX_CAMERAS } from '../../projects/library/cameras.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import { dayInPictures } from '../../veloran/run/day-in-pictures.ts';
@@ -50,23 +50,12 @@ const CameraMessage = () => {
 
 const SetupView = (props: Omit<Props, 'copy'>) => {
   const { defaultSection = 'ceremony', showCamerasLabel = true, projectNotice } = props;
-  const { setup, making } = useMulticam();
+  const { setup } = useMulticam();
   const cameras = useCut((cut) => cut.cameras);
-  const hasFilm = useCut(({ result }) => result !== null);
   const isFull = cameras.length >= MAX_CAMERAS;
   return (
     <div className="hm-setup">
       <div>
-        {hasFilm && (
-          <IconButton
-            className="hm-backtodone"
-            label="Back to the finished cut"
-            size="small"
-            onClick={making.backToDone}
-          >
-            <ArrowRight aria-hidden="true" />
-          </IconButton>
-        )}
         {showCamerasLabel && <h3>Cameras</h3>}
         {projectNotice}
         <CameraMessage />

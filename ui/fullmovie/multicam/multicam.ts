@@ -49,6 +49,8 @@ export const createMulticam = (host: CutHost): Multicam => {
     const { phase, pct, stage } = cut.getState();
     const { upload } = making.state.getState();
     const isRunning = phase === 'running';
+    const isSetUp = phase === 'setup' && cut.getState().result !== null;
+    reports.onReport({ backToFilm: isSetUp ? making.backToDone : null });
     reports.onRunning(isRunning);
     const uploadProgress = upload && Number.isFinite(upload.pct) ? upload.pct : null;
     reports.onProgress(isRunning ? { pct, stage, uploadProgress } : null);
@@ -130,6 +132,7 @@ export const createMulticam = (host: CutHost): Multicam => {
         told = null;
         reports.onApi(null);
         reports.onMonitor(null);
+        reports.onReport({ backToFilm: null });
       };
     },
   };

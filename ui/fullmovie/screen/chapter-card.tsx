@@ -1,9 +1,9 @@
-import { ChevronDown, ChevronRight, GripVertical } from 'lucide-react';
+import { ArrowRight, ChevronDown, ChevronRight, GripVertical } from 'lucide-react';
 import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { isFootageName } from '../../../common/media/footage-name.ts';
 import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
-import { IconButton, Progress } from '../../kit/controls.tsx';
+import { Button, IconButton, Progress } from '../../kit/controls.tsx';
 import { RemoveButton } from '../../kit/remove-button.tsx';
 import type { useReordering } from '../../kit/reordering.ts';
 import { PosterTile } from '../../media/posters/poster-tile.tsx';
@@ -104,18 +104,35 @@ export const ChapterCard = ({ chapter, place, hasBegun, reordering }: Props) => 
         </span>
         <span className="hm-place">{String(place + 1).padStart(2, '0')}</span>
         <Poster chapter={chapter} />
-        <InlineRenameField
-          key={String(isNaming)}
-          value={name}
-          className="hm-name"
-          autoEdit={isNaming}
-          onType={(typed) =>
-            movie.changeChapters((chapters) =>
-              changeChapter(chapters, id, (own) => ({ ...own, name: typed })),
-            )
-          }
-          onChange={(next) => movie.changeChapters((chapters) => renameChapter(chapters, id, next))}
-        />
+        <div className="hm-title">
+          <InlineRenameField
+            key={String(isNaming)}
+            value={name}
+            className="hm-name"
+            autoEdit={isNaming}
+            onType={(typed) =>
+              movie.changeChapters((chapters) =>
+                changeChapter(chapters, id, (own) => ({ ...own, name: typed })),
+              )
+            }
+            onChange={(next) =>
+              movie.changeChapters((chapters) => renameChapter(chapters, id, next))
+            }
+          />
+          {isOpen && report.backToFilm && (
+            <Button
+              className="hm-tofilm"
+              kind="quiet"
+              size="small"
+              title="Back to the finished film"
+              aria-label="Back to the finished film"
+              onClick={report.backToFilm}
+            >
+              Finished film
+              <ArrowRight aria-hidden="true" />
+            </Button>
+          )}
+        </div>
         <span className="hm-meta">{hasLastFilm ? `${meta} · its last film stays` : meta}</span>
         <span className={`hm-pill hm-pill-${pill.tone}`}>{pill.text}</span>
         <IconButton
