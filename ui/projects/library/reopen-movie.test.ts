@@ -140,11 +140,13 @@ test.each<[string, RunRecord, CloudJob | null, object]>([
     'while it was cut anew, of other files',
     {
       cloudJobId: 'j2',
+      hdOutPath: '/old in HD.mp4',
       result: { ...LAST, reviewCount: 3 },
       runState: { status: 'processing', madeFrom: MADE_FROM },
     },
     job('j2', { resultUrl: 'new.mp4' }),
     {
+      hdOutPath: null,
       result: { jobId: 'j2', video: 'new.mp4', madeFrom: MADE_FROM },
       runState: { status: 'done' },
     },

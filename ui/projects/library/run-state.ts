@@ -7,6 +7,7 @@ export interface RunRecord {
   cloudJobId?: string | null;
   result?: ChapterResult | null;
   runState?: StoredRunState | null;
+  hdOutPath?: string | null;
 }
 
 const READY: StoredRunState = { status: 'done', pct: 100, stage: 'Ready', error: null };
@@ -55,7 +56,9 @@ export const runStateFromJob = <Film extends RunRecord>(
       const xml = timelineUrl || known?.xml;
       const moments = reviewRanges && { reviewCount, reviewRanges };
       const result = { madeFrom, ...known, ...moments, cloud: true, jobId, video, xml };
-      return { ...film, cloudJobId: jobId, result, runState: READY };
+      // The film in full quality is of the cut of before.
+      const outdated = last && { hdOutPath: null };
+      return { ...film, ...outdated, cloudJobId: jobId, result, runState: READY };
     }
     case 'error': {
       const error = job.errorMessage || 'The cut did not finish';

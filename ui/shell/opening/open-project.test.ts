@@ -7,7 +7,7 @@ import { type MediaPoolPage, openMediaPoolPage } from '../../../tests/support/me
 import { removeWithConsent } from '../../../tests/support/remove-with-consent.ts';
 import { useToastList } from '../../kit/toasts.tsx';
 import { useMediaPool } from '../../mediapool/project.ts';
-import { refreshProjects } from '../../projects/jobs/projects-and-jobs.ts';
+import { refreshProjects, useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import type { Highlights } from '../../veloran/flow/highlights.ts';
 import { beginAnew, useOpenFilm } from '../open-film.ts';
@@ -98,6 +98,24 @@ test.each<[string, () => Promise<unknown>]>([
   expect(useMediaPool.getState().id).toBe('pool');
   expect(useOpenMovie.getState().initial).toBeNull();
   expect(useToastList.getState()).toEqual([]);
+});
+
+test('what was removed from a movie, or begun anew, stays so: its jobs bring back nothing', async () => {
+  holdService()();
+  const jobOf = (id: string) => ({
+    ...chapterJob('movie'),
+    jobId: `job_${id}`,
+    settings: { mode: 'zaze', fullMovieChapter: { id, name: id, parentProjectId: 'movie' } },
+  });
+  const chapters = [{ id: 'ceremony', engine: 'zaze' as const }, ...(movie.zaze.chapters ?? [])];
+  page.disk.set('movie', { ...movie, zaze: { chapters } });
+  await refreshProjects();
+  useProjectsAndJobs.setState({ jobs: ['ceremony', 'party'].map(jobOf) as CloudJob[] });
+  await openProject('movie');
+  const { initial } = useOpenMovie.getState();
+  expect(initial?.chapters?.map(({ id }) => id)).toEqual(['ceremony', 'opening', 'closing']);
+  expect(initial).toMatchObject({ runState: { status: 'setup' } });
+  useProjectsAndJobs.setState({ jobs: [] });
 });
 
 test('a movie that opens again after a reload is there, whatever its user looked at meanwhile', async () => {
