@@ -7,7 +7,9 @@ import type { Page } from '../../shell/types.ts';
 import { type Application, push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { askForFilm, assertNoSource } from '../deliveries/film-target.ts';
+import { atomicWrite } from '../files/atomic-write.ts';
 import { clearKilledWork } from '../files/publish.ts';
+import { localProjectPath, readOwnedLocalProject } from '../projects/project-owner-policy.ts';
 import { joinChapters } from './join-chapters.ts';
 
 /** Ends the export that was begun last. */
@@ -56,6 +58,20 @@ const createPlaces = (app: Application) => {
   };
 };
 
+/** Lists show the film with its project, whatever its page shows when it is there. */
+const giveToProject = (app: Application, projectId: string | undefined, film: string): void => {
+  const owner = app.credentials.currentLocalProjectOwnerId();
+  const file = localProjectPath(join(app.folders.userData, 'saved_projects'), projectId);
+  const project = file && owner ? readOwnedLocalProject(file, owner) : null;
+  if (!file || !project) return;
+  try {
+    atomicWrite(file, JSON.stringify({ ...project, outputPath: film }));
+    push(app.mainWindow()?.page, 'projects-changed');
+  } catch (error) {
+    console.error('[full-movie] the project does not know its film:', errorMessage(error));
+  }
+};
+
 const refusalOf = ({ films, isEarly }: FullMovieExportRequest): string | null => {
   if (films.length === 0 && !isEarly) return 'No finished chapter film to export';
   const areHere = films.every(({ path }) => path && existsSync(path));
@@ -100,6 +116,7 @@ export const wholeFilmExportChannels: Feature = (app) => {
         if (!target) return { ok: true, canceled: true };
         if (!request.isEarly) {
           await write(page, request, { target, cancel });
+          giveToProject(app, request.projectId, target);
           // The film is there, whether or not the system can show it.
           await app.desktop.revealPath(target).catch(() => {});
         }

@@ -49,12 +49,15 @@ const filmsWith = (segments?: ChapterFilm['segments']): ChapterFilm[] =>
   films.map((path, index) => ({ name: basename(path), path, segments: index ? null : segments }));
 
 test('three chapters become one film, shorter by their two joins', async () => {
+  const saved = join(app.folders.userData, 'saved_projects/movie.json');
+  mkdirSync(dirname(saved), { recursive: true });
+  const project = { ownerId: 'usr_test', name: 'Ana & Leo' };
+  writeFileSync(saved, JSON.stringify(project));
   const result = await call('full-movie-export', {
-    sources: [],
-    films: filmsWith(),
-    suggestedName: 'A/B: day',
+    ...{ sources: [], films: filmsWith(), suggestedName: 'A/B: day', projectId: 'movie' },
   });
   expect(result).toEqual({ ok: true, file: target });
+  expect(JSON.parse(readFileSync(saved, 'utf8'))).toEqual({ ...project, outputPath: target });
   expect(asked).toEqual([join(app.folders.desktop, 'A-B- day.mp4')]);
   const { streams = [] } = await probeMedia(target, ['-show_streams']);
   // Half of what stays clear of a second: 1.48 s of the first two, 1 s of the last.

@@ -151,6 +151,8 @@ export interface ChapterFilm {
 export interface FullMovieExportRequest {
   /** In the order of the film. */
   films: ChapterFilm[];
+  /** The film becomes this project's. */
+  projectId?: string;
   /** All recordings and songs of its chapters. */
   sources: string[];
   /** Chapters still need their films: only asks where the whole one will go. */

@@ -109,7 +109,6 @@ export const createMovieSaving = ({ projectId, record, storage, getUserId, onSav
         savedAt: Date.now(),
         status: zaze.runState?.status,
         ...extra,
-        ...(outputPath && { outputPath }),
         zaze: {},
       };
       const saved = await desktopBridge()?.saveProject(projectId, project, {
@@ -123,13 +122,10 @@ export const createMovieSaving = ({ projectId, record, storage, getUserId, onSav
     }
   };
 
-  /** Of a save that was overtaken, the next one tells it. */
-  let outputPath: SaveExtra['outputPath'];
   let latest: Promise<boolean>;
   let underWay = 0;
   const save = (extra: SaveExtra = {}): Promise<boolean> => {
     const still = runs.begin();
-    outputPath = extra.outputPath ?? outputPath;
     underWay += 1;
     latest = write(extra, still)
       .finally(() => {

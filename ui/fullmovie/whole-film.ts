@@ -6,6 +6,7 @@ import { deliveryName } from '../../common/delivery-name.ts';
 import type { FullMovieChapter } from '../../common/projects/full-movie-project.ts';
 import { sourceFilesOf } from '../../common/projects/source-files.ts';
 import { desktopBridge } from '../bridge.ts';
+import { addToast } from '../kit/toasts.tsx';
 import { allFilesOnline } from '../media/files-online.ts';
 import { revealInFolder } from '../projects/results/reveal.ts';
 import { createRuns } from '../shared/latest-run.ts';
@@ -33,10 +34,32 @@ export interface WholeFilm {
   exportFilm(): Promise<void>;
   cancel(): void;
   openEditor(editor: ChapterEditor): Promise<void>;
-  follow(): () => void;
+  /** `isSeen`: whether what it tells is on screen. */
+  follow(isSeen?: () => boolean): () => void;
 }
 
 const NOT_EXPORTED = 'The export did not finish.';
+
+/** One film that is exported, or may be: it goes on while another movie is open. */
+const createExport = () => ({
+  state: createStore<State>(() => ({
+    phase: 'idle',
+    pct: 0,
+    outPath: null,
+    isBuildingTimeline: false,
+  })),
+  runs: createRuns(),
+  work: new AbortController(),
+  /** The part of the work that comes once all chapters have their films. */
+  joining: 1,
+  /** Whether its user sees how it ends. */
+  isSeen: () => false,
+});
+
+/** By the movies' ids. */
+const underWay = new Map<string, ReturnType<typeof createExport>>();
+
+export const isExporting = (projectId: string): boolean => underWay.has(projectId);
 
 const ask = async (
   request: FullMovieExportRequest,
@@ -48,17 +71,8 @@ const ask = async (
 
 export const createWholeFilm = (movie: Movie): WholeFilm => {
   const { record, reports, screen } = movie;
-  const state = createStore<State>(() => ({
-    phase: 'idle',
-    pct: 0,
-    outPath: null,
-    isBuildingTimeline: false,
-  }));
-
-  const runs = createRuns();
-  let work = new AbortController();
-  /** The part of the work that comes once all chapters have their films. */
-  let joining = 1;
+  const own = underWay.get(movie.projectId) ?? createExport();
+  const { state, runs } = own;
   const tell = (pct: number) => state.setState({ pct: Math.floor(pct) });
 
   const finished = (): FullMovieChapter[] => {
@@ -117,8 +131,9 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         if (state.getState().phase === 'run') return;
       }
       const still = runs.begin();
-      work = new AbortController();
-      const { signal } = work;
+      own.work = new AbortController();
+      const { signal } = own.work;
+      underWay.set(movie.projectId, own);
       const made = filmsNow();
       screen.setState({ message: '' });
       state.setState({ phase: 'run', pct: 0, outPath: null });
@@ -127,8 +142,9 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         if (!still()) return;
         const count = countMissing(parts);
         // To be joined counts as much as to be made.
-        joining = 1 / (count + 1);
+        own.joining = 1 / (count + 1);
         const names = {
+          projectId: movie.projectId,
           sources: sourceFilesOf(record.getState()),
           suggestedName: nameOfFilm(),
         };
@@ -138,25 +154,29 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         if (place && !('file' in place)) return state.setState({ phase: 'idle', pct: 0 });
         const films = await makeFilms(parts, {
           signal,
-          onProgress: (pct) => still() && tell((1 - joining) * pct),
+          onProgress: (pct) => still() && tell((1 - own.joining) * pct),
         });
         if (!still()) return;
         const reply = await ask({ ...names, films, file: place?.file });
         if (!still()) return;
-        // The project's film, for the lists and for the couple.
-        if ('file' in reply) void movie.save({ outputPath: reply.file });
         const isCurrent = 'file' in reply && made === filmsNow();
         if (isCurrent) state.setState({ phase: 'done', pct: 100, outPath: reply.file });
         else state.setState({ phase: 'idle', pct: 0 });
       } catch (error) {
         if (!still()) return;
+        const message = errorMessage(error) || NOT_EXPORTED;
         state.setState({ phase: 'idle', pct: 0 });
-        screen.setState({ message: errorMessage(error) || NOT_EXPORTED });
+        screen.setState({ message });
+        if (!own.isSeen())
+          addToast({ message: `The full movie was not exported. ${message}`, type: 'error' });
+      } finally {
+        if (still()) underWay.delete(movie.projectId);
       }
     },
     cancel: () => {
       runs.drop();
-      work.abort();
+      own.work.abort();
+      underWay.delete(movie.projectId);
       state.setState({ phase: 'idle', pct: 0 });
       screen.setState({ message: 'Export cancelled' });
       void desktopBridge()?.fullMovieExportCancel();
@@ -178,10 +198,11 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         state.setState({ isBuildingTimeline: false });
       }
     },
-    follow: () => {
+    follow: (isSeen = () => true) => {
+      own.isSeen = isSeen;
       const hear = desktopBridge()?.onFullMovieExportProgress(({ pct }) => {
         if (state.getState().phase === 'run')
-          tell(100 * (1 - joining) + joining * (Number(pct) || 0));
+          tell(100 * (1 - own.joining) + own.joining * (Number(pct) || 0));
       });
       const forget = () => {
         if (state.getState().phase === 'done') state.setState({ phase: 'idle', outPath: null });
@@ -201,6 +222,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
       window.addEventListener('focus', lookForFile);
       const stops = [hear, record.subscribe(look), reports.subscribe(look)];
       return () => {
+        if (own.isSeen === isSeen) own.isSeen = () => false;
         window.removeEventListener('focus', lookForFile);
         for (const stop of stops) stop?.();
       };

@@ -2,6 +2,7 @@ import { create } from 'zustand';
 import { movieStatus } from '../fullmovie/model/run-report.ts';
 import type { Movie } from '../fullmovie/movie.ts';
 import { giveUpUploads } from '../fullmovie/uploads-away.ts';
+import { isExporting } from '../fullmovie/whole-film.ts';
 import type { ReopenedMovie } from '../projects/library/reopen-movie.ts';
 import { takeResumeMovie } from './resume.ts';
 
@@ -48,5 +49,6 @@ export const forgetMovie = (id: string): void => {
 export const isMovieBusy = (): boolean => {
   const { movie } = useOpenMovie.getState();
   if (!movie) return false;
+  if (isExporting(movie.projectId)) return true;
   return movieStatus(movie.record.getState(), movie.reports.getState()) === 'processing';
 };

@@ -213,7 +213,6 @@ test('the whole movie has a cut in full quality, which is made first, and names 
   let isAway = true;
   const hearers = new Set<(news: ZazeHdProgress) => void>();
   const away = '/Volumes/Card 2/A.MP4';
-  const saveProject = vi.fn(async () => true as const);
   const { movie, cut } = openMulticam(
     LONG,
     {
@@ -229,7 +228,6 @@ test('the whole movie has a cut in full quality, which is made first, and names 
       getFileStats: async () => ({ exists: false, size: 0 }),
       pathToFileUrl: async (path) => `media://localhost${path}`,
       zazeCacheProxy: async () => ({ ok: true, path: '/small.mp4' }),
-      saveProject,
       onZazeHdProgress: (hear) => {
         hearers.add(hear);
         return () => hearers.delete(hear);
@@ -240,8 +238,8 @@ test('the whole movie has a cut in full quality, which is made first, and names 
         asked.push(whole.state.getState().pct);
         return { ok: true, outPath: '/HD.mp4' };
       },
-      fullMovieExport: async ({ films, file, isEarly }) => {
-        asked.push(isEarly ? 'where to' : [films.map(({ path }) => path), file]);
+      fullMovieExport: async ({ films, file, isEarly, projectId }) => {
+        asked.push(isEarly ? 'where to' : [films.map(({ path }) => path), file, projectId]);
         return { ok: true, file: '/whole.mp4' };
       },
     },
@@ -254,12 +252,8 @@ test('the whole movie has a cut in full quality, which is made first, and names 
   isAway = false;
   await whole.exportFilm();
   expect(movie.screen.getState().message).toBe('');
-  expect(asked).toEqual(['where to', 'HD', 30, [['/HD.mp4'], '/whole.mp4']]);
+  expect(asked).toEqual(['where to', 'HD', 30, [['/HD.mp4'], '/whole.mp4', 'zaze_1']]);
   expect(cut().hdOutPath).toBe('/HD.mp4');
-  await vi.waitFor(() => {
-    const film = expect.objectContaining({ outputPath: '/whole.mp4' });
-    expect(saveProject).toHaveBeenLastCalledWith('zaze_1', film, expect.anything());
-  });
 });
 
 test('a cut that was begun anew can be brought back', () => {

@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { Button, IconButton } from '../../kit/controls.tsx';
 import { useMovie, useRecord } from '../context.ts';
@@ -58,7 +58,9 @@ const FinishedFilm = ({ film, isReady, count, message }: Props) => {
 export const FilmBar = () => {
   const movie = useMovie();
   const [film] = useState(() => createWholeFilm(movie));
-  useEffect(() => film.follow(), [film]);
+  const bar = useRef<HTMLElement>(null);
+  // Behind another product it has no place on screen.
+  useEffect(() => film.follow(() => Boolean(bar.current?.getClientRects().length)), [film]);
   const { message, isStarting } = useStore(movie.screen);
   const reports = useStore(movie.reports);
   const isBusy = useRecord((record) => isMaking(record, reports));
@@ -79,7 +81,7 @@ export const FilmBar = () => {
   const isExporting = useStore(film.state, ({ phase }) => phase === 'run');
   const shown = useRecord((record) => messageNow(message, record, reports));
   return (
-    <section className="hm-film" aria-label="Full movie">
+    <section ref={bar} className="hm-film" aria-label="Full movie">
       {isExporting || (isReady && !(isBusy || isStarting)) ? (
         <FinishedFilm film={film} isReady={isReady} count={count} message={shown} />
       ) : (
