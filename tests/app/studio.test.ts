@@ -113,6 +113,11 @@ test('a film is played, changed, kept and exported', async () => {
   expect(names()).toEqual([0, 2, 3, 1]);
   studio = await open();
   await clipsOf(studio).first().click();
+  // Given up, it leaves the clip alone when a shot is looked at.
+  await studio.getByRole('button', { name: 'Replace shot' }).click();
+  await studio.keyboard.press('Escape');
+  await studio.getByRole('button', { name: 'Preview C0004.mp4' }).click();
+  expect(await clipsOf(studio).first().getAttribute('title')).toBe('C0001.mp4');
   await studio.getByRole('button', { name: 'Remove from film' }).click();
   studio = await open();
   expect(names()).toEqual([2, 3, 1]);
