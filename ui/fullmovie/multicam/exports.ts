@@ -247,8 +247,8 @@ export const createCutExports = (host: CutHost): CutExports => {
       let isOpen = true;
       let shown: string | null = null;
       const look = () => {
-        const { phase, result } = cut.getState();
-        const now = phase === 'done' && result ? cutId() : shown;
+        const { result } = cut.getState();
+        const now = result ? cutId() : shown;
         if (now === shown) return;
         const isAnother = shown !== null;
         shown = now;

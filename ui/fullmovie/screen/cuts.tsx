@@ -1,6 +1,7 @@
 import { PosterTile } from '../../media/posters/poster-tile.tsx';
 
-const MOST_CUTS = 20;
+/** No even number: of cuts that change between two cameras, all would be of one. */
+const MOST_CUTS = 19;
 
 export interface ShownCut {
   file: string;
