@@ -86,7 +86,7 @@ const makeToast = async (folder: string): Promise<string> => {
   const sound = join(folder, 'toast.f32');
   await writeFile(sound, samples);
   const heard = ['-f', 'f32le', '-ar', `${SPEECH_RATE}`, '-ac', '1', '-i', sound];
-  return makeMedia(folder, 'Toast.mp4', ...video(8), ...heard, '-shortest');
+  return makeMedia(folder, 'Toast.mp4', ...heard, ...video(8), '-shortest');
 };
 
 /** With footage that nobody has looked at or listened to before. */
