@@ -1,5 +1,5 @@
-import { isRecord } from '../../common/record.ts';
-import { newIds, type StudioClip, type StudioEdit } from './edit.ts';
+import { flag, listOf, number, recordOf, text } from '../../common/shape.ts';
+import { newIds, type StudioClip, type StudioEdit, type StudioSong } from './edit.ts';
 
 /** How the edit of a project is stored; JSON knows no infinity. */
 export interface StoredEdit extends Omit<StudioEdit, 'clips'> {
@@ -17,11 +17,37 @@ export const serializeStudioEdit = ({ clips, audio, volume }: StudioEdit): Store
   v: 1,
 });
 
+const editShape = recordOf<StoredEdit>(
+  {
+    clips: listOf(
+      recordOf<StudioClip>(
+        {
+          ...{ id: text, file: text, name: text, stabilize: flag },
+          ...{ in: number, dur: number, srcDur: number, speed: number },
+        },
+        ['file', 'dur'],
+      ),
+    ),
+    audio: listOf(
+      recordOf<StudioSong>(
+        {
+          ...{ id: text, file: text, name: text, tlStartSec: number, inSec: number },
+          ...{ durSec: number, fadeInSec: number, fadeOutSec: number },
+        },
+        ['file'],
+      ),
+    ),
+    volume: number,
+  },
+  ['clips'],
+);
+
 /** Null for what is no edit. */
 export const parseStudioEdit = (data: unknown): StudioEdit | null => {
-  if (!isRecord(data) || !Array.isArray(data.clips)) return null;
+  if (!editShape(data)) return null;
   const stored = data as unknown as Partial<StoredEdit> & Pick<StoredEdit, 'clips'>;
-  const { clips, audio = [], volume } = stored;
+  const { clips, volume } = stored;
+  const audio = stored.audio ?? [];
   const newId = newIds({ clips: clips as StudioClip[], audio });
   return {
     clips: clips.map((clip) => ({
