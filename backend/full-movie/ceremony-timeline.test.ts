@@ -102,6 +102,26 @@ test.each([
   expect(whole).toEqual({ ok: false, error: `Ceremony: ${error}` });
 });
 
+test('a recorder that was set too low is as loud in an editor as in the film', async () => {
+  const low = ['-i', localFiles[2] ?? '', '-af', 'volume=0.05'];
+  const recorder = await makeMedia(app.folders.application, 'low.wav', ...low);
+  const request = {
+    edl: edl.slice(1, 2),
+    sync: { ...sync, recorder: 'zaze-recorder-low.wav', ambience: [] },
+    localFiles: [...localFiles, recorder],
+  };
+  const built = await call('zaze-build-xml', request);
+  const rendered = await call('zaze-render-hd', { ...request, label: 'Low' });
+  if (!built.ok || !('outPath' in rendered)) throw new Error(JSON.stringify([built, rendered]));
+  const timeline = readXmeml(readFileSync(built.xmlPath, 'utf8'));
+  const levels = timeline.cuts.flatMap((cut) => cut.levels.map(([, gain]) => gain));
+  expect(Math.max(...levels)).toBeLessThan(4);
+  const spoken = await loudnessOfFilm(rendered.outPath);
+  const raised = await loudnessOfTimeline(timeline);
+  const misses = raised.map((level, at) => 20 * Math.log10(level / (spoken[at] ?? 0)));
+  expect(Math.max(...misses.slice(0, 19).map(Math.abs))).toBeLessThan(1.5);
+});
+
 test('rounds of a party stand apart, each in its colour', async () => {
   const party = [0, 0, 1].map((round, index) => ({
     ...{ src: A, in: index, dur: 1, recIn: 1 + index, round },

@@ -20,6 +20,8 @@ import { buildEditorTimeline } from '../timelines/editor-timeline.ts';
 import { roleOf } from '../timelines/fcpxml/sounds.ts';
 import type { LiveTimeline } from '../timelines/full-movie/full-movie-timeline.ts';
 import { envelopeBetween } from '../timelines/slices/gain-envelope.ts';
+import { convertAudioForEditor } from '../timelines/sources/editor-audio.ts';
+import { copySongsBeside } from '../timelines/sources/songs-beside.ts';
 import { measureLift } from '../tools/measure-lift.ts';
 import { type CeremonySlices, ceremonySlices } from './ceremony-slices.ts';
 import { ceremonyMix, POLISH, soundLayers } from './ceremony-sound.ts';
@@ -116,7 +118,13 @@ export const buildZazeTimeline = async (
     };
     const markers = reviews.map((range) => ({ ...range, name: MARKER }));
     const timeline = {
-      ...{ ...film, fps, markers, reviewNote: NOTE },
+      ...{ videoSlices, fps, markers, reviewNote: NOTE },
+      // Hours of sound stay where they are, unless they are too soft for an editor.
+      audioLanes: await copySongsBeside(
+        audioLanes,
+        availableDelivery(folder, `${base} - Audio`, 'media'),
+        { convert: convertAudioForEditor, takes: () => false },
+      ),
       name: isParty ? 'Party Multicam' : 'Ceremony',
     };
     const xmlPath = await write('xml', await buildEditorTimeline('premiere', timeline));

@@ -1,8 +1,17 @@
 import { existsSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
+import { testApplication } from '../../../tests/support/application.ts';
+import { makeMedia, tone } from '../../../tests/support/media.ts';
+import { loudnessOfTimeline } from '../../../tests/support/play-sound.ts';
+import { readXmeml } from '../../../tests/support/read-timeline.ts';
+import { buildEditorTimeline } from '../editor-timeline.ts';
+import { convertAudioForEditor } from './editor-audio.ts';
 import { copySongsBeside, type SoundRange } from './songs-beside.ts';
+
+const app = testApplication();
+afterAll(app.remove);
 
 const lane = (file: string, srcIn: number, seconds: number, speed?: number) => ({
   ...{ file, srcIn, speed, tlStart: 100, tlEnd: 100 + seconds, name: 'kept' },
@@ -62,4 +71,26 @@ test('sound that cannot be written whole leaves nothing', async () => {
   const lanes = [lane('/a/song.mp3', 0, 10), lane('/gone.mp3', 0, 4)];
   await expect(copySongsBeside(lanes, folder, { convert })).rejects.toThrow('Reconnect');
   expect(existsSync(folder)).toBe(false);
+});
+
+test('somebody who spoke too softly for an editor’s levels is as loud as in the film', async () => {
+  const { application } = app.folders;
+  const quiet = [...tone(5), '-af', 'volume=0.05', '-c:a', 'pcm_s16le'];
+  const file = await makeMedia(application, 'C0001.mov', ...quiet);
+  const gainEnvelope = [1, 1, 10, 10].map((gain, time) => ({ time, gain }));
+  const lanes = [{ ...lane(file, 1, 3), tlStart: 0, tlEnd: 3, gainEnvelope }];
+  const played = async (audioLanes: typeof lanes) => {
+    const text = await buildEditorTimeline('premiere', { videoSlices: [], audioLanes });
+    const timeline = readXmeml(text);
+    return { timeline, loudness: await loudnessOfTimeline(timeline) };
+  };
+  const wanted = await played(lanes);
+  const beside = await copySongsBeside(lanes, join(application, 'beside'), {
+    convert: convertAudioForEditor,
+  });
+  const { timeline, loudness } = await played(beside as typeof lanes);
+  const levels = timeline.cuts.flatMap((cut) => cut.levels.map(([, gain]) => gain));
+  expect(Math.max(...levels)).toBeCloseTo(3.98, 2);
+  expect(loudness).toEqual(wanted.loudness.map((level) => expect.closeTo(level, 3)));
+  expect(Math.max(...loudness)).toBeGreaterThan(0.04);
 });
