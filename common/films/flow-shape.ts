@@ -1,5 +1,5 @@
 import { either, flag, listOf, mapOf, number, recordOf, type Shape, text } from '../shape.ts';
-import type { StoredFlow } from './flow.ts';
+import type { LastFilm, StoredFlow } from './flow.ts';
 import type { FootageFile } from './footage.ts';
 import type { Review } from './review.ts';
 import type { StoredRound } from './rounds.ts';
@@ -80,6 +80,11 @@ const rounds = listOf(
   }),
 );
 
+const lastFilm = recordOf<LastFilm>(
+  { review, cloudJobId: text, drafts: rounds, boardEdits: anyRecord, submittedFiles: footage },
+  ['review', 'drafts', 'boardEdits'],
+);
+
 /** A highlights film, whichever version stored it. */
 export const flowShape = recordOf<StoredFlow>({
   projectId: text,
@@ -112,4 +117,5 @@ export const flowShape = recordOf<StoredFlow>({
   boardAssignmentSnapshot: anyRecord,
   boardDocumentarySignature: text,
   completedEvidence: records,
+  lastFilm,
 });

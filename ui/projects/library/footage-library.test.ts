@@ -125,6 +125,20 @@ test('a chapter made another way keeps its footage and what was decided on it', 
   expect(switchChapterEngine(montage, 'multicam')).toEqual({ ...montage, engine: 'multicam' });
 });
 
+test('the film of whole recordings outlasts a look at the montage, not the clips that came there', () => {
+  const result = { duration: 5 } as LiveChapterResult;
+  const footage = [file('a', { tag: 'party' })];
+  const live: FullMovieChapter = { id: 'x', engine: 'uncut', uncut: { footage, result } };
+  const montage = switchChapterEngine(live, null);
+  expect(switchChapterEngine(montage, 'uncut').uncut?.result).toBe(result);
+  const files = [...(montage.flow?.files ?? []), file('b', { tag: 'party' })];
+  const grown = { ...montage, flow: { ...montage.flow, files } };
+  expect(switchChapterEngine(grown, 'uncut').uncut).toMatchObject({
+    files: ['a', 'b'],
+    result: null,
+  });
+});
+
 test('the library of a full movie holds its flows, uncut footage and cameras', () => {
   const cameras = (path: string) => [
     { id: 'a', name: 'Camera A', role: 'wide' as const, files: [path] },
