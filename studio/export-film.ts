@@ -12,7 +12,7 @@ export type ExportKind = FilmQuality | 'premiere' | 'davinci' | 'xmeml' | 'fcpxm
 /** Hands the film over as it is now. */
 export const exportStudioEdit = async (studio: Studio, kind: ExportKind): Promise<void> => {
   const { payload, state, player, say } = studio;
-  const { edit } = state.getState();
+  const { edit, shots } = state.getState();
   const bridge = desktopBridge();
   if (!edit?.clips.length || !bridge) return;
   const clips = exportRows(edit);
@@ -23,8 +23,9 @@ export const exportStudioEdit = async (studio: Studio, kind: ExportKind): Promis
     player.pause();
     state.setState({ exported: 0 });
     const suggestedName = projectName || 'tovix_film';
+    const footage = shots.map(({ path }) => path);
     const reply = await bridge
-      .studioExportVideo({ clips, songs, quality, suggestedName }, (exported) =>
+      .studioExportVideo({ clips, songs, footage, quality, suggestedName }, (exported) =>
         state.setState({ exported }),
       )
       .catch((error: Error) => ({ ok: false as const, error: error.message }));

@@ -13,10 +13,10 @@ import { qualityOf, renderFilm } from './render-film.ts';
 
 const askWhere = async (
   app: Application,
-  { clips, songs = [], suggestedName, outPath }: StudioExportRequest,
+  { clips, songs = [], footage = [], suggestedName, outPath }: StudioExportRequest,
 ): Promise<string | null> => {
   const paths = clips.map(({ file }) => file);
-  const sources = [...paths, ...songs.map(({ path }) => path)];
+  const sources = [...paths, ...songs.map(({ path }) => path), ...footage];
   if (app.isDev && outPath) {
     await assertNoSource(outPath, sources);
     return outPath;

@@ -37,6 +37,8 @@ export interface StudioExportRequest {
   songs?: StudioExportSong[];
   /** 1080p if absent. */
   quality?: FilmQuality;
+  /** The project's footage, whether or not it is in the film. */
+  footage?: string[];
   /** The project's name. */
   suggestedName?: string;
   /** For development: the film's path, without asking for it. */
