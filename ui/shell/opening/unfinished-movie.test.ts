@@ -5,6 +5,7 @@ import type {
 } from '../../../common/projects/full-movie-project.ts';
 import { useToastList } from '../../kit/toasts.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
+import { useOpenMovie } from '../shown-movie.ts';
 import { tellOfUnfinishedMovie } from './unfinished-movie.ts';
 
 vi.mock('./open-project.ts', () => ({ openProject: async () => true }));
@@ -20,6 +21,11 @@ const result = { video: '/film.mp4' };
 test.each<[string, FullMovieState, number]>([
   ['its ceremony has no film', { chapters: [ceremony], cameras }, 1],
   ['another chapter has none', { chapters: [ceremony, { id: 'a', flow }], cameras, result }, 1],
+  [
+    'its ceremony was being cut anew',
+    { chapters: [ceremony], cameras, result, runState: { status: 'processing' } },
+    1,
+  ],
   ['all that was begun has', { chapters: [ceremony, { id: 'party' }], cameras, result }, 0],
 ])('after a start the last movie is offered when %s', (_name, last, notices) => {
   const stop = tellOfUnfinishedMovie();
@@ -27,7 +33,10 @@ test.each<[string, FullMovieState, number]>([
   const projects = [movie('old', 1, { chapters: [ceremony], cameras }), movie('last', 2, last)];
   useProjectsAndJobs.setState({ projects, projectsLoaded: true });
   expect(useToastList.getState()).toHaveLength(notices);
-  stop();
+  if (notices > 0) useOpenMovie.setState({ projectId: 'last' });
+  else stop();
   expect(useToastList.getState()).toHaveLength(0);
+  stop();
+  useOpenMovie.setState({ projectId: null });
   useProjectsAndJobs.setState({ projects: [], projectsLoaded: false });
 });

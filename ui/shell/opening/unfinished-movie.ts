@@ -8,6 +8,7 @@ import { isInFilm } from '../../fullmovie/model/chapter-status.ts';
 import { addToast, dismissToast } from '../../kit/toasts.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { readResumeProduct } from '../resume.ts';
+import { useOpenMovie } from '../shown-movie.ts';
 import { openProject } from './open-project.ts';
 
 const NOTICE_MS = 20_000;
@@ -15,11 +16,16 @@ const NOTICE_MS = 20_000;
 const hasFilm = ({ engine, flow, uncut, live }: FullMovieChapter, { result }: FullMovieState) =>
   Boolean(engine === 'zaze' ? result : (flow?.review ?? uncut?.result ?? live?.result));
 
+/** It was being made when Tovix was left, in the place of a film that it has, too. */
+const wasLeft = ({ engine, flow, live }: FullMovieChapter, { runState }: FullMovieState) =>
+  flow?.generateState === 'running' ||
+  (engine === 'zaze' ? runState : live?.runState)?.status === 'processing';
+
 /** Some chapter was given footage or a song, and has no film of it. */
 const isUnfinished = (movie: FullMovieState): boolean =>
   (movie.chapters ?? []).some((chapter) => {
     const isBegun = isInFilm(chapter, { cameras: movie.cameras ?? [] });
-    return isBegun && (chapter.flow?.generateState === 'running' || !hasFilm(chapter, movie));
+    return isBegun && (wasLeft(chapter, movie) || !hasFilm(chapter, movie));
   });
 
 /** A start begins with an empty movie: who left one before it was finished hears where it is. */
@@ -40,7 +46,10 @@ export const tellOfUnfinishedMovie = (): (() => void) => {
       action: { label: 'Open', onClick: () => void openProject(last.id) },
       durationMs: NOTICE_MS,
     });
-    stops.push(() => dismissToast(notice));
+    stops.push(
+      () => dismissToast(notice),
+      useOpenMovie.subscribe(({ projectId }) => projectId === last.id && stop()),
+    );
   };
   if (!readResumeProduct()) {
     stops.push(useProjectsAndJobs.subscribe(look));
