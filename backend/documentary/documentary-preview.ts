@@ -2,6 +2,7 @@ import { isAbsolute, join } from 'node:path';
 import type { SpeechPreviewRequest } from '../../common/bridge/documentary.ts';
 import type { TimeSpan } from '../../common/films/documentary.ts';
 import { FILM_FPS } from '../../common/films/frame-rate.ts';
+import { withJoinedFilms } from '../renders/joining.ts';
 import { shotFilters } from '../renders/shot-filters.ts';
 import { assertUnchanged, readSource, readStreams, type Source } from '../renders/sources.ts';
 import { makeOnce, veloranTimelineHash } from '../renders/timeline-cache.ts';
@@ -11,7 +12,8 @@ import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { type SoundPiece, soundTrack } from '../tools/sound-track.ts';
 
 const CANVAS = { width: 960, height: 540 };
-const MOST_RANGES = 200;
+/** Each is opened twice, for its picture and for its sound. */
+const MOST_AT_ONCE = 40;
 
 interface PlacedRange extends TimeSpan {
   /** Second of the preview. */
@@ -19,8 +21,7 @@ interface PlacedRange extends TimeSpan {
 }
 
 const assertPlayable = ({ file, ranges }: SpeechPreviewRequest): void => {
-  if (!isAbsolute(file) || !(ranges.length > 0 && ranges.length <= MOST_RANGES))
-    throw new Error('Invalid clip');
+  if (!isAbsolute(file) || ranges.length === 0) throw new Error('Invalid clip');
   if (!ranges.every(({ start, end }) => start >= 0 && end > start && Number.isFinite(end)))
     throw new Error('Invalid range');
 };
@@ -52,12 +53,34 @@ const pictureOf = ({ path, matrix }: Source, { start, end, at }: PlacedRange, in
   };
 };
 
+/** One film of several previews, which have their sound with them. */
+const joinPreviews = async (previews: string[], folder: string): Promise<string> => {
+  const target = join(folder, `${veloranTimelineHash(previews)}.mp4`);
+  await makeOnce(target, (work) =>
+    withJoinedFilms(previews, work, (joined) =>
+      runFFmpeg({
+        inputs: [joined],
+        output: ['-map', '0:v', '-map', '0:a', '-c', 'copy', '-movflags', '+faststart', work],
+      }),
+    ),
+  );
+  return target;
+};
+
 /** Shows a speech as its ranges make it, small and soon; answers the film's path. */
 export const documentaryPreview = async (
   request: SpeechPreviewRequest,
   folder: string,
 ): Promise<string> => {
   assertPlayable(request);
+  if (request.ranges.length > MOST_AT_ONCE) {
+    const previews: string[] = [];
+    for (let from = 0; from < request.ranges.length; from += MOST_AT_ONCE) {
+      const part = request.ranges.slice(from, from + MOST_AT_ONCE);
+      previews.push(await documentaryPreview({ ...request, ranges: part }, folder));
+    }
+    return joinPreviews(previews, folder);
+  }
   const ranges = inRow(request.ranges);
   const source = await readSource(request.file);
   const { version: sound, streams } = await readStreams(request.audioFile || request.file);
