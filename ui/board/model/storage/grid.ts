@@ -16,7 +16,7 @@ const MARGINS = 24;
 
 /** How the panel's cards lie. */
 export const STORAGE_TILES: TileShape = {
-  ...{ least: 120, gap: 6, aspect: 10 / 16 },
+  ...{ least: 120, gap: 6, aspect: 9 / 16 },
   columns: (width) => storageColumns(width + MARGINS),
 };
 

@@ -76,11 +76,11 @@ test.each([
 test('a lasso holds the cards it touches, also those that are not drawn', () => {
   expect([245, 246, 623, 624, 1002].map(storageColumns)).toEqual([1, 2, 4, 5, 8]);
   const layout = layOutTiles(STORAGE_TILES, 348);
-  expect(layout).toMatchObject({ columns: 3, stepX: 118, tileHeight: 70 });
-  expect(tilesHeight(layout, 2000)).toBe(667 * 76 - 6);
-  const box = { left: 112, right: 119, top: 70, bottom: 77 };
+  expect(layout).toMatchObject({ columns: 3, stepX: 118, tileHeight: 63 });
+  expect(tilesHeight(layout, 2000)).toBe(667 * 69 - 6);
+  const box = { left: 112, right: 119, top: 63, bottom: 70 };
   expect(tilesInBox(layout, 2000, box)).toEqual([4]);
-  expect(tilesInBox(layout, 2000, { ...box, left: 0, bottom: 76 })).toEqual([]);
+  expect(tilesInBox(layout, 2000, { ...box, left: 0, bottom: 69 })).toEqual([]);
   expect(tilesInBox(layout, 2000, { left: 0, right: 400, top: 0, bottom: 1e9 })).toHaveLength(2000);
 });
 
