@@ -68,7 +68,7 @@ const useAttention = (step: TagStep) => {
     const shown = [...places].find((place) => place.checkVisibility());
     shown?.scrollIntoView({ behavior: 'smooth', block: 'center' });
   }, [attention]);
-  return { page, isCapacityNew: attention === 'capacity' };
+  return { page, attention };
 };
 
 type PoolOptions = Pick<
@@ -89,12 +89,12 @@ export const TagPage = ({ embedded = false, ...props }: Props) => {
   const { footage, cutMap, steps, documentary } = flow;
   const [step] = useState(() => createTagStep(flow));
   useEffect(() => step.open(), [step]);
-  const { page, isCapacityNew } = useAttention(step);
+  const { page, attention } = useAttention(step);
   const { asksForTags, isStarting } = useStore(step.state);
   const isBoardCurrent = useTagStep(step, step.isBoardCurrent);
   const isBusy = useTagStep(step, step.isBusy);
   return (
-    <div ref={page} className="tag-page" data-embedded={embedded}>
+    <div ref={page} className="tag-page" data-embedded={embedded} data-attention={attention}>
       {!embedded && (
         <PageHead title="Tag your clips" line="Mark which part of the day each clip belongs to.">
           <GenerateChecks step={step} />
@@ -118,7 +118,7 @@ export const TagPage = ({ embedded = false, ...props }: Props) => {
         onLoadingChange={(isReading) => step.state.setState({ isReading })}
         {...useProposals()}
         capacityShortages={useTagStep(step, step.shownShortages)}
-        capacityAttention={isCapacityNew}
+        capacityAttention={attention === 'capacity'}
         onAdjustSections={embedded ? undefined : () => steps.show('sections')}
         onGenerate={embedded ? undefined : () => void step.generate()}
         generateLabel={isBoardCurrent ? 'Back to export' : 'Generate'}
