@@ -160,7 +160,8 @@ export const createKeptStates = (folders: [string, ...string[]]) => {
       // Its project may have come back to it meanwhile.
       if (!isNewest(file)) rmSync(file, { force: true });
     } catch (error) {
-      console.error('[project-store]', `${file} stays as it is:`, error);
+      // It may be gone by now, with its folder.
+      if (existsSync(file)) console.error('[project-store]', `${file} stays as it is:`, error);
     }
   };
 

@@ -41,6 +41,8 @@ export interface FilmProject {
 }
 
 const PAUSE_MS = 1200;
+/** Steady work is saved this often: a start begins from the project, not from the film that was open. */
+const LONGEST_WAIT_MS = 2000;
 
 /** What a project's film leaves out: it belongs to the place where the film is worked on. */
 const ELSEWHERE: (keyof FlowState)[] = [
@@ -235,10 +237,27 @@ export const createFilmProject = (parts: Parts): FilmProject => {
 
     follow: () => {
       let timer: ReturnType<typeof setTimeout> | undefined;
-      const stop = film.subscribe(() => {
+      let changedAt: number | null = null;
+      let isSaving = false;
+      const saveChanged = async (): Promise<void> => {
         clearTimeout(timer);
+        if (isSaving) {
+          // On a slow disk saves that overtake each other would never end.
+          timer = setTimeout(saveChanged, PAUSE_MS);
+          return;
+        }
+        changedAt = null;
+        isSaving = true;
         // The storage tells the user of a full disk.
-        timer = setTimeout(() => void saveMeanwhile().catch(() => {}), PAUSE_MS);
+        await saveMeanwhile().catch(() => {});
+        isSaving = false;
+      };
+      const stop = film.subscribe(() => {
+        const now = Date.now();
+        changedAt ??= now;
+        const wait = Math.min(PAUSE_MS, changedAt + LONGEST_WAIT_MS - now);
+        clearTimeout(timer);
+        timer = setTimeout(saveChanged, Math.max(0, wait));
       });
       window.addEventListener('beforeunload', saveLast);
       return () => {

@@ -98,6 +98,19 @@ test('a change is in its project a moment later, and the page never waited for i
   vi.useRealTimers();
 });
 
+test('a film that is worked on steadily is in its project never more than two seconds late', async () => {
+  vi.useFakeTimers();
+  storage.setItem(FLOW, JSON.stringify({ projectId: 'proj_a', files: [clip('/a.mp4')] }));
+  const { film } = open();
+  for (let change = 1; change <= 50; change++) {
+    film.setState({ crossfade: change });
+    await vi.advanceTimersByTimeAsync(200);
+    const saved = storage.loadProject('proj_a')?.flow.crossfade ?? 0;
+    if (change > 11) expect(saved).toBeGreaterThanOrEqual(change - 10);
+  }
+  vi.useRealTimers();
+});
+
 test('what the end of a page still changes reaches neither the next film nor its layout', () => {
   saveProject('proj_b', { files: [clip('/b.mp4')] }, 'layout of b');
   storage.setItem(FLOW, JSON.stringify({ projectId: 'proj_a', files: [clip('/a.mp4')] }));
