@@ -36,13 +36,11 @@ export interface FilmProject {
    * from. False: that could not be stored, and this film goes on.
    */
   replace(project: WorkingFilm | null): boolean;
-  /** Saves a moment after the last change, and when the page is left. */
+  /** Saves a moment after a change, and when the page is left. */
   follow(): () => void;
 }
 
 const PAUSE_MS = 1200;
-/** Steady work is saved this often: a start begins from the project, not from the film that was open. */
-const LONGEST_WAIT_MS = 2000;
 
 /** What a project's film leaves out: it belongs to the place where the film is worked on. */
 const ELSEWHERE: (keyof FlowState)[] = [
@@ -237,28 +235,21 @@ export const createFilmProject = (parts: Parts): FilmProject => {
 
     follow: () => {
       let timer: ReturnType<typeof setTimeout> | undefined;
-      let changedAt: number | null = null;
       let isSaving = false;
+      /** Not anew with each change: a start begins from the project, not from the film that was open. */
+      const saveSoon = (): void => {
+        timer ??= setTimeout(saveChanged, PAUSE_MS);
+      };
       const saveChanged = async (): Promise<void> => {
-        clearTimeout(timer);
-        if (isSaving) {
-          // On a slow disk saves that overtake each other would never end.
-          timer = setTimeout(saveChanged, PAUSE_MS);
-          return;
-        }
-        changedAt = null;
+        timer = undefined;
+        // On a slow disk saves that overtake each other would never end.
+        if (isSaving) return saveSoon();
         isSaving = true;
         // The storage tells the user of a full disk.
         await saveMeanwhile().catch(() => {});
         isSaving = false;
       };
-      const stop = film.subscribe(() => {
-        const now = Date.now();
-        changedAt ??= now;
-        const wait = Math.min(PAUSE_MS, changedAt + LONGEST_WAIT_MS - now);
-        clearTimeout(timer);
-        timer = setTimeout(saveChanged, Math.max(0, wait));
-      });
+      const stop = film.subscribe(saveSoon);
       window.addEventListener('beforeunload', saveLast);
       return () => {
         stop();
