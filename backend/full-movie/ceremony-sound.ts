@@ -101,12 +101,19 @@ export const roomSound = (sound: CeremonySound, name: string, total: number): So
     .map((piece) => ({ ...piece, gain: ROOM }));
 };
 
-/** Brings speakers near and far to one loudness. */
+/** Seconds; the filter listens to three before it begins. */
+const LEAD = 4;
+
+/**
+ * Brings speakers near and far to one loudness. The filter takes whatever it hears first for speech, and
+ * would make the hiss of a silent room as loud: a tone that is cut off again comes before it.
+ */
 export const POLISH = [
-  'dynaudnorm=f=1000:g=31:p=0.90:m=6:r=0.08:s=5',
-  'loudnorm=I=-16:LRA=9:TP=-1.5:linear=false',
-  'aresample=48000',
-].join();
+  `dynaudnorm=f=1000:g=31:p=0.90:m=6:r=0.08:s=5,adelay=${LEAD * 1000}:all=1[heard]`,
+  `sine=997:d=${LEAD}:r=48000,aformat=channel_layouts=stereo[lead]`,
+  '[heard][lead]amix=2:normalize=0:duration=first,loudnorm=I=-16:LRA=9:TP=-1.5:linear=false' +
+    `,atrim=start=${LEAD},asetpts=PTS-STARTPTS,aresample=48000`,
+].join(';');
 
 /** What is heard at once: the voices, and the rooms below them. */
 export const soundLayers = (sound: CeremonySound, total: number): SoundPiece[][] => {
