@@ -63,7 +63,10 @@ export const ChapterCard = ({ chapter, place, hasBegun, reordering }: Props) => 
   }, [isOpen]);
 
   const toggle = ({ target }: MouseEvent): void => {
-    if (!(target as Element).closest(CONTROLS)) setOpen((open) => !open);
+    const pressed = target as Element;
+    // A double-click renames it: a card that closed at the first would move away from the second.
+    const isName = isOpen && pressed.closest('.hm-name');
+    if (!pressed.closest(CONTROLS) && !isName) setOpen(!isOpen);
   };
   const move = (event: KeyboardEvent<HTMLElement>): void => {
     const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];
