@@ -46,7 +46,8 @@ export const writeBed = async (bed: Bed, target: string): Promise<void> => {
     duration,
     { label: 'room', firstInput: voices.inputs.length },
   );
-  const mix = '[a][room]amix=inputs=2:normalize=0:duration=first[bed]';
+  // Both sides are alike: FFmpeg makes one channel of them that is 3 dB louder than each.
+  const mix = `[a][room]amix=inputs=2:normalize=0:duration=first,volume=${Math.SQRT1_2}[bed]`;
   await publishFile(target, async (work) => {
     await runOnOriginals({
       inputs: [...voices.inputs, ...room.inputs],

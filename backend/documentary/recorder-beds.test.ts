@@ -5,6 +5,7 @@ import { alignRecorders } from '../../common/sound/align-recorders.ts';
 import { createReference } from '../../common/sound/sync-reference.ts';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
 import { makeMedia } from '../../tests/support/media.ts';
+import { loudnessOfFilm } from '../../tests/support/play-sound.ts';
 import { heardFar, record, speechLoudness } from '../../tests/support/speech.ts';
 import { probe } from '../media/probe-recording.ts';
 import { soundEnvelope } from '../tools/sound-envelope.ts';
@@ -51,6 +52,12 @@ test('a camera is heard from each recorder while that ran, on its own clock', as
     const { offset } = alignRecorders(words, [createReference(said)]);
     expect(Math.abs(offset - from - 20)).toBeLessThan(0.04);
   }
+  const levelOf = async (file: string, from: number) => {
+    const levels = (await loudnessOfFilm(file)).slice(from * 10, (from + 15) * 10);
+    return levels.reduce((sum, level) => sum + level, 0);
+  };
+  // An editor plays the recorder itself.
+  expect((await levelOf(path, 0)) / (await levelOf(a, 10))).toBeCloseTo(1, 1);
   const row = JSON.parse(readFileSync(path.replace(/m4a$/, 'json'), 'utf8'));
   expect(row).toMatchObject(prepared[0] ?? {});
 
