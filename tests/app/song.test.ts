@@ -32,6 +32,7 @@ const openSongs = async (...songs: string[]): Promise<Page> => {
 
 test('two songs sound as the film will play them, wherever playing begins', async () => {
   await keepSound(app.page);
+  await app.page.reload();
   /** Each on a side of its own, and nowhere the same twice. */
   const noise = (seed: number, side: string) => [
     ...['-f', 'lavfi', '-i', `anoisesrc=duration=8:seed=${seed}:amplitude=0.5:sample_rate=44100`],
