@@ -23,18 +23,16 @@ export const mapOf =
     isRecord(value) && Object.values(value).every(item);
 
 /** Null is as good as absent, but for what is needed; members that are not named are not looked at. */
-export const recordOf =
-  <Stored>(
-    members: { [Name in keyof Stored]?: Shape } = {},
-    needed: (keyof Stored & string)[] = [],
-  ): Shape =>
-  (value) => {
+export const recordOf = <Stored>(
+  members: { [Name in keyof Stored]?: Shape } = {},
+  needed: (keyof Stored & string)[] = [],
+): Shape => {
+  const named = Object.entries(members) as [string, Shape][];
+  return (value) => {
     if (!isRecord(value)) return false;
     const isAbsent = (name: string) => value[name] === undefined || value[name] === null;
     return (
-      !needed.some(isAbsent) &&
-      Object.entries<Shape | undefined>(members).every(
-        ([name, shape]) => isAbsent(name) || shape?.(value[name]),
-      )
+      !needed.some(isAbsent) && named.every(([name, shape]) => isAbsent(name) || shape(value[name]))
     );
   };
+};
