@@ -17,7 +17,7 @@ import {
   openOrReveal,
 } from './editors/editor-applications.ts';
 import { runResolveImport } from './editors/resolve-import.ts';
-import { buildFcpxmlFromFiles } from './fcpxml/clips.ts';
+import { buildResolveFcpxml } from './fcpxml/clips.ts';
 import { buildMontageFcpxml } from './fcpxml/montage.ts';
 import { type EditableFilmRequest, openEditableFilm } from './highlight/editable-film.ts';
 import { prepareJoinSilenceClips } from './sources/join-silence-export.ts';
@@ -57,7 +57,7 @@ const openCutsInEditor = async (
     // Premiere Pro reads nothing else, whatever was asked for.
     if (!isResolve) return buildPremiereXmeml(clips, FILM_FPS, songs);
     if (isXmeml) return buildResolveXmeml(clips, FILM_FPS, songs);
-    return buildFcpxmlFromFiles(clips, FILM_FPS, 'resolve');
+    return buildResolveFcpxml(clips, FILM_FPS);
   };
   const text = await write();
   const title = await timelineTitle(request, request.round);

@@ -1,7 +1,7 @@
 import type { EditorClip } from '../../../common/films/editor-clips.ts';
 import type { ExportMedia } from '../../../common/films/export-media.ts';
 import { cutLength, cutStart } from '../slices/editor-cuts.ts';
-import { type Editor, withSourceFormats } from '../sources/source-formats.ts';
+import { withSourceFormats } from '../sources/source-formats.ts';
 import { element } from '../timeline-text.ts';
 import type { PreparedClip } from '../xmeml/clips.ts';
 import { assetsXml, createFormats, type Source, sourceOf } from './resources.ts';
@@ -67,9 +67,6 @@ export const buildFcpxml = (clips: PreparedClip[], fps: number): string => {
   });
 };
 
-/** With the timecodes of its sources, without which the editor does not find them. */
-export const buildFcpxmlFromFiles = async (
-  clips: EditorClip[],
-  fps: number,
-  editor: Editor,
-): Promise<string> => buildFcpxml(await withSourceFormats(clips, editor), fps);
+/** With the timecodes of its sources, without which DaVinci Resolve does not find them. */
+export const buildResolveFcpxml = async (clips: EditorClip[], fps: number): Promise<string> =>
+  buildFcpxml(await withSourceFormats(clips, 'resolve'), fps);
