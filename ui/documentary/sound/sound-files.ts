@@ -1,7 +1,7 @@
 import { desktopBridge } from '../../bridge.ts';
 import { placesBeside } from '../../film/model/moved-files.ts';
 import { recorderList } from '../recorders/audio-files.ts';
-import type { ScriptStore, StoredScript } from '../stored-script.ts';
+import type { ScriptStore } from '../stored-script.ts';
 
 /** Recordings and the song that a film of speeches takes besides its footage. */
 
@@ -27,12 +27,12 @@ export const chooseMusic = async ({ change }: Choices): Promise<void> => {
 
 export const removeMusic = ({ change }: Choices): void => change(() => ({ music: '' }));
 
-/** They often lie beside the footage: where those are that went away with it. */
+/** Recordings and songs often lie beside the footage: where those are that went away with it. */
 export const findSoundFiles = async (
-  { music, recorders }: Pick<StoredScript, 'music' | 'recorders'>,
+  paths: string[],
   moved: ReadonlyMap<string, string>,
 ): Promise<Map<string, string>> => {
-  const places = placesBeside(moved, [music, ...recorders]);
+  const places = placesBeside(moved, paths);
   const there = await desktopBridge()
     ?.checkFilesExist(places.flat())
     .catch(() => null);

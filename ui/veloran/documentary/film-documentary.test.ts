@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { DocumentaryEdit, DocumentaryPlan } from '../../../common/films/documentary.ts';
 import type { FlowState } from '../../../common/films/flow.ts';
+import type { Song } from '../../../common/films/songs.ts';
 import type { StoredSoundMap } from '../../../common/films/sound-map.ts';
 import { smallReview } from '../../../tests/support/board.ts';
 import { type CloudPage, openCloudPage } from '../../../tests/support/cloud-page.ts';
@@ -10,7 +11,7 @@ import { documentaryEditFromDraft } from '../../documentary/model/edit.ts';
 import { footageSignature } from '../../film/model/scan-records.ts';
 import { restoreFilm } from '../../film/record.ts';
 import { createPreferences } from '../flow/preferences.ts';
-import type { Footage, FootageState } from '../footage/footage.ts';
+import { createFootage, type FootageState } from '../footage/footage.ts';
 import { createFilmDocumentary } from './film-documentary.ts';
 
 let page: CloudPage;
@@ -68,8 +69,9 @@ const openFilm = (changes: Partial<FlowState> = {}, kept = new Map<string, strin
     }),
     place: { keyOf: (name) => `${name}.usr_1`, chapter: () => null },
     footage: {
+      ...createFootage(film, async () => []),
       state: createStore<FootageState>(() => ({ reach: 'online', confirmed: true })),
-    } as unknown as Footage,
+    },
     preferences: createPreferences({ ...memoryKeeper(), key: 'wishes' }),
   });
   const close = documentary.follow();
@@ -160,4 +162,13 @@ test('a choice that fails three times leaves the film without speech, and says s
   );
   expect(documentary.error.getState()).toBe('Sound unavailable');
   expect(progress).toEqual([[1, 'Saving the film']]);
+});
+
+test('songs that lay beside the clips are found with them', async () => {
+  page.bridge.checkFilesExist = async (paths) => paths.map((path) => path.startsWith('/Lake/'));
+  const songs = ['/day/Songs/1.mp3', '/music/2.mp3'].map((path) => ({ path }) as Song);
+  const { film, documentary } = openFilm({ songs });
+  await documentary.moveFiles(new Map([['/day/A/1.mp4', '/Lake/A/1.mp4']]));
+  const places = film.getState().songs.map(({ path }) => path);
+  expect(places).toEqual(['/Lake/Songs/1.mp3', '/music/2.mp3']);
 });

@@ -48,7 +48,7 @@ export interface FilmDocumentary {
   hasChanged(): boolean;
   /** Those that came with the footage join the ones of the sound panel. */
   addRecorders(paths: string[]): void;
-  /** Files of the film lie elsewhere now, and perhaps the recorders and the music with them. */
+  /** Files of the film lie elsewhere now, and perhaps its recorders, songs and music with them. */
   moveFiles(moved: ReadonlyMap<string, string>): Promise<void>;
   retry(): void;
   follow(): () => void;
@@ -127,7 +127,9 @@ export const createFilmDocumentary = (parts: Parts): FilmDocumentary => {
     moveFiles: async (moved) => {
       script.moveFiles(followFiles(moved));
       const wereHeard = sound.recorders.state.getState().status !== 'idle';
-      const found = await findSoundFiles(script.state.getState(), moved);
+      const { music, recorders } = script.state.getState();
+      const songs = film.getState().songs.map(({ path }) => path);
+      const found = await findSoundFiles([music, ...recorders, ...songs], moved);
       if (found.size === 0) return;
       footage.moveFiles(found);
       if (wereHeard) sound.recorders.start();
