@@ -15,6 +15,8 @@ interface Candidates {
   used: ReadonlySet<number>;
   /** Names of shots that are not wanted. */
   blocked: ReadonlySet<string>;
+  /** Whether a shot's cut can be filled so. */
+  fits: (shot: FilmEntry, row: BoardRow) => boolean;
 }
 
 const listOf = (alternatives: Candidates['alternatives'], { primaryRank }: FilmEntry): number[] =>
@@ -37,7 +39,7 @@ export const assignDistinctReplacements = (
   marked: FilmEntry[],
   section: Candidates,
 ): Map<number, number> | null => {
-  const { shots, alternatives, rows, used, blocked } = section;
+  const { shots, alternatives, rows, used, blocked, fits } = section;
   const isFree = (rank: number): boolean => {
     const row = rows.get(rank);
     return row !== undefined && !used.has(rank) && !blocked.has(boardRowKey(row));
@@ -57,7 +59,8 @@ export const assignDistinctReplacements = (
           (b.row?.stability ?? 0) - (a.row?.stability ?? 0),
       )
       .map(({ rank }) => rank);
-    return [...new Set([...listOf(alternatives, shot).filter(isFree), ...ranked])];
+    const free = new Set([...listOf(alternatives, shot).filter(isFree), ...ranked]);
+    return [...free].filter((rank) => fits(shot, rows.get(rank) as BoardRow));
   };
 
   const choices = new Map(marked.map((shot) => [shot, candidatesOf(shot)]));

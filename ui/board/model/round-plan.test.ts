@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { BoardEdits } from '../../../common/films/board-edits.ts';
 import type { BoardRow } from '../../../common/films/review.ts';
 import { boardSource, smallReview } from '../../../tests/support/board.ts';
+import { filesByCloudName } from './board-source.ts';
 import { filmEntries } from './film-entries.ts';
 import { buildGenerateClipList } from './round-picks.ts';
 import { planRound } from './round-plan.ts';
@@ -50,6 +51,22 @@ test('marked shots get others, those that the user brought in or moved as well',
     'A2@1',
     'A1@6',
   ]);
+});
+
+test('a marked shot gets none that would stand still before its cut is over', () => {
+  const review = smallReview();
+  review.selections?.push({
+    ...review.selections[3],
+    section_rank: 102,
+    key: 'A2@6',
+    file: 'A2.mp4',
+  });
+  if (review.tovix_edit) review.tovix_edit.replacements = { 1: [101, 102] };
+  const source = boardSource({ excluded: ['A1@2'] }, review);
+  const [short, ...others] = source.files.values();
+  if (!short) throw new Error('No files');
+  const files = filesByCloudName([{ ...short, duration: 0.5 }, ...others]);
+  expect(planRound({ ...source, files }, []).picks[0]?.boardKey).toBe('A2@6');
 });
 
 test('two marked shots never get the same, even if the nearest must give way', () => {

@@ -9,6 +9,7 @@ import { type BoardSource, fileOfRow } from './board-source.ts';
 import { assignDistinctReplacements } from './distinct-replacements.ts';
 import { type FilmEntry, filmEntries, filmSlots } from './film-entries.ts';
 import { buildGenerateClipList } from './round-picks.ts';
+import { fillsCut } from './shot-timing.ts';
 
 /** What the next round is made of, and the edits that go with it. */
 export interface RoundPlan {
@@ -20,10 +21,11 @@ const momentOf = ({ file, start }: BoardRow): string => `${file}@${Number(start)
 
 /** Another shot for each marked one, by its primary rank. */
 const chooseReplacements = (
-  { review, edits, files }: BoardSource,
+  source: BoardSource,
   entries: FilmEntry[],
   sections: Section[],
 ): Map<number, BoardRow> => {
+  const { review, edits, files } = source;
   const marked = entries.filter(({ excluded }) => excluded);
   const isThere = (row: BoardRow) => Boolean(fileOfRow(files, row)?.path);
   const rows = rowsByRank(boardRows(review, edits).filter(isThere));
@@ -45,6 +47,8 @@ const chooseReplacements = (
         rows,
         used,
         blocked,
+        fits: ({ duration }, row) =>
+          fillsCut(source, { rawRow: row, duration, renderStart: Number(row.start) || 0 }),
       },
     );
     if (!ranks) {
