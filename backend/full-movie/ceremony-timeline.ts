@@ -125,7 +125,7 @@ export const buildZazeTimeline = async (
         availableDelivery(folder, `${base} - Audio`, 'media'),
         { convert: convertAudioForEditor, takes: () => false },
       ),
-      name: isParty ? 'Party Multicam' : 'Ceremony',
+      name: label || (isParty ? 'Party Multicam' : 'Ceremony'),
     };
     const xmlPath = await write('xml', await buildEditorTimeline('premiere', timeline));
     const fcpXmlPath = await buildEditorTimeline('fcp', timeline)

@@ -78,6 +78,7 @@ const openWholeFilm = async (
       videoSlices: film.video,
       audioLanes: await copySongsBeside(film.audio, music, { convert }),
       fps: FILM_FPS,
+      name: others.length === 0 ? title : undefined,
     });
     return deliverTimeline(exports, title, endingFor(editor), text);
   });

@@ -193,7 +193,10 @@ test('one chapter gives the timeline its name; without a file its sound is misse
   expect(result).toMatchObject({ ok: true, reason: 'fcp-not-found' });
   const file = 'file' in result ? result.file : '';
   expect(basename(file)).toBe('Party.fcpxml');
-  const roles = elementsOf(parseXml(readFileSync(file, 'utf8')), 'asset-clip')
+  const document = parseXml(readFileSync(file, 'utf8'));
+  // An editor that imports several chapters shows their names, not those of the files.
+  expect(elementsOf(document, 'project')[0]?.attributes.name).toBe('Party');
+  const roles = elementsOf(document, 'asset-clip')
     .filter(({ attributes }) => attributes.srcEnable === 'audio')
     .map(({ attributes }) => attributes.audioRole);
   // Who switches off the music goes on hearing the guests.

@@ -26,11 +26,12 @@ export const ceremonyTimelineChannels: Feature = (app) => {
       launchApplication(application, file);
       return true;
     },
-    'zaze-open-resolve': async (_caller, { xmlPath, reviewedIndexes, reviewMarkers }) => {
+    'zaze-open-resolve': async (_caller, request) => {
+      const { xmlPath, reviewedIndexes, reviewMarkers, label = 'Ceremony' } = request;
       const time = new Date().toLocaleTimeString('en-GB').replaceAll(':', '.');
       return runResolveImport(app, {
         xmlPath: await publicPath(xmlPath),
-        timelineName: `Ceremony ${time}`,
+        timelineName: `${label} ${time}`,
         flagged: reviewedIndexes,
         markers: reviewMarkers,
       });

@@ -70,6 +70,8 @@ export interface CeremonyResolveRequest {
   /** Places of the clips to look at again. */
   reviewedIndexes?: number[];
   reviewMarkers?: ReviewMarker[];
+  /** The chapter's name; the ceremony's if absent. */
+  label?: string;
 }
 
 export interface ExportTimelineRequest {

@@ -16,6 +16,7 @@ export interface FcpxmlTimeline {
   videoSlices: VideoSlice[];
   audioLanes?: AudioLane[];
   fps?: number;
+  name?: string;
   /** Stands at pieces that are marked, or are to be looked at again. */
   reviewNote?: string;
 }
@@ -52,6 +53,7 @@ export const buildFcpxmlPro = async ({
   videoSlices,
   audioLanes = [],
   fps = 25,
+  name = 'Tovix Export',
   reviewNote = 'Tovix · marked for replacement',
 }: FcpxmlTimeline): Promise<string> => {
   const sequence = fcpRational(fps);
@@ -111,7 +113,7 @@ export const buildFcpxmlPro = async ({
       ),
     ],
     event: 'Tovix',
-    project: 'Tovix Export',
+    project: name,
     sequence,
     length: end,
     spine,

@@ -43,10 +43,11 @@ const NO_HD: HdFilm = { phase: 'idle', pct: 0, outPath: null };
 const openTimeline = async (
   editor: ChapterEditor,
   { xmlPath, fcpXmlPath, reviewedIndexes, reviewMarkers }: CeremonyTimeline,
+  names: { label?: string },
 ): Promise<EditorOpenResult | boolean | undefined> => {
   const bridge = desktopBridge();
   if (editor === 'resolve')
-    return bridge?.zazeOpenResolve({ xmlPath, reviewedIndexes, reviewMarkers });
+    return bridge?.zazeOpenResolve({ xmlPath, reviewedIndexes, reviewMarkers, ...names });
   if (editor === 'premiere') return bridge?.zazeOpenPremiere(xmlPath);
   if (!fcpXmlPath) throw new Error('Final Cut timeline build failed');
   return bridge?.zazeOpenFcp(fcpXmlPath);
@@ -209,9 +210,11 @@ export const createCutExports = (host: CutHost): CutExports => {
           return;
         }
         const plan = await loadCutPlan(cut.getState());
-        const built = await desktopBridge()?.zazeBuildXml(plan);
+        // Among the ceremony's own timelines a party would be looked for in vain.
+        const names = isCeremony ? {} : { label: host.title() };
+        const built = await desktopBridge()?.zazeBuildXml({ ...plan, ...names });
         if (!built?.ok) throw new Error(built?.error || 'Timeline build failed');
-        const opened = await openTimeline(editor, built);
+        const opened = await openTimeline(editor, built, names);
         if (typeof opened === 'object' && !opened.ok) throw new Error(opened.error);
       } catch (error) {
         fail(error);

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { ZazeHdProgress } from '../../../common/bridge/full-movie.ts';
+import type { CeremonyTimeline, ZazeHdProgress } from '../../../common/bridge/full-movie.ts';
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import type { FullMovieState } from '../../../common/projects/full-movie-project.ts';
 import { type CloudPage, openCloudPage } from '../../../tests/support/cloud-page.ts';
@@ -254,6 +254,29 @@ test('the whole movie has a cut in full quality, which is made first, and names 
   expect(movie.screen.getState().message).toBe('');
   expect(asked).toEqual(['where to', 'HD', 30, [['/HD.mp4'], '/whole.mp4', 'zaze_1']]);
   expect(cut().hdOutPath).toBe('/HD.mp4');
+});
+
+test('the timeline of a party is not called a ceremony', async () => {
+  const names: (string | undefined)[] = [];
+  const film = { cloud: true, jobId: 'job_1', video: 'film' };
+  const party = {
+    ...{ id: 'party', name: 'Party', engine: 'multicam' as const },
+    live: { ...READY, cloudJobId: 'job_1', result: film, runState: null },
+  };
+  const { multicam } = openMulticam(LONG, { chapters: [party] } as FullMovieState, {
+    fetchJson: async (data) => ({ ok: true, data }),
+    zazeBuildXml: async ({ label }) => {
+      names.push(label);
+      return { ok: true, xmlPath: '/Party.xml' } as CeremonyTimeline;
+    },
+    zazeOpenResolve: async ({ label, xmlPath: file }) => {
+      names.push(label);
+      return { ok: true, opened: true, file };
+    },
+  });
+  list({ status: 'done', resultUrl: 'film', edlUrl: 'edl', syncUrl: 'sync' });
+  await multicam.exports.openEditor('resolve');
+  expect(names).toEqual(['Party', 'Party']);
 });
 
 test('a cut that was begun anew can be brought back', () => {
