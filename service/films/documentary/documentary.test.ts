@@ -51,6 +51,11 @@ test('whole sentences that fit the type are proposed, and all of its speech can 
   expect(chosen('Interviews').eligible).toBe(INTERVIEW.map(({ text }) => text).join(' '));
 });
 
+test('where nobody speaks as asked for, nothing is proposed, and all speech can be chosen', () => {
+  const { excerpts, eligible } = chooseExcerpts({ type: 'Vows', sources: [TOAST] });
+  expect([excerpts, eligible]).toEqual([[], [{ source: 0, first: 0, last: TOAST.length - 1 }]]);
+});
+
 test('a speech that three cameras heard is proposed once', () => {
   const heardWorse = TOAST.map((line) => ({ ...line, text: line.text.replace('seven', 'heaven') }));
   const sources = [TOAST, heardWorse, heardWorse];

@@ -135,6 +135,7 @@ export const chooseExcerpts = ({ type, sources }: SpeechRequest): SpeechChoice =
   const rated = fit.map((sentences) => sentences.map((sentence) => rate(sentence, type)));
   return {
     excerpts: join(propose(rated), SAME_BREATH, LONGEST_EXCERPT),
-    eligible: join(fit.flat(), Infinity, Infinity),
+    // Whoever asks for vows where only toasts were filmed can still take one of them.
+    eligible: join((fit.length > 0 ? fit : spoken).flat(), Infinity, Infinity),
   };
 };

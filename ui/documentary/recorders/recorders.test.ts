@@ -10,13 +10,19 @@ const BED = { path: '/bed.wav', name: 'cam.mp4', fingerprint: 'f' };
 const MAP: SoundMap = { schema: 'tovix_audio_map_v1', signature: 's', files: [BED] };
 
 const prepare = vi.fn();
+const findMap = vi.fn();
+const readSound = vi.fn();
 
 beforeEach(() => {
   vi.useFakeTimers();
   prepare.mockReset();
+  findMap.mockReset().mockResolvedValue(null);
+  readSound.mockReset();
+  readSound.mockResolvedValue({ ok: true, signature: 's', mapPath: '/map.json', reels: [] });
   openCloudPage({
     documentaryRecordersPrepare: prepare,
-    audioScanPrepare: async () => ({ ok: true, signature: 's', mapPath: '/map.json', reels: [] }),
+    audioScanReadMap: findMap,
+    audioScanPrepare: readSound,
     readJsonFile: async () => MAP,
   });
 });
@@ -106,4 +112,15 @@ test('clips that go keep the recorder for the others, clips that come are placed
   await settle();
   expect(heard()).toEqual(['done', ['/a.mp4', '/b.mp4', '/c.mp4']]);
   expect(prepare).toHaveBeenCalledTimes(2);
+});
+
+test('a film that opens with fewer clips than were heard is not listened to again', async () => {
+  const origin = { ...BED, originalPath: CAMERA.path, duration: 9, matches: [] };
+  prepare.mockResolvedValue({ prepared: [origin], report: [] });
+  findMap.mockResolvedValue({ ...MAP, _mapPath: '/more.json' });
+  const recorders = open('/evening.wav');
+  recorders.start();
+  await settle();
+  expect(recorders.state.getState().result?.files).toHaveLength(1);
+  expect(readSound).not.toHaveBeenCalled();
 });

@@ -5,8 +5,10 @@ import type {
   SoundMap,
   SpokenFile,
   SpokenMap,
+  StoredSoundMap,
 } from '../../../common/films/sound-map.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { normalizeAudioMapEvents } from '../../film/model/sound-events.ts';
 import { scanWeddingSound } from '../requests/wedding-sound.ts';
 
 /** Speeches as the sound recorders heard them. */
@@ -23,6 +25,14 @@ export const filesOfCameras = (beds: SpokenFile[], origins: PreparedRecorder[]):
   });
 };
 
+/** What was heard together with clips that the film had before: those that are left need no other reading. */
+const findTranscript = async (sound: { path: string }[]): Promise<StoredSoundMap | null> => {
+  const map = await desktopBridge()
+    ?.audioScanReadMap(sound)
+    .catch(() => null);
+  return map && !map.partial ? normalizeAudioMapEvents(map) : null;
+};
+
 export const prepareRecorderTranscripts = async (
   files: RecorderBedsRequest['files'],
   recorders: string[],
@@ -30,7 +40,8 @@ export const prepareRecorderTranscripts = async (
   const beds = await desktopBridge()?.documentaryRecordersPrepare({ files, recorders });
   const origins = beds?.prepared ?? [];
   if (origins.length === 0) return { files: [] };
-  const transcript = await scanWeddingSound(origins.map(({ path, name }) => ({ path, name })));
+  const sound = origins.map(({ path, name }) => ({ path, name }));
+  const transcript = (await findTranscript(sound)) ?? (await scanWeddingSound(sound));
   return {
     _transcript: transcript,
     _origins: origins,

@@ -15,7 +15,7 @@ export interface NoticeProps {
 
 const useNotice = ({ script, gateError, onRetry }: NoticeProps): ReactNode => {
   const { given, speech, state, lists } = script;
-  const { status, map } = useStore(given);
+  const { status, map, types } = useStore(given);
   const { options, error, busy } = useStore(speech.state);
   const isEmpty = useStore(lists, ({ list }) => list.length === 0);
   const isUnused = useStore(state, ({ dismissed }) => dismissed.length === 0);
@@ -31,6 +31,13 @@ const useNotice = ({ script, gateError, onRetry }: NoticeProps): ReactNode => {
     );
   const isSilent = status === 'done' && map !== null && !hasSpeech(map);
   const hasNothing = status === 'done' && isEmpty && isUnused && (options !== null || isSilent);
+  if (hasNothing && !isSilent)
+    return (
+      <>
+        <b>No {types[0]?.toLowerCase()} were found</b>
+        Choose other speech in the transcript.
+      </>
+    );
   if (status === 'unavailable' || hasNothing)
     return (
       <>

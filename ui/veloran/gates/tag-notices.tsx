@@ -86,13 +86,12 @@ const MissingFiles = ({ step }: { step: TagStep }) => {
   );
 };
 
-const WITHOUT_SPEECH: Record<WithoutSpeech, string> = {
+const WITHOUT_SPEECH: Record<Exclude<WithoutSpeech, 'script'>, string> = {
   service: 'Sound unavailable: speech cannot be chosen at the moment.',
   sound: 'Sound unavailable: the clips could not be heard.',
   recorders: 'Sound unavailable: the recorder audio could not be used.',
   proposals: 'Sound unavailable: no speech could be proposed.',
   silence: 'No speech was found in the clips.',
-  script: 'No speech was chosen from the clips.',
 };
 
 /** The film can be made all the same. */
@@ -100,9 +99,17 @@ const WithoutSpeechNotice = () => {
   const { sound, script, retry } = useFlow().documentary;
   const { on, without } = useStore(sound.outlook);
   const isUnselected = useStore(script.state, (stored) => ownPlan(stored)?.clips.length === 0);
+  const type = useStore(script.state, ({ types }) => types[0]);
   if (on && !without && isUnselected)
     return <Notice>No speech is selected in the script. The film will open without it.</Notice>;
   if (!without) return null;
+  if (without === 'script')
+    return (
+      <Notice>
+        No {type?.toLowerCase()} were found in the clips. Choose other speech in the script, or the
+        film will open without it.
+      </Notice>
+    );
   const canRetry = without === 'sound' || without === 'recorders' || without === 'proposals';
   return (
     <Notice>
