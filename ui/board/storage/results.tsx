@@ -1,4 +1,4 @@
-import { type MouseEvent, useCallback, useRef, useState } from 'react';
+import { type MouseEvent, useCallback, useId, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { sectionDisplayLabel } from '../../film/model/sections.ts';
 import { softenColor } from '../../kit/soften-color.ts';
@@ -16,6 +16,7 @@ import { useCardPlaces } from './use-card-places.ts';
 import { useShownStorage, useStorage } from './use-storage.ts';
 
 const Head = () => {
+  const id = useId();
   const storage = useStorage();
   const { isReady, current } = useShownStorage();
   const showsUsed = useStore(storage.state, ({ look }) => look.showsUsed);
@@ -24,8 +25,8 @@ const Head = () => {
       <h3>{(current && sectionDisplayLabel(current)) || 'Project files'}</h3>
       {!isReady && (
         <>
-          <span aria-hidden="true">Show used clips</span>
-          <Toggle label="Show used clips" on={showsUsed} onChange={storage.showUsed} />
+          <label htmlFor={id}>Show used clips</label>
+          <Toggle id={id} label="Show used clips" on={showsUsed} onChange={storage.showUsed} />
         </>
       )}
     </div>

@@ -18,8 +18,10 @@ test('clips tagged in one chapter are offered in the others of their section, on
     };
     const film = createStore(() => record as unknown as FlowState);
     const making = createStore(() => ({ what: null }));
-    createChapterFootage(movie, { film, making } as unknown as Flow).follow();
+    const footage = { state: createStore(() => ({ confirmed: false })) };
+    createChapterFootage(movie, { film, making, footage } as unknown as Flow).follow();
     return {
+      isLookedAt: () => footage.state.getState().confirmed,
       paths: () => film.getState().files.map(({ path }) => path),
       put: (tags: Record<string, string | null>) => {
         const files = Object.entries(tags).map(([path, tag]) => ({ path, name: path, tag }));
@@ -31,7 +33,9 @@ test('clips tagged in one chapter are offered in the others of their section, on
   const intro = openChapter('opening', 'preparation', 'outdoor');
   const outro = openChapter('closing', 'outdoor');
   intro.put({ '/dress.mp4': 'preparation', '/walk.mp4': 'outdoor', '/cake.mp4': null });
+  expect(outro.isLookedAt()).toBe(false);
   await vi.waitFor(() => expect(outro.paths()).toEqual(['/walk.mp4']));
+  expect(outro.isLookedAt()).toBe(true);
   outro.put({});
   intro.put({ '/walk.mp4': 'outdoor', '/kiss.mp4': 'outdoor' });
   await vi.waitFor(() => expect(outro.paths()).toEqual(['/kiss.mp4']));

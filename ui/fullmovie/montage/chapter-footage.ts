@@ -31,6 +31,8 @@ export const createChapterFootage = (movie: Movie, { film, footage, cutMap, maki
     const merged = mergeSharedFiles(files, filesInSections(shared, sections), offered);
     if (merged !== files || offered.size !== sharedOfferedPaths.length)
       film.setState({ files: merged, sharedOfferedPaths: [...offered] });
+    // The user has just added them: a movie that was opened again waited for a press of "Try again".
+    if (merged.length > files.length) footage.state.setState({ confirmed: true });
   };
 
   return {

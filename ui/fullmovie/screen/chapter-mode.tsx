@@ -1,3 +1,4 @@
+import { useId } from 'react';
 import type {
   ChapterEngine,
   FullMovieChapter,
@@ -37,6 +38,7 @@ const TypePicker = ({ chapter, disabled }: Props) => {
 
 const LiveSwitch = ({ chapter, disabled }: Props) => {
   const { changeChapters } = useMovie();
+  const id = useId();
   const isParty = chapter.id === 'party';
   const isLive = chapterMode(chapter) === 'live';
   const turn = (on: boolean): void => {
@@ -47,9 +49,13 @@ const LiveSwitch = ({ chapter, disabled }: Props) => {
   };
   return (
     <fieldset className="hm-modeswitch" aria-label="Chapter mode" disabled={disabled}>
-      <span className={isLive ? '' : 'is-lit'}>{isParty ? 'Multicam' : 'Montage'}</span>
-      <Toggle label="Live" on={isLive} onChange={turn} />
-      <span className={isLive ? 'is-lit' : ''}>Live</span>
+      <label htmlFor={id} className={isLive ? '' : 'is-lit'}>
+        {isParty ? 'Multicam' : 'Montage'}
+      </label>
+      <Toggle id={id} label="Live" on={isLive} onChange={turn} />
+      <label htmlFor={id} className={isLive ? 'is-lit' : ''}>
+        Live
+      </label>
     </fieldset>
   );
 };

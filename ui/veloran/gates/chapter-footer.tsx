@@ -58,11 +58,14 @@ export const ChapterFooter = ({ step, ...setup }: ChapterSetup & { step: TagStep
     if (!isTagged) return 'Tag your clips to continue.';
     if (isShort) return 'Add footage or shorten the sections.';
     if (isBoardCurrent) return 'The film is made of these clips.';
+    // The page's notice says so, with what to do.
+    if (check === 'failed') return '';
     return preparationReady && check === 'done' ? 'Ready' : 'Preparing…';
   };
+  const text = status();
   return (
-    <footer className="tag-footer">
-      <span role="status">{status()}</span>
+    <footer className="tag-footer" data-waiting={text !== '' && text !== 'Ready'}>
+      <span role="status">{text}</span>
       {setup.preparationFailed && (
         <Button size="small" onClick={setup.onRetryPreparation}>
           Try again
