@@ -154,7 +154,8 @@ export const ChapterCard = ({ chapter, place, hasBegun, reordering }: Props) => 
           disabled={isMade}
           onRemove={() => removeChapter(movie, id)}
         />
-        {isMade && <ChapterProgress chapter={chapter} />}
+        {/* An open one says more of it below. */}
+        {isMade && !isOpen && <ChapterProgress chapter={chapter} />}
       </header>
       <div className="hm-body" hidden={!isOpen}>
         <ChapterModeBar chapter={chapter} disabled={isMade} />

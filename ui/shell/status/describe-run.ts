@@ -20,6 +20,9 @@ const words: Partial<Record<RunStatus, string>> = {
   error: 'Error',
 };
 
+/** Where there is nothing to say beside the status itself. */
+export const NO_ACTIVITY = '—';
+
 /** What the window says of it; a revision on the board counts before the product's own run. */
 export const describeRun = (
   report: RunReport,
@@ -35,10 +38,10 @@ export const describeRun = (
     !uploadOnlyActivity && isWorking && (isRevising || indeterminateActivity || isScanning);
 
   const word = (): string => {
-    if (uploadOnlyActivity) return isUploading ? 'Uploading' : '—';
+    if (uploadOnlyActivity) return isUploading ? 'Uploading' : NO_ACTIVITY;
     if (isRevising) return 'Processing';
     if (isUploading) return 'Uploading';
-    return isScanning ? 'Analyzing' : (words[status] ?? '—');
+    return isScanning ? 'Analyzing' : (words[status] ?? NO_ACTIVITY);
   };
   const known = isUploading ? percent : undefined;
   return {

@@ -7,7 +7,7 @@ import { footageCheckOf } from '../../veloran/scans/footage-check.ts';
 import { useOpenFilm } from '../open-film.ts';
 import { useProduct } from '../product.ts';
 import { useOpenMovie } from '../shown-movie.ts';
-import { describeRun, type RunReport } from './describe-run.ts';
+import { describeRun, NO_ACTIVITY, type RunReport } from './describe-run.ts';
 import { useRevisionActive } from './revision-activity.ts';
 import { StatusLine } from './status-line.tsx';
 
@@ -54,7 +54,9 @@ export const WithRunReport = ({ View }: { View: ComponentType<ReportProps> }) =>
 
 const Line = ({ report }: ReportProps) => {
   const { status, activity } = describeRun(report, useRevisionActive());
-  return <StatusLine status={status} activity={status === 'processing' ? activity : null} />;
+  // A full movie has an activity only while it uploads: the service's work is just its status.
+  const isTold = status === 'processing' && activity.word !== NO_ACTIVITY;
+  return <StatusLine status={status} activity={isTold ? activity : null} />;
 };
 
 /** In the header, where the screen needs the window's width. */

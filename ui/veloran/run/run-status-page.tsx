@@ -4,6 +4,7 @@ import { FootageStrip } from '../../kit/footage-strip.tsx';
 import { RunTitle } from '../../kit/run-title.tsx';
 import { counted } from '../../shared/format.ts';
 import {
+  PREPARING,
   progressText,
   type RunReport,
   renderPercent,
@@ -100,13 +101,18 @@ const Running = ({ documentary, pictures = [], onCancel, ...report }: Props) => 
   const isRender = phase === 'render';
   const isMeasured = isRender || phase === 'upload';
   const share = isMeasured ? (isRender ? renderPercent(report) : pct) / 100 : null;
+  const text = isMeasured ? progressText(report) : '';
   return (
     <>
       <RunTitle title={runningTitle(phase)} sub={runningLine(report, documentary)} />
       <FootageStrip pictures={pictures} lit={share ?? 1} />
-      <Progress label={BAR_LABELS[phase] ?? 'Film progress'} value={share} />
+      {/* Until a file is counted the bar moves: an empty one would look stuck. */}
+      <Progress
+        label={BAR_LABELS[phase] ?? 'Film progress'}
+        value={text === PREPARING ? null : share}
+      />
       <footer>
-        {isMeasured && <ProgressText text={progressText(report)} />}
+        {isMeasured && <ProgressText text={text} />}
         {!isMeasured && phase !== 'processing' && <span role="status">{stage}</span>}
         {phase === 'upload' && onCancel && (
           <Button size="small" onClick={({ nativeEvent }) => onCancel(nativeEvent)}>

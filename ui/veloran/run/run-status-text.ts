@@ -17,6 +17,8 @@ export interface RunReport {
 }
 
 const FILM_READY = 'Film ready';
+/** Before anything can be counted. */
+export const PREPARING = 'Preparing the first files';
 
 /** A film is never shown as complete before it says so itself. */
 export const renderPercent = ({ pct, stage }: Pick<RunReport, 'pct' | 'stage'>): number =>
@@ -28,7 +30,7 @@ export const progressText = (report: RunReport): string => {
   const pct = `${Math.round(report.pct || 0)}%`;
   if (filesTotal > 0) return `${pct} · ${Math.max(0, fileIndex)} of ${filesTotal} files uploaded`;
   if (totalBytes > 0) return `${pct} · ${formatBytes(uploadedBytes)} prepared`;
-  return 'Preparing the first files';
+  return PREPARING;
 };
 
 const RUNNING_TITLES: Record<string, string> = {
