@@ -44,7 +44,7 @@ test.each<[string, number[], number[]]>([
   [
     'a second song before the first film',
     replace(songs, 1, 42, null),
-    [20.4, 40.8, 61.2, 81.6, 102],
+    [25.5, 51, 76.5, 102],
   ],
 ])('sections of a finished film get %s', (_song, ends, expected) => {
   expect(ends).toEqual(expected);
@@ -62,4 +62,19 @@ test('a section under the song that stays begins on the same beat of it', () => 
 test('a finished film that loses a song keeps all its sections', () => {
   const film = { songs, sections, sectionsProposed: false, review: REVIEW };
   expect(endsOf(sectionsForSongs(withoutSong(songs, 1), film))).toEqual([12.4, 31, 49.6, 62]);
+});
+
+test('sections that came with the footage of a movie share the first song, in the order of the day', () => {
+  const ofMovie: Section[] = [
+    { id: 'outdoor', start: 0, end: 50 },
+    { id: 'party' },
+    { id: 'ceremony', start: 15, end: 30 },
+  ];
+  const film = { songs: [], sections: ofMovie, sectionsProposed: true, review: null };
+  const laid = sectionsForSongs(withSong([], 0, 60), film);
+  expect(laid.map(({ id, start, end }) => `${id} ${start}-${end}`)).toEqual([
+    'outdoor 0-20',
+    'ceremony 20-40',
+    'party 40-60',
+  ]);
 });

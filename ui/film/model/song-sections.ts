@@ -6,7 +6,7 @@ import { haveSameFiles } from '../../media/playing/model/song-file.ts';
 import { musicLength, songFilmEnd } from '../../media/playing/model/song-lengths.ts';
 import { fitSectionsToLength, normalizeSectionSpans, sectionsTimelineLength } from './sections.ts';
 import { slotSection } from './song-contract.ts';
-import { defaultStory } from './story-layout.ts';
+import { defaultStory, evenStory } from './story-layout.ts';
 
 /** Where the sections of a film lie once its songs are others. */
 
@@ -68,7 +68,8 @@ export const sectionsForSongs = (
   if (length === 0 || songs.some(isUnread)) return sections;
   const wasUnread = before.songs.some(isUnread);
   const isNew = wasUnread || !haveSameFiles(songs, before.songs);
-  if (isNew && sectionsProposed && !review) return defaultStory(length);
+  if (isNew && sectionsProposed && !review)
+    return sections.length > 0 ? evenStory(sections, length) : defaultStory(length);
 
   const oldLength = wasUnread ? sectionsTimelineLength(null, sections) : musicLength(before.songs);
   // Shorter music still tells the whole day.

@@ -24,13 +24,25 @@ const SECTION_STORY_ORDER = [
   'party',
 ];
 
+/** The editor's own sections come last. */
+const storyRank = ({ id }: Section): number => {
+  const rank = SECTION_STORY_ORDER.indexOf(id);
+  return rank < 0 ? SECTION_STORY_ORDER.length : rank;
+};
+
+/** Sections that nobody has shaped share the music, in the order of the day. */
+export const evenStory = (sections: Section[], length: number): Section[] =>
+  [...sections]
+    .sort((one, other) => storyRank(one) - storyRank(other))
+    .map((section, index, { length: count }) => ({
+      ...section,
+      color: section.color || sectionColor(section.id, index),
+      start: (length * index) / count,
+      end: (length * (index + 1)) / count,
+    }));
+
 export const defaultStory = (length: number): Section[] =>
-  DEFAULT_STORY_SECTIONS.map((section, index, { length: count }) => ({
-    ...section,
-    color: sectionColor(section.id, index),
-    start: (length * index) / count,
-    end: (length * (index + 1)) / count,
-  }));
+  evenStory(DEFAULT_STORY_SECTIONS, length);
 
 const AS_LAID_OUT = 0.5;
 /** A boundary moves by this share of a section at most. */

@@ -133,6 +133,8 @@ const openHighlightsOf = async (movie: StoredFlow, still: StillCurrent): Promise
   const projectId = linked?.flow.projectId ?? linked?.id ?? `proj_${crypto.randomUUID()}`;
   const flow: StoredFlow = linked?.flow ?? {
     ...shared,
+    // Their times are those of other songs.
+    sectionsProposed: true,
     sharedOfferedPaths: (movie.files ?? []).map(({ path }) => path),
   };
   const film = { ...linked, flow: { ...flow, projectId, sharedMovieId: movie.projectId } };
