@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { StoredEdit } from '../common/projects/studio-edit.ts';
 import { removeClip } from './model/clip-edits.ts';
 import { editFromSelectedClips } from './model/film-rows.ts';
-import type { StoredEdit } from './model/stored-edit.ts';
 import { followEdits } from './saving.ts';
 import { createStudioStore } from './state.ts';
 

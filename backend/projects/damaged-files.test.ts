@@ -7,6 +7,7 @@ import {
   type TestApplication,
   testApplication,
 } from '../../tests/support/application.ts';
+import { studioEditChannels } from '../studio/studio-edits.ts';
 import { movieAndReelProjectChannels } from './movie-and-reel-projects.ts';
 import { projectDiskChannels } from './project-disk-channels.ts';
 import { ownerFolder } from './project-disk-store.ts';
@@ -116,4 +117,18 @@ test.each([
   start = open();
   expect(await start.load('bad')).toMatchObject({ name: NAME });
   expect((await listed()).bad).toMatchObject({ name: NAME });
+});
+
+test.each([
+  ['cut off', '{"clips":[{"fi'],
+  ['nothing', 'null'],
+  ['without its clips', '{"audio":[]}'],
+  ['of no clips', '{"clips":[null]}'],
+])('a Studio edit that is %s opens from its copy', async (_how, damaged) => {
+  const call = callerOf(app, studioEditChannels);
+  const edit = (name: string) => ({ clips: [{ file: '/a.mp4', name, dur: 1 }] });
+  for (const name of ['first', 'second'])
+    await call('studio-save-edit', { projectId: 'p', data: edit(name) });
+  writeFileSync(join(app.folders.userData, 'saved_projects/p.studio.json'), damaged);
+  expect(await call('studio-load-edit', { projectId: 'p' })).toEqual(edit('first'));
 });

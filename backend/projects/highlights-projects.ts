@@ -224,7 +224,7 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
   const readEntry = (id: string, stamp: string): StampedEntry | null => {
     try {
       const record = load(id);
-      return record?.ownerId === ownerId && record.flow ? indexEntry(record, stamp) : null;
+      return record && indexEntry(record, stamp);
     } catch (error) {
       console.error('[project-store]', `The project ${id} cannot be read:`, error);
       return damagedEntry(id, stamp);

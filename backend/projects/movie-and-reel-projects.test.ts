@@ -126,7 +126,7 @@ test('a full movie is saved from its copy, and told again only to who has anothe
 test('the Studio’s edits go with their project, and no others', async () => {
   const edits = callerOf(app, studioEditChannels);
   const ids = ['p', 'p.job_1', 'p2', 'p2.job_1'];
-  for (const projectId of ids) await edits('studio-save-edit', { projectId, data: {} });
+  for (const projectId of ids) await edits('studio-save-edit', { projectId, data: { clips: [] } });
   for (const id of ['p', 'p2']) await save(id, { name: id });
   await call('delete-project', 'p');
   const left = await Promise.all(

@@ -34,6 +34,16 @@ const startOf = (file: string): string => {
 
 const entryFile = (key: string): string => `${hashOf(key)}.json`;
 
+/** What is no entry of its file's name is as good as cut off: the copy before it may be whole. */
+const parseEntry =
+  (name: string) =>
+  (text: string): PageEntry => {
+    const entry: PageEntry | null = JSON.parse(text);
+    const isText = typeof entry?.key === 'string' && typeof entry.value === 'string';
+    if (!isText || entryFile(entry.key) !== name) throw new Error('Not an entry');
+    return entry;
+  };
+
 /** An entry's value can be many megabytes; its key comes first in the file and is read alone. */
 const readKey = (folder: string, name: string): string | null => {
   const quoted = KEY_AT_START.exec(startOf(join(folder, name)))?.[1];
@@ -45,7 +55,7 @@ const readKey = (folder: string, name: string): string | null => {
       // Whatever else the file holds tells.
     }
   }
-  return readJson<PageEntry>(join(folder, name))?.key ?? null;
+  return readJson<PageEntry>(join(folder, name), parseEntry(name))?.key ?? null;
 };
 
 /** The pages' storage entries of one owner, a file each. */
@@ -69,7 +79,7 @@ export const createPageEntries = (folder: string, ownerId: string) => {
       bytes.subarray(0, start.length).equals(start) && bytes.toString('latin1', end) === '"}';
     return (
       (isPlain ? readJsonString(bytes, start.length, end) : null) ??
-      readJson<PageEntry>(file)?.value ??
+      readJson<PageEntry>(file, parseEntry(entryFile(key)))?.value ??
       null
     );
   };

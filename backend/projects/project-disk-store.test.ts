@@ -182,6 +182,26 @@ test('entries of the pages come back as they went in', () => {
     expect(() => store.run({ op: 'write', key: wrong, value: 'x' })).toThrow();
 });
 
+test.each([
+  ['nothing', null],
+  ['a list', []],
+  ['another’s name', { key: 7, value: 'x' }],
+  ['no text', { key: 'tovix.veloran.x', value: {} }],
+])('an entry that became %s is read from its copy', (_what, entry) => {
+  const store = open();
+  const key = 'tovix.veloran.x';
+  for (const value of ['first', 'second']) store.run({ op: 'write', key, value });
+  writeFileSync(inside('state', `${hashOf(key)}.json`), JSON.stringify(entry));
+  expect(open().run({ op: 'keys' })).toEqual([key]);
+  expect(open().run({ op: 'read', key })).toBe('first');
+});
+
+test('a film that does not tell its owner any more stays with whose folder it is in', () => {
+  open().run({ op: 'save', project: project('p') });
+  writeFileSync(inside('projects', 'p.json'), JSON.stringify(project('p')));
+  expect(ids(open())).toEqual(['p']);
+});
+
 test('of old page entries only what is refused for its content stays behind', () => {
   const entries: StorageEntry[] = [
     [`${LIST}.signed-out`, 'not a list'],

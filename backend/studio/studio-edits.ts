@@ -2,6 +2,7 @@ import { mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import type { KeptEdit } from '../../common/bridge/studio.ts';
 import type { Reply, Sent } from '../../common/bridge/table.ts';
+import { isSoundEdit } from '../../common/projects/studio-edit.ts';
 import type { Application } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
@@ -19,6 +20,13 @@ const studioEditPath = (app: Application, projectId: unknown): string => {
     throw new Error('invalid projectId');
   mkdirSync(folderOf(app), { recursive: true });
   return join(folderOf(app), projectId + ENDING);
+};
+
+/** What the Studio cannot open is as good as cut off: the copy before it may be whole. */
+const parseEdit = (text: string): unknown => {
+  const edit: unknown = JSON.parse(text);
+  if (!isSoundEdit(edit)) throw new Error('Not an edit');
+  return edit;
 };
 
 /** No project's id holds a dot: what follows one is the id of its film's job. */
@@ -52,7 +60,7 @@ export const studioEditChannels: Feature = (app) => {
     'studio-save-edit-sync': save,
     'studio-load-edit': (_caller, { projectId }) => {
       try {
-        return readJson(studioEditPath(app, projectId));
+        return readJson(studioEditPath(app, projectId), parseEdit);
       } catch {
         return null;
       }

@@ -1,35 +1,10 @@
+import type { StoredClip, StudioSong } from '../../common/projects/studio-edit.ts';
+
 /** A finished film as the Studio edits it: clips laid end to end over the project's songs. */
 
-export interface StudioClip {
-  /** No other clip or song of the edit has it. */
-  id: string;
-  /** The source's path. */
-  file: string;
-  name: string;
-  /** Second of the source at which it begins. */
-  in: number;
-  /** Seconds of the film. */
-  dur: number;
-  /** Seconds of the source that it may use from `in` on; infinite where nobody knows. */
+export interface StudioClip extends StoredClip {
+  /** Infinite where nobody knows: stored as JSON, that is null. */
   srcDur: number;
-  speed: number;
-  /** Of the film's clip list; carried along. */
-  section: number | null;
-  stabilize: boolean;
-}
-
-/** All times in seconds. A song that says nothing of them plays from the film's start to its end. */
-export interface StudioSong {
-  id: string;
-  file: string;
-  name: string;
-  /** Of the film. */
-  tlStartSec?: number;
-  /** Into the file. */
-  inSec?: number;
-  durSec?: number;
-  fadeInSec?: number;
-  fadeOutSec?: number;
 }
 
 export interface StudioEdit {

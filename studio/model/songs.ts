@@ -2,8 +2,9 @@ import type { StudioExportSong } from '../../common/bridge/studio.ts';
 import type { EditorSongLane } from '../../common/films/editor-clips.ts';
 import type { Song as MixedSong } from '../../common/films/songs.ts';
 import type { MediaPoolProject } from '../../common/projects/media-pool-project.ts';
+import type { StudioSong } from '../../common/projects/studio-edit.ts';
 import { baseName } from '../../ui/shared/base-name.ts';
-import { editDuration, type StudioEdit, type StudioSong } from './edit.ts';
+import { editDuration, type StudioEdit } from './edit.ts';
 
 /** A song that is not yet in an edit. */
 export type NewSong = Omit<StudioSong, 'id'>;

@@ -1,9 +1,9 @@
 import { musicFadeOut } from '../../common/films/film-end.ts';
 import type { Song } from '../../common/films/songs.ts';
+import type { StudioSong } from '../../common/projects/studio-edit.ts';
 import { desktopBridge } from '../../ui/bridge.ts';
 import { clamp } from '../../ui/shared/clamp.ts';
 import { createRuns } from '../../ui/shared/latest-run.ts';
-import type { StudioSong } from '../model/edit.ts';
 import { bedSong } from '../model/songs.ts';
 
 /** The film's songs, mixed into one file that sounds as the project plays them. */

@@ -1,8 +1,9 @@
 import { Film, Music, Music2 } from 'lucide-react';
 import { useEffect, useLayoutEffect, useRef } from 'react';
 import { useStore } from 'zustand';
+import type { StudioSong } from '../../common/projects/studio-edit.ts';
 import { useStudio, useStudioState } from '../context.ts';
-import { clipSpans, type StudioEdit, type StudioSong } from '../model/edit.ts';
+import { clipSpans, type StudioEdit } from '../model/edit.ts';
 import { formatTimecode } from '../model/labels.ts';
 import { songSpan } from '../model/songs.ts';
 import { LABEL_WIDTH, rulerStep } from '../model/timeline.ts';

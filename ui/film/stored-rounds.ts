@@ -94,8 +94,8 @@ export const restoreRoundParts = (rounds: StoredRound[]): Partial<DraftRound>[] 
     unpacked[value.part] ??= unpack(parts[value.part]);
     return unpacked[value.part];
   };
-  return rounds.map(({ parts: own = [], picks, boardWorkspace, ...round }) => {
-    parts.push(...own);
+  return rounds.map(({ parts: own, picks, boardWorkspace, ...round }) => {
+    parts.push(...(own ?? []));
     // Earlier versions kept the edits of all other rounds within those of each.
     const edits = boardWorkspace && workspaceSnapshot(boardWorkspace);
     return { ...round, picks: unpack(picks), boardWorkspace: unpack(edits) } as Partial<DraftRound>;
