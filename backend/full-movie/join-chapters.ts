@@ -2,14 +2,17 @@ import type { ChapterFilm } from '../../common/bridge/full-movie.ts';
 import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import { createWorkProgress } from '../../common/progress/work-progress.ts';
 import { publishFile, withWorkFiles, workPath } from '../files/publish.ts';
-import { withJoinedFilms } from '../renders/joining.ts';
-import { JOINABLE, X264 } from '../renders/render-shot.ts';
+import { X264 } from '../renders/render-shot.ts';
 import { runOnOriginals } from '../renders/run-on-originals.ts';
 import { readSource } from '../renders/sources.ts';
 import {
   buildMovieFilter,
   joinSounds,
   movieInputs,
+  moviePictures,
+  movieSounds,
+  pictureInputs,
+  soundInputs,
 } from '../timelines/full-movie/full-movie-filter.ts';
 import {
   type JoinBlock,
@@ -90,53 +93,62 @@ export interface JoinWork {
   onProgress: (fraction: number) => void;
 }
 
-const joinGroup = (
-  { segments, seen, films, seconds }: Group,
-  output: string[],
-  work: Omit<JoinWork, 'target'>,
-) =>
-  runOnOriginals({
-    inputs: movieInputs(films),
-    output: ['-filter_complex', buildMovieFilter(segments, films, seen), ...output],
-    ...{ ...work, seconds },
-  });
+/** Of the work; the rest encodes the pictures. */
+const SOUNDS = 0.05;
+const PICTURE_STREAM = ['-bf', '0', '-pix_fmt', 'yuv420p', '-f', 'h264', '-'];
+/**
+ * Each group begins with the decoder's settings again, where some players show black, and its times
+ * begin anew.
+ */
+const AS_ONE_STREAM = ['-bsf:v', `filter_units=remove_types=7-8,setts=ts=N/${FILM_FPS}/TB`];
 
-/** Of the work; the rest puts the groups behind each other. */
-const GROUPS = 0.95;
-
-/** The pictures are encoded once, and the sound of a group passes over into the next one's. */
+/**
+ * The sound of a group passes over into the next one's, and is there first: the pictures then go
+ * straight into the film. Its drive may have no room for them twice, nor the time.
+ */
 const joinGroups = async (
   groups: Group[],
   seconds: number,
   { target, signal, onProgress }: JoinWork,
 ): Promise<void> => {
   const weights = Object.fromEntries(groups.map((group, index) => [index, group.seconds]));
-  const update = createWorkProgress(weights, ({ fraction }) => onProgress(GROUPS * fraction));
-  const pictures = groups.map(() => workPath(target));
+  const update = createWorkProgress(weights, ({ fraction }) => onProgress(SOUNDS * fraction));
   const sounds = groups.map(() => workPath(`${target}.wav`));
-  await withWorkFiles([...pictures, ...sounds], async () => {
-    for (const [index, group] of groups.entries()) {
-      const picture = ['-map', '[v]', ...ENCODER, ...JOINABLE, pictures[index] as string];
-      const sound = ['-map', '[a]', ...WHOLE_SOUND, sounds[index] as string];
-      await joinGroup(group, [...picture, ...sound], {
-        signal,
+  const encode = async (write: (pictures: Buffer) => Promise<void>) => {
+    for (const { segments, films, seen } of groups)
+      await runOnOriginals({
+        inputs: pictureInputs(films),
+        output: [
+          ...['-filter_complex', moviePictures(segments, films, seen), '-map', '[v]'],
+          ...[...ENCODER, ...PICTURE_STREAM],
+        ],
+        ...{ signal, onOutput: write },
+      });
+  };
+  await withWorkFiles(sounds, async () => {
+    for (const [index, { segments, films, seconds }] of groups.entries())
+      await runOnOriginals({
+        inputs: soundInputs(films),
+        output: [
+          ...['-filter_complex', movieSounds(segments, films), '-map', '[a]'],
+          ...[...WHOLE_SOUND, sounds[index] as string],
+        ],
+        ...{ signal, seconds },
         onProgress: (fraction) => update(String(index), fraction),
       });
-    }
     const chains = sounds.map((_, index) => `[${index + 1}:a]anull[a${index}]`);
     const firsts = groups.flatMap(({ segments }) => segments[0] ?? []);
     const graph = [...chains, ...joinSounds(firsts)].join(';');
-    await withJoinedFilms(pictures, target, (joined) =>
-      runOnOriginals({
-        inputs: [joined, ...sounds.map((file) => ({ file }))],
-        output: [
-          ...['-filter_complex', graph, '-map', '0:v', '-map', '[a]', '-c:v', 'copy'],
-          ...[...SOUND, ...indexFirst(seconds, FILM_FPS), target],
-        ],
-        ...{ signal, seconds },
-        onProgress: (fraction) => onProgress(GROUPS + (1 - GROUPS) * fraction),
-      }),
-    );
+    await runOnOriginals({
+      inputs: [{ fedPictures: FILM_FPS }, ...sounds.map((file) => ({ file }))],
+      feed: encode,
+      output: [
+        ...['-filter_complex', graph, '-map', '0:v', '-map', '[a]', '-c:v', 'copy'],
+        ...[...AS_ONE_STREAM, ...SOUND, ...indexFirst(seconds, FILM_FPS), target],
+      ],
+      ...{ signal, seconds },
+      onProgress: (fraction) => onProgress(SOUNDS + (1 - SOUNDS) * fraction),
+    });
   });
 };
 
@@ -163,10 +175,16 @@ export const joinChapters = async (
   const seconds = plan.at(-1)?.end ?? 0;
   const [only, ...others] = groupsOf(plan, sources);
   if (!only) return;
-  const streams = ['-map', '[v]', '-map', '[a]', ...ENCODER, ...SOUND];
   await publishFile(target, async (film) => {
-    const output = [...streams, ...indexFirst(seconds, FILM_FPS), film];
-    if (others.length === 0) await joinGroup(only, output, work);
-    else await joinGroups([only, ...others], seconds, { ...work, target: film });
+    if (others.length > 0) return joinGroups([only, ...others], seconds, { ...work, target: film });
+    const streams = ['-map', '[v]', '-map', '[a]', ...ENCODER, ...SOUND];
+    await runOnOriginals({
+      inputs: movieInputs(sources),
+      output: [
+        ...['-filter_complex', buildMovieFilter(plan, sources)],
+        ...[...streams, ...indexFirst(seconds, FILM_FPS), film],
+      ],
+      ...{ ...work, seconds },
+    });
   });
 };

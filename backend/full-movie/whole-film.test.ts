@@ -1,5 +1,13 @@
 import { randomUUID } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  watch,
+  writeFileSync,
+} from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { ChapterFilm, TimelineChapter } from '../../common/bridge/full-movie.ts';
@@ -83,7 +91,12 @@ test('nine recordings are joined in groups, as one run joins them', async () => 
     const path = clips[index % 3] as string;
     return { name: '', path, segments: [{ sourceStart: 0, duration: 2 }] };
   });
+  const written = new Set<string | null>();
+  const drive = watch(folder, (_event, name) => name?.endsWith('.part.mp4') && written.add(name));
   expect(await call('full-movie-export', { sources: [], films })).toMatchObject({ ok: true });
+  drive.close();
+  // A drive with room for the film has none for its pictures beside it.
+  expect(written.size).toBe(1);
 
   const plan = planJoins(films.map((_, chapterIndex) => ({ duration: 2, chapterIndex })));
   const { output: dots } = await runFFmpeg({

@@ -7,6 +7,8 @@ export type MediaInput = { options?: string[] } & (
   | { lavfi: string }
   /** A list that this application wrote, of files to join. */
   | { concatList: string }
+  /** H.264 that the run is fed with, of so many frames a second. */
+  | { fedPictures: number }
 );
 
 /**
@@ -32,6 +34,8 @@ export const fileArguments = (file: string): string[] => [
 
 export const inputArguments = (input: MediaInput): string[] => {
   const { options = [] } = input;
+  if ('fedPictures' in input)
+    return [...options, '-f', 'h264', '-framerate', String(input.fedPictures), '-i', 'pipe:0'];
   if ('lavfi' in input) return [...options, '-f', 'lavfi', '-i', input.lavfi];
   if ('file' in input) return [...options, ...fileArguments(input.file)];
   // The files that the list names are held to the same formats.

@@ -14,7 +14,10 @@ import { createTimeLimit } from './time-limit.ts';
 export const LOST_AFTER_MS = 120_000;
 
 export interface FFmpegRun
-  extends Pick<ProgramOptions, 'signal' | 'timeoutMs' | 'keptErrors' | 'onOutput' | 'onStart'> {
+  extends Pick<
+    ProgramOptions,
+    'signal' | 'timeoutMs' | 'keptErrors' | 'feed' | 'onOutput' | 'onStart'
+  > {
   inputs: MediaInput[];
   /** All that follows the inputs: filters, encoders, and the file to write, or `-` for `output`. */
   output: string[];
@@ -122,6 +125,7 @@ export const runFFmpeg = async (run: FFmpegRun): Promise<FFmpegResult> => {
       timeoutMs: run.timeoutMs,
       keptErrors: run.keptErrors,
       onStart: run.onStart,
+      feed: run.feed,
       onOutput: tellsProgress(run) ? hear : onOutput && pass,
       signal: signal ? AbortSignal.any([signal, patience.ended]) : patience.ended,
     };

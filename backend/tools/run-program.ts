@@ -1,5 +1,5 @@
 import type { ChildProcess } from 'node:child_process';
-import type { Readable } from 'node:stream';
+import type { Readable, Writable } from 'node:stream';
 import { signalChild, startChild } from './children.ts';
 import { createTimeLimit } from './time-limit.ts';
 
@@ -9,6 +9,8 @@ export interface ProgramOptions {
   cwd?: string;
   env?: NodeJS.ProcessEnv;
   onStart?: (child: ChildProcess) => void;
+  /** Gives it what it reads. `write` answers once there may be more. */
+  feed?: (write: (chunk: Buffer) => Promise<void>) => Promise<void>;
   /**
    * Takes the output piece by piece; nothing is kept for the result then. The program waits while a
    * promise that it answers is open.
@@ -34,14 +36,40 @@ export interface ProgramResult {
 const KEPT_ERRORS = 64 * 1024;
 const LAST_BREATH_MS = 2000;
 
-/** Runs a program to its end. Rejects only when it cannot be started or `onOutput` fails. */
+/** On a busy computer a program that waited for every piece would mostly wait. */
+const FED_AHEAD = 2 ** 24;
+
+/** How a program ended that takes no more is told by itself. */
+const feedProgram = async (input: Writable | null, feed: ProgramOptions['feed']): Promise<void> => {
+  if (!input || !feed) return;
+  let isTaken = true;
+  input.on('error', () => {});
+  const write = (chunk: Buffer) =>
+    new Promise<void>((resolve, reject) => {
+      input.write(chunk, (error) => {
+        if (error) isTaken = false;
+        if (error) reject(error);
+      });
+      if (input.writableLength < FED_AHEAD) resolve();
+      else input.once('drain', resolve);
+    });
+  try {
+    await feed(write);
+    input.end();
+  } catch (error) {
+    if (isTaken) throw error;
+  }
+};
+
+/** Runs a program to its end. Rejects only when it cannot be started, or `feed` or `onOutput` fails. */
 export const runProgram = async (
   program: string,
   args: string[],
   options: ProgramOptions = {},
 ): Promise<ProgramResult> => {
-  const { cwd, env, signal } = options;
-  const child = startChild(program, args, { cwd, env, stdio: ['ignore', 'pipe', 'pipe'] });
+  const { cwd, env, signal, feed } = options;
+  const stdin = feed ? 'pipe' : 'ignore';
+  const child = startChild(program, args, { cwd, env, stdio: [stdin, 'pipe', 'pipe'] });
   options.onStart?.(child);
   const [stdout, stderr] = [child.stdout as Readable, child.stderr as Readable];
   const ended = new Promise<number | null>((resolve, reject) => {
@@ -93,7 +121,8 @@ export const runProgram = async (
   };
 
   try {
-    const code = await Promise.race([read().then(() => ended), givenUp]);
+    const passed = Promise.all([read(), feedProgram(child.stdin, feed)]);
+    const code = await Promise.race([passed.then(() => ended), givenUp]);
     return { code, output: Buffer.concat(kept), errors, timedOut };
   } catch (error) {
     stop();

@@ -40,12 +40,12 @@ const pictureChain = (
 const soundChain = (
   { chapterIndex, sourceStart = 0, duration }: JoinSegment,
   index: number,
-  films: ChapterFilm[],
+  { films, firstInput }: { films: ChapterFilm[]; firstInput: number },
 ): string => {
   const length = `atrim=duration=${duration}[a${index}]`;
   if (!films[chapterIndex]?.hasAudio) return `anullsrc=r=48000:cl=stereo,${length}`;
   return [
-    `[${films.length + chapterIndex}:a]atrim=start=${sourceStart}:end=${sourceStart + duration}`,
+    `[${firstInput + chapterIndex}:a]atrim=start=${sourceStart}:end=${sourceStart + duration}`,
     'asetpts=PTS-STARTPTS',
     'aresample=48000',
     IN_STEREO,
@@ -57,17 +57,22 @@ const soundChain = (
 /** All decoders together: each thread holds frames of its own, from the beginning to the end. */
 const THREADS = 32;
 
+export const pictureInputs = (films: ChapterFilm[]): MediaInput[] => {
+  const threads = String(Math.max(1, Math.floor(THREADS / films.length)));
+  return films.map(({ path }) => ({ file: path, options: ['-an', '-threads', threads] }));
+};
+
+export const soundInputs = (films: ChapterFilm[]): MediaInput[] =>
+  films.map(({ path }) => ({ file: path, options: ['-vn'] }));
+
 /**
  * The inputs in the order that the filter has them. The sound of a join is read ahead of its picture;
  * from a common input the pictures of those seconds would wait in memory, gigabytes of them.
  */
-export const movieInputs = (films: ChapterFilm[]): MediaInput[] => {
-  const threads = String(Math.max(1, Math.floor(THREADS / films.length)));
-  return [
-    ...films.map(({ path }) => ({ file: path, options: ['-an', '-threads', threads] })),
-    ...films.map(({ path }) => ({ file: path, options: ['-vn'] })),
-  ];
-};
+export const movieInputs = (films: ChapterFilm[]): MediaInput[] => [
+  ...pictureInputs(films),
+  ...soundInputs(films),
+];
 
 /** Lets the sounds [a0], [a1] and so on pass over into each other: [a]. */
 export const joinSounds = (sounds: Pick<JoinSegment, 'fadeIn'>[]): string[] => {
@@ -79,8 +84,8 @@ export const joinSounds = (sounds: Pick<JoinSegment, 'fadeIn'>[]): string[] => {
   return [...joins, `[${sounds.length > 1 ? `joined${sounds.length - 1}` : 'a0'}]anull[a]`];
 };
 
-/** Renders the chapters' films as one: [v] and [a]. `seen`: what is seen of each segment. */
-export const buildMovieFilter = (
+/** The pictures of the chapters' films as one: [v]. `seen`: what is seen of each segment. */
+export const moviePictures = (
   segments: JoinSegment[],
   films: ChapterFilm[],
   seen: Range[] = visibleRanges(segments),
@@ -93,8 +98,21 @@ export const buildMovieFilter = (
         matrix: films[segment.chapterIndex]?.matrix,
       }),
     ),
-    ...segments.map((segment, index) => soundChain(segment, index, films)),
     `${pictures}concat=n=${segments.length}:v=1:a=0[v]`,
-    ...joinSounds(segments),
   ].join(';');
 };
+
+/** Their sounds as one: [a]. */
+export const movieSounds = (
+  segments: JoinSegment[],
+  films: ChapterFilm[],
+  firstInput = 0,
+): string =>
+  [
+    ...segments.map((segment, index) => soundChain(segment, index, { films, firstInput })),
+    ...joinSounds(segments),
+  ].join(';');
+
+/** Both, of the inputs of the whole movie. */
+export const buildMovieFilter = (segments: JoinSegment[], films: ChapterFilm[]): string =>
+  [moviePictures(segments, films), movieSounds(segments, films, films.length)].join(';');
