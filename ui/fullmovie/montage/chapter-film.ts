@@ -69,6 +69,8 @@ export const createChapterFilm = (movie: Movie, chapter: FullMovieChapter): Chap
   const step = createTagStep(flow);
   const footage = createChapterFootage(movie, flow);
   const { board } = flow;
+  // The wedding's footage may be there before its chapter: nobody would begin the check of it.
+  if (!chapter.flow?.chapterStorageId) flow.footage.state.setState({ confirmed: true });
 
   const film: ChapterFilm = {
     id: chapter.id,
