@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto';
-import { readFile, realpath, stat, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, realpath, rename, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DupScanResult, DupScanUnit, StillsSource } from '../../common/bridge/scans.ts';
 import { createSingleFlight } from '../../common/single-flight.ts';
-import { publishFile } from '../files/publish.ts';
+import { publishFile, withWorkFiles, workPath } from '../files/publish.ts';
 import { sizeOf } from '../files/size-of.ts';
 import { runJobs } from '../tools/run-jobs.ts';
 import { createSlots } from '../tools/slots.ts';
@@ -19,7 +19,7 @@ const INCOMPLETE = 'Incomplete footage previews';
 const SOURCES_AT_ONCE = 8;
 /** Seconds: the shortest source gives three stills as well. */
 const LEAST_WORK = 10;
-/** Each still is a program of its own: starting many at once would hold up what the page asks for. */
+/** Starting many programs at once would hold up what the page asks for. */
 const inFrameSlot = createSlots(4);
 
 /** It is the source's own fault: the others can do without it. */
@@ -32,11 +32,19 @@ export interface SourceLength {
   frameStep: number;
 }
 
+/** What a source shows at a second of it. */
+export interface Still {
+  time: number;
+  output: string;
+}
+
 interface FrameTools {
   cacheDir: string;
   probe: (path: string) => Promise<SourceLength>;
   /** Writes the still at a second of the source. */
   extract: (path: string, time: number, output: string) => Promise<void>;
+  /** Writes as many as it can of a range's stills, which takes hardly longer than one. */
+  extractRange?: (path: string, stills: Still[]) => Promise<void>;
 }
 
 /** Hears how much of a source has its stills, from 0 to 1. */
@@ -63,11 +71,39 @@ const readManifest = async (file: string): Promise<SourceLength | null> => {
   }
 };
 
+const missingOf = async (stills: Still[]): Promise<Still[]> => {
+  const sizes = await Promise.all(stills.map(({ output }) => sizeOf(output)));
+  return stills.filter((_, index) => !sizes[index]);
+};
+
+/** Recordings that cannot be entered everywhere, or end early, are read still by still. */
+const drawStills = async (
+  path: string,
+  stills: Still[],
+  { extract, extractRange, onStill }: Omit<FrameTools, 'probe'> & { onStill: () => void },
+): Promise<void> => {
+  const works = stills.map(({ output }) => workPath(output));
+  await withWorkFiles(works, async () => {
+    if (stills.length > 1)
+      await extractRange?.(
+        path,
+        stills.map(({ time }, index) => ({ time, output: works[index] as string })),
+      );
+    for (const [index, { time, output }] of stills.entries()) {
+      const work = works[index] as string;
+      if (!(await sizeOf(work))) await extract(path, time, work);
+      if (!(await sizeOf(work))) throw new Error(INCOMPLETE);
+      await rename(work, output);
+      onStill();
+    }
+  });
+};
+
 const prepareSource = async (
   path: string,
   fingerprint: string,
   folder: string,
-  { probe, extract, onStills }: FrameTools & { onStills: OnStills },
+  { probe, onStills, ...tools }: FrameTools & { onStills: OnStills },
 ): Promise<PreparedRange[]> => {
   const manifest = join(folder, 'manifest.json');
   const known = await readManifest(manifest);
@@ -80,21 +116,20 @@ const prepareSource = async (
     timestamps: range.timestamps.map((time) => Math.min(time, lastFrame)),
     stills: range.timestamps.map((_, still) => join(folder, `${index}_${still}.jpg`)),
   }));
-  const frames = ranges.flatMap(({ timestamps, stills }) =>
-    stills.map((still, index) => ({ still, time: timestamps[index] as number })),
+  await mkdir(folder, { recursive: true });
+  const missing = await Promise.all(
+    ranges.map(({ timestamps, stills }) =>
+      missingOf(stills.map((output, index) => ({ output, time: timestamps[index] as number }))),
+    ),
   );
-  const sizes = await Promise.all(frames.map(({ still }) => sizeOf(still)));
-  const missing = frames.filter((_, index) => !sizes[index]);
-  let open = missing.length;
-  const extractMissing = missing.map(({ still, time }) => async () => {
-    await publishFile(still, async (work) => {
-      await extract(path, time, work);
-      if (!(await sizeOf(work))) throw new Error(INCOMPLETE);
-    });
+  const all = ranges.reduce((sum, { stills }) => sum + stills.length, 0);
+  let open = missing.flat().length;
+  const onStill = () => {
     open -= 1;
-    onStills(1 - open / frames.length);
-  });
-  await runJobs(inFrameSlot, extractMissing);
+    onStills(1 - open / all);
+  };
+  const jobs = missing.map((stills) => () => drawStills(path, stills, { ...tools, onStill }));
+  await runJobs(inFrameSlot, jobs);
 
   if ((await fingerprintOf(path)) !== fingerprint) throw new Error('Footage changed during scan');
   if (!known) {

@@ -183,3 +183,12 @@ test('sheets and maps land in their folder, whatever their number says', async (
   expect(maps[0]).toMatchObject({ ok: true, size: 8 });
   expect(maps.map(({ path }) => readFileSync(path, 'utf8'))).toEqual(contents);
 });
+
+test('hundreds of clips start a program each, not one for every still', async () => {
+  const clip = await brightening('alone.mp4', 3);
+  const log = join(folder, 'programs.log');
+  const script = `echo ran >> "${log}"; "$FFMPEG" "$@"`;
+  const { thumbs } = await withScriptedFFmpeg(folder, script, () => scan(clip));
+  expect(thumbs[1]).toHaveLength(3);
+  expect(readFileSync(log, 'utf8')).toBe('ran\n');
+});

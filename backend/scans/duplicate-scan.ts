@@ -1,14 +1,21 @@
-import { writeFile } from 'node:fs/promises';
+import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { publishFile } from '../files/publish.ts';
 import { grabFrame } from '../media/grab-frame.ts';
+import { readMp4FrameRate, readMp4PictureDuration } from '../media/mp4-header.ts';
 import { playbackRate } from '../tools/frame-rate.ts';
 import { giveWay } from '../tools/give-way.ts';
 import { MediaToolError, ranOutOfSpace } from '../tools/media-tool-error.ts';
 import { PICTURE, probeMedia } from '../tools/probe-media.ts';
-import { extractFrames, type SourceLength, UnreadableSource } from './dup-frame-cache.ts';
+import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
+import {
+  extractFrames,
+  type SourceLength,
+  type Still,
+  UnreadableSource,
+} from './dup-frame-cache.ts';
 
 const DEFAULT_FRAME_STEP = 0.04;
 /** Seconds. */
@@ -31,7 +38,16 @@ const readable = async <T>(reading: Promise<T>): Promise<T> => {
   }
 };
 
+/** Most clips tell it in front; to start a program for each takes longer than to read them. */
+const lengthInHead = async (path: string): Promise<SourceLength | null> => {
+  const asked = [readMp4PictureDuration(path), readMp4FrameRate(path)];
+  const [duration, rate] = await Promise.all(asked).catch(() => []);
+  return duration && rate ? { duration, frameStep: 1 / rate } : null;
+};
+
 const probe = async (path: string): Promise<SourceLength> => {
+  const told = await lengthInHead(path);
+  if (told) return told;
   const entries = 'stream=duration,avg_frame_rate:format=duration';
   const probing = probeMedia(path, [...PICTURE, '-show_entries', entries]);
   const { streams, format } = await readable(probing);
@@ -59,6 +75,23 @@ const extract = async (film: string, time: number, picture: string): Promise<voi
   if (!(await still(stretch, ['-update', '1']))) throw unreadable();
 };
 
+/** What a run that failed has left may be half a picture. */
+const extractRange = async (film: string, stills: Still[]): Promise<void> => {
+  const inputs = stills.map(({ time }) => ({
+    file: film,
+    options: [...ONE_THREAD, '-ss', time.toFixed(6)],
+  }));
+  const output = stills.flatMap((still, input) => [
+    ...['-map', `${input}:V:0`, '-frames:v', '1', '-vf', FIT, '-q:v', '3', still.output],
+  ]);
+  try {
+    await runFFmpeg({ inputs, output, onStart: giveWay, timeoutMs: LOST_AFTER_MS });
+  } catch (error) {
+    if (!(error instanceof MediaToolError) || error.isLate) await readable(Promise.reject(error));
+    await Promise.all(stills.map((still) => rm(still.output, { force: true })));
+  }
+};
+
 let lastTime = 0;
 
 /** Now, but never the same twice: two films that start together write their files in one moment. */
@@ -77,6 +110,7 @@ export const duplicateScanChannels: Feature = ({ folders }) => {
           cacheDir: join(folders.userData, 'dup-frame-cache-v1'),
           probe,
           extract,
+          extractRange,
           onProgress: (share) => scanId && push(page, 'dup-extract-progress', { scanId, share }),
         });
       } catch (error) {

@@ -1,6 +1,5 @@
 import { access, readFile, rm, writeFile } from 'node:fs/promises';
 import { basename, delimiter, dirname, join } from 'node:path';
-import { giveWay } from '../../backend/tools/give-way.ts';
 import { runProgram } from '../../backend/tools/run-program.ts';
 import type { TimeSpan } from '../../common/films/documentary.ts';
 
@@ -60,10 +59,7 @@ const hear = async (
       ...['-hmm', `${MODEL}/en-us`, '-lm', `${MODEL}/en-us.lm.bin`],
       ...['-dict', `${MODEL}/cmudict-en-us.dict`, '-logfn', '/dev/null'],
     ];
-    const { code, errors } = await runProgram(RECOGNISER, args, {
-      signal,
-      onStart: giveWay,
-    });
+    const { code, errors } = await runProgram(RECOGNISER, args, { signal });
     signal.throwIfAborted();
     if (code !== 0) throw new Error(errors || `${RECOGNISER} failed.`);
     return readWords(await readFile(words, 'utf8'), spans);
