@@ -50,6 +50,18 @@ const ALMOST = 0.999;
 const isSpoken = ({ items }: DocumentaryEdit): boolean =>
   items.some(({ kind }) => kind === 'speech');
 
+/** A film that opens before its first round is made has its recorders placed once more. */
+const recordersAreHeard = ({ state }: SpeechSound['recorders']): Promise<void> =>
+  new Promise((resolve) => {
+    const look = () => {
+      if (state.getState().status === 'preparing') return;
+      stop();
+      resolve();
+    };
+    const stop = state.subscribe(look);
+    look();
+  });
+
 export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
   const { film, script, sound, error, preferences, hear } = parts;
 
@@ -59,7 +71,10 @@ export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
     const { types } = script.state.getState();
     const initialRound = isFirstRoundPending(film.getState());
     const { enabled: available } = await sound.availability.know();
-    if (initialRound) await hear({ restoreOnly: true });
+    if (initialRound) {
+      await hear({ restoreOnly: true });
+      await recordersAreHeard(sound.recorders);
+    }
     const own = edit && isSpoken(edit) ? documentaryBuildInput(edit).plan : null;
     const written = writtenPlan(script.state.getState());
     const plan = written ?? own ?? documentaryPlanFromRounds(film.getState());

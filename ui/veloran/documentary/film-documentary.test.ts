@@ -10,6 +10,7 @@ import { memoryKeeper } from '../../../tests/support/open-board.ts';
 import { documentaryEditFromDraft } from '../../documentary/model/edit.ts';
 import { footageSignature } from '../../film/model/scan-records.ts';
 import { restoreFilm } from '../../film/record.ts';
+import { pause } from '../../shared/pause.ts';
 import { createPreferences } from '../flow/preferences.ts';
 import { createFootage, type FootageState } from '../footage/footage.ts';
 import { createFilmDocumentary } from './film-documentary.ts';
@@ -162,6 +163,22 @@ test('a choice that fails three times leaves the film without speech, and says s
   );
   expect(documentary.error.getState()).toBe('Sound unavailable');
   expect(progress).toEqual([[1, 'Saving the film']]);
+});
+
+test('the first round of a film that opens again waits for its recorders', async () => {
+  page.bridge.documentaryRecordersPrepare = async () => {
+    await pause(5000);
+    return { prepared: [], report: [] };
+  };
+  const { documentary, write } = openFilm({ review: smallReview(), cloudJobId: 'job_1' });
+  await settle();
+  documentary.script.change(() => ({ types: ['Speeches'], recorders: ['/evening.wav'] }));
+  write(scriptOf('Dear friends'));
+  documentary.sound.recorders.start();
+  const preparing = documentary.hooks.onPrepareBuild(CUTS, null);
+  const request = expect(preparing).resolves.toMatchObject({ selection: { breaths: [] } });
+  await vi.advanceTimersByTimeAsync(6000);
+  await request;
 });
 
 test('songs that lay beside the clips are found with them', async () => {
