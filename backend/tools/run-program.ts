@@ -61,6 +61,17 @@ const feedProgram = async (input: Writable | null, feed: ProgramOptions['feed'])
   }
 };
 
+let lastStart = Promise.resolve();
+
+/**
+ * To start a program holds up the back-end for some milliseconds: those of a film's many shots, asked
+ * for at once, would do so all in a row, and the window would wait.
+ */
+const startInTurn = (): Promise<void> => {
+  lastStart = lastStart.then(() => new Promise((resolve) => setImmediate(resolve)));
+  return lastStart;
+};
+
 /** Runs a program to its end. Rejects only when it cannot be started, or `feed` or `onOutput` fails. */
 export const runProgram = async (
   program: string,
@@ -69,6 +80,7 @@ export const runProgram = async (
 ): Promise<ProgramResult> => {
   const { cwd, env, signal, feed } = options;
   const stdin = feed ? 'pipe' : 'ignore';
+  await startInTurn();
   const child = startChild(program, args, { cwd, env, stdio: [stdin, 'pipe', 'pipe'] });
   options.onStart?.(child);
   const [stdout, stderr] = [child.stdout as Readable, child.stderr as Readable];
