@@ -63,10 +63,13 @@ export const layDocumentary = (
 
   const speak = (clip: SpeechClip, clipIndex: number, range: TimeSpan): void => {
     if (!(range.start >= 0 && range.end > range.start)) throw new Error('Invalid dialogue range');
+    const length = range.end - range.start;
+    // Editors know whole frames only: one that begins between two would be seen a frame later there.
+    const start = snap(range.start, fps);
     // The small part keeps a range of whole frames from gaining one by a rounding error.
-    const at = take(Math.ceil((range.end - range.start) * fps - 1e-9));
-    video.push({ ...at, file: clip.path, srcIn: range.start, speed: 1, kind: 'speech' });
-    speech.push({ clip, clipIndex, range, at });
+    const at = take(Math.ceil(length * fps - 1e-9));
+    video.push({ ...at, file: clip.path, srcIn: start, speed: 1, kind: 'speech' });
+    speech.push({ clip, clipIndex, range: { start, end: start + length }, at });
   };
 
   showBreath(-1);

@@ -60,10 +60,12 @@ beforeAll(async () => {
   const music = await makeMedia(folder, "Ruth's waltz.wav", ...tone(3));
   const speech = { path: even, text: 'Dear all', ranges: [{ start: 0.4, end: 2.4 }] };
   const broll = { file: american, start: 1.001, dur: 0.8 };
+  // Words begin between two frames.
+  const answer = { ...speech, ranges: [{ start: 2.594, end: 4.354 }] };
   const round = await callerOf(app, draftChannels)('veloran-build-draft', {
     ...{ cuts, songPath, songEnding, liveAudio, round: 1 },
     documentary: {
-      plan: { music, clips: [speech, { ...speech, ranges: [{ start: 2.6, end: 4.36 }] }] },
+      plan: { music, clips: [speech, answer] },
       manualSelection: {
         breaths: [
           { afterClip: -1, shots: [broll] },
