@@ -51,7 +51,13 @@ export const transcriptViewFiles = (
   return { ...map, files: files.filter(({ words }) => words?.length) };
 };
 
-/** A clip that begins and ends with whole words, as does each of its ranges. */
+/** So much later a word may begin, or earlier end, when it is heard again. */
+const HEARD_AGAIN = 0.15;
+
+/**
+ * A clip that begins and ends with whole words, as does each of its ranges. Of words that were not
+ * understood again nothing is cut off.
+ */
 export const snapClipToWords = <Clip extends SpeechClip>(
   clip: Clip,
   files: Pick<SpokenFile, 'path' | 'words'>[],
@@ -61,7 +67,11 @@ export const snapClipToWords = <Clip extends SpeechClip>(
   const ranges = clipRanges(clip).map((range) => {
     const held = words.filter((word) => isWordIn(word, range));
     const [first, last] = [held[0], held.at(-1)];
-    return first && last ? { start: first.start, end: last.end } : range;
+    if (!first || !last) return range;
+    return {
+      start: first.start > range.start + HEARD_AGAIN ? range.start : first.start,
+      end: last.end < range.end - HEARD_AGAIN ? range.end : last.end,
+    };
   });
   const [first, last] = [ranges[0], ranges.at(-1)];
   return { ...clip, start: first?.start ?? clip.start, end: last?.end ?? clip.end, ranges };

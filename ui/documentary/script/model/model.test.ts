@@ -65,4 +65,6 @@ test('the transcript has what may be used and is not in the script', () => {
   ]);
   expect(snapClipToWords(clip(0.04, 2.9), spoken.files)).toMatchObject({ start: 0, end: 2.8 });
   expect(snapClipToWords(clip(0.5, 0.9), spoken.files)).toMatchObject({ start: 0.5, end: 0.9 });
+  // The sound was read again, and its last words were not understood.
+  expect(snapClipToWords(clip(0, 9.8), spoken.files)).toMatchObject({ start: 0, end: 9.8 });
 });
