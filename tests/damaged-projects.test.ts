@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { createStore } from 'zustand/vanilla';
 import type { StoredFlow } from '../common/films/flow.ts';
 import { flowShape } from '../common/films/flow-shape.ts';
 import type { FullMovieProject, MulticamCamera } from '../common/projects/full-movie-project.ts';
@@ -6,6 +7,7 @@ import type { LegacyProject } from '../common/projects/legacy-project.ts';
 import type { MediaPoolProject } from '../common/projects/media-pool-project.ts';
 import { isSoundProject } from '../common/projects/project-shapes.ts';
 import type { ReelProject } from '../common/projects/reel-project.ts';
+import { createShownFilm } from '../ui/board/shown-film.ts';
 import { restoreFilm } from '../ui/film/record.ts';
 import { restoreMovie } from '../ui/fullmovie/model/movie-record.ts';
 import { openMediaPool } from '../ui/mediapool/project.ts';
@@ -33,18 +35,30 @@ const sources = [{ file: 'a.mp4', section_id: 'party' }];
 const song = { path: '/a.mp3', name: 'a.mp3', duration: 9, trimStart: 0, trimEnd: 9, startTime: 0 };
 const picks = [{ file: '/a.mp4', start: 0, dur: 1, sectionId: 'party' }];
 const drafts = [{ round: 1, createdAt: '', picks, total: 1, moviePath: '/1.mp4', flags: [0] }];
-const selections = [{ section_rank: 1, file: 'a.mp4' }];
+const [shot, other] = [1, 2].map((section_rank) => ({
+  ...{ section_rank, key: `a.mp4@${section_rank}`, file: 'a.mp4', section_id: 'party' },
+  ...{ start: section_rank, end: section_rank + 1, storage_ranges: [] },
+}));
+const slots = [{ section: 'party', start: 0, end: 1, kind: 'half' }];
+const analysis = { bpm: 120, beats: [0, 1], downbeats: [0] };
+const review = {
+  tovix_edit: { order: [1], replacements: { 1: [2] } },
+  ...{ selections: [shot, other], sources, schema: 'v1' },
+  song_contract: { slots, content_sections: sections, music_analysis: analysis },
+};
 const boardEdits = {
-  ...{ order: ['a'], excluded: ['a'], added: ['a'], addedRows: { a: {} }, moved: { a: 'party' } },
-  ...{ shotSpeeds: { a: 1 }, roundSlots: [{ start: 0, end: 1 }], activeRoundPath: '/1.mp4' },
+  ...{ order: ['a.mp4@1'], excluded: ['a.mp4@1'], added: ['a'], removed: ['b'] },
+  ...{ addedRows: { a: { ...other, storageClip: { file: '/a.mp4', storage_ranges: [] } } } },
+  ...{ moved: { a: 'party' }, substitutions: { 1: 2 }, shotSpeeds: { a: 1 }, roundSlots: slots },
+  ...{ documentaryEdit: { items: [{ id: 's' }] }, activeRoundPath: '/1.mp4' },
 };
 
 const flow = {
   ...{ projectId: 'p', weddingDate: '2026-06-20', songs: [song], crossfade: 2, stepIndex: 1 },
-  ...{ songAnalyses: { '/a.mp3': { bpm: 120, beats: [0, 1], downbeats: [0] } }, files, sections },
+  ...{ songAnalyses: { '/a.mp3': analysis }, files, sections, preflightContract: { slots } },
   ...{ submittedFiles: files, sharedOfferedPaths: ['/a.mp4'], dupScan: { status: 'idle' } },
   ...{ audioScan: { status: 'idle', signature: '', error: '' }, generateState: 'done', drafts },
-  ...{ review: { tovix_edit: { order: [1] }, selections, sources }, cloudJobId: 'job_1' },
+  ...{ review, cloudJobId: 'job_1' },
   ...{ boardEdits, boardAssignmentSnapshot: { a: 'party' }, completedEvidence: [], musicBed: song },
 } as unknown as StoredFlow;
 
@@ -156,7 +170,13 @@ test.each([
   expect(failures(project, isSoundProject, show)).toEqual([]);
 });
 
-test('whatever became of a member of a highlights film is refused, or opened', () => {
+test('whatever became of a member of a highlights film is refused, or shown on its board', () => {
+  const rates = createStore(() => ({ fpsByPath: {}, inCameraSlowByPath: {} }));
+  const open = (stored: StoredFlow) => {
+    const film = createStore(() => restoreFilm(stored));
+    return createShownFilm(film, rates).getState();
+  };
   expect(flowShape(flow)).toBe(true);
-  expect(failures(flow, flowShape, (film: StoredFlow) => void restoreFilm(film))).toEqual([]);
+  expect(open(flow).entries).toHaveLength(1);
+  expect(failures(flow, flowShape, open)).toEqual([]);
 });

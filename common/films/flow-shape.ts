@@ -1,28 +1,40 @@
 import { either, flag, listOf, mapOf, number, recordOf, type Shape, text } from '../shape.ts';
+import type {
+  BoardEdits,
+  FixedSectionMap,
+  ReplacementCycle,
+  ReservedShot,
+  StorageSession,
+} from './board-edits.ts';
+import type { DocumentaryEdit } from './documentary.ts';
 import type { LastFilm, StoredFlow } from './flow.ts';
 import type { FootageFile } from './footage.ts';
-import type { Review } from './review.ts';
+import type { BoardRow, Review, StorageClip } from './review.ts';
 import type { StoredRound } from './rounds.ts';
 import type { Section } from './sections.ts';
+import type { ContentSection, SongContract } from './song-contract.ts';
 import type { Song, SongAnalysis } from './songs.ts';
 
 const anyRecord = recordOf();
 const records = listOf(anyRecord);
 export const texts = listOf(text);
 
+const clip = {
+  path: text,
+  name: text,
+  tag: text,
+  duration: number,
+  size: number,
+  lastModified: number,
+  moments: listOf(number),
+  cloudName: text,
+  cameraId: text,
+  cameraName: text,
+};
+
+/** A film that came back from the service may know its clips by their names alone. */
 export const footage: Shape = listOf(
-  recordOf<FootageFile>({
-    path: text,
-    name: text,
-    tag: text,
-    duration: number,
-    size: number,
-    lastModified: number,
-    moments: listOf(number),
-    cloudName: text,
-    cameraId: text,
-    cameraName: text,
-  }),
+  either(recordOf<FootageFile>(clip, ['path']), recordOf<FootageFile>(clip, ['name'])),
 );
 
 export const sections: Shape = listOf(
@@ -52,15 +64,79 @@ const analysis = recordOf<SongAnalysis>({
   music_regions: records,
 });
 
+const contract = recordOf<SongContract>({
+  slots: records,
+  content_sections: listOf(recordOf<ContentSection>({ id: text, color: text })),
+  music_analysis: analysis,
+  allin1: analysis,
+});
+
+const storageClip = { file: text, name: text, storage_ranges: records };
+const storageClips = listOf(recordOf<StorageClip>(storageClip, ['file']));
+
+const row = recordOf<BoardRow>({
+  key: text,
+  file: text,
+  section_id: text,
+  storage_ranges: records,
+  storageClip: recordOf<StorageClip>(storageClip),
+});
+const rows = listOf(row);
+
 const review = recordOf<Review>({
-  selections: records,
-  picks: records,
-  selected: records,
-  rejected: records,
-  tovix_edit: anyRecord,
+  selections: rows,
+  picks: rows,
+  selected: rows,
+  rejected: rows,
+  tovix_edit: recordOf<NonNullable<Review['tovix_edit']>>({
+    order: Array.isArray,
+    replacements: mapOf(Array.isArray),
+  }),
   sources: records,
   storage_candidates: records,
-  song_contract: anyRecord,
+  song_contract: contract,
+  schema: text,
+});
+
+/** What the user changed of a film; the edits of its rounds are looked at when they are shown. */
+const boardEdits = recordOf<BoardEdits>({
+  order: texts,
+  excluded: texts,
+  added: texts,
+  addedRows: mapOf(row),
+  removed: texts,
+  removedRows: mapOf(row),
+  rejected: texts,
+  moved: mapOf(text),
+  substitutions: mapOf(number),
+  reserveShelves: mapOf(listOf(recordOf<ReservedShot>({ row }, ['row']))),
+  brollClips: storageClips,
+  brollSession: recordOf<StorageSession>({
+    batch: storageClips,
+    picked: storageClips,
+    offered: storageClips,
+    sourcePaths: texts,
+    returnOrder: mapOf(texts),
+    returnSections: mapOf(text),
+  }),
+  replacementCycles: mapOf(
+    recordOf<ReplacementCycle>({ order: texts, shelfIds: texts }, ['order', 'shelfIds']),
+  ),
+  shotSpeeds: mapOf(number),
+  shotRotations: mapOf(number),
+  shotColors: mapOf(anyRecord),
+  documentaryEdit: recordOf<DocumentaryEdit>({ items: records }, ['items']),
+  roundSlots: records,
+  roundSections: sections,
+  roundContract: contract,
+  roundSongs: songs,
+  roundWorkspaces: mapOf(anyRecord),
+  activeRoundPath: text,
+  resizeFromSlots: records,
+  resizeBaseSlots: records,
+  resizeRestored: mapOf(text),
+  resizeReturns: anyRecord,
+  fixedSectionMap: recordOf<FixedSectionMap>({ slots: records }, ['slots']),
 });
 
 /** To a part that several rounds have in common. */
@@ -81,7 +157,7 @@ const rounds = listOf(
 );
 
 const lastFilm = recordOf<LastFilm>(
-  { review, cloudJobId: text, drafts: rounds, boardEdits: anyRecord, submittedFiles: footage },
+  { review, cloudJobId: text, drafts: rounds, boardEdits, submittedFiles: footage },
   ['review', 'drafts', 'boardEdits'],
 );
 
@@ -104,7 +180,7 @@ export const flowShape = recordOf<StoredFlow>({
   dupScan: anyRecord,
   audioScan: anyRecord,
   sections,
-  preflightContract: anyRecord,
+  preflightContract: contract,
   capacityWarningRevealed: flag,
   capacityAllowance: anyRecord,
   boardPlanInput: text,
@@ -113,7 +189,7 @@ export const flowShape = recordOf<StoredFlow>({
   cloudJobId: text,
   contractSongPath: text,
   drafts: rounds,
-  boardEdits: anyRecord,
+  boardEdits,
   boardAssignmentSnapshot: anyRecord,
   boardDocumentarySignature: text,
   completedEvidence: records,

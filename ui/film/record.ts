@@ -40,7 +40,10 @@ const restoreAnalyses = (
 };
 
 /** Once, a round that was taken up again held the edits of all rounds before it. */
-const restoreEdits = (edits: BoardEdits): BoardEdits => {
+const restoreEdits = (stored: BoardEdits): BoardEdits => {
+  // The board knows a member that is not there, but not one that is null.
+  const members = Object.entries(stored).filter(([, value]) => value !== null);
+  const edits: BoardEdits = Object.fromEntries(members);
   if (!edits.roundWorkspaces) return edits;
   const own = Object.entries(edits.roundWorkspaces).map(([path, workspace]) => [
     path,

@@ -24,5 +24,8 @@ export const filesByCloudName = (files: BoardFile[]): BoardFiles =>
 export const filesByPath = (files: BoardFiles): Map<string, BoardFile> =>
   new Map([...files.values()].map((file) => [file.path, file]));
 
-export const fileOfRow = (files: BoardFiles, { file = '' }: BoardRow): BoardFile | undefined =>
-  files.get(file) ?? files.get(baseName(file));
+export const fileOfRow = (files: BoardFiles, row: BoardRow): BoardFile | undefined => {
+  // A stored one may be null.
+  const file = row.file ?? '';
+  return files.get(file) ?? files.get(baseName(file));
+};
