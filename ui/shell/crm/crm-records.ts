@@ -1,12 +1,17 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { isRecord } from '../../../common/record.ts';
 import { number, type Shape, text } from '../../../common/shape.ts';
-import { safeLocalStorage } from '../../shared/safe-local-storage.ts';
+import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
+import { createSaveTimer } from '../../shared/save-timer.ts';
 import { readStored } from '../../shared/stored-json.ts';
 import type { CrmRecord, CrmRecords } from './model/records.ts';
 
 /** On this computer alone, for whoever signs in there. */
 const KEY = 'tovix-crm';
+const SAVED_AT_KEY = 'tovix-crm-saved-at';
+
+/** The browser writes its storage to the disk late: a kill would take minutes of notes with it. */
+const COPY_KEY = 'tovix.veloran.crm';
 
 const SHAPES: Record<keyof CrmRecord, Shape> = {
   coupleName: text,
@@ -27,18 +32,29 @@ const readable = (record: unknown): CrmRecord =>
     ),
   );
 
-export const readCrmRecords = (): CrmRecords => {
-  const stored = safeLocalStorage && readStored<unknown>(safeLocalStorage, KEY);
-  const records = Object.entries(isRecord(stored) ? stored : {});
-  return Object.fromEntries(records.map(([key, record]) => [key, readable(record)]));
+interface Copy {
+  records: CrmRecords;
+  /** Milliseconds since 1970. */
+  savedAt: number;
+}
+
+/** Where the records lie. */
+export interface CrmPlaces {
+  page: Pick<Storage, 'getItem' | 'setItem'> | null;
+  disk: Pick<ProjectStorage, 'getItem' | 'writeItem'>;
+}
+
+const newestRecords = ({ page, disk }: CrmPlaces): unknown => {
+  const stored = page && readStored<unknown>(page, KEY);
+  const savedAt = (page && readStored<number>(page, SAVED_AT_KEY)) ?? 0;
+  const copy = readStored<Copy>(disk, COPY_KEY);
+  return copy && copy.savedAt > savedAt ? copy.records : stored;
 };
 
-export const writeCrmRecords = (records: CrmRecords): void => {
-  try {
-    safeLocalStorage?.setItem(KEY, JSON.stringify(records));
-  } catch {
-    // They stay as edited until the view is left.
-  }
+const readCrmRecords = (places: CrmPlaces): CrmRecords => {
+  const stored = newestRecords(places);
+  const records = Object.entries(isRecord(stored) ? stored : {});
+  return Object.fromEntries(records.map(([key, record]) => [key, readable(record)]));
 };
 
 export interface CrmBook {
@@ -48,11 +64,30 @@ export interface CrmBook {
 }
 
 /** The couples' records as one showing of the view reads and changes them. */
-export const openCrmBook = (): CrmBook => {
-  const records = createStore<CrmRecords>(readCrmRecords);
+export const openCrmBook = (places: CrmPlaces): CrmBook => {
+  const { page, disk } = places;
+  const records = createStore<CrmRecords>(() => readCrmRecords(places));
+  let savedAt = 0;
+  const copies = createSaveTimer(() => {
+    copies.noteWrite();
+    const copy: Copy = { records: records.getState(), savedAt };
+    // The storage tells the user when it fails.
+    disk.writeItem(COPY_KEY, JSON.stringify(copy)).catch(() => {});
+  });
+
+  const save = (): void => {
+    savedAt = Date.now();
+    copies.change();
+    try {
+      page?.setItem(KEY, JSON.stringify(records.getState()));
+      page?.setItem(SAVED_AT_KEY, String(savedAt));
+    } catch {
+      // They stay as edited until the view is left.
+    }
+  };
   const patch = (key: string, changes: CrmRecord): void => {
     records.setState((all) => ({ [key]: { ...all[key], ...changes } }));
-    writeCrmRecords(records.getState());
+    save();
   };
   return {
     records,

@@ -5,6 +5,7 @@ import type { ProjectIndexEntry } from '../../../common/projects/highlights-proj
 import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { timeOf } from '../../../common/projects/times.ts';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
+import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import { safeLocalStorage } from '../../shared/safe-local-storage.ts';
 import { refreshFilms, useSavedFilms } from '../projects/saved-films.ts';
 import { filmsWithoutJob } from '../projects-list/films-without-job.ts';
@@ -60,7 +61,7 @@ const useProjects = () => {
 /** The couples of a season, with what the studio notes about each. */
 export const CrmView = () => {
   const [tab, setTab] = useState(readTab);
-  const [book] = useState(openCrmBook);
+  const [book] = useState(() => openCrmBook({ page: safeLocalStorage, disk: tovixProjectStorage }));
   const { jobs, couples, withoutJob } = useProjects();
   const choose = (chosen: CrmTab) => {
     setTab(chosen);
