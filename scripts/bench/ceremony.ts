@@ -57,7 +57,7 @@ const renderByHand = async (
   ]);
 };
 
-export const rows = async (): Promise<Row[]> => {
+export async function* rows(): AsyncGenerator<Row> {
   const app = testApplication();
   const folder = app.folders.application;
   const camera = [...video(12, '1920x1080'), '-c:v', 'libx264', '-preset', 'ultrafast', '-g', '25'];
@@ -80,12 +80,10 @@ export const rows = async (): Promise<Row[]> => {
   app.remove();
   // The fastest runs show the work itself, not what else the machine had to do.
   const [own, bare] = [Math.min(...times.own), Math.min(...times.bare)];
-  return [
-    {
-      name: `a ceremony of ${CUTS} cuts in full quality against the same FFmpeg commands`,
-      ratio: own / bare,
-      goal: { atMost: 1.1 },
-      detail: `${Math.round(own)} ms against ${Math.round(bare)} ms`,
-    },
-  ];
-};
+  yield {
+    name: `a ceremony of ${CUTS} cuts in full quality against the same FFmpeg commands`,
+    ratio: own / bare,
+    goal: { atMost: 1.1 },
+    detail: `${Math.round(own)} ms against ${Math.round(bare)} ms`,
+  };
+}

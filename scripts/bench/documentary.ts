@@ -20,7 +20,7 @@ const cutByHand = (camera: string, start: number, target: string) => {
   ]);
 };
 
-export const rows = async (): Promise<Row[]> => {
+export async function* rows(): AsyncGenerator<Row> {
   const app = testApplication();
   const folder = app.folders.application;
   const picture = `testsrc2=size=1920x1080:rate=25:duration=${CAMERA_SECONDS}`;
@@ -48,12 +48,10 @@ export const rows = async (): Promise<Row[]> => {
   const times = await timedInTurns(TURNS, change, byHand);
   app.remove();
   const [own, bare] = [median(times.own), median(times.bare)];
-  return [
-    {
-      name: `a documentary of ${CLIPS} speeches, one of them changed, against one FFmpeg run over that one`,
-      ratio: own / bare,
-      goal: { atMost: 1.5 },
-      detail: `${Math.round(own)} ms against ${Math.round(bare)} ms`,
-    },
-  ];
-};
+  yield {
+    name: `a documentary of ${CLIPS} speeches, one of them changed, against one FFmpeg run over that one`,
+    ratio: own / bare,
+    goal: { atMost: 1.5 },
+    detail: `${Math.round(own)} ms against ${Math.round(bare)} ms`,
+  };
+}

@@ -58,7 +58,7 @@ const renderAtOnce = async (cuts: Cut[], song: string, target: string): Promise<
   await runBareFFmpeg(args);
 };
 
-export const rows = async (): Promise<Row[]> => {
+export async function* rows(): AsyncGenerator<Row> {
   const app = testApplication();
   const folder = app.folders.application;
   const clips = await makeClips(folder);
@@ -90,8 +90,8 @@ export const rows = async (): Promise<Row[]> => {
     goal: { atMost },
     detail: `${Math.round(own)} ms against ${Math.round(bare)} ms`,
   });
-  return [
+  yield* [
     row('', median(times.cold), 1.1),
     row(', one shot of them changed,', median(times.changed), 0.5),
   ];
-};
+}

@@ -6,6 +6,7 @@ import { setStage, signIn } from '../../tests/app/harness.ts';
 import { testToken } from '../../tests/support/application.ts';
 import { openBarePage } from '../../tests/support/bare-page.ts';
 import { scanOf } from '../../tests/support/film.ts';
+import lightenFFmpeg from '../../tests/support/light-ffmpeg.ts';
 import { makeMedia, video } from '../../tests/support/media.ts';
 import { buildForPage } from '../../tests/support/page-bundle.ts';
 import { longestPageTask } from '../../tests/support/page-tasks.ts';
@@ -89,15 +90,15 @@ const makeToast = async (folder: string): Promise<string> => {
   return makeMedia(folder, 'Toast.mp4', ...heard, ...video(8), '-shortest');
 };
 
-/** With footage that nobody has looked at or listened to before. */
-const wholeRoad = async (speech: 'with speech' | 'without speech'): Promise<Row> => {
+/** With footage that nobody has looked at or listened to before, and then with its speech as well. */
+const wholeRoad = async (): Promise<Row> => {
   const stage = await setStage();
   try {
     const { page } = await stage.launch();
     await page.setViewportSize({ width: 1440, height: 900 });
     await signIn(stage, page, 'bench@example.com');
     const clips = await fillCards(stage.folder);
-    const isSpoken = speech === 'with speech';
+    const isSpoken = await canSpeak();
     if (isSpoken) clips.push(await makeToast(stage.folder));
     const songs = await Promise.all([
       makeSong(stage.folder, 'One.mp3', { bpm: 120, seconds: 16.5 }),
@@ -119,7 +120,7 @@ const wholeRoad = async (speech: 'with speech' | 'without speech'): Promise<Row>
     for (const [name, walk] of Object.entries(stretches))
       longest.push([name, await longestPageTask(page, walk, { byClock: true })]);
     return {
-      name: `milliseconds of the page's longest task from ${clips.length} clips to their film, ${speech}`,
+      name: `milliseconds of the page's longest task from ${clips.length} clips to their film`,
       ratio: Math.max(...longest.map(([, time]) => time)),
       goal: { atMost: 50 },
       detail: longest.map(([name, time]) => `${name} ${Math.round(time)} ms`).join(', '),
@@ -129,8 +130,13 @@ const wholeRoad = async (speech: 'with speech' | 'without speech'): Promise<Row>
   }
 };
 
-export const rows = async (): Promise<Row[]> => [
-  await oneChange(),
-  await wholeRoad('without speech'),
-  ...((await canSpeak()) ? [await wholeRoad('with speech')] : []),
-];
+export async function* rows(): AsyncGenerator<Row> {
+  yield await oneChange();
+  // Only the page's tasks count: their films need not wait for 200 libraries with each program.
+  const restoreFFmpeg = lightenFFmpeg();
+  try {
+    yield await wholeRoad();
+  } finally {
+    restoreFFmpeg?.();
+  }
+}

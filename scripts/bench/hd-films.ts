@@ -42,7 +42,7 @@ const renderByHand = async (
   await runBareFFmpeg(args);
 };
 
-export const rows = async (): Promise<Row[]> => {
+export async function* rows(): AsyncGenerator<Row> {
   const app = testApplication();
   const folder = app.folders.application;
   const song = await makeMedia(folder, 'song.wav', ...tone(CLIPS * SECONDS));
@@ -66,11 +66,8 @@ export const rows = async (): Promise<Row[]> => {
     return { ratio: own / bare, detail };
   };
   const name = 'HD render against the same FFmpeg command';
-  const early = await compare(1);
+  yield { name, ...(await compare(1)), goal: { atMost: 1.05 } };
   const late = await compare(LONG - SECONDS - 1);
   app.remove();
-  return [
-    { name, ...early, goal: { atMost: 1.05 } },
-    { name: `${name}, from the end of long clips`, ...late, goal: { atMost: 0.7 } },
-  ];
-};
+  yield { name: `${name}, from the end of long clips`, ...late, goal: { atMost: 0.7 } };
+}

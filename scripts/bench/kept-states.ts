@@ -101,11 +101,11 @@ const keptStates = async (folder: string): Promise<Row> => {
   };
 };
 
-export const rows = async (): Promise<Row[]> => {
+export async function* rows(): AsyncGenerator<Row> {
   const folder = mkdtempSync(join(tmpdir(), 'tovix-bench-'));
   try {
-    return [await keptStates(folder)];
+    yield await keptStates(folder);
   } finally {
     rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
   }
-};
+}

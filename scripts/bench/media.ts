@@ -28,4 +28,6 @@ const waveform = async (): Promise<Row> => {
   };
 };
 
-export const rows = async (): Promise<Row[]> => [await waveform()];
+export async function* rows(): AsyncGenerator<Row> {
+  yield await waveform();
+}

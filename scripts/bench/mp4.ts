@@ -113,12 +113,13 @@ const hoverFrame = async (ask: Ask, folder: string): Promise<Row> => {
   };
 };
 
-export const rows = async (): Promise<Row[]> => {
+export async function* rows(): AsyncGenerator<Row> {
   const stage = await setStage();
   try {
     const ask = await openPage(stage);
-    return [await sampleTable(ask, stage.folder), await hoverFrame(ask, stage.folder)];
+    yield await sampleTable(ask, stage.folder);
+    yield await hoverFrame(ask, stage.folder);
   } finally {
     await stage.remove();
   }
-};
+}

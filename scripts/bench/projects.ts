@@ -132,15 +132,13 @@ const reading = async (folder: string): Promise<Row> => {
   };
 };
 
-export const rows = async (): Promise<Row[]> => {
+export async function* rows(): AsyncGenerator<Row> {
   const folder = mkdtempSync(join(tmpdir(), 'tovix-bench-'));
   try {
-    return [
-      await reading(join(folder, 'reading')),
-      await opening(join(folder, 'opening')),
-      await saving(join(folder, 'saving')),
-    ];
+    yield await reading(join(folder, 'reading'));
+    yield await opening(join(folder, 'opening'));
+    yield await saving(join(folder, 'saving'));
   } finally {
     rmSync(folder, { recursive: true, force: true });
   }
-};
+}

@@ -1,7 +1,10 @@
 import { readdirSync } from 'node:fs';
 import type { Row } from './rows.ts';
 
-/** Runs every file beside it that measures something; arguments choose files by name. */
+/**
+ * Runs every file beside it that measures something, and tells each row as soon as it is measured;
+ * arguments choose files by name.
+ */
 
 const chosen = process.argv.slice(2);
 const files = readdirSync(import.meta.dirname)
@@ -13,9 +16,9 @@ const keeps = ({ ratio, goal }: Row): boolean =>
 
 for (const file of files) {
   const { rows } = (await import(new URL(file, import.meta.url).href)) as {
-    rows: () => Promise<Row[]>;
+    rows: () => AsyncIterable<Row>;
   };
-  for (const row of await rows()) {
+  for await (const row of rows()) {
     const goal =
       'atMost' in row.goal ? `at most ${row.goal.atMost}` : `at least ${row.goal.atLeast}`;
     const verdict = keeps(row) ? 'kept  ' : 'MISSED';

@@ -144,11 +144,13 @@ const firstPaint = async (stage: Stage): Promise<Row> => {
   };
 };
 
-export const rows = async (): Promise<Row[]> => {
+export async function* rows(): AsyncGenerator<Row> {
   const stage = await setStage();
   try {
-    return [await bridgeCall(stage), await mediaRate(stage.folder), await firstPaint(stage)];
+    yield await bridgeCall(stage);
+    yield await mediaRate(stage.folder);
+    yield await firstPaint(stage);
   } finally {
     await stage.remove();
   }
-};
+}

@@ -64,4 +64,6 @@ const places = async (): Promise<Row> => {
   };
 };
 
-export const rows = async (): Promise<Row[]> => [await places()];
+export async function* rows(): AsyncGenerator<Row> {
+  yield await places();
+}

@@ -27,7 +27,7 @@ const renderByHand = async (clips: SelectedClipRow[], song: string, target: stri
   await runBareFFmpeg(args);
 };
 
-export const rows = async (): Promise<Row[]> => {
+export async function* rows(): AsyncGenerator<Row> {
   const app = testApplication();
   const folder = app.folders.application;
   const song = await makeMedia(folder, 'song.wav', ...tone(CUTS * SECONDS));
@@ -50,12 +50,10 @@ export const rows = async (): Promise<Row[]> => {
   const times = await timedInTurns(TURNS, render, byHand);
   app.remove();
   const [own, bare] = [median(times.own), median(times.bare)];
-  return [
-    {
-      name: `the Studio's MP4 of ${CUTS} cuts against one run of FFmpeg`,
-      ratio: own / bare,
-      goal: { atMost: 1.1 },
-      detail: `${Math.round(own)} ms against ${Math.round(bare)} ms`,
-    },
-  ];
-};
+  yield {
+    name: `the Studio's MP4 of ${CUTS} cuts against one run of FFmpeg`,
+    ratio: own / bare,
+    goal: { atMost: 1.1 },
+    detail: `${Math.round(own)} ms against ${Math.round(bare)} ms`,
+  };
+}

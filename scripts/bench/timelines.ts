@@ -45,4 +45,6 @@ const round = async (): Promise<Row> => {
   };
 };
 
-export const rows = async (): Promise<Row[]> => [await round()];
+export async function* rows(): AsyncGenerator<Row> {
+  yield await round();
+}

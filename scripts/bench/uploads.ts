@@ -101,9 +101,10 @@ const proxies = async (): Promise<Row> => {
   };
 };
 
-export const rows = async (): Promise<Row[]> => {
+export async function* rows(): AsyncGenerator<Row> {
   const app = testApplication();
   const uploaded = await upload(app.folders.application);
   app.remove();
-  return [uploaded, await proxies()];
-};
+  yield uploaded;
+  yield await proxies();
+}
