@@ -9,6 +9,7 @@ import type {
 import { errorMessage } from '../../common/coded-error.ts';
 import type { ReviewRange } from '../../common/films/multicam-cut.ts';
 import type { AudioLane, GainEnvelope } from '../../common/films/timeline-slices.ts';
+import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { availableDelivery, deliveryBase } from '../deliveries/free-names.ts';
 import { hashOf } from '../files/hash-of.ts';
@@ -40,12 +41,16 @@ const reviewsOf = (ranges: unknown): ReviewRange[] =>
     return end > start ? [{ start, end, reason: String(range.reason || REASON) }] : [];
   });
 
+/** Hears how much of the sound is measured, from 0 to 1: nothing else takes long. */
+type OnProgress = (share: number) => void;
+
 const isLift = (stored: unknown): stored is GainEnvelope => Array.isArray(stored);
 
 /** The lanes as loud as the film makes them, which brings near and far speakers to one loudness. */
 const asLoudAsInFilm = async (
   { audioLanes, heard, total }: CeremonySlices,
   folder: string,
+  onProgress: OnProgress,
 ): Promise<AudioLane[]> => {
   const layers = soundLayers(heard, total);
   const { inputs, graph } = ceremonyMix(layers, total);
@@ -55,7 +60,9 @@ const asLoudAsInFilm = async (
   const record = join(folder, `${hashOf(JSON.stringify([files, inputs, graph, POLISH]))}.json`);
   const lift = await keptRecord(record, isLift, () =>
     withFewSounds(layers, { target: record }, (few) =>
-      measureLift({ ...ceremonyMix(few, total), label: 'mix' }, POLISH),
+      measureLift({ ...ceremonyMix(few, total), label: 'mix' }, POLISH, (seconds) =>
+        onProgress(Math.min(1, seconds / total)),
+      ),
     ),
   );
   return audioLanes.map((lane) => ({
@@ -65,7 +72,11 @@ const asLoudAsInFilm = async (
 };
 
 /** A ceremony's cut on the original files; rejects when it cannot be read. */
-const openCut = async (request: CeremonyCutRequest, userData: string) => {
+const openCut = async (
+  request: CeremonyCutRequest,
+  userData: string,
+  onProgress: OnProgress = () => {},
+) => {
   const cut = readCut(request);
   const { edl: segments, sync } = cut;
   const { fps = USUAL_FPS } = sync;
@@ -73,7 +84,7 @@ const openCut = async (request: CeremonyCutRequest, userData: string) => {
   const reviews = reviewsOf(sync.reviewRanges);
   const slices = ceremonySlices({ segments, sync, fileOf }, reviews, fps);
   const { videoSlices } = slices;
-  const audioLanes = await asLoudAsInFilm(slices, join(userData, 'export-audio'));
+  const audioLanes = await asLoudAsInFilm(slices, join(userData, 'export-audio'), onProgress);
   return { film: { videoSlices, audioLanes }, fps, reviews, isParty: sync.kind === 'party' };
 };
 
@@ -99,10 +110,11 @@ export const ceremonyChapter = async (
 export const buildZazeTimeline = async (
   request: CeremonyTimelineRequest,
   userData: string,
+  onProgress?: OnProgress,
 ): Promise<CeremonyTimeline | Failure> => {
   try {
     const { localFiles, outputDir, title, label } = request;
-    const { film, fps, reviews, isParty } = await openCut(request, userData);
+    const { film, fps, reviews, isParty } = await openCut(request, userData, onProgress);
     const { videoSlices, audioLanes } = film;
 
     const folder = outputDir || join(userData, 'projects/ceremony');
@@ -146,5 +158,13 @@ export const buildZazeTimeline = async (
 };
 
 export const ceremonyTimelineBuildChannels: Feature = ({ folders }) => ({
-  'zaze-build-xml': (_caller, request) => buildZazeTimeline(request, folders.userData),
+  'zaze-build-xml': ({ page }, request) => {
+    let told = 0;
+    return buildZazeTimeline(request, folders.userData, (share) => {
+      const pct = Math.floor(100 * share);
+      if (pct <= told) return;
+      told = pct;
+      push(page, 'zaze-timeline-progress', { pct });
+    });
+  },
 });

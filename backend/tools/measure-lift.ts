@@ -63,10 +63,17 @@ const liftOf = (pairs: Int16Array): GainEnvelope => {
   return withoutNeedless(points);
 };
 
-/** Empty for a sound that is silent all along. */
+/** Two channels of 16-bit samples. */
+const BYTES_A_SECOND = 4 * RATE;
+
+/**
+ * Empty for a sound that is silent all along. Some filters need minutes for an hour: `onHeard` is told
+ * the seconds that are measured.
+ */
 export const measureLift = async (
   { inputs, graph, label = '0:a' }: MeasuredSound,
   filters: string,
+  onHeard: (seconds: number) => void = () => {},
 ): Promise<GainEnvelope> => {
   const small = `aresample=${RATE},aformat=sample_fmts=fltp:channel_layouts=mono`;
   const chains = [
@@ -77,10 +84,15 @@ export const measureLift = async (
     '[before][after]amerge[pairs]',
   ];
   const heard: Buffer[] = [];
+  let size = 0;
   await runFFmpeg({
     inputs,
     output: ['-filter_complex', chains.join(';'), '-map', '[pairs]', '-f', 's16le', '-'],
-    onOutput: (chunk) => void heard.push(chunk),
+    onOutput: (chunk) => {
+      heard.push(chunk);
+      size += chunk.length;
+      onHeard(size / BYTES_A_SECOND);
+    },
     stallMs: LOST_AFTER_MS,
   });
   const { buffer, byteOffset, length } = Buffer.concat(heard);

@@ -172,7 +172,15 @@ export const fullMovieChannels = {
   })),
   'zaze-state': request<() => ZazeRunState>(),
   'zaze-cancel': request<() => boolean>(),
-  'zaze-build-xml': request<(input: CeremonyTimelineRequest) => CeremonyTimeline | Failure>(),
+  'zaze-build-xml': request<
+    (
+      input: CeremonyTimelineRequest,
+      onProgress?: (progress: { pct: number }) => void,
+    ) => CeremonyTimeline | Failure
+  >().reporting('zaze-timeline-progress', (_newId, input, onProgress) => ({
+    send: input,
+    hear: (event: { pct: number }) => onProgress?.(event),
+  })),
   'zaze-render-hd': request<(input: CeremonyHdRequest) => CeremonyHdResult>(),
   'zaze-hd-status': request<() => ZazeHdStatus>(),
   'zaze-render-hd-cancel': request<() => { ok: true }>(),
@@ -194,6 +202,8 @@ export const fullMovieChannels = {
 export const fullMovieEvents = {
   'zaze-state': pushed<ZazeRunState>(),
   'zaze-progress': progress<ZazeProgress>(),
+  /** 0 to 100. */
+  'zaze-timeline-progress': progress<{ pct: number }>(),
   'zaze-hd-progress': pushed<ZazeHdProgress>(),
   /** 0 to 100. */
   'full-movie-export-progress': pushed<{ pct: number }>(),

@@ -9,7 +9,7 @@ import type { Row } from './rows.ts';
 const chosen = process.argv.slice(2);
 const files = readdirSync(import.meta.dirname)
   .filter((name) => name.endsWith('.js') && name !== 'run.js' && name !== 'rows.js')
-  .filter((name) => chosen.length === 0 || chosen.some((part) => name.includes(part)));
+  .filter((name) => chosen.length === 0 || chosen.includes(name.slice(0, -'.js'.length)));
 
 const keeps = ({ ratio, goal }: Row): boolean =>
   'atMost' in goal ? ratio <= goal.atMost : ratio >= goal.atLeast;

@@ -22,6 +22,8 @@ export interface ExportState {
   /** The service's film, kept on this computer. */
   cachedPath: string | null;
   isBuildingTimeline: boolean;
+  /** 0 to 100: the first timeline of a long ceremony listens to all of its sound. */
+  timelinePct: number;
 }
 
 /** What becomes of a finished cut: a timeline in an editor, or a film in full quality. */
@@ -59,6 +61,7 @@ export const createCutExports = (host: CutHost): CutExports => {
     hd: NO_HD,
     cachedPath: null,
     isBuildingTimeline: false,
+    timelinePct: 0,
   }));
 
   const cutId = (): string | null => cutJobId(cut.getState());
@@ -202,7 +205,7 @@ export const createCutExports = (host: CutHost): CutExports => {
     openEditor: async (editor) => {
       const { result } = cut.getState();
       if (state.getState().isBuildingTimeline) return;
-      state.setState({ isBuildingTimeline: true });
+      state.setState({ isBuildingTimeline: true, timelinePct: 0 });
       change({ error: '' });
       try {
         if (result?.xml && !result.cloud) {
@@ -212,7 +215,9 @@ export const createCutExports = (host: CutHost): CutExports => {
         const plan = await loadCutPlan(cut.getState());
         // Among the ceremony's own timelines a party would be looked for in vain.
         const names = isCeremony ? {} : { label: host.title() };
-        const built = await desktopBridge()?.zazeBuildXml({ ...plan, ...names });
+        const built = await desktopBridge()?.zazeBuildXml({ ...plan, ...names }, ({ pct }) =>
+          state.setState({ timelinePct: pct }),
+        );
         if (!built?.ok) throw new Error(built?.error || 'Timeline build failed');
         const opened = await openTimeline(editor, built, names);
         if (typeof opened === 'object' && !opened.ok) throw new Error(opened.error);

@@ -21,11 +21,12 @@ const exportText = ({ phase, pct }: { phase: string; pct: number }): string => {
 
 const CloudActions = () => {
   const { exports } = useMulticam();
-  const { hd, isBuildingTimeline } = useStore(exports.state);
+  const { hd, isBuildingTimeline, timelinePct } = useStore(exports.state);
   return (
     <>
       <EditorMenu
         isBuilding={isBuildingTimeline}
+        pct={timelinePct}
         onChoose={(editor) => void exports.openEditor(editor)}
       />
       <Button disabled={hd.phase === 'run'} onClick={() => void exports.exportFilm()}>

@@ -17,18 +17,20 @@ interface Props {
   disabled?: boolean;
   /** The timeline is being written for the editor that was chosen. */
   isBuilding?: boolean;
+  /** 0 to 100; nothing where it takes a moment. */
+  pct?: number;
   size?: 'large';
 }
 
 /** Hands a film to an editor, as a timeline. */
-export const EditorMenu = ({ onChoose, disabled, isBuilding, size }: Props) => (
+export const EditorMenu = ({ onChoose, disabled, isBuilding, pct, size }: Props) => (
   <Menu
     label="Editors"
     align="end"
     items={editorItems(onChoose)}
     trigger={(props) => (
       <Button size={size} disabled={disabled || isBuilding} {...props}>
-        {isBuilding ? 'Building timeline…' : 'Open in'}
+        {isBuilding ? `Building timeline…${pct ? ` ${pct}%` : ''}` : 'Open in'}
         {!isBuilding && <ChevronDown aria-hidden="true" />}
       </Button>
     )}
