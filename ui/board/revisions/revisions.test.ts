@@ -127,6 +127,21 @@ test('a revision changes the film that the board shows, and what was not done re
   expect(paths()).toEqual(['/round1.mp4']);
 });
 
+test('a shot that is exchanged in words lies in Storage afterwards, and the new one only in the film', async () => {
+  const { board, film, revise } = await openRound();
+  // Once shots were moved by hand, reserves are those that lie there.
+  board.edit((edits) => ({ ...edits, reserveShelves: { preparation: [], outdoor: [] } }));
+  const stored = () =>
+    film.getState().boardEdits.brollSession?.batch.map((clip) => [clip.file, clip.start_in_file]);
+  answers = [done([toB1(1, 7)], wish('a'))];
+  await revise('Another second shot');
+  expect(stored()).toContainEqual(['/day/A2.mp4', 1]);
+  answers = [done([{ file: 'A2.mp4', slot: 1, start: 1, rotation: null }], wish('b'))];
+  await revise('The old one again', '/again.mp4');
+  expect(stored()).toContainEqual(['/day/B1.mp4', 7]);
+  expect(stored()).not.toContainEqual(['/day/A2.mp4', 1]);
+});
+
 test('a board with shots missing is not revised: the film would have others than it shows', async () => {
   const { board, revise } = await openRound();
   board.edit((edits) => ({ ...edits, removed: ['B1@3'] }));

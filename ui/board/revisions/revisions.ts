@@ -4,6 +4,8 @@ import type { FilmStore } from '../../film/saving.ts';
 import { isApplied, NO_NOTES, type RevisionNotes } from '../../kit/notes/model/notes.ts';
 import type { Keeper } from '../../projects/storage/kept-value.ts';
 import { createRuns } from '../../shared/latest-run.ts';
+import { keepClips } from '../edits/keep-clips.ts';
+import { dedupeBrollClips } from '../edits/tidy-clips.ts';
 import {
   applyRevisionChanges,
   arePending,
@@ -13,7 +15,7 @@ import {
 } from '../model/revisions.ts';
 import type { RoundPlan } from '../model/round-plan.ts';
 import { shownDocumentary } from '../model/shown-documentary.ts';
-import type { ShownFilmStore } from '../shown-film.ts';
+import { createSurroundings, type ShownFilmStore } from '../shown-film.ts';
 import { keepNotes } from './kept-notes.ts';
 import { submitRoundRevision } from './submit-revision.ts';
 
@@ -62,6 +64,7 @@ export const createRevisions = ({ film, shown, keeper }: Parts): Revisions => {
     isOpen: false,
     isAccepted: false,
   }));
+  const surroundings = createSurroundings(shown);
   const loads = createRuns();
   /** As they went to the service: what is written meanwhile stays for the next film. */
   let sent = '';
@@ -118,9 +121,11 @@ export const createRevisions = ({ film, shown, keeper }: Parts): Revisions => {
         state.setState({ isOpen: true });
         return null;
       }
+      const board = surroundings();
+      const revised = revisedEdits(planned.edits, picks, review);
       return {
         picks,
-        edits: revisedEdits(planned.edits, picks, review),
+        edits: dedupeBrollClips(board)(keepClips(board, planned.edits, revised)),
         corrections: { revisionId, results, notes: notes.text },
       };
     },
