@@ -4,6 +4,10 @@ import { readFileSync } from 'node:fs';
 /** Most of our files are plain ASCII, which needs no decoding. */
 export const textOf = (bytes: Buffer): string => bytes.toString(isAscii(bytes) ? 'latin1' : 'utf8');
 
+/** The disk, not the content, is at fault: the same request may succeed later. */
+export const isDiskError = (error: unknown): boolean =>
+  error instanceof Error && 'syscall' in error;
+
 export const readIfThere = (file: string): Buffer | null => {
   try {
     return readFileSync(file);

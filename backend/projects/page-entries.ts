@@ -1,11 +1,11 @@
 import { closeSync, openSync, readSync, renameSync, rmSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { isDiskKey, isForeignKey } from '../../common/projects/storage-keys.ts';
 import { atomicWrite, clearAbandonedWork, fileStamp } from '../files/atomic-write.ts';
 import { withJson } from '../files/encode-json.ts';
 import { hashOf } from '../files/hash-of.ts';
 import { readJsonString } from '../files/json-string.ts';
-import { readIfThere, readJson } from '../files/read-json.ts';
+import { isDiskError, readIfThere, readJson } from '../files/read-json.ts';
 import { compactText } from './customer-data.ts';
 import { relinkProjectMedia } from './project-media-relink.ts';
 
@@ -58,6 +58,21 @@ const readKey = (folder: string, name: string): string | null => {
   return readJson<PageEntry>(join(folder, name), parseEntry(name))?.key ?? null;
 };
 
+/**
+ * Who asks for what cannot be read goes on without it: else one such entry would keep every film from
+ * opening. What is left of it stays on the disk, under another name.
+ */
+const readEntry = (file: string): PageEntry | null => {
+  try {
+    return readJson<PageEntry>(file, parseEntry(basename(file)));
+  } catch (error) {
+    if (isDiskError(error)) throw error;
+    console.error('[project-store]', `The entry ${file} cannot be read:`, error);
+    renameSync(file, `${file}.damaged`);
+    return null;
+  }
+};
+
 /** The pages' storage entries of one owner, a file each. */
 export const createPageEntries = (folder: string, ownerId: string) => {
   const keyByFile = new Map<string, string>();
@@ -78,9 +93,7 @@ export const createPageEntries = (folder: string, ownerId: string) => {
     const isPlain =
       bytes.subarray(0, start.length).equals(start) && bytes.toString('latin1', end) === '"}';
     return (
-      (isPlain ? readJsonString(bytes, start.length, end) : null) ??
-      readJson<PageEntry>(file, parseEntry(entryFile(key)))?.value ??
-      null
+      (isPlain ? readJsonString(bytes, start.length, end) : null) ?? readEntry(file)?.value ?? null
     );
   };
 

@@ -196,6 +196,17 @@ test.each([
   expect(open().run({ op: 'read', key })).toBe('first');
 });
 
+test('an entry that is lost with its copy is as none, and what is left of it stays', () => {
+  const key = 'tovix.veloran.x';
+  open().run({ op: 'write', key, value: 'first' });
+  const file = inside('state', `${hashOf(key)}.json`);
+  writeFileSync(file, '{"key":"tovix.vel');
+  expect(open().run({ op: 'read', key })).toBeNull();
+  open().run({ op: 'write', key, value: 'second' });
+  expect(open().run({ op: 'read', key })).toBe('second');
+  expect(readFileSync(`${file}.damaged`, 'utf8')).toBe('{"key":"tovix.vel');
+});
+
 test('a film that does not tell its owner any more stays with whose folder it is in', () => {
   open().run({ op: 'save', project: project('p') });
   writeFileSync(inside('projects', 'p.json'), JSON.stringify(project('p')));

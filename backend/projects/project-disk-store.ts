@@ -12,7 +12,7 @@ import { FLOW_KEY, isProjectsListKey } from '../../common/projects/storage-keys.
 import { timeOf } from '../../common/projects/times.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { hashOf } from '../files/hash-of.ts';
-import { readJson } from '../files/read-json.ts';
+import { isDiskError, readJson } from '../files/read-json.ts';
 import { findFootage, type StoredFilm } from './footage-search.ts';
 import { createHighlightsProjects } from './highlights-projects.ts';
 import { assertAllowedKey, createPageEntries } from './page-entries.ts';
@@ -26,9 +26,6 @@ export interface ProjectDiskStore {
 }
 
 export const ownerFolder = (root: string, ownerId: string): string => join(root, hashOf(ownerId));
-
-/** The disk, not the content, is at fault: the same request may succeed later. */
-const isDiskError = (error: unknown): boolean => error instanceof Error && 'syscall' in error;
 
 /** Runs one item of many: what it holds may be refused without harm to the others. */
 const accepts = (what: string, take: () => void): boolean => {

@@ -9,6 +9,7 @@ import type {
 import type { DocumentaryEdit } from './documentary.ts';
 import type { LastFilm, StoredFlow } from './flow.ts';
 import type { FootageFile } from './footage.ts';
+import type { StoredDupScan } from './footage-scan.ts';
 import type { BoardRow, Review, StorageClip } from './review.ts';
 import type { StoredRound } from './rounds.ts';
 import type { Section } from './sections.ts';
@@ -177,7 +178,11 @@ export const flowShape = recordOf<StoredFlow>({
   fpsSkippedFiles: footage,
   submittedFiles: footage,
   footageMode: text,
-  dupScan: anyRecord,
+  dupScan: recordOf<StoredDupScan>({
+    fileGroups: listOf(texts),
+    momentGroups: listOf(records),
+    qualityReview: anyRecord,
+  }),
   audioScan: anyRecord,
   sections,
   preflightContract: contract,

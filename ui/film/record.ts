@@ -87,6 +87,15 @@ const restoreSections = ({ sections, preflightContract, review }: StoredFlow): S
   );
 };
 
+/** One without its parts is none: the music is looked at again. */
+const restoreContract = ({
+  preflightContract,
+  review,
+}: StoredFlow): FlowState['preflightContract'] => {
+  const contract = preflightContract ?? review?.song_contract;
+  return contract?.slots && contract.content_sections ? contract : null;
+};
+
 /** A scan that was being started when the page went away cannot be taken up again. */
 const restoreDupScan = (stored: StoredFlow, files: FootageFile[]): DupScanSession => {
   const session = normalizeDupScan(stored.dupScan, files);
@@ -150,7 +159,7 @@ export const restoreFilm = (stored: StoredFlow): FlowState => {
     dupScan: restoreDupScan(stored, files),
     audioScan: restoreAudioScan(stored),
     sections,
-    preflightContract: stored.preflightContract ?? stored.review?.song_contract ?? null,
+    preflightContract: restoreContract(stored),
     capacityWarningRevealed: stored.capacityWarningRevealed ?? false,
     capacityAllowance: stored.capacityAllowance ?? null,
     boardPlanInput: stored.boardPlanInput ?? planInputSignature(songs, sections),

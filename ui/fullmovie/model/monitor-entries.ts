@@ -3,8 +3,11 @@ import { type ChapterReport, chapterStatusPill, reportOf } from './chapter-statu
 import type { ChapterMonitorEntry } from './hand-over.ts';
 import type { Ceremony } from './movie-record.ts';
 
-const shownName = ({ engine, name = '' }: FullMovieChapter): string =>
-  engine === 'zaze' ? name.replace(/\s+multicam$/i, '') : name;
+const shownName = ({ engine, name }: FullMovieChapter): string => {
+  // A stored one may be null.
+  const own = name ?? '';
+  return engine === 'zaze' ? own.replace(/\s+multicam$/i, '') : own;
+};
 
 /** Every chapter as the monitor has it: its film, or how far it is from one. */
 export const monitorEntries = (
