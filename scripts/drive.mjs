@@ -68,6 +68,8 @@ const serve = async (folder) => {
   createServer(async (call, reply) => {
     clearTimeout(forgotten);
     reply.end(JSON.stringify(await run(await text(call))));
+    // Another call may have ended meanwhile: its half hour would end this one's application.
+    clearTimeout(forgotten);
     forgotten = setTimeout(end, FORGOTTEN_MS);
   }).listen(join(folder, 'socket'));
 };
