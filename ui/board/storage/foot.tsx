@@ -1,5 +1,6 @@
 import { useRef } from 'react';
 import { useStore } from 'zustand';
+import { sectionDisplayLabel } from '../../film/model/sections.ts';
 import { Button } from '../../kit/controls.tsx';
 import { shake } from '../canvas/animate-tiles.ts';
 import { useShownStorage, useStorage } from './use-storage.ts';
@@ -7,7 +8,7 @@ import { useShownStorage, useStorage } from './use-storage.ts';
 /** What is chosen, what was said, and what can be done with it. */
 export const StorageFoot = () => {
   const storage = useStorage();
-  const { hasClips, selected } = useShownStorage();
+  const { hasClips, selected, selectedIn } = useShownStorage();
   const { lasso, message, isExtracting } = useStore(storage.state);
   const foot = useRef<HTMLElement>(null);
   const { size } = lasso ?? selected;
@@ -23,6 +24,9 @@ export const StorageFoot = () => {
         <span>
           <b>{size}</b> {hasClips ? 'clip' : 'file'}
           {size !== 1 && 's'} selected
+          {!lasso &&
+            selectedIn.length > 0 &&
+            ` in ${selectedIn.map(sectionDisplayLabel).join(', ')}`}
         </span>
         {(message || isExtracting) && <span>{message || 'Preparing…'}</span>}
       </p>

@@ -50,10 +50,13 @@ test('clips are selected alone, in ranges that add up, and kept over sections; e
   expect(selected()).toEqual([]);
 
   await press(0);
+  const selectedIn = () => shown().selectedIn.map(({ id }) => id);
+  expect(selectedIn()).toEqual([]);
   storage.showSection('party');
+  expect(selectedIn()).toEqual(['outdoor']);
   // The range began in another section.
   await press(2, true);
-  expect(selected()).toEqual([2]);
+  expect([selected(), selectedIn()]).toEqual([[2], []]);
   expect(shown().selected.size).toBe(2);
   expect(storage.carried(ids()[1] ?? '')).toEqual([ids()[1]]);
   expect(storage.carried(ids()[2] ?? '')).toHaveLength(2);

@@ -38,6 +38,8 @@ export interface ShownStorage extends Omit<StorageStock, 'sections' | 'items'> {
   current: SectionCluster | undefined;
   items: StorageItem[];
   selected: ReadonlySet<string>;
+  /** Where the selected clips are, when the shown section has none of them. */
+  selectedIn: SectionCluster[];
 }
 
 const isReadyWith = (review: Review | null, { readyOptions }: StorageSession): boolean =>
@@ -89,8 +91,13 @@ export const showStorage = (
   };
   const chosen = new Set(hasClips ? picked.map(storageClipId) : files);
   const selected = new Set<string>();
+  const homes = new Set<string>();
   for (const own of chosen.size > 0 ? items.keys() : [])
-    for (const { id, isFree } of listed(own)) if (isFree && chosen.has(id)) selected.add(id);
+    for (const { id, isFree } of listed(own))
+      if (isFree && chosen.has(id)) {
+        selected.add(id);
+        homes.add(own);
+      }
 
   const countOf = (id: string): number => {
     const own = listed(id);
@@ -98,9 +105,11 @@ export const showStorage = (
     return isReady ? own.filter(({ isFree }) => isFree).length : own.length;
   };
   const current = sections.find(({ id }) => id === section) ?? sections[0];
+  const isInSight = homes.has(current?.id ?? '');
   return {
     ...stock,
     ...{ current, selected },
+    selectedIn: isInSight ? [] : sections.filter(({ id }) => homes.has(id)),
     sections: sections.map((cluster) => ({ cluster, count: countOf(cluster.id) })),
     items: listed(current?.id ?? '').filter(({ isFree }) => isFree || (showsUsed && !isReady)),
   };
