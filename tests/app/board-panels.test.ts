@@ -69,7 +69,8 @@ test.each([
     await button('Rounds').click();
     await button('Rounds').click();
     expect(await boxOf()).toEqual(usual);
-    await button('Rounds').click();
+    await button('Enlarge').press('Escape');
+    await panel().waitFor({ state: 'detached' });
   },
 );
 

@@ -1,6 +1,6 @@
 import './dock-panel.css';
 import { Maximize2, Minimize2 } from 'lucide-react';
-import { type ComponentProps, type CSSProperties, useState } from 'react';
+import { type ComponentProps, type CSSProperties, type KeyboardEvent, useState } from 'react';
 import { IconButton } from './controls.tsx';
 import { useDockTop } from './dock-top.ts';
 import { FloatingWindow } from './floating-window.tsx';
@@ -12,15 +12,25 @@ interface Props extends ComponentProps<typeof FloatingWindow> {
 }
 
 /** What a button of the board's dock opens. */
-export const DockPanel = ({ growing = false, ...props }: Props) => {
+export const DockPanel = ({ growing = false, onClose, ...props }: Props) => {
   const [isLarge, setLarge] = useState(false);
   const { isMoved, grab, reset, style } = useMovedPanel();
   const Icon = isLarge ? Minimize2 : Maximize2;
+  const press = (event: KeyboardEvent): void => {
+    // A menu that is open is closed first.
+    if (event.key !== 'Escape' || event.defaultPrevented) return;
+    if ((event.target as Element).closest('[popover]')) return;
+    event.preventDefault();
+    event.stopPropagation();
+    onClose?.();
+  };
   return (
     <FloatingWindow
       className={`vel-dockpanel ${isLarge ? 'is-large' : ''} ${isMoved ? 'is-moved' : ''}`}
       style={{ '--dock-top': `${useDockTop()}px`, ...style } as CSSProperties}
       onGrab={grab}
+      onClose={onClose}
+      onKeyDown={press}
       actions={
         growing && (
           <IconButton
