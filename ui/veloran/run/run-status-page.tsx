@@ -126,7 +126,7 @@ const Running = ({ documentary, pictures = [], onCancel, ...report }: Props) => 
 
 /** How the making of a film is getting on, or why it stopped. */
 export const RunStatusPage = (props: Props) => (
-  <div className="run-status">
+  <div className="run-status" data-running={props.running}>
     {props.running ? <Running {...props} /> : <Stopped {...props} />}
   </div>
 );
