@@ -3,7 +3,14 @@ import type { DocumentaryPlan } from '../../common/films/documentary.ts';
 import { mapStorage } from '../../tests/support/map-storage.ts';
 import { readEarlierScript } from './earlier-script.ts';
 import { addRecorders, removeRecorder } from './sound/sound-files.ts';
-import { createScriptStore, ownPlan, type StoredScript } from './stored-script.ts';
+import {
+  createScriptStore,
+  EMPTY_SCRIPT,
+  NO_SPEECH,
+  ownPlan,
+  restoreScript,
+  type StoredScript,
+} from './stored-script.ts';
 
 const RENDERED: DocumentaryPlan = {
   ...{ music: '/song.mp3', recorders: ['/rec.wav'], types: ['Vows'] },
@@ -77,4 +84,24 @@ test('what is chosen before the script was read is added to it, and nothing else
   await script.load();
   const recorders = ['/2.wav', '/3.wav', '/4.wav', '/5.wav'];
   expect(set).toHaveBeenLastCalledWith(expect.objectContaining({ recorders, music: '/song.mp3' }));
+});
+
+test.each([
+  ['that is a number', 7],
+  ['with a clip that is none', { script: { ...EMPTY_SCRIPT, returned: [null] } }],
+  ['with a text for its order', { script: { ...EMPTY_SCRIPT, order: 'one' } }],
+  ['without its edits', { script: { ...EMPTY_SCRIPT, edits: null } }],
+  ['whose plan has no clips', { plan: { types: ['Vows'] } }],
+])('a script %s opens as its film was made', async (_what, damage) => {
+  const stored = typeof damage === 'object' ? { ...NO_SPEECH, ...damage } : damage;
+  const { script } = open(async () => restoreScript(JSON.stringify(stored)));
+  await script.load();
+  expect(script.state.getState()).toMatchObject({ types: ['Vows'], recorders: ['/rec.wav'] });
+});
+
+test('a member of a script that became null is as none', () => {
+  const script = { ...EMPTY_SCRIPT, order: ['one'] };
+  const stored = { ...NO_SPEECH, script, recorders: null };
+  expect(restoreScript(JSON.stringify(stored))).toMatchObject({ script, types: [] });
+  expect(restoreScript(JSON.stringify(stored))).not.toHaveProperty('recorders');
 });

@@ -1,7 +1,9 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { DocumentaryPlan, SoundType } from '../../common/films/documentary.ts';
+import { listOf, recordOf, text } from '../../common/shape.ts';
 import type { FollowFiles } from '../film/model/moved-files.ts';
 import type { KeptValue } from '../projects/storage/kept-value.ts';
+import { parseStored } from '../shared/stored-json.ts';
 import { createUndoHistory, type UndoHistory } from '../shared/undo-history.ts';
 import { clipsWithBounds } from './model/clips.ts';
 import { singleSoundType } from './model/sound-types.ts';
@@ -83,6 +85,32 @@ export const withPlanned = ({ script, plan }: StoredScript): ScriptState | null 
   if (missing.length === 0) return script;
   const clips = missing.map((clip) => (clip.id in edits ? asItWas(clip) : clip));
   return { ...script, returned: [...returned, ...clips] };
+};
+
+const texts = listOf(text);
+const clips = listOf(recordOf<ScriptClip>({ path: text, text, ranges: listOf(recordOf()) }));
+
+const isSound = recordOf<StoredScript>({
+  types: texts,
+  music: text,
+  recorders: texts,
+  script: recordOf<ScriptState>(
+    {
+      ...{ selected: texts, returned: clips, dismissed: texts, order: texts },
+      ...{ edits: recordOf(), transcriptOrder: texts },
+    },
+    ['selected', 'returned', 'dismissed', 'order', 'edits', 'transcriptOrder'],
+  ),
+  seen: texts,
+  plan: recordOf<DocumentaryPlan>({ types: texts, clips }, ['clips']),
+});
+
+/** What no screen could show is none: the script is then the one that its film was made with. */
+export const restoreScript = (stored: string): Partial<StoredScript> => {
+  const script = parseStored<StoredScript>(stored);
+  if (!isSound(script)) return {};
+  const members = Object.entries(script ?? {}).filter(([, value]) => value !== null);
+  return Object.fromEntries(members);
 };
 
 interface Parts {

@@ -11,6 +11,7 @@ import { addRecorders, findSoundFiles } from '../../documentary/sound/sound-file
 import {
   createScriptStore,
   ownPlan,
+  restoreScript,
   type ScriptStore,
   type StoredScript,
 } from '../../documentary/stored-script.ts';
@@ -73,7 +74,7 @@ const openScript = ({ film, place, storage, keep }: Parts, isOffered: boolean): 
     read: async () => {
       if (!isOffered) return {};
       const text = await storage.readItem(key);
-      if (text !== null) return JSON.parse(text);
+      if (text !== null) return restoreScript(text);
       return readEarlierScript({
         readItem: storage.readItem,
         page: safeLocalStorage,
