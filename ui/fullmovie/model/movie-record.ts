@@ -47,7 +47,7 @@ export interface MovieRecord {
 }
 
 const phaseOf = ({ openInSetup, result, runState }: FullMovieState): CeremonyPhase => {
-  if (openInSetup) return 'setup';
+  if (openInSetup || runState?.status === 'setup') return 'setup';
   if (runState?.status === 'processing') return 'running';
   if (runState?.status === 'error') return 'error';
   return result ? 'done' : 'setup';

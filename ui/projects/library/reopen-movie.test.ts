@@ -137,6 +137,18 @@ test.each<[string, RunRecord, CloudJob | null, object]>([
     { cloudJobId: 'j1', result: LAST, runState: { status: 'done' } },
   ],
   [
+    'while other cameras were chosen for it',
+    { cloudJobId: 'j1', result: LAST, runState: { status: 'setup' } },
+    job('j1'),
+    { result: LAST, runState: { status: 'setup' } },
+  ],
+  [
+    'while other cameras were chosen after a cut in vain',
+    { cloudJobId: null, result: LAST, runState: { status: 'setup' } },
+    null,
+    { result: LAST, runState: { status: 'setup' } },
+  ],
+  [
     'while it was cut anew, of other files',
     {
       cloudJobId: 'j2',

@@ -27,12 +27,16 @@ const INTERRUPTED: StoredRunState = {
   error: 'The upload was interrupted. Try again to go on.',
 };
 
+/** Other cameras may have been chosen since: as finished, the cut could not be made anew of them. */
+const finishedState = ({ result, runState }: RunRecord): StoredRunState =>
+  result && runState?.status === 'setup' ? runState : READY;
+
 const withoutJob = ({ result, cloudJobId, runState }: RunRecord): StoredRunState => {
   // Whoever made another cut in vain hears it, although the last good one is there.
   if (runState?.status === 'error') return runState;
   const isLast = Boolean(cloudJobId) && cloudJobId === result?.jobId;
   if (runState?.status === 'processing' && !isLast) return cloudJobId ? processing() : INTERRUPTED;
-  if (result) return READY;
+  if (result) return finishedState({ result, runState });
   return cloudJobId ? processing() : SETUP;
 };
 
@@ -58,7 +62,8 @@ export const runStateFromJob = <Film extends RunRecord>(
       const result = { madeFrom, ...known, ...moments, cloud: true, jobId, video, xml };
       // The film in full quality is of the cut of before.
       const outdated = last && { hdOutPath: null };
-      return { ...film, ...outdated, cloudJobId: jobId, result, runState: READY };
+      const state = last ? READY : finishedState(film);
+      return { ...film, ...outdated, cloudJobId: jobId, result, runState: state };
     }
     case 'error': {
       const error = job.errorMessage || 'The cut did not finish';
