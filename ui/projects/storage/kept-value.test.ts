@@ -76,6 +76,15 @@ test('a burst of changes is written once, and the last of them also when the pag
   expect(disk.get(NOTES)).toBe('4');
 });
 
+test('what is changed without a pause is written every two seconds', async () => {
+  const value = load().keep<number>(NOTES);
+  for (let change = 1; change <= 30; change++) {
+    value.set(change);
+    await vi.advanceTimersByTimeAsync(200);
+  }
+  expect(Number(disk.get(NOTES))).toBeGreaterThanOrEqual(20);
+});
+
 test('what could not be written is written with the next change, or at the end', async () => {
   const keeper = load();
   isFull = true;

@@ -1,3 +1,4 @@
+import { createSaveTimer } from '../../shared/save-timer.ts';
 import { parseStored, readStored } from '../../shared/stored-json.ts';
 import type { ProjectStorage } from './project-storage.ts';
 
@@ -13,9 +14,6 @@ export interface KeptValue<Value> {
   /** Has written the last value when it returns: for a page that is being left. */
   flush(): void;
 }
-
-/** A burst of changes is written this long after its last one. */
-const PAUSE_MS = 300;
 
 /** What one account keeps; it takes nothing once somebody else is signed in. */
 export interface Keeper {
@@ -33,11 +31,10 @@ const createKeptValue = <Value>(
 ): KeptValue<Value> => {
   const writes = storage.writesOf(owner);
   let value: Value | null | undefined;
-  let timer: ReturnType<typeof setTimeout> | undefined;
   let isWritten = true;
 
   const flush = (): void => {
-    clearTimeout(timer);
+    timer.drop();
     if (isWritten) return;
     isWritten = true;
     try {
@@ -48,6 +45,7 @@ const createKeptValue = <Value>(
   };
 
   const write = async (): Promise<void> => {
+    timer.noteWrite();
     const sent = value;
     try {
       await writes.writeItem(key, JSON.stringify(sent));
@@ -56,6 +54,7 @@ const createKeptValue = <Value>(
       // The next change is written with this one.
     }
   };
+  const timer = createSaveTimer(write);
 
   return {
     get: () => {
@@ -71,11 +70,9 @@ const createKeptValue = <Value>(
     set: (next) => {
       value = next;
       isWritten = false;
-      clearTimeout(timer);
-      timer = setTimeout(write, PAUSE_MS);
+      timer.change();
     },
     begin: () => {
-      clearTimeout(timer);
       if (!isWritten) void write();
     },
     flush,
