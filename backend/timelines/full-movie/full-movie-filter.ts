@@ -23,8 +23,10 @@ const pictureChain = (
   index: number,
   { start, end, matrix }: Range & Pick<ChapterFilm, 'matrix'>,
 ): string => {
+  // Recordings of phones end between two frames: the next would be seen one frame late.
+  const from = Math.round((sourceStart + start) * FILM_FPS) / FILM_FPS;
   return [
-    `[${chapterIndex}:v]trim=start=${sourceStart + start}:end=${sourceStart + end}`,
+    `[${chapterIndex}:v]trim=start=${from}:end=${from + end - start}`,
     'setpts=PTS-STARTPTS',
     fitInto({ canvas: CANVAS, matrix }),
     'pad=1920:1080:(ow-iw)/2:(oh-ih)/2',

@@ -3,6 +3,7 @@ import { mkdtemp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { makeNumberedClip, readNumbers } from '../../../tests/support/clips.ts';
 import { makeMedia } from '../../../tests/support/media.ts';
 import { runFFmpeg } from '../../tools/run-ffmpeg.ts';
 import { buildMovieFilter, movieInputs } from './full-movie-filter.ts';
@@ -113,4 +114,17 @@ test('the rendered film is as long as its plan, and each chapter is seen and hea
     }, 0);
   for (const time of [1, 2.6, 3.2, 3.9, 5, 8, 8.5, end - 0.1])
     expect(heard(time), `at ${time} s`).toBeCloseTo(0.5 * gainAt(time), 2);
+});
+
+test('a recording behind one of a phone, which ended between two frames, begins on its own first', async () => {
+  const path = await makeNumberedClip(folder, 'recordings.mp4', { frames: 50 });
+  const plan = planJoins([{ duration: 0.2, chapterIndex: 0, sourceStart: 1.0033 }]);
+  const sources = [{ path, hasAudio: false }];
+  const film = join(folder, 'second.mp4');
+  const graph = `${buildMovieFilter(plan, sources)};[a]anullsink`;
+  await runFFmpeg({
+    inputs: [{ file: path }],
+    output: ['-filter_complex', graph, '-map', '[v]', '-preset', 'ultrafast', film],
+  });
+  expect(await readNumbers(film)).toEqual([25, 26, 27, 28, 29]);
 });
