@@ -89,6 +89,7 @@ export const createFilmProject = (parts: Parts): FilmProject => {
   const isNewProject = songs.length + files.length === 0 && !cloudJobId && !review;
   const saves = createRuns();
   let savedFilm: FlowState | null = null;
+  let savedSurroundings = '';
   let isLeft = false;
 
   const layoutKey = () => userScopedKey(BOARD_LAYOUT_KEY);
@@ -102,7 +103,7 @@ export const createFilmProject = (parts: Parts): FilmProject => {
   const record = (
     state: FlowState,
     known: ProjectIndexEntry | undefined,
-    surroundings = storedSurroundings(),
+    surroundings: Surroundings,
   ): ProjectRecord => ({
     id: state.projectId,
     name: known?.renamed ? known.name : weddingDateText(state.weddingDate),
@@ -139,9 +140,11 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     const known = storage.listProjects().find(({ id }) => id === state.projectId);
     const dupScan = normalizeDupScan(state.dupScan, state.files);
     const withBoard = losesBoard(state, known) ? storage.loadProject(state.projectId) : null;
-    const now = record({ ...state, dupScan }, known);
+    const surroundings = storedSurroundings();
+    const now = record({ ...state, dupScan }, known, surroundings);
     writes.saveProjects([withBoard ? besideBoard(withBoard, now) : now]);
     savedFilm = state;
+    savedSurroundings = JSON.stringify(surroundings);
   };
 
   /** The store has the film already, as soon as its last changes are there. */
@@ -176,7 +179,9 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     if (withBoard && !state.review)
       await writes.request({ op: 'save', project: besideBoard(withBoard, now) });
     else await saveFilm(now);
-    if (still()) savedFilm = state;
+    if (!still()) return;
+    savedFilm = state;
+    savedSurroundings = JSON.stringify(surroundings);
   };
 
   const saveApart = (): void => {
@@ -185,11 +190,13 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     if (isLeft || !jobId || review) return;
     const known = storage.listProjects().find(({ id }) => id === state.projectId);
     if (!known?.hasBoard || known.cloudJobId === jobId) return;
-    writes.saveProjects([record({ ...state, projectId: projectIdOfJob(jobId) }, undefined)]);
+    const apart = { ...state, projectId: projectIdOfJob(jobId) };
+    writes.saveProjects([record(apart, undefined, storedSurroundings())]);
   };
 
   const saveChanges = (): void => {
-    if (film.getState() !== savedFilm) save();
+    const isSaved = film.getState() === savedFilm;
+    if (!isSaved || JSON.stringify(storedSurroundings()) !== savedSurroundings) save();
   };
 
   const saveLast = (): void => {

@@ -31,7 +31,10 @@ export const ProjectsButton = ({ projectId }: { projectId: string }) => {
         currentId={projectId}
         onShow={() => {
           try {
-            project.save();
+            // To save a large film once more would hold up the window before the panel opens.
+            const isListed = projects.list().some(({ id }) => id === projectId);
+            if (isListed) project.saveChanges();
+            else project.save();
             list();
           } catch {
             // The storage told the user; the panel opens with what it knows.

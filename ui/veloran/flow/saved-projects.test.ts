@@ -111,6 +111,18 @@ test('a film that is worked on steadily is in its project never more than two se
   vi.useRealTimers();
 });
 
+test('what is in its project is not saved again; a board that only lies elsewhere is', () => {
+  storage.setItem(FLOW, JSON.stringify({ projectId: 'proj_a', files: [clip('/a.mp4')] }));
+  const { project } = open();
+  project.save();
+  blocked.length = 0;
+  project.saveChanges();
+  expect(blocked).not.toContain('save');
+  storage.setItem(LAYOUT, '"another place"');
+  project.saveChanges();
+  expect(storage.loadProject('proj_a')?.boardLayout).toBe('another place');
+});
+
 test('what the end of a page still changes reaches neither the next film nor its layout', () => {
   saveProject('proj_b', { files: [clip('/b.mp4')] }, 'layout of b');
   storage.setItem(FLOW, JSON.stringify({ projectId: 'proj_a', files: [clip('/a.mp4')] }));
