@@ -74,6 +74,14 @@ export const revisionBaseline = (picks: RoundPick[], files: BoardFile[]): Baseli
 
 const REVISED_RANKS = -9_600_000;
 
+/** A shot of an earlier revision that was moved by hand since keeps the rank of its old place. */
+const freeRank = (picks: RoundPick[], slot: number): number => {
+  const taken = new Set(picks.map(({ selectionRank }) => selectionRank));
+  let rank = REVISED_RANKS - slot;
+  while (taken.has(rank)) rank -= picks.length;
+  return rank;
+};
+
 const pathsByName = (files: BoardFile[]): Map<string, string> => {
   const paths = new Map<string, string>();
   for (const { cloudName, path } of files) {
@@ -115,7 +123,7 @@ export const applyRevisionChanges = (
             rotation,
             sourceDur: old.dur * (old.speed ?? 1),
             boardKey: `revision:${revisionId}:${slot}`,
-            selectionRank: REVISED_RANKS - slot,
+            selectionRank: freeRank(picks, slot),
           },
     );
   }

@@ -142,6 +142,20 @@ test('a shot that is exchanged in words lies in Storage afterwards, and the new 
   expect(stored()).not.toContainEqual(['/day/A2.mp4', 1]);
 });
 
+test('a revised shot that was moved by hand stays on the board when its old place is revised', async () => {
+  const { board, revise } = await openRound();
+  answers = [done([toB1(0, 7)], wish('a'))];
+  await revise('Another first shot');
+  board.edit((edits) => {
+    const [first = '', second = '', ...rest] = edits.order ?? [];
+    return { ...edits, order: [second, first, ...rest] };
+  });
+  answers = [done([toB1(0, 9)], wish('b'))];
+  const { request } = await revise('Another first shot again', '/again.mp4');
+  expect(request?.cuts.map(({ start }) => start)).toEqual([9, 7, 3]);
+  expect(board.shown.getState().entries.map(({ rawRow }) => rawRow.start)).toEqual([9, 7, 3]);
+});
+
 test('a board with shots missing is not revised: the film would have others than it shows', async () => {
   const { board, revise } = await openRound();
   board.edit((edits) => ({ ...edits, removed: ['B1@3'] }));
