@@ -3,6 +3,7 @@ import type { FootageFile } from '../../../common/films/footage.ts';
 import type { LiveChapterResult } from '../../../common/films/live-chapter.ts';
 import type { Section } from '../../../common/films/sections.ts';
 import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
+import { applyReviewTags } from '../../film/model/quality-review.ts';
 import {
   filesInSections,
   findReusableDupScan,
@@ -60,7 +61,7 @@ test('a file that was taken out is not offered again until the user asks', () =>
   const current = [file('own', { size: 5 }), file('left', { tagTouched: true })];
   const merged = mergeSharedFiles(current, shared, offered);
   expect(merged).toEqual([
-    file('own', { size: 5, tag: 'party', taggedAt: 3 }),
+    file('own', { size: 5, tag: 'party', rememberedTag: 'party', taggedAt: 3 }),
     current[1],
     file('new'),
   ]);
@@ -75,6 +76,20 @@ test('a file that was taken out is not offered again until the user asks', () =>
   const untagged = [file('own', { tagTouched: true })];
   expect(reofferSharedFiles(untagged, shared.slice(2), offered)[0]?.tag).toBe('party');
 });
+
+test.each<[string, FootageFile[]]>([
+  ['come', []],
+  ['get their tag', [file('theirs')]],
+])(
+  'clips that %s from another chapter leave the rest to the check of the footage',
+  (_how, known) => {
+    const theirs = file('theirs', { tag: 'party', taggedAt: 3 });
+    const files = mergeSharedFiles([file('own'), ...known], [theirs], new Set());
+    const propose = (all: FootageFile[]) => all.map((own) => ({ ...own, tag: 'couple' }));
+    const tagged = applyReviewTags(files, 'checked', propose, true);
+    expect(tagged.map(({ tag }) => tag)).toEqual(['couple', 'party']);
+  },
+);
 
 const library = mergeFootageLibrary([
   {

@@ -62,6 +62,10 @@ export const mergeFootageLibrary = (flows: FlowLike[]): FootageLibrary => {
   };
 };
 
+/** Nobody has tagged it in the film that it comes to: the film's own files still get their proposals. */
+const taggedElsewhere = (file: FootageFile): FootageFile =>
+  file.tag ? { ...file, rememberedTag: file.tag } : file;
+
 /**
  * Brings a wedding's files into a film's list. Each is offered once, so that a file that was taken
  * out stays out: `offered` remembers them and is changed in place.
@@ -77,12 +81,13 @@ export const mergeSharedFiles = (
   const tagged = mapSame(current, (file) => {
     const source = sharedByPath.get(file?.path);
     if (!source?.tag || file.tag || file.tagTouched) return file;
-    return { ...source, ...file, tag: source.tag, taggedAt: source.taggedAt };
+    const { tag, taggedAt } = source;
+    return taggedElsewhere({ ...source, ...file, tag, taggedAt });
   });
   const present = new Set(current.map((file) => file?.path));
-  const added = [...sharedByPath.values()].filter(
-    ({ path }) => !present.has(path) && !offered.has(path),
-  );
+  const added = [...sharedByPath.values()]
+    .filter(({ path }) => !present.has(path) && !offered.has(path))
+    .map(taggedElsewhere);
   for (const path of sharedByPath.keys()) offered.add(path);
   return added.length > 0 ? [...tagged, ...added] : tagged;
 };
