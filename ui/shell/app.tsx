@@ -42,7 +42,8 @@ const Header = () => {
       rightSlot={
         <>
           {view === 'product' && (mode === 'highlights' || mode === 'full-movie') && <FilmStatus />}
-          {view === 'product' && mode === 'reels' && <ReelStatus />}
+          {/* Templates tell on their cards what is being made. */}
+          {view === 'product' && mode === 'reels' && !areReelsEnabled() && <ReelStatus />}
           {view === 'product' && mode === 'media-pool' && <MediaPoolStatus />}
           <AccountMenu
             onSignOut={signOut}

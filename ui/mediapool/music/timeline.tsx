@@ -62,11 +62,14 @@ const SongTimelineTransport = () => {
 };
 
 const ROOMY_LABEL_PX = 56;
+/** Of the longest label, as 10:00. */
+const HALF_LABEL_PX = 16;
 
 const SongTimelineRuler = () => {
   const desk = useDesk();
   const { span, width } = useScale();
   const { labels, minor } = useMemo(() => rulerOf(span, width), [span, width]);
+  const isAtEdge = (seconds: number) => (1 - seconds / span) * width < HALF_LABEL_PX;
   // At the right edge a label stands before its time, where the one before it may be.
   const isRoomy = ((labels[1] ?? span) / span) * width > ROOMY_LABEL_PX;
   const at = (seconds: number) => ({ left: `${(seconds / span) * 100}%` });
@@ -77,9 +80,9 @@ const SongTimelineRuler = () => {
       onPointerDown={(press) => scrub(desk, press)}
     >
       {labels
-        .filter((seconds) => seconds < span || isRoomy)
+        .filter((seconds) => !isAtEdge(seconds) || isRoomy)
         .map((seconds) => (
-          <span key={seconds} data-last={seconds === span} style={at(seconds)}>
+          <span key={seconds} data-last={isAtEdge(seconds)} style={at(seconds)}>
             {formatMinutesSeconds(seconds)}
           </span>
         ))}
