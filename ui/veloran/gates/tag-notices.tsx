@@ -121,8 +121,10 @@ const WithoutSpeechNotice = () => {
 
 /** Everything that stands between the clips and their film, each with what to do. */
 export const TagNotices = ({ step }: { step: TagStep }) => {
-  const { run, cutMap, documentary } = useFlow();
+  const { run, cutMap, documentary, footage } = useFlow();
   const check = useTagStep(step, step.check);
+  // Without its drive the check cannot be tried again: the clips' own notice tells what to do.
+  const isOffline = useStore(footage.state, ({ reach }) => reach === 'offline');
   const isBoardCurrent = useTagStep(step, step.isBoardCurrent);
   const isPartial = useFilm(({ audioScan }) => audioScan.map?.partial === true);
   const skipped = useFilm((film) => film.fpsSkippedFiles);
@@ -137,7 +139,7 @@ export const TagNotices = ({ step }: { step: TagStep }) => {
           Transcription partially completed. <TryAgain onClick={documentary.retry} />
         </p>
       )}
-      {check === 'failed' && !isBoardCurrent && (
+      {check === 'failed' && !isBoardCurrent && !isOffline && (
         <Notice>
           Footage check incomplete. <TryAgain onClick={step.retryScans} />
         </Notice>
