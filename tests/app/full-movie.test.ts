@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { makeColourClips } from '../../scripts/sample/colour-clips.ts';
 import { makeSong } from '../../scripts/sample/song.ts';
+import { askService } from '../support/ask-service.ts';
 import { patienceMs } from '../support/patience.ts';
 import { type Stage, setStage, signIn } from './harness.ts';
 
@@ -42,6 +43,12 @@ test('an outro is made on its page, plays in the monitor, and is there when its 
   await page.getByRole('button', { name: 'Change song' }).waitFor({ timeout: patienceMs() });
   stage.choose(...clips);
   await page.getByText('Drop your footage').click();
+  await status('Ready');
+  // What a film fails at may be a clip or its song: a chapter must let its user change them.
+  await askService(`${stage.service.address}/control/fail`, { work: 'jobs' });
+  await page.getByRole('button', { name: 'Generate full movie' }).click();
+  await status('Failed');
+  await page.getByRole('button', { name: 'Back to files and song' }).click();
   await status('Ready');
   await page.getByRole('button', { name: 'Generate full movie' }).click();
   await status('Done');

@@ -1,5 +1,5 @@
 import './montage-chapter.css';
-import { ArrowRight } from 'lucide-react';
+import { ArrowLeft, ArrowRight } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { Button } from '../../kit/controls.tsx';
@@ -30,11 +30,19 @@ const Stage = ({ film, chapter, visible }: PanelProps & { film: ChapterFilm }) =
   if (isMade || (error && !isRenewed))
     return (
       <div className="hm-intro-run">
-        {!isMade && hasFilm && (
-          <Button kind="quiet" onClick={back}>
-            Back to the finished film
-            <ArrowRight aria-hidden="true" />
-          </Button>
+        {!isMade && (
+          <nav>
+            <Button kind="quiet" onClick={setUp}>
+              <ArrowLeft aria-hidden="true" />
+              Back to files and song
+            </Button>
+            {hasFilm && (
+              <Button kind="quiet" onClick={back}>
+                Back to the finished film
+                <ArrowRight aria-hidden="true" />
+              </Button>
+            )}
+          </nav>
         )}
         <FilmStatus onGenerate={setUp} />
       </div>

@@ -59,7 +59,7 @@ const Stopped = (props: Props) => {
   if (error)
     return (
       <Failure
-        title="The film couldn’t be started"
+        title="The film couldn’t be made"
         error={error}
         onTryAgain={onStartAgain ?? onGenerate}
       />
