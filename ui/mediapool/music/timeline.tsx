@@ -69,7 +69,10 @@ const SongTimelineRuler = () => {
   const desk = useDesk();
   const { span, width } = useScale();
   const { labels, minor } = useMemo(() => rulerOf(span, width), [span, width]);
-  const isAtEdge = (seconds: number) => (1 - seconds / span) * width < HALF_LABEL_PX;
+  const edge = useView((view) => Math.min(width, view.scrollLeft + view.width));
+  /** Pixels to the right edge of what is seen; a label that reaches over it would be cut. */
+  const beforeEdge = (seconds: number) => Math.round(edge - (seconds / span) * width);
+  const isCut = (seconds: number) => Math.abs(beforeEdge(seconds)) < HALF_LABEL_PX;
   // At the right edge a label stands before its time, where the one before it may be.
   const isRoomy = ((labels[1] ?? span) / span) * width > ROOMY_LABEL_PX;
   const at = (seconds: number) => ({ left: `${(seconds / span) * 100}%` });
@@ -80,9 +83,9 @@ const SongTimelineRuler = () => {
       onPointerDown={(press) => scrub(desk, press)}
     >
       {labels
-        .filter((seconds) => !isAtEdge(seconds) || isRoomy)
+        .filter((seconds) => !isCut(seconds) || (isRoomy && beforeEdge(seconds) >= 0))
         .map((seconds) => (
-          <span key={seconds} data-last={isAtEdge(seconds)} style={at(seconds)}>
+          <span key={seconds} data-last={isCut(seconds)} style={at(seconds)}>
             {formatMinutesSeconds(seconds)}
           </span>
         ))}
