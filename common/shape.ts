@@ -28,11 +28,14 @@ export const recordOf = <Stored>(
   needed: (keyof Stored & string)[] = [],
 ): Shape => {
   const named = Object.entries(members) as [string, Shape][];
+  const isAbsent = (member: unknown) => member === undefined || member === null;
   return (value) => {
     if (!isRecord(value)) return false;
-    const isAbsent = (name: string) => value[name] === undefined || value[name] === null;
-    return (
-      !needed.some(isAbsent) && named.every(([name, shape]) => isAbsent(name) || shape(value[name]))
-    );
+    for (const name of needed) if (isAbsent(value[name])) return false;
+    for (const [name, shape] of named) {
+      const member = value[name];
+      if (!isAbsent(member) && !shape(member)) return false;
+    }
+    return true;
   };
 };

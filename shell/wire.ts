@@ -23,6 +23,14 @@ const asBytes = (value: unknown): Uint8Array | null => {
   return new Uint8Array(value.buffer as ArrayBuffer, value.byteOffset, value.byteLength);
 };
 
+const parsed = new WeakSet<object>();
+
+/** Notes what came out of JSON as it is: it has nothing to lose, and is not looked through. */
+export const noteParsed = <Value extends object | null>(value: Value): Value => {
+  if (value) parsed.add(value);
+  return value;
+};
+
 /** `at` is the way to the value: one list for the whole walk, copied only where something is lost. */
 const withoutLosses = (value: unknown, at: Path, losses: Loss[], parts: Uint8Array[]): unknown => {
   if (typeof value === 'number') {
@@ -33,7 +41,7 @@ const withoutLosses = (value: unknown, at: Path, losses: Loss[], parts: Uint8Arr
     losses.push({ at: at.slice() });
     return null;
   }
-  if (typeof value !== 'object' || value === null) return value;
+  if (typeof value !== 'object' || value === null || parsed.has(value)) return value;
   const bytes = asBytes(value);
   if (bytes) {
     losses.push({ at: at.slice(), bytes: bytes.length });

@@ -12,6 +12,17 @@ const isLowSurrogate = (unit: number): boolean => unit >= 0xdc00 && unit <= 0xdf
 const MOST_SPARE = 64;
 const spare: Buffer[] = [];
 
+/** Pieces of one long text, each of whole characters. */
+export class LongText {
+  readonly pieces: string[];
+  constructor(pieces: string[]) {
+    this.pieces = pieces;
+  }
+}
+
+/** A value that is known as its JSON alone, which is written as it is. */
+export class KnownJson extends LongText {}
+
 export type EncodeJson = (value: unknown) => Buffer[];
 
 /**
@@ -52,14 +63,18 @@ const encode = (value: unknown, takeChunk: (size: number) => Buffer): Buffer[] =
   /** Puts a piece of something longer without the signs around it. */
   const putInner = (part: unknown): void => put(JSON.stringify(part).slice(1, -1));
 
-  const putText = (text: string): void => {
-    put('"');
+  const inParts = (text: string, take: (part: string) => void): void => {
     for (let start = 0; start < text.length; ) {
       let end = start + LONGEST_TEXT;
       if (isLowSurrogate(text.charCodeAt(end))) end++;
-      putInner(text.slice(start, end));
+      take(text.slice(start, end));
       start = end;
     }
+  };
+
+  const putText = (pieces: string[]): void => {
+    put('"');
+    for (const piece of pieces) inParts(piece, putInner);
     put('"');
   };
 
@@ -72,7 +87,9 @@ const encode = (value: unknown, takeChunk: (size: number) => Buffer): Buffer[] =
   };
 
   const walk = (part: unknown, depth: number): void => {
-    if (typeof part === 'string' && part.length > LONGEST_TEXT) putText(part);
+    if (part instanceof KnownJson) for (const piece of part.pieces) inParts(piece, put);
+    else if (part instanceof LongText) putText(part.pieces);
+    else if (typeof part === 'string' && part.length > LONGEST_TEXT) putText([part]);
     else if (Array.isArray(part) && part.length > LONGEST_LIST) putList(part);
     else if (isRecord(part) && depth < DEEPEST) putRecord(part, depth);
     else put(JSON.stringify(part));

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { withJson } from './encode-json.ts';
+import { KnownJson, LongText, withJson } from './encode-json.ts';
 import { readJsonString } from './json-string.ts';
 
 const long = '"שלום"\\ \ud83d\ude00\n\x1f/'.repeat(20_000);
@@ -19,6 +19,14 @@ test.each([
     return Buffer.concat(first).toString();
   });
   expect(text === JSON.stringify(value)).toBe(true);
+});
+
+test('what comes in pieces is encoded as if it were whole', () => {
+  const json = new KnownJson(['{"x":', JSON.stringify(long), ',"y":', '[1]', '}']);
+  const value = { json, text: new LongText([long, '', '"end"']) };
+  const text = withJson((encode) => Buffer.concat(encode(value)).toString());
+  const whole = { json: { x: long, y: [1] }, text: `${long}"end"` };
+  expect(text === JSON.stringify(whole)).toBe(true);
 });
 
 test('reads a JSON string as JSON does, or leaves it to it', () => {

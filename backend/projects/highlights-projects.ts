@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, renameSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import type { StoredFlow } from '../../common/films/flow.ts';
 import type { Song } from '../../common/films/songs.ts';
 import type { ProjectIndexEntry, ProjectRecord } from '../../common/projects/highlights-project.ts';
 import { isSoundFilm } from '../../common/projects/project-shapes.ts';
@@ -48,13 +49,16 @@ const damagedEntry = (id: string, stamp: string): StampedEntry => ({
   fileStamp: stamp,
 });
 
+/** A film's members, each itself or as its JSON. */
+type FilmToWrite = { [Name in keyof StoredFlow]: unknown };
+
 interface Serialised {
   json: Buffer[];
   /** A new `savedAt` alone leaves it as it is. */
   contentHash: string;
 }
 
-const serialise = (record: ProjectRecord, encode: EncodeJson): Serialised => {
+const serialise = (record: object, encode: EncodeJson): Serialised => {
   const json: Buffer[] = [];
   const content: Buffer[] = [];
   for (const [key, value] of Object.entries(record)) {
@@ -69,6 +73,20 @@ const serialise = (record: ProjectRecord, encode: EncodeJson): Serialised => {
   const end = Buffer.from('}');
   return { json: [...json, end], contentHash: hashOf(...content, end) };
 };
+
+interface StoredProject {
+  record: ProjectRecord;
+  /** The file's, before it was read. */
+  stamp: string | null;
+  /** Null when it was damaged, and read from the copy before it. */
+  text: string | null;
+}
+
+/** A project that was opened is looked at for its first save when the page has it. */
+const OPENED_MS = 100;
+
+/** In a project as it is written, after the members before it. */
+const SAVED_AT = /^(\{(?:"\w+":(?:"(?:[^"\\]|\\.)*"|\w+),)*?)"savedAt":\d+,/;
 
 const hasPath = (song: Partial<Song>): boolean => Boolean(song?.path);
 
@@ -130,10 +148,46 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
     return join(projects, `${id}.json`);
   };
 
-  const load = (id: string): ProjectRecord | null => {
-    const record = readJson<ProjectRecord>(fileOf(id), parseFilm);
-    const isForeign = Boolean(record?.ownerId) && record?.ownerId !== ownerId;
-    return isForeign ? null : relinkProjectMedia(record);
+  const read = (id: string): StoredProject | null => {
+    const file = fileOf(id);
+    const stamp = fileStamp(file);
+    const texts: string[] = [];
+    const record = readJson<ProjectRecord>(file, (text) => {
+      texts.push(text);
+      return parseFilm(text);
+    });
+    if (!record || (record.ownerId && record.ownerId !== ownerId)) return null;
+    const [text = '', copyBefore] = texts;
+    return {
+      record: relinkProjectMedia(record),
+      stamp,
+      text: copyBefore === undefined ? text : null,
+    };
+  };
+
+  const load = (id: string): ProjectRecord | null => read(id)?.record ?? null;
+
+  /** Whether a project is kept as it is, as every save leaves it: told without making it anew. */
+  const isKept = (id: string, text: string, { flow }: ProjectRecord): boolean => {
+    const [start = '', before = ''] = SAVED_AT.exec(text) ?? [];
+    const state = join(revisions, id, `${hashOf(before, text.slice(start.length))}.json`);
+    const [states = [], rounds = []] = [revisions, completed].map((folder) =>
+      clearAbandonedWork(join(folder, id))
+        .filter((name) => name.endsWith('.json'))
+        .map((name) => join(folder, id, name)),
+    );
+    // Which of several rounds are the newest is told by their content alone.
+    const isPlain = rounds.length === 1 || (rounds.length === 0 && !flow.drafts?.length);
+    if (!isPlain || !states.includes(state)) return false;
+    keptStates.follow([state, ...rounds]);
+    return true;
+  };
+
+  /** Spares the next save another look at a project that was read. */
+  const noteRead = (id: string, { record, stamp, text }: StoredProject): void => {
+    const isOld = stamp !== fileStamp(fileOf(id));
+    if (text === null || isOld || lastSaves.get(id)?.stamp === stamp) return;
+    if (isKept(id, text, record)) lastSaves.set(id, lastSaveOf(record, stamp));
   };
 
   /** On a full disk the projects can still be read: the next start makes the index of them. */
@@ -151,14 +205,14 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
 
   /** Each content is kept for good, and each set of rendered rounds apart from board edits. */
   const historyOf = (
-    id: string,
-    { flow }: ProjectRecord,
+    { id, flow: { review, drafts, cloudJobId = null } }: ProjectRecord,
+    film: FilmToWrite,
     { contentHash }: Serialised,
+    encode: EncodeJson,
   ): string[] => {
     const revision = join(revisions, id, `${contentHash}.json`);
-    const { review, drafts, cloudJobId } = flow;
     if (!review || !Array.isArray(drafts) || drafts.length === 0) return [revision];
-    const rounds = hashOf(JSON.stringify([cloudJobId, drafts]));
+    const rounds = hashOf(`[${JSON.stringify(cloudJobId)},`, ...encode(film.drafts), ']');
     return [revision, join(completed, id, `${rounds}.json`)];
   };
 
@@ -166,7 +220,7 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
   const keepHistory = (id: string, record: ProjectRecord): void =>
     withJson((encode) => {
       const serialised = serialise(record, encode);
-      const copies = historyOf(id, record, serialised);
+      const copies = historyOf({ ...record, id }, record.flow, serialised, encode);
       for (const file of copies) {
         clearAbandonedWork(dirname(file));
         if (!existsSync(file)) atomicWrite(file, serialised.json);
@@ -176,13 +230,17 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
 
   const previousOf = (id: string): LastSave | null => {
     const stamp = fileStamp(fileOf(id));
-    const last = lastSaves.get(id);
-    if (last && last.stamp === stamp) return last;
-    const record = load(id);
-    if (!record && stamp !== null) throw new Error('Wrong project owner');
-    if (!record?.flow) return null;
-    keepHistory(id, record);
-    return lastSaveOf(record, null);
+    const last = () => (lastSaves.get(id)?.stamp === stamp ? lastSaves.get(id) : undefined);
+    const known = last();
+    if (known) return known;
+    const stored = read(id);
+    if (!stored && stamp !== null) throw new Error('Wrong project owner');
+    if (!stored?.record.flow) return null;
+    noteRead(id, stored);
+    const noted = last();
+    if (noted) return noted;
+    keepHistory(id, stored.record);
+    return lastSaveOf(stored.record, null);
   };
 
   const toTrash = (id: string): void => {
@@ -191,7 +249,8 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
     renameSync(fileOf(id), join(trash, `${id}-${Date.now()}.json`));
   };
 
-  const put = (project: ProjectRecord): void => {
+  /** Of a film that is handed over apart, the project has what it is listed by. */
+  const put = (project: ProjectRecord, film: FilmToWrite = project.flow): void => {
     if (!project?.flow || (project.ownerId && project.ownerId !== ownerId))
       throw new Error('Invalid project');
     const { id } = project;
@@ -200,9 +259,11 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
     if (index.get(id)?.isDamaged && fileStamp(file) !== null) toTrash(id);
     const previous = previousOf(id);
     const payload = withKnownSongs({ ...project, ownerId }, previous);
+    const { songs } = payload.flow;
+    const written = songs === project.flow.songs ? film : { ...film, songs };
     withJson((encode) => {
-      const serialised = serialise(payload, encode);
-      const copies = historyOf(id, payload, serialised);
+      const serialised = serialise({ ...payload, flow: written }, encode);
+      const copies = historyOf(payload, written, serialised, encode);
       atomicWrite(file, serialised.json, { parsedAt: previous?.stamp, copies });
       keptStates.follow(copies);
     });
@@ -234,6 +295,20 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
   return {
     fileOf,
     load,
+
+    /** Loads a project that is going to be worked on. */
+    openProject: (id: string): ProjectRecord | null => {
+      const stored = read(id);
+      const note = (): void => {
+        try {
+          if (stored) noteRead(id, stored);
+        } catch (error) {
+          console.error('[project-store]', `The next save looks at ${id} itself:`, error);
+        }
+      };
+      setTimeout(note, OPENED_MS).unref();
+      return stored?.record ?? null;
+    },
 
     /** Makes the index from the files that are there; those it knows already are not read. */
     open: (): void => {

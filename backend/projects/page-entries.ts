@@ -2,7 +2,7 @@ import { closeSync, openSync, readSync, renameSync, rmSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { isDiskKey, isForeignKey } from '../../common/projects/storage-keys.ts';
 import { atomicWrite, clearAbandonedWork, fileStamp } from '../files/atomic-write.ts';
-import { withJson } from '../files/encode-json.ts';
+import { LongText, withJson } from '../files/encode-json.ts';
 import { hashOf } from '../files/hash-of.ts';
 import { readJsonString } from '../files/json-string.ts';
 import { isDiskError, readIfThere, readJson } from '../files/read-json.ts';
@@ -86,15 +86,17 @@ export const createPageEntries = (folder: string, ownerId: string) => {
 
   const readValue = (key: string): string | null => {
     const file = fileOf(key);
+    const stamp = fileStamp(file);
     const bytes = readIfThere(file);
     if (bytes === null) return null;
     const start = Buffer.from(`{"key":${JSON.stringify(key)},"value":"`);
     const end = bytes.length - 2;
     const isPlain =
       bytes.subarray(0, start.length).equals(start) && bytes.toString('latin1', end) === '"}';
-    return (
-      (isPlain ? readJsonString(bytes, start.length, end) : null) ?? readEntry(file)?.value ?? null
-    );
+    const value = isPlain ? readJsonString(bytes, start.length, end) : null;
+    if (value === null) return readEntry(file)?.value ?? null;
+    parsedAt.set(file, stamp);
+    return value;
   };
 
   return {
@@ -105,8 +107,9 @@ export const createPageEntries = (folder: string, ownerId: string) => {
       return value === null ? null : relinkProjectMedia(compactText(value));
     },
 
-    write: (key: string, value: string): void => {
-      if (typeof value !== 'string') throw new Error('Invalid project data');
+    write: (key: string, value: string | LongText): void => {
+      if (typeof value !== 'string' && !(value instanceof LongText))
+        throw new Error('Invalid project data');
       const file = fileOf(key);
       withJson((encode) =>
         atomicWrite(file, encode({ key, value }), { parsedAt: parsedAt.get(file) }),

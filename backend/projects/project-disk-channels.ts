@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { ProjectDiskReply, ProjectDiskRequest } from '../../common/projects/disk-store.ts';
 import { CHAPTER_FLOW_PREFIX } from '../../common/projects/storage-keys.ts';
 import type { Caller, Page } from '../../shell/types.ts';
@@ -84,7 +85,8 @@ export const projectDiskChannels: Feature = ({ folders, credentials, assertMainR
     'project-disk-store': (caller, request) => {
       const reply = runProjectDiskRequest(caller, request);
       if (reply.ok) noteChange(caller, request);
-      return reply;
+      // A film of megabytes is read in one turn and sent in another: others wait for half as long.
+      return request.op === 'load' ? nextTurn(reply) : reply;
     },
     'project-disk-request': runInTurn,
     'project-disk-chapter-write': (caller, entry) => {

@@ -277,3 +277,41 @@ test('a film is changed member by member, and saved as a project from what is th
   expect([change({ stepIndex: '3' }), save()]).toEqual([false, false]);
   expect(store.run({ op: 'read', key })).toBe('{"stepIndex":0}');
 });
+
+test('a film that is told by its changes is kept once with the same film saved whole', () => {
+  const key = `tovix.veloran.flow.v2.${A}`;
+  const change = (members: FilmMembers, isWhole = false) =>
+    store.run({ op: 'change-film', key, members, isWhole });
+  const store = open();
+  const drafts = { length: 3, items: { 0: '{"round":1}', 1: '{"round":2}', 2: '{"round":3}' } };
+  const speeds = (members: FilmMembers) => ({
+    boardEdits: { members: { shotSpeeds: { members } } },
+  });
+  change({ review: '{}', cloudJobId: '"חתונה"', drafts, ...speeds({ b: '1' }) }, true);
+  change(speeds({ 7: '0.5' }));
+  store.run({ op: 'save-film', key, project: { id: 'p', name: '"p"', savedAt: 1 }, without: [] });
+
+  const again = open();
+  const whole = again.run({ op: 'load', id: 'p' }) as ProjectRecord;
+  expect(whole.flow).toMatchObject({ drafts: [{ round: 1 }, { round: 2 }, { round: 3 }] });
+  again.run({ op: 'save', project: { ...whole, savedAt: 2 } });
+  open().run({ op: 'save', project: { ...whole, savedAt: 3 } });
+  expect(filesIn('project-history', 'p')).toHaveLength(1);
+  expect(filesIn('completed-history', 'p')).toHaveLength(1);
+
+  // What is no JSON would take the project with it.
+  expect(() => change({ songs: '[1' })).toThrow();
+  expect(change({ songs: '[]' })).toBe(false);
+});
+
+test('what another program wrote into a project is kept before the next save takes its place', () => {
+  open().run({ op: 'save', project: project('p') });
+  const edited = JSON.stringify({ ...project('p', { name: 'edited' }), ownerId: A });
+  rmSync(inside('projects', 'p.json'));
+  writeFileSync(inside('projects', 'p.json'), edited);
+  open().run({ op: 'save', project: project('p', { name: 'next' }) });
+  const kept = filesIn('project-history', 'p').map(
+    (name) => JSON.parse(readFileSync(inside('project-history', 'p', name), 'utf8')).name,
+  );
+  expect(kept.sort()).toEqual(['edited', 'next', 'p']);
+});

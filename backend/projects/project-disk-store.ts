@@ -10,6 +10,7 @@ import type {
 import type { ProjectRecord } from '../../common/projects/highlights-project.ts';
 import { FLOW_KEY, isProjectsListKey } from '../../common/projects/storage-keys.ts';
 import { timeOf } from '../../common/projects/times.ts';
+import { noteParsed } from '../../shell/wire.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { hashOf } from '../files/hash-of.ts';
 import { isDiskError, readJson } from '../files/read-json.ts';
@@ -17,7 +18,7 @@ import { findFootage, type StoredFilm } from './footage-search.ts';
 import { createHighlightsProjects } from './highlights-projects.ts';
 import { assertAllowedKey, createPageEntries } from './page-entries.ts';
 import { isValidProjectId, projectForOwner } from './project-owner-policy.ts';
-import { createWorkingFilms } from './working-films.ts';
+import { createWorkingFilms, type FilmToSave } from './working-films.ts';
 
 type StoreOperation = Exclude<DiskOperation, 'recover-full-movie'>;
 
@@ -134,8 +135,8 @@ export const createProjectDiskStore = (
     ];
   };
 
-  const saveProject = (project: ProjectRecord): true => {
-    projects.put(project);
+  const saveProject = (project: ProjectRecord, film?: FilmToSave['members']): true => {
+    projects.put(project, film);
     projects.writeIndex();
     return true;
   };
@@ -149,7 +150,7 @@ export const createProjectDiskStore = (
         .filter((entry) => accepts(`The page's entry ${entry?.[0]}`, () => migrateEntry(entry)))
         .map(([key]) => key),
     list: () => projects.list(),
-    load: ({ id }) => projects.load(id),
+    load: ({ id }) => noteParsed(projects.openProject(id)),
     save: ({ project }) => saveProject(project),
     delete: ({ id }) => {
       projects.delete(id);
@@ -177,8 +178,8 @@ export const createProjectDiskStore = (
       return isKnown;
     },
     'save-film': ({ key, project, without }) => {
-      const json = workingFilms.read(key, without);
-      return json !== null && saveProject({ ...project, flow: JSON.parse(json) });
+      const film = workingFilms.toSave(key, without);
+      return film !== null && saveProject({ ...project, flow: film.outline }, film.members);
     },
     keys: () => pageEntries.keys(),
     'find-footage': (request) => findFootage(storedFilms(request.exceptKey), request),

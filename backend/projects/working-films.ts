@@ -1,12 +1,20 @@
+import type { StoredFlow } from '../../common/films/flow.ts';
 import type { FilmMembers, ListChange, RecordChange } from '../../common/projects/disk-store.ts';
+import { KnownJson, LongText } from '../files/encode-json.ts';
 
 /** The JSON of a member as a whole, the items of a list, or the members of a record. */
 type Member = string | Member[] | Members;
 type Members = Map<string, Member>;
 
+/** A film is stored as it was told: what is no JSON must not come into it. */
+const checked = (json: string): string => {
+  JSON.parse(json);
+  return json;
+};
+
 const changedValue = (value: Member | undefined, change: string | RecordChange): Member =>
   typeof change === 'string'
-    ? change
+    ? checked(change)
     : changeMembers(value instanceof Map ? value : new Map(), change.members);
 
 const changedList = (list: Member | undefined, { length, items }: ListChange): Member[] => {
@@ -29,33 +37,82 @@ const changeMembers = (members: Members, changes: FilmMembers): Members => {
   return members;
 };
 
-const memberToJson = (member: Member): string => {
-  if (typeof member === 'string') return member;
-  return Array.isArray(member) ? `[${member.map(memberToJson).join()}]` : toJson(member);
+/** Its JSON in pieces: one text of megabytes takes several times as long to make. */
+const textsOf = (member: Member, texts: string[] = []): string[] => {
+  if (typeof member === 'string') texts.push(member);
+  else if (Array.isArray(member)) {
+    let before = '[';
+    for (const item of member) {
+      texts.push(before);
+      textsOf(item, texts);
+      before = ',';
+    }
+    texts.push(before === '[' ? '[]' : ']');
+  } else {
+    let before = '{';
+    // In the order that a record has: JSON that is parsed and made again must stay the same.
+    for (const [name, value] of Object.entries(Object.fromEntries(member))) {
+      texts.push(`${before}${JSON.stringify(name)}:`);
+      textsOf(value, texts);
+      before = ',';
+    }
+    texts.push(before === '{' ? '{}' : '}');
+  }
+  return texts;
 };
 
-const toJson = (film: Members, without: string[] = []): string => {
-  const members = [...film].flatMap(([name, member]) =>
-    without.includes(name) ? [] : `${JSON.stringify(name)}:${memberToJson(member)}`,
+const toJson = (member: Member): string => textsOf(member).join('');
+
+/** The members that a project is listed by, and its next save goes by. */
+const LISTED = ['cloudJobId', 'projectId', 'review', 'songs', 'files', 'drafts'];
+/** Of these the first and the last item are enough. */
+const LONG = ['files', 'drafts'];
+
+const outlineOf = (film: Members): StoredFlow =>
+  Object.fromEntries(
+    LISTED.flatMap((name) => {
+      const member = film.get(name);
+      if (member === undefined) return [];
+      const isLong = LONG.includes(name) && Array.isArray(member) && member.length > 2;
+      const ends = isLong ? [...member.slice(0, 1), ...member.slice(-1)] : member;
+      return [[name, JSON.parse(toJson(ends))]];
+    }),
   );
-  return `{${members.join()}}`;
-};
+
+/** A film as it is saved without reading all of it. */
+export interface FilmToSave {
+  outline: StoredFlow;
+  members: Record<string, KnownJson>;
+}
 
 /** The films that a page works on, by their keys: it tells what changes, and not all the rest again. */
 export const createWorkingFilms = () => {
   const films = new Map<string, Members>();
+  const find = (key: string, without: string[]): Members | null => {
+    const film = films.get(key);
+    return film ? new Map([...film].filter(([name]) => !without.includes(name))) : null;
+  };
   return {
     /** False when the film's other members are not known. */
     change: (key: string, members: FilmMembers, isWhole: boolean): boolean => {
       const film = isWhole ? new Map<string, Member>() : films.get(key);
       if (!film) return false;
+      // A change that fails half-way leaves a film that nobody knows.
+      films.delete(key);
       films.set(key, changeMembers(film, members));
       return true;
     },
     /** Its JSON; null when it is not known. */
-    read: (key: string, without: string[] = []): string | null => {
-      const film = films.get(key);
-      return film ? toJson(film, without) : null;
+    read: (key: string, without: string[] = []): LongText | null => {
+      const film = find(key, without);
+      return film && new LongText(textsOf(film));
+    },
+    /** The same for a project. */
+    toSave: (key: string, without: string[]): FilmToSave | null => {
+      const film = find(key, without);
+      if (!film) return null;
+      const members = [...film].map(([name, member]) => [name, new KnownJson(textsOf(member))]);
+      return { outline: outlineOf(film), members: Object.fromEntries(members) };
     },
     /** Something else lies under the key now. */
     forget: (key: string): void => {

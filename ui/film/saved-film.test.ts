@@ -27,7 +27,9 @@ test('told by its changes, a film is stored as it is, and one clip of many is to
     const now = { ...film, boardEdits };
     const told = changes.take(now);
     films.change('film', told, step === 0);
-    expect(JSON.parse(films.read('film') ?? '')).toEqual(JSON.parse(filmToJson(now)));
+    expect(JSON.parse(films.read('film')?.pieces.join('') ?? '')).toEqual(
+      JSON.parse(filmToJson(now)),
+    );
     return JSON.stringify(told).length;
   });
   expect(sizes[1]).toBeLessThan(300);
@@ -62,7 +64,7 @@ test('what the edits of its rounds have in common is stored once, whatever becom
     (drafts, step) => {
       const told = changes.take(withRounds(drafts));
       films.change('film', told, step === 0);
-      const stored = JSON.parse(films.read('film') ?? '');
+      const stored = JSON.parse(films.read('film')?.pieces.join('') ?? '');
       expect(flowShape(stored)).toBe(true);
       expect(restoreFilm(stored).drafts).toEqual(drafts);
       return JSON.stringify(told).length;

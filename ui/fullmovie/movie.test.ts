@@ -41,7 +41,7 @@ beforeEach(() => {
         if (isDiskFull) return false;
         const project = {
           ...told,
-          ...JSON.parse(copies.read(options.movieKey, ['savedAt']) ?? ''),
+          ...JSON.parse(copies.read(options.movieKey, ['savedAt'])?.pieces.join('') ?? ''),
         };
         saved.push(project);
         return project;
