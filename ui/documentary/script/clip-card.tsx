@@ -53,8 +53,9 @@ const PlayClip = ({ script, clip }: Pick<Props, 'script' | 'clip'>) => {
       kind="quiet"
       size="small"
       className="doc-play"
-      // Its preview is on its way before the press.
+      // What is pressed sounds at once.
       onPointerEnter={() => playing.prepare(clip)}
+      onFocus={() => playing.prepare(clip)}
       onClick={() => togglePlaying(script, clip)}
     >
       {isLoading ? <Spinner label="Preparing the clip" /> : <Icon aria-hidden="true" />}
@@ -92,6 +93,7 @@ export const ClipCard = memo(({ script, clip, isSelected, isEdited }: Props) => 
       tabIndex={0}
       data-clip-id={id}
       data-drop={target}
+      onPointerEnter={() => script.playing.approach(clip)}
       onClick={(event) => isOnControl(event) || toggle(script, clip)}
       onKeyDown={press}
       onPointerDown={(event: PointerEvent<HTMLElement>) =>

@@ -71,8 +71,10 @@ const Viewer = ({ playing, view }: Script) => {
     <div hidden={!hasMonitor}>
       <DocumentaryClipViewer
         clip={useStore(playing.state, ({ clip }) => clip)}
+        next={useStore(playing.state, ({ next }) => next)}
         controlRef={playing.control}
         onError={playing.fail}
+        onNextError={playing.failNext}
         onPlaybackChange={(report) => playing.report.setState(report)}
       />
     </div>

@@ -3,7 +3,7 @@ import type { SpeechClip } from '../../../common/films/documentary.ts';
 import { createMemory } from '../../../common/memory.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { resolveMediaUrl } from '../../media/media-address.ts';
-import { createRuns } from '../../shared/latest-run.ts';
+import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
 import { clipRanges, clipSpeechDuration } from '../model/clips.ts';
 import type { ScriptClip } from './model/changes.ts';
 import type { ViewerControl } from './viewer/clip-viewer.tsx';
@@ -11,6 +11,8 @@ import type { ViewerClip, ViewerReport } from './viewer/model/viewer-clip.ts';
 
 interface PlayingState {
   clip: ViewerClip | null;
+  /** What may be played next, to be opened before it is asked for. */
+  next: ViewerClip | null;
   /** Id of the clip whose preview is being made. */
   loading: string | null;
   notice: string;
@@ -23,13 +25,17 @@ export interface Playing {
   /** Filled by the viewer. */
   control: { current: ViewerControl | null };
   load(clip: ScriptClip, autoplay: boolean): Promise<void>;
-  /** Begins to make the preview of what may be played next. */
-  prepare(clip: SpeechClip): void;
+  /** The pointer is on the clip's card: once it rests there, the clip is opened unseen. */
+  approach(clip: ScriptClip): Promise<void>;
+  /** The clip is about to be played: opened at once, and its preview is begun. */
+  prepare(clip: ScriptClip): Promise<void>;
   /** What is still being opened does not start by itself either. */
   pause(): void;
   unload(): void;
   /** The viewer could not play what it was given. */
   fail(): void;
+  /** Nor what was to come: it is told when it is played. */
+  failNext(): void;
 }
 
 const CLIP_UNAVAILABLE = 'Clip unavailable.';
@@ -37,15 +43,21 @@ const SILENCE: ViewerReport = { id: null, path: null, playing: false, time: null
 
 /** Longer speech is not made into a film of its own. */
 const LONG_SECONDS = 60;
+/** A card that the pointer only crosses opens no file. */
+const REST_MS = 80;
 
 const previewKey = (clip: SpeechClip): string =>
   JSON.stringify([clip.path, clip.audioPath, clipRanges(clip)]);
 
 export const createPlaying = (): Playing => {
-  const state = createStore<PlayingState>(() => ({ clip: null, loading: null, notice: '' }));
+  const state = createStore<PlayingState>(() => ({
+    ...{ clip: null, next: null },
+    ...{ loading: null, notice: '' },
+  }));
   const report = createStore<ViewerReport>(() => SILENCE);
   const control: Playing['control'] = { current: null };
   const runs = createRuns();
+  const preparations = createRuns();
   const previews = createMemory<string>();
   /** Addresses of those that are made. */
   const made = new Map<string, string>();
@@ -68,10 +80,10 @@ export const createPlaying = (): Playing => {
   };
 
   /** The camera's own file halts at every word that was left out. */
-  const prepare: Playing['prepare'] = (clip) => {
+  const makePreview = async (clip: SpeechClip) => {
     const isShort = clipSpeechDuration(clip) <= LONG_SECONDS;
-    if (unplayable.has(clip.path) || (clipRanges(clip).length > 1 && isShort))
-      loadClipPreview(clip).catch(() => {});
+    const isNeeded = unplayable.has(clip.path) || (clipRanges(clip).length > 1 && isShort);
+    return isNeeded ? loadClipPreview(clip) : null;
   };
 
   /** At once, with the recorder that is heard in its place. */
@@ -94,6 +106,35 @@ export const createPlaying = (): Playing => {
     return { url, audioUrl: null, start: 0, end: clipSpeechDuration(clip) };
   };
 
+  const open = async (clip: ScriptClip): Promise<ViewerClip> => {
+    const played = await whatToPlay(clip);
+    const { ranges, ...rest } = clip;
+    const sourceRanges = clipRanges(clip);
+    return { ...rest, ...played, sourceRanges, autoplay: false, playToken: ++loads };
+  };
+
+  /** What fails here is told when the clip is played. */
+  const openNext = async (clip: ScriptClip, still: StillCurrent) => {
+    const next = await open(clip).catch(() => null);
+    const isHeld = state.getState().clip?.id === clip.id;
+    if (next && still() && !isHeld) state.setState({ next });
+  };
+
+  const approach: Playing['approach'] = async (clip) => {
+    const still = preparations.begin();
+    await new Promise((resolve) => setTimeout(resolve, REST_MS));
+    // A long preview is not made for a look.
+    if (still() && !unplayable.has(clip.path)) await openNext(clip, still);
+  };
+
+  const prepare: Playing['prepare'] = async (clip) => {
+    const still = preparations.begin();
+    const preview = makePreview(clip).catch(() => null);
+    await openNext(clip, still);
+    // Heard without a halt at its cuts.
+    if (await preview) await openNext(clip, still);
+  };
+
   const load: Playing['load'] = async (clip, autoplay) => {
     const still = runs.begin();
     startsItself = autoplay;
@@ -102,23 +143,11 @@ export const createPlaying = (): Playing => {
     const held = before && { ...before, autoplay: false };
     state.setState({ clip: held, loading: clip.id, notice: '' });
     try {
-      const played = await whatToPlay(clip);
+      const opened = await open(clip);
       if (!still()) return;
-      const { ranges, ...rest } = clip;
-      const sourceRanges = clipRanges(clip);
-      const playToken = ++loads;
-      state.setState({
-        clip: {
-          ...rest,
-          ...played,
-          sourceRanges,
-          autoplay: startsItself,
-          playToken,
-        },
-        loading: null,
-      });
+      state.setState({ clip: { ...opened, autoplay: startsItself }, loading: null });
       // For the next time.
-      prepare(clip);
+      makePreview(clip).catch(() => {});
     } catch (error) {
       if (!still()) return;
       console.warn('[documentary] a clip has no preview', error);
@@ -127,14 +156,15 @@ export const createPlaying = (): Playing => {
   };
 
   return {
-    ...{ state, report, control, load, prepare },
+    ...{ state, report, control, load, approach, prepare },
     pause: () => {
       startsItself = false;
       if (report.getState().playing) control.current?.toggle();
     },
     unload: () => {
       runs.drop();
-      state.setState({ clip: null, loading: null });
+      preparations.drop();
+      state.setState({ clip: null, next: null, loading: null });
     },
     fail: () => {
       const { clip } = state.getState();
@@ -145,5 +175,6 @@ export const createPlaying = (): Playing => {
       unplayable.add(clip.path);
       void load({ ...clip, id: clip.id ?? '', ranges: clip.sourceRanges }, startsItself);
     },
+    failNext: () => state.setState({ next: null }),
   };
 };

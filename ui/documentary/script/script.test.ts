@@ -309,6 +309,23 @@ test('of two clips that are played quickly the second is heard', async () => {
   expect(playing.state.getState()).toMatchObject({ clip: null, notice: 'Clip unavailable.' });
 });
 
+test('a clip is open before it is played; one that the pointer only crossed stays closed', async () => {
+  const { script, clip } = await open();
+  const { playing } = script;
+  const opened: unknown[] = [];
+  playing.state.subscribe(({ next }) => next && opened.push(next.id));
+  const crossed = playing.approach(clip(0));
+  await Promise.all([crossed, playing.approach(clip(1))]);
+  expect(opened).toEqual([clip(1).id]);
+
+  // What is pressed is what was opened: another address or place would be opened anew.
+  const { next } = playing.state.getState();
+  actions.togglePlaying(script, clip(1));
+  await settle();
+  const { url, start } = next ?? {};
+  expect(playing.state.getState().clip).toMatchObject({ url, start, autoplay: true });
+});
+
 test('the empty monitor shows the clip under the pointer; one of the script keeps its place', async () => {
   const { script, clip } = await open();
   const { playing, view } = script;

@@ -9,7 +9,7 @@ interface Playback {
 }
 
 /** `sound` is a recorder that is heard in place of the video's own sound. */
-interface Screen {
+export interface Screen {
   video: HTMLVideoElement;
   sound: HTMLAudioElement;
 }
@@ -30,6 +30,13 @@ const [UNSEEN, CAUGHT_UP] = [0.02, 0.25];
 const REPORT_MS = 50;
 /** Of a video that can play on. */
 const HAVE_FUTURE_DATA = 3;
+
+/** Nothing is heard or seen of it yet. */
+export const openAtStart = ({ video, sound }: Screen, clip: ViewerClip): void => {
+  const start = clipRanges(clip)[0]?.start ?? 0;
+  for (const element of clip.audioUrl ? [video, sound] : [video])
+    if (Math.abs(element.currentTime - start) > CLOSE) element.currentTime = start;
+};
 
 export const createClipPlayer = (): ClipPlayer => {
   const playback = createStore<Playback>(() => ({ playing: false, position: 0 }));

@@ -1,24 +1,20 @@
-import '../../../media/playing/film-video.css';
 import './clip-viewer.css';
-import {
-  type Ref,
-  useEffectEvent,
-  useImperativeHandle,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react';
+import { type Ref, useImperativeHandle, useLayoutEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { Monitor, MonitorFoot, PlayedShare } from '../../../kit/monitor/monitor.tsx';
 import { createMonitorPlace } from '../../../kit/monitor/monitor-place.ts';
 import { clipSpeechDuration } from '../../model/clips.ts';
 import { type ClipPlayer, createClipPlayer } from './clip-player.ts';
+import { ClipScreen } from './clip-screen.tsx';
 import { playedOf, type ViewerClip, type ViewerReport } from './model/viewer-clip.ts';
 
 interface Props {
   clip: ViewerClip | null;
+  /** What may be played next: it is opened before it is asked for. */
+  next: ViewerClip | null;
   /** The preview could not be played. */
   onError(): void;
+  onNextError(): void;
   controlRef?: Ref<ViewerControl>;
   onPlaybackChange(report: ViewerReport): void;
 }
@@ -50,23 +46,22 @@ const Foot = (props: PlayedProps) => (
 
 const Played = (props: PlayedProps) => <PlayedShare {...useTimes(props)} />;
 
+/** Another place of the same file is opened beside the first. */
+const screenKey = ({ url, audioUrl, start }: ViewerClip) => JSON.stringify([url, audioUrl, start]);
+
 /** Plays one clip of the script above the page's work. */
-export const DocumentaryClipViewer = ({ clip, onError, controlRef, onPlaybackChange }: Props) => {
+export const DocumentaryClipViewer = ({ clip, next, controlRef, ...events }: Props) => {
   const [player] = useState(createClipPlayer);
   const [place] = useState(createMonitorPlace);
   const isDocked = useStore(place.state, ({ docked }) => docked);
-  const video = useRef<HTMLVideoElement>(null);
-  const sound = useRef<HTMLAudioElement>(null);
-  const tell = useEffectEvent(onPlaybackChange);
+  const { onError, onNextError, onPlaybackChange } = events;
   useImperativeHandle(controlRef, () => ({ toggle: player.toggle }), [player]);
   useLayoutEffect(() => {
-    const screen = {
-      video: video.current as HTMLVideoElement,
-      sound: sound.current as HTMLAudioElement,
-    };
-    return player.attach(screen, (report) => tell(report));
-  }, [player]);
-  useLayoutEffect(() => player.load(clip), [player, clip]);
+    if (!clip) player.load(null);
+  }, [player, clip]);
+  const shown = clip && screenKey(clip);
+  // What waits under a key is shown under it, and has nothing left to open.
+  const screens = [clip, next && screenKey(next) !== shown ? next : null];
   return (
     <div className="doc-viewer">
       <Monitor
@@ -75,28 +70,18 @@ export const DocumentaryClipViewer = ({ clip, onError, controlRef, onPlaybackCha
         played={<Played player={player} clip={clip} />}
         foot={<Foot player={player} clip={clip} />}
       >
-        {/* biome-ignore lint/a11y/useMediaCaption: what is said is in the transcript */}
-        <video
-          ref={video}
-          className="film-video"
-          src={clip?.url}
-          hidden={clip === null}
-          preload="metadata"
-          controls
-          controlsList="nodownload noplaybackrate"
-          disablePictureInPicture
-          playsInline
-          onError={() => clip && onError()}
-          // Of a picture that it cannot show the browser plays the sound alone.
-          onLoadedMetadata={({ currentTarget }) => currentTarget.videoWidth === 0 && onError()}
-        />
-        {/* biome-ignore lint/a11y/useMediaCaption: what is said is in the transcript */}
-        <audio
-          ref={sound}
-          src={clip?.audioUrl ?? undefined}
-          preload="auto"
-          onError={() => clip?.audioUrl && onError()}
-        />
+        {screens.map(
+          (held) =>
+            held && (
+              <ClipScreen
+                key={screenKey(held)}
+                clip={held}
+                player={held === clip ? player : null}
+                onError={held === clip ? onError : onNextError}
+                onPlaybackChange={onPlaybackChange}
+              />
+            ),
+        )}
       </Monitor>
     </div>
   );
