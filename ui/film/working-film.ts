@@ -22,3 +22,18 @@ export const putWorkingFilm = (
   put(BOARD_LAYOUT_KEY, project?.boardLayout);
   put(POOL_SECTIONS_KEY, project?.poolSections);
 };
+
+/** The same without holding up the page, for a film that its own project has too. */
+export const putSavedFilm = (
+  { writeItemSoon }: Pick<StorageWrites, 'writeItemSoon'>,
+  { userScopedKey }: FilmKeys,
+  { flow, boardLayout, poolSections }: WorkingFilm,
+): void => {
+  const put = (key: string, value: unknown): void => {
+    // The storage tells the user what fails; the film is still in its project.
+    writeItemSoon(userScopedKey(key), JSON.stringify(value ?? null)).catch(() => {});
+  };
+  put(FLOW_KEY, flow);
+  put(BOARD_LAYOUT_KEY, boardLayout);
+  put(POOL_SECTIONS_KEY, poolSections);
+};

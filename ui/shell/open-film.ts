@@ -4,6 +4,7 @@ import { putWorkingFilm, type WorkingFilm } from '../film/working-film.ts';
 import { addToast, dismissToast } from '../kit/toasts.tsx';
 import { tovixProjectStorage } from '../projects/storage/tovix-project-storage.ts';
 import { getUserId, useSession } from '../service/session.ts';
+import type { StillCurrent } from '../shared/latest-run.ts';
 import { createHighlights, type Highlights } from '../veloran/flow/highlights.ts';
 import { showProduct, useProduct } from './product.ts';
 import { stayOn } from './resume.ts';
@@ -72,14 +73,14 @@ export const beginAnew = (notice?: string): void => {
   if (notice) addToast({ message: notice, durationMs: NOTICE_MS });
 };
 
-export const openSavedFilm = (id: string): boolean => {
+export const openSavedFilm = async (id: string, still?: StillCurrent): Promise<boolean> => {
   const { flow } = useOpenFilm.getState();
   if (flow?.film.getState().projectId === id && !flow.project.hasBoardBehind()) {
     // Begun anew, it would give up what is on its way for it.
     showProduct('highlights');
     return true;
   }
-  if (flow) return flow.projects.open(id);
+  if (flow) return flow.projects.open(id, still);
   const project = tovixProjectStorage.loadProject(id);
   if (!project?.flow || !replaceFilm(project)) return false;
   beginAnew();

@@ -91,6 +91,33 @@ test('what a film still writes after its owner has signed out reaches nobody’s
   expect(load().getItem(FLOW)).toBe('last edit');
 });
 
+test('a film that is written later is read at once, and never takes the place of a newer one', async () => {
+  vi.useFakeTimers();
+  const storage = load();
+  const later = async () => {
+    await vi.advanceTimersByTimeAsync(1000);
+    return load().getItem(FLOW);
+  };
+  const write = () => void storage.writeItemSoon(FLOW, '{"songs":[1]}');
+  write();
+  expect([storage.getItem(FLOW), load().getItem(FLOW)]).toEqual(['{"songs":[1]}', null]);
+  expect(await later()).toBe('{"songs":[1]}');
+
+  write();
+  await storage.request({ op: 'change-film', key: FLOW, members: { songs: '[2]' }, isWhole: true });
+  expect(await later()).toBe('{"songs":[2]}');
+  write();
+  storage.setItem(FLOW, '{}');
+  expect(await later()).toBe('{}');
+  write();
+  storage.finishWrites();
+  expect(load().getItem(FLOW)).toBe('{"songs":[1]}');
+  write();
+  owner = 'usr_b';
+  expect(await later()).toBeNull();
+  vi.useRealTimers();
+});
+
 test('a fresh session begins without the stored flow until the page writes one', () => {
   const key = `${FLOW}.usr_a`;
   load().setItem(key, 'stored');

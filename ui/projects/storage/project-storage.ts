@@ -17,6 +17,7 @@ import {
   isForeignKey,
   isProjectsListKey,
 } from '../../../common/projects/storage-keys.ts';
+import { pause } from '../../shared/pause.ts';
 
 /** What reads a page's storage, or the facade below, which looks the same. */
 export interface ReadableStorage {
@@ -36,6 +37,7 @@ export type StorageWrites = Pick<
   ProjectStorage,
   | 'setItem'
   | 'writeItem'
+  | 'writeItemSoon'
   | 'removeItem'
   | 'setChapterFlow'
   | 'saveProjects'
@@ -57,6 +59,8 @@ export interface ProjectStorage extends BrowserStorage {
   readItem(key: string): Promise<string | null>;
   /** As `setItem`, without holding up the page. */
   writeItem(key: string, value: string): Promise<void>;
+  /** As `writeItem`, after a moment: what the page reads meanwhile need not wait for a large value. */
+  writeItemSoon(key: string, value: string): Promise<void>;
   listProjects(): ProjectIndexEntry[];
   loadProject(id: string): ProjectRecord | null;
   saveProjects(projects: (ProjectRecord | null)[]): void;
@@ -85,6 +89,9 @@ export interface ProjectStorageParts {
 /** What the highlights flow works on at the moment, as a whole. */
 const WORKING_KEY = /^tovix\.veloran\.(?:flow\.v2|board\.v1|poolSections\.v1)(?:\.usr_[^.]+)?$/;
 
+/** A film is on screen by then. */
+const SOON_MS = 500;
+
 export const storageKeys = (storage: ReadableStorage): string[] =>
   typeof storage.keys === 'function'
     ? storage.keys()
@@ -106,7 +113,7 @@ export const createProjectStorage = ({
   let turn = 0;
   const freshOwners = new Set<string | null>();
   const written = new Set<string>();
-  const onTheWay = new Map<string, { value: string }>();
+  const onTheWay = new Map<string, { value: string; isWaiting?: boolean }>();
 
   const isAvailable = (): boolean => Boolean(bridge() && owner());
   const isOnDisk = (key: string): boolean => isDiskKey(key) && isAvailable();
@@ -162,7 +169,12 @@ export const createProjectStorage = ({
     migrate();
     const send = patientBridge() ?? bridge();
     const sent = signed(asked as DiskRequest);
-    if (sent.op === 'change-film') written.add(ofOwner(sent.key));
+    if (sent.op === 'change-film') {
+      const place = ofOwner(sent.key);
+      written.add(place);
+      // The film that waits to be written would undo the change.
+      if (onTheWay.get(place)?.isWaiting) onTheWay.delete(place);
+    }
     try {
       const reply = await send?.(sent);
       return accepted(reply, 'Could not save the project.') as DiskValue<Op>;
@@ -258,6 +270,18 @@ export const createProjectStorage = ({
       changed(key);
     },
 
+    writeItemSoon: async (key, value) => {
+      if (!isOnDisk(key) || isProjectsListKey(key)) return setItem(key, value);
+      const place = ofOwner(key);
+      const waiting = { value, isWaiting: true };
+      onTheWay.set(place, waiting);
+      written.add(place);
+      storedKeys = null;
+      await pause(SOON_MS);
+      const isLast = onTheWay.get(place) === waiting;
+      if (isLast && place === ofOwner(key)) await storage.writeItem(key, value);
+    },
+
     setChapterFlow: async (key, value) => {
       const write = chapterWriter();
       const ownerId = owner();
@@ -322,10 +346,12 @@ export const createProjectStorage = ({
           if (writer !== null && writer === owner()) return write(...sent);
         };
       const writeItem = ifSignedIn(storage.writeItem);
+      const writeItemSoon = ifSignedIn(storage.writeItemSoon);
       const setChapterFlow = ifSignedIn(storage.setChapterFlow);
       return {
         setItem: ifSignedIn(storage.setItem),
         writeItem: async (key, value) => void (await writeItem(key, value)),
+        writeItemSoon: async (key, value) => void (await writeItemSoon(key, value)),
         removeItem: ifSignedIn(storage.removeItem),
         setChapterFlow: async (key, value) => void (await setChapterFlow(key, value)),
         saveProjects: ifSignedIn(storage.saveProjects),

@@ -9,7 +9,7 @@ import type { MakingStore } from '../../film/making.ts';
 import { normalizeDupScan } from '../../film/model/scan-records.ts';
 import { storedFilm } from '../../film/saved-film.ts';
 import type { FilmStore, Saving } from '../../film/saving.ts';
-import { putWorkingFilm, type WorkingFilm } from '../../film/working-film.ts';
+import { putSavedFilm, putWorkingFilm, type WorkingFilm } from '../../film/working-film.ts';
 import { projectIdOfJob } from '../../projects/library/flow-copies.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
 import type { ProjectStorage, StorageWrites } from '../../projects/storage/project-storage.ts';
@@ -29,6 +29,7 @@ export interface FilmProject {
    * that, it is a project of its own: its songs and sections may be others by now.
    */
   saveApart(): void;
+  isOf(id: string): boolean;
   /** This film gave up its board for a new one that did not come: its project still has it. */
   hasBoardBehind(): boolean;
   /**
@@ -36,6 +37,8 @@ export interface FilmProject {
    * from. False: that could not be stored, and this film goes on.
    */
   replace(project: WorkingFilm | null): boolean;
+  /** The same for a film that is saved: it is only read again, and the page waits for nothing. */
+  replaceBySaved(project: ProjectRecord): boolean;
   /** Saves a moment after a change, and when the page is left. */
   follow(): () => void;
 }
@@ -195,6 +198,7 @@ export const createFilmProject = (parts: Parts): FilmProject => {
   };
 
   const saveChanges = (): void => {
+    if (isLeft) return;
     const isSaved = film.getState() === savedFilm;
     if (!isSaved || JSON.stringify(storedSurroundings()) !== savedSurroundings) save();
   };
@@ -210,13 +214,15 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     }
   };
 
-  const replace = (project: WorkingFilm | null): boolean => {
+  const leaveFor = (put: () => void): boolean => {
+    // Another film was put in its place already.
+    if (isLeft) return false;
     try {
       saveChanges();
       saveApart();
       saving.flush();
       isLeft = true;
-      putWorkingFilm(writes, keys, project);
+      put();
     } catch {
       // The storage told the user.
       isLeft = false;
@@ -232,13 +238,16 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     saveChanges,
     saveApart,
 
+    isOf: (id) => film.getState().projectId === id,
+
     hasBoardBehind: () => {
       const state = film.getState();
       const known = storage.listProjects().find(({ id }) => id === state.projectId);
       return losesBoard(state, known) && making.getState().what === null;
     },
 
-    replace,
+    replace: (project) => leaveFor(() => putWorkingFilm(writes, keys, project)),
+    replaceBySaved: (project) => leaveFor(() => putSavedFilm(writes, keys, project)),
 
     follow: () => {
       let timer: ReturnType<typeof setTimeout> | undefined;

@@ -54,6 +54,7 @@ export const createHighlights = ({ reload, leave, remove, ...account }: Parts): 
       const close = flow.open();
       const stopSaving = project.follow();
       return () => {
+        projects.drop();
         stopSaving();
         close();
       };

@@ -41,7 +41,7 @@ export const ProjectsButton = ({ projectId }: { projectId: string }) => {
           }
         }}
         onOpen={(id) => {
-          if (id !== projectId || project.hasBoardBehind()) projects.open(id);
+          if (id !== projectId || project.hasBoardBehind()) void projects.open(id);
         }}
         onRemove={(id) => {
           const { name = '' } = saved.find((film) => film.id === id) ?? {};

@@ -12,6 +12,7 @@ import {
   createProjectStorage,
   type ProjectStorage,
 } from '../../projects/storage/project-storage.ts';
+import { readStored } from '../../shared/stored-json.ts';
 import { createHighlights } from './highlights.ts';
 
 const FLOW = 'tovix.veloran.flow.v2.usr_a';
@@ -49,7 +50,7 @@ afterEach(() => {
 const loadStorage = (): ProjectStorage => {
   const disk = createProjectDiskStore(join(folder, 'store'), 'usr_a', join(folder, 'legacy'));
   const answer = (request: ProjectDiskRequest) =>
-    isDiskFull && request.op === 'write'
+    isDiskFull && ['write', 'save'].includes(request.op)
       ? { ok: false as const, error: 'No space' }
       : ({ ok: true, value: disk.run(request as never) } as ProjectDiskReply);
   const none = { length: 0, key: () => null, getItem: () => null };
@@ -123,12 +124,43 @@ test('what is in its project is not saved again; a board that only lies elsewher
   expect(storage.loadProject('proj_a')?.boardLayout).toBe('another place');
 });
 
-test('what the end of a page still changes reaches neither the next film nor its layout', () => {
+test('until another film is read this one takes changes, and neither reading nor writing it holds up the page', async () => {
+  saveProject('proj_b', { files: [clip('/b.mp4')] });
+  storage.setItem(FLOW, JSON.stringify({ projectId: 'proj_a', files: [clip('/a.mp4')] }));
+  const { project, projects } = open();
+  project.save();
+  blocked.length = 0;
+  await projects.open('proj_b');
+  expect(new Set(blocked)).toEqual(new Set(['read']));
+
+  const next = open();
+  const opening = next.projects.open('proj_a');
+  next.film.setState({ weddingDate: '2026-06-20' });
+  await opening;
+  expect(storage.loadProject('proj_b')?.flow.weddingDate).toBe('2026-06-20');
+  expect(open().film.getState().projectId).toBe('proj_a');
+});
+
+test('of films that are opened one after the other only the last one opens', async () => {
+  for (const id of ['proj_b', 'proj_c']) saveProject(id, { files: [clip(`/${id}.mp4`)] });
+  const { reload, projects } = open();
+  const opened = await Promise.all([projects.open('proj_b'), projects.open('proj_c')]);
+  expect([opened, reload.mock.calls.length]).toEqual([[false, true], 1]);
+  expect(open().film.getState().projectId).toBe('proj_c');
+
+  const late = open();
+  const opening = late.projects.open('proj_b');
+  late.projects.startNew();
+  expect([await opening, late.reload.mock.calls.length]).toEqual([false, 1]);
+  expect(open().film.getState().files).toEqual([]);
+});
+
+test('what the end of a page still changes reaches neither the next film nor its layout', async () => {
   saveProject('proj_b', { files: [clip('/b.mp4')] }, 'layout of b');
   storage.setItem(FLOW, JSON.stringify({ projectId: 'proj_a', files: [clip('/a.mp4')] }));
   storage.setItem(LAYOUT, '"layout of a"');
   const flow = open();
-  flow.projects.open('proj_b');
+  await flow.projects.open('proj_b');
   expect(flow.reload).toHaveBeenCalledOnce();
   flow.film.setState({ generateState: 'error' });
   leavePage();
@@ -144,19 +176,20 @@ test('what the end of a page still changes reaches neither the next film nor its
 test.each([
   ['a new project', null],
   ['another one', 'proj_b'],
-])('%s that follows a start at once brings nothing of the film before it', (_, next) => {
+])('%s that follows a start at once brings nothing of the film before it', async (_, next) => {
   saveProject('proj_b', { files: [clip('/b.mp4')] });
   storage.setItem(FLOW, JSON.stringify({ projectId: 'proj_a', files: [clip('/a.mp4')] }));
   storage.setItem(LAYOUT, '"layout of a"');
   storage = loadStorage();
   storage.startFreshSession();
   const { projects } = open();
-  if (next) projects.open(next);
+  if (next) await projects.open(next);
   else projects.startNew();
 
+  storage.finishWrites();
   storage = loadStorage();
   expect(open().film.getState().files).toEqual(next ? [clip('/b.mp4')] : []);
-  expect(storage.getItem(LAYOUT)).toBeNull();
+  expect(readStored(storage, LAYOUT)).toBeNull();
 });
 
 test('a film whose project was removed is saved again for a new one, as its editor is told', () => {
@@ -168,12 +201,12 @@ test('a film whose project was removed is saved again for a new one, as its edit
   expect(storage.loadProject('proj_a')?.flow).toMatchObject({ files: [clip('/a.mp4')] });
 });
 
-test('a film that cannot make room for another one goes on', () => {
+test('a film that cannot make room for another one goes on', async () => {
   saveProject('proj_b', { files: [clip('/b.mp4')] });
   storage.setItem(FLOW, JSON.stringify({ projectId: 'proj_a', files: [clip('/a.mp4')] }));
   const flow = open();
   isDiskFull = true;
-  flow.projects.open('proj_b');
+  await flow.projects.open('proj_b');
   expect(flow.reload).not.toHaveBeenCalled();
   isDiskFull = false;
   flow.film.setState({ weddingDate: '2026-06-20' });
@@ -195,7 +228,7 @@ test('a new film that is left before it is made takes nothing from the one befor
   });
 });
 
-test('what is done after a new film was given up is kept, and so is the board before it', () => {
+test('what is done after a new film was given up is kept, and so is the board before it', async () => {
   const flow = { files: [clip('/a.mp4')], cloudJobId: 'job_11111111', review: board };
   saveProject('proj_a', flow);
   storage.setItem(FLOW, JSON.stringify({ ...flow, projectId: 'proj_a' }));
@@ -205,7 +238,7 @@ test('what is done after a new film was given up is kept, and so is the board be
   const files = [{ ...clip('/a.mp4'), tag: 'party' }, clip('/new.mp4')];
   film.setState({ files });
   expect(project.hasBoardBehind()).toBe(true);
-  projects.open('proj_a');
+  await projects.open('proj_a');
   expect(open().film.getState()).toMatchObject({ ...flow, files });
 });
 

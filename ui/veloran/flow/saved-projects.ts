@@ -5,6 +5,7 @@ import type {
 import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import type { FilmKeys } from '../../film/keys.ts';
 import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
+import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
 import type { FilmProject } from './film-project.ts';
 
 /** The owner's highlights projects, the open film among them. */
@@ -12,8 +13,13 @@ export interface SavedProjects {
   list(): ProjectIndexEntry[];
   /** The projects that hold some of the files. */
   findSharing(paths: string[]): Promise<ProjectRecord[]>;
-  /** Begins anew on that film. False: it is not there, or the open one could not be stored. */
-  open(id: string): boolean;
+  /**
+   * Begins anew on that film, once it is read. False: it is not there, the open one could not be
+   * stored, or another one was opened meanwhile.
+   */
+  open(id: string, still?: StillCurrent): Promise<boolean>;
+  /** What is being opened no longer is. */
+  drop(): void;
   /** Saves the open film and begins anew on an empty one. */
   startNew(): void;
 }
@@ -26,6 +32,17 @@ interface Parts extends FilmKeys {
 
 export const createSavedProjects = (parts: Parts): SavedProjects => {
   const { project, storage, userScopedKey, reload } = parts;
+  const openings = createRuns();
+  /** With all that was changed until now. */
+  const loadOwn = (id: string): ProjectRecord | null => {
+    try {
+      project.saveChanges();
+    } catch {
+      // The storage told the user.
+    }
+    return storage.loadProject(id);
+  };
+
   return {
     list: () => storage.listProjects(),
 
@@ -38,20 +55,19 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
       });
     },
 
-    open: (id) => {
-      try {
-        // The wanted project may be the open film's own.
-        project.saveChanges();
-      } catch {
-        // The storage told the user.
-      }
-      const wanted = storage.loadProject(id);
-      if (!wanted?.flow || !project.replace(wanted)) return false;
+    open: async (id, still = () => true) => {
+      const isLast = openings.begin();
+      const wanted = project.isOf(id) ? loadOwn(id) : await storage.request({ op: 'load', id });
+      if (!isLast() || !still() || !wanted?.flow) return false;
+      if (!project.replaceBySaved(wanted)) return false;
       reload();
       return true;
     },
 
+    drop: openings.drop,
+
     startNew: () => {
+      openings.drop();
       try {
         // Whoever removed the open film from the list meanwhile was told that it will be there.
         project.save();

@@ -58,7 +58,7 @@ export const FootagePage = ({ visible }: { visible: boolean }) => {
         projects={imported.projects}
         currentProjectId={projectId}
         isNewProject={flow.project.isNewProject}
-        onOpen={({ id }) => id && flow.projects.open(id)}
+        onOpen={({ id }) => id && void flow.projects.open(id)}
       />
       <SpeechChoice key={recorded} />
     </>
