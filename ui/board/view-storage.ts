@@ -1,9 +1,10 @@
-import type { FlowState } from '../../common/films/flow.ts';
+import type { FlowState, StoredFlow } from '../../common/films/flow.ts';
 import { parseStored } from '../shared/stored-json.ts';
 import type { BoardCamera } from './canvas/camera.ts';
 import type { BoardChanges, BoardView } from './changes.ts';
 import { type Camera, isCamera } from './model/camera.ts';
 import { hasPlaces, overviewLayout, type Places } from './model/cluster-layout.ts';
+import { MONITOR_PLACE_KEY } from './rounds/kept-monitor-place.ts';
 import type { ShownFilmStore } from './shown-film.ts';
 
 /** What belongs to the signed-in account; it takes nothing once somebody else is signed in. */
@@ -27,8 +28,15 @@ const viewKey = (board: string) => `tovix.veloran.boardView.v3:${board}`;
 const shownRoundKey = (board: string) => `tovix.veloran.dockRound.v2:${board}`;
 
 /** Null while there is nothing on the board. */
-const boardOf = ({ review, cloudJobId }: FlowState): string | null =>
-  review && (cloudJobId ?? 'active');
+const boardOf = ({ review, cloudJobId }: Pick<StoredFlow, 'review' | 'cloudJobId'>) =>
+  review ? (cloudJobId ?? 'active') : null;
+
+/** What a film's board reads as soon as it is there. */
+export const keysOfBoard = (film: StoredFlow): string[] => {
+  const board = boardOf(film);
+  const ofView = board === null ? [] : [ROUND_ORDER_KEY, viewKey(board), shownRoundKey(board)];
+  return [MONITOR_PLACE_KEY, ...ofView];
+};
 
 const WRITE_AFTER_MS = 140;
 

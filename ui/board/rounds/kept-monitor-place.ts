@@ -9,11 +9,11 @@ export interface KeptMonitorPlace extends MonitorPlace {
   flush(): void;
 }
 
-const KEY = 'tovix.veloran.viewerPos.v1';
+export const MONITOR_PLACE_KEY = 'tovix.veloran.viewerPos.v1';
 const WRITE_AFTER_MS = 250;
 
 const readOffset = (storage: BoardStorage): Place | undefined => {
-  const { x, y } = readStored<Partial<Place>>(storage, KEY) ?? {};
+  const { x, y } = readStored<Partial<Place>>(storage, MONITOR_PLACE_KEY) ?? {};
   return Number.isFinite(x) && Number.isFinite(y) ? { x: Number(x), y: Number(y) } : undefined;
 };
 
@@ -25,7 +25,9 @@ export const keepMonitorPlace = (storage: BoardStorage): KeptMonitorPlace => {
     clearTimeout(timer);
     timer = undefined;
     // The storage tells the user what fails; the monitor lies where it is all the same.
-    storage.writeItem(KEY, JSON.stringify(place.state.getState().offset)).catch(() => {});
+    storage
+      .writeItem(MONITOR_PLACE_KEY, JSON.stringify(place.state.getState().offset))
+      .catch(() => {});
   };
   place.state.subscribe(({ offset }, before) => {
     if (offset === before.offset) return;

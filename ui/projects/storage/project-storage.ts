@@ -57,6 +57,8 @@ export interface ProjectStorage extends BrowserStorage {
   request<Op extends DiskOperation>(request: DiskRequest<Op>): Promise<DiskValue<Op>>;
   /** As `getItem`, without holding up the page. */
   readItem(key: string): Promise<string | null>;
+  /** Reads what `getItem` is asked for in the next moment: nobody waits for it then. */
+  readAhead(keys: string[]): Promise<void>;
   /** As `setItem`, without holding up the page. */
   writeItem(key: string, value: string): Promise<void>;
   /** As `writeItem`, after a moment: what the page reads meanwhile need not wait for a large value. */
@@ -114,6 +116,8 @@ export const createProjectStorage = ({
   const freshOwners = new Set<string | null>();
   const written = new Set<string>();
   const onTheWay = new Map<string, { value: string; isWaiting?: boolean }>();
+  /** Without a text it is still being read. */
+  const readBefore = new Map<string, { text?: string | null }>();
 
   const isAvailable = (): boolean => Boolean(bridge() && owner());
   const isOnDisk = (key: string): boolean => isDiskKey(key) && isAvailable();
@@ -126,11 +130,10 @@ export const createProjectStorage = ({
     throw new Error(reply?.error || failure);
   };
 
-  const signed = (request: DiskRequest): ProjectDiskRequest => ({
-    ...request,
-    ownerId: owner(),
-    turn: ++turn,
-  });
+  const signed = (request: DiskRequest): ProjectDiskRequest => {
+    if ('key' in request && request.op !== 'read') readBefore.delete(ofOwner(request.key));
+    return { ...request, ownerId: owner(), turn: ++turn };
+  };
 
   const failed = (error: unknown): never => {
     onError(error);
@@ -253,7 +256,22 @@ export const createProjectStorage = ({
         const readable = listProjects().filter(({ isDamaged }) => !isDamaged);
         return JSON.stringify(readable.map(({ id }) => loadProject(id)));
       }
-      return onTheWay.get(ofOwner(key))?.value ?? run({ op: 'read', key });
+      const place = ofOwner(key);
+      const known = onTheWay.get(place)?.value ?? readBefore.get(place)?.text;
+      return known === undefined ? run({ op: 'read', key }) : known;
+    },
+
+    readAhead: async (keys) => {
+      const read = async (key: string): Promise<void> => {
+        const place = ofOwner(key);
+        const value: { text?: string | null } = {};
+        readBefore.set(place, value);
+        value.text = await storage.readItem(key).catch(() => undefined);
+        setTimeout(() => {
+          if (readBefore.get(place) === value) readBefore.delete(place);
+        }, SOON_MS);
+      };
+      await Promise.all(keys.map(read));
     },
 
     setItem,

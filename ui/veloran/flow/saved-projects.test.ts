@@ -131,7 +131,7 @@ test('until another film is read this one takes changes, and neither reading nor
   project.save();
   blocked.length = 0;
   await projects.open('proj_b');
-  expect(new Set(blocked)).toEqual(new Set(['read']));
+  expect(blocked).toEqual([]);
 
   const next = open();
   const opening = next.projects.open('proj_a');

@@ -3,7 +3,8 @@ import type {
   ProjectRecord,
 } from '../../../common/projects/highlights-project.ts';
 import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
-import type { FilmKeys } from '../../film/keys.ts';
+import { keysOfBoard } from '../../board/view-storage.ts';
+import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from '../../film/keys.ts';
 import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
 import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
 import type { FilmProject } from './film-project.ts';
@@ -29,6 +30,9 @@ interface Parts extends FilmKeys {
   storage: ProjectStorage;
   reload: () => void;
 }
+
+/** What the film that is left is saved with. */
+const SURROUNDINGS = [BOARD_LAYOUT_KEY, POOL_SECTIONS_KEY];
 
 export const createSavedProjects = (parts: Parts): SavedProjects => {
   const { project, storage, userScopedKey, reload } = parts;
@@ -57,9 +61,12 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
 
     open: async (id, still = () => true) => {
       const isLast = openings.begin();
-      const wanted = project.isOf(id) ? loadOwn(id) : await storage.request({ op: 'load', id });
-      if (!isLast() || !still() || !wanted?.flow) return false;
-      if (!project.replaceBySaved(wanted)) return false;
+      const saved = await storage.request({ op: 'load', id });
+      if (!saved?.flow) return false;
+      await storage.readAhead([...SURROUNDINGS.map(userScopedKey), ...keysOfBoard(saved.flow)]);
+      if (!isLast() || !still()) return false;
+      const wanted = project.isOf(id) ? loadOwn(id) : saved;
+      if (!wanted || !project.replaceBySaved(wanted)) return false;
       reload();
       return true;
     },
