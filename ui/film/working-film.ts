@@ -1,3 +1,4 @@
+import type { StorageEntry } from '../../common/projects/disk-store.ts';
 import type { ProjectRecord } from '../../common/projects/highlights-project.ts';
 import { FLOW_KEY } from '../../common/projects/storage-keys.ts';
 import type { StorageWrites } from '../projects/storage/project-storage.ts';
@@ -23,17 +24,12 @@ export const putWorkingFilm = (
   put(POOL_SECTIONS_KEY, project?.poolSections);
 };
 
-/** The same without holding up the page, for a film that its own project has too. */
-export const putSavedFilm = (
-  { writeItemSoon }: Pick<StorageWrites, 'writeItemSoon'>,
+/** The same as texts: to make them of a large film takes a while. */
+export const workingFilmEntries = (
   { userScopedKey }: FilmKeys,
   { flow, boardLayout, poolSections }: WorkingFilm,
-): void => {
-  const put = (key: string, value: unknown): void => {
-    // The storage tells the user what fails; the film is still in its project.
-    writeItemSoon(userScopedKey(key), JSON.stringify(value ?? null)).catch(() => {});
-  };
-  put(FLOW_KEY, flow);
-  put(BOARD_LAYOUT_KEY, boardLayout);
-  put(POOL_SECTIONS_KEY, poolSections);
-};
+): StorageEntry[] => [
+  [userScopedKey(FLOW_KEY), JSON.stringify(flow)],
+  [userScopedKey(BOARD_LAYOUT_KEY), JSON.stringify(boardLayout ?? null)],
+  [userScopedKey(POOL_SECTIONS_KEY), JSON.stringify(poolSections ?? null)],
+];

@@ -1,4 +1,5 @@
 import type { FlowState, StoredFlow } from '../../../common/films/flow.ts';
+import type { StorageEntry } from '../../../common/projects/disk-store.ts';
 import type {
   ProjectIndexEntry,
   ProjectRecord,
@@ -9,7 +10,7 @@ import type { MakingStore } from '../../film/making.ts';
 import { normalizeDupScan } from '../../film/model/scan-records.ts';
 import { storedFilm } from '../../film/saved-film.ts';
 import type { FilmStore, Saving } from '../../film/saving.ts';
-import { putSavedFilm, putWorkingFilm, type WorkingFilm } from '../../film/working-film.ts';
+import { putWorkingFilm, type WorkingFilm } from '../../film/working-film.ts';
 import { projectIdOfJob } from '../../projects/library/flow-copies.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
 import type { ProjectStorage, StorageWrites } from '../../projects/storage/project-storage.ts';
@@ -37,8 +38,8 @@ export interface FilmProject {
    * from. False: that could not be stored, and this film goes on.
    */
   replace(project: WorkingFilm | null): boolean;
-  /** The same for a film that is saved: it is only read again, and the page waits for nothing. */
-  replaceBySaved(project: ProjectRecord): boolean;
+  /** The same for a film that is in its own project too: the page does not wait until it is written. */
+  replaceBySaved(entries: StorageEntry[]): boolean;
   /** Saves a moment after a change, and when the page is left. */
   follow(): () => void;
 }
@@ -247,7 +248,11 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     },
 
     replace: (project) => leaveFor(() => putWorkingFilm(writes, keys, project)),
-    replaceBySaved: (project) => leaveFor(() => putSavedFilm(writes, keys, project)),
+    replaceBySaved: (entries) =>
+      leaveFor(() => {
+        // The storage tells the user what fails.
+        for (const entry of entries) writes.writeItemSoon(...entry).catch(() => {});
+      }),
 
     follow: () => {
       let timer: ReturnType<typeof setTimeout> | undefined;

@@ -5,6 +5,7 @@ import type {
 import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import { keysOfBoard } from '../../board/view-storage.ts';
 import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from '../../film/keys.ts';
+import { workingFilmEntries } from '../../film/working-film.ts';
 import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
 import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
 import type { FilmProject } from './film-project.ts';
@@ -63,10 +64,13 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
       const isLast = openings.begin();
       const saved = await storage.request({ op: 'load', id });
       if (!saved?.flow) return false;
+      const entries = workingFilmEntries(parts, saved);
       await storage.readAhead([...SURROUNDINGS.map(userScopedKey), ...keysOfBoard(saved.flow)]);
       if (!isLast() || !still()) return false;
-      const wanted = project.isOf(id) ? loadOwn(id) : saved;
-      if (!wanted || !project.replaceBySaved(wanted)) return false;
+      const isLeft = project.isOf(id)
+        ? project.replace(loadOwn(id) ?? saved)
+        : project.replaceBySaved(entries);
+      if (!isLeft) return false;
       reload();
       return true;
     },
