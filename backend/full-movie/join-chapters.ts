@@ -161,6 +161,7 @@ export const joinChapters = async (
   const blocks = films.flatMap((film, chapterIndex): JoinBlock[] =>
     partsOf(film, read[chapterIndex]?.exportMedia.duration ?? 0).map((part) => ({
       ...part,
+      sourceEnd: part.sourceStart + part.duration,
       chapterIndex,
       pictureEnd: film.pictureEnd,
     })),

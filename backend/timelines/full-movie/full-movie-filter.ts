@@ -18,15 +18,19 @@ export interface ChapterFilm {
 /** Seconds of a segment. */
 type Range = ReturnType<typeof visibleRanges>[number];
 
+const onFrame = (seconds: number): number => Math.round(seconds * FILM_FPS) / FILM_FPS;
+
 const pictureChain = (
-  { chapterIndex, sourceStart = 0 }: JoinSegment,
+  { chapterIndex, sourceStart = 0, sourceEnd = Infinity }: JoinSegment,
   index: number,
   { start, end, matrix }: Range & Pick<ChapterFilm, 'matrix'>,
 ): string => {
   // Recordings of phones end between two frames: the next would be seen one frame late.
-  const from = Math.round((sourceStart + start) * FILM_FPS) / FILM_FPS;
+  const from = onFrame(sourceStart + start);
+  // The next recording stands right behind: its first frame would flash up where this one ends.
+  const last = Math.max(from + 1 / FILM_FPS, onFrame(sourceEnd));
   return [
-    `[${chapterIndex}:v]trim=start=${from}:end=${from + end - start}`,
+    `[${chapterIndex}:v]trim=start=${from}:end=${Math.min(from + end - start, last)}`,
     'setpts=PTS-STARTPTS',
     fitInto({ canvas: CANVAS, matrix }),
     'pad=1920:1080:(ow-iw)/2:(oh-ih)/2',

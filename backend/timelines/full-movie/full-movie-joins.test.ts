@@ -116,9 +116,13 @@ test('the rendered film is as long as its plan, and each chapter is seen and hea
     expect(heard(time), `at ${time} s`).toBeCloseTo(0.5 * gainAt(time), 2);
 });
 
-test('a recording behind one of a phone, which ended between two frames, begins on its own first', async () => {
+test.each([
+  ['behind one of a phone begins on its own first frame', 1.0033, 0.2, [25, 26, 27, 28, 29]],
+  ['that ends between two frames shows none of the next', 0.3, 0.18, [8, 9, 10, 11, 11]],
+])('a recording %s', async (_, sourceStart, duration, numbers) => {
   const path = await makeNumberedClip(folder, 'recordings.mp4', { frames: 50 });
-  const plan = planJoins([{ duration: 0.2, chapterIndex: 0, sourceStart: 1.0033 }]);
+  const sourceEnd = sourceStart + duration;
+  const plan = planJoins([{ duration, chapterIndex: 0, sourceStart, sourceEnd }]);
   const sources = [{ path, hasAudio: false }];
   const film = join(folder, 'second.mp4');
   const graph = `${buildMovieFilter(plan, sources)};[a]anullsink`;
@@ -126,5 +130,5 @@ test('a recording behind one of a phone, which ended between two frames, begins 
     inputs: [{ file: path }],
     output: ['-filter_complex', graph, '-map', '[v]', '-preset', 'ultrafast', film],
   });
-  expect(await readNumbers(film)).toEqual([25, 26, 27, 28, 29]);
+  expect(await readNumbers(film)).toEqual(numbers);
 });

@@ -18,6 +18,8 @@ export interface JoinBlock {
   chapterIndex: number;
   /** Seconds into the chapter; 0 if absent. */
   sourceStart?: number;
+  /** Where in the chapter its next recording begins, perhaps between two frames. */
+  sourceEnd?: number;
   /** Seconds after which the block is black; its whole length if absent. */
   pictureEnd?: number;
 }
