@@ -4,7 +4,6 @@ import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { publishFile } from '../files/publish.ts';
 import { grabFrame } from '../media/grab-frame.ts';
-import { readMp4FrameRate, readMp4PictureDuration } from '../media/mp4-header.ts';
 import { playbackRate } from '../tools/frame-rate.ts';
 import { giveWay } from '../tools/give-way.ts';
 import { MediaToolError, ranOutOfSpace } from '../tools/media-tool-error.ts';
@@ -38,16 +37,7 @@ const readable = async <T>(reading: Promise<T>): Promise<T> => {
   }
 };
 
-/** Most clips tell it in front; to start a program for each takes longer than to read them. */
-const lengthInHead = async (path: string): Promise<SourceLength | null> => {
-  const asked = [readMp4PictureDuration(path), readMp4FrameRate(path)];
-  const [duration, rate] = await Promise.all(asked).catch(() => []);
-  return duration && rate ? { duration, frameStep: 1 / rate } : null;
-};
-
 const probe = async (path: string): Promise<SourceLength> => {
-  const told = await lengthInHead(path);
-  if (told) return told;
   const entries = 'stream=duration,avg_frame_rate:format=duration';
   const probing = probeMedia(path, [...PICTURE, '-show_entries', entries]);
   const { streams, format } = await readable(probing);

@@ -242,18 +242,19 @@ test('the Studio is one window of its own, with fewer rights than the main one',
     'Password access is not available from this page.',
     'null',
   ]);
-  const save = (id: string, clips: number[]) =>
+  const [first, second] = [1, 2].map((dur) => ({ file: '/a.mp4', dur }));
+  const save = (id: string, clips: unknown[]) =>
     studio.evaluate(([id, clips]) => window.desktopBridge?.studioSaveEdit(id, { clips }), [
       id,
       clips,
     ] as const);
   const load = () => studio.evaluate(() => window.desktopBridge?.studioLoadEdit('zaze_1.cut'));
   expect(await load()).toBeNull();
-  await save('zaze_1.cut', [1]);
-  await save('zaze_1.cut', [1, 2]);
-  expect(await load()).toEqual({ clips: [1, 2] });
-  writeFileSync(join(stage.userData, 'saved_projects/zaze_1.cut.studio.json'), '{"clips":[1,');
-  expect(await load()).toEqual({ clips: [1] });
+  await save('zaze_1.cut', [first]);
+  await save('zaze_1.cut', [first, second]);
+  expect(await load()).toEqual({ clips: [first, second] });
+  writeFileSync(join(stage.userData, 'saved_projects/zaze_1.cut.studio.json'), '{"clips":[{');
+  expect(await load()).toEqual({ clips: [first] });
   expect(await save('../zaze_1', [])).toEqual({ ok: false, error: 'invalid projectId' });
   await app.page.evaluate(() => window.desktopBridge?.closeStudio());
   await until(async () => (await studios()) === 0, 'the end of the Studio');
