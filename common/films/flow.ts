@@ -77,8 +77,6 @@ export interface FlowState {
   completedEvidence: RoundEvidence[];
   /** The footage as the cloud job got it. */
   submittedFiles: FootageFile[] | null;
-  /** Of a chapter that has its film, and whose setup is open again. */
-  isRenewed?: boolean;
   /** Of a chapter that is made anew: its film of before, until the new one is there. */
   lastFilm?: LastFilm | null;
 }

@@ -11,24 +11,14 @@ const storage = {
   writesOf: () => ({}),
 } as unknown as ProjectStorage;
 
-const filmOf = (flow: object) => {
-  const movie = createMovie({ projectId: null, initial: null, storage, getUserId: () => 'usr_1' });
-  return createChapterFilm(movie, { id: 'opening', name: 'Intro', flow } as FullMovieChapter);
-};
-
 test.each([
   ['new chapter is checked by itself', {}, true],
   ['chapter that was left is not', { chapterStorageId: 'opening_1' }, false],
 ])('the footage of a %s', (_case, stored, mayBegin) => {
+  const movie = createMovie({ projectId: null, initial: null, storage, getUserId: () => 'usr_1' });
   const files = [{ path: '/dress.mp4', name: 'dress.mp4', tag: 'preparation' }];
-  const { flow } = filmOf({ files, ...stored });
+  const chapter = { id: 'opening', name: 'Intro', flow: { files, ...stored } } as FullMovieChapter;
+  const { flow } = createChapterFilm(movie, chapter);
   expect(flow.film.getState().files).toHaveLength(1);
   expect(flow.footage.state.getState().confirmed).toBe(mayBegin);
-});
-
-test('a finished chapter that was being set up anew opens with its setup again', () => {
-  const left = filmOf({ chapterStorageId: 'opening_1' });
-  left.isRenewed.setState(true, true);
-  const stored = JSON.parse(JSON.stringify(left.flow.film.getState()));
-  expect(filmOf(stored).isRenewed.getState()).toBe(true);
 });

@@ -71,16 +71,13 @@ export const createChapterFilm = (movie: Movie, chapter: FullMovieChapter): Chap
   const { board } = flow;
   // The wedding's footage may be there before its chapter: nobody would begin the check of it.
   if (!chapter.flow?.chapterStorageId) flow.footage.state.setState({ confirmed: true });
-  // Left with other clips than its film has, the chapter would open as finished, with the old film.
-  const isRenewed = createStore(() => flow.film.getState().isRenewed === true);
-  isRenewed.subscribe((isOpenAgain) => flow.film.setState({ isRenewed: isOpenAgain }));
 
   const film: ChapterFilm = {
     id: chapter.id,
     flow,
     step,
     preset,
-    isRenewed,
+    isRenewed: createStore(() => false),
     changeSections: footage.changeSections,
     openEditor: (editor) => {
       const { round } = roundOnBoard(board);
