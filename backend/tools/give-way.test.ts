@@ -7,12 +7,14 @@ const hasSessions = existsSync('/proc/self/autogroup');
 
 test.runIf(hasSessions)(
   'what gives way does so to the window too, not only to its own kind',
-  () => {
+  async () => {
     const own = readFileSync('/proc/self/autogroup', 'utf8');
     const child = startChild('sleep', ['60']);
     try {
       giveWay(child);
-      expect(readFileSync(`/proc/${child.pid}/autogroup`, 'utf8')).toMatch(/nice 10$/m);
+      await expect
+        .poll(() => readFileSync(`/proc/${child.pid}/autogroup`, 'utf8'))
+        .toMatch(/nice 10$/m);
       expect(readFileSync('/proc/self/autogroup', 'utf8')).toBe(own);
     } finally {
       child.kill('SIGKILL');
