@@ -63,6 +63,24 @@ const openMovie = (initial: MovieParts['initial'] = null) =>
 
 const footage = (path: string) => ({ flow: { files: [{ path, name: path }] } });
 
+test('a page that is left keeps the last change of a chapter that was opened after its movie', () => {
+  const page = new EventTarget();
+  vi.stubGlobal('window', page);
+  const left: string[] = [];
+  const writes = { setItem: (_key: string, movie: string) => left.push(movie) };
+  const own = { writesOf: () => writes } as unknown as ProjectStorage;
+  const movie = createMovie({
+    ...{ projectId: null, initial: null, storage: own },
+    getUserId: () => 'usr_1',
+  });
+  const close = movie.open();
+  const { onChange, onLastCopy } = movie.reportsOf('closing');
+  onLastCopy(() => onChange(footage('/outro.mp4')));
+  page.dispatchEvent(new Event('beforeunload'));
+  expect(left.join()).toContain('/outro.mp4');
+  close();
+});
+
 test('a movie is saved once something was put into it, and again until it is', async () => {
   const movie = openMovie();
   const close = movie.open();

@@ -38,7 +38,11 @@ export interface Movie {
   changeChapters(change: (chapters: FullMovieChapter[]) => FullMovieChapter[]): void;
   changeCeremony(changes: Partial<Ceremony>): void;
   /** Takes what a chapter's panel tells; the same functions for as long as the movie is open. */
-  reportsOf(chapterId: string): ChapterReports & { onReport(report: ChapterReport): void };
+  reportsOf(chapterId: string): ChapterReports & {
+    onReport(report: ChapterReport): void;
+    /** Before the movie is copied for the last time: what the chapter has not told yet. */
+    onLastCopy(tell: () => void): () => void;
+  };
   /** False when the project could not be saved, or something newer is being saved. */
   save(extra?: SaveExtra): Promise<boolean>;
   /** "Generate full movie": starts every chapter that is not made yet. */
@@ -72,7 +76,11 @@ export const createMovie = (parts: MovieParts): Movie => {
     isStarting: false,
     namingId: null,
   }));
-  const saving = createMovieSaving({ ...parts, projectId, record });
+  const untold = new Set<() => void>();
+  const tellLast = (): void => {
+    for (const tell of untold) tell();
+  };
+  const saving = createMovieSaving({ ...parts, projectId, record, tellLast });
 
   const leaving = new Set<() => void>();
   const sharing = createSharing(record, parts.initial !== null);
@@ -96,6 +104,10 @@ export const createMovie = (parts: MovieParts): Movie => {
     if (known) return known;
     const own: ReturnType<Movie['reportsOf']> = {
       onReport: (news) => report(id, news),
+      onLastCopy: (tell) => {
+        untold.add(tell);
+        return () => untold.delete(tell);
+      },
       onApi: (api) => report(id, { api }),
       onRunning: (isRunning) => report(id, { isRunning }),
       onMonitor: (monitor) => report(id, { monitor }),

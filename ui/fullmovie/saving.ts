@@ -31,6 +31,8 @@ interface Parts {
   storage: ProjectStorage;
   getUserId: () => string | null;
   onSaved?: (project: LegacyProject) => void;
+  /** Has the chapters' last changes in the record when it returns. */
+  tellLast: () => void;
 }
 
 /** The name that the user gave the project in the list; null while it has the movie's own. */
@@ -67,7 +69,8 @@ const isFurtherOnly = (now: FullMovieChapter, before: FullMovieChapter | undefin
     cutTextOf(now) === cutTextOf(before));
 
 /** The one place that writes a full movie: into its project, and beside it a copy that is never late. */
-export const createMovieSaving = ({ projectId, record, storage, getUserId, onSaved }: Parts) => {
+export const createMovieSaving = (parts: Parts) => {
+  const { projectId, record, storage, getUserId, onSaved, tellLast } = parts;
   const runs = createRuns();
   const owner = getUserId();
   const copy = createMovieCopy({
@@ -168,6 +171,7 @@ export const createMovieSaving = ({ projectId, record, storage, getUserId, onSav
         if (underWay === 0) void look();
       }, LOOK_MS);
       const leave = () => {
+        tellLast();
         // Nothing else arrives any more; the project is brought up to it when it is opened.
         if (isDirty || !isCopied) keepCopy();
       };

@@ -80,7 +80,7 @@ const followMaking = ({ flow, step, isRenewed }: ChapterFilm, reports: Reports):
   };
 };
 
-const followRecord = ({ flow }: ChapterFilm, { onChange }: Reports): (() => void) => {
+const followRecord = ({ flow }: ChapterFilm, { onChange, onLastCopy }: Reports): (() => void) => {
   const { film } = flow;
   let timer: ReturnType<typeof setTimeout> | undefined;
   const tell = () => {
@@ -95,10 +95,9 @@ const followRecord = ({ flow }: ChapterFilm, { onChange }: Reports): (() => void
   const tellNow = () => {
     if (timer !== undefined) tell();
   };
-  // The movie is written when its page is left: with the chapter's last change.
-  window.addEventListener('beforeunload', tellNow);
+  const stopTelling = onLastCopy(tellNow);
   return () => {
-    window.removeEventListener('beforeunload', tellNow);
+    stopTelling();
     stop();
     tellNow();
   };
