@@ -1,9 +1,10 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { Caller, ShellWindow } from '../shell/types.ts';
 import { testCaller } from '../tests/support/application.ts';
+import { removeFolder } from '../tests/support/remove-folder.ts';
 import { logConsole, mayNavigate, senderRules, TRUSTED_ADDRESS } from './main-window.ts';
 import { describeRun, type Run } from './run.ts';
 import { decidePopup } from './windows/popup-policy.ts';
@@ -63,5 +64,5 @@ test('a warning becomes one line with its place', async () => {
   log({ level: 2, text: 'x'.repeat(600), source: 'http://host/assets/app-page', line: 12 });
   const read = () => readFileSync(join(userData, 'renderer.log'), 'utf8');
   await expect.poll(read).toMatch(/^\S+Z \[2\] x{500} \(app-page:12\)\n$/);
-  rmSync(userData, { recursive: true });
+  removeFolder(userData);
 });

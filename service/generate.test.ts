@@ -1,9 +1,10 @@
-import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { makeMedia } from '../tests/support/media.ts';
 import { crowding } from '../tests/support/patience.ts';
+import { removeFolder } from '../tests/support/remove-folder.ts';
 import { openTestHouse, type Reply, type TestHouse } from './test-client.ts';
 
 const TEMPO = 126;
@@ -56,7 +57,7 @@ beforeAll(async () => {
 
 afterAll(async () => {
   await house.end();
-  await rm(folder, { recursive: true, force: true });
+  removeFolder(folder);
 });
 
 const put = async (url: string, name: string): Promise<void> => {

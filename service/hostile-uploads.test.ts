@@ -1,16 +1,17 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { inTime, makeEndlessFile } from '../tests/support/endless-file.ts';
 import { makeMedia, tone, video } from '../tests/support/media.ts';
+import { removeFolder } from '../tests/support/remove-folder.ts';
 import { watch } from './footage/watching.ts';
 import { readSheet } from './scans/contact-sheets.ts';
 import { transcribe } from './scans/speech.ts';
 import { listen } from './songs/listening.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'tovix-uploads-'));
-afterAll(() => rmSync(folder, { recursive: true, force: true }));
+afterAll(() => removeFolder(folder));
 const playlist = join(folder, 'playlist');
 const endless = join(folder, 'endless');
 

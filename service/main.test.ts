@@ -1,11 +1,12 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp } from 'node:fs/promises';
 import { request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { askService } from '../tests/support/ask-service.ts';
+import { removeFolder } from '../tests/support/remove-folder.ts';
 
 let dataFolder: string;
 beforeAll(async () => {
@@ -14,7 +15,7 @@ beforeAll(async () => {
 const programs: ChildProcess[] = [];
 afterAll(async () => {
   for (const program of programs) program.kill('SIGKILL');
-  await rm(dataFolder, { recursive: true, force: true });
+  removeFolder(dataFolder);
 });
 
 /** A service as `npm run service` starts it, and the first it says. */

@@ -68,7 +68,7 @@ export const openTestHouse = async (
     },
     end: async () => {
       await service.close();
-      await rm(dataFolder, { recursive: true, force: true });
+      await rm(dataFolder, { recursive: true, force: true, maxRetries: 10 });
     },
   };
 };

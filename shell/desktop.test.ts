@@ -2,6 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { removeFolder } from '../tests/support/remove-folder.ts';
 import { createDesktop } from './desktop.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'shell-desktop-'));
@@ -9,7 +10,7 @@ const folder = mkdtempSync(join(tmpdir(), 'shell-desktop-'));
 beforeAll(() => vi.stubEnv('PATH', `${folder}${delimiter}${process.env.PATH}`));
 afterAll(() => {
   vi.unstubAllEnvs();
-  rmSync(folder, { recursive: true });
+  removeFolder(folder);
 });
 
 test('a file with a comma in its name is shown as one', async () => {

@@ -1,9 +1,10 @@
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { placeFileDialogs } from '../tests/support/file-dialogs.ts';
 import { placePrograms } from '../tests/support/programs/index.ts';
+import { removeFolder } from '../tests/support/remove-folder.ts';
 import { createDialogs } from './dialogs.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'dialogs-'));
@@ -18,7 +19,7 @@ beforeAll(() => {
 });
 afterAll(() => {
   vi.unstubAllEnvs();
-  rmSync(folder, { recursive: true });
+  removeFolder(folder);
 });
 
 const choose = (...paths: string[]): void => {

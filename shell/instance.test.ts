@@ -1,13 +1,14 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
+import { removeFolder } from '../tests/support/remove-folder.ts';
 import { pipeFor, requestSingleInstance } from './instance.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'instance ü '));
-afterAll(() => rmSync(folder, { recursive: true, force: true }));
+afterAll(() => removeFolder(folder));
 
 /** Another process that holds the folder; it ends soon after it was told of a second start. */
 const startHolder = async (answer: boolean) => {

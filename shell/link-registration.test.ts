@@ -1,9 +1,10 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { placePrograms } from '../tests/support/programs/index.ts';
+import { removeFolder } from '../tests/support/remove-folder.ts';
 import { registerLinkHandler } from './link-registration.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'links-'));
@@ -15,7 +16,7 @@ beforeAll(() => {
 });
 afterAll(() => {
   vi.unstubAllEnvs();
-  rmSync(folder, { recursive: true });
+  removeFolder(folder);
 });
 
 test('Windows starts the application with the link as its last argument', async () => {

@@ -10,6 +10,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { placePrograms } from '../tests/support/programs/index.ts';
+import { removeFolder } from '../tests/support/remove-folder.ts';
 import { createSafeStorage, type KeyStore } from './safe-storage.ts';
 import { systemKeyStore } from './system-keys.ts';
 
@@ -23,9 +24,9 @@ const programs = placePrograms(
 beforeEach(() => vi.stubEnv('PATH', programs.searchPath));
 afterEach(() => {
   vi.unstubAllEnvs();
-  rmSync(join(folder, 'keys'), { recursive: true, force: true });
+  removeFolder(join(folder, 'keys'));
 });
-afterAll(() => rmSync(folder, { recursive: true }));
+afterAll(() => removeFolder(folder));
 
 test('a key that a power cut left half written is made anew', () => {
   const old = createSafeStorage(file).encrypt('old');

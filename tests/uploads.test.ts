@@ -1,14 +1,5 @@
 import { execFile } from 'node:child_process';
-import {
-  copyFile,
-  mkdir,
-  mkdtemp,
-  readdir,
-  readFile,
-  rename,
-  rm,
-  truncate,
-} from 'node:fs/promises';
+import { copyFile, mkdir, mkdtemp, readdir, readFile, rename, truncate } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
@@ -24,6 +15,7 @@ import type { UploadProgress } from '../ui/projects/uploads/upload-progress.ts';
 import { uploadAndQueueWedding } from '../ui/projects/uploads/wedding-upload.ts';
 import { filmOf } from './support/film.ts';
 import { makeMedia, tone } from './support/media.ts';
+import { removeFolder } from './support/remove-folder.ts';
 import { openSignedInPage, type SignedInPage } from './support/signed-in-page.ts';
 
 /** Footage on its way from the disk through the real back-end to the real local service. */
@@ -46,7 +38,7 @@ beforeAll(async () => {
   const picture = ['-f', 'lavfi', '-i', `testsrc2=size=160x90:rate=2:duration=${SECONDS}`];
   await makeMedia(masters, 'clip.mp4', ...picture, ...tone(SECONDS), '-pix_fmt', 'yuv420p');
   await makeMedia(masters, 'song.mp3', ...tone(4));
-  return () => rm(masters, { recursive: true, force: true });
+  return () => removeFolder(masters);
 });
 
 beforeEach(async () => {
@@ -65,7 +57,7 @@ beforeEach(async () => {
 
 afterEach(async () => {
   await page.end();
-  await rm(day, { recursive: true, force: true });
+  removeFolder(day);
 });
 
 const addClip = async (card: string, name: string): Promise<FootageFile> => {

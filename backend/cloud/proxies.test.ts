@@ -15,6 +15,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ProxyProgressEvent, ProxyResult } from '../../common/bridge/uploads.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
 import { makeMedia, tone, video } from '../../tests/support/media.ts';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { workPath } from '../files/publish.ts';
 import { killAllChildren } from '../tools/children.ts';
 import { runProgram } from '../tools/run-program.ts';
@@ -46,7 +47,7 @@ beforeAll(async () => {
   const repeated = ['-stream_loop', '999', '-i', flat, '-c', 'copy'];
   long = await makeMedia(cards, 'long.mp4', ...repeated);
 });
-beforeEach(() => rmSync(cache, { recursive: true, force: true }));
+beforeEach(() => removeFolder(cache));
 afterAll(() => app.remove());
 
 test('a turned clip becomes 480 unturned lines with mono sound, once', async () => {

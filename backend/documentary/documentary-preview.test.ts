@@ -1,8 +1,9 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { makeMedia, video } from '../../tests/support/media.ts';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { probeMediaDurationSeconds } from '../media/probe-duration.ts';
 import { documentaryPreview } from './documentary-preview.ts';
 
@@ -18,6 +19,6 @@ test('a speech of more pieces than can be opened at once is shown whole', async 
     const preview = await documentaryPreview({ file, ranges }, folder);
     expect(await probeMediaDurationSeconds(preview)).toBeCloseTo(4, 1);
   } finally {
-    await rm(folder, { recursive: true, force: true });
+    removeFolder(folder);
   }
 });

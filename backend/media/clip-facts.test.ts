@@ -1,11 +1,12 @@
-import { mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { createClipFacts } from './clip-facts.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'tovix-facts-'));
-afterAll(() => rmSync(folder, { recursive: true }));
+afterAll(() => removeFolder(folder));
 
 test('a clip is looked at once over all starts, until it changes; a look that failed is none', async () => {
   const file = join(folder, 'facts.json');

@@ -1,14 +1,15 @@
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { buffer } from 'node:stream/consumers';
 import { afterAll, expect, test } from 'vitest';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { createMediaScheme } from './media-scheme.ts';
 import { mediaUrl } from './serve-safe.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'media scheme #'));
-afterAll(() => rmSync(folder, { recursive: true, force: true }));
+afterAll(() => removeFolder(folder));
 
 const content = Buffer.from(Array.from({ length: 200_000 }, (_, index) => index % 251));
 for (const name of ['film.MP4', 'song.mp3', 'secret.env', '.mp4'])

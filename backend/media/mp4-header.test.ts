@@ -1,8 +1,9 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { makeMedia, video } from '../../tests/support/media.ts';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { playbackRate } from '../tools/frame-rate.ts';
 import { PICTURE, probeMedia } from '../tools/probe-media.ts';
 import {
@@ -13,7 +14,7 @@ import {
 } from './mp4-header.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'tovix-header-'));
-afterAll(() => rmSync(folder, { recursive: true }));
+afterAll(() => removeFolder(folder));
 
 const numbers = (...values: number[]): Buffer => {
   const bytes = Buffer.alloc(4 * values.length);

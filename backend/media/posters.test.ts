@@ -6,7 +6,6 @@ import {
   readdirSync,
   readFileSync,
   renameSync,
-  rmSync,
   statSync,
   writeFileSync,
 } from 'node:fs';
@@ -16,6 +15,7 @@ import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
 import { makeMedia, video } from '../../tests/support/media.ts';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { FAILS_WITHOUT_FRAMES, withScriptedFFmpeg } from '../../tests/support/scripted-ffmpeg.ts';
 import { killAllChildren } from '../tools/children.ts';
 import type { NativeAddon } from './native-addon.ts';
@@ -193,7 +193,7 @@ const madeUpAddon = (broken: string) => {
 };
 
 test('the native decoder makes start posters, and FFmpeg those that it cannot', async () => {
-  rmSync(cache.root, { recursive: true });
+  removeFolder(cache.root);
   const native = callerOf(app, () => posterChannels(app, madeUpAddon(dark)));
   const ask = (filePath: string, rotation: number | null) =>
     native('generate-poster', { filePath, clipId: 'c', at: 0, rotation });
@@ -205,7 +205,7 @@ test('the native decoder makes start posters, and FFmpeg those that it cannot', 
 });
 
 test('a batch of posters is only for the native decoder and for films not turned by hand', async () => {
-  rmSync(cache.root, { recursive: true });
+  removeFolder(cache.root);
   const native = callerOf(app, () => posterChannels(app, madeUpAddon(dark)));
   const files = [dark, clip, upright].map((filePath) => ({ filePath, clipId: filePath }));
   await native('generate-poster', { filePath: upright, clipId: 'c', at: 0, rotation: null });

@@ -4,7 +4,6 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
-  rmSync,
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
@@ -14,6 +13,7 @@ import type { ShellWindow } from '../../shell/types.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
 import { makeMedia, tone } from '../../tests/support/media.ts';
 import { lives } from '../../tests/support/processes.ts';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { shipPipeline } from '../../tests/support/scripted-pipeline.ts';
 import { runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { pipelineChannels } from './pipeline-channels.ts';
@@ -33,7 +33,7 @@ const clipAt = (path: string): string => {
 };
 
 beforeEach(() => {
-  rmSync(output, { recursive: true, force: true });
+  removeFolder(output);
   main.pushed.length = 0;
 });
 
@@ -215,7 +215,7 @@ test('a program that is not there or does not start is told, not waited for', as
   chmodSync(join(app.folders.resources, 'pipeline/python/bin/python3'), 0o644);
   await expect(call('run-pipeline', {})).rejects.toThrow('EACCES');
   await expect(call('run-reel', reel())).rejects.toThrow('EACCES');
-  rmSync(app.folders.resources, { recursive: true });
+  removeFolder(app.folders.resources);
   await expect(call('run-pipeline', {})).rejects.toThrow('Pipeline not found. Reinstall the app.');
   await expect(call('run-reel', reel())).rejects.toThrow('Pipeline script not found');
 });

@@ -3,7 +3,6 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
-  rmSync,
   statSync,
   truncateSync,
   utimesSync,
@@ -12,6 +11,7 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { createHighlightsProjects } from './highlights-projects.ts';
 import { createKeptStates, readKeptStates } from './kept-states.ts';
 
@@ -22,7 +22,7 @@ let root: string;
 beforeEach(() => {
   root = mkdtempSync(join(tmpdir(), 'tovix-states-'));
 });
-afterEach(() => rmSync(root, { recursive: true, maxRetries: 5 }));
+afterEach(() => removeFolder(root));
 
 const inside = (name = '') => join(root, 'project-history', ID, name);
 const filesOf = (folder: string, ending: string) =>

@@ -1,8 +1,9 @@
 import { spawn } from 'node:child_process';
-import { mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { mkdtempSync, readdirSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { readKeptStates } from './kept-states.ts';
 import { createProjectDiskStore, ownerFolder } from './project-disk-store.ts';
 
@@ -87,6 +88,6 @@ test('a process killed while it saves leaves every project whole, with all that 
     }
     if (process.env.TOVIX_TEST_KILLS) console.log(`${saves.length} saves, ${KILLS} kills`);
   } finally {
-    rmSync(folder, { recursive: true, force: true });
+    removeFolder(folder);
   }
 });

@@ -14,6 +14,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { FilmMembers, StorageEntry } from '../../common/projects/disk-store.ts';
 import type { ProjectRecord } from '../../common/projects/highlights-project.ts';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { hashOf } from '../files/hash-of.ts';
 import { createProjectDiskStore, ownerFolder } from './project-disk-store.ts';
 
@@ -26,7 +27,7 @@ beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'tovix-store-'));
   vi.spyOn(console, 'error').mockImplementation(() => {});
 });
-afterEach(() => rmSync(folder, { recursive: true }));
+afterEach(() => removeFolder(folder));
 
 const open = (owner = A) => createProjectDiskStore(join(folder, 'store'), owner, legacy());
 const legacy = () => join(folder, 'legacy');

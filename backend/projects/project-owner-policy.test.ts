@@ -2,6 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import {
   isValidProjectId,
   projectForOwner,
@@ -9,7 +10,7 @@ import {
 } from './project-owner-policy.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'tovix-owner-'));
-afterAll(() => rmSync(folder, { recursive: true }));
+afterAll(() => removeFolder(folder));
 
 test.each([
   ['proj_mb2k', true],

@@ -2,6 +2,7 @@ import { existsSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { getFFmpegPaths } from '../tools/ffmpeg-paths.ts';
 import { runProgram } from '../tools/run-program.ts';
 import { isFilterComplexSafe, isMapSafe } from './filter-graph-guard.ts';
@@ -44,7 +45,7 @@ test('a stream map is a name or a place, nothing else', () => {
 });
 
 const folder = mkdtempSync(join(tmpdir(), 'tovix-graphs-'));
-afterAll(() => rmSync(folder, { recursive: true, force: true }));
+afterAll(() => removeFolder(folder));
 
 const ffmpeg = (args: string[]) =>
   runProgram(getFFmpegPaths().ffmpeg, ['-v', 'error', '-y', ...args], { cwd: folder });

@@ -3,6 +3,7 @@ import { basename, join } from 'node:path';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import type { SourceStamp } from '../../common/films/sound-map.ts';
 import { testApplication } from '../../tests/support/application.ts';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { readCompletedAudioMap, rememberAudioSources } from './audio-map-cache.ts';
 import { scanSignature, soundFingerprint } from './sound-sources.ts';
 
@@ -45,7 +46,7 @@ const find = async (paths: string[], savedMap?: string): Promise<string[] | null
 
 beforeEach(() => {
   for (const folder of [drive, root]) {
-    rmSync(folder, { recursive: true, force: true });
+    removeFolder(folder);
     mkdirSync(folder);
   }
   for (const path of all) writeFileSync(path, path);

@@ -3,7 +3,6 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
-  rmSync,
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
@@ -15,6 +14,7 @@ import { makeNumberedClip } from '../../tests/support/clips.ts';
 import { lostInFinalCut, lostInResolve } from '../../tests/support/editor-links.ts';
 import { placePrograms } from '../../tests/support/programs/index.ts';
 import { readFcpxml, readXmeml } from '../../tests/support/read-timeline.ts';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { ceremonyTimelineChannels } from './ceremony-timelines.ts';
 import { localCorrectionChannels } from './local-corrections.ts';
 import { openInEditorChannels } from './open-in-editor.ts';
@@ -66,7 +66,7 @@ beforeEach(() => {
   programs.setState('open', {});
 });
 afterEach(() => {
-  rmSync(applications, { recursive: true, force: true });
+  removeFolder(applications);
   revealed.length = 0;
   opened.length = 0;
 });

@@ -1,12 +1,13 @@
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { describeRun } from '../run.ts';
 import { getFFmpegPaths } from './ffmpeg-paths.ts';
 
 const resources = mkdtempSync(join(tmpdir(), 'tovix-resources-'));
-afterAll(() => rmSync(resources, { recursive: true, force: true }));
+afterAll(() => removeFolder(resources));
 
 test('only a packaged run uses the programs shipped beside it', () => {
   mkdirSync(join(resources, 'pipeline/ffmpeg'), { recursive: true });

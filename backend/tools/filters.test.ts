@@ -1,12 +1,13 @@
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { filterPath } from './filters.ts';
 import { runFFmpeg } from './run-ffmpeg.ts';
 
 const folder = mkdtempSync(join(tmpdir(), "it's: a test, [really];"));
-afterAll(() => rmSync(folder, { recursive: true, force: true }));
+afterAll(() => removeFolder(folder));
 
 test('a filter finds a file whose path holds every special character', async () => {
   const cube = join(folder, 'grade.cube');

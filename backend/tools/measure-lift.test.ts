@@ -1,15 +1,16 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { gainAt } from '../../tests/support/gain-at.ts';
 import { makeMedia } from '../../tests/support/media.ts';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { measureLift } from './measure-lift.ts';
 import { runFFmpeg } from './run-ffmpeg.ts';
 import { EVEN_SPEECH } from './sound-filters.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'tovix-lift-'));
-afterAll(() => rmSync(folder, { recursive: true, force: true }));
+afterAll(() => removeFolder(folder));
 
 const RATE = 8000;
 const SECONDS = 40;

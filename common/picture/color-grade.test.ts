@@ -1,9 +1,10 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { filterPath } from '../../backend/tools/filters.ts';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import {
   applyColorPixels,
   colorCube,
@@ -14,7 +15,7 @@ import {
 } from './color-grade.ts';
 
 const folder = mkdtempSync(join(tmpdir(), "Dana's films: May "));
-afterAll(() => rmSync(folder, { recursive: true }));
+afterAll(() => removeFolder(folder));
 
 test('whatever was stored becomes a whole grade', () => {
   const neutral = normalizeColor(null);

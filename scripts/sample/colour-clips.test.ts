@@ -1,8 +1,9 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { makeMedia } from '../../tests/support/media.ts';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { makeColourClips, readColourShots } from './colour-clips.ts';
 
 test('every clip is found again in a film, to the frame', async () => {
@@ -24,6 +25,6 @@ test('every clip is found again in a film, to the frame', async () => {
       clips.map((_, clip) => ({ clip, from: clip * 10, to: clip * 10 + 10 })),
     );
   } finally {
-    await rm(folder, { recursive: true, force: true });
+    removeFolder(folder);
   }
 });

@@ -1,8 +1,9 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { PICTURE, probeMedia } from '../../backend/tools/probe-media.ts';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { drawLights, type Lights } from './lights.ts';
 import { makePictureClip } from './picture-clip.ts';
 
@@ -25,6 +26,6 @@ test('a clip is what its camera makes: so long, so fast, upright and at its time
     expect(Number(format.duration)).toBeCloseTo(2, 1);
     expect(format.tags?.creation_time).toContain('2026-06-20T21:30:00');
   } finally {
-    await rm(folder, { recursive: true, force: true });
+    removeFolder(folder);
   }
 });

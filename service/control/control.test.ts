@@ -1,8 +1,9 @@
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { mkdtemp, readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { makeMedia } from '../../tests/support/media.ts';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { openTestHouse, type TestHouse } from '../test-client.ts';
 
 let house: TestHouse;
@@ -15,7 +16,7 @@ beforeAll(async () => {
   clip = await readFile(
     await makeMedia(folder, 'a.mp4', '-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=25', '-t', '4'),
   );
-  await rm(folder, { recursive: true });
+  removeFolder(folder);
 });
 afterAll(() => house.end());
 

@@ -1,7 +1,8 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { createHolds } from '../control/holds.ts';
 import { openCollection } from '../storage/records.ts';
 import { openJobs } from './jobs.ts';
@@ -18,5 +19,5 @@ test("a film that takes hours holds up nobody else's", async () => {
   await expect.poll(() => jobs.records.get('job_short')?.status).toBe('done');
   expect(jobs.records.get('job_long')?.status).toBe('processing');
   await jobs.close();
-  await rm(folder, { recursive: true, force: true });
+  removeFolder(folder);
 });

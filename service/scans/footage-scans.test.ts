@@ -1,8 +1,9 @@
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { mkdtemp, readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { makeMedia } from '../../tests/support/media.ts';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { createGate } from '../control/gate.ts';
 import { openTestHouse, type TestHouse } from '../test-client.ts';
 import { readSheet } from './contact-sheets.ts';
@@ -61,7 +62,7 @@ test('a day that comes in two scans is one day: the second begins where the firs
   const folder = await mkdtemp(join(tmpdir(), 'tovix-sheets-'));
   const picture = ['-f', 'lavfi', '-i', 'testsrc2=s=1920x1200', '-frames:v', '1'];
   const sheet = await readFile(await makeMedia(folder, 'sheet.jpg', ...picture));
-  await rm(folder, { recursive: true });
+  removeFolder(folder);
 
   const sections = ['Preparation', 'Party'].map((label) => ({ id: label.toLowerCase(), label }));
   const asked = { layout: 'triplet_9_v1', sheet_count: 1, project_id: 'proj_1', sections };

@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs';
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { recognise } from './recogniser.ts';
 
 /** Hears a word in the first portion, and then takes for ever. */
@@ -32,5 +33,5 @@ test('what a slow recogniser has heard counts once its time is over', async () =
   const words = [{ text: 'yes', start: 12, end: 12.5, sureness: 0.9 }];
   expect(await hearing).toEqual({ words, isWhole: false });
   vi.unstubAllEnvs();
-  await rm(folder, { recursive: true });
+  removeFolder(folder);
 });

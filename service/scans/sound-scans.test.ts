@@ -1,10 +1,11 @@
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readFile, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { waveFile } from '../../scripts/sample/song.ts';
 import { canSpeak, SPEECH_RATE, speak } from '../../scripts/sample/voices.ts';
 import { makeMedia } from '../../tests/support/media.ts';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { buildAudioMap } from '../../ui/film/model/audio-map.ts';
 import { openTestHouse } from '../test-client.ts';
 import { hasRecogniser } from './recogniser.ts';
@@ -42,7 +43,7 @@ test.skipIf(!(await canSpeak()) || !(await hasRecogniser()))(
       expect(Math.abs(words.at(-1).end - (lines[0]?.end ?? 0))).toBeLessThan(0.1);
     } finally {
       await house.end();
-      await rm(folder, { recursive: true, force: true });
+      removeFolder(folder);
     }
   },
 );

@@ -1,8 +1,9 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { beatTimes, makeSong, type SongPlan, waveFile } from '../../scripts/sample/song.ts';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { analyseSong } from './songs.ts';
 
 const RATE = 22_050;
@@ -12,7 +13,7 @@ let folder: string;
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'tovix-song-'));
 });
-afterAll(() => rm(folder, { recursive: true, force: true }));
+afterAll(() => removeFolder(folder));
 
 const analyse = async (seconds: number, sampleAt: (time: number) => number) => {
   const path = join(folder, 'clicks.wav');

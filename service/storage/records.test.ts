@@ -1,7 +1,8 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { openCollection } from './records.ts';
 
 test('a change that the disk refuses has not happened, unless it only tells how work goes', async () => {
@@ -9,7 +10,7 @@ test('a change that the disk refuses has not happened, unless it only tells how 
   const folder = await mkdtemp(join(tmpdir(), 'tovix-store-'));
   const films = await openCollection<{ name: string; progress: number }>(folder);
   await films.save('a', { name: 'Ada', progress: 0 });
-  await rm(folder, { recursive: true });
+  removeFolder(folder);
 
   await expect(films.save('b', { name: 'Bea', progress: 0 })).rejects.toThrow('ENOENT');
   await expect(films.update('a', { name: 'Eve' })).rejects.toThrow('ENOENT');

@@ -1,7 +1,8 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { openCollection } from '../storage/records.ts';
 import { createTasks, type TasksOptions } from './tasks.ts';
 
@@ -16,7 +17,7 @@ const openWork = async (ids: string[], how: Pick<TasksOptions<Work>, 'run' | 'fa
   const tasks = createTasks({ records, unfinished: ['queued'], width: 1, permitted, ...how });
   const end = async () => {
     await tasks.close();
-    await rm(folder, { recursive: true });
+    removeFolder(folder);
   };
   return { records, tasks, end };
 };

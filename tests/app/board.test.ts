@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { renameSync, rmSync, writeFileSync } from 'node:fs';
+import { renameSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Page } from 'playwright-core';
@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { makeMedia } from '../support/media.ts';
 import { openFilm, savedFilm } from '../support/open-film.ts';
+import { removeFolder } from '../support/remove-folder.ts';
 import {
   openForShortShots,
   type ShortShots,
@@ -148,7 +149,7 @@ test('a graded shot has the same colours on its tile, in the preview and in the 
 
 test('a film of which no preview can be made is played from its sources', async () => {
   const previews = join(stage.userData, 'veloran_timeline_cache');
-  rmSync(previews, { recursive: true, force: true });
+  removeFolder(previews);
   writeFileSync(previews, 'no folder');
   const film = filmOf('unseen', { outdoor: 4 });
   // The film’s first round was made and removed.

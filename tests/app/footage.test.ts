@@ -1,4 +1,4 @@
-import { link, rm } from 'node:fs/promises';
+import { link } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -6,6 +6,7 @@ import { decode } from '../../shell/wire.ts';
 import { type ClipOptions, makeNumberedClip } from '../support/clips.ts';
 import type {} from '../support/footage-page.tsx';
 import { bundleForPage } from '../support/page-bundle.ts';
+import { removeFolder } from '../support/remove-folder.ts';
 import { type RunningApplication, type Stage, setStage, until } from './harness.ts';
 
 const FPS = 25;
@@ -125,7 +126,7 @@ test('a poster whose file was cleared away is made again', async () => {
     return page.locator('[data-path]').screenshot();
   };
   const poster = await showPoster();
-  await rm(join(stage.userData, 'filmstrip_cache'), { recursive: true });
+  removeFolder(join(stage.userData, 'filmstrip_cache'));
   await showPoster();
   await until(
     async () => poster.equals(await page.locator('[data-path]').screenshot()),

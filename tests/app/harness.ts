@@ -9,6 +9,7 @@ import { startService } from '../../service/server.ts';
 import { askService } from '../support/ask-service.ts';
 import { type FileDialogs, placeFileDialogs } from '../support/file-dialogs.ts';
 import { patienceMs } from '../support/patience.ts';
+import { removeFolder } from '../support/remove-folder.ts';
 
 declare global {
   interface Window {
@@ -188,7 +189,7 @@ export const setStage = async (): Promise<Stage> => {
         await ended(child);
       }
       await service.close();
-      rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+      removeFolder(folder);
     },
   };
 };

@@ -1,7 +1,8 @@
-import { readdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
+import { readdirSync, readFileSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { SignInResult } from '../../common/bridge/sign-in.ts';
+import { removeFolder } from '../support/remove-folder.ts';
 import { browserStandIn } from './browser-stand-in.ts';
 import { type Stage, setStage } from './harness.ts';
 
@@ -46,7 +47,7 @@ test('a sign-in in the browser outlives the application, and no copy of its fold
   expect(filesWith(stage.userData, [tokens.access_token, tokens.refresh_token])).toEqual([]);
 
   // As on another computer that got the folder.
-  rmSync(join(stage.folder, 'state'), { recursive: true });
+  removeFolder(join(stage.folder, 'state'));
   const copy = await stage.launch();
   expect(await copy.page.evaluate(() => window.desktopBridge?.authSecureLoad())).toBeNull();
 });

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Application } from '../../backend/application.ts';
@@ -8,6 +8,7 @@ import type { AuthRecord } from '../../common/bridge/sign-in.ts';
 import type { ChannelName, Reply, Sent } from '../../common/bridge/table.ts';
 import { settingsFrom } from '../../common/settings.ts';
 import type { Caller, Page } from '../../shell/types.ts';
+import { removeFolder } from './remove-folder.ts';
 
 /** An access token as the service makes them; nobody on this side checks its signature. */
 export const testToken = (owner: string, more: Record<string, unknown> = {}): string => {
@@ -93,7 +94,7 @@ export const testApplication = (parts: Partial<Application> = {}): TestApplicati
     quit: () => {
       for (const handler of quitHandlers) handler();
     },
-    remove: () => rmSync(folder, { recursive: true, force: true }),
+    remove: () => removeFolder(folder),
   };
 };
 

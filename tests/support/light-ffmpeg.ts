@@ -1,7 +1,8 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
+import { removeFolder } from './remove-folder.ts';
 
 /**
  * Debian's FFmpeg loads 200 libraries, sound cards and voices among them, and that takes longer than
@@ -108,7 +109,7 @@ const replaceLibraries = (folder: string, program: string): void => {
 export default (): (() => void) | undefined => {
   if (process.platform !== 'linux' || process.env.PATH?.includes(FOLDER)) return;
   const folder = mkdtempSync(join(tmpdir(), FOLDER));
-  const remove = () => rmSync(folder, { recursive: true, force: true });
+  const remove = () => removeFolder(folder);
   try {
     for (const name of PROGRAMS) {
       const program = tell('which', name).trim();

@@ -1,13 +1,14 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { makeMedia } from '../../tests/support/media.ts';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { indexMp3 } from './mp3-index.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'mp3-'));
-afterAll(() => rmSync(folder, { recursive: true }));
+afterAll(() => removeFolder(folder));
 
 /** Of one channel, two bytes each. */
 const samplesOf = (file: string): Buffer =>

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -6,6 +6,7 @@ import { createProjectDiskStore } from '../../backend/projects/project-disk-stor
 import type { Review } from '../../common/films/review.ts';
 import type { ProjectDiskReply } from '../../common/projects/disk-store.ts';
 import { openCloudPage } from '../../tests/support/cloud-page.ts';
+import { removeFolder } from '../../tests/support/remove-folder.ts';
 import { openFilm, useOpenFilm } from './open-film.ts';
 import { signOut } from './sign-in-state.ts';
 
@@ -18,7 +19,7 @@ const { emptyStorage } = vi.hoisted(() => {
 const folder = mkdtempSync(join(tmpdir(), 'tovix-sign-out-'));
 afterEach(() => {
   vi.unstubAllGlobals();
-  rmSync(folder, { recursive: true });
+  removeFolder(folder);
 });
 
 test('a film is saved up to its last change for the account that signs out, also one on its way', async () => {

@@ -1,11 +1,12 @@
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
+import { removeFolder } from '../../../tests/support/remove-folder.ts';
 import { findFinalCutApp, findPremiereApp, findResolveAppBundle } from './editor-applications.ts';
 
 const root = mkdtempSync(join(tmpdir(), 'tovix-editors-'));
-afterAll(() => rmSync(root, { recursive: true, force: true }));
+afterAll(() => removeFolder(root));
 
 test('the newest editor is found inside its folder', async () => {
   const folder = join(root, 'full');

@@ -1,10 +1,10 @@
-import { rmSync } from 'node:fs';
 import { mkdtemp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { makeNumberedClip, readNumbers } from '../../../tests/support/clips.ts';
 import { makeMedia } from '../../../tests/support/media.ts';
+import { removeFolder } from '../../../tests/support/remove-folder.ts';
 import { runFFmpeg } from '../../tools/run-ffmpeg.ts';
 import { buildMovieFilter, movieInputs } from './full-movie-filter.ts';
 import { audioEnvelope, type JoinBlock, planJoins, visibleRanges } from './full-movie-joins.ts';
@@ -13,7 +13,7 @@ let folder: string;
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'tovix-joins-'));
 });
-afterAll(() => rmSync(folder, { recursive: true, force: true }));
+afterAll(() => removeFolder(folder));
 
 const blocks = (...durations: number[]) =>
   durations.map((duration, chapterIndex) => ({ duration, chapterIndex }));

@@ -1,17 +1,18 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { gainAt } from '../../../tests/support/gain-at.ts';
 import { makeMedia } from '../../../tests/support/media.ts';
 import { type ReadCut, readXmeml } from '../../../tests/support/read-timeline.ts';
+import { removeFolder } from '../../../tests/support/remove-folder.ts';
 import { xmemlFaults } from '../../../tests/support/xmeml-structure.ts';
 import { elementAt, elementsOf, parseXml, textAt } from '../../../tests/support/xml.ts';
 import { buildXmemlFromSlices } from '../xmeml/slices.ts';
 import { prepareHighlightExport } from './highlight-export.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'tovix-slices-'));
-afterAll(() => rmSync(folder, { recursive: true, force: true }));
+afterAll(() => removeFolder(folder));
 
 const camera = (name: string, rate: string, channels: number) =>
   makeMedia(

@@ -3,12 +3,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { makeNumberedClip } from '../../../tests/support/clips.ts';
+import { removeFolder } from '../../../tests/support/remove-folder.ts';
 import { speedFilter } from '../xmeml/effects.ts';
 import { clipTiming, preparePremiereTiming } from './premiere-timing.ts';
 import { probeMedia } from './source-media.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'tovix-timing-'));
-afterAll(() => rmSync(folder, { recursive: true, force: true }));
+afterAll(() => removeFolder(folder));
 
 test('each file is read once, and the one that cannot be read is named', async () => {
   const read: string[] = [];

@@ -1,14 +1,15 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { hideTimecode } from '../../../tests/support/clips.ts';
 import { makeMedia, tone, video } from '../../../tests/support/media.ts';
+import { removeFolder } from '../../../tests/support/remove-folder.ts';
 import { frameRate, mediaFromProbe, probeMedia } from './source-media.ts';
 import { parseTimecode, timecodeText } from './start-timecode.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'tovix-source-'));
-afterAll(() => rmSync(folder, { recursive: true, force: true }));
+afterAll(() => removeFolder(folder));
 
 const clip = (name: string, rate: string, ...options: string[]) =>
   makeMedia(

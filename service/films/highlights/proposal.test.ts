@@ -1,4 +1,4 @@
-import { mkdtemp, readFile, rm, stat } from 'node:fs/promises';
+import { mkdtemp, readFile, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -8,6 +8,7 @@ import type { ContractSlot } from '../../../common/films/song-contract.ts';
 import { makeColourClips } from '../../../scripts/sample/colour-clips.ts';
 import { makeSong } from '../../../scripts/sample/song.ts';
 import { makeMedia } from '../../../tests/support/media.ts';
+import { removeFolder } from '../../../tests/support/remove-folder.ts';
 import { buildBeatMap } from '../../../ui/film/model/beat-map.ts';
 import { contractRequestOf } from '../../../ui/film/model/contract-request.ts';
 import { analyseSong, type SongAnalysis } from '../../songs/songs.ts';
@@ -29,7 +30,7 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await house.end();
-  await rm(folder, { recursive: true, force: true });
+  removeFolder(folder);
 });
 
 const call = async (method: string, path: string, body?: unknown) =>

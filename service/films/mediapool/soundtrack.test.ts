@@ -1,8 +1,9 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { makeSong } from '../../../scripts/sample/song.ts';
+import { removeFolder } from '../../../tests/support/remove-folder.ts';
 import { type Job, uploadKey } from '../../jobs/job.ts';
 import type { Files } from '../../storage/files.ts';
 import { readSections } from './section-clips.ts';
@@ -17,7 +18,7 @@ beforeAll(async () => {
     makeSong(folder, 'second.wav', { bpm: 142, seconds: 4 }),
   ]);
 });
-afterAll(() => rm(folder, { recursive: true }));
+afterAll(() => removeFolder(folder));
 
 test.each<[string, object, [at: number[], party: number]]>([
   ['after each other, as jobs of older versions', { crossfadeDuration: 2 }, [[0, 4], 4]],

@@ -1,11 +1,12 @@
 import { execFile } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { mkdtempSync, readFileSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest';
 import { type ClipOptions, makeNumberedClip, readNumbers } from '../../../tests/support/clips.ts';
 import { makeMedia, tone, video } from '../../../tests/support/media.ts';
+import { removeFolder } from '../../../tests/support/remove-folder.ts';
 import { indexedVideoDuration, loadMp4Index } from './mp4-index.ts';
 import type { Mp4VideoTrack } from './mp4-track.ts';
 import { sampleAtTime, sampleSize } from './samples.ts';
@@ -68,7 +69,7 @@ let folder: string;
 beforeAll(() => {
   folder = mkdtempSync(join(tmpdir(), 'tovix-mp4-'));
 });
-afterAll(() => rmSync(folder, { recursive: true }));
+afterAll(() => removeFolder(folder));
 afterEach(() => vi.unstubAllGlobals());
 
 const clips: Record<string, ClipOptions> = {

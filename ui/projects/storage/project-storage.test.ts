@@ -1,10 +1,11 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createProjectDiskStore } from '../../../backend/projects/project-disk-store.ts';
 import type { ProjectDiskReply, ProjectDiskRequest } from '../../../common/projects/disk-store.ts';
 import { mapStorage } from '../../../tests/support/map-storage.ts';
+import { removeFolder } from '../../../tests/support/remove-folder.ts';
 import { createProjectStorage } from './project-storage.ts';
 
 const FLOW = 'tovix.veloran.flow.v2';
@@ -35,7 +36,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.restoreAllMocks();
-  rmSync(folder, { recursive: true });
+  removeFolder(folder);
 });
 
 /** Every call is a page that has just been loaded. */

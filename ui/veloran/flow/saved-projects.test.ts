@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -7,6 +7,7 @@ import type { StoredFlow } from '../../../common/films/flow.ts';
 import type { Review } from '../../../common/films/review.ts';
 import type { ProjectDiskReply, ProjectDiskRequest } from '../../../common/projects/disk-store.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { removeFolder } from '../../../tests/support/remove-folder.ts';
 import { restoreFilm } from '../../film/record.ts';
 import {
   createProjectStorage,
@@ -43,7 +44,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.unstubAllGlobals();
-  rmSync(folder, { recursive: true });
+  removeFolder(folder);
 });
 
 /** As a page has it that was just loaded. */

@@ -1,9 +1,10 @@
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readFile, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { makeMedia } from '../../../../tests/support/media.ts';
 import { FACE, HEIGHT, paint, WIDTH } from '../../../../tests/support/painted-face.ts';
+import { removeFolder } from '../../../../tests/support/remove-folder.ts';
 import { openTestHouse, type TestHouse } from '../../../test-client.ts';
 import type { Change, WishResult } from './revise.ts';
 
@@ -50,7 +51,7 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await house.end();
-  await rm(folder, { recursive: true, force: true });
+  removeFolder(folder);
 });
 
 const call = async (method: string, path: string, body?: unknown) =>
