@@ -68,6 +68,18 @@ test.each<[string, Song[], unknown[]]>([
       ['Last', seconds - 2, 2, 0],
     ],
   ]),
+  ...[
+    [90, 5, 5],
+    [8, 5, 4],
+    [90, 0, 0],
+  ].map(([seconds = 0, wanted = 0, join]): [string, Song[], unknown[]] => [
+    `a join of ${wanted} s stays with another first song of ${seconds} s`,
+    added(withSongAt(withJoin(both(60, 30), wanted), 0, '/unread.mp3'), 0, '/new.mp3', seconds),
+    [
+      ['new', 0, 0, join],
+      ['Last', seconds - (join ?? 0), join, 0],
+    ],
+  ]),
   ['what is left begins the film', withoutSong(both(60, 30), 0), [['Last', 0, 0, 0]]],
   ['a second song alone is the first', added([], 1, '/a.mp3', 5), [['a', 0, 0, 0]]],
   ['there is no third', withSongAt(first(9), 2, '/b.mp3'), [['First.Light', 0, 0, 0]]],

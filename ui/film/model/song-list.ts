@@ -35,13 +35,11 @@ const withinFilm = (song: Song): Song => {
   return { ...song, trimEnd: Math.min(song.trimEnd, room) };
 };
 
-/** The second song comes in while the first one fades. */
-const inTurn = (first: Song, second: Song): Song[] => {
-  const join = Math.min(USUAL_JOIN, songUsedLength(first) / 2);
-  return [
-    { ...first, fadeOut: join },
-    withinFilm({ ...second, startTime: songFilmEnd(first) - join, fadeIn: join }),
-  ];
+/** The second song comes in while the first one fades; until that one is read, its fade tells for how long. */
+const inTurn = (first: Song, second: Song, seconds = USUAL_JOIN): Song[] => {
+  const join = first.duration > 0 ? Math.min(seconds, songUsedLength(first) / 2) : seconds;
+  const startTime = Math.max(0, songFilmEnd(first) - join);
+  return [{ ...first, fadeOut: join }, withinFilm({ ...second, startTime, fadeIn: join })];
 };
 
 /** Fades last no longer than what is heard of the song. */
@@ -51,6 +49,16 @@ const fitted = (song: Song): Song => {
   const { fadeIn, fadeOut } = within;
   return { ...within, fadeIn: Math.min(fadeIn, length), fadeOut: Math.min(fadeOut, length) };
 };
+
+/** For how long both songs sound. */
+export const songsOverlap = ([first, second]: Song[]): number =>
+  first && second
+    ? Math.max(
+        0,
+        Math.min(songFilmEnd(first), songFilmEnd(second)) -
+          Math.max(first.startTime, second.startTime),
+      )
+    : 0;
 
 /** Puts a file at a place: as the first or the second song, in place of what was there. */
 export const withSongAt = (songs: Song[], index: number, path: string): Song[] => {
@@ -62,8 +70,10 @@ export const withSongAt = (songs: Song[], index: number, path: string): Song[] =
     volume: 1,
     selectionRevision: (songs[index]?.selectionRevision ?? 0) + 1,
   };
-  const [first] = songs;
-  return index === 1 && first ? inTurn(first, song) : [song, ...songs.slice(1)];
+  const [first, second] = songs;
+  if (index === 1 && first) return inTurn(first, song);
+  if (!first || !second) return [song];
+  return [{ ...song, fadeOut: first.duration > 0 ? songsOverlap(songs) : first.fadeOut }, second];
 };
 
 export const withoutSong = (songs: Song[], index: number): Song[] =>
@@ -77,7 +87,7 @@ export const afterFirst = (songs: Song[], before: Song[]): Song[] => {
   const [old] = before;
   if (!first || !second || !old || first.duration === old.duration) return songs;
   // It lay where no song was yet.
-  if (old.duration === 0) return inTurn(first, second);
+  if (old.duration === 0) return inTurn(first, second, old.fadeOut);
   const startTime = Math.max(0, second.startTime + songFilmEnd(first) - songFilmEnd(old));
   return [first, fitted({ ...second, startTime })];
 };
@@ -114,16 +124,6 @@ export const withSongRewritten = (
   });
   return afterFirst(rewritten, songs);
 };
-
-/** For how long both songs sound. */
-export const songsOverlap = ([first, second]: Song[]): number =>
-  first && second
-    ? Math.max(
-        0,
-        Math.min(songFilmEnd(first), songFilmEnd(second)) -
-          Math.max(first.startTime, second.startTime),
-      )
-    : 0;
 
 export const longestJoin = (songs: Song[]): number => Math.min(...songs.map(songUsedLength));
 
