@@ -198,5 +198,7 @@ export const flowShape = recordOf<StoredFlow>({
   boardAssignmentSnapshot: anyRecord,
   boardDocumentarySignature: text,
   completedEvidence: records,
+  isRenewed: flag,
+  runError: text,
   lastFilm,
 });

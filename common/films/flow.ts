@@ -77,6 +77,10 @@ export interface FlowState {
   completedEvidence: RoundEvidence[];
   /** The footage as the cloud job got it. */
   submittedFiles: FootageFile[] | null;
+  /** Of a chapter that has its film, and whose setup is open again. */
+  isRenewed?: boolean;
+  /** Of a chapter: why its last run ended without a film; empty once its user has gone on. */
+  runError?: string;
   /** Of a chapter that is made anew: its film of before, until the new one is there. */
   lastFilm?: LastFilm | null;
 }

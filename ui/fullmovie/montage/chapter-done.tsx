@@ -18,7 +18,7 @@ export const ChapterDone = ({ chapter, film }: Props) => {
   const { timeline } = useReport(chapter);
   const clips = timeline?.clips ?? [];
   const length = timeline?.duration ?? 0;
-  const setUp = () => film.isRenewed.setState(true, true);
+  const setUp = () => film.flow.film.setState({ isRenewed: true });
   return (
     <>
       <Cuts

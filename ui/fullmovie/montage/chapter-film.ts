@@ -1,4 +1,3 @@
-import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Section } from '../../../common/films/sections.ts';
 import type { FullMovieChapter } from '../../../common/projects/full-movie-project.ts';
 import {
@@ -27,8 +26,6 @@ export interface ChapterFilm {
   flow: Flow;
   step: TagStep;
   preset: ChapterParts;
-  /** The user sets the chapter up again, although it has its film. */
-  isRenewed: StoreApi<boolean>;
   changeSections(sections: Section[]): void;
   openEditor(editor: ChapterEditor): void;
   exportFilm(): void;
@@ -41,12 +38,21 @@ const OPENERS = {
   fcp: openRoundInFinalCut,
 };
 
+/** A chapter that failed says so until its user goes on, also when its movie opens again. */
+const keepRunError = ({ film, run }: Flow): void => {
+  const { runError: error = '' } = film.getState();
+  run.state.setState({ error });
+  run.state.subscribe((now, before) => {
+    if (now.error !== before.error) film.setState({ runError: now.error });
+  });
+};
+
 /** The chapter's flow, where it is kept for as long as the chapter lives. */
 const createChapterFlow = (movie: Movie, chapter: FullMovieChapter, parts: Section[]): Flow => {
   const { id, flow: saved } = chapter;
   const newId = () => `${chapterKind(chapter) ?? 'montage'}_${crypto.randomUUID()}`;
   const nameNow = () => movie.record.getState().chapters.find((own) => own.id === id)?.name;
-  return createFlow({
+  const flow = createFlow({
     ...movie.account,
     place: chapterPlace(movie.account, {
       storageId: saved?.chapterStorageId ?? newId(),
@@ -59,6 +65,8 @@ const createChapterFlow = (movie: Movie, chapter: FullMovieChapter, parts: Secti
     }),
     leave: () => {},
   });
+  keepRunError(flow);
+  return flow;
 };
 
 export const createChapterFilm = (movie: Movie, chapter: FullMovieChapter): ChapterFilm => {
@@ -77,7 +85,6 @@ export const createChapterFilm = (movie: Movie, chapter: FullMovieChapter): Chap
     flow,
     step,
     preset,
-    isRenewed: createStore(() => false),
     changeSections: footage.changeSections,
     openEditor: (editor) => {
       const { round } = roundOnBoard(board);

@@ -13,18 +13,18 @@ import { type ChapterFilm, createChapterFilm } from './chapter-film.ts';
 import { ChapterSetup } from './chapter-setup.tsx';
 
 const Stage = ({ film, chapter, visible }: PanelProps & { film: ChapterFilm }) => {
-  const { making, run } = useFlow();
+  const { film: record, making, run } = useFlow();
   const isMade = useStore(making, ({ what }) => what !== null);
   const error = useStore(making, (state) => state.error);
   const hasFilm = useFilm(({ review, lastFilm }) => review !== null || Boolean(lastFilm));
-  const isRenewed = useStore(film.isRenewed);
+  const isRenewed = useFilm((state) => state.isRenewed);
   const setUp = () => {
     run.dismiss();
-    film.isRenewed.setState(true, true);
+    record.setState({ isRenewed: true });
   };
   const back = () => {
     run.dismiss();
-    film.isRenewed.setState(false, true);
+    record.setState({ isRenewed: false });
   };
 
   if (isMade || (error && !isRenewed))

@@ -33,11 +33,13 @@ const isReady = ({ flow, step }: ChapterFilm): boolean => {
 };
 
 /** Its setup, opened behind the finished film, would give another one now. */
-const isOutdated = ({ flow, step, isRenewed }: ChapterFilm): boolean =>
-  isRenewed.getState() && flow.film.getState().review !== null && !step.isBoardCurrent();
+const isOutdated = ({ flow, step }: ChapterFilm): boolean => {
+  const { isRenewed, review } = flow.film.getState();
+  return isRenewed === true && review !== null && !step.isBoardCurrent();
+};
 
 const followReadiness = (chapter: ChapterFilm, { onApi }: Reports): (() => void) => {
-  const { flow, step, isRenewed } = chapter;
+  const { flow, step } = chapter;
   const { film, footage, cutMap, making, footageScan, frameRates } = flow;
   let told: ChapterApi | null = null;
   const look = (): void => {
@@ -52,26 +54,26 @@ const followReadiness = (chapter: ChapterFilm, { onApi }: Reports): (() => void)
   };
   look();
   const states = [footage.state, cutMap.state, frameRates.state, step.state, footageScan.progress];
-  const stops = [film, making, isRenewed, ...states].map((source) => source.subscribe(look));
+  const stops = [film, making, ...states].map((source) => source.subscribe(look));
   return () => {
     for (const stop of stops) stop();
     onApi(null);
   };
 };
 
-const followMaking = ({ flow, step, isRenewed }: ChapterFilm, reports: Reports): (() => void) => {
-  const backToFilm = () => isRenewed.setState(false, true);
+const followMaking = ({ flow, step }: ChapterFilm, reports: Reports): (() => void) => {
+  const backToFilm = () => flow.film.setState({ isRenewed: false });
   const tell = (): void => {
-    const isSetUp = isRenewed.getState() && flow.film.getState().review !== null;
-    reports.onReport({ backToFilm: isSetUp ? backToFilm : null });
+    const { isRenewed, review } = flow.film.getState();
+    reports.onReport({ backToFilm: isRenewed && review ? backToFilm : null });
     const { what, pct, stage, uploadProgress, error } = flow.making.getState();
     reports.onRunning(what !== null || step.state.getState().isStarting);
-    reports.onReport({ hasFailed: what === null && error !== '' && !isRenewed.getState() });
+    reports.onReport({ hasFailed: what === null && error !== '' && !isRenewed });
     reports.onProgress(what === null ? null : { pct, stage, uploadProgress });
-    if (what !== null) isRenewed.setState(false, true);
+    if (what !== null && isRenewed) backToFilm();
   };
   tell();
-  const stops = [flow.making, step.state, isRenewed].map((source) => source.subscribe(tell));
+  const stops = [flow.making, step.state].map((source) => source.subscribe(tell));
   return () => {
     for (const stop of stops) stop();
     reports.onRunning(false);
