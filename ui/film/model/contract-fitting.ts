@@ -189,10 +189,10 @@ export const boardCutMap = (
 export const recountContractSlots = (
   preflight: SongContract | null,
   review: Review | null,
-  tagsChanged: boolean,
+  isMadeAnew: boolean,
 ): SongContract | null => {
   const contract = review?.song_contract;
-  if (tagsChanged || !contract?.slots?.length) return preflight;
+  if (isMadeAnew || !contract?.slots?.length) return preflight;
   return {
     ...contract,
     content_sections: (contract.content_sections ?? []).map((section) => ({

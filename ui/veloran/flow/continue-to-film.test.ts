@@ -4,8 +4,10 @@ import type { FlowState } from '../../../common/films/flow.ts';
 import { smallReview } from '../../../tests/support/board.ts';
 import { smallContract } from '../../../tests/support/film.ts';
 import { createFirstRound } from '../../film/first-round.ts';
+import { withLastFilm } from '../../film/last-film.ts';
 import { createMaking, NOTHING_SENT, type RunProgress } from '../../film/making.ts';
 import { fileTagMap } from '../../film/model/file-tags.ts';
+import { planInputSignature, wantsFitting } from '../../film/model/plan-signature.ts';
 import { restoreFilm } from '../../film/record.ts';
 import type { CutMap } from '../sections/cut-map.ts';
 import { createWayToFilm } from './continue-to-film.ts';
@@ -31,7 +33,7 @@ const withBoard = (changes: Partial<FlowState> = {}): Partial<FlowState> => ({
   ...changes,
 });
 
-const goOn = async (
+const pressOn = async (
   stored: Partial<FlowState>,
   { isInStep = true, newWishes = false, speech = 'same', isBuilding = false, leavesAt = '' } = {},
 ) => {
@@ -57,6 +59,9 @@ const goOn = async (
     cutMap: {
       syncSectionsToContract: async () => {
         pass('cuts');
+        film.setState(({ songs, sections }) => ({
+          boardPlanInput: planInputSignature(songs, sections),
+        }));
         return isInStep;
       },
       ensureContract: async () => film.getState().preflightContract,
@@ -71,8 +76,13 @@ const goOn = async (
     firstRound,
     steps: { show } as unknown as Steps,
   })();
-  const { review, drafts, files } = film.getState();
-  expect(files).toBe(stored.files);
+  return { film: film.getState(), show, generate };
+};
+
+const goOn = async (...film: Parameters<typeof pressOn>) => {
+  const { show, generate, film: after } = await pressOn(...film);
+  const { review, drafts, files } = after;
+  expect(files).toBe(film[0].files);
   return {
     shown: show.mock.calls.length > 0,
     generated: generate.mock.calls.length > 0,
@@ -92,7 +102,7 @@ const NEW_FILM = { shown: true, generated: true, keepsBoard: false };
 const BACK = { shown: true, generated: false, keepsBoard: true };
 const STAYS = { shown: false, generated: false, keepsBoard: true };
 
-test.each<[string, Partial<FlowState>, Parameters<typeof goOn>[1], object]>([
+test.each<[string, Partial<FlowState>, Parameters<typeof pressOn>[1], object]>([
   ['a film without a board is made', ready, {}, NEW_FILM],
   ['nothing changed: back to the board', withBoard(), {}, BACK],
   ['a clip has another section', retaggedBoard(), {}, NEW_FILM],
@@ -135,4 +145,10 @@ test.each<[string, Partial<FlowState>, Parameters<typeof goOn>[1], object]>([
   ],
 ])('from the tagged clips on: %s', async (_case, film, changes, expected) => {
   expect(await goOn(film, changes)).toEqual(expected);
+});
+
+test('a chapter whose new film came to nothing is still to be made of what was changed', async () => {
+  const changed = { sections: ready.sections, chapterStorageId: 'outro_1' };
+  const { film } = await pressOn(withBoard(changed));
+  expect(wantsFitting({ ...film, ...withLastFilm(film) })).toBe(true);
 });

@@ -20,7 +20,7 @@ interface Wishes {
 }
 
 /** A board follows its music with the next round; nobody makes one on that of a chapter. */
-const isLeftBehind = (film: FlowState): boolean =>
+export const isLeftBehind = (film: FlowState): boolean =>
   film.chapterStorageId !== undefined && wantsFitting(film);
 
 /** The film on the board was made of other footage or other wishes than there are now. */
@@ -61,7 +61,10 @@ export const createWayToFilm = (parts: Parts) => async (): Promise<void> => {
   const state = film.getState();
   if (state.review) {
     if (!requiresGenerate(state, parts)) return steps.show('grid');
-    if ((await cutMap.syncSectionsToContract()) === false || isOver()) return;
+    // A chapter's film stays as it was made, until the new one is there.
+    const isFitted =
+      state.chapterStorageId !== undefined || (await cutMap.syncSectionsToContract());
+    if (isFitted === false || isOver()) return;
   }
   // The board stays until there are cuts for the film that takes its place.
   const preflightContract = await cutMap.ensureContract();

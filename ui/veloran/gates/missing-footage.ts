@@ -10,6 +10,7 @@ import { hasTags, tagsChangedSince } from '../../film/model/file-tags.ts';
 import type { FootageFacts, FootageShortage } from '../../film/model/footage-capacity.ts';
 import { buildDuplicateMap } from '../../film/model/scan-records.ts';
 import { memoLast } from '../../shared/memo-last.ts';
+import { isLeftBehind } from '../flow/continue-to-film.ts';
 import type { Flow } from '../flow/flow.ts';
 
 /** Which sections the tagged clips cannot fill. */
@@ -48,9 +49,10 @@ export const createMissingFootage = (parts: Parts): MissingFootage => {
   const count = memoLast(missingFootageSections);
 
   const contract = (): SongContract | null => {
-    const { preflightContract, review, files, boardAssignmentSnapshot } = film.getState();
+    const state = film.getState();
+    const { preflightContract, review, files, boardAssignmentSnapshot } = state;
     const isRetagged = review !== null && tagsChangedSince(files, boardAssignmentSnapshot);
-    return recount(preflightContract, review, isRetagged);
+    return recount(preflightContract, review, isRetagged || isLeftBehind(state));
   };
 
   const countFor = (cuts: SongContract, isAllowed = true): FootageShortage[] => {

@@ -134,6 +134,16 @@ test('the setup of a chapter tells what is missing before anything is pressed', 
   expect(step.shownShortages()).toMatchObject([{ label: 'Party', missing: 1 }]);
 });
 
+test('a finished chapter that got another song is counted for that song', () => {
+  const before = smallContract();
+  before.slots = before.slots.slice(0, 1);
+  const { step } = openStep({
+    ...{ files: clips(1), chapterStorageId: 'outro_1', boardPlanInput: '[[],[]]' },
+    ...{ review: { tovix_edit: {}, song_contract: before }, cloudJobId: 'job_1' },
+  });
+  expect(step.missing.shortages()).toMatchObject([{ label: 'Party', missing: 1 }]);
+});
+
 test('a slow song with footage that cannot be slowed leads to another song', async () => {
   const { step, gate, film, isOrdered } = openStep({}, { bpm: 100 });
   await step.generate();
