@@ -30,18 +30,18 @@ export const isMaking = ({ chapters, ceremony }: MovieRecord, reports: Reports):
     (chapter) => chapterStatusPill(chapter, reportOf(reports, chapter), ceremony).tone === 'busy',
   );
 
-/** Chapters without a film, and whether all of them can be made. */
+/** Chapters without a film, and whether the movie lacks something that they cannot be made without. */
 const openChapters = ({ chapters, ceremony }: MovieRecord, reports: Reports) => {
   const open = chapters.filter(
     (chapter) => !isChapterDone(chapter, reportOf(reports, chapter), ceremony),
   );
   const areReady = open.every((chapter) => reportOf(reports, chapter).api?.ready);
-  return { open, canStart: open.length > 0 && areReady };
+  return { open, isIncomplete: chapters.length === 0 || !areReady };
 };
 
 /** What stands beside Generate; that chapters are missing holds for as long as they are. */
 export const messageNow = (message: string, record: MovieRecord, reports: Reports): string =>
-  message === NOT_READY && openChapters(record, reports).canStart ? '' : message;
+  message === NOT_READY && !openChapters(record, reports).isIncomplete ? '' : message;
 
 const textOf = (error: unknown): string =>
   sanitizeErrorMessage(error instanceof Error ? error.message : '') || 'The film could not start.';
@@ -72,8 +72,8 @@ export const createGenerate = ({ record, reports, screen, save }: Parts) => {
   return async (): Promise<void> => {
     const told = reports.getState();
     if (screen.getState().isStarting || isMaking(record.getState(), told)) return;
-    const { open, canStart } = openChapters(record.getState(), told);
-    if (!canStart) {
+    const { open, isIncomplete } = openChapters(record.getState(), told);
+    if (open.length === 0 || isIncomplete) {
       screen.setState({ message: NOT_READY });
       return;
     }

@@ -5,7 +5,8 @@ import type { FullMovieProject } from '../../common/projects/full-movie-project.
 import { useToastList } from '../kit/toasts.tsx';
 import type { ProjectStorage } from '../projects/storage/project-storage.ts';
 import { pause } from '../shared/pause.ts';
-import type { ChapterApi } from './model/hand-over.ts';
+import { messageNow } from './generate.ts';
+import type { ChapterApi, MontageTimeline } from './model/hand-over.ts';
 import { createMovie, type MovieParts } from './movie.ts';
 import { chapterHost } from './multicam/host.ts';
 import { removeChapter } from './remove-chapter.ts';
@@ -208,6 +209,18 @@ test('Generate starts every open chapter, or none and says why', async () => {
   movie.reportsOf('closing').onRunning(true);
   await movie.generate();
   expect(started).toEqual(['closing']);
+});
+
+test('that chapters are missing is told until each of them has its film', async () => {
+  const movie = openMovie();
+  const told = () =>
+    messageNow(movie.screen.getState().message, movie.record.getState(), movie.reports.getState());
+  movie.changeChapters((chapters) => chapters.slice(0, 1));
+  movie.reportsOf('opening').onChange(footage('/opening.mp4'));
+  await movie.generate();
+  expect(told()).toBe('Chapters need to be ready or removed.');
+  movie.reportsOf('opening').onReport({ timeline: { clips: [{}] } as MontageTimeline });
+  expect(told()).toBe('');
 });
 
 test('Generate gives a drive up that does not answer, and nothing waits for it', async () => {
