@@ -105,7 +105,7 @@ test('films open from the list as they were left; one that is removed stays away
 
   await button('Projects').click();
   await button('All projects').click();
-  await row('first').getByRole('heading').dblclick();
+  await row('first').getByTitle('Double-click to rename').press('Enter');
   await page.keyboard.type('Noa & Dan');
   await page.keyboard.press('Enter');
   await row('Noa & Dan').getByRole('button', { name: 'Remove' }).click();
@@ -268,9 +268,14 @@ test('the next account finds nothing of a full movie that was open', async () =>
   await showProjects('Full movie');
   await open('Our own');
   await movie().waitFor();
-  await button('Account').click();
-  await button('Log out').click();
-  await page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click();
+  // By keys alone: an open menu has the focus, and the question after it.
+  await button('Account').press('Enter');
+  await expect
+    .poll(() => button('Switch account').evaluate((own) => own.matches(':focus')))
+    .toBe(true);
+  for (const key of ['Tab', 'Enter']) await page.keyboard.press(key);
+  await page.getByRole('dialog', { name: /Log out/ }).waitFor();
+  await page.keyboard.press('Enter');
   await signIn(stage, page, 'other@example.com');
   await movie().waitFor();
   await button('Highlights').click();

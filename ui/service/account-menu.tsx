@@ -1,7 +1,7 @@
 import './account-menu.css';
 import { ChevronDown, LogOut } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
-import { listenToKeys } from '../shared/keyboard.ts';
+import { useRef } from 'react';
+import { closePopover, Popover } from '../kit/popover.tsx';
 import { useSession } from './session.ts';
 import { confirmLogout, switchAccount } from './switch-account.ts';
 
@@ -20,29 +20,8 @@ const FilmFrame = () => (
 );
 
 export const AccountMenu = ({ onSignOut, onError }: Props) => {
-  const [open, setOpen] = useState(false);
-  const place = useRef<HTMLDivElement>(null);
-  const pill = useRef<HTMLButtonElement>(null);
   const asking = useRef(false);
   const email = useSession((session) => session.email);
-
-  useEffect(() => {
-    if (!open) return;
-    const pressed = (event: MouseEvent) => {
-      if (!place.current?.contains(event.target as Node)) setOpen(false);
-    };
-    const typed = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape') return;
-      setOpen(false);
-      pill.current?.focus();
-    };
-    document.addEventListener('mousedown', pressed);
-    const stopKeys = listenToKeys(() => place.current, typed);
-    return () => {
-      document.removeEventListener('mousedown', pressed);
-      stopKeys();
-    };
-  }, [open]);
 
   /** A question may take a moment to appear: until it is answered, no second one is asked. */
   const askOnce = async (question: () => Promise<void>) => {
@@ -61,43 +40,49 @@ export const AccountMenu = ({ onSignOut, onError }: Props) => {
 
   const leave = () =>
     askOnce(async () => {
-      setOpen(false);
       if (await confirmLogout(email)) await onSignOut();
     });
 
   return (
-    <div className="account-menu" ref={place}>
-      <button
-        ref={pill}
-        type="button"
-        className="account-pill"
-        title={email || 'Account'}
-        aria-label="Account"
-        aria-haspopup="dialog"
-        aria-expanded={open}
-        onClick={() => setOpen(!open)}
-      >
-        <FilmFrame />
-        <ChevronDown className="account-chevron" aria-hidden="true" />
-      </button>
-      {open && (
-        <div className="ui-menu account-panel" role="dialog" aria-label="Account">
-          <button
-            type="button"
-            className="account-identity"
-            aria-label="Switch account"
-            onClick={change}
-          >
-            <span>{email || 'Signed in'}</span>
-            <ChevronDown aria-hidden="true" />
-          </button>
-          <p>Account</p>
-          <button type="button" onClick={leave}>
-            <LogOut aria-hidden="true" />
-            Log out
-          </button>
-        </div>
+    <Popover
+      align="end"
+      className="account-panel"
+      trigger={(props) => (
+        <button
+          type="button"
+          className="account-pill"
+          title={email || 'Account'}
+          aria-label="Account"
+          {...props}
+          aria-haspopup="dialog"
+        >
+          <FilmFrame />
+          <ChevronDown className="account-chevron" aria-hidden="true" />
+        </button>
       )}
-    </div>
+    >
+      <div role="dialog" aria-label="Account">
+        <button
+          type="button"
+          className="account-identity"
+          aria-label="Switch account"
+          onClick={change}
+        >
+          <span>{email || 'Signed in'}</span>
+          <ChevronDown aria-hidden="true" />
+        </button>
+        <p>Account</p>
+        <button
+          type="button"
+          onClick={(event) => {
+            closePopover(event.currentTarget);
+            void leave();
+          }}
+        >
+          <LogOut aria-hidden="true" />
+          Log out
+        </button>
+      </div>
+    </Popover>
   );
 };

@@ -14,7 +14,7 @@ export const useCellEditing = () => {
   };
 };
 
-type Props = Omit<ComponentProps<'input'>, 'value' | 'className' | 'onBlur' | 'onKeyDown'> & {
+type Props = Omit<ComponentProps<'input'>, 'value' | 'onBlur' | 'onKeyDown'> & {
   value: string;
   /** What was typed; null when Escape gave it up. */
   onEnd: (typed: string | null, byKey: boolean) => void;

@@ -1,4 +1,5 @@
-import { type KeyboardEvent, useRef, useState } from 'react';
+import './inline-name-editor.css';
+import { CellField, useCellEditing } from '../crm/cell-field.tsx';
 
 interface Props {
   name: string;
@@ -6,39 +7,36 @@ interface Props {
   onRename: (name: string) => void;
 }
 
-const focusAll = (field: HTMLInputElement | null) => field?.select();
-
-const NameField = ({ name, onRename, onEnd }: Props & { onEnd: () => void }) => {
-  const isGivenUp = useRef(false);
-  const press = (event: KeyboardEvent<HTMLInputElement>) => {
-    if (event.nativeEvent.isComposing || !['Enter', 'Escape'].includes(event.key)) return;
-    isGivenUp.current = event.key === 'Escape';
-    event.currentTarget.blur();
-  };
-  return (
-    <input
-      ref={focusAll}
-      className="ui-input project-name"
-      aria-label="Name"
-      defaultValue={name}
-      onKeyDown={press}
-      onBlur={({ currentTarget }) => {
-        const typed = currentTarget.value.trim() || 'Untitled';
-        if (!isGivenUp.current && typed !== name) onRename(typed);
-        onEnd();
-      }}
-    />
-  );
-};
-
-/** A name that becomes a field on a double-click; leaving the field saves it, Escape does not. */
+/** A name that becomes a field on a double-click, or when a key presses it. */
 export const InlineNameEditor = ({ name, onRename }: Props) => {
-  const [isEditing, edit] = useState(false);
+  const { isOpen, open, close, triggerRef } = useCellEditing();
   const shown = name || 'Untitled';
-  if (isEditing) return <NameField name={shown} onRename={onRename} onEnd={() => edit(false)} />;
+  if (isOpen)
+    return (
+      <CellField
+        className="ui-input project-name"
+        value={shown}
+        aria-label="Name"
+        onEnd={(typed, byKey) => {
+          const given = typed === null ? shown : typed || 'Untitled';
+          if (given !== shown) onRename(given);
+          close(byKey);
+        }}
+      />
+    );
   return (
-    <h2 title="Double-click to rename" onDoubleClick={() => edit(true)}>
-      {shown}
+    <h2>
+      <button
+        ref={triggerRef}
+        type="button"
+        className="name-button"
+        title="Double-click to rename"
+        onDoubleClick={open}
+        // Pressed by a key; a single click does nothing.
+        onClick={({ detail }) => detail === 0 && open()}
+      >
+        {shown}
+      </button>
     </h2>
   );
 };
