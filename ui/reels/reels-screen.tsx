@@ -45,13 +45,9 @@ const Failure = ({ reels, error }: { reels: LocalReels; error: string }) => {
       title="The reel could not be made"
       action={<Button onClick={reels.edit}>Try again</Button>}
     >
-      {sanitizeErrorMessage(error)}
-      {unreadable.length > 0 && (
-        <>
-          <br />
-          Leave out what cannot be read: {unreadable.join(', ')}
-        </>
-      )}
+      {unreadable.length > 0
+        ? `Leave out what cannot be read: ${unreadable.join(', ')}`
+        : sanitizeErrorMessage(error)}
     </EmptyState>
   );
 };

@@ -78,8 +78,8 @@ const Choices = ({ board }: BoardProps) => {
         <div className="reel-reserves">
           {slot?.reserves.map((reserve, index) => (
             <button
-              // biome-ignore lint/suspicious/noArrayIndexKey: a shot may be there twice
-              key={`${reserve.candidate_id} ${index}`}
+              // biome-ignore lint/suspicious/noArrayIndexKey: the place keeps the focus when its shot changes
+              key={index}
               type="button"
               title={reserve.candidate_id}
               aria-label={`Replace slot ${slot.slot_id} with ${reserve.candidate_id}`}

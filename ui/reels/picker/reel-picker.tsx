@@ -1,6 +1,6 @@
 import './reel-picker.css';
 import { Clapperboard, Music, Plus } from 'lucide-react';
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import type { ReelSnapshot } from '../../../common/projects/reel-project.ts';
 import { Choice } from '../../kit/choice.tsx';
@@ -10,6 +10,7 @@ import { PageHead } from '../../kit/page-head.tsx';
 import { useFileDrop } from '../../kit/use-file-drop.ts';
 import { droppedPaths } from '../../media/dropped-files.ts';
 import { TileGrid } from '../../media/tiles/tile-grid.tsx';
+import { followTileKeys } from '../../media/tiles/tile-keys.ts';
 import type { RunStatus } from '../../projects/runs/run-status.ts';
 import { baseName } from '../../shared/base-name.ts';
 import {
@@ -63,9 +64,18 @@ const Tiles = ({ picker }: { picker: Picker }) => {
   const tiles = useMemo(() => clips.flatMap(tilesOf), [clips]);
   const places = useMemo(() => new Map(picked.map((key, index) => [key, index + 1])), [picked]);
   const { isOver, zone } = useClipDrop(picker);
+  const grid = useRef<HTMLDivElement>(null);
+  useEffect(
+    () =>
+      followTileKeys(
+        () => grid.current,
+        () => undefined,
+      ),
+    [],
+  );
   return (
     <div className="reels-tiles" data-poster-scroll-root="" data-over={isOver} {...zone}>
-      <TileGrid shape={TILES} count={tiles.length} tabIndex={-1}>
+      <TileGrid ref={grid} shape={TILES} count={tiles.length} tabIndex={-1}>
         {(from, to) =>
           tiles.slice(from, to).map((tile) => {
             const { key = '', toggles = '', clip } = tile;

@@ -19,13 +19,15 @@ const Reel = ({ url }: { url: string }) => (
   <video className="template-reel" src={url} controls playsInline />
 );
 
+/** A button's click is none on its card. */
+const act = (work: () => Promise<void>) => (event: MouseEvent) => {
+  event.stopPropagation();
+  void work();
+};
+
 /** How the reel of the selected card is getting on, and what can be done for it. */
 const Progress = ({ templates }: Pick<CardProps, 'templates'>) => {
   const { status, statusText, footage } = useStore(templates.state);
-  const act = (work: () => Promise<void>) => (event: MouseEvent) => {
-    event.stopPropagation();
-    void work();
-  };
   if (status === 'creating')
     return (
       <span role="status">
@@ -87,9 +89,12 @@ const Card = ({ template, templates }: CardProps) => {
         {isSelected && <Progress templates={templates} />}
       </div>
       {isSelected && status === 'error' && (
-        <p className="template-error" role="alert">
-          {error}
-        </p>
+        <div className="template-error">
+          <p role="alert">{error}</p>
+          <Button kind="quiet" size="small" onClick={act(templates.chooseFootage)}>
+            Other footage
+          </Button>
+        </div>
       )}
     </div>
   );

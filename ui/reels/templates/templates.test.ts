@@ -67,13 +67,15 @@ test.each([
   expect(shown()).toMatchObject({ status: 'error', error: message, footage: { files: FILES } });
 });
 
-test('too little footage is told before a job is made', async () => {
-  const { page, templates, shown } = await openTemplates({
-    selectMedia: async () => ({ files: FILES.slice(1), dirs: [] }),
-  });
+test('too little footage is told before a job is made, until there is other footage', async () => {
+  const selectMedia = vi.fn(async () => ({ files: FILES, dirs: [] }));
+  selectMedia.mockResolvedValueOnce({ files: FILES.slice(1), dirs: [] });
+  const { page, templates, shown } = await openTemplates({ selectMedia });
   await templates.generate();
   expect(shown().error).toBe('The selected footage has too few video files for a reel');
   expect(page.calls).toEqual([]);
+  await templates.chooseFootage();
+  expect(shown()).toMatchObject({ status: 'idle', error: null, footage: { files: FILES } });
 });
 
 test('who leaves the screen leaves the job to the service', async () => {

@@ -106,7 +106,10 @@ export const createTemplates = () => {
       const { selectedId } = state.getState();
       const footage = await desktopBridge()?.selectMedia();
       const isChosen = footage && footage.files.length + footage.dirs.length > 0;
-      if (isChosen && state.getState().selectedId === selectedId) change({ footage });
+      const now = state.getState();
+      // A reel may have been begun behind the dialog.
+      if (!isChosen || now.selectedId !== selectedId || now.status === 'creating') return;
+      change({ footage, status: 'idle', error: null });
     },
 
     generate: async (): Promise<void> => {
