@@ -103,7 +103,9 @@ test('with its cuts known, a boundary lands between two of them', async () => {
   const before = await spans();
   const divider = page.getByTitle('Drag — snaps to transitions').nth(2);
   await drag(divider, 90);
-  await changed(before);
+  const dragged = await changed(before);
+  await divider.press('ArrowRight');
+  await changed(dragged);
   const film = await until(async () => {
     const saved = await savedFilm(page);
     const cut = saved.sections?.[2]?.end;

@@ -118,6 +118,7 @@ test('each gesture on the timeline is one step back', async () => {
     async () => drag(page, await middleOf(page, 'input[aria-label="Volume"]'), -30),
     async () => drag(page, await middleOf(page, 'input[aria-label="Join"]'), 50),
     // Their keys are theirs, though the same ones play the songs elsewhere.
+    async () => page.getByTitle('Fade in').first().press('ArrowRight'),
     async () => page.getByRole('button', { name: 'Swap' }).press('Space'),
     async () => page.getByRole('button', { name: 'Remove song 1' }).press('Enter'),
   ];

@@ -64,11 +64,13 @@ const Handle = ({ index, part, label, style }: HandleProps) => {
       type="button"
       className="music-handle"
       data-part={part}
-      tabIndex={-1}
+      // The keys have a slider of its own for the volume.
+      tabIndex={part === 'volume' ? -1 : 0}
       aria-label={label}
       title={part === 'volume' ? undefined : label}
       style={style}
       onPointerDown={(press) => drags.dragSong(press, index, part)}
+      onKeyDown={(press) => part !== 'volume' && drags.nudgeSong(press, index, part)}
     />
   );
 };

@@ -1,4 +1,4 @@
-import type { PointerEvent as PressEvent } from 'react';
+import type { KeyboardEvent as KeyPress, PointerEvent as PressEvent } from 'react';
 import { type DraggedSongs, dragSongs, type SongPart } from '../../../film/model/song-drag.ts';
 import type { FilmStore } from '../../../film/saving.ts';
 import { followPointer } from '../../../kit/follow-pointer.ts';
@@ -13,6 +13,8 @@ export interface TimelineDrags {
   /** The playhead follows the pointer. */
   scrub(press: Press): void;
   dragSong(press: Press, index: number, part: SongPart): void;
+  /** An arrow key moves an edge or a fade, with Shift by little. */
+  nudgeSong(press: KeyPress, index: number, part: SongPart): void;
   /** Beside the songs: a click seeks, a drag takes songs together. */
   pressLane(press: Press, index: number): void;
   /** Gives up what is under way. */
@@ -24,6 +26,7 @@ const VOLUME_TRAVEL = 0.42;
 const SNAP_PIXELS = 10;
 const MOST_SNAP_SECONDS = 1.5;
 const BAND_BEGINS = 5;
+const KEY_SECONDS: Record<string, number> = { ArrowLeft: -0.5, ArrowRight: 0.5 };
 
 interface Parts {
   film: FilmStore;
@@ -134,6 +137,15 @@ export const createTimelineDrags = ({ film, edits, player, view }: Parts): Timel
           view.setState({ dragged: null });
         },
       });
+    },
+
+    nudgeSong: (press, index, part) => {
+      const by = (KEY_SECONDS[press.key] ?? 0) * (press.shiftKey ? 0.2 : 1);
+      if (!by) return;
+      press.preventDefault();
+      player.pause();
+      const drag = { part, index, moved: [index], by };
+      edits.change((songs) => dragSongs(songs, drag, { playhead: 0, reach: 0 }).songs);
     },
 
     pressLane: (press, index) => {

@@ -1,4 +1,4 @@
-import type { PointerEvent as Press } from 'react';
+import type { KeyboardEvent as KeyPress, PointerEvent as Press } from 'react';
 import type { Section } from '../../../../common/films/sections.ts';
 import { moveBoundary, moveBoundaryToCutJoin } from '../../../film/model/cut-joins.ts';
 import { moveSection, sameSpans } from '../../../film/model/sections.ts';
@@ -13,18 +13,23 @@ const placesOnRail = ({ currentTarget }: Press): ((x: number) => number) => {
   return (x) => (x - rail.left) / rail.width;
 };
 
+/** The sections once the boundary behind one of them is let go: where the film's cuts are fixed, on one. */
+const placeBoundary = ({ view }: Editor, index: number, time: number): Section[] => {
+  const { sections, fixedCutSlots, keepBoundaryPosition } = view.state.getState().given;
+  return fixedCutSlots?.length && !keepBoundaryPosition
+    ? moveBoundaryToCutJoin(sections, index, time, fixedCutSlots)
+    : moveBoundary(sections, index, time);
+};
+
 /** Drags the boundary behind a section. */
 export const dragBoundary = (editor: Editor, press: Press, index: number): void => {
   const { view, edits } = editor;
-  const { sections, fixedCutSlots, keepBoundaryPosition, disabled } = view.state.getState().given;
+  const { sections, disabled } = view.state.getState().given;
   if (disabled || press.button !== 0) return;
   const placeAt = placesOnRail(press);
   const was = Number(sections[index]?.end);
   let time = was;
-  const dropped = (): Section[] =>
-    fixedCutSlots?.length && !keepBoundaryPosition
-      ? moveBoundaryToCutJoin(sections, index, time, fixedCutSlots)
-      : moveBoundary(sections, index, time);
+  const dropped = (): Section[] => placeBoundary(editor, index, time);
 
   editor.drag(press, {
     move: ({ clientX }) => {
@@ -43,6 +48,28 @@ export const dragBoundary = (editor: Editor, press: Press, index: number): void 
       if (time !== was && !sameSpans(next, sections)) edits.change(next);
     },
   });
+};
+
+const STEPS: Record<string, number> = { ArrowLeft: -0.5, ArrowRight: 0.5 };
+
+/** Moves the boundary behind a section by an arrow key, with Shift by little. */
+export const pressBoundaryKey = (editor: Editor, press: KeyPress, index: number): void => {
+  const { sections, disabled } = editor.view.state.getState().given;
+  const [before, behind] = sections.slice(index, index + 2);
+  const step = (STEPS[press.key] ?? 0) * (press.shiftKey ? 0.2 : 1);
+  if (press.key === 'Escape') editor.endDrag();
+  if (!step || disabled || !before || !behind) return;
+  press.preventDefault();
+  // The film's next cut may be more than one step away.
+  let time = Number(before.end) + step;
+  while (time > Number(before.start) && time < Number(behind.end)) {
+    const next = placeBoundary(editor, index, time);
+    if (!sameSpans(next, sections)) {
+      editor.edits.change(next);
+      return;
+    }
+    time += step;
+  }
 };
 
 /** A press that moves less is a click. */

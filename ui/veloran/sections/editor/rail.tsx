@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import type { CSSProperties, KeyboardEvent } from 'react';
+import { type CSSProperties, Fragment, type KeyboardEvent } from 'react';
 import type { Section } from '../../../../common/films/sections.ts';
 import { sectionColor } from '../../../film/model/sections.ts';
 import { IconButton } from '../../../kit/controls.tsx';
@@ -7,7 +7,7 @@ import { softenColor } from '../../../kit/soften-color.ts';
 import { formatMinutesSeconds } from '../../../shared/format.ts';
 import { useDrag, useEditor, useGiven, useSections, useStretch, useView } from './context.ts';
 import { RailTrimHandles } from './cut-view.tsx';
-import { dragBoundary, dragSection } from './drags.ts';
+import { dragBoundary, dragSection, pressBoundaryKey } from './drags.ts';
 import { placeOf } from './timeline.ts';
 
 interface SegmentProps {
@@ -81,17 +81,28 @@ const Segment = ({ index, section, start, end, ...place }: SegmentProps) => {
   );
 };
 
-const Divider = ({ index, time }: { index: number; time: number }) => {
+/** The boundary behind a section. */
+const Divider = ({ index, section }: Pick<SegmentProps, 'index' | 'section'>) => {
   const editor = useEditor();
   const stretch = useStretch();
   const disabled = useGiven((given) => given.disabled === true);
+  const most = useGiven(({ sections }) => Number(sections[index + 1]?.end));
+  const time = Number(section.end);
   return (
     <div
+      role="slider"
       className="sections-divider"
+      tabIndex={disabled ? undefined : 0}
+      aria-label={`End of ${section.label ?? section.id}`}
       aria-disabled={disabled}
+      aria-valuemin={Number(section.start)}
+      aria-valuemax={most}
+      aria-valuenow={time}
+      aria-valuetext={formatMinutesSeconds(time)}
       title="Drag — snaps to transitions"
       style={{ left: stretch(time, time).left }}
       onPointerDown={(press) => dragBoundary(editor, press, index)}
+      onKeyDown={(press) => pressBoundaryKey(editor, press, index)}
     />
   );
 };
@@ -114,23 +125,20 @@ export const Rail = () => {
         const from = isMoved ? Number(given.start) + moved.shift : Number(section.start);
         const length = Number(section.end) - Number(section.start);
         return (
-          <Segment
-            key={given.id}
-            index={index}
-            section={section}
-            start={from}
-            end={from + length}
-            dragged={isMoved}
-            isFirst={section === preview[0]}
-            isLast={section === preview.at(-1)}
-          />
+          <Fragment key={given.id}>
+            <Segment
+              index={index}
+              section={section}
+              start={from}
+              end={from + length}
+              dragged={isMoved}
+              isFirst={section === preview[0]}
+              isLast={section === preview.at(-1)}
+            />
+            {!moved && index < sections.length - 1 && <Divider index={index} section={section} />}
+          </Fragment>
         );
       })}
-      {!moved &&
-        sections.slice(0, -1).map(({ id }, index) => {
-          const section = shown.get(id);
-          return section && <Divider key={id} index={index} time={Number(section.end)} />;
-        })}
       <RailTrimHandles />
     </div>
   );
