@@ -18,7 +18,7 @@ export const FootageStrip = ({ pictures, lengths, lit = 1 }: Props) => {
       className="footage-strip"
       aria-hidden="true"
       data-cut={lengths !== undefined}
-      style={{ '--lit': `${lit * 100}%` } as CSSProperties}
+      style={{ '--lit': `${lit * 100}%`, '--slices': pictures.length } as CSSProperties}
     >
       {pictures.map((picture, place) => (
         <i
