@@ -117,6 +117,30 @@ test('films open from the list as they were left; one that is removed stays away
   expect(await row('Noa & Dan').count()).toBe(0);
 });
 
+test('a finished film opens from the list and is left for it again, and the window never waits for the disk', async () => {
+  const cloudJobId = await createJob(
+    'Ella & Ben',
+    { mode: 'veloran', clientProjectId: 'proj_finished' },
+    { status: 'done' },
+  );
+  const flow = { projectId: 'proj_finished', files: clips('A1.mp4'), cloudJobId };
+  await saveFilms({ id: 'proj_finished', savedAt: 1, flow: { ...flow, review: smallReview() } });
+  await showProjects();
+  await page.evaluate(() => {
+    const open = XMLHttpRequest.prototype.open;
+    XMLHttpRequest.prototype.open = function (this: XMLHttpRequest, ...sent: unknown[]) {
+      if (sent[2] === false) document.body.dataset.waited = 'yes';
+      return open.apply(this, sent as Parameters<typeof open>);
+    };
+  });
+  await open('Ella & Ben');
+  await page.getByText('2 / 2 cuts').waitFor();
+  await button('Projects').click();
+  await button('All projects').click();
+  await row('Ella & Ben').waitFor();
+  expect(await page.evaluate(() => document.body.dataset.waited)).toBeUndefined();
+});
+
 test('what the service does not take is taken back and told', async () => {
   const jobId = await createJob('Lia & Adam', { mode: 'veloran' });
   await showProjects();

@@ -21,6 +21,7 @@ import { switchProduct } from './opening/switch-product.ts';
 import { tellOfUnfinishedMovie } from './opening/unfinished-movie.ts';
 import { areReelsEnabled, useProduct } from './product.ts';
 import { RemovalQuestion } from './projects/removal-question.tsx';
+import { followFilms } from './projects/saved-films.ts';
 import { enterSignedIn, restoreSignIn, signOut, useSignedIn } from './sign-in-state.ts';
 import { FilmStatus } from './status/film-status.tsx';
 import { MediaPoolStatus } from './status/media-pool-status.tsx';
@@ -73,6 +74,7 @@ const Frame = () => {
   const isProduct = view === 'product';
   // The last lists are there before the first paint.
   useLayoutEffect(followProjectsAndJobs, []);
+  useEffect(followFilms, []);
   useEffect(followMediaPoolWork, []);
   useEffect(localReels.follow, []);
   useEffect(followShortcuts, []);

@@ -26,7 +26,7 @@ export const openFilm = (remove: Highlights['remove']): Highlights => {
   const flow = createHighlights({
     storage: tovixProjectStorage,
     getUserId,
-    reload: () => beginAnew(),
+    reload: beginAnew,
     remove,
     leave: () => showView('projects'),
   });
@@ -67,9 +67,19 @@ export const remountFilm = (projectId: string): string => {
 };
 
 /** Goes on with the film that was put in the place of the open one; all other work goes on beside it. */
-export const beginAnew = (notice?: string): void => {
+export const beginAnew = (): void => {
   remountFilm('again');
   showProduct('highlights');
+};
+
+/** Goes on with another film in the place of the open one, which is saved. */
+export const showFilm = async (
+  film: WorkingFilm,
+  { still, notice }: { still: StillCurrent; notice?: string },
+): Promise<void> => {
+  const { flow } = useOpenFilm.getState();
+  if (flow ? !(await flow.projects.show(film, still)) : !replaceFilm(film)) return;
+  if (!flow) beginAnew();
   if (notice) addToast({ message: notice, durationMs: NOTICE_MS });
 };
 

@@ -1,6 +1,6 @@
 import './crm-view.css';
 import './cells.css';
-import { useLayoutEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
 import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { timeOf } from '../../../common/projects/times.ts';
@@ -42,7 +42,7 @@ const asSavedProject = (film: ProjectIndexEntry): SavedProject => {
 const useProjects = () => {
   const { projects: saved, jobs } = useProjectsAndJobs();
   const { films } = useSavedFilms();
-  useLayoutEffect(refreshFilms, []);
+  useEffect(() => void refreshFilms(), []);
   // Jobs are told anew every few seconds, which changes no couple.
   const couples = useMemo(
     () => [...saved.filter(hasId), ...films.map(asSavedProject)],

@@ -18,7 +18,7 @@ import { type CloudJob, getJob } from '../../service/jobs.ts';
 import { getUserId } from '../../service/session.ts';
 import type { StillCurrent } from '../../shared/latest-run.ts';
 import { readStored } from '../../shared/stored-json.ts';
-import { beginAnew, replaceFilm, useOpenFilm } from '../open-film.ts';
+import { showFilm, useOpenFilm } from '../open-film.ts';
 import { showProduct } from '../product.ts';
 import { putMovie } from '../shown-movie.ts';
 import { type BoardResume, prepareBoardResume } from './board-resume.ts';
@@ -94,6 +94,11 @@ const REFUSALS: Partial<Record<BoardResume['action'], () => void>> = {
 const FROM_CLOUD =
   'Board restored from the cloud. Original files are not on this computer, so tiles may appear dark.';
 
+const loadProjectOf = async (job: CloudJob): Promise<ProjectRecord | null> => {
+  const entry = savedProjectForJob(await tovixProjectStorage.request({ op: 'list' }), job);
+  return entry && tovixProjectStorage.request({ op: 'load', id: entry.id });
+};
+
 const resumeFilm = async (job: CloudJob, still: StillCurrent): Promise<void> => {
   const { flow: open } = useOpenFilm.getState();
   if (open?.film.getState().cloudJobId === job.jobId) {
@@ -101,36 +106,40 @@ const resumeFilm = async (job: CloudJob, still: StillCurrent): Promise<void> => 
     open.steps.show('grid');
     return showProduct('highlights');
   }
-  open?.project.save();
+  await open?.project.saveMeanwhile();
   const { userScopedKey } = createFilmKeys(tovixProjectStorage, getUserId);
   const keys = {
     flowKey: userScopedKey(FLOW_KEY),
     projectsKey: userScopedKey(PROJECTS_KEY),
     boardLayoutKey: userScopedKey(BOARD_LAYOUT_KEY),
   };
-  const storage = stage(tovixProjectStorage.getItem);
-  let project: ProjectRecord | null = null;
-  const getSnapshot = () => {
-    const entry = savedProjectForJob(tovixProjectStorage.listProjects(), job);
-    project = entry && tovixProjectStorage.loadProject(entry.id);
-    return project;
-  };
+  const project = tovixProjectStorage.available ? await loadProjectOf(job) : null;
+  const stored = new Map<string, string | null>();
+  // With a film open, what is stored there is that film.
+  if (!open)
+    for (const key of [keys.flowKey, keys.boardLayoutKey])
+      stored.set(key, await tovixProjectStorage.readItem(key));
+  const storage = stage((key) => stored.get(key) ?? null);
   const { action } = await prepareBoardResume({
     job,
     keys,
     storage,
     getJob,
     fetchJson,
-    getSnapshot: tovixProjectStorage.available ? getSnapshot : undefined,
+    getSnapshot: () => project,
   });
   if (!still()) return;
   const refuse = REFUSALS[action];
   if (refuse) return refuse();
-  const flow = readStored<StoredFlow>(storage, keys.flowKey) ?? {};
-  const boardLayout = readStored(storage, keys.boardLayoutKey);
-  const poolSections = (project as ProjectRecord | null)?.poolSections;
-  if (replaceFilm({ flow, boardLayout, poolSections }))
-    beginAnew(action === 'restored-from-cloud' ? FROM_CLOUD : undefined);
+  const film = {
+    flow: readStored<StoredFlow>(storage, keys.flowKey) ?? {},
+    boardLayout: readStored(storage, keys.boardLayoutKey),
+    poolSections: project?.poolSections,
+  };
+  await showFilm(film, {
+    still,
+    notice: action === 'restored-from-cloud' ? FROM_CLOUD : undefined,
+  });
 };
 
 const resumeMediaPool = async (job: CloudJob, still: StillCurrent): Promise<void> => {

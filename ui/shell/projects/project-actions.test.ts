@@ -3,6 +3,7 @@ import type { ProjectIndexEntry } from '../../../common/projects/highlights-proj
 import { openMediaPoolPage } from '../../../tests/support/media-pool-page.ts';
 import { useToastList } from '../../kit/toasts.tsx';
 import { renameProject } from './project-actions.ts';
+import { useSavedFilms } from './saved-films.ts';
 
 const films = (['draft', 'film'] as const).map((id): ProjectIndexEntry => {
   const isFilm = id === 'film';
@@ -15,8 +16,8 @@ const films = (['draft', 'film'] as const).map((id): ProjectIndexEntry => {
 vi.mock('../../projects/storage/tovix-project-storage.ts', () => ({
   tovixProjectStorage: {
     available: true,
-    listProjects: () => films,
-    loadProject: () => {
+    request: async ({ op }: { op: string }) => {
+      if (op === 'list') return films;
       throw new Error('The storage tells of it itself.');
     },
   },
@@ -29,6 +30,7 @@ test.each<[string, () => Promise<void>, string[]]>([
   ['a film that cannot be read', () => renameProject('film', 'Lake'), []],
 ])('%s', async (_what, change, told) => {
   openMediaPoolPage({ renameProject: async () => false });
+  useSavedFilms.setState({ films });
   useToastList.setState([], true);
   await change();
   expect(useToastList.getState().map(({ message }) => message)).toEqual(told);

@@ -1,13 +1,6 @@
 import './projects-view.css';
 import { Rows3 } from 'lucide-react';
-import {
-  type ReactNode,
-  useDeferredValue,
-  useEffect,
-  useLayoutEffect,
-  useMemo,
-  useState,
-} from 'react';
+import { type ReactNode, useDeferredValue, useEffect, useMemo, useState } from 'react';
 import { desktopBridge } from '../../bridge.ts';
 import { EmptyState } from '../../kit/empty-state.tsx';
 import { Tabs } from '../../kit/tabs.tsx';
@@ -111,7 +104,7 @@ export const ProjectsView = () => {
   const { rowsOf, movieJobs, projects, dates, clipOf } = useRows();
   const [shown, show] = useState<ProductKind>('highlights');
   const cloudFilms = useCloudFilms({ fromOriginals: true });
-  useLayoutEffect(refreshFilms, []);
+  useEffect(() => void refreshFilms(), []);
 
   const rows = rowsOf[shown];
   const label = tabs.find(({ id }) => id === shown)?.label;

@@ -14,16 +14,19 @@ const films = vi.hoisted(() => new Map<string, ProjectRecord>());
 vi.mock('../../projects/storage/tovix-project-storage.ts', () => ({
   tovixProjectStorage: {
     available: true,
-    listProjects: () =>
-      [...films.values()].map(({ id, flow }) => ({
-        ...{ id, projectId: id, cloudJobId: flow.cloudJobId ?? null },
-        ...{ hasBoard: Boolean(flow.review), firstClip: null, lastMovie: null },
-      })),
-    request: async ({ id }: { id: string }) => films.get(id) ?? null,
+    listProjects: () => listFilms(),
+    request: async ({ op, id }: { op: string; id: string }) =>
+      op === 'list' ? listFilms() : (films.get(id) ?? null),
     deleteProject: (id: string) => films.delete(id),
     removeItem: () => {},
   },
 }));
+
+const listFilms = () =>
+  [...films.values()].map(({ id, flow }) => ({
+    ...{ id, projectId: id, cloudJobId: flow.cloudJobId ?? null },
+    ...{ hasBoard: Boolean(flow.review), firstClip: null, lastMovie: null },
+  }));
 
 let page: MediaPoolPage;
 let jobs: CloudJob[];

@@ -22,7 +22,7 @@ import {
   removalQuestion,
 } from '../projects-list/what-goes.ts';
 import { forgetMovie } from '../shown-movie.ts';
-import { refreshFilms, useSavedFilms } from './saved-films.ts';
+import { changeFilms, refreshFilms, useSavedFilms } from './saved-films.ts';
 
 /** The one way in which a film goes, with its rounds and its jobs, here and at the service. */
 
@@ -75,7 +75,7 @@ const forget = (id: string): void => {
 /** Not listed any more, whatever still has to be removed. */
 const hide = (id: string): void => {
   const isOther = (project: { id?: string }) => project.id !== id;
-  useSavedFilms.setState(({ films }) => ({ films: films.filter(isOther) }));
+  changeFilms((films) => films.filter(isOther));
   useProjectsAndJobs.setState(({ projects }) => ({ projects: projects.filter(isOther) }));
 };
 
@@ -135,8 +135,7 @@ const removeAndList = async (goods: Goods, audit?: AuditInfo): Promise<boolean> 
     // The storage told the user.
     return false;
   } finally {
-    refreshFilms();
-    await refreshProjects();
+    await Promise.all([refreshFilms(), refreshProjects()]);
   }
 };
 
@@ -154,7 +153,7 @@ export type Doomed = { name: string } & ({ projectId: string } | { job: CloudJob
 
 /** Asks first, but for a draft that is empty. */
 export const removeWedding = async (doomed: Doomed): Promise<void> => {
-  refreshFilms();
+  await refreshFilms();
   const goods =
     'job' in doomed
       ? goodsOfJob(doomed.job, listsNow())

@@ -3,20 +3,43 @@ import type { ProjectIndexEntry } from '../../../common/projects/highlights-proj
 import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import type { CloudJob } from '../../service/jobs.ts';
+import { createRuns } from '../../shared/latest-run.ts';
 import { useOpenFilm } from '../open-film.ts';
 import { firstClipOf } from '../projects-list/first-clip.ts';
 
 /** The highlights films of this computer; most are listed by their cloud jobs. */
 export const useSavedFilms = create<{ films: ProjectIndexEntry[] }>(() => ({ films: [] }));
 
-export const refreshFilms = (): void => {
+const readings = createRuns();
+
+/** With the last changes of the open film. */
+export const refreshFilms = async (): Promise<void> => {
+  const still = readings.begin();
+  const read = async () => {
+    const films = await tovixProjectStorage.request({ op: 'list' });
+    if (still()) useSavedFilms.setState({ films });
+  };
+  if (!tovixProjectStorage.available) return;
   try {
-    useOpenFilm.getState().flow?.project.save();
-    if (tovixProjectStorage.available)
-      useSavedFilms.setState({ films: tovixProjectStorage.listProjects() });
+    // A large film takes a moment to save.
+    await read();
+    await useOpenFilm.getState().flow?.project.saveMeanwhile();
+    await read();
   } catch {
     // The storage told the user; the list stays as it was.
   }
+};
+
+/** Reads them, so that a screen that lists them has them in its first picture; the next account has others. */
+export const followFilms = (): (() => void) => {
+  void refreshFilms();
+  return () => changeFilms(() => []);
+};
+
+/** Shows at once what is still to be stored. */
+export const changeFilms = (change: (films: ProjectIndexEntry[]) => ProjectIndexEntry[]): void => {
+  readings.drop();
+  useSavedFilms.setState(({ films }) => ({ films: change(films) }));
 };
 
 /** A clip for each film that a media-pool project has had. */

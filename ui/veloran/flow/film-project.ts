@@ -25,6 +25,8 @@ export interface FilmProject {
   save(): void;
   /** As `save`, when there is something new. */
   saveChanges(): void;
+  /** The same while the user goes on working: nothing waits for the disk. */
+  saveMeanwhile(): Promise<void>;
   /**
    * A new film of a project that has one already takes its place only with its board. Left before
    * that, it is a project of its own: its songs and sections may be others by now.
@@ -165,7 +167,6 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     if (!isKnown) await writes.request({ op: 'save', project });
   };
 
-  /** The same while the user goes on working: nothing waits for the disk. */
   const saveMeanwhile = async (): Promise<void> => {
     const { projectId: id } = film.getState();
     const still = saves.begin();
@@ -178,7 +179,9 @@ export const createFilmProject = (parts: Parts): FilmProject => {
       poolSections: parseStored(await storage.readItem(sectionsKey())),
     } as Surroundings;
     const state = film.getState();
-    if (!still() || isLeft || hasNothing(state) || state === savedFilm) return;
+    const isSaved =
+      known && state === savedFilm && JSON.stringify(surroundings) === savedSurroundings;
+    if (!still() || isLeft || hasNothing(state) || isSaved) return;
     const now = record(state, known, surroundings);
     if (withBoard && !state.review)
       await writes.request({ op: 'save', project: besideBoard(withBoard, now) });
@@ -237,6 +240,7 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     isNewProject,
     save,
     saveChanges,
+    saveMeanwhile,
     saveApart,
 
     isOf: (id) => film.getState().projectId === id,

@@ -30,11 +30,8 @@ interface Parts extends Account {
 
 export const createHighlights = ({ reload, leave, remove, ...account }: Parts): Highlights => {
   const showProjects = (): void => {
-    try {
-      project.save();
-    } catch {
-      // The storage told the user; the film stays open behind the list.
-    }
+    // The storage tells the user what fails; the film stays open behind the list.
+    project.saveMeanwhile().catch(() => {});
     leave();
   };
   const place = highlightsPlace(account);

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
@@ -23,22 +23,18 @@ export const ProjectsButton = ({ projectId }: { projectId: string }) => {
   const [saved, setSaved] = useState<ProjectIndexEntry[]>([]);
   const asks = useStore(newProjectQuestion, ({ open }) => open);
   const ask = (open: boolean) => newProjectQuestion.setState({ open });
-  const list = () => setSaved(projects.list());
+  // When they cannot be read the storage tells the user, and the panel shows what it knows.
+  const list = useCallback(() => projects.list().then(setSaved, () => {}), [projects]);
+  // A panel without them in its first picture would jump.
+  useEffect(() => void list(), [list]);
   return (
     <>
       <ProjectsPanel
         projects={saved.map(listed)}
         currentId={projectId}
         onShow={() => {
-          try {
-            // To save a large film once more would hold up the window before the panel opens.
-            const isListed = projects.list().some(({ id }) => id === projectId);
-            if (isListed) project.saveChanges();
-            else project.save();
-            list();
-          } catch {
-            // The storage told the user; the panel opens with what it knows.
-          }
+          void list();
+          project.saveMeanwhile().then(list, () => {});
         }}
         onOpen={(id) => {
           if (id !== projectId || project.hasBoardBehind()) void projects.open(id);

@@ -125,11 +125,10 @@ test('what is in its project is not saved again; a board that only lies elsewher
   expect(storage.loadProject('proj_a')?.boardLayout).toBe('another place');
 });
 
-test('until another film is read this one takes changes, and neither reading nor writing it holds up the page', async () => {
+test('until another film is read this one takes changes, and neither reading nor saving holds up the page', async () => {
   saveProject('proj_b', { files: [clip('/b.mp4')] });
   storage.setItem(FLOW, JSON.stringify({ projectId: 'proj_a', files: [clip('/a.mp4')] }));
-  const { project, projects } = open();
-  project.save();
+  const { projects } = open();
   blocked.length = 0;
   await projects.open('proj_b');
   expect(blocked).toEqual([]);

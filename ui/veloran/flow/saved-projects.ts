@@ -5,14 +5,14 @@ import type {
 import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import { keysOfBoard } from '../../board/view-storage.ts';
 import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from '../../film/keys.ts';
-import { workingFilmEntries } from '../../film/working-film.ts';
+import { type WorkingFilm, workingFilmEntries } from '../../film/working-film.ts';
 import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
 import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
 import type { FilmProject } from './film-project.ts';
 
 /** The owner's highlights projects, the open film among them. */
 export interface SavedProjects {
-  list(): ProjectIndexEntry[];
+  list(): Promise<ProjectIndexEntry[]>;
   /** The projects that hold some of the files. */
   findSharing(paths: string[]): Promise<ProjectRecord[]>;
   /**
@@ -20,6 +20,8 @@ export interface SavedProjects {
    * stored, or another one was opened meanwhile.
    */
   open(id: string, still?: StillCurrent): Promise<boolean>;
+  /** The same with a film that was read, or made of what the service keeps. */
+  show(film: WorkingFilm, still?: StillCurrent): Promise<boolean>;
   /** What is being opened no longer is. */
   drop(): void;
   /** Saves the open film and begins anew on an empty one. */
@@ -48,8 +50,19 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
     return storage.loadProject(id);
   };
 
+  const show = async (film: WorkingFilm, still: StillCurrent = () => true): Promise<boolean> => {
+    const isLast = openings.begin();
+    const entries = workingFilmEntries(parts, film);
+    // What fails is told when the open film is left.
+    await project.saveMeanwhile().catch(() => {});
+    await storage.readAhead([...SURROUNDINGS.map(userScopedKey), ...keysOfBoard(film.flow)]);
+    if (!isLast() || !still() || !project.replaceBySaved(entries)) return false;
+    reload();
+    return true;
+  };
+
   return {
-    list: () => storage.listProjects(),
+    list: () => storage.request({ op: 'list' }),
 
     findSharing: async (paths) => {
       const films = await storage.findFootage(paths, userScopedKey(FLOW_KEY));
@@ -63,17 +76,14 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
     open: async (id, still = () => true) => {
       const isLast = openings.begin();
       const saved = await storage.request({ op: 'load', id });
-      if (!saved?.flow) return false;
-      const entries = workingFilmEntries(parts, saved);
-      await storage.readAhead([...SURROUNDINGS.map(userScopedKey), ...keysOfBoard(saved.flow)]);
-      if (!isLast() || !still()) return false;
-      const isLeft = project.isOf(id)
-        ? project.replace(loadOwn(id) ?? saved)
-        : project.replaceBySaved(entries);
-      if (!isLeft) return false;
+      if (!saved?.flow || !isLast()) return false;
+      if (!project.isOf(id)) return show(saved, still);
+      if (!still() || !project.replace(loadOwn(id) ?? saved)) return false;
       reload();
       return true;
     },
+
+    show,
 
     drop: openings.drop,
 
