@@ -119,8 +119,13 @@ test('a chapter gets the wedding’s footage of its sections in each of its form
   expect(shareLibraryFootage(chapter, [section('reception')], library)).toBe(chapter);
 
   const result = {} as LiveChapterResult;
-  const finished = { id: 'party', uncut: { files: ['/x'], result }, live: { cloudId: 'c' } };
+  const finished = {
+    id: 'party',
+    ...{ flow: { files: [file('/x')], cloudJobId: 'job_1' }, uncut: { files: ['/x'], result } },
+    live: { cloudId: 'c' },
+  };
   const kept = shareLibraryFootage(finished, parts, library);
+  expect(kept.flow?.files).toEqual(finished.flow.files);
   expect(kept.uncut?.footage).toMatchObject([{ path: '/x', tag: 'party', tagTouched: true }]);
   expect(kept.live).toBe(finished.live);
 });

@@ -168,7 +168,9 @@ export const shareLibraryFootage = (
 
   const flowFiles = chapter.flow?.files ?? [];
   const offered = new Set(chapter.sharedOfferedPaths ?? pathsOf(flowFiles));
-  const files = mergeSharedFiles(flowFiles, shared, offered);
+  // What came to the clips of a film that is there, or on its way, would have it made anew.
+  const isMade = Boolean(chapter.flow?.review || chapter.flow?.cloudJobId);
+  const files = isMade ? flowFiles : mergeSharedFiles(flowFiles, shared, offered);
 
   const uncutOffered = new Set(uncut.sharedOfferedPaths ?? uncut.files);
   const known = uncutFootage(uncut, sections[0]?.id);
