@@ -10,6 +10,8 @@ class Video extends EventTarget {
   paused = true;
   seeking = false;
   muted = false;
+  playbackRate = 1;
+  readyState = 4;
   #time = 0;
   get currentTime() {
     return this.#time;
@@ -83,17 +85,48 @@ test('of a camera’s own file only the clip is heard', () => {
   expect(video.paused).toBe(true);
 });
 
-test('a recorder is heard in place of its camera, where the picture is', () => {
-  const recorded = { ...preview, start: 10, end: 23, ranges: SOURCE, audioUrl: 'bed' };
-  const { video, sound, player, leave } = open(recorded);
-  const now = () => [video.muted, sound.paused, sound.currentTime];
-  expect(now()).toEqual([true, false, 10]);
+const recorded = { ...preview, start: 10, end: 23, ranges: SOURCE, audioUrl: 'bed' };
+
+test('a recorder is heard in place of its camera, and leaves out what the clip does', () => {
+  const { video, sound, player, leave, last } = open(recorded);
+  const now = () => [video.muted, video.paused, sound.paused, sound.currentTime, video.currentTime];
+  expect(now()).toEqual([true, false, false, 10, 10]);
   sound.playTo(12.01);
-  video.playTo(12.01);
-  expect(now()).toEqual([true, false, 20]);
+  expect(now()).toEqual([true, false, false, 20, 20]);
   player.toggle();
-  expect(now()).toEqual([true, true, 20]);
+  expect(now()).toEqual([true, true, true, 20, 20]);
+  expect(last()).toMatchObject({ playing: false, time: 20 });
+  player.toggle();
+  sound.playTo(23);
+  expect(now()).toEqual([true, true, true, 23, 23]);
   player.load(preview);
-  expect([video.muted, sound.paused]).toEqual([false, true]);
+  expect([video.muted, video.paused, sound.paused]).toEqual([false, false, true]);
   leave();
+});
+
+test('a recorder does not wait for its picture, which hurries after it once it is open', () => {
+  const { video, sound, last } = open({ ...recorded, autoplay: false });
+  video.readyState = 1;
+  sound.play();
+  sound.playTo(11.8);
+  expect(last()).toMatchObject({ playing: true, time: 11.8 });
+  expect([sound.paused, video.currentTime]).toEqual([false, 10]);
+  video.readyState = 4;
+  sound.playTo(11.9);
+  expect([video.currentTime, video.playbackRate]).toEqual([10, 4]);
+  video.playTo(11.95);
+  sound.playTo(11.95);
+  expect(video.playbackRate).toBe(1);
+});
+
+test('the picture’s own controls hold for the recorder that is heard beside it', () => {
+  const { video, sound } = open(recorded);
+  video.pause();
+  expect(sound.paused).toBe(true);
+  video.play();
+  expect(sound.paused).toBe(false);
+  video.seeking = true;
+  video.currentTime = 21;
+  video.tell('seeking');
+  expect(sound.currentTime).toBe(21);
 });

@@ -1,17 +1,12 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { clipRanges, nextRangeStart } from '../../model/clips.ts';
+import { besideSound, CLOSE, type PictureBeside, type Screen } from './beside-sound.ts';
 import { sourceTimeAt, type ViewerClip, type ViewerReport } from './model/viewer-clip.ts';
 
 interface Playback {
   playing: boolean;
   /** Seconds of the preview. */
   position: number;
-}
-
-/** `sound` is a recorder that is heard in place of the video's own sound. */
-export interface Screen {
-  video: HTMLVideoElement;
-  sound: HTMLAudioElement;
 }
 
 /** Plays a clip's preview, and of it only what is the clip's. */
@@ -24,12 +19,7 @@ export interface ClipPlayer {
   toggle(): void;
 }
 
-const CLOSE = 0.001;
-/** Seconds by which lips and words may part: up to the first unseen, up to the other one catches up. */
-const [UNSEEN, CAUGHT_UP] = [0.02, 0.25];
 const REPORT_MS = 50;
-/** Of a video that can play on. */
-const HAVE_FUTURE_DATA = 3;
 
 /** Nothing is heard or seen of it yet. */
 export const openAtStart = ({ video, sound }: Screen, clip: ViewerClip): void => {
@@ -38,36 +28,46 @@ export const openAtStart = ({ video, sound }: Screen, clip: ViewerClip): void =>
     if (Math.abs(element.currentTime - start) > CLOSE) element.currentTime = start;
 };
 
+const listen = (
+  element: HTMLMediaElement,
+  reactions: Partial<Record<keyof HTMLMediaElementEventMap, () => void>>,
+): (() => void) => {
+  const listening = new AbortController();
+  const { signal } = listening;
+  for (const [type, react] of Object.entries(reactions))
+    element.addEventListener(type, react, { signal });
+  return () => listening.abort();
+};
+
 export const createClipPlayer = (): ClipPlayer => {
   const playback = createStore<Playback>(() => ({ playing: false, position: 0 }));
-  let video: HTMLVideoElement | null = null;
-  let sound: HTMLAudioElement | null = null;
+  let screen: Screen | null = null;
   let clip: ViewerClip | null = null;
   let tell: (report: ViewerReport) => void = () => {};
   let toldAt = 0;
   let frame = 0;
+  /** Null where the picture has the sound itself. */
+  let beside: PictureBeside | null = null;
+
+  const heard = (): HTMLMediaElement | null =>
+    screen && (clip?.audioUrl ? screen.sound : screen.video);
+  const follow = () => beside?.follow();
 
   const play = () => {
+    const element = heard();
     // What cannot be played tells so itself.
-    video?.play().catch(() => {});
+    element?.play().catch(() => {});
+    follow();
   };
-
-  /** The recorder is where the picture is, and as still. */
-  const lead = () => {
-    if (!video || !sound || !clip?.audioUrl) return;
-    const isStill = video.paused || video.seeking || video.readyState < HAVE_FUTURE_DATA;
-    const behind = video.currentTime - sound.currentTime;
-    // To jump is heard, to hurry is not.
-    const jumps = Math.abs(behind) > (isStill ? UNSEEN : CAUGHT_UP);
-    if (jumps && !sound.seeking) sound.currentTime = video.currentTime;
-    sound.playbackRate = jumps || Math.abs(behind) < UNSEEN ? 1 : 1 + behind / 2;
-    if (isStill) sound.pause();
-    else if (sound.paused) sound.play().catch(() => {});
+  const pause = () => {
+    heard()?.pause();
+    follow();
   };
 
   const report = () => {
-    const position = video?.currentTime ?? 0;
-    const playing = Boolean(clip && video && !video.paused);
+    const element = heard();
+    const position = element?.currentTime ?? 0;
+    const playing = Boolean(clip && element && !element.paused);
     toldAt = performance.now();
     playback.setState({ playing, position });
     const time = clip && (clip.ranges ? position : sourceTimeAt(clip.sourceRanges, position));
@@ -76,30 +76,34 @@ export const createClipPlayer = (): ClipPlayer => {
 
   /** A file that is still to be opened opens there. */
   const begin = () => {
-    const first = clip && clipRanges(clip)[0];
-    if (!video || !first) return;
-    if (Math.abs(video.currentTime - first.start) > CLOSE) video.currentTime = first.start;
-    if (clip?.autoplay) play();
+    beside = null;
+    if (!screen || !clip || clipRanges(clip).length === 0) return;
+    openAtStart(screen, clip);
+    if (clip.audioUrl) beside = besideSound(screen);
+    if (clip.autoplay) play();
   };
   /** What lies between the clip's ranges is left out. */
   const confine = () => {
-    if (!video || !clip || video.seeking) return;
-    const next = nextRangeStart(clipRanges(clip), video.currentTime);
-    if (next === 'end') video.pause();
-    else if (next !== null) video.currentTime = next;
+    const element = heard();
+    if (!element || !clip || element.seeking) return;
+    const next = nextRangeStart(clipRanges(clip), element.currentTime);
+    if (next === 'end') pause();
+    else if (next !== null) element.currentTime = next;
   };
   /** A clip that was heard to its end begins again. */
   const start = () => {
+    const element = heard();
     const ranges = clip ? clipRanges(clip) : [];
-    if (!video || !ranges[0]) return;
-    if (nextRangeStart(ranges, video.currentTime) === 'end') video.currentTime = ranges[0].start;
+    if (!element || !ranges[0]) return;
+    if (nextRangeStart(ranges, element.currentTime) === 'end')
+      element.currentTime = ranges[0].start;
     else confine();
   };
 
   const watch = () => {
-    if (!video || video.paused) return;
+    if (!heard() || heard()?.paused) return;
     confine();
-    lead();
+    follow();
     if (performance.now() - toldAt >= REPORT_MS) report();
     cancelAnimationFrame(frame);
     frame = requestAnimationFrame(watch);
@@ -107,44 +111,52 @@ export const createClipPlayer = (): ClipPlayer => {
 
   return {
     playback,
-    attach: ({ video: element, sound: recorder }, listener) => {
-      const listening = new AbortController();
-      const on = (type: keyof HTMLMediaElementEventMap, ...acts: (() => void)[]) => {
-        const react = () => {
-          for (const act of acts) act();
-        };
-        element.addEventListener(type, react, { signal: listening.signal });
+    attach: (shown, listener) => {
+      const { video, sound } = shown;
+      const listenTo = (element: HTMLMediaElement) => {
+        const act =
+          (...acts: (() => void)[]) =>
+          () => {
+            if (element === heard()) for (const act of acts) act();
+          };
+        return listen(element, {
+          seeked: act(confine, follow, report),
+          play: act(start, follow, report, watch),
+          pause: act(follow, report),
+          timeupdate: act(confine, follow, report),
+        });
       };
-      video = element;
-      sound = recorder;
+      const obey = () => beside?.obey();
+      const leaves = [
+        listenTo(video),
+        listenTo(sound),
+        listen(video, { seeking: follow, play: obey, pause: obey }),
+      ];
+      screen = shown;
       tell = listener;
-      on('seeking', lead);
-      on('waiting', lead);
-      on('playing', lead);
-      on('seeked', confine, lead, report);
-      on('play', start, report, watch);
-      on('pause', lead, report);
-      on('timeupdate', confine, report);
       return () => {
-        listening.abort();
-        element.pause();
-        recorder.pause();
-        video = null;
-        sound = null;
+        for (const leave of leaves) leave();
+        video.pause();
+        sound.pause();
+        screen = null;
+        beside = null;
       };
     },
     load: (next) => {
+      screen?.video.pause();
+      screen?.sound.pause();
       clip = next;
-      video?.pause();
-      sound?.pause();
-      if (video) video.muted = Boolean(clip?.audioUrl);
+      if (screen) {
+        screen.video.muted = Boolean(clip?.audioUrl);
+        screen.video.playbackRate = 1;
+      }
       begin();
       report();
     },
     toggle: () => {
-      if (!clip || !video) return;
-      if (video.paused) play();
-      else video.pause();
+      if (!clip || !screen) return;
+      if (heard()?.paused) play();
+      else pause();
     },
   };
 };

@@ -1,6 +1,7 @@
 import '../../../media/playing/film-video.css';
 import { type RefObject, useEffectEvent, useLayoutEffect, useRef } from 'react';
-import { type ClipPlayer, openAtStart, type Screen } from './clip-player.ts';
+import type { Screen } from './beside-sound.ts';
+import { type ClipPlayer, openAtStart } from './clip-player.ts';
 import type { ViewerClip, ViewerReport } from './model/viewer-clip.ts';
 
 interface Props {
