@@ -1,5 +1,5 @@
 import { isAscii } from 'node:buffer';
-import { readFileSync } from 'node:fs';
+import { lendBytes } from './file-bytes.ts';
 
 /** Most of our files are plain ASCII, which needs no decoding. */
 export const textOf = (bytes: Buffer): string => bytes.toString(isAscii(bytes) ? 'latin1' : 'utf8');
@@ -8,9 +8,10 @@ export const textOf = (bytes: Buffer): string => bytes.toString(isAscii(bytes) ?
 export const isDiskError = (error: unknown): boolean =>
   error instanceof Error && 'syscall' in error;
 
+/** What a file holds, lent until the next file is read; null when there is none. */
 export const readIfThere = (file: string): Buffer | null => {
   try {
-    return readFileSync(file);
+    return lendBytes(file);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
     throw error;

@@ -26,3 +26,15 @@ test('what is still on its way does not undo what the page saved after it', asyn
   await call('project-disk-request', save('fifth', 5));
   expect(await names()).toEqual([]);
 });
+
+test('what is asked while a large film is read is answered before the film is sent', async () => {
+  const call = callerOf(app, projectDiskChannels);
+  const answers: string[] = [];
+  const ask = async (op: 'load' | 'list') => {
+    const request = { op, id: 'proj_2', ownerId: 'usr_test' } as ProjectDiskRequest;
+    await call('project-disk-request', request);
+    answers.push(op);
+  };
+  await Promise.all([ask('load'), ask('list')]);
+  expect(answers).toEqual(['list', 'load']);
+});

@@ -26,6 +26,13 @@ const changedPlace = (request: ProjectDiskRequest): string | null => {
   }
 };
 
+/** A film of megabytes is read in one turn and sent in another, and others are heard in between. */
+const sendApart = async (reply: ProjectDiskReply): Promise<ProjectDiskReply> => {
+  // The first ends the turn of the reading: only then is heard what came meanwhile.
+  await nextTurn();
+  return nextTurn(reply);
+};
+
 export const projectDiskChannels: Feature = ({ folders, credentials, assertMainRenderer }) => {
   const { userData } = folders;
   const stores = new Map<string, ProjectDiskStore>();
@@ -85,10 +92,12 @@ export const projectDiskChannels: Feature = ({ folders, credentials, assertMainR
     'project-disk-store': (caller, request) => {
       const reply = runProjectDiskRequest(caller, request);
       if (reply.ok) noteChange(caller, request);
-      // A film of megabytes is read in one turn and sent in another: others wait for half as long.
-      return request.op === 'load' ? nextTurn(reply) : reply;
+      return request.op === 'load' ? sendApart(reply) : reply;
     },
-    'project-disk-request': runInTurn,
+    'project-disk-request': (caller, request) => {
+      const reply = runInTurn(caller, request);
+      return request.op === 'load' ? sendApart(reply) : reply;
+    },
     'project-disk-chapter-write': (caller, entry) => {
       const { ownerId, key, value, turn } = entry ?? {};
       if (typeof key !== 'string' || !key.startsWith(CHAPTER_FLOW_PREFIX))
