@@ -77,16 +77,21 @@ const isWanted = (request: http.ClientRequest, consentMs: number): Promise<boole
     );
   });
 
+/** The next piece waits in the request already when one has left: a fast line never pauses. */
 const write = async (
   request: http.ClientRequest,
   chunk: Buffer,
   onMoved: () => void,
 ): Promise<void> => {
+  let leaving = Promise.resolve();
   for (let at = 0; at < chunk.length && !request.destroyed; at += PIECE) {
-    const piece = chunk.subarray(at, at + PIECE);
-    await new Promise((resolve) => request.write(piece, resolve));
-    onMoved();
+    const next = new Promise<void>((resolve) =>
+      request.write(chunk.subarray(at, at + PIECE), () => resolve()),
+    ).then(onMoved);
+    await leaving;
+    leaving = next;
   }
+  await leaving;
 };
 
 interface Sending {
