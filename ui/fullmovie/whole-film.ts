@@ -9,6 +9,7 @@ import { desktopBridge } from '../bridge.ts';
 import { addToast } from '../kit/toasts.tsx';
 import { allFilesOnline } from '../media/files-online.ts';
 import { revealInFolder } from '../projects/results/reveal.ts';
+import { fileManager } from '../shared/file-manager.ts';
 import { createRuns } from '../shared/latest-run.ts';
 import { countMissing, findParts, makeFilms } from './film-parts.ts';
 import { cutOfChapter } from './model/chapter-cut.ts';
@@ -159,9 +160,18 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         if (!still()) return;
         const reply = await ask({ ...names, films, file: place?.file });
         if (!still()) return;
-        const isCurrent = 'file' in reply && made === filmsNow();
-        if (isCurrent) state.setState({ phase: 'done', pct: 100, outPath: reply.file });
+        if (!('file' in reply)) return state.setState({ phase: 'idle', pct: 0 });
+        const { file } = reply;
+        const isCurrent = made === filmsNow();
+        if (isCurrent) state.setState({ phase: 'done', pct: 100, outPath: file });
         else state.setState({ phase: 'idle', pct: 0 });
+        if (isCurrent && own.isSeen()) return;
+        // Nothing on screen leads to the film: chapters were changed meanwhile, or it is another's.
+        addToast({
+          message: 'The full movie is exported.',
+          action: { label: `Show in ${fileManager()}`, onClick: () => revealInFolder(file) },
+          durationMs: Infinity,
+        });
       } catch (error) {
         if (!still()) return;
         const message = errorMessage(error) || NOT_EXPORTED;

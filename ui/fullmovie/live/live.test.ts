@@ -3,6 +3,7 @@ import type { LiveChapterRequest } from '../../../common/bridge/live-chapters.ts
 import type { DesktopBridge } from '../../../common/bridge/table.ts';
 import type { LiveChapterResult } from '../../../common/films/live-chapter.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
+import { useToastList } from '../../kit/toasts.tsx';
 import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
 import { createMovie } from '../movie.ts';
 import { createWholeFilm } from '../whole-film.ts';
@@ -143,10 +144,12 @@ test('the whole film has every recording of the chapter, and names what is away'
 
   // In another order it would be another film.
   whole.state.setState({ phase: 'idle' });
+  useToastList.setState([], true);
   const late = whole.exportFilm();
   movie.changeChapters(() => []);
   await late;
   expect(whole.state.getState()).toMatchObject({ phase: 'idle', outPath: null });
+  expect(useToastList.getState().at(-1)?.message).toBe('The full movie is exported.');
   await whole.exportFilm();
   expect(movie.screen.getState().message).toBe('Finish at least one chapter first.');
 });
@@ -165,7 +168,9 @@ test('an exported film is shown until a chapter has another one, or its file is 
   await live.preparing.run();
   const whole = createWholeFilm(movie);
   const stop = whole.follow();
+  useToastList.setState([], true);
   await whole.exportFilm();
+  expect(useToastList.getState()).toEqual([]);
   await whole.exportFilm();
   await vi.waitFor(() => expect(revealFile).toHaveBeenCalledWith('/whole.mp4'));
   expect(fullMovieExport).toHaveBeenCalledOnce();
