@@ -211,6 +211,12 @@ test('Generate starts every open chapter, or none and says why', async () => {
   expect(started).toEqual(['closing']);
 });
 
+test('a movie whose ceremony was removed opens without a look at it', () => {
+  const chapters = [{ id: 'opening', name: 'Intro' }];
+  const initial = { chapters, result: { cloud: true }, openChapterId: 'ceremony' };
+  expect(openMovie(initial).record.getState().viewedChapterId).toBeNull();
+});
+
 test('that chapters are missing is told until each of them has its film', async () => {
   const movie = openMovie();
   const told = () =>

@@ -83,9 +83,12 @@ export const restoreMovie = (
   stored: FullMovieState & { openChapterId?: string | null } = {},
 ): MovieRecord => {
   const hasCeremony = stored.result || stored.cloudJobId || stored.openInSetup;
+  const chapters = migrateChapterList(stored.chapters);
+  const viewedId = stored.openChapterId ?? (hasCeremony ? 'ceremony' : null);
   return {
-    chapters: migrateChapterList(stored.chapters),
-    viewedChapterId: stored.openChapterId ?? (hasCeremony ? 'ceremony' : null),
+    chapters,
+    // A ceremony that was removed left its cut behind.
+    viewedChapterId: chapters.some(({ id }) => id === viewedId) ? viewedId : null,
     sharedHighlightsId: stored.sharedHighlightsId ?? null,
     library: stored.projectLibrary ?? { files: [], sections: [] },
     ceremony: restoreCeremony(stored),

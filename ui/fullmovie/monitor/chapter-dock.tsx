@@ -37,7 +37,8 @@ const useSelection = (monitor: ChapterMonitor, entries: ChapterMonitorEntry[]): 
       ? (playable.find((id) => id === selectedId) ?? playable[0])
       : newlyPlayable(entries, known.current ?? new Set());
     if (!viewed && next) monitor.select(next);
-    else if (selectedId === null) monitor.select(entries[0]?.id ?? null);
+    else if (!entries.some(({ id }) => id === selectedId))
+      monitor.select(playable[0] ?? entries[0]?.id ?? null);
     known.current = new Set(playable);
   }, [monitor, entries, viewed]);
 };
