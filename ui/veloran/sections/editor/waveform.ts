@@ -1,6 +1,6 @@
 import { desktopBridge } from '../../../bridge.ts';
 import { ENERGY_LEVELS } from '../../../film/model/song-energy.ts';
-import type { SongFile } from '../../../media/playing/model/song-file.ts';
+import { isSameFile, type SongFile } from '../../../media/playing/model/song-file.ts';
 import {
   COARSE_PEAKS,
   cachedSongPeaks,
@@ -32,11 +32,22 @@ export const createWaveformLoading = ({ state }: EditorView) => {
   return {
     load: async (): Promise<void> => {
       const still = runs.begin();
-      const song = drawnSong(state.getState().given);
+      const { given } = state.getState();
+      const song = drawnSong(given);
       if (!song?.path) return;
-      const pairs = cachedSongPeaks(song, COARSE_PEAKS);
-      const waveform = pairs ? { pairs } : await look(song);
-      if (still()) state.setState({ waveform: { song, ...waveform } });
+      // The drive of a film's only song may be away while its mix is there to be heard.
+      const [heard] = given.songs;
+      const songs = heard && !isSameFile(heard, song) ? [song, heard] : [song];
+      let waveform: Waveform = { song };
+      for (const next of songs) {
+        const pairs = cachedSongPeaks(next, COARSE_PEAKS);
+        const looks = pairs ? { pairs } : await look(next);
+        if (!still()) return;
+        if (!looks.pairs && !looks.levels) continue;
+        waveform = { song: next, ...looks };
+        break;
+      }
+      state.setState({ waveform });
     },
     drop: runs.drop,
   };
