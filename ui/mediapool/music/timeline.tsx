@@ -83,6 +83,8 @@ const SongTimelineRuler = () => {
       onPointerDown={(press) => scrub(desk, press)}
     >
       {labels
+        // The first one stands beside the playhead, where the second may be.
+        .filter((_, index) => index !== 1 || isRoomy)
         .filter((seconds) => !isCut(seconds) || (isRoomy && beforeEdge(seconds) >= 0))
         .map((seconds) => (
           <span key={seconds} data-last={isCut(seconds)} style={at(seconds)}>
