@@ -254,6 +254,17 @@ test('an older unowned project becomes the first owner’s alone', () => {
   expect(ids(open(A))).toEqual(['unowned']);
 });
 
+test('a new name leaves the film as it was saved last', () => {
+  const store = open();
+  store.run({ op: 'save', project: project('p', { flow: { stepIndex: 4 } }) });
+  const rename = (id: string) => store.run({ op: 'rename', id, name: 'Lake' });
+  expect([rename('p'), rename('gone')]).toEqual([true, false]);
+  expect(open().run({ op: 'load', id: 'p' })).toMatchObject({
+    ...{ name: 'Lake', renamed: true, flow: { stepIndex: 4 } },
+  });
+  expect(ids(store)).toEqual(['p']);
+});
+
 test('a film is changed member by member, and saved as a project from what is there', () => {
   const key = `tovix.veloran.flow.v2.${A}`;
   const facts = { id: 'p', savedAt: 1 };

@@ -152,6 +152,10 @@ export const createProjectDiskStore = (
     list: () => projects.list(),
     load: ({ id }) => noteParsed(projects.openProject(id)),
     save: ({ project }) => saveProject(project),
+    rename: ({ id, name }) => {
+      const project = projects.load(id);
+      return project !== null && saveProject({ ...project, name, renamed: true });
+    },
     delete: ({ id }) => {
       projects.delete(id);
       return true;

@@ -31,6 +31,8 @@ export interface DiskOperations {
   list: { sent: object; value: ProjectIndexEntry[] };
   load: { sent: { id: string }; value: ProjectRecord | null };
   save: { sent: { project: ProjectRecord }; value: true };
+  /** Whatever else is saved meanwhile stays; false when there is no such project. */
+  rename: { sent: { id: string; name: string }; value: boolean };
   delete: { sent: { id: string }; value: true };
   /** Null also for a record whose `savedAt` is not after the given time. */
   read: { sent: { key: string; savedAfter?: number }; value: string | null };

@@ -12,12 +12,7 @@ const tellError = (message: string) => addToast({ message, type: 'error' });
 const renameFilm = async (id: string, name: string): Promise<void> => {
   changeFilms((films) => films.map((film) => (film.id === id ? { ...film, name } : film)));
   try {
-    const project = await tovixProjectStorage.request({ op: 'load', id });
-    if (project)
-      await tovixProjectStorage.request({
-        op: 'save',
-        project: { ...project, name, renamed: true },
-      });
+    await tovixProjectStorage.request({ op: 'rename', id, name });
   } catch {
     // The storage told the user.
   }
