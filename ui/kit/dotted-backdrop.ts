@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { createRuns } from '../shared/latest-run.ts';
 
 const GAP = 24;
 
@@ -26,29 +27,43 @@ const drawDots = (width: number, height: number, color: string): HTMLCanvasEleme
   return canvas;
 };
 
+let last: { look: string; address: Promise<string> } | null = null;
+
+/** To draw them holds up the page: a film that opens in the same window finds them drawn. */
+const dotsAddress = (width: number, height: number, color: string): Promise<string> => {
+  const look = [width, height, color, devicePixelRatio].join();
+  if (last?.look === look) return last.address;
+  const before = last?.address;
+  const address = new Promise<string>((show) => {
+    // A bitmap: thousands of shapes would be painted anew with every change in front of them.
+    drawDots(width, height, color).toBlob((picture) => {
+      before?.then(URL.revokeObjectURL);
+      show(picture ? URL.createObjectURL(picture) : '');
+    });
+  });
+  last = { look, address };
+  return address;
+};
+
 /** Puts the dots behind what its element holds, in the colour of the text there. */
 export const useDottedBackdrop = <Element extends HTMLElement>() => {
   const ref = useRef<Element>(null);
   useEffect(() => {
     const element = ref.current;
     if (!element) return;
-    let address = '';
-    const show = (picture: Blob | null) => {
-      URL.revokeObjectURL(address);
-      if (!picture || !element.isConnected) return;
-      // A bitmap: thousands of shapes would be painted anew with every change in front of them.
-      address = URL.createObjectURL(picture);
-      element.style.background = `url("${address}") 0 0 / ${element.clientWidth}px auto no-repeat`;
-    };
-    const observer = new ResizeObserver(() => {
+    const sizes = createRuns();
+    const observer = new ResizeObserver(async () => {
       const { clientWidth: width, clientHeight: height } = element;
-      if (width > 0 && height > 0)
-        drawDots(width, height, getComputedStyle(element).color).toBlob(show);
+      if (width === 0 || height === 0) return;
+      const still = sizes.begin();
+      const address = await dotsAddress(width, height, getComputedStyle(element).color);
+      if (!still() || !address) return;
+      element.style.background = `url("${address}") 0 0 / ${width}px auto no-repeat`;
     });
     observer.observe(element);
     return () => {
+      sizes.drop();
       observer.disconnect();
-      URL.revokeObjectURL(address);
     };
   }, []);
   return ref;

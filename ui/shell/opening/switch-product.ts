@@ -9,7 +9,6 @@ import { createLinkMemo, findLinkedProject } from '../../projects/library/projec
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import { getUserId } from '../../service/session.ts';
 import type { StillCurrent } from '../../shared/latest-run.ts';
-import { pause } from '../../shared/pause.ts';
 import { remountFilm, replaceFilm, useOpenFilm } from '../open-film.ts';
 import { areReelsEnabled, showProduct, useProduct } from '../product.ts';
 import type { Product, ProductMode } from '../product-names.ts';
@@ -103,17 +102,15 @@ const openMovieOf = async (film: FlowState, still: StillCurrent): Promise<void> 
   if (listed) memo.remember('full-movie', getUserId(), film, { key });
 };
 
-/** Films are read one after the other, or hundreds of them would hold up the page. */
 const loadHighlights = async (wanted: string | null | undefined, still: StillCurrent) => {
   const found: ProjectRecord[] = [];
-  const entries = tovixProjectStorage
-    .listProjects()
-    .filter(({ id, projectId }) => !wanted || id === wanted || projectId === wanted);
+  const entries = (await tovixProjectStorage.request({ op: 'list' })).filter(
+    ({ id, projectId }) => !wanted || id === wanted || projectId === wanted,
+  );
   for (const { id } of entries) {
-    const project = tovixProjectStorage.loadProject(id);
-    if (project) found.push(project);
-    await pause(0);
     if (!still()) break;
+    const project = await tovixProjectStorage.request({ op: 'load', id });
+    if (project) found.push(project);
   }
   return found;
 };

@@ -59,10 +59,12 @@ const Rail = () => {
   );
 };
 
-const Stage = ({ visible }: { visible: boolean }) => {
+const Stage = ({ visible, isOpen }: { visible: boolean; isOpen: boolean }) => {
   // The rail answers a click at once; a page with all its parts is drawn without holding up the next.
-  const step = useDeferredValue(useFilm(stepOf));
-  const Page = PAGES[step];
+  const wanted = useFilm(stepOf);
+  // A board is drawn as it was left: that is known once the film is open.
+  const step = useDeferredValue(isOpen || wanted !== 'grid' ? wanted : null);
+  const Page = step && PAGES[step];
   const pressedOn = useRef(step);
   /** The second click of a double one is not meant for the page that the first has opened. */
   const stayOnPage = (event: MouseEvent) => {
@@ -70,7 +72,7 @@ const Stage = ({ visible }: { visible: boolean }) => {
     else pressedOn.current = step;
   };
   return (
-    <section className="vel-stage" data-step={step} onClickCapture={stayOnPage}>
+    <section className="vel-stage" data-step={step ?? undefined} onClickCapture={stayOnPage}>
       {Page && <Page visible={visible} />}
       <ExportStep visible={visible && step === 'grid'} />
     </section>
@@ -87,7 +89,19 @@ interface Props {
 export const VeloranFlow = ({ create, visible = true }: Props) => {
   const [flow] = useState(create);
   const root = useDottedBackdrop<HTMLDivElement>();
-  useEffect(() => flow.open(), [flow]);
+  const [isOpen, setOpen] = useState(false);
+  useEffect(() => {
+    let close = () => {};
+    // With a large film each takes a moment: to leave the last one, and to open this one.
+    const timer = setTimeout(() => {
+      close = flow.open();
+      setOpen(true);
+    });
+    return () => {
+      clearTimeout(timer);
+      close();
+    };
+  }, [flow]);
   const noteClick = ({ target, currentTarget }: MouseEvent) => {
     // What is drawn elsewhere, as the board's Storage, is clicked here too.
     if (target instanceof Element && currentTarget.contains(target))
@@ -98,7 +112,7 @@ export const VeloranFlow = ({ create, visible = true }: Props) => {
       <FlowContext value={flow}>
         <div ref={root} className="vel-root" data-film onClickCapture={noteClick}>
           <Rail />
-          <Stage visible={visible} />
+          <Stage visible={visible} isOpen={isOpen} />
         </div>
       </FlowContext>
     </HighlightsContext>
