@@ -39,6 +39,18 @@ test('a list that comes after a later one is neither shown nor asked for again',
   expect(waiting).toHaveLength(2);
 });
 
+test('a service that does not answer leaves the list as it is, and is known not to have', async () => {
+  for (const [reply, areJobsUnheard] of [
+    [refusal(500), true],
+    [[job('Ana')], false],
+  ]) {
+    waiting = [];
+    void refreshJobs();
+    await answer([0, reply]);
+    expect(useProjectsAndJobs.getState()).toMatchObject({ areJobsUnheard, jobs: [job('Ana')] });
+  }
+});
+
 test.each([
   ['comes late', {}],
   ['is refused late', refusal(500)],

@@ -16,6 +16,8 @@ interface Lists {
   jobs: CloudJob[];
   projectsLoaded: boolean;
   jobsLoaded: boolean;
+  /** The service did not answer when it was asked last: it may have more jobs. */
+  areJobsUnheard: boolean;
 }
 
 const JOBS_EVERY = 15_000;
@@ -25,6 +27,7 @@ const nothing: Lists = {
   jobs: [],
   projectsLoaded: false,
   jobsLoaded: false,
+  areJobsUnheard: false,
 };
 
 export const useProjectsAndJobs = create<Lists>(() => nothing);
@@ -73,9 +76,10 @@ export const listJob = (job: CloudJob): void =>
 export const refreshJobs = async (): Promise<void> => {
   const asked = ++latest;
   await refresh(listJobs, (jobs) => {
-    if (!jobs || asked < shown) return { jobsLoaded: true };
+    const answered = { jobsLoaded: true, areJobsUnheard: !jobs };
+    if (!jobs || asked < shown) return answered;
     shown = asked;
-    return { jobsLoaded: true, jobs };
+    return { ...answered, jobs };
   });
   if (asked < changed) await refreshJobs();
 };
@@ -124,3 +128,7 @@ export const followProjectsAndJobs = (): (() => void) => {
     useProjectsAndJobs.setState(nothing);
   };
 };
+
+/** In place of an empty list's hint while that may not be the whole truth. */
+export const SERVICE_UNHEARD =
+  'The Tovix service can’t be reached now. What only it has shows once it answers.';

@@ -12,7 +12,7 @@ import {
   type ProductKind,
 } from '../../projects/jobs/job-kinds.ts';
 import { projectOfJob } from '../../projects/jobs/project-of-job.ts';
-import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
+import { SERVICE_UNHEARD, useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { savedProjectForJob } from '../opening/project-order.ts';
 import { filmsWithoutJob, jobsToShow } from '../projects-list/films-without-job.ts';
 import {
@@ -101,6 +101,7 @@ const Rows = ({ rows, children }: RowsProps) => (
 /** What is saved on this computer and what the service works on. */
 export const ProjectsView = () => {
   const isLoading = useProjectsAndJobs((lists) => !lists.projectsLoaded || !lists.jobsLoaded);
+  const isUnheard = useProjectsAndJobs((lists) => lists.areJobsUnheard);
   const { rowsOf, movieJobs, projects, dates, clipOf } = useRows();
   const [shown, show] = useState<ProductKind>('highlights');
   const cloudFilms = useCloudFilms({ fromOriginals: true });
@@ -123,7 +124,7 @@ export const ProjectsView = () => {
       />
       {!isLoading && rows.length === 0 && (
         <EmptyState icon={Rows3} title={`No ${label} projects yet`}>
-          Everything you make is saved here automatically
+          {isUnheard ? SERVICE_UNHEARD : 'Everything you make is saved here automatically'}
         </EmptyState>
       )}
       {rows.length > 0 && (
