@@ -1,5 +1,12 @@
 import { Check, GripVertical, Pause, Play, X } from 'lucide-react';
-import { type KeyboardEvent, memo, type PointerEvent, useLayoutEffect, useRef } from 'react';
+import {
+  type KeyboardEvent,
+  memo,
+  type PointerEvent,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+} from 'react';
 import { useStore } from 'zustand';
 import { Button, IconButton, Spinner } from '../../kit/controls.tsx';
 import { formatMinutesSeconds } from '../../shared/format.ts';
@@ -43,6 +50,27 @@ const useShowing = ({ view }: Script, id: string) => {
   return card;
 };
 
+/** What can be pressed is open by then. */
+const useOffer = ({ script: { playing }, clip }: Pick<Props, 'script' | 'clip'>) => {
+  const button = useRef<HTMLButtonElement>(null);
+  useEffect(() => {
+    // The card is drawn into another window than this code runs in.
+    const Observer = button.current?.ownerDocument.defaultView?.IntersectionObserver;
+    if (!button.current || !Observer) return;
+    let withdraw = () => {};
+    const observer = new Observer((entries) => {
+      withdraw();
+      withdraw = entries.at(-1)?.isIntersecting ? playing.offer(clip) : () => {};
+    });
+    observer.observe(button.current);
+    return () => {
+      observer.disconnect();
+      withdraw();
+    };
+  }, [playing, clip]);
+  return button;
+};
+
 const PlayClip = ({ script, clip }: Pick<Props, 'script' | 'clip'>) => {
   const { playing } = script;
   const isPlaying = useStore(playing.report, (report) => report.id === clip.id && report.playing);
@@ -50,6 +78,7 @@ const PlayClip = ({ script, clip }: Pick<Props, 'script' | 'clip'>) => {
   const Icon = isPlaying ? Pause : Play;
   return (
     <Button
+      ref={useOffer({ script, clip })}
       kind="quiet"
       size="small"
       className="doc-play"

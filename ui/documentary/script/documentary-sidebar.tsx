@@ -71,10 +71,10 @@ const Viewer = ({ playing, view }: Script) => {
     <div hidden={!hasMonitor}>
       <DocumentaryClipViewer
         clip={useStore(playing.state, ({ clip }) => clip)}
-        next={useStore(playing.state, ({ next }) => next)}
+        ready={useStore(playing.state, ({ ready }) => ready)}
         controlRef={playing.control}
         onError={playing.fail}
-        onNextError={playing.failNext}
+        onReadyError={playing.failReady}
         onPlaybackChange={(report) => playing.report.setState(report)}
       />
     </div>

@@ -4,6 +4,7 @@ import { createMemory } from '../../../common/memory.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { resolveMediaUrl } from '../../media/media-address.ts';
 import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
+import { pause } from '../../shared/pause.ts';
 import { clipRanges, clipSpeechDuration } from '../model/clips.ts';
 import type { ScriptClip } from './model/changes.ts';
 import type { ViewerControl } from './viewer/clip-viewer.tsx';
@@ -11,8 +12,8 @@ import type { ViewerClip, ViewerReport } from './viewer/model/viewer-clip.ts';
 
 interface PlayingState {
   clip: ViewerClip | null;
-  /** What may be played next, to be opened before it is asked for. */
-  next: ViewerClip | null;
+  /** What may be played next, opened before it is asked for; the newest first. */
+  ready: ViewerClip[];
   /** Id of the clip whose preview is being made. */
   loading: string | null;
   notice: string;
@@ -25,6 +26,8 @@ export interface Playing {
   /** Filled by the viewer. */
   control: { current: ViewerControl | null };
   load(clip: ScriptClip, autoplay: boolean): Promise<void>;
+  /** The clip can be played by a press, until the returned function is called. */
+  offer(clip: ScriptClip): () => void;
   /** The pointer is on the clip's card: once it rests there, the clip is opened unseen. */
   approach(clip: ScriptClip): Promise<void>;
   /** The clip is about to be played: opened at once, and its preview is begun. */
@@ -35,7 +38,7 @@ export interface Playing {
   /** The viewer could not play what it was given. */
   fail(): void;
   /** Nor what was to come: it is told when it is played. */
-  failNext(): void;
+  failReady(clip: ViewerClip): void;
 }
 
 const CLIP_UNAVAILABLE = 'Clip unavailable.';
@@ -43,21 +46,27 @@ const SILENCE: ViewerReport = { id: null, path: null, playing: false, time: null
 
 /** Longer speech is not made into a film of its own. */
 const LONG_SECONDS = 60;
-/** A card that the pointer only crosses opens no file. */
+/** A card that the pointer or the list only passes opens no file. */
 const REST_MS = 80;
+/** Each holds its file and a decoder. */
+const MOST_READY = 3;
+/** Between two that are opened unasked: what is pressed must not wait for all of them. */
+const APART_MS = 400;
 
 const previewKey = (clip: SpeechClip): string =>
   JSON.stringify([clip.path, clip.audioPath, clipRanges(clip)]);
 
 export const createPlaying = (): Playing => {
   const state = createStore<PlayingState>(() => ({
-    ...{ clip: null, next: null },
+    ...{ clip: null, ready: [] },
     ...{ loading: null, notice: '' },
   }));
   const report = createStore<ViewerReport>(() => SILENCE);
   const control: Playing['control'] = { current: null };
   const runs = createRuns();
   const preparations = createRuns();
+  const offers = createRuns();
+  const offered = new Set<ScriptClip>();
   const previews = createMemory<string>();
   /** Addresses of those that are made. */
   const made = new Map<string, string>();
@@ -114,25 +123,50 @@ export const createPlaying = (): Playing => {
   };
 
   /** What fails here is told when the clip is played. */
-  const openNext = async (clip: ScriptClip, still: StillCurrent) => {
-    const next = await open(clip).catch(() => null);
-    const isHeld = state.getState().clip?.id === clip.id;
-    if (next && still() && !isHeld) state.setState({ next });
+  const makeReady = async (clip: ScriptClip, still: StillCurrent) => {
+    const opened = await open(clip).catch(() => null);
+    const { clip: held, ready } = state.getState();
+    if (!opened || !still() || held?.id === clip.id) return;
+    const others = ready.filter(({ id }) => id !== clip.id);
+    state.setState({ ready: [opened, ...others].slice(0, MOST_READY) });
+  };
+
+  const openOffered = async () => {
+    const still = offers.begin();
+    await pause(REST_MS);
+    for (const clip of [...offered].slice(0, MOST_READY)) {
+      if (!still()) return;
+      const isReady = state.getState().ready.some(({ id }) => id === clip.id);
+      if (isReady || unplayable.has(clip.path)) continue;
+      await makeReady(clip, still);
+      await pause(APART_MS);
+    }
+  };
+
+  const offer: Playing['offer'] = (clip) => {
+    offered.add(clip);
+    void openOffered();
+    return () => {
+      offered.delete(clip);
+      const { ready } = state.getState();
+      state.setState({ ready: offered.size > 0 ? ready.filter(({ id }) => id !== clip.id) : [] });
+      void openOffered();
+    };
   };
 
   const approach: Playing['approach'] = async (clip) => {
     const still = preparations.begin();
-    await new Promise((resolve) => setTimeout(resolve, REST_MS));
+    await pause(REST_MS);
     // A long preview is not made for a look.
-    if (still() && !unplayable.has(clip.path)) await openNext(clip, still);
+    if (still() && !unplayable.has(clip.path)) await makeReady(clip, still);
   };
 
   const prepare: Playing['prepare'] = async (clip) => {
     const still = preparations.begin();
     const preview = makePreview(clip).catch(() => null);
-    await openNext(clip, still);
+    await makeReady(clip, still);
     // Heard without a halt at its cuts.
-    if (await preview) await openNext(clip, still);
+    if (await preview) await makeReady(clip, still);
   };
 
   const load: Playing['load'] = async (clip, autoplay) => {
@@ -156,7 +190,7 @@ export const createPlaying = (): Playing => {
   };
 
   return {
-    ...{ state, report, control, load, approach, prepare },
+    ...{ state, report, control, load, offer, approach, prepare },
     pause: () => {
       startsItself = false;
       if (report.getState().playing) control.current?.toggle();
@@ -164,7 +198,7 @@ export const createPlaying = (): Playing => {
     unload: () => {
       runs.drop();
       preparations.drop();
-      state.setState({ clip: null, next: null, loading: null });
+      state.setState({ clip: null, loading: null });
     },
     fail: () => {
       const { clip } = state.getState();
@@ -175,6 +209,7 @@ export const createPlaying = (): Playing => {
       unplayable.add(clip.path);
       void load({ ...clip, id: clip.id ?? '', ranges: clip.sourceRanges }, startsItself);
     },
-    failNext: () => state.setState({ next: null }),
+    failReady: (failed) =>
+      state.setState(({ ready }) => ({ ready: ready.filter((clip) => clip !== failed) })),
   };
 };

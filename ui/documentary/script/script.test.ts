@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { SpeechClip, TimeSpan } from '../../../common/films/documentary.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { SpokenMap } from '../../../common/films/sound-map.ts';
@@ -313,17 +313,35 @@ test('a clip is open before it is played; one that the pointer only crossed stay
   const { script, clip } = await open();
   const { playing } = script;
   const opened: unknown[] = [];
-  playing.state.subscribe(({ next }) => next && opened.push(next.id));
+  playing.state.subscribe(({ ready: [newest] }) => opened.push(newest?.id));
   const crossed = playing.approach(clip(0));
   await Promise.all([crossed, playing.approach(clip(1))]);
   expect(opened).toEqual([clip(1).id]);
 
   // What is pressed is what was opened: another address or place would be opened anew.
-  const { next } = playing.state.getState();
+  const [ready] = playing.state.getState().ready;
   actions.togglePlaying(script, clip(1));
   await settle();
-  const { url, start } = next ?? {};
+  const { url, start } = ready ?? {};
   expect(playing.state.getState().clip).toMatchObject({ url, start, autoplay: true });
+});
+
+test('of the clips whose Play is in sight a few are open, until it is out of sight', async () => {
+  const { script, clip } = await open();
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { playing } = script;
+  const ready = () => playing.state.getState().ready.map(({ id }) => id);
+  const offered = ['a', 'b', 'c', 'd'].map((id) => ({ ...clip(0), id }));
+  const withdraw = offered.map((one) => playing.offer(one));
+  await vi.runAllTimersAsync();
+  expect(ready()).toEqual(['c', 'b', 'a']);
+  withdraw[0]?.();
+  await vi.runAllTimersAsync();
+  expect(ready()).toEqual(['d', 'c', 'b']);
+  for (const end of withdraw) end();
+  await vi.runAllTimersAsync();
+  expect(ready()).toEqual([]);
 });
 
 test('the empty monitor shows the clip under the pointer; one of the script keeps its place', async () => {

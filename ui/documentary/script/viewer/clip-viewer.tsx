@@ -10,11 +10,11 @@ import { playedOf, type ViewerClip, type ViewerReport } from './model/viewer-cli
 
 interface Props {
   clip: ViewerClip | null;
-  /** What may be played next: it is opened before it is asked for. */
-  next: ViewerClip | null;
+  /** What may be played next: each is opened before it is asked for. */
+  ready: ViewerClip[];
   /** The preview could not be played. */
   onError(): void;
-  onNextError(): void;
+  onReadyError(clip: ViewerClip): void;
   controlRef?: Ref<ViewerControl>;
   onPlaybackChange(report: ViewerReport): void;
 }
@@ -50,18 +50,19 @@ const Played = (props: PlayedProps) => <PlayedShare {...useTimes(props)} />;
 const screenKey = ({ url, audioUrl, start }: ViewerClip) => JSON.stringify([url, audioUrl, start]);
 
 /** Plays one clip of the script above the page's work. */
-export const DocumentaryClipViewer = ({ clip, next, controlRef, ...events }: Props) => {
+export const DocumentaryClipViewer = ({ clip, ready, controlRef, ...events }: Props) => {
   const [player] = useState(createClipPlayer);
   const [place] = useState(createMonitorPlace);
   const isDocked = useStore(place.state, ({ docked }) => docked);
-  const { onError, onNextError, onPlaybackChange } = events;
+  const { onError, onReadyError, onPlaybackChange } = events;
   useImperativeHandle(controlRef, () => ({ toggle: player.toggle }), [player]);
   useLayoutEffect(() => {
     if (!clip) player.load(null);
   }, [player, clip]);
-  const shown = clip && screenKey(clip);
   // What waits under a key is shown under it, and has nothing left to open.
-  const screens = [clip, next && screenKey(next) !== shown ? next : null];
+  const held = new Map([...ready, ...(clip ? [clip] : [])].map((one) => [screenKey(one), one]));
+  // In the same order at any time: the picture that plays would be taken out of the page and put back.
+  const screens = [...held].sort(([one], [other]) => (one < other ? -1 : 1));
   return (
     <div className="doc-viewer">
       <Monitor
@@ -70,18 +71,15 @@ export const DocumentaryClipViewer = ({ clip, next, controlRef, ...events }: Pro
         played={<Played player={player} clip={clip} />}
         foot={<Foot player={player} clip={clip} />}
       >
-        {screens.map(
-          (held) =>
-            held && (
-              <ClipScreen
-                key={screenKey(held)}
-                clip={held}
-                player={held === clip ? player : null}
-                onError={held === clip ? onError : onNextError}
-                onPlaybackChange={onPlaybackChange}
-              />
-            ),
-        )}
+        {screens.map(([key, shown]) => (
+          <ClipScreen
+            key={key}
+            clip={shown}
+            player={shown === clip ? player : null}
+            onError={shown === clip ? onError : () => onReadyError(shown)}
+            onPlaybackChange={onPlaybackChange}
+          />
+        ))}
       </Monitor>
     </div>
   );
