@@ -6,14 +6,6 @@ export interface Screen {
   sound: HTMLAudioElement;
 }
 
-/** A muted picture that goes with a recorder, which is heard long before the picture is open. */
-export interface PictureBeside {
-  /** The picture is where the recorder is, and as still. */
-  follow(): void;
-  /** Who plays or pauses the picture by its own controls means the recorder. */
-  obey(): void;
-}
-
 export const CLOSE = 0.001;
 /** Seconds by which lips and words may part unseen. */
 const UNSEEN = 0.02;
@@ -24,7 +16,13 @@ const [SLOWEST, FASTEST] = [0.25, 4];
 /** Of a video that can play on. */
 const HAVE_FUTURE_DATA = 3;
 
-export const besideSound = ({ video, sound }: Screen): PictureBeside => {
+/**
+ * Has a muted picture go with a recorder, which is heard long before the picture is open: each call
+ * brings it to where the recorder is, and as still.
+ */
+export const besideSound = ({ video, sound }: Screen): (() => void) => {
+  /** What the picture was told last. By its own controls it does something else: that holds for both. */
+  let isPlaying = false;
   let sentTo = video.currentTime;
   let isOpening = true;
   /** Seconds by which the picture was late when it was open. */
@@ -35,20 +33,30 @@ export const besideSound = ({ video, sound }: Screen): PictureBeside => {
     video.currentTime = place;
   };
 
-  const follow = () => {
-    // By its own controls.
+  const obey = () => {
     if (video.seeking && Math.abs(video.currentTime - sentTo) > CLOSE) {
       sentTo = video.currentTime;
       sound.currentTime = sentTo;
     }
+    if (video.ended || video.paused !== isPlaying) return;
+    isPlaying = !isPlaying;
+    if (isPlaying) sound.play().catch(() => {});
+    else sound.pause();
+  };
+
+  return () => {
+    obey();
+    if (isPlaying === sound.paused) {
+      isPlaying = !isPlaying;
+      if (isPlaying) video.play().catch(() => {});
+      else video.pause();
+    }
     const place = Math.min(sound.currentTime, video.duration || Number.POSITIVE_INFINITY);
     const behind = place - video.currentTime;
-    if (sound.paused) {
-      video.pause();
+    if (!isPlaying) {
       if (Math.abs(behind) > 2 * UNSEEN) send(place);
       return;
     }
-    if (video.paused && !video.ended) video.play().catch(() => {});
     if (video.seeking || video.readyState < HAVE_FUTURE_DATA) {
       isOpening = true;
       return;
@@ -59,14 +67,5 @@ export const besideSound = ({ video, sound }: Screen): PictureBeside => {
     if (Math.abs(behind) > HURRIED + late) return send(place);
     const rate = Math.abs(behind) < UNSEEN ? 1 : clamp(1 + 6 * behind, SLOWEST, FASTEST);
     if (video.playbackRate !== rate) video.playbackRate = rate;
-  };
-
-  return {
-    follow,
-    obey: () => {
-      if (video.ended || video.paused === sound.paused) return;
-      if (video.paused) sound.pause();
-      else sound.play().catch(() => {});
-    },
   };
 };

@@ -125,6 +125,10 @@ test('the picture’s own controls hold for the recorder that is heard beside it
   expect(sound.paused).toBe(true);
   video.play();
   expect(sound.paused).toBe(false);
+  // The page hears of a pause only after it has looked where the sound is.
+  video.paused = true;
+  sound.playTo(10.1);
+  expect(sound.paused).toBe(true);
   video.seeking = true;
   video.currentTime = 21;
   video.tell('seeking');

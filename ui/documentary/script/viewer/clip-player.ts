@@ -1,6 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { clipRanges, nextRangeStart } from '../../model/clips.ts';
-import { besideSound, CLOSE, type PictureBeside, type Screen } from './beside-sound.ts';
+import { besideSound, CLOSE, type Screen } from './beside-sound.ts';
 import { sourceTimeAt, type ViewerClip, type ViewerReport } from './model/viewer-clip.ts';
 
 interface Playback {
@@ -46,12 +46,12 @@ export const createClipPlayer = (): ClipPlayer => {
   let tell: (report: ViewerReport) => void = () => {};
   let toldAt = 0;
   let frame = 0;
-  /** Null where the picture has the sound itself. */
-  let beside: PictureBeside | null = null;
+  /** Brings the picture to where the recorder is; null where the picture has the sound itself. */
+  let beside: (() => void) | null = null;
 
   const heard = (): HTMLMediaElement | null =>
     screen && (clip?.audioUrl ? screen.sound : screen.video);
-  const follow = () => beside?.follow();
+  const follow = () => beside?.();
 
   const play = () => {
     const element = heard();
@@ -126,11 +126,10 @@ export const createClipPlayer = (): ClipPlayer => {
           timeupdate: act(confine, follow, report),
         });
       };
-      const obey = () => beside?.obey();
       const leaves = [
         listenTo(video),
         listenTo(sound),
-        listen(video, { seeking: follow, play: obey, pause: obey }),
+        listen(video, { seeking: follow, play: follow, pause: follow }),
       ];
       screen = shown;
       tell = listener;
