@@ -2,7 +2,7 @@ import { memo, type PointerEvent as Press, useEffect, useReducer, useRef } from 
 import { posterCache, posterCacheKey } from '../../ui/media/posters/poster-cache.ts';
 import { queuePoster } from '../../ui/media/posters/poster-queue.ts';
 import { usePoster } from '../../ui/media/posters/use-poster.ts';
-import { usePosterPath } from '../context.ts';
+import { usePosterPath, useStudio } from '../context.ts';
 import type { StudioClip } from '../model/edit.ts';
 import { formatSpeed } from '../model/labels.ts';
 import type { Timeline } from './timeline.ts';
@@ -66,15 +66,19 @@ interface Props {
 export const ClipBlock = memo((props: Props) => {
   const { timeline, clip, left, width, selected, offline, carried } = props;
   const { id, file, name } = clip;
+  const { select } = useStudio();
   const hasWords = width >= HAS_WORDS;
   const stripe = useStripe(hasWords ? null : file);
   const edge = (side: 'start' | 'end') => (
     <i onPointerDown={(press: Press) => timeline.pressEdge(press, id, side)} />
   );
   return (
-    <div
+    <button
+      type="button"
       className="studio-clip"
       title={name}
+      aria-label={name}
+      aria-pressed={selected}
       data-selected={selected}
       data-offline={offline}
       data-carried={carried !== null}
@@ -85,10 +89,12 @@ export const ClipBlock = memo((props: Props) => {
         transform: carried === null ? undefined : `translateX(${carried}px)`,
       }}
       onPointerDown={(press: Press) => timeline.pressClip(press, id)}
+      // By a key: the pointer has selected it when it was pressed.
+      onClick={({ detail }) => detail === 0 && select(id)}
     >
       {hasWords && <Face clip={clip} />}
       {(hasWords || selected) && edge('start')}
       {(hasWords || selected) && edge('end')}
-    </div>
+    </button>
   );
 });

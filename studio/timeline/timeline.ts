@@ -72,7 +72,6 @@ export const createTimeline = (studio: Studio): Timeline => {
 
     pressClip: (press, id) => {
       if (press.button !== 0) return;
-      press.preventDefault();
       press.stopPropagation();
       studio.select(id);
       const startX = sight.filmX(press.clientX);
@@ -94,7 +93,6 @@ export const createTimeline = (studio: Studio): Timeline => {
 
     pressEdge: (press, id, edge) => {
       if (press.button !== 0) return;
-      press.preventDefault();
       press.stopPropagation();
       state.setState({ selectedId: id });
       const change = editing.begin();

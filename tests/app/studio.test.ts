@@ -99,6 +99,8 @@ test('a film is played, changed, kept and exported', async () => {
   await studio.keyboard.press('s');
   await studio.keyboard.press('ArrowRight');
   await expect.poll(() => clipsOf(studio).count()).toBe(5);
+  // What was typed before keeps its keys only as long as it has the focus.
+  await studio.getByPlaceholder('Search shots').click();
   await last.click();
   await studio.keyboard.press('Delete');
   await expect.poll(() => clipsOf(studio).count()).toBe(4);
@@ -112,7 +114,7 @@ test('a film is played, changed, kept and exported', async () => {
   const names = () => storedClips().map(({ file }) => clips.indexOf(file));
   expect(names()).toEqual([0, 2, 3, 1]);
   studio = await open();
-  await clipsOf(studio).first().click();
+  await clipsOf(studio).first().press('Enter');
   // Given up, it leaves the clip alone when a shot is looked at.
   await studio.getByRole('button', { name: 'Replace shot' }).click();
   await studio.keyboard.press('Escape');
