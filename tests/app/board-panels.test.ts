@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { makeColourClips } from '../../scripts/sample/colour-clips.ts';
 import { openFilm } from '../support/open-film.ts';
@@ -39,6 +39,9 @@ const boxOf = async (found = panel()) => {
   return box;
 };
 
+const hasFocus = (found: Locator) =>
+  found.evaluate((element) => element === document.activeElement);
+
 /** Takes the panel by its title, far enough to leave the window. */
 const carry = async (x: number, y: number) => {
   const title = await boxOf(panel().getByRole('heading'));
@@ -71,6 +74,7 @@ test.each([
     expect(await boxOf()).toEqual(usual);
     await button('Enlarge').press('Escape');
     await panel().waitFor({ state: 'detached' });
+    expect(await hasFocus(button('Rounds'))).toBe(true);
   },
 );
 
@@ -105,6 +109,21 @@ test('the monitor follows a pointer that jumps from one shot to the next', async
       .getByText((await shot.getAttribute('title')) ?? '', { exact: true })
       .waitFor();
   }
+});
+
+test('the menu of a shot is used by keys, and gives the focus back', async () => {
+  await button('ALL').click();
+  const shot = page.locator('.vel-boardtile').first();
+  await shot.press('ContextMenu');
+  const item = (name: string) => page.getByRole('menuitem', { name });
+  await expect.poll(() => hasFocus(item('Rotate'))).toBe(true);
+  await page.keyboard.press('ArrowUp');
+  expect(await hasFocus(item('Color'))).toBe(true);
+  await page.keyboard.press('Enter');
+  const color = page.getByRole('region', { name: 'Shot color' });
+  await color.getByRole('button', { name: 'Close', exact: true }).press('Enter');
+  await color.waitFor({ state: 'detached' });
+  expect(await hasFocus(shot)).toBe(true);
 });
 
 test('the monitor stays in the window when that shrinks', async () => {

@@ -1,6 +1,13 @@
 import './dock-panel.css';
 import { Maximize2, Minimize2 } from 'lucide-react';
-import { type ComponentProps, type CSSProperties, type KeyboardEvent, useState } from 'react';
+import {
+  type ComponentProps,
+  type CSSProperties,
+  type KeyboardEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { IconButton } from './controls.tsx';
 import { useDockTop } from './dock-top.ts';
 import { FloatingWindow } from './floating-window.tsx';
@@ -10,6 +17,20 @@ interface Props extends ComponentProps<typeof FloatingWindow> {
   /** The panel holds more than its usual size shows. */
   growing?: boolean;
 }
+
+/** Closed from within, it gives the focus back to what opened it. */
+const useFocusBack = () => {
+  const panel = useRef<HTMLElement>(null);
+  useLayoutEffect(() => {
+    const opener = document.activeElement;
+    const element = panel.current;
+    return () => {
+      const isInside = element?.contains(document.activeElement);
+      if (isInside && opener instanceof HTMLElement) opener.focus({ preventScroll: true });
+    };
+  }, []);
+  return panel;
+};
 
 /** What a button of the board's dock opens. */
 export const DockPanel = ({ growing = false, onClose, ...props }: Props) => {
@@ -26,6 +47,7 @@ export const DockPanel = ({ growing = false, onClose, ...props }: Props) => {
   };
   return (
     <FloatingWindow
+      ref={useFocusBack()}
       className={`vel-dockpanel ${isLarge ? 'is-large' : ''} ${isMoved ? 'is-moved' : ''}`}
       style={{ '--dock-top': `${useDockTop()}px`, ...style } as CSSProperties}
       onGrab={grab}

@@ -24,14 +24,15 @@ interface Props {
   trigger: (props: PopoverTrigger) => ReactNode;
 }
 
-const press = (event: KeyboardEvent<HTMLElement>) => {
+/** The keys of a menu that is a popover. */
+export const pressInMenu = (event: KeyboardEvent<HTMLElement>): void => {
   if (event.key === 'Tab') closePopover(event.currentTarget);
   else moveFocus(event, ['ArrowUp', 'ArrowDown']);
 };
 
 export const Menu = ({ label, items, align, trigger }: Props) => (
   <Popover menu align={align} trigger={trigger}>
-    <div role="menu" aria-label={label} tabIndex={-1} onKeyDown={press}>
+    <div role="menu" aria-label={label} tabIndex={-1} onKeyDown={pressInMenu}>
       {items.map(({ label, icon: Icon, title, hint, disabled, startsGroup, danger, onSelect }) => (
         <button
           key={label}

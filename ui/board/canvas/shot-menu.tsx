@@ -1,6 +1,7 @@
 import { Gauge, Palette, RotateCw } from 'lucide-react';
 import { type MouseEvent, useEffect, useRef } from 'react';
 import type { BoardRow } from '../../../common/films/review.ts';
+import { pressInMenu } from '../../kit/menu.tsx';
 import { useBoard, useShownFilm } from '../context.ts';
 import { setShotSpeed } from '../edits/set-shot-speed.ts';
 import { speedForShot } from '../model/clip-speed.ts';
@@ -83,9 +84,10 @@ export const ShotMenu = ({ shot, onClose }: { shot: ChosenShot; onClose: () => v
   const speedAt = (requestedSpeed: number | null) =>
     speedForShot(source, { duration, path: file.path, row, requestedSpeed });
   const offered = speedAt(speedOverride(source.edits, key)) < 1 ? 1 : 0.5;
-  const choose = (change: Parameters<typeof edit>[0]) => {
-    edit(change);
-    onClose();
+  /** Closed first, the menu gives the focus back to its tile. */
+  const choose = (act: () => void) => {
+    menu.current?.hidePopover();
+    act();
   };
   return (
     <div
@@ -94,16 +96,10 @@ export const ShotMenu = ({ shot, onClose }: { shot: ChosenShot; onClose: () => v
       className="ui-menu vel-shotmenu"
       role="menu"
       aria-label="Shot actions"
+      onKeyDown={pressInMenu}
       onToggle={({ newState }) => newState === 'closed' && onClose()}
     >
-      <button
-        type="button"
-        role="menuitem"
-        onClick={() => {
-          void turnShot(board, row);
-          onClose();
-        }}
-      >
+      <button type="button" role="menuitem" onClick={() => choose(() => void turnShot(board, row))}>
         <RotateCw aria-hidden="true" />
         Rotate 90°
       </button>
@@ -111,20 +107,13 @@ export const ShotMenu = ({ shot, onClose }: { shot: ChosenShot; onClose: () => v
         type="button"
         role="menuitem"
         disabled={offered === 0.5 && speedAt(0.5) !== 0.5}
-        onClick={() => choose(setShotSpeed(key, offered))}
+        onClick={() => choose(() => edit(setShotSpeed(key, offered)))}
       >
         <Gauge aria-hidden="true" />
         Speed {offered * 100}%
       </button>
       {entry && (
-        <button
-          type="button"
-          role="menuitem"
-          onClick={() => {
-            colors.open(entry);
-            onClose();
-          }}
-        >
+        <button type="button" role="menuitem" onClick={() => choose(() => colors.open(entry))}>
           <Palette aria-hidden="true" />
           Color
         </button>
