@@ -172,7 +172,8 @@ test('a transcript is read in a window of its own, and taken from by whole words
   await own.mouse.up();
   await own.getByRole('button', { name: 'Add' }).first().click();
   await own.keyboard.press('Space');
-  await own.getByRole('button', { name: 'Close' }).click();
+  // The window may be gone before the key is let go.
+  await own.keyboard.press('Escape').catch(() => {});
   const taken = () => app.page.evaluate(() => window.taken.join());
   await until(async () => (await taken()) === 'we met,,played,closed', 'all that was done');
 });

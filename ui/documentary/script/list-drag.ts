@@ -108,7 +108,13 @@ export const createListDrag = (): ListDrag => {
     view.addEventListener('pointerup', own(release), { signal });
     view.addEventListener('pointercancel', () => end(), { signal });
     view.addEventListener('blur', () => end(), { signal });
-    view.addEventListener('keydown', ({ key }) => key === 'Escape' && end(), { signal });
+    const giveUp = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape') return;
+      // The list's window would close.
+      event.stopPropagation();
+      end();
+    };
+    view.addEventListener('keydown', giveUp, { capture: true, signal });
   };
 
   return { state, list, begin, end: () => end() };

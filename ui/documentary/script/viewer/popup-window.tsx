@@ -47,7 +47,10 @@ const Panel = ({ title, onKeyDown, children }: Pick<Props, 'title' | 'onKeyDown'
   /** Null while it has the size that its user gave it. */
   const [before, setBefore] = useState<DOMRect | null>(null);
   const view = () => panel.current?.ownerDocument.defaultView as Window;
-  const hear = useEffectEvent((event: KeyboardEvent) => onKeyDown?.(event));
+  const hear = useEffectEvent((event: KeyboardEvent) => {
+    onKeyDown?.(event);
+    if (event.key === 'Escape' && !event.defaultPrevented) view().close();
+  });
   useEffect(() => {
     const listening = new AbortController();
     const { signal } = listening;
