@@ -7,6 +7,7 @@ import type {
 } from '../../common/films/documentary.ts';
 import type { VideoSlice } from '../../common/films/timeline-slices.ts';
 import type { ColorGrade } from '../../common/picture/color-grade.ts';
+import { shotStart } from '../renders/cut-plan.ts';
 
 /** Where the speeches, and the shots between and over them, lie in their film: on whole frames. */
 
@@ -35,8 +36,8 @@ export interface DocumentaryLayout {
 
 const snap = (seconds: number, fps: number): number => Math.round(seconds * fps) / fps;
 
-const insert = ({ file, start, speed, rotation, color }: CoverShot) => ({
-  ...{ file, rotation, color, srcIn: start, speed: speed ?? 1, kind: 'broll' as const },
+const insert = ({ file, start, speed = 1, rotation, color }: CoverShot) => ({
+  ...{ file, rotation, color, srcIn: shotStart(start, speed), speed, kind: 'broll' as const },
 });
 
 /** The speeches in their order, with the shots that stand between them. */
@@ -64,8 +65,7 @@ export const layDocumentary = (
   const speak = (clip: SpeechClip, clipIndex: number, range: TimeSpan): void => {
     if (!(range.start >= 0 && range.end > range.start)) throw new Error('Invalid dialogue range');
     const length = range.end - range.start;
-    // Editors know whole frames only: one that begins between two would be seen a frame later there.
-    const start = snap(range.start, fps);
+    const start = shotStart(range.start, 1, fps);
     // The small part keeps a range of whole frames from gaining one by a rounding error.
     const at = take(Math.ceil(length * fps - 1e-9));
     video.push({ ...at, file: clip.path, srcIn: start, speed: 1, kind: 'speech' });

@@ -17,7 +17,7 @@ import type { DocumentaryLayout, ShownPiece, SpokenRange } from './documentary-l
 /** What the film of speeches is joined from: each piece of picture and of sound is made once. */
 
 /** Grows whenever the same piece would come out differently. */
-const RENDERER_VERSION = 1;
+const RENDERER_VERSION = 2;
 /** Keeps the cut from one word to another from clicking. */
 const FADE_SECONDS = 0.004;
 
@@ -51,7 +51,7 @@ export const picturePart = async (
   const stretch: Stretch = {
     // What reckoning leaves behind the last digit depends on all that comes before.
     start: Number(ffmpegTime(srcIn)),
-    ...{ frames, speed, rotation, color, isSpoken: kind === 'speech' },
+    ...{ frames, speed, rotation, color },
     sourceSeconds: (frames / fps) * speed,
   };
   const { path, size, mtimeMs } = source;

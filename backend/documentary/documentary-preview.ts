@@ -6,7 +6,7 @@ import { withJoinedFilms } from '../renders/joining.ts';
 import { shotFilters } from '../renders/shot-filters.ts';
 import { assertUnchanged, readSource, readStreams, type Source } from '../renders/sources.ts';
 import { makeOnce, veloranTimelineHash } from '../renders/timeline-cache.ts';
-import { enterSpoken } from '../tools/clip-entry.ts';
+import { enterShot } from '../tools/clip-entry.ts';
 import { ffmpegTime } from '../tools/ffmpeg-time.ts';
 import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { type SoundPiece, soundTrack } from '../tools/sound-track.ts';
@@ -35,17 +35,21 @@ const inRow = (ranges: TimeSpan[]): PlacedRange[] => {
   });
 };
 
-const pictureOf = ({ path, matrix }: Source, { start, end, at }: PlacedRange, index: number) => {
+const pictureOf = (
+  { path, matrix, rate }: Source,
+  { start, end, at }: PlacedRange,
+  index: number,
+) => {
   const [first, next] = [at, at + end - start].map((time) => Math.round(time * FILM_FPS)) as [
     number,
     number,
   ];
   // The sound begins where it must, the picture on the nearest frame.
-  const { options, lead } = enterSpoken(path, Math.max(0, start + first / FILM_FPS - at));
+  const { options, lead } = enterShot(path, start + first / FILM_FPS - at);
   const sourceSeconds = end - start;
   const shot = {
     ...{ canvas: CANVAS, fps: FILM_FPS, speed: 1 },
-    ...{ lead, sourceSeconds, matrix, isSpoken: true },
+    ...{ lead, sourceSeconds, matrix, rate },
   };
   return {
     input: { file: path, options: [...options, '-t', ffmpegTime(lead + sourceSeconds + 0.1)] },

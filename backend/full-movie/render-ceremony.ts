@@ -2,13 +2,14 @@ import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { MulticamSegment } from '../../common/films/multicam-cut.ts';
 import { publishFile } from '../files/publish.ts';
+import { shotStart } from '../renders/cut-plan.ts';
 import { withFewSounds } from '../renders/few-sounds.ts';
 import { withJoinedFilms } from '../renders/joining.ts';
 import { renderShot, X264 } from '../renders/render-shot.ts';
 import { runOnOriginals } from '../renders/run-on-originals.ts';
 import { blackSource, shotFilters } from '../renders/shot-filters.ts';
 import { readSource } from '../renders/sources.ts';
-import { enterNearest } from '../tools/clip-entry.ts';
+import { enterShot } from '../tools/clip-entry.ts';
 import { indexFirst } from '../tools/index-first.ts';
 import type { MediaInput } from '../tools/media-input.ts';
 import { runJobs } from '../tools/run-jobs.ts';
@@ -84,8 +85,8 @@ export const renderCeremony = async (render: CeremonyRender): Promise<void> => {
       if (file) {
         const source = await readSource(file);
         const { matrix, rate, turned } = source;
-        const { options, lead } = enterNearest(file, start, rate || fps);
-        const shot = { canvas: CANVAS, fps, speed: 1, lead, sourceSeconds: length / fps + 0.5 };
+        const { options, lead } = enterShot(file, shotStart(start, 1, fps));
+        const shot = { canvas: CANVAS, fps, speed: 1, lead, sourceSeconds: length / fps, rate };
         // Told not to turn it, FFmpeg would leave the film itself marked as turned.
         const rotation = straighten ? straighten - turned : 0;
         const filters = shotFilters({ ...shot, rotation, matrix });

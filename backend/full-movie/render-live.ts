@@ -64,7 +64,7 @@ const renderPictures = async (
       onProgress((PICTURES * done.reduce((sum, one) => sum + one, 0)) / total);
     };
     signal.throwIfAborted();
-    const stretch = { start, frames, speed: 1, sourceSeconds: frames / FILM_FPS, isSpoken: true };
+    const stretch = { start, frames, speed: 1, sourceSeconds: frames / FILM_FPS };
     await renderStretch(stretch, await readSource(file), {
       ...{ canvas: CANVAS, target: pieces[index] as string, signal, onProgress: tell },
     });

@@ -9,8 +9,8 @@ import {
 } from '../../common/picture/color-grade.ts';
 import type { Canvas } from '../../common/picture/render-canvas.ts';
 import { withWorkFile, workPath } from '../files/publish.ts';
-import { enterNearest, enterSpoken } from '../tools/clip-entry.ts';
-import { framesOf, speedOf, usedSource } from './cut-plan.ts';
+import { enterShot } from '../tools/clip-entry.ts';
+import { framesOf, shotStart, speedOf, usedSource } from './cut-plan.ts';
 import { renderShot, X264 } from './render-shot.ts';
 import { type Shot, shotFilters } from './shot-filters.ts';
 import type { Source } from './sources.ts';
@@ -29,8 +29,6 @@ export interface Stretch {
   /** Degrees set by hand, which count before the source's own. */
   rotation?: number | null;
   color?: ColorGrade;
-  /** Its own sound is heard with it: every picture stands at its time. */
-  isSpoken?: boolean;
 }
 
 interface StretchRun {
@@ -43,16 +41,14 @@ interface StretchRun {
 }
 
 export const renderStretch = async (
-  { start, frames, speed, sourceSeconds, rotation, color, isSpoken = false }: Stretch,
+  { start, frames, speed, sourceSeconds, rotation, color }: Stretch,
   source: Source,
   { canvas, fps = FILM_FPS, ...run }: StretchRun,
 ): Promise<void> => {
   const isTurned = rotation !== null && rotation !== undefined;
-  const { options, lead } = isSpoken
-    ? enterSpoken(source.path, Math.max(0, start))
-    : enterNearest(source.path, start, source.rate);
+  const { options, lead } = enterShot(source.path, start);
   const shot: Shot = {
-    ...{ canvas, fps, speed, lead, sourceSeconds, isSpoken },
+    ...{ canvas, fps, speed, lead, sourceSeconds, rate: source.rate },
     // Told not to turn it, FFmpeg would leave the film itself marked as turned.
     rotation: isTurned ? rotation - source.turned : 0,
     matrix: source.matrix,
@@ -72,13 +68,14 @@ export const renderStretch = async (
 };
 
 export const renderCut = (
-  { start, dur: duration, speed, sourceDur: sourceDuration, rotation, color }: DraftBuildCut,
+  { start, dur: duration, speed: given, sourceDur, rotation, color }: DraftBuildCut,
   source: Source,
   run: Omit<StretchRun, 'fps'>,
 ): Promise<void> => {
+  const speed = speedOf(given);
   const stretch = {
-    ...{ start, rotation, color, frames: framesOf(duration), speed: speedOf(speed) },
-    sourceSeconds: usedSource({ duration, speed, sourceDuration }),
+    ...{ start: shotStart(start, speed), rotation, color, frames: framesOf(duration), speed },
+    sourceSeconds: usedSource({ duration, speed, sourceDuration: sourceDur }),
   };
   return renderStretch(stretch, source, run);
 };

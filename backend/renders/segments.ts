@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import type { TimelinePreviewEntry } from '../../common/bridge/renders.ts';
 import { isFootageName } from '../../common/media/footage-name.ts';
-import { enterClip } from '../tools/clip-entry.ts';
-import { speedOf, usedSource } from './cut-plan.ts';
+import { enterShot } from '../tools/clip-entry.ts';
+import { shotStart, speedOf, usedSource } from './cut-plan.ts';
 import { renderShot, X264 } from './render-shot.ts';
 import { blackSource, shotFilters } from './shot-filters.ts';
 import { readVersion, type SourceVersion } from './sources.ts';
@@ -46,7 +46,7 @@ const segmentKey = (
     height,
     fps,
     platform: process.platform,
-    version: 3,
+    version: 4,
   });
 
 /** One stretch of the preview, from the cache where it was made before; black without a source. */
@@ -59,7 +59,7 @@ export const buildSegment = async (
   const { fps } = format;
   const source = isFootageName(path) ? await readVersion(path).catch(() => null) : null;
   const segment = join(folder, `${segmentKey(entry, source, format)}.mp4`);
-  const { options, lead } = enterClip(path, sourceStart);
+  const { options, lead } = enterShot(path, shotStart(sourceStart, speedOf(speed)));
   const shot = {
     canvas: format,
     fps,

@@ -11,8 +11,8 @@ export interface Shot {
   lead?: number;
   /** Seconds of source that it may use; its last frame stands for the rest. */
   sourceSeconds: number;
-  /** Every picture stands at its time, as its sound does; else the first one begins the shot. */
-  isSpoken?: boolean;
+  /** The source's pictures a second; as many as the film's if it is absent or 0. */
+  rate?: number;
   /** Degrees to the right, besides those that the source itself asks for. */
   rotation?: number;
   /** The coding of the source's colours; without it they stay as they are. */
@@ -34,17 +34,28 @@ const gradeFilters = ({ color, lutFile }: NonNullable<Shot['grade']>): string[] 
 ];
 
 /**
- * Editors and players show what stands at a frame's beginning, and FFmpeg the picture nearest to it,
- * also one that comes later. The rest to half a frame is for cameras whose pictures come late.
+ * By how much of a frame a picture may come late and still stand at the frame's beginning. Where both
+ * clocks go together, each of a camera's pictures belongs to one moment of the film, however unsteady
+ * its times; elsewhere one that is late would be seen before an editor shows it.
  */
-const HELD_BACK = 0.4;
+const latenessOf = ({ fps, speed, rate }: Shot): number => {
+  const pictures = ((rate || fps) * speed) / fps;
+  const isWhole = (count: number) => Math.abs(count - Math.round(count)) < 0.001 * count;
+  return isWhole(pictures) || isWhole(1 / pictures) ? 0.49 / Math.max(1, pictures) : 0.002;
+};
 
-const playFilters = ({ fps, speed, lead = 0, sourceSeconds, isSpoken }: Shot): string[] => {
-  const later = `${(HELD_BACK / fps).toFixed(6)}/TB`;
-  if (isSpoken)
-    return [`setpts=(PTS-${lead.toFixed(6)}/TB)/${speed}+${later}`, `fps=${fps}:start_time=0`];
-  const stretch = `trim=start=${lead.toFixed(6)}:duration=${sourceSeconds.toFixed(4)}`;
-  return [stretch, `setpts=(PTS-STARTPTS)/${speed}+${later}`, `fps=${fps}`];
+/**
+ * Editors and players show what stands at a frame's beginning, and FFmpeg the picture nearest to it,
+ * also one that comes later: all come half a frame later here. Some clocks know no such small times.
+ */
+const playFilters = (shot: Shot): string[] => {
+  const { fps, speed, lead = 0, sourceSeconds } = shot;
+  const later = (0.5 - latenessOf(shot)) / fps;
+  return [
+    `trim=end=${(lead + sourceSeconds).toFixed(6)}`,
+    `settb=AVTB,setpts=(PTS-${lead.toFixed(6)}/TB)/${speed}+${later.toFixed(6)}/TB`,
+    `fps=${fps}:start_time=0`,
+  ];
 };
 
 /**

@@ -11,14 +11,14 @@ import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import type { SelectedClipRow } from '../../common/films/selected-clips.ts';
 import type { Canvas } from '../../common/picture/render-canvas.ts';
 import { clearKilledWork, withWorkFiles, workPath } from '../files/publish.ts';
-import { speedOf } from '../renders/cut-plan.ts';
+import { shotStart, speedOf } from '../renders/cut-plan.ts';
 import { withJoinedFilms } from '../renders/joining.ts';
 import { mixGraph } from '../renders/music-bed.ts';
 import { renderShot, X264 } from '../renders/render-shot.ts';
 import { runOnOriginals } from '../renders/run-on-originals.ts';
 import { shotFilters } from '../renders/shot-filters.ts';
 import { readSource } from '../renders/sources.ts';
-import { enterNearest } from '../tools/clip-entry.ts';
+import { enterShot } from '../tools/clip-entry.ts';
 import { runJobs } from '../tools/run-jobs.ts';
 import { createSlots } from '../tools/slots.ts';
 
@@ -81,10 +81,12 @@ const renderCut = async (
   { quality, signal, onProgress }: Render,
 ): Promise<void> => {
   const source = await readSource(row.file);
-  const { options, lead } = enterNearest(source.path, Number(row.start_in_file) || 0, source.rate);
   const speed = speedOf(row.speed);
+  const start = shotStart(Number(row.start_in_file) || 0, speed);
+  const { options, lead } = enterShot(source.path, start);
   const filters = shotFilters({
     ...{ canvas: quality.canvas, fps: FILM_FPS, speed, lead, matrix: source.matrix },
+    rate: source.rate,
     sourceSeconds: (frames / FILM_FPS) * speed,
   });
   await renderShot({

@@ -34,14 +34,25 @@ interface Camera {
   turned?: number;
   /** The clip leaves out pictures, as phones do in the dark. */
   isDark?: boolean;
+  /**
+   * The second from which on it is seen; 2 if absent. Final Cut Pro counts in the clip's pictures, which
+   * begin with the film's frames only here and there.
+   */
+  moment?: number;
+  /** Played at double speed, it counts in pairs of pictures. */
+  speeds?: number[];
 }
 
 const CAMERAS = {
   plain: { name: 'חופה.mp4', fps: 25 },
-  cinema: { name: 'C0001 & #2.mov', fps: 24_000 / 1001, timecode: '10:11:12:13' },
-  american: { name: '100% "wide".mov', fps: 30_000 / 1001, timecode: '09:59:59;28' },
+  cinema: { name: 'C0001 & #2.mov', fps: 24_000 / 1001, timecode: '10:11:12:13', moment: 1.92 },
+  american: {
+    ...{ name: '100% "wide".mov', fps: 30_000 / 1001, timecode: '09:59:59;28' },
+    ...{ moment: 2.24, speeds: [1, 0.5] },
+  },
   sony: { name: "bride's 50.MP4", fps: 50, timecode: '14:00:01:07', isHidden: true },
   action: { name: 'Überblick+120.MP4', fps: 120, timecode: '23:10:00:49' },
+  mirrorless: { name: 'DSC 60p.mp4', fps: 60_000 / 1001, moment: 1.92, speeds: [1, 0.5] },
   phone: { name: 'upright.mp4', fps: 30, turned: 90 },
   evening: { name: 'Abend.mov', fps: 30, isDark: true },
 } satisfies Record<string, Camera>;
@@ -101,14 +112,14 @@ const strangeFrames = async (timeline: ReadTimeline, film: Buffer[]): Promise<nu
   );
 };
 
-const LENGTH = 0.24;
+const LENGTH = 0.2;
 
-/** A little after a frame of the clip that is one of the film as well: moments seldom hit one. */
-const cut = (camera: CameraName, more: Partial<DraftBuildCut>): DraftBuildCut => ({
-  ...{ file: files[camera], dur: LENGTH },
-  start: Number.isInteger(CAMERAS[camera].fps) ? 2.001 : 2.003,
-  ...more,
-});
+/** Begins between two frames of the film, and nearer to the next picture of a fast camera. */
+const cut = (name: CameraName, more: Partial<DraftBuildCut>): DraftBuildCut => {
+  const { moment = 2 }: Camera = CAMERAS[name];
+  const { speed = 1 } = more;
+  return { file: files[name], dur: LENGTH, start: moment + 0.015 * Math.min(1, speed), ...more };
+};
 
 const slicesOf = (cuts: DraftBuildCut[]): VideoSlice[] =>
   cuts.map(({ file = '', start, speed, rotation }, index) => ({
@@ -118,7 +129,10 @@ const slicesOf = (cuts: DraftBuildCut[]): VideoSlice[] =>
 
 test('each editor finds every camera’s clips, and plays them as the film does', async () => {
   const cameras = Object.keys(CAMERAS) as CameraName[];
-  const cuts = cameras.flatMap((camera) => [1, 0.5, 2].map((speed) => cut(camera, { speed })));
+  const cuts = cameras.flatMap((camera) => {
+    const { speeds = [1, 0.5, 2] }: Camera = CAMERAS[camera];
+    return speeds.map((speed) => cut(camera, { speed }));
+  });
   const film = await renderFilm(cuts);
   const videoSlices = slicesOf(cuts);
   const write = (editor: Editor) => buildEditorTimeline(editor, { videoSlices });

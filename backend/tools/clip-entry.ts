@@ -30,19 +30,14 @@ export const enterClip = (file: string, seconds: number): ClipEntry => {
   return { options: isWhole ? FROM_START : ['-ss', ffmpegTime(from)], lead: seconds - from };
 };
 
-/**
- * For a shot that begins with the picture nearest to a moment, as on an editor's timeline: FFmpeg
- * enters a clip at the next one, which may be nearly a picture late. `rate`: pictures a second.
- */
-export const enterNearest = (file: string, seconds: number, rate: number): ClipEntry =>
-  // Halfway between two pictures it is the later one.
-  enterClip(file, Math.max(0, seconds - (rate > 0 ? 0.49 / rate : 0)));
-
 /** Longer than from one picture of a camera to the next. */
 const PICTURE_BEFORE = 0.1;
 
-/** For a picture whose sound is heard too: the one that stands at the moment began before it. */
-export const enterSpoken = (file: string, seconds: number): ClipEntry => {
+/**
+ * For a shot: players and editors show at its moment the picture that stands then, which began before
+ * it, where FFmpeg enters a clip at the next one.
+ */
+export const enterShot = (file: string, seconds: number): ClipEntry => {
   const before = Math.max(0, seconds - PICTURE_BEFORE);
   const { options, lead } = enterClip(file, before);
   return { options, lead: lead + seconds - before };

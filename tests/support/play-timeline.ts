@@ -3,10 +3,12 @@ import type { ReadCut, ReadTimeline } from './read-timeline.ts';
 
 const FPS = 25;
 /**
- * An editor shows the picture that stands at a frame's beginning, where FFmpeg takes the nearest. One
- * that comes a tenth of a frame later passes for it: that is half a frame less this.
+ * An editor shows the picture that stands at a frame's beginning, where FFmpeg takes the nearest: nearly
+ * half a frame later, that is the same.
  */
-const LATE = 0.4;
+const LATER = `${0.499 / FPS}/TB`;
+/** Seconds that are read before a clip's first picture, which may have begun before its moment. */
+const LEAD = 0.1;
 const WIDTH = 160;
 const HEIGHT = 90;
 const IN_FRAME = `pad=${WIDTH}:${HEIGHT}:-1:-1,setsar=1,format=gray`;
@@ -39,10 +41,13 @@ export const framesOfFilm = async (file: string): Promise<Buffer[]> => {
 /** Plays the pictures of a timeline, which lie end to end, as an editor would: in small grey frames. */
 export const framesOfTimeline = async ({ cuts }: ReadTimeline): Promise<Buffer[]> => {
   const pictures = cuts.filter(({ kind }) => kind === 'video');
-  const chains = pictures.map(({ start, end, speed, rotation, size }, index) => {
+  const entryOf = ({ sourceIn }: ReadCut) => Math.max(0, sourceIn - LEAD);
+  const chains = pictures.map((cut, index) => {
+    const { start, end, speed, rotation, size, sourceIn } = cut;
+    const lead = (sourceIn - entryOf(cut)).toFixed(6);
     const turns = Array.from({ length: rotation / 90 }, () => 'transpose=clock');
     const filters = [
-      ...[`setpts=(PTS-STARTPTS)/${speed}+${LATE / FPS}/TB`, `fps=${FPS}`],
+      ...[`settb=AVTB,setpts=(PTS-${lead}/TB)/${speed}+${LATER}`, `fps=${FPS}:start_time=0`],
       ...[`trim=end_frame=${Math.round((end - start) * FPS)}`, resize(size), ...turns],
       ...[`crop=min(iw\\,${WIDTH}):min(ih\\,${HEIGHT})`, IN_FRAME],
     ];
@@ -50,8 +55,8 @@ export const framesOfTimeline = async ({ cuts }: ReadTimeline): Promise<Buffer[]
   });
   const clips = pictures.map((_, index) => `[c${index}]`).join('');
   const { output } = await runFFmpeg({
-    inputs: pictures.map(({ file, sourceIn }) => ({
-      ...{ file, options: ['-threads', '1', '-ss', sourceIn.toFixed(6)] },
+    inputs: pictures.map((cut) => ({
+      ...{ file: cut.file, options: ['-threads', '1', '-ss', entryOf(cut).toFixed(6)] },
     })),
     output: [
       ...['-filter_complex', `${chains.join(';')};${clips}concat=n=${pictures.length}[film]`],

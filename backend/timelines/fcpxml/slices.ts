@@ -1,6 +1,7 @@
 import type { ExportMedia } from '../../../common/films/export-media.ts';
 import type { AudioLane, VideoSlice } from '../../../common/films/timeline-slices.ts';
-import { closeSeams } from '../slices/seams.ts';
+import { shotStart } from '../../renders/cut-plan.ts';
+import { beginOnFrame, closeSeams } from '../slices/seams.ts';
 import { isAudioFile } from '../sources/audio-files.ts';
 import { sourceFormats } from '../sources/source-formats.ts';
 import { type PlacedPiece, pictureXml, soundXml } from './pieces.ts';
@@ -69,16 +70,22 @@ export const buildFcpxmlPro = async ({
     at: framesOf(piece.tlStart, sequence),
     end: framesOf(piece.tlEnd, sequence),
   });
-  const clipOf = <P extends Piece>({ piece, at, end }: Place & { piece: P }): PlacedPiece<P> => {
+  const clipOf = <P extends Piece>(
+    { piece, at, end }: Place & { piece: P },
+    isShot = true,
+  ): PlacedPiece<P> => {
     const source = sources.get(piece.file) as Source;
-    const wanted = { srcIn: piece.srcIn, length: end - at, speed: piece.speed || 1 };
+    const { srcIn, speed } = beginOnFrame(piece, fps);
+    const wanted = { srcIn, length: end - at, speed: speed || 1 };
+    if (isShot) wanted.srcIn = shotStart(srcIn, wanted.speed, fps);
     return { piece, source, at, ...spanIn(source, sequence, wanted) };
   };
   const hasLength = ({ length }: SourceSpan): boolean => length > 0;
   const pictures = closeSeams(videoSlices.map((slice) => placeOf(slice, slice.videoTrack)))
-    .map(clipOf)
+    .map((place) => clipOf(place))
     .filter(hasLength);
-  const sounds = lanes.map((lane) => clipOf(placeOf(lane))).filter(hasLength);
+  // The camera's own sound goes with its shot, all others lie where they were recorded.
+  const sounds = lanes.map((lane) => clipOf(placeOf(lane), lane.muted === true)).filter(hasLength);
 
   const [host] = isLayered ? [] : pictures;
   const tracks = soundTracks(lanes, fps, isLayered);

@@ -65,7 +65,8 @@ export const spanIn = (
   const { speed } = piece;
   const localFramesEach = secondsOf(1, sequence) / secondsOf(1, rate);
   const { start, length } = fitted(
-    framesOf(piece.srcIn, rate),
+    // A slow piece's own clock can name places between the source's frames.
+    speed === 1 ? framesOf(piece.srcIn, rate) : piece.srcIn / secondsOf(1, rate),
     piece.length,
     source.length,
     speed * localFramesEach,

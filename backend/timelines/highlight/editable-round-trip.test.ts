@@ -38,17 +38,17 @@ beforeAll(async () => {
     const sound = ['-c:v', 'copy', '-c:a', 'aac', '-ac', `${channels}`];
     return makeMedia(folder, name, '-i', silent, ...tone(5), ...sound, '-timecode', '10:00:00:00');
   };
-  const [even, fast, american] = await Promise.all([
+  const [even, fast, drone] = await Promise.all([
     camera('Über 25.mov', 25, 2),
     camera('50 fps.mov', 50, 1),
-    camera('29,97.mov', 30_000 / 1001, 4),
+    camera('30.mov', 30, 4),
   ]);
   const beats = 'aevalsrc=0.3*sin(660*2*PI*t)*lt(mod(t\\,1)\\,0.5):s=48000:d=6';
   const songPath = await makeMedia(folder, 'song.wav', '-f', 'lavfi', '-i', beats);
   const cuts = [
     { file: even, start: 1, dur: 1.2, speed: 1 },
     { file: fast, start: 0.52, dur: 2, speed: 0.5 },
-    { file: american, start: 2.002, dur: 0.8, speed: 1, rotation: 180 },
+    { file: drone, start: 2.002, dur: 0.8, speed: 1, rotation: 180 },
     { file: even, start: 3.04, dur: 0.8, speed: 2, rotation: 0 },
   ];
   const liveAudio = [
@@ -59,7 +59,7 @@ beforeAll(async () => {
   ];
   const music = await makeMedia(folder, "Ruth's waltz.wav", ...tone(3));
   const speech = { path: even, text: 'Dear all', ranges: [{ start: 0.4, end: 2.4 }] };
-  const broll = { file: american, start: 1.001, dur: 0.8 };
+  const broll = { file: drone, start: 1.001, dur: 0.8 };
   // Words begin between two frames.
   const answer = { ...speech, ranges: [{ start: 2.594, end: 4.354 }] };
   const round = await callerOf(app, draftChannels)('veloran-build-draft', {

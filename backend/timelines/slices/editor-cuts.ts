@@ -1,5 +1,6 @@
 import type { EditorClip } from '../../../common/films/editor-clips.ts';
 import type { VideoSlice } from '../../../common/films/timeline-slices.ts';
+import { shotStart } from '../../renders/cut-plan.ts';
 
 const SHORTEST = 0.05;
 const USUAL_LENGTH = 2;
@@ -11,9 +12,9 @@ export const cutLength = ({ duration, inSec, outSec }: EditorClip): number => {
   return Number.isFinite(span) ? Math.max(SHORTEST, span) : USUAL_LENGTH;
 };
 
-/** Seconds into the source. */
-export const cutStart = ({ start_in_file, inSec }: EditorClip): number =>
-  start_in_file ?? inSec ?? 0;
+/** Seconds into the source, where the film's shot begins too. */
+export const cutStart = ({ start_in_file, inSec, speed }: EditorClip): number =>
+  shotStart(start_in_file ?? inSec ?? 0, speed || 1);
 
 /** A cut in its place on the timeline. */
 export const sliceOf = (clip: EditorClip, tlStart: number, tlEnd: number): VideoSlice => ({

@@ -1,5 +1,7 @@
 import type { EditorClip, EditorSongLane } from '../../../common/films/editor-clips.ts';
+import { FILM_FPS } from '../../../common/films/frame-rate.ts';
 import type { AudioLane, GainEnvelope, VideoSlice } from '../../../common/films/timeline-slices.ts';
+import { framesOf } from '../../renders/cut-plan.ts';
 import { cutLength, sliceOf } from './editor-cuts.ts';
 
 const SHORTEST = 0.05;
@@ -25,12 +27,13 @@ export const montageSlices = ({
   clips: EditorClip[];
   songs?: EditorSongLane[];
 }): { video: VideoSlice[]; audio: AudioLane[] } => {
-  let end = 0;
+  let frames = 0;
   const video = clips.map((clip): VideoSlice => {
-    const tlStart = end;
-    end += cutLength(clip);
-    return sliceOf(clip, tlStart, end);
+    const tlStart = frames / FILM_FPS;
+    frames += framesOf(cutLength(clip));
+    return sliceOf(clip, tlStart, frames / FILM_FPS);
   });
+  const end = frames / FILM_FPS;
   const audio = songs.map((song): AudioLane => {
     const { path, name, kind, inSec = 0, outSec = 0, tlStartSec = 0, gainDb } = song;
     const length = Math.max(SHORTEST, outSec > inSec ? outSec - inSec : end);

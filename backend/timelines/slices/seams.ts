@@ -1,3 +1,19 @@
+import type { AudioLane } from '../../../common/films/timeline-slices.ts';
+import { framesAt } from '../timeline-frames.ts';
+
+/**
+ * Lets a piece begin with the timeline's nearest frame, where its source has come that much further:
+ * cut between two frames, it would else be seen and heard half a frame off.
+ */
+export const beginOnFrame = <Piece extends Pick<AudioLane, 'tlStart' | 'srcIn' | 'speed'>>(
+  piece: Piece,
+  fps: number,
+): Piece => {
+  const { tlStart, srcIn, speed = 1 } = piece;
+  const start = framesAt(fps)(tlStart) / fps;
+  return { ...piece, tlStart: start, srcIn: Math.max(0, srcIn + (start - tlStart) * speed) };
+};
+
 /** Where a piece lies on its track, in frames of the timeline. */
 export interface TrackPlace {
   track: number;

@@ -3,7 +3,7 @@ import type { AudioLane, VideoSlice } from '../../../common/films/timeline-slice
 import { withinSource } from '../sources/within-source.ts';
 import { framesAt } from '../timeline-frames.ts';
 import { packAudioTracks } from './audio-tracks.ts';
-import { closeSeams } from './seams.ts';
+import { beginOnFrame, closeSeams } from './seams.ts';
 
 /** A film's pieces as an editor has them: clips on tracks, in frames of the timeline. */
 
@@ -58,7 +58,7 @@ export const layOutTracks = (
   const frames = framesAt(fps);
   let number = 0;
   const place = <Piece extends VideoSlice | AudioLane>(wanted: Piece) => {
-    const piece = withinSource(wanted, media.get(wanted.file), fps);
+    const piece = withinSource(beginOnFrame(wanted, fps), media.get(wanted.file), fps);
     return { piece, start: frames(piece.tlStart), end: frames(piece.tlEnd) };
   };
   const isShown = ({ start, end }: { start: number; end: number }) => end > start;
@@ -80,7 +80,7 @@ export const layOutTracks = (
     pictureTracks[track] = joined
       .filter((each) => each.track === track)
       .sort((a, b) => a.at - b.at)
-      .map(({ piece, at, end }) => place({ ...piece, tlStart: at / fps, tlEnd: end / fps }))
+      .map(({ piece, end }) => place({ ...piece, tlEnd: end / fps }))
       .filter(isShown)
       .map((clip, index) => ({
         ...clip,
