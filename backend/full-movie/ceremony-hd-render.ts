@@ -3,6 +3,7 @@ import type { ZazeHdProgress, ZazeHdStatus } from '../../common/bridge/full-movi
 import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { availableDelivery, deliveryBase } from '../deliveries/free-names.ts';
+import { recordsIn } from './ceremony-levels.ts';
 import { readCut } from './read-cut.ts';
 import { renderCeremony } from './render-ceremony.ts';
 
@@ -33,6 +34,7 @@ export const ceremonyHdRenderChannels: Feature = ({ folders, mainWindow }) => ({
       await renderCeremony({
         ...{ cut, signal, sources: { localFiles, aliases }, target: outPath },
         folder: join(folders.userData, 'ceremony-hd'),
+        records: recordsIn(folders.userData),
         onProgress: (phase, pct) => {
           if (pct <= status.pct) return;
           status.pct = pct;

@@ -1,4 +1,6 @@
 import type { MulticamSegment, MulticamSyncMap } from '../../common/films/multicam-cut.ts';
+import type { GainEnvelope } from '../../common/films/timeline-slices.ts';
+import { followEnvelope } from '../timelines/sources/raised-sound.ts';
 import type { MediaInput } from '../tools/media-input.ts';
 import { type SoundPiece, soundTrack } from '../tools/sound-track.ts';
 import { ambienceLanes } from './multicam-ambience.ts';
@@ -101,20 +103,6 @@ export const roomSound = (sound: CeremonySound, name: string, total: number): So
     .map((piece) => ({ ...piece, gain: ROOM }));
 };
 
-/** Seconds; the filter listens to three before it begins. */
-const LEAD = 4;
-
-/**
- * Brings speakers near and far to one loudness. The filter takes whatever it hears first for speech, and
- * would make the hiss of a silent room as loud: a tone that is cut off again comes before it.
- */
-export const POLISH = [
-  `dynaudnorm=f=1000:g=31:p=0.90:m=6:r=0.08:s=5,adelay=${LEAD * 1000}:all=1[heard]`,
-  `sine=997:d=${LEAD}:r=48000,aformat=channel_layouts=stereo[lead]`,
-  '[heard][lead]amix=2:normalize=0:duration=first,loudnorm=I=-16:LRA=9:TP=-1.5:linear=false' +
-    `,atrim=start=${LEAD},asetpts=PTS-STARTPTS,aresample=48000`,
-].join(';');
-
 /** What is heard at once: the voices, and the rooms below them. */
 export const soundLayers = (sound: CeremonySound, total: number): SoundPiece[][] => {
   const rooms = (sound.sync.ambience ?? []).map((name) => roomSound(sound, name, total));
@@ -137,12 +125,16 @@ export const ceremonyMix = (
   return { inputs, graph: [...graphs, `${mix}[mix]`].join(';') };
 };
 
-/** The whole sound as the film has it: a graph that ends in [sound]. */
+/** No peak is cut off, where somebody shouts among soft voices. */
+const LIMIT = 'alimiter=limit=0.84:level=0';
+
+/** The whole sound as the film has it, raised by its lift: a graph that ends in [sound]. */
 export const ceremonySound = (
   layers: SoundPiece[][],
   total: number,
+  lift: GainEnvelope,
 ): { inputs: MediaInput[]; graph: string } => {
   const { inputs, graph } = ceremonyMix(layers, total);
   const end = `apad,atrim=duration=${total.toFixed(6)}[sound]`;
-  return { inputs, graph: `${graph};[mix]${POLISH},${end}` };
+  return { inputs, graph: `${graph};[mix]${followEnvelope(lift)},${LIMIT},${end}` };
 };

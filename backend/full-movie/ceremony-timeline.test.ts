@@ -1,8 +1,8 @@
-import { readFileSync } from 'node:fs';
-import { basename } from 'node:path';
+import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { basename, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { MulticamSyncMap } from '../../common/films/multicam-cut.ts';
-import { callerOf, testApplication } from '../../tests/support/application.ts';
+import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
 import { lostInFinalCut, lostInResolve } from '../../tests/support/editor-links.ts';
 import { fcpxmlFaults } from '../../tests/support/fcpxml-structure.ts';
 import { makeMedia } from '../../tests/support/media.ts';
@@ -16,11 +16,16 @@ import { wholeFilmTimelineChannels } from './whole-film-timeline.ts';
 
 const app = testApplication();
 afterAll(app.remove);
-const call = callerOf(app, (app) => ({
-  ...ceremonyHdRenderChannels(app),
-  ...ceremonyTimelineBuildChannels(app),
-  ...wholeFilmTimelineChannels(app),
-}));
+const caller = testCaller();
+const call = callerOf(
+  app,
+  (app) => ({
+    ...ceremonyHdRenderChannels(app),
+    ...ceremonyTimelineBuildChannels(app),
+    ...wholeFilmTimelineChannels(app),
+  }),
+  caller,
+);
 
 const A = 'zaze-c1-f1-a & b #1.mp4';
 const B = 'zaze-c2-f1-upright.mp4';
@@ -144,6 +149,23 @@ test('rounds of a party stand apart, each in its colour', async () => {
       [3, 4, 3],
     ],
   ]);
+});
+
+test('a timeline tells how far its sound is heard; a cancelled one leaves nothing', async () => {
+  const chapters = [{ kind: 'live' as const, name: 'Ceremony', edl, sync, localFiles }];
+  const request = { editor: 'premiere' as const, chapters, key: 'own' };
+  const exports = join(app.folders.userData, 'exports');
+  rmSync(join(app.folders.userData, 'export-audio'), { recursive: true, force: true });
+  const given = call('full-movie-open-in-editor', request);
+  await call('full-movie-timeline-cancel', 'own');
+  expect(await given).toMatchObject({ ok: false });
+  expect(existsSync(exports)).toBe(false);
+
+  expect(await call('full-movie-open-in-editor', request)).toMatchObject({ ok: true });
+  const told = caller.pushed.flatMap(([event, progress]) =>
+    event === 'full-movie-timeline-progress' ? progress : [],
+  );
+  expect(told.at(-1)).toEqual({ key: 'own', pct: 90 });
 });
 
 test('a ceremony is a chapter of the whole film', async () => {

@@ -8,26 +8,22 @@ import type {
 } from '../../common/bridge/full-movie.ts';
 import { errorMessage } from '../../common/coded-error.ts';
 import type { ReviewRange } from '../../common/films/multicam-cut.ts';
-import type { AudioLane, GainEnvelope } from '../../common/films/timeline-slices.ts';
-import { push } from '../application.ts';
+import type { AudioLane } from '../../common/films/timeline-slices.ts';
 import type { Feature } from '../channels.ts';
 import { availableDelivery, deliveryBase } from '../deliveries/free-names.ts';
-import { hashOf } from '../files/hash-of.ts';
-import { keptRecord } from '../files/kept-record.ts';
 import { publishFile } from '../files/publish.ts';
-import { withFewSounds } from '../renders/few-sounds.ts';
-import { readVersion } from '../renders/sources.ts';
 import { buildEditorTimeline } from '../timelines/editor-timeline.ts';
 import { roleOf } from '../timelines/fcpxml/sounds.ts';
 import type { LiveTimeline } from '../timelines/full-movie/full-movie-timeline.ts';
 import { envelopeBetween } from '../timelines/slices/gain-envelope.ts';
 import { convertAudioForEditor } from '../timelines/sources/editor-audio.ts';
 import { copySongsBeside } from '../timelines/sources/songs-beside.ts';
-import { measureLift } from '../tools/measure-lift.ts';
+import { ceremonyLift, type LevelWork, recordsIn } from './ceremony-levels.ts';
 import { type CeremonySlices, ceremonySlices } from './ceremony-slices.ts';
-import { ceremonyMix, POLISH, soundLayers } from './ceremony-sound.ts';
+import { soundLayers } from './ceremony-sound.ts';
 import { findCutFiles } from './cut-files.ts';
 import { readCut } from './read-cut.ts';
+import { buildTimeline, cancelTimeline } from './timeline-work.ts';
 
 const USUAL_FPS = 50;
 const MARKER = 'Tovix found possible issue - review';
@@ -41,30 +37,12 @@ const reviewsOf = (ranges: unknown): ReviewRange[] =>
     return end > start ? [{ start, end, reason: String(range.reason || REASON) }] : [];
   });
 
-/** Hears how much of the sound is measured, from 0 to 1: nothing else takes long. */
-type OnProgress = (share: number) => void;
-
-const isLift = (stored: unknown): stored is GainEnvelope => Array.isArray(stored);
-
 /** The lanes as loud as the film makes them, which brings near and far speakers to one loudness. */
 const asLoudAsInFilm = async (
   { audioLanes, heard, total }: CeremonySlices,
-  folder: string,
-  onProgress: OnProgress,
+  work: LevelWork,
 ): Promise<AudioLane[]> => {
-  const layers = soundLayers(heard, total);
-  const { inputs, graph } = ceremonyMix(layers, total);
-  const files = await Promise.all(
-    inputs.flatMap((input) => ('file' in input ? readVersion(input.file) : [])),
-  );
-  const record = join(folder, `${hashOf(JSON.stringify([files, inputs, graph, POLISH]))}.json`);
-  const lift = await keptRecord(record, isLift, () =>
-    withFewSounds(layers, { target: record }, (few) =>
-      measureLift({ ...ceremonyMix(few, total), label: 'mix' }, POLISH, (seconds) =>
-        onProgress(Math.min(1, seconds / total)),
-      ),
-    ),
-  );
+  const lift = await ceremonyLift(soundLayers(heard, total), total, work);
   return audioLanes.map((lane) => ({
     ...lane,
     gainEnvelope: envelopeBetween(lift, lane.tlStart, lane.tlEnd),
@@ -72,11 +50,7 @@ const asLoudAsInFilm = async (
 };
 
 /** A ceremony's cut on the original files; rejects when it cannot be read. */
-const openCut = async (
-  request: CeremonyCutRequest,
-  userData: string,
-  onProgress: OnProgress = () => {},
-) => {
+const openCut = async (request: CeremonyCutRequest, work: LevelWork) => {
   const cut = readCut(request);
   const { edl: segments, sync } = cut;
   const { fps = USUAL_FPS } = sync;
@@ -84,17 +58,17 @@ const openCut = async (
   const reviews = reviewsOf(sync.reviewRanges);
   const slices = ceremonySlices({ segments, sync, fileOf }, reviews, fps);
   const { videoSlices } = slices;
-  const audioLanes = await asLoudAsInFilm(slices, join(userData, 'export-audio'), onProgress);
+  const audioLanes = await asLoudAsInFilm(slices, work);
   return { film: { videoSlices, audioLanes }, fps, reviews, isParty: sync.kind === 'party' };
 };
 
 /** The ceremony as a chapter of a whole film. */
 export const ceremonyChapter = async (
   request: CeremonyCutRequest,
-  userData: string,
+  work: LevelWork,
 ): Promise<LiveTimeline> => {
   try {
-    const { videoSlices, audioLanes } = (await openCut(request, userData)).film;
+    const { videoSlices, audioLanes } = (await openCut(request, work)).film;
     // In a whole film tracks go by chapters, not by what is heard on them.
     const lanes = audioLanes.map(({ trackRole, ...lane }) => ({
       ...lane,
@@ -110,11 +84,14 @@ export const ceremonyChapter = async (
 export const buildZazeTimeline = async (
   request: CeremonyTimelineRequest,
   userData: string,
-  onProgress?: OnProgress,
+  work: Omit<LevelWork, 'records'>,
 ): Promise<CeremonyTimeline | Failure> => {
   try {
     const { localFiles, outputDir, title, label } = request;
-    const { film, fps, reviews, isParty } = await openCut(request, userData, onProgress);
+    const { film, fps, reviews, isParty } = await openCut(request, {
+      ...work,
+      records: recordsIn(userData),
+    });
     const { videoSlices, audioLanes } = film;
 
     const folder = outputDir || join(userData, 'projects/ceremony');
@@ -158,13 +135,7 @@ export const buildZazeTimeline = async (
 };
 
 export const ceremonyTimelineBuildChannels: Feature = ({ folders }) => ({
-  'zaze-build-xml': ({ page }, request) => {
-    let told = 0;
-    return buildZazeTimeline(request, folders.userData, (share) => {
-      const pct = Math.floor(100 * share);
-      if (pct <= told) return;
-      told = pct;
-      push(page, 'zaze-timeline-progress', { pct });
-    });
-  },
+  'zaze-build-xml': ({ page }, request) =>
+    buildTimeline(page, request, (work) => buildZazeTimeline(request, folders.userData, work)),
+  'full-movie-timeline-cancel': ({ page }, key) => cancelTimeline(page, key),
 });

@@ -15,6 +15,7 @@ import type { MediaInput } from '../tools/media-input.ts';
 import { runJobs } from '../tools/run-jobs.ts';
 import { createSlots } from '../tools/slots.ts';
 import type { SoundPiece } from '../tools/sound-track.ts';
+import { ceremonyLift } from './ceremony-levels.ts';
 import { ceremonySound, soundLayers } from './ceremony-sound.ts';
 import { findCutFiles } from './cut-files.ts';
 import type { MulticamSources } from './multicam-sources.ts';
@@ -53,6 +54,8 @@ export interface CeremonyRender {
   sources: MulticamSources;
   /** For the work, and for nothing else: what a killed Tovix left there goes first. */
   folder: string;
+  /** Of the levels that were measured. */
+  records: string;
   target: string;
   signal: AbortSignal;
   /** Whole percents. */
@@ -61,7 +64,7 @@ export interface CeremonyRender {
 
 /** Cuts a ceremony as the service did, from the original files. */
 export const renderCeremony = async (render: CeremonyRender): Promise<void> => {
-  const { cut, sources, folder, target, signal, onProgress } = render;
+  const { cut, sources, folder, records, target, signal, onProgress } = render;
   const { edl: segments, sync } = cut;
   const { fileOf, isHeard } = findCutFiles(cut, sources);
   if (!isHeard) throw new Error('The recorder audio file was not found on this computer');
@@ -101,8 +104,13 @@ export const renderCeremony = async (render: CeremonyRender): Promise<void> => {
     onProgress('audio', 88);
     const total = frames.reduce((sum, count) => sum + count, 0) / fps;
     const film = join(folder, 'film');
+    const heard = soundLayers({ segments, sync, fileOf }, total);
+    const lift = await ceremonyLift(heard, total, {
+      ...{ records, signal },
+      onProgress: (fraction) => onProgress('audio', 88 + Math.floor(6 * fraction)),
+    });
     const finish = (joined: MediaInput, layers: SoundPiece[][]) => {
-      const { inputs, graph } = ceremonySound(layers, total);
+      const { inputs, graph } = ceremonySound(layers, total, lift);
       return publishFile(target, (work) =>
         runOnOriginals({
           inputs: [...inputs, joined],
@@ -112,15 +120,15 @@ export const renderCeremony = async (render: CeremonyRender): Promise<void> => {
             ...[...indexFirst(total, fps), work],
           ],
           ...{ signal, seconds: total },
-          onProgress: (fraction) => onProgress('audio', 92 + Math.floor(7 * fraction)),
+          onProgress: (fraction) => onProgress('audio', 96 + Math.floor(3 * fraction)),
         }),
       );
     };
     const sounds = {
       ...{ target: film, signal },
-      onProgress: (fraction: number) => onProgress('audio', 88 + Math.floor(4 * fraction)),
+      onProgress: (fraction: number) => onProgress('audio', 94 + Math.floor(2 * fraction)),
     };
-    await withFewSounds(soundLayers({ segments, sync, fileOf }, total), sounds, (layers) =>
+    await withFewSounds(heard, sounds, (layers) =>
       withJoinedFilms(pieces, film, (joined) => finish(joined, layers)),
     );
   } finally {

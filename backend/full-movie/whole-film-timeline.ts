@@ -5,6 +5,7 @@ import type { EditorOpenResult } from '../../common/bridge/timelines.ts';
 import { errorMessage } from '../../common/coded-error.ts';
 import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import type { AudioLane } from '../../common/films/timeline-slices.ts';
+import { createWorkProgress } from '../../common/progress/work-progress.ts';
 import type { Application } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { availableDelivery, deliveryBase } from '../deliveries/free-names.ts';
@@ -22,8 +23,10 @@ import { prepareJoinSilenceClips } from '../timelines/sources/join-silence-expor
 import { copySongsBeside, type SoundRange } from '../timelines/sources/songs-beside.ts';
 import { deliverTimeline, nameInResolve } from '../timelines/timeline-file.ts';
 import { createSlots } from '../tools/slots.ts';
+import { type LevelWork, recordsIn } from './ceremony-levels.ts';
 import { ceremonyChapter } from './ceremony-timeline.ts';
 import { liveChapterForEditor } from './live-export.ts';
+import { buildTimeline } from './timeline-work.ts';
 
 /** All finished chapters on one editor timeline of their original files. */
 
@@ -49,17 +52,36 @@ type CeremonyChapter = Extract<TimelineChapter, { kind: 'live' }>;
 /** Two exports of one film would find the same names free. */
 const oneByOne = createSlots(1);
 
+const isCeremony = (chapter: TimelineChapter): chapter is CeremonyChapter =>
+  chapter.kind === 'live';
+
+const secondsOf = ({ edl }: CeremonyChapter): number =>
+  Array.isArray(edl) ? edl.reduce((sum, segment) => sum + (Number(segment?.dur) || 0), 0) : 0;
+
+/** Of the work; the rest copies the sounds. */
+const LISTENING = 0.9;
+
 const openWholeFilm = async (
   app: Application,
   { editor, chapters, suggestedName }: FullMovieEditorRequest,
+  { signal, onProgress }: Required<Omit<LevelWork, 'records'>>,
 ): Promise<EditorOpenResult> => {
   const { userData } = app.folders;
+  const placeOf = (chapter: CeremonyChapter) => String(chapters.indexOf(chapter));
+  const ceremonies = chapters.filter(isCeremony).map((one) => [placeOf(one), secondsOf(one)]);
+  const heard = createWorkProgress(Object.fromEntries(ceremonies), ({ fraction }) =>
+    onProgress(LISTENING * fraction),
+  );
   const exports = join(userData, 'exports');
   const prepared = await Promise.all(
     chapters.map((chapter) => forEditor(chapter, join(userData, 'join-black'))),
   );
   const film = await fullMovieSlices<CeremonyChapter>(prepared, {
-    buildLive: (chapter) => ceremonyChapter(chapter, userData),
+    buildLive: (chapter) =>
+      ceremonyChapter(chapter, {
+        ...{ signal, records: recordsIn(userData) },
+        onProgress: (share) => heard(placeOf(chapter), share),
+      }),
   });
   if (film.video.length === 0) throw new Error('Finish at least one chapter first');
   requireSounds(film.audio);
@@ -73,13 +95,14 @@ const openWholeFilm = async (
   const file = await oneByOne(async () => {
     const music = availableDelivery(exports, `${title} - Music`, 'media');
     const convert = (source: string, target: string, range: SoundRange) =>
-      convertAudioForEditor(source, target, range);
+      convertAudioForEditor(source, target, { ...range, signal });
     const text = await buildEditorTimeline(editor, {
       videoSlices: film.video,
       audioLanes: await copySongsBeside(film.audio, music, { convert }),
       fps: FILM_FPS,
       name: others.length === 0 ? title : undefined,
     });
+    signal.throwIfAborted();
     return deliverTimeline(exports, title, endingFor(editor), text);
   });
 
@@ -94,9 +117,9 @@ const openWholeFilm = async (
 };
 
 export const wholeFilmTimelineChannels: Feature = (app) => ({
-  'full-movie-open-in-editor': async (_caller, request) => {
+  'full-movie-open-in-editor': async ({ page }, request) => {
     try {
-      return await openWholeFilm(app, request);
+      return await buildTimeline(page, request, (work) => openWholeFilm(app, request, work));
     } catch (error) {
       return { ok: false, error: errorMessage(error) };
     }

@@ -33,7 +33,9 @@ test('a soft speaker before a loud one is raised as much as the film raises him'
   const file = await makeMedia(folder, 'speakers.wav', ...sound);
   const film = `${EVEN_SPEECH},loudnorm=I=-16:TP=-2:LRA=11`;
   const told: number[] = [];
-  const lift = await measureLift({ inputs: [{ file }] }, film, (seconds) => told.push(seconds));
+  const lift = await measureLift({ inputs: [{ file }] }, film, {
+    onHeard: (seconds) => told.push(seconds),
+  });
   expect(told.at(-1)).toBeCloseTo(SECONDS, 0);
   const levels = lift.map(({ time, gain }) => [time, gain] as const);
   expect(levels.length).toBeLessThan(SECONDS);

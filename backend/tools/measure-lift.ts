@@ -47,33 +47,64 @@ const withoutNeedless = (points: GainEnvelope): GainEnvelope => {
   ];
 };
 
+interface Step {
+  /** Seconds: its middle. */
+  time: number;
+  /** Mean squares. */
+  before: number;
+  after: number;
+}
+
 /** Of samples that lie in pairs: before and after the filters. */
-const liftOf = (pairs: Int16Array): GainEnvelope => {
+const stepsOf = (pairs: Int16Array): Step[] => {
   const step = RATE * STEP_SECONDS * 2;
-  const points: GainEnvelope = [];
+  const steps: Step[] = [];
   for (let start = 0; start + step / 2 <= pairs.length; start += step) {
     const end = Math.min(pairs.length, start + step);
     const sums = [0, 0];
     for (let index = start; index < end; index++)
       sums[index % 2] = (sums[index % 2] ?? 0) + ((pairs[index] ?? 0) / 32_768) ** 2;
-    const [before = 0, after = 0] = sums;
-    if (before / ((end - start) / 2) < SILENCE || after === 0) continue;
-    points.push({ time: (start + end) / 4 / RATE, gain: Math.sqrt(after / before) });
+    const [before, after] = sums.map((sum) => sum / ((end - start) / 2)) as [number, number];
+    steps.push({ time: (start + end) / 4 / RATE, before, after });
   }
-  return withoutNeedless(points);
+  return steps;
 };
+
+/** A room is never softer than its noise, and its noise never nearly as loud as those who speak. */
+const OVER_NOISE = 10;
+const UNDER_SPEECH = 1 / 30;
+
+/** The loudness up to which a recording has nothing but the noise of its room. */
+const noiseOf = (steps: Step[]): number => {
+  const heard = steps.map(({ before }) => before).filter((before) => before > SILENCE);
+  const levels = heard.sort((a, b) => a - b);
+  const levelAt = (share: number) => levels[Math.floor(share * levels.length)] ?? 0;
+  return Math.max(SILENCE, Math.min(levelAt(0.05) * OVER_NOISE, levelAt(0.95) * UNDER_SPEECH));
+};
+
+const liftOf = (steps: Step[], silence: number): GainEnvelope =>
+  withoutNeedless(
+    steps
+      .filter(({ before, after }) => before >= silence && after > 0)
+      .map(({ time, before, after }) => ({ time, gain: Math.sqrt(after / before) })),
+  );
 
 /** Two channels of 16-bit samples. */
 const BYTES_A_SECOND = 4 * RATE;
 
-/**
- * Empty for a sound that is silent all along. Some filters need minutes for an hour: `onHeard` is told
- * the seconds that are measured.
- */
+export interface Measuring {
+  signal?: AbortSignal;
+  /** Some filters need minutes for an hour: is told the seconds that are measured. */
+  onHeard?: (seconds: number) => void;
+  /** Recorded in a room: its noise tells no lift either, however loud it is. */
+  isNoisy?: boolean;
+}
+
+/** Empty for a sound that is silent all along. */
 export const measureLift = async (
   { inputs, graph, label = '0:a' }: MeasuredSound,
   filters: string,
-  onHeard: (seconds: number) => void = () => {},
+  { signal, onHeard, isNoisy = false }: Measuring = {},
 ): Promise<GainEnvelope> => {
   const small = `aresample=${RATE},aformat=sample_fmts=fltp:channel_layouts=mono`;
   const chains = [
@@ -91,10 +122,11 @@ export const measureLift = async (
     onOutput: (chunk) => {
       heard.push(chunk);
       size += chunk.length;
-      onHeard(size / BYTES_A_SECOND);
+      onHeard?.(size / BYTES_A_SECOND);
     },
-    stallMs: LOST_AFTER_MS,
+    ...{ signal, stallMs: LOST_AFTER_MS },
   });
   const { buffer, byteOffset, length } = Buffer.concat(heard);
-  return liftOf(new Int16Array(buffer, byteOffset, length >> 1));
+  const steps = stepsOf(new Int16Array(buffer, byteOffset, length >> 1));
+  return liftOf(steps, isNoisy ? noiseOf(steps) : SILENCE);
 };

@@ -94,7 +94,16 @@ export interface CeremonyHdRequest extends CeremonyCutRequest {
 }
 
 export interface CeremonyTimelineRequest extends CeremonyCutRequest {
+  /** By which its page hears of it and cancels it. */
+  key?: string;
   outputDir?: string;
+}
+
+/** News of a timeline that takes long: the sound of a ceremony is listened to first. */
+export interface TimelineProgress {
+  key?: string;
+  /** 0 to 100. */
+  pct: number;
 }
 
 export interface CeremonyTimeline {
@@ -131,6 +140,8 @@ export type TimelineChapter =
     >);
 
 export interface FullMovieEditorRequest {
+  /** By which its page hears of it and cancels it. */
+  key?: string;
   editor: 'premiere' | 'resolve' | 'fcp';
   /** In the order of the film. */
   chapters: TimelineChapter[];
@@ -175,11 +186,11 @@ export const fullMovieChannels = {
   'zaze-build-xml': request<
     (
       input: CeremonyTimelineRequest,
-      onProgress?: (progress: { pct: number }) => void,
+      onProgress?: (progress: TimelineProgress) => void,
     ) => CeremonyTimeline | Failure
-  >().reporting('zaze-timeline-progress', (_newId, input, onProgress) => ({
+  >().reporting('full-movie-timeline-progress', (_newId, input, onProgress) => ({
     send: input,
-    hear: (event: { pct: number }) => onProgress?.(event),
+    hear: (event: TimelineProgress) => event.key === input.key && onProgress?.(event),
   })),
   'zaze-render-hd': request<(input: CeremonyHdRequest) => CeremonyHdResult>(),
   'zaze-hd-status': request<() => ZazeHdStatus>(),
@@ -194,7 +205,17 @@ export const fullMovieChannels = {
     >(),
   /** Plays a film in a window of its own. */
   'zaze-watch': request<(input: { url: string; title?: string }) => { ok: true }>(),
-  'full-movie-open-in-editor': request<(input: FullMovieEditorRequest) => EditorOpenResult>(),
+  'full-movie-open-in-editor': request<
+    (
+      input: FullMovieEditorRequest,
+      onProgress?: (progress: TimelineProgress) => void,
+    ) => EditorOpenResult
+  >().reporting('full-movie-timeline-progress', (_newId, input, onProgress) => ({
+    send: input,
+    hear: (event: TimelineProgress) => event.key === input.key && onProgress?.(event),
+  })),
+  /** Of a ceremony or of a whole film. */
+  'full-movie-timeline-cancel': request<(key: string) => void>(),
   'full-movie-export': request<(input: FullMovieExportRequest) => FilmCopyResult>(),
   'full-movie-export-cancel': request<() => { ok: true }>(),
 };
@@ -202,8 +223,7 @@ export const fullMovieChannels = {
 export const fullMovieEvents = {
   'zaze-state': pushed<ZazeRunState>(),
   'zaze-progress': progress<ZazeProgress>(),
-  /** 0 to 100. */
-  'zaze-timeline-progress': progress<{ pct: number }>(),
+  'full-movie-timeline-progress': progress<TimelineProgress>(),
   'zaze-hd-progress': pushed<ZazeHdProgress>(),
   /** 0 to 100. */
   'full-movie-export-progress': pushed<{ pct: number }>(),

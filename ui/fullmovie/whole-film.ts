@@ -26,6 +26,8 @@ interface State {
   pct: number;
   outPath: string | null;
   isBuildingTimeline: boolean;
+  /** 0 to 100: the first timeline of a long ceremony listens to all of its sound. */
+  timelinePct: number;
 }
 
 /** What becomes of all finished chapters together: one film, or one timeline. */
@@ -35,6 +37,7 @@ export interface WholeFilm {
   exportFilm(): Promise<void>;
   cancel(): void;
   openEditor(editor: ChapterEditor): Promise<void>;
+  cancelTimeline(): void;
   /** `isSeen`: whether what it tells is on screen. */
   follow(isSeen?: () => boolean): () => void;
 }
@@ -48,6 +51,7 @@ const createExport = () => ({
     pct: 0,
     outPath: null,
     isBuildingTimeline: false,
+    timelinePct: 0,
   })),
   runs: createRuns(),
   work: new AbortController(),
@@ -74,6 +78,8 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
   const { record, reports, screen } = movie;
   const own = underWay.get(movie.projectId) ?? createExport();
   const { state, runs } = own;
+  const timelines = createRuns();
+  let timelineKey = '';
   const tell = (pct: number) => state.setState({ pct: Math.floor(pct) });
 
   const finished = (): FullMovieChapter[] => {
@@ -191,21 +197,33 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
       screen.setState({ message: 'Export cancelled' });
       void desktopBridge()?.fullMovieExportCancel();
     },
+    cancelTimeline: () => {
+      timelines.drop();
+      state.setState({ isBuildingTimeline: false });
+      void desktopBridge()?.fullMovieTimelineCancel(timelineKey);
+    },
     openEditor: async (editor) => {
       if (state.getState().isBuildingTimeline) return;
+      const still = timelines.begin();
+      const key = crypto.randomUUID();
+      timelineKey = key;
       screen.setState({ message: '' });
-      state.setState({ isBuildingTimeline: true });
+      state.setState({ isBuildingTimeline: true, timelinePct: 0 });
       try {
         const chapters = (await Promise.all(finished().map(forEditor))).filter(
           (chapter) => chapter !== null,
         );
         if (chapters.length === 0) throw new Error('Finish at least one chapter first');
-        const reply = await desktopBridge()?.fullMovieOpenInEditor({ editor, chapters });
+        if (!still()) return;
+        const reply = await desktopBridge()?.fullMovieOpenInEditor(
+          { editor, chapters, key },
+          ({ pct }) => still() && state.setState({ timelinePct: pct }),
+        );
         if (!reply?.ok) throw new Error(reply?.error || 'Timeline build failed');
       } catch (error) {
-        screen.setState({ message: errorMessage(error) });
+        if (still()) screen.setState({ message: errorMessage(error) });
       } finally {
-        state.setState({ isBuildingTimeline: false });
+        if (still()) state.setState({ isBuildingTimeline: false });
       }
     },
     follow: (isSeen = () => true) => {

@@ -8,13 +8,14 @@ import type { SoundRange } from './songs-beside.ts';
 interface Conversion extends Partial<SoundRange> {
   /** A source that cannot be converted is never copied as it is. */
   strict?: boolean;
+  signal?: AbortSignal;
 }
 
 /** Writes sound in the one form that Premiere Pro never keeps silent: 16-bit WAV of 48 kHz. */
 export const convertAudioForEditor = async (
   source: string,
   target: string,
-  { start = 0, length = 0, raise, strict = false }: Conversion = {},
+  { start = 0, length = 0, raise, strict = false, signal }: Conversion = {},
 ): Promise<void> => {
   const options = [
     ...(start > 0 ? ['-ss', ffmpegTime(start)] : []),
@@ -28,8 +29,10 @@ export const convertAudioForEditor = async (
     await runOnOriginals({
       inputs: [{ options, file: source }],
       output: [...format, target],
+      signal,
     });
   } catch (cause) {
+    signal?.throwIfAborted();
     // A copy plays from its beginning: it may only stand for a piece that does so too.
     if (!strict && start === 0 && !raise) return copyFile(source, target);
     throw new Error('Audio export failed. Reconnect the source and export again.', { cause });

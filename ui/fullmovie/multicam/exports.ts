@@ -32,6 +32,7 @@ export interface CutExports {
   /** Where the service has the film now. */
   freshUrl(): string | null;
   openEditor(editor: ChapterEditor): Promise<void>;
+  cancelTimeline(): void;
   /** For the whole movie. */
   findFullFilm(): Promise<FullFilm>;
   /** Shows the film in full quality, and makes it first where there is none. */
@@ -64,6 +65,8 @@ export const createCutExports = (host: CutHost): CutExports => {
     timelinePct: 0,
   }));
 
+  const timelines = createRuns();
+  let timelineKey = '';
   const cutId = (): string | null => cutJobId(cut.getState());
   const setHd = (hd: Partial<HdFilm>): void =>
     state.setState((known) => ({ hd: { ...known.hd, ...hd } }));
@@ -202,9 +205,18 @@ export const createCutExports = (host: CutHost): CutExports => {
     state,
     freshUrl,
 
+    cancelTimeline: () => {
+      timelines.drop();
+      state.setState({ isBuildingTimeline: false });
+      void desktopBridge()?.fullMovieTimelineCancel(timelineKey);
+    },
+
     openEditor: async (editor) => {
       const { result } = cut.getState();
       if (state.getState().isBuildingTimeline) return;
+      const still = timelines.begin();
+      const key = crypto.randomUUID();
+      timelineKey = key;
       state.setState({ isBuildingTimeline: true, timelinePct: 0 });
       change({ error: '' });
       try {
@@ -215,16 +227,19 @@ export const createCutExports = (host: CutHost): CutExports => {
         const plan = await loadCutPlan(cut.getState());
         // Among the ceremony's own timelines a party would be looked for in vain.
         const names = isCeremony ? {} : { label: host.title() };
-        const built = await desktopBridge()?.zazeBuildXml({ ...plan, ...names }, ({ pct }) =>
-          state.setState({ timelinePct: pct }),
+        if (!still()) return;
+        const built = await desktopBridge()?.zazeBuildXml(
+          { ...plan, ...names, key },
+          ({ pct }) => still() && state.setState({ timelinePct: pct }),
         );
+        if (!still()) return;
         if (!built?.ok) throw new Error(built?.error || 'Timeline build failed');
         const opened = await openTimeline(editor, built, names);
         if (typeof opened === 'object' && !opened.ok) throw new Error(opened.error);
       } catch (error) {
-        fail(error);
+        if (still()) fail(error);
       } finally {
-        state.setState({ isBuildingTimeline: false });
+        if (still()) state.setState({ isBuildingTimeline: false });
       }
     },
 

@@ -27,6 +27,7 @@ const CloudActions = () => {
       <EditorMenu
         isBuilding={isBuildingTimeline}
         pct={timelinePct}
+        onCancel={exports.cancelTimeline}
         onChoose={(editor) => void exports.openEditor(editor)}
       />
       <Button disabled={hd.phase === 'run'} onClick={() => void exports.exportFilm()}>

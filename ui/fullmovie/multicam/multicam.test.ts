@@ -279,6 +279,39 @@ test('the timeline of a party is not called a ceremony', async () => {
   expect(names).toEqual(['Party', 'Party']);
 });
 
+test('a timeline that takes long tells how far it is, and is given up without a word', async () => {
+  const film = { cloud: true, jobId: 'job_1', video: 'film' };
+  let end = () => {};
+  const given: unknown[] = [];
+  const { multicam, cut } = openMulticam(
+    LONG,
+    { ...READY, cloudJobId: 'job_1', result: film },
+    {
+      fetchJson: async (data) => ({ ok: true, data }),
+      zazeBuildXml: ({ key }, onProgress) => {
+        given.push(key);
+        onProgress?.({ key, pct: 40 });
+        return new Promise((resolve) => {
+          end = () => resolve({ ok: false, error: 'This operation was aborted' });
+        });
+      },
+      fullMovieTimelineCancel: async (key) => {
+        given.push(key);
+        end();
+      },
+    },
+  );
+  list({ status: 'done', resultUrl: 'film', edlUrl: 'edl', syncUrl: 'sync' });
+  const { exports } = multicam;
+  const opened = exports.openEditor('premiere');
+  await vi.waitFor(() => expect(exports.state.getState().timelinePct).toBe(40));
+  exports.cancelTimeline();
+  await opened;
+  expect(given[1]).toBe(given[0]);
+  expect(exports.state.getState().isBuildingTimeline).toBe(false);
+  expect(cut().error).toBe('');
+});
+
 test('a cut that was begun anew can be brought back', () => {
   const film = { cloud: true, jobId: 'job_1', video: 'film' };
   const { multicam, cut } = openMulticam(LONG, { ...READY, cloudJobId: 'job_1', result: film });

@@ -1,5 +1,5 @@
-import { ChevronDown } from 'lucide-react';
-import { Button } from '../../kit/controls.tsx';
+import { ChevronDown, X } from 'lucide-react';
+import { Button, IconButton } from '../../kit/controls.tsx';
 import { Menu, type MenuItem } from '../../kit/menu.tsx';
 import type { ChapterEditor } from '../model/hand-over.ts';
 
@@ -20,19 +20,28 @@ interface Props {
   /** 0 to 100; nothing where it takes a moment. */
   pct?: number;
   size?: 'large';
+  /** Offered once the timeline has told how far it is. */
+  onCancel?: () => void;
 }
 
 /** Hands a film to an editor, as a timeline. */
-export const EditorMenu = ({ onChoose, disabled, isBuilding, pct, size }: Props) => (
-  <Menu
-    label="Editors"
-    align="end"
-    items={editorItems(onChoose)}
-    trigger={(props) => (
-      <Button size={size} disabled={disabled || isBuilding} {...props}>
-        {isBuilding ? `Building timeline…${pct ? ` ${pct}%` : ''}` : 'Open in'}
-        {!isBuilding && <ChevronDown aria-hidden="true" />}
-      </Button>
+export const EditorMenu = ({ onChoose, disabled, isBuilding, pct, size, onCancel }: Props) => (
+  <>
+    {isBuilding && Boolean(pct) && onCancel && (
+      <IconButton label="Cancel timeline" onClick={onCancel}>
+        <X aria-hidden="true" />
+      </IconButton>
     )}
-  />
+    <Menu
+      label="Editors"
+      align="end"
+      items={editorItems(onChoose)}
+      trigger={(props) => (
+        <Button size={size} disabled={disabled || isBuilding} {...props}>
+          {isBuilding ? `Building timeline…${pct ? ` ${pct}%` : ''}` : 'Open in'}
+          {!isBuilding && <ChevronDown aria-hidden="true" />}
+        </Button>
+      )}
+    />
+  </>
 );

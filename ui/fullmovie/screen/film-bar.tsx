@@ -20,7 +20,7 @@ interface Props {
 }
 
 const FinishedFilm = ({ film, isReady, count, message }: Props) => {
-  const { phase, pct, isBuildingTimeline } = useStore(film.state);
+  const { phase, pct, isBuildingTimeline, timelinePct } = useStore(film.state);
   const line = isReady
     ? `${count} chapter${count === 1 ? '' : 's'}, in the order above`
     : 'With the chapters as they were when it began';
@@ -34,6 +34,8 @@ const FinishedFilm = ({ film, isReady, count, message }: Props) => {
         size="large"
         disabled={!isReady}
         isBuilding={isBuildingTimeline}
+        pct={timelinePct}
+        onCancel={film.cancelTimeline}
         onChoose={(editor) => void film.openEditor(editor)}
       />
       {phase === 'run' && (

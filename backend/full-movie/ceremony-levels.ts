@@ -1,0 +1,62 @@
+import { join } from 'node:path';
+import type { GainEnvelope } from '../../common/films/timeline-slices.ts';
+import { hashOf } from '../files/hash-of.ts';
+import { keptRecord } from '../files/kept-record.ts';
+import { withFewSounds } from '../renders/few-sounds.ts';
+import { readVersion } from '../renders/sources.ts';
+import { measureLift } from '../tools/measure-lift.ts';
+import type { SoundPiece } from '../tools/sound-track.ts';
+import { ceremonyMix } from './ceremony-sound.ts';
+
+/** How much a ceremony's sound is raised, from moment to moment: the same in its film and in editors. */
+
+/** Seconds; the filter listens to three before it begins. */
+const LEAD = 4;
+
+/**
+ * Brings speakers near and far to one loudness. The filter takes whatever it hears first for speech, and
+ * would make the hiss of a silent room as loud: a tone that is cut off again comes before it.
+ */
+const POLISH = [
+  `dynaudnorm=f=1000:g=31:p=0.90:m=6:r=0.08:s=5,adelay=${LEAD * 1000}:all=1[heard]`,
+  `sine=997:d=${LEAD}:r=48000,aformat=channel_layouts=stereo[lead]`,
+  '[heard][lead]amix=2:normalize=0:duration=first,loudnorm=I=-16:LRA=9:TP=-1.5:linear=false' +
+    `,atrim=start=${LEAD},asetpts=PTS-STARTPTS,aresample=48000`,
+].join(';');
+
+const isLift = (stored: unknown): stored is GainEnvelope => Array.isArray(stored);
+
+export const recordsIn = (userData: string): string => join(userData, 'export-audio');
+
+export interface LevelWork {
+  /** Holds what was measured: a film and its timelines ask for the same. */
+  records: string;
+  signal?: AbortSignal;
+  /** Hears how much of the sound is measured, from 0 to 1. */
+  onProgress?: (share: number) => void;
+}
+
+/**
+ * Where nobody speaks the level goes on from one speaker to the next. The filters themselves would
+ * raise the room's hiss there, by 10 dB and more within a pause.
+ */
+export const ceremonyLift = async (
+  layers: SoundPiece[][],
+  total: number,
+  { records, signal, onProgress }: LevelWork,
+): Promise<GainEnvelope> => {
+  const { inputs, graph } = ceremonyMix(layers, total);
+  const files = await Promise.all(
+    inputs.flatMap((input) => ('file' in input ? readVersion(input.file) : [])),
+  );
+  const key = hashOf(JSON.stringify([files, inputs, graph, POLISH, 'speech']));
+  const record = join(records, `${key}.json`);
+  return keptRecord(record, isLift, () =>
+    withFewSounds(layers, { target: record, signal }, (few) =>
+      measureLift({ ...ceremonyMix(few, total), label: 'mix' }, POLISH, {
+        ...{ signal, isNoisy: true },
+        onHeard: (seconds) => onProgress?.(Math.min(1, seconds / total)),
+      }),
+    ),
+  );
+};
