@@ -8,10 +8,11 @@ import { findSpeech } from './find-speech.ts';
 /** Puts the film of speeches before the highlights: its music goes while their song comes. */
 
 const RATE = 48_000;
-const LONGEST_FADE = 3;
+export const LONGEST_FADE = 3;
 const LONGEST_LOOP_FADE = 1.5;
 const MOST_COPIES = 100;
-const LOUDNESS = `loudnorm=I=-16:TP=-2:LRA=11,aresample=${RATE},aformat=channel_layouts=stereo`;
+/** Brings the music, as the voices, to one loudness all along. */
+export const LOUDNESS = `loudnorm=I=-16:TP=-2:LRA=11,aresample=${RATE},aformat=channel_layouts=stereo`;
 
 export interface JoinPlan {
   /** Of the documentary. */
@@ -57,8 +58,12 @@ export const musicLength = async (music: string): Promise<number> => {
   return length;
 };
 
-/** The music from its beginning, again and again, without a seam or a pause: an input for each time. */
-const loopMusic = (length: number, needed: number, firstInput: number) => {
+/**
+ * So many seconds of music, from its beginning, again and again, without a seam or a pause: an input for
+ * each time, and the filters that join them.
+ */
+export const loopMusic = async (music: string, needed: number, firstInput = 0) => {
+  const length = await musicLength(music);
   const fade = Math.min(LONGEST_LOOP_FADE, length / 4);
   const step = length - fade;
   const count = Math.max(1, Math.ceil((needed - fade) / step));
@@ -70,8 +75,9 @@ const loopMusic = (length: number, needed: number, firstInput: number) => {
     return `[${firstInput + copy}:a:0]aresample=${RATE},${IN_STEREO}${ends}[music${copy}]`;
   });
   const labels = copies.map((_, copy) => `[music${copy}]`).join('');
-  const mix = `${labels}amix=inputs=${count}:normalize=0:duration=longest`;
-  return { count, copies, mix };
+  const mix = `${labels}amix=inputs=${count}:normalize=0:duration=longest,atrim=duration=${needed}`;
+  const inputs = Array.from({ length: count }, (): MediaInput => ({ file: music }));
+  return { inputs, copies, mix };
 };
 
 /** The first of its inputs is the run's input of that number. */
@@ -96,7 +102,7 @@ export const prepareDocumentaryJoin = async (
   const inputs: MediaInput[] = [{ file: path }];
   if (music) {
     const needed = boundary + fade;
-    const loop = loopMusic(await musicLength(music), needed, firstInput + 1);
+    const loop = await loopMusic(music, needed, firstInput + 1);
     const gain = duckExpression(await findSpeech(path, boundary));
     const fades = [
       `afade=t=in:d=${Math.min(0.4, boundary / 4)}`,
@@ -104,9 +110,9 @@ export const prepareDocumentaryJoin = async (
     ];
     filters.push(
       ...loop.copies,
-      `${loop.mix},atrim=duration=${needed},${LOUDNESS},volume='${gain}':eval=frame,${fades.join()}[bed]`,
+      `${loop.mix},${LOUDNESS},volume='${gain}':eval=frame,${fades.join()}[bed]`,
     );
-    inputs.push(...Array.from({ length: loop.count }, () => ({ file: music })));
+    inputs.push(...loop.inputs);
   }
   const voices = music ? '[voice][bed][highlights]' : '[voice][highlights]';
   const mix = `amix=inputs=${music ? 3 : 2}:normalize=0:duration=longest,${LIMITER}`;

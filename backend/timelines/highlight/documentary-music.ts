@@ -1,13 +1,14 @@
 import type { TimeSpan } from '../../../common/films/documentary.ts';
-import type { AudioLane } from '../../../common/films/timeline-slices.ts';
+import type { AudioLane, GainEnvelope } from '../../../common/films/timeline-slices.ts';
 import { duckGain } from '../../documentary/documentary-ducking.ts';
 import { SAME_TIME } from '../../documentary/documentary-layout.ts';
-import { linearRise, sampleGainEnvelope, sineRise } from '../slices/gain-envelope.ts';
+import { gainAt, linearRise, sampleGainEnvelope, sineRise } from '../slices/gain-envelope.ts';
 
 export interface DocumentaryMusic {
   file: string;
   duration: number;
-  gainDb: number;
+  /** By how much the film raises it, from moment to moment. */
+  lift: GainEnvelope;
   speech: TimeSpan[];
   /** Seconds of the documentary. */
   end: number;
@@ -16,7 +17,7 @@ export interface DocumentaryMusic {
 
 /** The music begins again before it ends, makes way for speech, and goes as the songs come. */
 export const musicLanes = (music: DocumentaryMusic): AudioLane[] => {
-  const { file, duration, gainDb, speech, end, joinFade } = music;
+  const { file, duration, lift, speech, end, joinFade } = music;
   if (!(duration > 0.1)) throw new Error('Documentary music is unavailable');
   const loopFade = Math.min(1.5, duration / 4);
   const needed = end + joinFade;
@@ -31,12 +32,13 @@ export const musicLanes = (music: DocumentaryMusic): AudioLane[] => {
         (isLast ? 1 : sineRise(length - time, loopFade)) *
         linearRise(at, Math.min(0.4, end / 4)) *
         (joinFade > 0 ? linearRise(needed - at, joinFade) : 1) *
+        gainAt(lift, at) *
         duckGain(at, speech)
       );
     };
     lanes.push({
       ...{ file, tlStart: start, tlEnd: start + length, srcIn: 0, speed: 1 },
-      ...{ trackRole: 'music', gainDb, gainEnvelope: sampleGainEnvelope(length, gainOf) },
+      ...{ trackRole: 'music', gainEnvelope: sampleGainEnvelope(length, gainOf) },
     });
     if (isLast) break;
   }

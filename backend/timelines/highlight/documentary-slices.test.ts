@@ -111,7 +111,9 @@ test('the documentary’s music plays round, makes way for speech, and goes as t
     documentary,
   };
   const speechWindows = [{ start: 10, end: 20 }];
-  const options = { musicDuration: 30, musicGainDb: -3, speechWindows };
+  // The film finds one second too loud.
+  const musicLift = [2.5, 3, 3.5].map((time) => ({ time, gain: time === 3 ? 0.5 : 1 }));
+  const options = { musicDuration: 30, musicLift, speechWindows };
   const { video, audio, total, documentaryEnd } = highlightTimeline(film, options);
   expect([documentaryEnd, total]).toEqual([40, 60]);
   expect(video.at(-1)).toMatchObject({ file: '/c.mp4', tlStart: 40, tlEnd: 60, srcIn: 1 });
@@ -122,6 +124,7 @@ test('the documentary’s music plays round, makes way for speech, and goes as t
   expect([first.tlStart, first.tlEnd, second.tlStart, second.tlEnd]).toEqual([0, 30, 28.5, 43]);
   expect(gainOf(first, 0)).toBe(0);
   expect(gainOf(first, 2)).toBeCloseTo(1, 6);
+  expect(gainOf(first, 3)).toBeCloseTo(0.5, 6);
   expect(gainOf(first, 15)).toBeCloseTo(0.12, 6);
   // Both copies together stay as loud as one.
   const crossing = [gainOf(first, 29.2), gainOf(second, 0.7)];

@@ -22,7 +22,7 @@ export interface MixEvidence {
   voiceLift?: GainEnvelope;
   /** Seconds. */
   musicDuration?: number;
-  musicGainDb?: number;
+  musicLift?: GainEnvelope;
 }
 
 export interface HighlightTimeline {
@@ -83,7 +83,7 @@ export const highlightTimeline = (
   { clips, songs = [], documentary }: HighlightFilm,
   options: DocumentaryOptions & MixEvidence = {},
 ): HighlightTimeline => {
-  const { fps = 25, musicDuration = 0, musicGainDb = 0 } = options;
+  const { fps = 25, musicDuration = 0, musicLift = [] } = options;
   const opening = documentary?.plan?.clips.length ? documentarySlices(documentary, options) : null;
   const documentaryEnd = opening?.total ?? 0;
   const film = clipSlices(clips, documentaryEnd, fps);
@@ -106,7 +106,7 @@ export const highlightTimeline = (
         ? musicLanes({
             file: music,
             duration: musicDuration,
-            gainDb: musicGainDb,
+            lift: musicLift,
             speech: options.speechWindows ?? opening.speech,
             end: documentaryEnd,
             joinFade,

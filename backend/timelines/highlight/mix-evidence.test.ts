@@ -32,7 +32,7 @@ test('a documentary is measured once; half a record is no record', async () => {
     voiceLift: expect.arrayContaining([{ time: 6.25, gain: expect.closeTo(1.5, 0) }]),
     musicDuration: 5,
     // Silence has no loudness.
-    musicGainDb: 0,
+    musicLift: [],
   });
   const [name = ''] = readdirSync(folder);
   const record = join(folder, name);

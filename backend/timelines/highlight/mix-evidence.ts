@@ -2,31 +2,25 @@ import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { BuiltDocumentary } from '../../../common/films/documentary.ts';
 import { isRecord } from '../../../common/record.ts';
+import {
+  LONGEST_FADE,
+  LOUDNESS,
+  loopMusic,
+  musicLength,
+} from '../../documentary/documentary-join-plan.ts';
 import { findSpeech } from '../../documentary/find-speech.ts';
 import { hashOf } from '../../files/hash-of.ts';
 import { keptRecord } from '../../files/kept-record.ts';
 import { measureLift } from '../../tools/measure-lift.ts';
-import { measureSound } from '../../tools/measure-sound.ts';
-import { probeMedia } from '../../tools/probe-media.ts';
 import { EVEN_SPEECH } from '../../tools/sound-filters.ts';
 import type { MixEvidence } from './highlight-timeline.ts';
 
 /** What is heard in a documentary and its music: how loud they are, and where somebody speaks. */
 
-const LOUDNESS = 'loudnorm=I=-16:TP=-2:LRA=11';
-
-/** By how many dB music comes to the loudness of a film's voice, without breaking at its peaks. */
-const loudnessGain = async (file: string): Promise<number> => {
-  const log = await measureSound(file, `${LOUDNESS}:print_format=json`);
-  const [found = '{}'] = /\{\s*"input_i"[^}]*\}/.exec(log) ?? [];
-  const { input_i, input_tp } = JSON.parse(found);
-  const gain = Math.min(-16 - Number(input_i), -2 - Number(input_tp));
-  // Silence is infinitely quiet.
-  return Number.isFinite(gain) ? gain : 0;
-};
-
 const isEvidence = (stored: unknown): stored is MixEvidence =>
-  isRecord(stored) && Array.isArray(stored.voiceLift);
+  isRecord(stored) &&
+  Array.isArray(stored.voiceLift) &&
+  (stored.musicDuration === undefined || Array.isArray(stored.musicLift));
 
 const measureMix = async (
   film: string,
@@ -38,9 +32,11 @@ const measureMix = async (
     voiceLift: await measureLift({ inputs: [{ file: film }] }, `${EVEN_SPEECH},${LOUDNESS}`),
   };
   if (!music) return voice;
-  const { format } = await probeMedia(music, ['-show_entries', 'format=duration']);
-  const musicGainDb = await loudnessGain(music);
-  return { ...voice, musicDuration: Number(format.duration), musicGainDb };
+  // It goes on while the song comes.
+  const { inputs, copies, mix } = await loopMusic(music, duration + LONGEST_FADE);
+  const graph = [...copies, `${mix}[loop]`].join(';');
+  const musicLift = await measureLift({ inputs, graph, label: 'loop' }, LOUDNESS);
+  return { ...voice, musicDuration: await musicLength(music), musicLift };
 };
 
 /** Measured once for each version of the files, and kept in the folder. */

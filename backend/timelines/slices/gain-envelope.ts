@@ -21,6 +21,9 @@ const gainsAt = (points: GainEnvelope, time: number): [reached: number, left: nu
   ),
 ];
 
+/** 1 where an envelope tells nothing. */
+export const gainAt = (envelope: GainEnvelope, time: number): number => gainsAt(envelope, time)[1];
+
 const inOrder = (envelope: GainEnvelope): GainEnvelope =>
   envelope
     .map(({ time, gain }) => ({ time: Number(time) || 0, gain }))
