@@ -16,6 +16,7 @@ import { createSlots } from '../tools/slots.ts';
 import { type SoundPiece, soundTrack } from '../tools/sound-track.ts';
 import { liveSlices } from './live-slices.ts';
 import { type PlacedClips, placeClips, type RecorderError } from './place-clips.ts';
+import { findTakes } from './takes.ts';
 
 export interface LiveWork {
   signal: AbortSignal;
@@ -63,6 +64,8 @@ const readAll = <T>(files: string[], read: (file: string) => Promise<T>): Promis
 const READING = 0.02;
 /** Writing a second of sound takes so much longer than listening to one. */
 const WRITING = 8;
+/** To look at both ends of a clip takes as long as listening to so many seconds. */
+const LOOKING = 30;
 const PARTIAL =
   'Some audio could not be synced. All footage is included, using camera audio where available.';
 
@@ -103,7 +106,10 @@ export const prepareLive = async (
   const { duration } = liveSlices(read);
   const toHear = secondsOf([...found, ...read]);
   const update = createWorkProgress(
-    { listening: toHear, writing: WRITING * duration },
+    {
+      looking: LOOKING * files.length,
+      ...(asked.length > 0 && { listening: toHear, writing: WRITING * duration }),
+    },
     ({ fraction }) => onProgress(READING + (1 - READING) * fraction),
   );
 
@@ -125,6 +131,11 @@ export const prepareLive = async (
   }
 
   const timeline = liveSlices(clips);
+  const shared = await findTakes(clips, {
+    signal,
+    onProgress: (fraction) => update('looking', fraction),
+  });
+  timeline.video = timeline.video.map((slice, index) => ({ ...slice, shared: shared[index] }));
   if (recorders.length > 0) {
     const written: AudioLane[] = [];
     for (const [index, { tlStart, tlEnd }] of timeline.video.entries()) {

@@ -12,6 +12,7 @@ export const probe = async (path: string, signal?: AbortSignal): Promise<ProbeRe
   const { streams, format } = await probeMedia(path, ['-show_format', '-show_streams'], { signal });
   const streamOf = (type: string) => streams.find(({ codec_type }) => codec_type === type);
   const [picture, sound] = [streamOf('video'), streamOf('audio')];
+  const filmedAt = Date.parse(format.tags?.creation_time ?? '');
   const plays = (codec: string | undefined, played: string[]) => played.includes(codec ?? '');
   return {
     path,
@@ -21,5 +22,6 @@ export const probe = async (path: string, signal?: AbortSignal): Promise<ProbeRe
     sourcePlayable:
       plays(picture?.codec_name, PLAYED_PICTURES) &&
       (!sound || plays(sound.codec_name, PLAYED_SOUNDS)),
+    ...(filmedAt > 0 && { filmedAt }),
   };
 };

@@ -149,12 +149,19 @@ export interface FullMovieEditorRequest {
   suggestedName?: string;
 }
 
+export interface FilmSegment {
+  sourceStart: number;
+  duration: number;
+  /** Seconds that it has in common with the one before, whose take it goes on with. */
+  shared?: number;
+}
+
 /** A piece of the whole film. */
 export interface ChapterFilm {
   name: string;
   path: string;
   /** Its parts to use, in seconds; all of it without them. */
-  segments?: { sourceStart: number; duration: number }[] | null;
+  segments?: FilmSegment[] | null;
   /** Seconds into the film from which on it is black, while its song ends. */
   pictureEnd?: number;
 }

@@ -9,6 +9,8 @@ export interface ProbeRecord {
   hasAudio: boolean;
   /** A page can play the file as it is. */
   sourcePlayable: boolean;
+  /** Milliseconds since the epoch, where its camera wrote it down: when it began the file, or ended it. */
+  filmedAt?: number;
 }
 
 /** How a clip lies on a recorder's clock. */

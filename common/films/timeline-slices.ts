@@ -31,6 +31,11 @@ export interface VideoSlice extends Piece {
   kind?: 'speech' | 'broll';
   /** False: the camera's sound is not on the timeline. */
   includeSourceAudio?: boolean;
+  /**
+   * Of a recording in the same take as the one before it: the seconds that both filmed. Absent where
+   * another moment begins.
+   */
+  shared?: number;
 }
 
 /** In the order of their tracks. */

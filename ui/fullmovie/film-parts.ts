@@ -33,7 +33,7 @@ const recordingsOf = async ({ name = '', uncut }: FullMovieChapter): Promise<Cha
   return files.map(({ path, duration }, index) => ({
     name: `${name} ${index + 1}`,
     path,
-    segments: [{ sourceStart: 0, duration }],
+    segments: [{ sourceStart: 0, duration, shared: uncut?.result?.video?.[index]?.shared }],
   }));
 };
 
@@ -78,10 +78,11 @@ const partOf = async (
   const found = await findFilm(movie, chapter);
   if (!found) return { name, films: [] };
   const { timeline } = reportOf(movie.reports.getState(), chapter);
-  const segments = (isLive ? uncut?.result?.video : undefined)?.map(({ tlStart, tlEnd }) => ({
-    sourceStart: tlStart,
-    duration: tlEnd - tlStart,
-  }));
+  const segments = (isLive ? uncut?.result?.video : undefined)?.map(
+    ({ tlStart, tlEnd, shared }) => ({
+      ...{ sourceStart: tlStart, duration: tlEnd - tlStart, shared },
+    }),
+  );
   const film = { name, segments, pictureEnd: timeline?.songEnding?.video_end };
   if ('path' in found) return { name, films: [{ ...film, path: found.path }] };
   return { name, films: [{ ...film, path: '' }], missing: found };

@@ -79,14 +79,15 @@ export const blocksOf = (
   // Separate recordings are separate moments; all else stays as it was cut.
   const ranges =
     kind === 'uncut'
-      ? pieces.video.map(({ tlStart, tlEnd }) => ({ start: tlStart, end: tlEnd }))
-      : [{ start: 0, end: latestEnd(pieces) }];
+      ? pieces.video.map(({ tlStart, tlEnd, shared }) => ({ start: tlStart, end: tlEnd, shared }))
+      : [{ start: 0, end: latestEnd(pieces), shared: undefined }];
   const color = chapterIndex % PREMIERE_LABELS.length;
   return ranges.map((range) => ({
     chapterIndex,
     name,
     sourceStart: range.start,
     duration: range.end - range.start,
+    shared: range.shared,
     label: PREMIERE_LABELS[color] ?? '',
     color: RESOLVE_COLORS[color] ?? '',
     video: cutTo(pieces.video, range),

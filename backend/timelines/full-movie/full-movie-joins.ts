@@ -20,6 +20,8 @@ export interface JoinBlock {
   sourceStart?: number;
   /** Where in the chapter its next recording begins, perhaps between two frames. */
   sourceEnd?: number;
+  /** It goes on with the take of the one before: the seconds that both filmed. */
+  shared?: number;
   /** Seconds after which the block is black; its whole length if absent. */
   pictureEnd?: number;
 }
@@ -48,7 +50,9 @@ export const planJoins = <Block extends JoinBlock>(blocks: Block[]): (Block & Jo
   const overlaps = lengths.map((frames, index) => {
     const before = lengths[index - 1];
     if (before === undefined) return 0;
-    return Math.min(FADE_SECONDS * FILM_FPS, longestOverlap(before), longestOverlap(frames));
+    // A camera begins a new file in the middle of a speech: its words would lie over each other.
+    const longest = Math.round((blocks[index]?.shared ?? FADE_SECONDS) * FILM_FPS);
+    return Math.min(longest, longestOverlap(before), longestOverlap(frames));
   });
   let cursor = 0;
   return blocks.map((block, index) => {

@@ -12,10 +12,11 @@ import { createLive } from './live.ts';
 
 afterEach(() => vi.unstubAllGlobals());
 
-/** A chapter of whole files of 10 s each, which plays by itself unless it has a recorder. */
+/** A take in files of 10 s each: the chapter plays by itself unless it has a recorder. */
 const prepared = ({ files, recorders = [] }: LiveChapterRequest): LiveChapterResult => {
   const video = files.map((file, index) => ({
     ...{ file, tlStart: 10 * index, tlEnd: 10 * index + 10, srcIn: 0 },
+    ...(index > 0 && { shared: 0 }),
   }));
   const preparedFiles = files.map((path) => ({
     ...{ path, duration: 10, hasVideo: true, hasAudio: true, sourcePlayable: true },
@@ -135,10 +136,10 @@ test('the whole film has every recording of the chapter, and names what is away'
   await live.preparing.run();
   const whole = createWholeFilm(movie);
   await whole.exportFilm();
-  const segments = [{ sourceStart: 0, duration: 10 }];
+  const range = { sourceStart: 0, duration: 10 };
   expect(films).toEqual([
-    { name: 'Party 1', path: '/0.mp4', segments },
-    { name: 'Party 2', path: '/1.mp4', segments },
+    { name: 'Party 1', path: '/0.mp4', segments: [range] },
+    { name: 'Party 2', path: '/1.mp4', segments: [{ ...range, shared: 0 }] },
   ]);
   expect(whole.state.getState()).toMatchObject({ phase: 'done', outPath: '/whole.mp4' });
 
