@@ -10,39 +10,37 @@ import { EditorMenu } from './editor-menu.tsx';
 
 const EXPORT_TEXTS = { idle: 'Export', run: 'Exporting', done: 'Show export' };
 
-interface Props {
+interface FinishedProps {
   film: WholeFilm;
-  /** False while an export goes on whose chapters were changed since. */
-  isReady: boolean;
   /** Chapters in it. */
   count: number;
   message: string;
 }
 
-const FinishedFilm = ({ film, isReady, count, message }: Props) => {
+const CancelExport = ({ film }: Pick<FinishedProps, 'film'>) => (
+  <IconButton label="Cancel export" onClick={film.cancel}>
+    <X aria-hidden="true" />
+  </IconButton>
+);
+
+const FinishedFilm = ({ film, count, message }: FinishedProps) => {
   const { phase, pct, isBuildingTimeline, timelinePct } = useStore(film.state);
-  const line = isReady
-    ? `${count} chapter${count === 1 ? '' : 's'}, in the order above`
-    : 'With the chapters as they were when it began';
   return (
     <>
       <div>
-        <h2>{isReady ? 'Full movie is ready' : 'Exporting the full movie'}</h2>
-        <p role="status">{message || line}</p>
+        <h2>Full movie is ready</h2>
+        <p role="status">
+          {message || `${count} chapter${count === 1 ? '' : 's'}, in the order above`}
+        </p>
       </div>
       <EditorMenu
         size="large"
-        disabled={!isReady}
         isBuilding={isBuildingTimeline}
         pct={timelinePct}
         onCancel={film.cancelTimeline}
         onChoose={(editor) => void film.openEditor(editor)}
       />
-      {phase === 'run' && (
-        <IconButton label="Cancel export" onClick={film.cancel}>
-          <X aria-hidden="true" />
-        </IconButton>
-      )}
+      {phase === 'run' && <CancelExport film={film} />}
       <Button
         kind="primary"
         size="large"
@@ -52,6 +50,20 @@ const FinishedFilm = ({ film, isReady, count, message }: Props) => {
         {EXPORT_TEXTS[phase]}
         {phase === 'run' && ` ${pct}%`}
       </Button>
+    </>
+  );
+};
+
+/** An export whose chapters were changed since: it goes on beside whatever is made next. */
+const ExportBeside = ({ film, message }: Pick<FinishedProps, 'film' | 'message'>) => {
+  const pct = useStore(film.state, (state) => state.pct);
+  return (
+    <>
+      <div>
+        <h2>Exporting the full movie {pct}%</h2>
+        <p role="status">{message || 'With the chapters as they were when it began'}</p>
+      </div>
+      <CancelExport film={film} />
     </>
   );
 };
@@ -84,11 +96,15 @@ export const FilmBar = () => {
   const shown = useRecord((record) => messageNow(message, record, reports));
   return (
     <section ref={bar} className="hm-film" aria-label="Full movie">
-      {isExporting || (isReady && !(isBusy || isStarting)) ? (
-        <FinishedFilm film={film} isReady={isReady} count={count} message={shown} />
+      {isReady && (isExporting || !(isBusy || isStarting)) ? (
+        <FinishedFilm film={film} count={count} message={shown} />
       ) : (
         <>
-          <p role="status">{shown}</p>
+          {isExporting ? (
+            <ExportBeside film={film} message={shown} />
+          ) : (
+            <p role="status">{shown}</p>
+          )}
           <Button
             kind="primary"
             size="large"
