@@ -8,6 +8,7 @@ import { KeepAlivePanel } from '../../kit/keep-alive-panel.tsx';
 import { Notice } from '../../kit/notice.tsx';
 import { useFileDrop } from '../../kit/use-file-drop.ts';
 import { droppedPaths } from '../../media/dropped-files.ts';
+import { counted } from '../../shared/format.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import { FootagePool } from '../../veloran/footage/pool/footage-pool.tsx';
 import { useMovie, useRecord } from '../context.ts';
@@ -98,6 +99,7 @@ const ProgressView = ({ live: { preparing } }: { live: Live }) => {
 const FinishedView = ({ live, name }: { live: Live; name: string }) => {
   const result = useStore(live.part, (part) => part.result);
   const count = useStore(live.part, ({ files = [] }) => files.length);
+  const inFilm = result?.video.length ?? count;
   const leaving = useStore(live.leaving);
   return (
     <div className="hm-livedone">
@@ -115,7 +117,8 @@ const FinishedView = ({ live, name }: { live: Live; name: string }) => {
         <div>
           <h3>{name} is ready</h3>
           <p>
-            {count} file{count === 1 ? '' : 's'}
+            {inFilm < count && `${inFilm} of `}
+            {counted(count, 'file')}
           </p>
         </div>
         <EditorMenu
