@@ -56,9 +56,9 @@ export interface CeremonySlices {
 export const ceremonySlices = (
   sound: CeremonySound,
   reviews: ReviewRange[],
-  fps: number,
+  { fps, roundsApart }: { fps: number; roundsApart: boolean },
 ): CeremonySlices => {
-  const segments = withGaps(sound.segments);
+  const segments = roundsApart ? withGaps(sound.segments) : sound.segments;
   const videoSlices: VideoSlice[] = [];
   let total = 0;
   for (const { src, in: start, dur, black, straighten, round } of segments) {

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { MulticamSyncMap } from '../../common/films/multicam-cut.ts';
@@ -127,13 +127,12 @@ test('a recorder that was set too low is as loud in an editor as in the film', a
   expect(Math.max(...misses.slice(0, 19).map(Math.abs))).toBeLessThan(1.5);
 });
 
-test('rounds of a party stand apart, each in its colour', async () => {
+test('rounds of a party stand apart, each in its colour; in a whole film they follow as in the film', async () => {
   const party = [0, 0, 1].map((round, index) => ({
     ...{ src: A, in: index, dur: 1, recIn: 1 + index, round },
   }));
-  const built = await call('zaze-build-xml', {
-    ...{ edl: party, sync: { ...sync, kind: 'party' }, localFiles },
-  });
+  const request = { edl: party, sync: { ...sync, kind: 'party' as const }, localFiles };
+  const built = await call('zaze-build-xml', request);
   if (!built.ok) throw new Error(built.error);
   expect(built.videoSlices.map(({ tlStart, label }) => [tlStart, label])).toEqual([
     ...[
@@ -149,17 +148,25 @@ test('rounds of a party stand apart, each in its colour', async () => {
       [3, 4, 3],
     ],
   ]);
+  const chapters = [{ kind: 'live' as const, name: 'Party', ...request }];
+  const opened = await call('full-movie-open-in-editor', { editor: 'premiere', chapters });
+  if (!opened.ok || !('file' in opened)) throw new Error(JSON.stringify(opened));
+  const { cuts } = readXmeml(readFileSync(opened.file ?? '', 'utf8'));
+  const pictures = cuts.filter(({ kind }) => kind === 'video');
+  // The last one is split where a moment is to be looked at.
+  expect(pictures.map(({ start }) => start)).toEqual([0, 1, 2, 2.4]);
 });
 
 test('a timeline tells how far its sound is heard; a cancelled one leaves nothing', async () => {
   const chapters = [{ kind: 'live' as const, name: 'Ceremony', edl, sync, localFiles }];
   const request = { editor: 'premiere' as const, chapters, key: 'own' };
-  const exports = join(app.folders.userData, 'exports');
+  const timelines = () => readdirSync(join(app.folders.userData, 'exports'));
+  const before = timelines();
   rmSync(join(app.folders.userData, 'export-audio'), { recursive: true, force: true });
   const given = call('full-movie-open-in-editor', request);
   await call('full-movie-timeline-cancel', 'own');
   expect(await given).toMatchObject({ ok: false });
-  expect(existsSync(exports)).toBe(false);
+  expect(timelines()).toEqual(before);
 
   expect(await call('full-movie-open-in-editor', request)).toMatchObject({ ok: true });
   const told = caller.pushed.flatMap(([event, progress]) =>

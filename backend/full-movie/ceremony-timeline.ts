@@ -50,13 +50,16 @@ const asLoudAsInFilm = async (
 };
 
 /** A ceremony's cut on the original files; rejects when it cannot be read. */
-const openCut = async (request: CeremonyCutRequest, work: LevelWork) => {
+const openCut = async (
+  request: CeremonyCutRequest,
+  { roundsApart, ...work }: LevelWork & { roundsApart: boolean },
+) => {
   const cut = readCut(request);
   const { edl: segments, sync } = cut;
   const { fps = USUAL_FPS } = sync;
   const { fileOf } = findCutFiles(cut, request);
   const reviews = reviewsOf(sync.reviewRanges);
-  const slices = ceremonySlices({ segments, sync, fileOf }, reviews, fps);
+  const slices = ceremonySlices({ segments, sync, fileOf }, reviews, { fps, roundsApart });
   const { videoSlices } = slices;
   const audioLanes = await asLoudAsInFilm(slices, work);
   return { film: { videoSlices, audioLanes }, fps, reviews, isParty: sync.kind === 'party' };
@@ -68,7 +71,9 @@ export const ceremonyChapter = async (
   work: LevelWork,
 ): Promise<LiveTimeline> => {
   try {
-    const { videoSlices, audioLanes } = (await openCut(request, work)).film;
+    // All that follows would come later than in the film.
+    const { film } = await openCut(request, { ...work, roundsApart: false });
+    const { videoSlices, audioLanes } = film;
     // In a whole film tracks go by chapters, not by what is heard on them.
     const lanes = audioLanes.map(({ trackRole, ...lane }) => ({
       ...lane,
@@ -91,6 +96,7 @@ export const buildZazeTimeline = async (
     const { film, fps, reviews, isParty } = await openCut(request, {
       ...work,
       records: recordsIn(userData),
+      roundsApart: true,
     });
     const { videoSlices, audioLanes } = film;
 
