@@ -29,7 +29,21 @@ const Checking = ({ step }: { step: FootageStep }) => {
   );
 };
 
-const Ready = ({ count, onShowFiles }: { count: number; onShowFiles: () => void }) => {
+const Offline = ({ count, all }: { count: number; all: number }) => {
+  const some = count === 1 ? '1 of them is' : `${count} of them are`;
+  const which = all === 1 ? 'It is' : 'They are';
+  return (
+    <p className="vel-offline" role="status">
+      {count === all ? which : some} offline. Connect the drive with the original files.
+    </p>
+  );
+};
+
+const Files = ({ step }: { step: FootageStep }) => {
+  const files = useFilm((film) => film.files);
+  const offline = useStore(step.state, (state) => state.offline);
+  const count = files.length;
+  const away = files.filter(({ path }) => offline.has(path)).length;
   if (count === 0)
     return (
       <>
@@ -41,13 +55,13 @@ const Ready = ({ count, onShowFiles }: { count: number; onShowFiles: () => void 
   return (
     <>
       <h2>
-        <b>{count}</b> video {count === 1 ? 'file' : 'files'} ready
+        <b>{count}</b> video {count === 1 ? 'file' : 'files'} {away === 0 && 'ready'}
       </h2>
-      <p>Drop or click to add more</p>
+      {away > 0 ? <Offline count={away} all={count} /> : <p>Drop or click to add more</p>}
       <Button
         onClick={(event) => {
           event.stopPropagation();
-          onShowFiles();
+          step.showList(true);
         }}
       >
         Files
@@ -91,11 +105,7 @@ export const FootageDropZone = ({ step }: { step: FootageStep }) => {
     >
       {flash && <i key={flash.number} className="vel-dropflash" />}
       <FootageStrip pictures={pictures} />
-      {isChecking ? (
-        <Checking step={step} />
-      ) : (
-        <Ready count={files.length} onShowFiles={() => step.showList(true)} />
-      )}
+      {isChecking ? <Checking step={step} /> : <Files step={step} />}
     </div>
   );
 };

@@ -28,8 +28,11 @@ for (let folder = CARD; folder !== '/day/Camera A'; ) {
   folder = above;
 }
 
-const openStep = (sharing: ProjectRecord[] = []) => {
+const openStep = (sharing: ProjectRecord[] = [], away: string[] = []) => {
   openCloudPage({
+    generatePostersBatch: async () => ({ useFallback: true }),
+    resolveMediaPaths: async (paths) =>
+      paths.map((path) => ({ path, exists: !away.includes(path) })),
     listDirectory: async (folder) =>
       (FOLDERS[folder] ?? []).map((name) => {
         const path = `${folder}/${name}`;
@@ -40,6 +43,8 @@ const openStep = (sharing: ProjectRecord[] = []) => {
       durationsByPath: Object.fromEntries(paths.map((path) => [path, lengthOf(path)])),
     }),
   });
+  const nothing = () => {};
+  Object.assign(window, { addEventListener: nothing, removeEventListener: nothing });
   const film = createStore<FlowState>(() => restoreFilm({}));
   const next = vi.fn();
   const scanLateFootage = vi.fn();
@@ -128,6 +133,14 @@ test('files that are still read when the step is left come in and are scanned; o
   expect(scanLateFootage).toHaveBeenCalledOnce();
   await step.goOn();
   expect(next).not.toHaveBeenCalled();
+});
+
+test('files whose drive is away are not told to be ready', async () => {
+  const { step } = openStep([], ['/2s.mp4']);
+  await step.add(['/1s.mp4', '/2s.mp4']);
+  const leave = step.open();
+  await vi.waitFor(() => expect([...step.state.getState().offline]).toEqual(['/2s.mp4']));
+  leave();
 });
 
 test('a file that was left out as unreadable stays out until it can be read', async () => {

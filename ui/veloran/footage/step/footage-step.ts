@@ -4,6 +4,7 @@ import type { ProjectRecord } from '../../../../common/projects/highlights-proje
 import { desktopBridge } from '../../../bridge.ts';
 import { isAudioFile } from '../../../documentary/recorders/audio-files.ts';
 import { isVideoFile } from '../../../media/file-kinds.ts';
+import { watchOfflineFiles } from '../../../media/offline-files.ts';
 import { baseName } from '../../../shared/base-name.ts';
 import { deepEqual } from '../../../shared/deep-equal.ts';
 import { mapSame, withChanges } from '../../../shared/keep-identity.ts';
@@ -31,6 +32,8 @@ export interface FootageStepState {
   flash: { kind: 'duplicate' | 'recognized'; number: number } | null;
   /** Why nothing of the last files came in. */
   notice: string;
+  /** Files whose drive is away. */
+  offline: ReadonlySet<string>;
   /** The last files that came in, and the saved projects that have some of them. */
   imported: { paths: string[]; projects: ProjectRecord[] };
 }
@@ -86,6 +89,7 @@ export const createFootageStep = (parts: Parts): FootageStep => {
     isListOpen: false,
     flash: null,
     notice: '',
+    offline: new Set(),
     imported: { paths: [], projects: [] },
   }));
   const history = createUndoHistory<FootageFile[]>();
@@ -227,12 +231,19 @@ export const createFootageStep = (parts: Parts): FootageStep => {
     open: () => {
       isLeft = false;
       warmPosters();
-      const stop = film.subscribe((now, before) => {
-        if (now.files !== before.files) warmPosters();
-      });
+      const stops = [
+        film.subscribe((now, before) => {
+          if (now.files !== before.files) warmPosters();
+        }),
+        watchOfflineFiles(
+          () => files().map(({ path }) => path),
+          (offline) => state.setState({ offline }),
+          state.getState().offline,
+        ),
+      ];
       return () => {
         isLeft = true;
-        stop();
+        for (const stop of stops) stop();
       };
     },
 
