@@ -133,6 +133,10 @@ test('RESET loses no clip, also where only the cuts of the round are known', () 
   const { review } = extracted;
   expect(isChanged({ boardEdits: traded, review }, round)).toBe(true);
   expect(isChanged({ boardEdits: back, review }, round)).toBe(false);
+  // A film without speech may say so, or say nothing of it.
+  const { documentaryEdit: _none, ...silent } = back;
+  for (const boardEdits of [silent, { ...silent, documentaryEdit: null }])
+    expect(isChanged({ boardEdits, review }, round)).toBe(false);
   expect(clipsIn(back, 'film')).toEqual(clipsIn(stocked, 'film'));
   expect(clipsOnBoard(board, dedupeBrollClips(board)(back)).sort()).toEqual(
     clipsOnBoard(board, stocked).sort(),

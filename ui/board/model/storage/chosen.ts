@@ -1,8 +1,10 @@
 import type { BoardEdits } from '../../../../common/films/board-edits.ts';
 import { deepEqual } from '../../../shared/deep-equal.ts';
 
-const withoutChosen = ({ brollSession, ...edits }: BoardEdits): unknown[] => [
+/** A film without speech says so, or says nothing of it. */
+const withoutChosen = ({ brollSession, documentaryEdit, ...edits }: BoardEdits): unknown[] => [
   edits,
+  documentaryEdit ?? null,
   { ...brollSession, picked: null },
 ];
 
