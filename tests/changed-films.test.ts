@@ -99,6 +99,7 @@ const openFilm = () => {
     getUserId,
     reload: nothing,
     leave: nothing,
+    askToStop: async () => true,
     remove: async () => {},
   });
   return { flow, built, page, rewritten, close: flow.open() };

@@ -31,6 +31,7 @@ const tagClips = async (stored: StoredFlow, count: number): Promise<number[]> =>
     getUserId,
     reload: () => {},
     leave: () => {},
+    askToStop: async () => true,
     remove: async () => {},
   });
   const close = open();

@@ -20,8 +20,8 @@ import { reopenMovie } from './opening/open-project.ts';
 import { switchProduct } from './opening/switch-product.ts';
 import { tellOfUnfinishedMovie } from './opening/unfinished-movie.ts';
 import { areReelsEnabled, useProduct } from './product.ts';
-import { RemovalQuestion } from './projects/removal-question.tsx';
 import { followFilms } from './projects/saved-films.ts';
+import { OpenQuestion } from './question.tsx';
 import { enterSignedIn, restoreSignIn, signOut, useSignedIn } from './sign-in-state.ts';
 import { FilmStatus } from './status/film-status.tsx';
 import { MediaPoolStatus } from './status/media-pool-status.tsx';
@@ -93,7 +93,7 @@ const Frame = () => {
       <BackgroundRuns />
       <Palette />
       <NewProjectDialog onNew={() => showView('product')} />
-      <RemovalQuestion />
+      <OpenQuestion />
     </div>
   );
 };

@@ -7,6 +7,7 @@ import { getUserId, useSession } from '../service/session.ts';
 import type { StillCurrent } from '../shared/latest-run.ts';
 import { createHighlights, type Highlights } from '../veloran/flow/highlights.ts';
 import { showProduct, useProduct } from './product.ts';
+import { askUser } from './question.tsx';
 import { stayOn } from './resume.ts';
 import { showView } from './view.ts';
 
@@ -21,6 +22,17 @@ interface OpenFilm {
 
 export const useOpenFilm = create<OpenFilm>(() => ({ flow: null, key: 'current' }));
 
+const askToStop = async (): Promise<boolean> => {
+  const { isYes } = await askUser({
+    title: 'Stop the upload?',
+    message:
+      'The footage of the open film is still uploading. That ends when you open another one, and begins anew when you come back to it.',
+    confirmLabel: 'Stop and open',
+    cancelLabel: 'Keep uploading',
+  });
+  return isYes;
+};
+
 /** The highlights film that the signed-in account works on. */
 export const openFilm = (remove: Highlights['remove']): Highlights => {
   const flow = createHighlights({
@@ -29,6 +41,7 @@ export const openFilm = (remove: Highlights['remove']): Highlights => {
     reload: beginAnew,
     remove,
     leave: () => showView('projects'),
+    askToStop,
   });
   return {
     ...flow,

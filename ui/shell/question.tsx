@@ -1,27 +1,43 @@
-import type { MouseEvent } from 'react';
-import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
-import type { AuditInfo } from '../../service/request.ts';
-import { useRemovalQuestion } from './removal.ts';
+import type { ComponentProps, MouseEvent } from 'react';
+import { create } from 'zustand';
+import { ConfirmDialog } from '../kit/confirm-dialog.tsx';
 
-/** The service notes how a deletion came about. */
-const auditOf = (event: MouseEvent | undefined): AuditInfo => ({
-  origin: 'delete_confirmation_button',
-  eventTrusted: event?.isTrusted === true,
-  reasonCode: 'customer_confirmed_delete',
-});
+interface Answer {
+  isYes: boolean;
+  /** The click that gave it; a key gives none. */
+  click?: MouseEvent;
+}
 
-/** Names what goes with a film before it goes. */
-export const RemovalQuestion = () => {
-  const question = useRemovalQuestion((state) => state.question);
+type Asked = Omit<ComponentProps<typeof ConfirmDialog>, 'open' | 'onConfirm' | 'onCancel'>;
+
+interface Question extends Asked {
+  answer: (answer: Answer) => void;
+}
+
+export const useQuestion = create<{ question: Question | null }>(() => ({ question: null }));
+
+/** Asks over whatever is on screen. */
+export const askUser = (asked: Asked): Promise<Answer> =>
+  new Promise((resolve) => {
+    // One that nobody answered is not agreed to.
+    useQuestion.getState().question?.answer({ isYes: false });
+    const answer: Question['answer'] = (given) => {
+      useQuestion.setState({ question: null });
+      resolve(given);
+    };
+    useQuestion.setState({ question: { ...asked, answer } });
+  });
+
+export const OpenQuestion = () => {
+  const question = useQuestion((state) => state.question);
+  if (!question) return null;
+  const { answer, ...asked } = question;
   return (
     <ConfirmDialog
-      open={question !== null}
-      danger
-      title="Delete project?"
-      message={question?.message}
-      confirmLabel="Delete"
-      onCancel={() => question?.answer(false)}
-      onConfirm={(event) => question?.answer(true, auditOf(event))}
+      open
+      {...asked}
+      onCancel={() => answer({ isYes: false })}
+      onConfirm={(click) => answer({ isYes: true, click })}
     />
   );
 };

@@ -7,7 +7,8 @@ import { type MediaPoolPage, openMediaPoolPage } from '../../../tests/support/me
 import { useToastList } from '../../kit/toasts.tsx';
 import { refreshJobs, refreshProjects } from '../../projects/jobs/projects-and-jobs.ts';
 import type { CloudJob } from '../../service/jobs.ts';
-import { type Doomed, removeWedding, useRemovalQuestion } from './removal.ts';
+import { useQuestion } from '../question.tsx';
+import { type Doomed, removeWedding } from './removal.ts';
 
 const films = vi.hoisted(() => new Map<string, ProjectRecord>());
 
@@ -62,10 +63,10 @@ const clips = [{ path: '/a.mp4', name: 'a.mp4' }];
 const remove = async (doomed: Doomed, isYes = true) => {
   await Promise.all([refreshJobs(), refreshProjects()]);
   const asked: string[] = [];
-  const stop = useRemovalQuestion.subscribe(({ question }) => {
+  const stop = useQuestion.subscribe(({ question }) => {
     if (!question) return;
-    asked.push(question.message);
-    question.answer(isYes);
+    asked.push(String(question.message));
+    question.answer({ isYes });
   });
   await removeWedding(doomed);
   stop();

@@ -1,4 +1,4 @@
-import { create } from 'zustand';
+import type { MouseEvent } from 'react';
 import { isFullMovie } from '../../../common/projects/legacy-project.ts';
 import { desktopBridge } from '../../bridge.ts';
 import { addToast } from '../../kit/toasts.tsx';
@@ -21,17 +21,18 @@ import {
   isEmptyProject,
   removalQuestion,
 } from '../projects-list/what-goes.ts';
+import { askUser } from '../question.tsx';
 import { forgetMovie } from '../shown-movie.ts';
 import { changeFilms, refreshFilms, useSavedFilms } from './saved-films.ts';
 
 /** The one way in which a film goes, with its rounds and its jobs, here and at the service. */
 
-interface Question {
-  message: string;
-  answer: (isYes: boolean, audit?: AuditInfo) => void;
-}
-
-export const useRemovalQuestion = create<{ question: Question | null }>(() => ({ question: null }));
+/** The service notes how a deletion came about. */
+const auditOf = (click: MouseEvent | undefined): AuditInfo => ({
+  origin: 'delete_confirmation_button',
+  eventTrusted: click?.isTrusted === true,
+  reasonCode: 'customer_confirmed_delete',
+});
 
 const listsNow = () => {
   const { projects, jobs } = useProjectsAndJobs.getState();
@@ -139,14 +140,9 @@ const removeAndList = async (goods: Goods, audit?: AuditInfo): Promise<boolean> 
   }
 };
 
-const ask = (message: string): Promise<{ isYes: boolean; audit?: AuditInfo }> =>
-  new Promise((resolve) => {
-    const answer: Question['answer'] = (isYes, audit) => {
-      useRemovalQuestion.setState({ question: null });
-      resolve({ isYes, audit });
-    };
-    useRemovalQuestion.setState({ question: { message, answer } });
-  });
+/** Names what goes with a film before it goes. */
+const ask = (message: string) =>
+  askUser({ danger: true, title: 'Delete project?', message, confirmLabel: 'Delete' });
 
 /** What a row shows: a project of this computer, or a job of the service. */
 export type Doomed = { name: string } & ({ projectId: string } | { job: CloudJob });
@@ -160,10 +156,8 @@ export const removeWedding = async (doomed: Doomed): Promise<void> => {
       : goodsOfProject(doomed.projectId, listsNow());
   const { isEmpty, ...contents } = await contentsOf(goods);
   const isDraft = isEmpty && goods.jobs.length === 0;
-  const { isYes, audit } = isDraft
-    ? { isYes: true }
-    : await ask(removalQuestion(doomed.name, goods, contents));
-  if (!isYes) return;
-  if (!(await removeAndList(goods, audit))) return;
+  const consent = isDraft ? null : await ask(removalQuestion(doomed.name, goods, contents));
+  if (consent?.isYes === false) return;
+  if (!(await removeAndList(goods, consent ? auditOf(consent.click) : undefined))) return;
   if (!isDraft) addToast({ message: 'Project removed' });
 };

@@ -34,6 +34,7 @@ const openComputer = () => {
       getUserId: () => account.owner,
       reload: () => {},
       leave: () => {},
+      askToStop: async () => true,
       remove: async () => {},
     });
   return { kept, account, open };

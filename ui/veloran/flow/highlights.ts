@@ -26,9 +26,12 @@ interface Parts extends Account {
   reload: () => void;
   /** Shows the list of all projects. */
   leave: () => void;
+  /** Asks whether another film may end the upload of this one. */
+  askToStop: () => Promise<boolean>;
 }
 
-export const createHighlights = ({ reload, leave, remove, ...account }: Parts): Highlights => {
+export const createHighlights = (parts: Parts): Highlights => {
+  const { reload, leave, remove, askToStop, ...account } = parts;
   const showProjects = (): void => {
     // The storage tells the user what fails; the film stays open behind the list.
     project.saveMeanwhile().catch(() => {});
@@ -39,7 +42,8 @@ export const createHighlights = ({ reload, leave, remove, ...account }: Parts): 
   const { storage, getUserId } = account;
   const writes = storage.writesOf(getUserId());
   const project = createFilmProject({ ...flow, storage, writes, keys: place });
-  const projects = createSavedProjects({ ...place, project, storage, reload });
+  const mayStop = async () => !flow.run.isSending() || askToStop();
+  const projects = createSavedProjects({ ...place, project, storage, reload, mayStop });
   return {
     ...flow,
     project,

@@ -17,9 +17,13 @@ const listed = (project: ProjectIndexEntry): ListedProject => {
   return { id, name, ready: hasBoard, note: `${contents} · ${dayFormat.format(savedAt)}` };
 };
 
+const QUESTION = 'Start a new project? The current one will be saved in Projects.';
+const STOPS =
+  ' Its footage is still uploading: that ends, and begins anew when you come back to it.';
+
 /** At the end of the rail: the saved films, and a new one. */
 export const ProjectsButton = ({ projectId }: { projectId: string }) => {
-  const { project, projects, newProjectQuestion, remove, showProjects } = useHighlights();
+  const { project, projects, run, newProjectQuestion, remove, showProjects } = useHighlights();
   const [saved, setSaved] = useState<ProjectIndexEntry[]>([]);
   const asks = useStore(newProjectQuestion, ({ open }) => open);
   const ask = (open: boolean) => newProjectQuestion.setState({ open });
@@ -57,7 +61,7 @@ export const ProjectsButton = ({ projectId }: { projectId: string }) => {
       <ConfirmDialog
         open={asks}
         title="New project"
-        message="Start a new project? The current one will be saved in Projects."
+        message={run.isSending() ? QUESTION + STOPS : QUESTION}
         confirmLabel="New project"
         onCancel={() => ask(false)}
         onConfirm={projects.startNew}

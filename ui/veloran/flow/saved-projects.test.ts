@@ -76,7 +76,7 @@ const saveProject = (id: string, flow: StoredFlow, boardLayout?: string) =>
   ]);
 
 /** Loads the page on the film that is stored for it. */
-const open = () => {
+const open = (askToStop = async () => true) => {
   const reload = vi.fn();
   const flow = createHighlights({
     storage,
@@ -84,6 +84,7 @@ const open = () => {
     reload,
     leave: () => {},
     remove: async () => {},
+    askToStop,
   });
   return { ...flow, reload, close: flow.project.follow() };
 };
@@ -254,4 +255,17 @@ test('a name that the user chose stays; any other follows the date', () => {
     leavePage();
     expect(storage.loadProject('proj_a')?.name).toBe(name);
   }
+});
+
+test('an upload ends for another film only when its user agrees', async () => {
+  saveProject('proj_b', { files: [clip('/b.mp4')] });
+  storage.setItem(FLOW, JSON.stringify({ projectId: 'proj_a', files: [clip('/a.mp4')] }));
+  const ask = vi.fn(async () => false);
+  const { run, projects, reload } = open(ask);
+  vi.spyOn(run, 'isSending').mockReturnValue(true);
+  expect(await projects.open('proj_b')).toBe(false);
+  expect(reload).not.toHaveBeenCalled();
+  expect(JSON.parse(storage.getItem(FLOW) ?? '').projectId).toBe('proj_a');
+  ask.mockResolvedValue(true);
+  expect(await projects.open('proj_b')).toBe(true);
 });

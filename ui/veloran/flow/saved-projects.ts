@@ -32,13 +32,15 @@ interface Parts extends FilmKeys {
   project: FilmProject;
   storage: ProjectStorage;
   reload: () => void;
+  /** Whether what is on its way for the open film may end. */
+  mayStop: () => Promise<boolean>;
 }
 
 /** What the film that is left is saved with. */
 const SURROUNDINGS = [BOARD_LAYOUT_KEY, POOL_SECTIONS_KEY];
 
 export const createSavedProjects = (parts: Parts): SavedProjects => {
-  const { project, storage, userScopedKey, reload } = parts;
+  const { project, storage, userScopedKey, reload, mayStop } = parts;
   const openings = createRuns();
   /** With all that was changed until now. */
   const loadOwn = (id: string): ProjectRecord | null => {
@@ -56,6 +58,7 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
     // What fails is told when the open film is left.
     await project.saveMeanwhile().catch(() => {});
     await storage.readAhead([...SURROUNDINGS.map(userScopedKey), ...keysOfBoard(film.flow)]);
+    if (!isLast() || !still() || !(await mayStop())) return false;
     if (!isLast() || !still() || !project.replaceBySaved(entries)) return false;
     reload();
     return true;

@@ -72,6 +72,7 @@ const openStep = (film: StoredFlow, computer: Computer = {}) => {
     getUserId: () => 'usr_1',
     reload: () => {},
     leave: () => {},
+    askToStop: async () => true,
     remove: async () => {},
   });
   const order = vi.spyOn(flow.run, 'generate').mockResolvedValue();
