@@ -4,6 +4,7 @@ import { useMemo } from 'react';
 import { Button } from '../../kit/controls.tsx';
 import type { CloudJob } from '../../service/jobs.ts';
 import { useOpenFilm } from '../open-film.ts';
+import { savedProjectForJob } from '../opening/project-order.ts';
 import { showProduct } from '../product.ts';
 import { useCloudFilms } from '../projects/cloud-films.tsx';
 import { buildProjectRows } from '../projects-list/rows.ts';
@@ -21,12 +22,14 @@ const startNewFilm = (): void => {
 
 interface Props {
   jobs: readonly CloudJob[];
+  /** Those that have no row through a job. */
   projects: readonly SavedProject[];
+  saved: SavedProject[];
   book: CrmBook;
 }
 
 /** Every wedding that was cut, with a note for each. */
-export const AllProjects = ({ jobs, projects, book }: Props) => {
+export const AllProjects = ({ jobs, projects, saved, book }: Props) => {
   const cloudFilms = useCloudFilms();
   const jobRows = useFirstRows(useMemo(() => sortJobs(jobs), [jobs]));
   const projectRows = useFirstRows(projects);
@@ -62,6 +65,7 @@ export const AllProjects = ({ jobs, projects, book }: Props) => {
                 <JobRow
                   key={job.jobId}
                   job={job}
+                  projectId={savedProjectForJob(saved, job)?.id}
                   book={book}
                   download={cloudFilms.downloadOf(job)}
                   {...cloudFilms.actions}

@@ -8,7 +8,7 @@ import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import { safeLocalStorage } from '../../shared/safe-local-storage.ts';
 import { refreshFilms, useSavedFilms } from '../projects/saved-films.ts';
-import { filmsWithoutJob } from '../projects-list/films-without-job.ts';
+import { filmsWithoutJob, jobsToShow } from '../projects-list/films-without-job.ts';
 import { AllProjects } from './all-projects.tsx';
 import type { SavedProject } from './couple.ts';
 import { Couples } from './couples.tsx';
@@ -42,6 +42,7 @@ const asSavedProject = (film: ProjectIndexEntry): SavedProject => {
 const useProjects = () => {
   const { projects: saved, jobs } = useProjectsAndJobs();
   const { films } = useSavedFilms();
+  const shownJobs = useMemo(() => jobsToShow(films, jobs), [films, jobs]);
   useEffect(() => void refreshFilms(), []);
   // Jobs are told anew every few seconds, which changes no couple.
   const couples = useMemo(
@@ -55,7 +56,7 @@ const useProjects = () => {
         .sort((a, b) => timeOf(b.savedAt) - timeOf(a.savedAt)),
     [saved, jobs, films],
   );
-  return { jobs, couples, withoutJob };
+  return { jobs: shownJobs, couples, withoutJob };
 };
 
 /** The couples of a season, with what the studio notes about each. */
@@ -72,7 +73,9 @@ export const CrmView = () => {
       <CrmTabs chosen={tab} onChoose={choose} />
       <div key={tab} className="ui-card crm-card" role="tabpanel" aria-label={tab}>
         {tab === 'deliveries' && <Deliveries projects={couples} book={book} />}
-        {tab === 'projects' && <AllProjects jobs={jobs} projects={withoutJob} book={book} />}
+        {tab === 'projects' && (
+          <AllProjects jobs={jobs} projects={withoutJob} saved={couples} book={book} />
+        )}
         {tab === 'couples' && <Couples projects={couples} book={book} />}
       </div>
     </section>

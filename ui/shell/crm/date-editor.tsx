@@ -1,6 +1,6 @@
 import { type CSSProperties, type KeyboardEvent, type ReactNode, useId, useState } from 'react';
+import { useCellEditing } from '../../kit/cell-field.tsx';
 import { Calendar } from './calendar.tsx';
-import { useCellEditing } from './cell-field.tsx';
 
 interface Props {
   /** YYYY-MM-DD. */

@@ -1,5 +1,5 @@
 import { Pencil } from 'lucide-react';
-import { CellField, useCellEditing } from './cell-field.tsx';
+import { CellField, useCellEditing } from '../../kit/cell-field.tsx';
 
 const LONGEST = 90;
 

@@ -25,6 +25,7 @@ import { type FullMovieStatus, fullMovieStatusSummary } from '../projects-list/m
 import type { SavedProject } from './couple.ts';
 import type { CrmBook } from './crm-records.ts';
 import { KebabMenu } from './kebab-menu.tsx';
+import { noteIn } from './model/records.ts';
 import { NoteEditor } from './note-editor.tsx';
 
 const dayFormat = new Intl.DateTimeFormat('en-US', {
@@ -42,8 +43,8 @@ interface RowProps {
   name: string;
   title?: string;
   time: number | string | undefined;
-  /** The record that holds its note. */
-  noteKey: string;
+  /** The records that may hold its note: it is read from the first that has one, and kept in the first. */
+  noteKeys: [string, ...string[]];
   details: string;
   status: ReactNode;
   book: CrmBook;
@@ -56,8 +57,8 @@ interface RowProps {
 
 /** A click opens it; the name, the note and the actions lie above what is clicked for that. */
 const Row = (props: RowProps) => {
-  const { name, title, noteKey, book, onOpen } = props;
-  const note = useStore(book.records, (records) => records[noteKey]?.note ?? '');
+  const { name, title, noteKeys, book, onOpen } = props;
+  const note = useStore(book.records, (records) => noteIn(records, noteKeys));
   return (
     <tr title={title}>
       <td>
@@ -77,7 +78,7 @@ const Row = (props: RowProps) => {
         <NoteEditor
           note={note}
           fallback={props.details}
-          onChange={(note) => book.patch(noteKey, { note })}
+          onChange={(note) => book.patch(noteKeys[0], { note })}
         />
       </td>
       <td>{props.status}</td>
@@ -90,15 +91,23 @@ const ERROR_LENGTH = 60;
 
 interface JobProps extends CloudFilmActions {
   job: CloudJob;
+  /** Where what it was made of is on this computer. */
+  projectId?: string;
   book: CrmBook;
   download: DownloadPhase;
 }
 
-export const JobRow = ({ job, book, download, onSave, onWatch }: JobProps) => {
+export const JobRow = (props: JobProps) => {
+  const { job, projectId, book, download, onSave, onWatch } = props;
   const { jobId, name, status, resultUrl, uploadsComplete } = job;
   const isDone = status === 'done';
   const hasFailed = status === 'error' || status === 'cancelled';
   const reason = job.errorMessage ? sanitizeErrorMessage(job.errorMessage) : '';
+  const cloudKey = `cloud:${jobId}`;
+  const edit = () => void resumeJob(job);
+  // A highlights film lies in its rounds on this computer: the service has none to watch.
+  const watch = resultUrl ? () => onWatch(job) : null;
+  const opening = watch ? 'Click to watch' : 'Open project';
   const menu: MenuItem[] = [
     {
       label: 'Delete permanently',
@@ -106,13 +115,14 @@ export const JobRow = ({ job, book, download, onSave, onWatch }: JobProps) => {
       onSelect: () => void removeWedding({ name, job }),
     },
   ];
-  if (isDone) menu.unshift({ label: 'Edit project', onSelect: () => void resumeJob(job) });
+  if (isDone) menu.unshift({ label: 'Edit project', onSelect: edit });
   return (
     <Row
       name={name}
-      title={reason || (isDone ? 'Click to watch' : undefined)}
+      title={reason || (isDone ? opening : undefined)}
       time={job.createdAt}
-      noteKey={`cloud:${jobId}`}
+      // A draft's note stays with its wedding when its film is made, and made again.
+      noteKeys={projectId ? [projectId, cloudKey] : [cloudKey]}
       details={(hasFailed && reason.slice(0, ERROR_LENGTH)) || '—'}
       status={
         <span className="crm-job-status" data-status={status}>
@@ -120,7 +130,7 @@ export const JobRow = ({ job, book, download, onSave, onWatch }: JobProps) => {
         </span>
       }
       book={book}
-      onOpen={isDone && resultUrl ? () => onWatch(job) : undefined}
+      onOpen={isDone ? (watch ?? edit) : undefined}
       onRename={(typed) => void renameFilmOfJob(jobId, typed)}
       sign={
         isDone && (
@@ -175,7 +185,7 @@ export const SavedProjectRow = memo(({ project, jobs, book }: SavedProps) => {
       name={project.name ?? ''}
       title="Open project"
       time={project.savedAt}
-      noteKey={id}
+      noteKeys={[id]}
       details={movie ? counted(movie.count, 'chapter') : contentsOf(project)}
       status={statusOf(project, film, movie)}
       book={book}

@@ -9,6 +9,7 @@ import {
   filmLengthOf,
   formatFilmLength,
   nextCrmStatus,
+  noteIn,
 } from './records.ts';
 import { findCouples, sortCouples } from './season.ts';
 
@@ -143,4 +144,15 @@ test('a spreadsheet reads every name as it was typed, and calculates none', () =
   expect(deliveriesCsv([], {})).toBe(
     '\uFEFF"Couple","Wedding","Film","Status","Revisions","Delivered"',
   );
+});
+
+test('a wedding’s note goes with it from its draft to the job that makes its film', () => {
+  const records = {
+    day: { note: 'No drone' },
+    'cloud:job_2': { note: 'Older' },
+    gone: { note: '' },
+  };
+  expect(noteIn(records, ['day', 'cloud:job_1'])).toBe('No drone');
+  expect(noteIn(records, ['new', 'cloud:job_2'])).toBe('Older');
+  expect(noteIn(records, ['gone', 'cloud:job_2'])).toBe('');
 });

@@ -50,6 +50,10 @@ export const crmStatusOf = (record: CrmRecord | undefined): CrmStatus =>
 export const revisionsOf = (record: CrmRecord | undefined): number =>
   Number.isFinite(record?.revisions) ? Number(record?.revisions) : 0;
 
+/** A note that was emptied is none, whatever an older record says. */
+export const noteIn = (records: CrmRecords, keys: readonly string[]): string =>
+  keys.map((key) => records[key]?.note).find((note) => note !== undefined) ?? '';
+
 /** Null until it was delivered. */
 export const deliveredDayOf = (record: CrmRecord | undefined): string | null =>
   (crmStatusOf(record) === 'delivered' && record?.deliveredAt) || null;
