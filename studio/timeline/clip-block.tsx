@@ -1,4 +1,5 @@
 import { memo, type PointerEvent as Press, useEffect, useReducer, useRef } from 'react';
+import { passFocusOn } from '../../ui/kit/pass-focus-on.ts';
 import { posterCache, posterCacheKey } from '../../ui/media/posters/poster-cache.ts';
 import { queuePoster } from '../../ui/media/posters/poster-queue.ts';
 import { usePoster } from '../../ui/media/posters/use-poster.ts';
@@ -74,6 +75,7 @@ export const ClipBlock = memo((props: Props) => {
   );
   return (
     <button
+      ref={passFocusOn}
       type="button"
       className="studio-clip"
       title={name}

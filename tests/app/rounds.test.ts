@@ -114,7 +114,10 @@ test('three rounds outlive the application, and a lost one is made again as it w
   await openFilm(page, heardFilm());
   await button('GENERATE').waitFor();
   await roundsOf(1);
-  await generate(2);
+  await button('GENERATE').press('Enter');
+  await roundsOf(2);
+  // Disabled meanwhile, it would have lost the keyboard to the page.
+  expect(await page.locator('.vel-generatebtn:focus').count()).toBe(1);
   const made = await generate(3);
   const [first] = made;
   const content = contentOf(first?.moviePath);
@@ -150,8 +153,10 @@ test('three rounds outlive the application, and a lost one is made again as it w
       film.evaluate((video) => 'videoWidth' in video && video.videoWidth),
     'the film in the monitor',
   );
-  await page.getByRole('button', { name: 'Remove this round' }).last().click();
+  await page.getByRole('button', { name: 'Remove this round' }).last().press('Enter');
   await roundsOf(2);
+  // The keyboard goes on from the round that is left, not from the top of the window.
+  await expect.poll(() => page.locator('.vel-dockround:focus').count()).toBe(1);
   await page.keyboard.press('Control+z');
   await roundsOf(3);
 

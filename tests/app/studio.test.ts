@@ -120,7 +120,10 @@ test('a film is played, changed, kept and exported', async () => {
   await studio.keyboard.press('Escape');
   await studio.getByRole('button', { name: 'Preview C0004.mp4' }).click();
   expect(await clipsOf(studio).first().getAttribute('title')).toBe('C0001.mp4');
-  await studio.getByRole('button', { name: 'Remove from film' }).click();
+  await clipsOf(studio).first().press('Delete');
+  await expect
+    .poll(() => studio.locator('.studio-clip:focus').getAttribute('title'))
+    .toBe('C0003.mp4');
   studio = await open();
   expect(names()).toEqual([2, 3, 1]);
 

@@ -76,8 +76,10 @@ const GenerateButton = () => {
       className="caps vel-generatebtn"
       title={refusal ?? READY}
       aria-busy={status !== null}
-      disabled={status !== null || isEmpty || refusal !== null}
-      onClick={() => void build.generate()}
+      // A disabled one would lose the focus to the page as soon as it is pressed.
+      aria-disabled={status !== null}
+      disabled={status === null && (isEmpty || refusal !== null)}
+      onClick={() => status === null && void build.generate()}
     >
       {status ?? (refusal ? 'ADJUST SHOTS' : 'GENERATE')}
     </Button>

@@ -3,8 +3,8 @@ import { type ComponentProps, type KeyboardEvent, useRef, useState } from 'react
 const focus = (trigger: HTMLElement | null) => trigger?.focus();
 
 /** A cell that becomes a field. The focus returns to it from a key, not from a click elsewhere. */
-export const useCellEditing = () => {
-  const [state, setState] = useState<'closed' | 'open' | 'left'>('closed');
+export const useCellEditing = (isOpen = false) => {
+  const [state, setState] = useState<'closed' | 'open' | 'left'>(isOpen ? 'open' : 'closed');
   return {
     isOpen: state === 'open',
     open: () => setState('open'),

@@ -1,4 +1,5 @@
 import type { ButtonHTMLAttributes, ComponentProps } from 'react';
+import { passFocusOn } from './pass-focus-on.ts';
 
 type ButtonProps = ComponentProps<'button'> & {
   kind?: 'plain' | 'primary' | 'quiet' | 'danger';
@@ -23,6 +24,7 @@ type IconButtonProps = ButtonHTMLAttributes<HTMLButtonElement> & {
 
 export const IconButton = ({ label, size, className = '', ...rest }: IconButtonProps) => (
   <button
+    ref={passFocusOn}
     type="button"
     className={`ui-icon-button ${className}`}
     data-size={size}

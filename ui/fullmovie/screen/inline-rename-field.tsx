@@ -1,4 +1,5 @@
-import { type KeyboardEvent, useState } from 'react';
+import { useState } from 'react';
+import { CellField, useCellEditing } from '../../kit/cell-field.tsx';
 
 interface Props {
   value: string;
@@ -13,13 +14,18 @@ interface Props {
 /** A name that a double-click, or Enter, opens for editing. */
 export const InlineRenameField = (props: Props) => {
   const { value, className, autoEdit = false, onType, onChange } = props;
-  /** While it is edited. */
-  const [before, setBefore] = useState(autoEdit ? value : null);
-  const open = () => setBefore(value);
-  if (before === null)
+  const editing = useCellEditing(autoEdit);
+  /** The name before it was edited. */
+  const [before, setBefore] = useState(value);
+  const open = () => {
+    setBefore(value);
+    editing.open();
+  };
+  if (!editing.isOpen)
     return (
       // biome-ignore lint/a11y/useSemanticElements: a button could not be dragged
       <span
+        ref={editing.triggerRef}
         role="button"
         tabIndex={0}
         className={className}
@@ -30,31 +36,18 @@ export const InlineRenameField = (props: Props) => {
         {value}
       </span>
     );
-  const commit = (text: string): void => {
-    setBefore(null);
-    const name = text.trim();
-    if (name && name !== before) onChange(name);
-    else onType(before);
-  };
-  const press = (event: KeyboardEvent<HTMLInputElement>): void => {
-    event.stopPropagation();
-    if (event.key === 'Enter') event.currentTarget.blur();
-    if (event.key !== 'Escape') return;
-    event.currentTarget.value = before;
-    event.currentTarget.blur();
-  };
   return (
-    <input
-      // biome-ignore lint/a11y/noAutofocus: the user has just asked to write here.
-      autoFocus
+    <CellField
       className={`${className} hm-name-input`}
       aria-label="Name"
-      defaultValue={before}
+      value={before}
       onInput={({ currentTarget }) => onType(currentTarget.value.trim() || before)}
-      onFocus={({ currentTarget }) => currentTarget.select()}
-      onBlur={({ currentTarget }) => commit(currentTarget.value)}
       onClick={(event) => event.stopPropagation()}
-      onKeyDown={press}
+      onEnd={(name, byKey) => {
+        if (name && name !== before) onChange(name);
+        else onType(before);
+        editing.close(byKey);
+      }}
     />
   );
 };

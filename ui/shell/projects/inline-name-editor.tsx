@@ -1,5 +1,5 @@
 import './inline-name-editor.css';
-import { CellField, useCellEditing } from '../crm/cell-field.tsx';
+import { CellField, useCellEditing } from '../../kit/cell-field.tsx';
 
 interface Props {
   name: string;

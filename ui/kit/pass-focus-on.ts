@@ -1,0 +1,29 @@
+const CONTROLS = 'a[href], button:not(:disabled), input:not(:disabled), [tabindex="0"]';
+
+const controlsIn = (part: ParentNode): HTMLElement[] => [
+  ...part.querySelectorAll<HTMLElement>(CONTROLS),
+];
+
+/**
+ * The `ref` of a control that may leave the page by its own press, as one that removes its row: the
+ * keyboard goes on from what took its place, or the next key would begin at the top of the window.
+ */
+export const passFocusOn = (control: HTMLElement | null) => (): void => {
+  if (!control?.matches(':focus-visible')) return;
+  // A window of its own has a page of its own.
+  const page = control.ownerDocument;
+  const around: Element[] = [];
+  for (let part = control.parentElement; part; part = part.parentElement) around.push(part);
+  const before = controlsIn(page);
+  const after = new Set(before.splice(before.indexOf(control)));
+  queueMicrotask(() => {
+    // Others may have taken it, as the button that opened a panel.
+    if (page.activeElement !== page.body) return;
+    const left = around
+      .filter(({ isConnected }) => isConnected)
+      .map(controlsIn)
+      .find(({ length }) => length > 0);
+    const next = left?.find((own) => after.has(own)) ?? left?.at(-1);
+    next?.focus({ preventScroll: true });
+  });
+};
