@@ -3,6 +3,7 @@ import { basename, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { MulticamSyncMap } from '../../common/films/multicam-cut.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
+import { makeNumberedClip } from '../../tests/support/clips.ts';
 import { lostInFinalCut, lostInResolve } from '../../tests/support/editor-links.ts';
 import { fcpxmlFaults } from '../../tests/support/fcpxml-structure.ts';
 import { makeMedia } from '../../tests/support/media.ts';
@@ -12,6 +13,7 @@ import { readFcpxml, readXmeml } from '../../tests/support/read-timeline.ts';
 import { xmemlFaults } from '../../tests/support/xmeml-structure.ts';
 import { ceremonyHdRenderChannels } from './ceremony-hd-render.ts';
 import { ceremonyTimelineBuildChannels } from './ceremony-timeline.ts';
+import { wholeFilmExportChannels } from './whole-film-export.ts';
 import { wholeFilmTimelineChannels } from './whole-film-timeline.ts';
 
 const app = testApplication();
@@ -23,6 +25,7 @@ const call = callerOf(
     ...ceremonyHdRenderChannels(app),
     ...ceremonyTimelineBuildChannels(app),
     ...wholeFilmTimelineChannels(app),
+    ...wholeFilmExportChannels(app),
   }),
   caller,
 );
@@ -183,4 +186,44 @@ test('a ceremony is a chapter of the whole film', async () => {
   const pictures = cuts.filter(({ kind }) => kind === 'video');
   expect(pictures.map(({ start }) => start)).toEqual([0, 2, 2.4, 3, 4]);
   expect(cuts.some(({ kind, end }) => kind === 'audio' && end === 5.2)).toBe(true);
+});
+
+test('cut at 50 frames a second, a ceremony is the same in the whole film and on its timelines', async () => {
+  const folder = app.folders.application;
+  const clips = { fps: 50, frames: 200 };
+  const cameras = [
+    await makeNumberedClip(folder, 'left.mp4', clips),
+    await makeNumberedClip(folder, 'right.mp4', clips),
+  ];
+  const [left, right] = ['zaze-c1-f1-left.mp4', 'zaze-c2-f1-right.mp4'] as const;
+  const request = {
+    // Changes, and what stands at them, lie between two frames of the whole film.
+    edl: [
+      { src: left, in: 0.514, dur: 0.58 },
+      { src: right, in: 1.128, dur: 0.5 },
+      { src: left, in: 1.594, dur: 0.52 },
+    ],
+    sync: { fps: 50, recorder: 'zaze-recorder-r.wav', t0: 1 },
+    localFiles: [...cameras, localFiles[2] ?? ''],
+  };
+  const rendered = await call('zaze-render-hd', { ...request, label: 'Fast' });
+  if (!('outPath' in rendered)) throw new Error(JSON.stringify(rendered));
+  const target = join(folder, 'whole.mp4');
+  app.dialogs.save = async () => target;
+  const films = [{ name: 'Ceremony', path: rendered.outPath, segments: null }];
+  expect(await call('full-movie-export', { films, sources: [] })).toMatchObject({ ok: true });
+  const film = await framesOfFilm(target);
+  expect(film).toHaveLength(40);
+  const chapters = [{ kind: 'live' as const, name: 'Ceremony', ...request }];
+  for (const editor of ['premiere', 'fcp'] as const) {
+    const opened = await call('full-movie-open-in-editor', { editor, chapters });
+    if (!opened.ok || !('file' in opened)) throw new Error(JSON.stringify(opened));
+    const text = readFileSync(opened.file ?? '', 'utf8');
+    const timeline = editor === 'fcp' ? readFcpxml(text) : readXmeml(text);
+    const frames = await framesOfTimeline(timeline);
+    const strange = film.flatMap((frame, at) =>
+      differenceOf(frame, frames[at] ?? Buffer.alloc(0)) > 0.01 ? at : [],
+    );
+    expect(strange, editor).toEqual([]);
+  }
 });

@@ -168,10 +168,10 @@ export const joinChapters = async (
   );
   const plan = planJoins(blocks);
   const sources = await Promise.all(
-    read.map(async ({ file, exportMedia }) => ({
-      ...{ path: file, hasAudio: exportMedia.hasAudio },
-      matrix: (await readSource(file)).matrix,
-    })),
+    read.map(async ({ file, exportMedia }) => {
+      const { matrix, rate } = await readSource(file);
+      return { path: file, hasAudio: exportMedia.hasAudio, matrix, rate };
+    }),
   );
   const seconds = plan.at(-1)?.end ?? 0;
   const [only, ...others] = groupsOf(plan, sources);

@@ -1,3 +1,4 @@
+import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import type { PreparedFile } from '../../common/films/live-chapter.ts';
 import type { AudioLane, VideoSlice } from '../../common/films/timeline-slices.ts';
 import { type RecorderUnderClip, recorderPieces } from './recorder-pieces.ts';
@@ -33,14 +34,24 @@ const soundOf = (clip: PreparedFile, cursor: number): AudioLane[] => {
   return lanes;
 };
 
-/** Whole recordings one behind the other. */
+/** Lengths are told to a millionth of a second, which may be less than their last frame. */
+const HAIR = 1e-4;
+
+/**
+ * Whole recordings one behind the other. Each ends with its last whole frame: the next would else begin
+ * between two, where neither a film nor an editor can show it.
+ */
 export const liveSlices = (files: PreparedFile[]): LiveSlices => {
   const slices: LiveSlices = { video: [], audio: [], duration: 0 };
-  for (const clip of files) {
+  let frames = 0;
+  for (const file of files) {
     const cursor = slices.duration;
-    if (!(clip.duration > 0 && Number.isFinite(clip.duration)))
+    if (!(file.duration > 0 && Number.isFinite(file.duration)))
       throw new Error('This video file could not be read.');
-    slices.duration = cursor + clip.duration;
+    const length = Math.max(1, Math.floor(file.duration * FILM_FPS + HAIR));
+    const clip = { ...file, duration: length / FILM_FPS };
+    frames += length;
+    slices.duration = frames / FILM_FPS;
     slices.video.push({
       ...{ file: clip.path, tlStart: cursor, tlEnd: slices.duration, srcIn: 0 },
     });

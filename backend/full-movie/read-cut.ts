@@ -1,3 +1,4 @@
+import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import type { MulticamCutList, MulticamSyncMap } from '../../common/films/multicam-cut.ts';
 import { isRecord } from '../../common/record.ts';
 
@@ -26,6 +27,24 @@ export interface MulticamCut {
   sync: MulticamSyncMap;
 }
 
+/**
+ * A ceremony may have twice as many frames as the whole film that it is a chapter of. That shows, and its
+ * timelines name, every second one only: each source runs whole frames of the film beside the cut, or
+ * what stands there would lie between.
+ */
+const besideFilm = (edl: MulticamCutList, { durations = {} }: MulticamSyncMap): MulticamCutList => {
+  const frame = 1 / FILM_FPS;
+  let at = 0;
+  return edl.map((segment) => {
+    const ahead = segment.in - at;
+    at += segment.dur;
+    const start = segment.in + Math.round(ahead / frame) * frame - ahead;
+    const latest = (durations[segment.src] ?? Number.POSITIVE_INFINITY) - segment.dur;
+    if (start < 0) return { ...segment, in: start + frame };
+    return { ...segment, in: start > latest && start >= frame ? start - frame : start };
+  });
+};
+
 /** What was downloaded becomes part of commands: a text in place of a number could add to them. */
 export const readCut = ({ edl, sync }: { edl: unknown; sync: unknown }): MulticamCut => {
   const isCut =
@@ -38,5 +57,5 @@ export const readCut = ({ edl, sync }: { edl: unknown; sync: unknown }): Multica
     areTimes(sync.offsets) &&
     areTimes(sync.durations);
   if (!isCut) throw new Error('The cut list of this ceremony cannot be read.');
-  return { edl, sync };
+  return { edl: besideFilm(edl, sync), sync };
 };

@@ -9,6 +9,7 @@ import {
 } from '../../common/picture/color-grade.ts';
 import type { Canvas } from '../../common/picture/render-canvas.ts';
 import { withWorkFile, workPath } from '../files/publish.ts';
+import { withinSource } from '../timelines/sources/within-source.ts';
 import { enterShot } from '../tools/clip-entry.ts';
 import { framesOf, shotStart, speedOf, usedSource } from './cut-plan.ts';
 import { renderShot, X264 } from './render-shot.ts';
@@ -46,7 +47,8 @@ export const renderStretch = async (
   { canvas, fps = FILM_FPS, ...run }: StretchRun,
 ): Promise<void> => {
   const isTurned = rotation !== null && rotation !== undefined;
-  const { options, lead } = enterShot(source.path, start);
+  const place = { tlStart: 0, tlEnd: frames / fps, srcIn: start, speed };
+  const { options, lead } = enterShot(source.path, withinSource(place, source, fps).srcIn);
   const shot: Shot = {
     ...{ canvas, fps, speed, lead, sourceSeconds, rate: source.rate },
     // Told not to turn it, FFmpeg would leave the film itself marked as turned.

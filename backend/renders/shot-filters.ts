@@ -33,12 +33,14 @@ const gradeFilters = ({ color, lutFile }: NonNullable<Shot['grade']>): string[] 
   `scale=${HD_COLOURS}`,
 ];
 
+type Played = Pick<Shot, 'fps' | 'speed' | 'lead' | 'sourceSeconds' | 'rate'>;
+
 /**
  * By how much of a frame a picture may come late and still stand at the frame's beginning. Where both
  * clocks go together, each of a camera's pictures belongs to one moment of the film, however unsteady
  * its times; elsewhere one that is late would be seen before an editor shows it.
  */
-const latenessOf = ({ fps, speed, rate }: Shot): number => {
+const latenessOf = ({ fps, speed, rate }: Played): number => {
   const pictures = ((rate || fps) * speed) / fps;
   const isWhole = (count: number) => Math.abs(count - Math.round(count)) < 0.001 * count;
   return isWhole(pictures) || isWhole(1 / pictures) ? 0.49 / Math.max(1, pictures) : 0.002;
@@ -48,7 +50,7 @@ const latenessOf = ({ fps, speed, rate }: Shot): number => {
  * Editors and players show what stands at a frame's beginning, and FFmpeg the picture nearest to it,
  * also one that comes later: all come half a frame later here. Some clocks know no such small times.
  */
-const playFilters = (shot: Shot): string[] => {
+export const playFilters = (shot: Played): string[] => {
   const { fps, speed, lead = 0, sourceSeconds } = shot;
   const later = (0.5 - latenessOf(shot)) / fps;
   return [

@@ -25,6 +25,8 @@ export interface Source extends SourceVersion {
   turned: number;
   /** Pictures a second; 0 when unknown. */
   rate: number;
+  /** Seconds of picture; absent where only the whole file tells them. */
+  duration?: number;
 }
 
 type PictureStream = ProbedStream & { color_space?: string; sample_aspect_ratio?: string };
@@ -96,5 +98,6 @@ export const readSource = async (file: string): Promise<Source> => {
     matrix: matrixOf(picture),
     turned: fileRotation(picture),
     rate: playbackRate(picture),
+    duration: Number(picture.duration) || undefined,
   };
 };

@@ -168,6 +168,17 @@ test('clips that were turned by hand lie in each editor as in the film', async (
   expect(await strangeFrames(readXmeml(premiere), film)).toEqual([]);
 });
 
+test('a shot that ends with its clip, half a frame after the film’s last, is the same everywhere', async () => {
+  const file = await makeNumberedClip(folder, 'short.mp4', { fps: 50, frames: 149 });
+  const cuts = [{ file, start: 2.8, dur: LENGTH }];
+  const film = await renderFilm(cuts);
+  const videoSlices = slicesOf(cuts);
+  const premiere = await buildEditorTimeline('premiere', { videoSlices });
+  expect(await strangeFrames(readXmeml(premiere), film)).toEqual([]);
+  const fcpxml = await buildEditorTimeline('fcp', { videoSlices });
+  expect(await strangeFrames(readFcpxml(fcpxml), film)).toEqual([]);
+});
+
 test('where the song pauses, an editor shows black as long as the film does', async () => {
   const cuts = [2, 1, 0].map((start) => ({ file: files.plain, start, dur: 0.8 }));
   const songEnding = {

@@ -116,10 +116,13 @@ test('songs and live sound lie where the film has them, whatever the first clipâ
     ['/song.mp3', 3, false, 1, 0, 14, 2],
   ]);
   const levels = cuts.find(({ file }) => file === '/song.mp3')?.levels ?? [];
-  expect(levels.map((level) => level.map((value) => Number(value.toFixed(3))))).toEqual([
-    [0, 0],
+  expect([levels[0], levels.at(-1)]).toEqual([
+    [0, expect.closeTo(0, 4)],
     [2, 1],
   ]);
+  for (const [time, gain] of levels) expect(gain).toBeCloseTo(time / 2, 4);
+  // Final Cut Pro goes from point to point in decibels: without this one it would be silent there.
+  expect(levels).toContainEqual([1, expect.closeTo(0.5, 4)]);
   const [stamped] = elementsOf(parseXml(text), 'asset');
   expect(stamped?.attributes.start).toBe('864862999/24000s');
   const tail = elementsOf(parseXml(text), 'gap').map(({ attributes }) => attributes);

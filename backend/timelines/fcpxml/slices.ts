@@ -4,6 +4,7 @@ import { shotStart } from '../../renders/cut-plan.ts';
 import { beginOnFrame, closeSeams } from '../slices/seams.ts';
 import { isAudioFile } from '../sources/audio-files.ts';
 import { sourceFormats } from '../sources/source-formats.ts';
+import { withinSource } from '../sources/within-source.ts';
 import { type PlacedPiece, pictureXml, soundXml } from './pieces.ts';
 import { assetsXml, createFormats, type Source, sourceOf } from './resources.ts';
 import { soundTracks, withCameraSound } from './sounds.ts';
@@ -77,7 +78,10 @@ export const buildFcpxmlPro = async ({
     const source = sources.get(piece.file) as Source;
     const { srcIn, speed } = beginOnFrame(piece, fps);
     const wanted = { srcIn, length: end - at, speed: speed || 1 };
-    if (isShot) wanted.srcIn = shotStart(srcIn, wanted.speed, fps);
+    if (isShot) {
+      const begun = { ...piece, srcIn: shotStart(srcIn, wanted.speed, fps) };
+      wanted.srcIn = withinSource(begun, source.media, fps).srcIn;
+    }
     return { piece, source, at, ...spanIn(source, sequence, wanted) };
   };
   const hasLength = ({ length }: SourceSpan): boolean => length > 0;

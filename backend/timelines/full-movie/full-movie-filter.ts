@@ -1,5 +1,5 @@
 import { FILM_FPS } from '../../../common/films/frame-rate.ts';
-import { fitInto } from '../../renders/shot-filters.ts';
+import { fitInto, playFilters } from '../../renders/shot-filters.ts';
 import { SIGNED } from '../../tools/filters.ts';
 import type { MediaInput } from '../../tools/media-input.ts';
 import { IN_STEREO } from '../../tools/sound-filters.ts';
@@ -13,6 +13,8 @@ export interface ChapterFilm {
   hasAudio: boolean;
   /** The coding of its colours; without it they stay as they are. */
   matrix?: string;
+  /** Pictures a second. */
+  rate?: number;
 }
 
 /** Seconds of a segment. */
@@ -23,19 +25,22 @@ const onFrame = (seconds: number): number => Math.round(seconds * FILM_FPS) / FI
 const pictureChain = (
   { chapterIndex, sourceStart = 0, sourceEnd = Infinity }: JoinSegment,
   index: number,
-  { start, end, matrix }: Range & Pick<ChapterFilm, 'matrix'>,
+  { start, end, matrix, rate }: Range & Pick<ChapterFilm, 'matrix' | 'rate'>,
 ): string => {
   // Recordings of phones end between two frames: the next would be seen one frame late.
   const from = onFrame(sourceStart + start);
   // The next recording stands right behind: its first frame would flash up where this one ends.
   const last = Math.max(from + 1 / FILM_FPS, onFrame(sourceEnd));
+  const sourceSeconds = Math.min(end - start, last - from);
+  const [first, ...others] = playFilters({
+    ...{ fps: FILM_FPS, speed: 1, lead: from, sourceSeconds, rate },
+  });
   return [
-    `[${chapterIndex}:v]trim=start=${from}:end=${Math.min(from + end - start, last)}`,
-    'setpts=PTS-STARTPTS',
+    `[${chapterIndex}:v]${first}`,
+    ...others,
     fitInto({ canvas: CANVAS, matrix }),
     'pad=1920:1080:(ow-iw)/2:(oh-ih)/2',
     'setsar=1',
-    `fps=${FILM_FPS}`,
     // A film's picture may end before its sound: all later chapters would be seen too early.
     'tpad=stop_mode=clone:stop_duration=1',
     `trim=end_frame=${Math.round((end - start) * FILM_FPS)}`,
@@ -102,6 +107,7 @@ export const moviePictures = (
       pictureChain(segment, index, {
         ...(seen[index] as Range),
         matrix: films[segment.chapterIndex]?.matrix,
+        rate: films[segment.chapterIndex]?.rate,
       }),
     ),
     `${pictures}concat=n=${segments.length}:v=1:a=0[v]`,

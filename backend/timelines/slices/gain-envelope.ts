@@ -75,6 +75,34 @@ export const envelopeBetween = (
   ];
 };
 
+interface Keyframe {
+  frame: number;
+  gain: number;
+}
+
+/** Softer than other sounds let hear. */
+const INAUDIBLE = 0.01;
+
+/**
+ * Some editors go from point to point in decibels: a long fade without any between would be silent for
+ * half of its time. Wherever it has halved it gets one, and is heard the same either way.
+ */
+const halvingsBetween = (from: Keyframe, to: Keyframe): Keyframe[] => {
+  const [least = 0, most = 0] = [from.gain, to.gain].sort((a, b) => a - b);
+  const frames = new Set<number>();
+  for (let gain = most / 2; gain > Math.max(least, INAUDIBLE); gain /= 2) {
+    const share = (gain - from.gain) / (to.gain - from.gain);
+    frames.add(Math.round(from.frame + share * (to.frame - from.frame)));
+  }
+  return [...frames]
+    .filter((frame) => frame > from.frame && frame < to.frame)
+    .sort((a, b) => a - b)
+    .map((frame) => {
+      const share = (frame - from.frame) / (to.frame - from.frame);
+      return { frame, gain: from.gain + share * (to.gain - from.gain) };
+    });
+};
+
 /**
  * The frames of an envelope's points. Of two keyframes in one frame an editor keeps one: a jump
  * would become a long fade.
@@ -82,11 +110,12 @@ export const envelopeBetween = (
 export const keyframesOf = (
   envelope: GainEnvelope,
   frameAt: (time: number) => number,
-): { frame: number; gain: number }[] => {
-  let frame = -1;
-  return envelope.map(({ time, gain }) => {
-    frame = Math.max(frame + 1, frameAt(time));
-    return { frame, gain };
+): Keyframe[] => {
+  let last: Keyframe | undefined;
+  return envelope.flatMap(({ time, gain }) => {
+    const from = last;
+    last = { frame: Math.max((from?.frame ?? -1) + 1, frameAt(time)), gain };
+    return from ? [...halvingsBetween(from, last), last] : [last];
   });
 };
 

@@ -4,26 +4,26 @@ import { nearestFrame } from '../timeline-frames.ts';
 
 type Place = Pick<AudioLane, 'tlStart' | 'tlEnd' | 'srcIn' | 'speed'>;
 
+/** A part of a frame: lengths are told to a millionth of a second. */
+const HAIR = 0.001;
+
 /**
  * Keeps a piece within its source. Whole frames can carry one that ends with its source over that
- * end: it begins a frame earlier then. One that asks for more is shorter.
+ * end: it begins a frame earlier then, in the film too. One that asks for more is shorter.
  */
 export const withinSource = <Piece extends Place>(
   piece: Piece,
-  media: Pick<ExportMedia, 'duration'> | undefined,
+  media: Partial<Pick<ExportMedia, 'duration'>> | null | undefined,
   fps: number,
 ): Piece => {
-  if (!media) return piece;
+  if (!media?.duration) return piece;
   const { tlStart, tlEnd, srcIn, speed = 1 } = piece;
   const sourceSeconds = speed / fps;
   const input = nearestFrame(srcIn / sourceSeconds);
   const length = nearestFrame(tlEnd * fps) - nearestFrame(tlStart * fps);
-  const over = input + length - Math.ceil(media.duration / sourceSeconds);
-  if (!(over > 0)) return piece;
-  const earlier = Math.min(1, input);
-  return {
-    ...piece,
-    srcIn: (input - earlier) * sourceSeconds,
-    tlEnd: tlEnd - (over - earlier) / fps,
-  };
+  const available = media.duration / sourceSeconds;
+  if (input + length <= available + HAIR) return piece;
+  const start = Math.max(0, input - 1);
+  const over = Math.max(0, start + length - Math.ceil(available));
+  return { ...piece, srcIn: start * sourceSeconds, tlEnd: tlEnd - over / fps };
 };
