@@ -8,7 +8,7 @@ import type { Track } from '../songs.ts';
 import { useDesk, useScale, useView } from './desk.ts';
 import { dragSong } from './drags.ts';
 
-/** Of the whole timeline; narrower clips have no room for their words. */
+/** Of what is seen of the timeline; narrower clips have no room for their words. */
 const NAMED_SHARE = 0.08;
 const TIMED_SHARE = 0.14;
 
@@ -69,9 +69,11 @@ const FadeKnob = ({ track, part, share }: KnobProps) => {
 export const SongClipBlock = ({ clip, track }: { clip: SongTimelineClip; track: Track }) => {
   const desk = useDesk();
   const { span, width } = useScale();
+  const seen = useView((view) => view.width);
   const isSelected = useView(({ selected }) => selected.has(track));
   const length = timelineClipLength(clip);
   const share = length / span;
+  const shareSeen = (share * width) / seen;
   const [fadeIn, fadeOut] = [clip.fadeIn / length, clip.fadeOut / length];
   const times = [clip.startTime, length].map(formatTimelineClockTenths).join(' • ');
   const press = (event: PointerEvent<HTMLElement>) =>
@@ -88,8 +90,8 @@ export const SongClipBlock = ({ clip, track }: { clip: SongTimelineClip; track: 
       <SongClipWaveform length={length} points={pointsFor(share * width)} />
       <span className="song-fade" style={{ width: percent(fadeIn) }} />
       <span className="song-fade is-out" style={{ width: percent(fadeOut) }} />
-      {share > NAMED_SHARE && <b>{baseName(clip.path).replace(/\.[^.]+$/, '')}</b>}
-      {share > TIMED_SHARE && <small>{formatMinutesSeconds(length)}</small>}
+      {shareSeen > NAMED_SHARE && <b>{baseName(clip.path).replace(/\.[^.]+$/, '')}</b>}
+      {shareSeen > TIMED_SHARE && <small>{formatMinutesSeconds(length)}</small>}
       <Handle track={track} part="trim-start" label="Trim start" />
       <Handle track={track} part="trim-end" label="Trim end" />
       {share * width > ROOMY_PX && (

@@ -24,7 +24,7 @@ const processing = (progress?: number): StoredRunState => ({
 const INTERRUPTED: StoredRunState = {
   ...SETUP,
   status: 'error',
-  error: 'The upload was interrupted. Try again to go on.',
+  error: 'The upload was interrupted. Try again, and generate the full movie to go on.',
 };
 
 /** Other cameras may have been chosen since: as finished, the cut could not be made anew of them. */
