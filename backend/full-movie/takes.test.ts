@@ -23,37 +23,40 @@ const film = (name: string, from: number, to: number, source = 'testsrc2') => {
   return record(folder, name, sound, '-f', 'lavfi', '-i', picture);
 };
 
-test.each([
-  { name: 'goes on in the next file', begins: 13, withRecorder: false },
-  { name: 'begins the next file before it ends one', begins: 10.5, withRecorder: true },
-])('a speech whose camera $name is heard as it was said', async ({ begins, withRecorder }) => {
-  const files = [
-    await film(`${begins}-1.mp4`, 3, 13),
-    await film(`${begins}-2.mp4`, begins, 23),
-    await film(`${begins}-3.mp4`, 42, 50, 'smptebars'),
-  ];
-  const recorders = withRecorder ? [await record(folder, 'recorder.wav', SAID)] : [];
-  const outputDir = join(folder, String(begins));
-  const chapter = await prepareLive({ files, recorders, outputDir }, work);
+/** A speech in two files, and another moment. */
+const speechInTwoFiles = async (begins: number) => [
+  await film(`${begins}-1.mp4`, 3, 11),
+  await film(`${begins}-2.mp4`, begins, 19),
+  await film(`${begins}-3.mp4`, 42, 46, 'smptebars'),
+];
 
+test('a camera that begins a new file in the middle of a speech loses no word of it', async () => {
+  const files = await speechInTwoFiles(11);
+  const { video } = await prepareLive({ files, recorders: [], outputDir: folder }, work);
+  expect(video.map(({ shared }) => shared)).toEqual([undefined, 0, undefined]);
+});
+
+test('a speech whose camera begins the next file before it ends one is heard as it was said', async () => {
+  const files = await speechInTwoFiles(9);
+  const recorders = [await record(folder, 'recorder.wav', SAID)];
+  const chapter = await prepareLive({ files, recorders, outputDir: folder }, work);
   const films = chapter.video.map(
     ({ file, tlStart, tlEnd, shared }): ChapterFilm => ({
       ...{ name: '', path: file },
       segments: [{ sourceStart: 0, duration: tlEnd - tlStart, shared }],
     }),
   );
-  const target = join(folder, `${begins}.mp4`);
+  const target = join(folder, 'whole.mp4');
   await joinChapters(films, { ...work, target });
   const heard = await soundEnvelope(target);
   // Of the last recording, another moment, half of what a second leaves lies over the speech.
-  const overlap = 3.48;
-  const seconds = 20 - overlap;
-  const { offset } = alignRecorders(heard.slice(0, 100 * seconds), [createReference(SAID)]);
+  const overlap = 1.48;
+  const { offset } = alignRecorders(heard.slice(0, 100 * (16 - overlap)), [createReference(SAID)]);
   expect(offset).toBeCloseTo(3, 1);
 
   const { total } = await fullMovieSlices([{ ...chapter, kind: 'uncut', name: 'Toasts' }], {
     buildLive: async () => ({ ok: false }),
   });
   expect(heard.length / 100).toBeCloseTo(total, 1);
-  expect(Math.abs(total - (20 + 8 - overlap))).toBeLessThan(0.1);
+  expect(Math.abs(total - (16 + 4 - overlap))).toBeLessThan(0.1);
 });

@@ -25,6 +25,8 @@ interface State {
   /** 0 to 100. */
   pct: number;
   outPath: string | null;
+  /** The film that is exported has other chapters than the movie has by now. */
+  isOlder: boolean;
   isBuildingTimeline: boolean;
   /** 0 to 100: the first timeline of a long ceremony listens to all of its sound. */
   timelinePct: number;
@@ -42,6 +44,8 @@ export interface WholeFilm {
   follow(isSeen?: () => boolean): () => void;
 }
 
+export const OLDER = 'The export has the chapters as they were when it began.';
+
 const NOT_EXPORTED = 'The export did not finish.';
 
 /** One film that is exported, or may be: it goes on while another movie is open. */
@@ -50,9 +54,12 @@ const createExport = () => ({
     phase: 'idle',
     pct: 0,
     outPath: null,
+    isOlder: false,
     isBuildingTimeline: false,
     timelinePct: 0,
   })),
+  /** Its films, as text. */
+  films: '',
   runs: createRuns(),
   work: new AbortController(),
   /** The part of the work that comes once all chapters have their films. */
@@ -141,9 +148,9 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
       own.work = new AbortController();
       const { signal } = own.work;
       underWay.set(movie.projectId, own);
-      const made = filmsNow();
+      own.films = filmsNow();
       screen.setState({ message: '' });
-      state.setState({ phase: 'run', pct: 0, outPath: null });
+      state.setState({ phase: 'run', pct: 0, outPath: null, isOlder: false });
       try {
         const parts = await findParts(movie, finished());
         if (!still()) return;
@@ -168,13 +175,13 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         if (!still()) return;
         if (!('file' in reply)) return state.setState({ phase: 'idle', pct: 0 });
         const { file } = reply;
-        const isCurrent = made === filmsNow();
+        const isCurrent = own.films === filmsNow();
         if (isCurrent) state.setState({ phase: 'done', pct: 100, outPath: file });
         else state.setState({ phase: 'idle', pct: 0 });
         if (isCurrent && own.isSeen()) return;
         // Nothing on screen leads to the film: chapters were changed meanwhile, or it is another's.
         addToast({
-          message: 'The full movie is exported.',
+          message: ['The full movie is exported.', ...(isCurrent ? [] : [OLDER])].join(' '),
           action: { label: `Show in ${fileManager()}`, onClick: () => revealInFolder(file) },
           durationMs: Infinity,
         });
@@ -240,7 +247,11 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         const now = filmsNow();
         if (now !== shown) forget();
         shown = now;
+        const { phase, isOlder } = state.getState();
+        if (phase === 'run' && isOlder !== (now !== own.films))
+          state.setState({ isOlder: !isOlder });
       };
+      look();
       /** The film may have been moved or removed while its user was elsewhere. */
       const lookForFile = async () => {
         const { phase, outPath } = state.getState();

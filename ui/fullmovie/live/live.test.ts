@@ -150,7 +150,7 @@ test('the whole film has every recording of the chapter, and names what is away'
   movie.changeChapters(() => []);
   await late;
   expect(whole.state.getState()).toMatchObject({ phase: 'idle', outPath: null });
-  expect(useToastList.getState().at(-1)?.message).toBe('The full movie is exported.');
+  expect(useToastList.getState().at(-1)?.message).toContain('as they were when it began');
   await whole.exportFilm();
   expect(movie.screen.getState().message).toBe('Finish at least one chapter first.');
 });

@@ -5,7 +5,7 @@ import { Button, IconButton } from '../../kit/controls.tsx';
 import { useMovie, useRecord } from '../context.ts';
 import { isMaking, messageNow } from '../generate.ts';
 import { isChapterDone, isInFilm, reportOf } from '../model/chapter-status.ts';
-import { createWholeFilm, type WholeFilm } from '../whole-film.ts';
+import { createWholeFilm, OLDER, type WholeFilm } from '../whole-film.ts';
 import { EditorMenu } from './editor-menu.tsx';
 
 const EXPORT_TEXTS = { idle: 'Export', run: 'Exporting', done: 'Show export' };
@@ -24,14 +24,13 @@ const CancelExport = ({ film }: Pick<FinishedProps, 'film'>) => (
 );
 
 const FinishedFilm = ({ film, count, message }: FinishedProps) => {
-  const { phase, pct, isBuildingTimeline, timelinePct } = useStore(film.state);
+  const { phase, pct, isOlder, isBuildingTimeline, timelinePct } = useStore(film.state);
+  const line = `${count} chapter${count === 1 ? '' : 's'}, in the order above`;
   return (
     <>
       <div>
         <h2>Full movie is ready</h2>
-        <p role="status">
-          {message || `${count} chapter${count === 1 ? '' : 's'}, in the order above`}
-        </p>
+        <p role="status">{message || (phase === 'run' && isOlder ? OLDER : line)}</p>
       </div>
       <EditorMenu
         size="large"
@@ -61,7 +60,7 @@ const ExportBeside = ({ film, message }: Pick<FinishedProps, 'film' | 'message'>
     <>
       <div>
         <h2>Exporting the full movie {pct}%</h2>
-        <p role="status">{message || 'With the chapters as they were when it began'}</p>
+        <p role="status">{message || OLDER}</p>
       </div>
       <CancelExport film={film} />
     </>
