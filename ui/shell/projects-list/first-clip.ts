@@ -1,3 +1,7 @@
+import type {
+  FullMovieChapter,
+  MulticamCamera,
+} from '../../../common/projects/full-movie-project.ts';
 import { fullMovieOf, type LegacyProject } from '../../../common/projects/legacy-project.ts';
 import type { ReelSnapshot } from '../../../common/projects/reel-project.ts';
 import { resolvePicks } from '../../reels/model/picks.ts';
@@ -5,12 +9,22 @@ import { resolvePicks } from '../../reels/model/picks.ts';
 const firstShotOf = (reel: ReelSnapshot): string | undefined =>
   (resolvePicks(reel)[0] ?? reel.clips[0])?.path;
 
+const firstOfCameras = (cameras: MulticamCamera[] = []): string | undefined =>
+  cameras.flatMap(({ files }) => files ?? [])[0];
+
+const firstOfChapter = ({ flow, intro, uncut, live }: FullMovieChapter): string | undefined =>
+  (flow ?? intro)?.files?.[0]?.path ?? uncut?.files?.[0] ?? firstOfCameras(live?.cameras);
+
 /** The clip that stands for a project in lists. */
 export const firstClipOf = (project: LegacyProject): string | undefined => {
   if (project.type === 'reel') return project.reel && firstShotOf(project.reel);
   const [clip] = (project.type === undefined && project.mpClips) || [];
   const zaze = fullMovieOf(project);
-  const chapterFiles = zaze?.chapters?.map((chapter) => (chapter.flow ?? chapter.intro)?.files);
-  const files = [project.flow?.files, zaze?.files, ...(chapterFiles ?? [])];
-  return clip?.path ?? files.find((list) => list?.length)?.[0]?.path;
+  return (
+    clip?.path ??
+    project.flow?.files?.[0]?.path ??
+    zaze?.files?.[0]?.path ??
+    zaze?.chapters?.map(firstOfChapter).find(Boolean) ??
+    firstOfCameras(zaze?.cameras)
+  );
 };
