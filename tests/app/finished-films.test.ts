@@ -129,6 +129,10 @@ test('a media-pool film is made once, whatever interrupts it, and plays on in HD
   expect(before.paused).toBe(true);
   await control('release', { path: PLAN });
   await button('Export HD').waitFor();
+  for (const _ of ['Export HD', 'Download', 'Close']) {
+    await app.page.keyboard.press('Tab');
+    expect(await app.page.locator('.watch-film header button:focus').count()).toBe(1);
+  }
   const after = await until(async () => {
     const now = await film();
     return now.src !== before.src && now.currentTime > 0 ? now : null;

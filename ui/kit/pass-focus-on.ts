@@ -4,6 +4,10 @@ const controlsIn = (part: ParentNode): HTMLElement[] => [
   ...part.querySelectorAll<HTMLElement>(CONTROLS),
 ];
 
+/** A row that can be pressed itself comes before what is in it. */
+const firstControlOf = (row: Element): HTMLElement | null =>
+  row.matches(CONTROLS) ? (row as HTMLElement) : row.querySelector<HTMLElement>(CONTROLS);
+
 /**
  * The `ref` of a control that may leave the page by its own press, as one that removes its row: the
  * keyboard goes on from what took its place, or the next key would begin at the top of the window.
@@ -19,11 +23,10 @@ export const passFocusOn = (control: HTMLElement | null) => (): void => {
   queueMicrotask(() => {
     // Others may have taken it, as the button that opened a panel.
     if (page.activeElement !== page.body) return;
-    const left = around
-      .filter(({ isConnected }) => isConnected)
-      .map(controlsIn)
-      .find(({ length }) => length > 0);
-    const next = left?.find((own) => after.has(own)) ?? left?.at(-1);
+    const list = around.find((part) => part.isConnected && part.querySelector(CONTROLS));
+    if (!list) return;
+    const rows = [...list.children].flatMap((row) => firstControlOf(row) ?? []);
+    const next = controlsIn(list).find((own) => after.has(own)) ?? rows.at(-1);
     next?.focus({ preventScroll: true });
   });
 };

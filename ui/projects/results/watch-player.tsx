@@ -43,6 +43,14 @@ const keys: Record<string, (video: HTMLVideoElement) => void> = {
   },
 };
 
+/** The film's own controls have their keys: Tab would stop at each of them, and nothing be seen there. */
+const goRound = (event: KeyboardEvent, header: HTMLElement | null): void => {
+  const buttons = [...(header?.querySelectorAll<HTMLElement>('button:not(:disabled)') ?? [])];
+  const at = buttons.indexOf(document.activeElement as HTMLElement);
+  event.preventDefault();
+  buttons.at(event.shiftKey ? Math.max(at, 0) - 1 : (at + 1) % buttons.length)?.focus();
+};
+
 const BADGE_MS = 2800;
 
 /** Which version plays; the better one needs no mention for long. */
@@ -96,6 +104,7 @@ const OpenPlayer = (props: Props) => {
   const { url, title, jobId, onClose, onDownload, downloadPhase = IDLE, onRevealSaved } = props;
   const video = useRef<HTMLVideoElement>(null);
   const still = useRef<HTMLCanvasElement>(null);
+  const header = useRef<HTMLElement>(null);
   // Until then the system's controls would lay a sign of their own over the player's.
   const [hasBegun, begin] = useReducer(() => true, false);
   const [isWaiting, wait] = useState(true);
@@ -123,6 +132,7 @@ const OpenPlayer = (props: Props) => {
       event.preventDefault();
       return onClose();
     }
+    if (event.key === 'Tab') return goRound(event, header.current);
     const act = keys[event.key];
     if (!act || !video.current) return;
     // Neither the page nor the focused control hears it too.
@@ -156,7 +166,7 @@ const OpenPlayer = (props: Props) => {
           <p role="alert">This film cannot be played now. Check your connection and try again.</p>
         )}
         {isWaiting && !hasFailed && <Spinner label="Loading the film" />}
-        <header>
+        <header ref={header}>
           <h2>{title || 'Highlight'}</h2>
           {jobId && <QualityBadge isHd={isHd} />}
           {jobId && <HdFilm jobId={jobId} path={hdPath} onReveal={onRevealSaved} />}
