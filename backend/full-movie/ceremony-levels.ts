@@ -4,7 +4,7 @@ import { hashOf } from '../files/hash-of.ts';
 import { keptRecord } from '../files/kept-record.ts';
 import { withFewSounds } from '../renders/few-sounds.ts';
 import { readVersion } from '../renders/sources.ts';
-import { measureLift } from '../tools/measure-lift.ts';
+import { type MeasuredSound, measureLift } from '../tools/measure-lift.ts';
 import type { SoundPiece } from '../tools/sound-track.ts';
 import { ceremonyMix } from './ceremony-sound.ts';
 
@@ -19,10 +19,16 @@ const LEAD = 4;
  */
 const POLISH = [
   `dynaudnorm=f=1000:g=31:p=0.90:m=6:r=0.08:s=5,adelay=${LEAD * 1000}:all=1[heard]`,
-  `sine=997:d=${LEAD}:r=48000,aformat=channel_layouts=stereo[lead]`,
-  '[heard][lead]amix=2:normalize=0:duration=first,loudnorm=I=-16:LRA=9:TP=-1.5:linear=false' +
+  `sine=997:d=${LEAD}:r=48000,volume=0.7[lead]`,
+  '[heard][lead]amix=2:normalize=0:duration=first,loudnorm=I=-16:LRA=9:TP=-1.5:linear=false:dual_mono=true' +
     `,atrim=start=${LEAD},asetpts=PTS-STARTPTS,aresample=48000`,
 ].join(';');
+
+/** Both channels are raised alike: of one the filters listen to an hour in half the time. */
+const forFilters = (layers: SoundPiece[][], total: number): MeasuredSound => {
+  const { inputs, graph } = ceremonyMix(layers, total);
+  return { inputs, graph: `${graph};[mix]pan=mono|c0=0.5*FL+0.5*FR[one]`, label: 'one' };
+};
 
 const isLift = (stored: unknown): stored is GainEnvelope => Array.isArray(stored);
 
@@ -45,7 +51,7 @@ export const ceremonyLift = async (
   total: number,
   { records, signal, onProgress }: LevelWork,
 ): Promise<GainEnvelope> => {
-  const { inputs, graph } = ceremonyMix(layers, total);
+  const { inputs, graph } = forFilters(layers, total);
   const files = await Promise.all(
     inputs.flatMap((input) => ('file' in input ? readVersion(input.file) : [])),
   );
@@ -53,7 +59,7 @@ export const ceremonyLift = async (
   const record = join(records, `${key}.json`);
   return keptRecord(record, isLift, () =>
     withFewSounds(layers, { target: record, signal }, (few) =>
-      measureLift({ ...ceremonyMix(few, total), label: 'mix' }, POLISH, {
+      measureLift(forFilters(few, total), POLISH, {
         ...{ signal, isNoisy: true },
         onHeard: (seconds) => onProgress?.(Math.min(1, seconds / total)),
       }),
