@@ -16,7 +16,10 @@ vi.mock('../../projects/storage/tovix-project-storage.ts', () => ({
 const { createSpeechOptions } = await import('./speech-options.ts');
 type State = ReturnType<ReturnType<typeof createSpeechOptions>['state']['getState']>;
 
-afterEach(() => vi.unstubAllGlobals());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
 
 const row = (path: string, reelStart: number): ReelManifestRow => ({
   ...{ path, name: path, tag: '', fingerprint: path, sourceStart: 10 },
@@ -135,3 +138,26 @@ test('sound that could not be read is read again on request', async () => {
   speech.retry();
   await vi.waitFor(() => expect(speech.state.getState().options).toHaveLength(1), { interval: 1 });
 });
+
+test.each(['its words are read', 'speech is proposed'])(
+  'after an outage while %s it is looked at again by itself',
+  async (step) => {
+    const film = openFilm();
+    const answered = fetch;
+    vi.useFakeTimers();
+    const back = Date.now() + 60_000;
+    let isAway = false;
+    vi.stubGlobal('fetch', async (url: string, options: RequestInit) => {
+      isAway ||= url.includes(step === 'speech is proposed' ? '/documentary/speech' : '/result/');
+      if (isAway && Date.now() < back) throw new TypeError('Failed to fetch');
+      return answered(url, options);
+    });
+    const speech = createSpeechOptions();
+    speech.give({ ...film, types: ['Vows'] });
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect(speech.state.getState().error).toBe('Sound unavailable');
+    await vi.advanceTimersByTimeAsync(50_000);
+    expect(speech.state.getState()).toMatchObject({ error: '', options: [{ path: '/b' }] });
+    speech.close();
+  },
+);

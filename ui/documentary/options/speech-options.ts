@@ -3,11 +3,12 @@ import type { SoundType } from '../../../common/films/documentary.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { SpokenMap } from '../../../common/films/sound-map.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { createRuns } from '../../shared/latest-run.ts';
+import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
 import type { Excerpt } from '../model/excerpts.ts';
 import { SOUND_UNAVAILABLE } from '../model/sound-gate.ts';
 import { fillWordSpeakers } from '../model/transcripts.ts';
 import { filesOfCameras, mergeRecorderTranscripts } from '../recorders/transcripts.ts';
+import { outageEnds } from '../requests/availability.ts';
 import { loadCorrectedAudioMap } from './corrected-map.ts';
 import { findSpeechExcerpts } from './speech-excerpts.ts';
 
@@ -105,8 +106,15 @@ export const createSpeechOptions = (): SpeechOptions => {
     state.setState(limitToFiles(changes, inputs?.files ?? []));
   };
 
+  /** Looked at again by itself once a service that was away answers. */
+  const fail = async (still: StillCurrent, since: number): Promise<void> => {
+    publish({ error: SOUND_UNAVAILABLE, busy: false });
+    if (await outageEnds(still, since)) await load({ again: true });
+  };
+
   const choose = async ({ again = false } = {}): Promise<void> => {
     const still = choices.begin();
+    const began = Date.now();
     stopFollowing();
     publish(NO_CHOICE);
     const { map } = found;
@@ -122,12 +130,13 @@ export const createSpeechOptions = (): SpeechOptions => {
     } catch (error) {
       if (!still()) return;
       console.warn('[documentary] no speech was proposed', error);
-      publish({ error: SOUND_UNAVAILABLE, busy: false });
+      await fail(still, began);
     }
   };
 
   const load = async (asked?: { again: boolean }): Promise<void> => {
     const still = loads.begin();
+    const began = Date.now();
     choices.drop();
     stopFollowing();
     publish(NOTHING);
@@ -136,12 +145,12 @@ export const createSpeechOptions = (): SpeechOptions => {
       const map = await loadMap(inputs);
       if (!still()) return;
       publish({ map });
-      await choose(asked);
     } catch (error) {
       if (!still()) return;
       console.warn('[documentary] the sound could not be read', error);
-      publish({ error: SOUND_UNAVAILABLE });
+      return fail(still, began);
     }
+    await choose(asked);
   };
 
   return {

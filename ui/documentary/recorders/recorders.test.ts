@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { SoundMap } from '../../../common/films/sound-map.ts';
 import { openCloudPage } from '../../../tests/support/cloud-page.ts';
 
+import { createDocumentaryAvailability } from '../requests/availability.ts';
 import { createDocumentaryRecorders } from './recorders.ts';
 import { mergeRecorderTranscripts } from './transcripts.ts';
 
@@ -85,6 +86,29 @@ test('films of the same recorders share a failure until one tries again', async 
   films[0]?.retry();
   await settle();
   expect(films.map(({ state }) => state.getState().status)).toEqual(['done', 'failed']);
+});
+
+test('after an outage that is over when the last try fails, recorders are heard by themselves', async () => {
+  const answered = fetch;
+  const began = Date.now();
+  vi.stubGlobal('fetch', async (url: string, options: RequestInit) => {
+    const passed = Date.now() - began;
+    if (passed > 10_000 && passed < 50_000) throw new TypeError('Failed to fetch');
+    return answered(url, options);
+  });
+  prepare.mockImplementation(async () => {
+    await new Promise((fail) => setTimeout(fail, 20_000));
+    if (Date.now() - began < 65_000) throw new Error('The line is lost');
+    return { prepared: [], report: [] };
+  });
+  const stop = createDocumentaryAvailability().follow();
+  const recorders = open('/night.wav');
+  recorders.start();
+  await vi.advanceTimersByTimeAsync(62_000);
+  expect(recorders.state.getState().status).toBe('preparing');
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(recorders.state.getState().status).toBe('done');
+  stop();
 });
 
 test('clips that go keep the recorder for the others, clips that come are placed by themselves', async () => {

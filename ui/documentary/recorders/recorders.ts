@@ -70,6 +70,7 @@ export const createDocumentaryRecorders = (): DocumentaryRecorders => {
 
   const run = async (own: Run): Promise<void> => {
     const still = runs.begin();
+    const began = Date.now();
     const key = runKey(own.for);
     const files = own.for.files.map(({ path, name }) => ({ path, name }));
     const recorders = own.for.recorders.toSorted();
@@ -83,7 +84,7 @@ export const createDocumentaryRecorders = (): DocumentaryRecorders => {
     );
     if (!still()) return;
     publish(own);
-    if (own.ended.status === 'failed' && (await outageEnds(still))) retry();
+    if (own.ended.status === 'failed' && (await outageEnds(still, began))) retry();
   };
 
   const look = (): void => {

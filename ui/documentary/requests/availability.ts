@@ -14,6 +14,9 @@ export interface Availability {
 const ASK_EVERY_MS = 30_000;
 const OFF: Availability = { ready: false, enabled: false, types: ['Interviews'] };
 
+/** Milliseconds since the epoch. */
+let lastSilence = 0;
+
 /** Null when the service cannot be reached. */
 const ask = async (): Promise<Availability | null> => {
   try {
@@ -22,15 +25,19 @@ const ask = async (): Promise<Availability | null> => {
     );
     return { ready: true, enabled: enabled === true, types: chosenSoundTypes(types) };
   } catch {
+    lastSilence = Date.now();
     return null;
   }
 };
 
 const LOOK_AGAIN_MS = 15_000;
 
-/** Waits for a service that is away; false where it is there, and something else has failed. */
-export const outageEnds = async (isWanted: () => boolean): Promise<boolean> => {
-  if (await ask()) return false;
+/**
+ * Waits for a service that is away, or was at some time since the failed work began: its last call
+ * may fail only when the others are answered again. False where something else has failed.
+ */
+export const outageEnds = async (isWanted: () => boolean, since: number): Promise<boolean> => {
+  if (await ask()) return isWanted() && lastSilence >= since;
   while (isWanted()) {
     await pause(LOOK_AGAIN_MS);
     if (isWanted() && (await ask())) return isWanted();

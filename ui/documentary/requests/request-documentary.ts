@@ -6,6 +6,7 @@ import type {
 } from '../../../common/films/documentary.ts';
 import type { Utterance } from '../../../common/films/sound-map.ts';
 import type { FilmWishes } from '../../../common/films/wishes.ts';
+import { callPatiently } from '../../projects/uploads/patient-call.ts';
 import { requestWhileHeard } from '../../service/request-while-heard.ts';
 import { pause } from '../../shared/pause.ts';
 import { safeLocalStorage } from '../../shared/safe-local-storage.ts';
@@ -84,7 +85,8 @@ export const requestDocumentary = async <Kind extends keyof Requests>(
       { method: 'POST', body },
       ASKING_LIMIT_MS,
     );
-  const { id } = await post();
+  // A film that is made just when the service is away for a minute would lose its speech.
+  const { id } = await (kind === 'broll' ? callPatiently(post) : post());
   const key = PREFIX + id;
   const known = parseStored<Attempt>(safeLocalStorage?.getItem(key) ?? null);
   const { failed, failedAt = Date.now() } = known ?? {};

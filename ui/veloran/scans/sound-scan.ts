@@ -107,12 +107,13 @@ export const createSoundScan = ({ film, footage, inUse }: Parts): SoundScan => {
     const autoRetries = spentRetries(before, start);
     const own = { map: found ?? null, mapPath, autoRetries };
     if (running) running.stage = 'scan';
+    const startedAt = Date.now();
     keep({
       ...own,
       signature: current(),
       status: 'preparing',
       error: '',
-      startedAt: Date.now(),
+      startedAt,
     });
     try {
       const map = await scanWeddingSound(files);
@@ -128,13 +129,13 @@ export const createSoundScan = ({ film, footage, inUse }: Parts): SoundScan => {
         error: errorMessage(error) || 'Wedding sound scan failed',
         completedAt: Date.now(),
       });
-      if (failed.retryable && autoRetries >= MOST_RETRIES) void retryAfterOutage(still);
+      if (failed.retryable && autoRetries >= MOST_RETRIES) void retryAfterOutage(still, startedAt);
       return failed;
     }
   };
 
-  const retryAfterOutage = async (still: () => boolean): Promise<void> => {
-    if ((await outageEnds(still)) && mayStartByItself(footage))
+  const retryAfterOutage = async (still: () => boolean, startedAt: number): Promise<void> => {
+    if ((await outageEnds(still, startedAt)) && mayStartByItself(footage))
       await ensureSoundScan({ retry: true, automatic: true });
   };
 
