@@ -6,6 +6,7 @@ import { alignRecorders } from '../../common/sound/align-recorders.ts';
 import { createReference } from '../../common/sound/sync-reference.ts';
 import type { ShellWindow } from '../../shell/types.ts';
 import { callerOf, testApplication, testCaller } from '../../tests/support/application.ts';
+import { makeNumberedClip, readNumbers } from '../../tests/support/clips.ts';
 import { heardFar, record, speechLoudness } from '../../tests/support/speech.ts';
 import { runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { soundEnvelope } from '../tools/sound-envelope.ts';
@@ -105,6 +106,18 @@ test('a cut shows the right camera at the right time, on the sound of the record
   expect(page.pushed.at(-1)).toEqual([
     ...['zaze-hd-progress', { jobId: 'job_1', phase: 'done', pct: 100, outPath: made.outPath }],
   ]);
+});
+
+test('a cut that asks for a frame more than its camera has begins one earlier, as on its timeline', async () => {
+  const camera = await makeNumberedClip(folder, 'numbered.mp4', { frames: 50 });
+  const request = {
+    edl: [{ src: 'zaze-c1-f1-numbered.mp4', in: 1.64, dur: 0.4 }],
+    ...{ sync, localFiles: [camera, localFiles[2] ?? ''], label: 'Last' },
+  };
+  const made = await call('zaze-render-hd', request);
+  if (!('outPath' in made)) throw new Error(JSON.stringify(made));
+  const numbers = Array.from({ length: 10 }, (_, frame) => 40 + frame);
+  expect(await readNumbers(made.outPath)).toEqual(numbers);
 });
 
 test('without a recorder the chosen camera is heard, whichever is seen, over the tone of the room', async () => {

@@ -9,6 +9,7 @@ import { renderShot, X264 } from '../renders/render-shot.ts';
 import { runOnOriginals } from '../renders/run-on-originals.ts';
 import { blackSource, shotFilters } from '../renders/shot-filters.ts';
 import { readSource } from '../renders/sources.ts';
+import { withinSource } from '../timelines/sources/within-source.ts';
 import { enterShot } from '../tools/clip-entry.ts';
 import { indexFirst } from '../tools/index-first.ts';
 import type { MediaInput } from '../tools/media-input.ts';
@@ -88,7 +89,8 @@ export const renderCeremony = async (render: CeremonyRender): Promise<void> => {
       if (file) {
         const source = await readSource(file);
         const { matrix, rate, turned } = source;
-        const { options, lead } = enterShot(file, shotStart(start, 1, fps));
+        const place = { tlStart: 0, tlEnd: length / fps, srcIn: shotStart(start, 1, fps) };
+        const { options, lead } = enterShot(file, withinSource(place, source, fps).srcIn);
         const shot = { canvas: CANVAS, fps, speed: 1, lead, sourceSeconds: length / fps, rate };
         // Told not to turn it, FFmpeg would leave the film itself marked as turned.
         const rotation = straighten ? straighten - turned : 0;
