@@ -7,6 +7,7 @@ import type { Application } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { readJson } from '../files/read-json.ts';
+import { relinkProjectMedia } from '../projects/project-media-relink.ts';
 
 /** What the Studio keeps of each film: how it was left there. */
 
@@ -60,7 +61,7 @@ export const studioEditChannels: Feature = (app) => {
     'studio-save-edit-sync': save,
     'studio-load-edit': (_caller, { projectId }) => {
       try {
-        return readJson(studioEditPath(app, projectId), parseEdit);
+        return relinkProjectMedia(readJson(studioEditPath(app, projectId), parseEdit));
       } catch {
         return null;
       }

@@ -47,6 +47,25 @@ test('footage does not end up in a project that was opened while it was read', a
   expect(clips()).toEqual([]);
 });
 
+test('a film that was changed in the Studio follows its footage to another folder', async () => {
+  const saved = vi.fn(async () => ({ ok: true }) as const);
+  openMediaPoolPage({
+    selectFolder: async () => '/new',
+    resolveMediaPaths: async (paths) => paths.map((path) => ({ path, exists: false })),
+    checkFilesExist: async (paths) => paths.map((path) => '/new/a.mp4'.startsWith(path)),
+    probeDurations: async () => ({ ok: true, durationsByPath: { '/new/a.mp4': 5 } }),
+    studioListEdits: async (id) => [{ id: `${id}.job_1`, savedAt: 1 }],
+    studioLoadEdit: async () => ({ clips: [{ file: '/old/a.mp4', in: 2 }] }),
+    studioSaveEdit: saved,
+  });
+  openMediaPool('proj_a', { mpClips: [{ name: 'a.mp4', path: '/old/a.mp4', duration: 5 }] });
+  await createPool().relinkOfflineClips();
+  expect(clips()[0]?.path).toBe('/new/a.mp4');
+  const edit = { clips: [{ file: '/new/a.mp4', in: 2 }] };
+  await vi.waitFor(() => expect(saved).toHaveBeenCalledWith('proj_a.job_1', edit));
+  closeMediaPool();
+});
+
 test('a removed section leaves its clips without a tag', () => {
   openMediaPool('proj_a', { mpClips: [{ name: 'a', path: '/a', tag: 'party' }] });
   const pool = createPool();

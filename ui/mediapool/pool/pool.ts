@@ -11,6 +11,7 @@ import { withMoment } from '../model/moments.ts';
 import { addSection, editSection, moveSection, removeSection } from '../model/sections.ts';
 import { pressClip, type Tagging, withoutTag } from '../model/tagging.ts';
 import { changeFilm, noteOpenProject, useMediaPool } from '../project.ts';
+import { moveStudioEdits } from '../studio-edits.ts';
 import { createImports, type ImportProgress, type Imports } from './imports.ts';
 
 export interface CardDrag {
@@ -61,14 +62,18 @@ const setClips = (change: (latest: MediaPoolClip[]) => MediaPoolClip[]): void =>
   const next = change(mpClips);
   if (next === mpClips) return;
   const paths = new Map(mpClips.map(({ id, path }) => [id, path]));
-  const moved = next.flatMap(({ id, path }): [string, string][] => {
-    const before = paths.get(id) ?? path;
-    return before === path ? [] : [[before, path]];
-  });
+  const moved = new Map(
+    next.flatMap(({ id, path }): [string, string][] => {
+      const before = paths.get(id) ?? path;
+      return before === path ? [] : [[before, path]];
+    }),
+  );
   changeFilm({
     mpClips: next,
-    ...(moved.length > 0 && { madeFilms: withMovedClips(madeFilms, new Map(moved)) }),
+    ...(moved.size > 0 && { madeFilms: withMovedClips(madeFilms, moved) }),
   });
+  const { id } = useMediaPool.getState();
+  if (id && moved.size > 0) void moveStudioEdits(id, moved).catch(() => {});
 };
 
 const setSections = (change: (latest: PoolSection[]) => PoolSection[]): void => {
