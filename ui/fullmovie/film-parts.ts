@@ -10,7 +10,6 @@ import { inTime } from '../shared/in-time.ts';
 import { reportOf } from './model/chapter-status.ts';
 import { chapterMode } from './model/chapters.ts';
 import type { FilmWork, FullFilm } from './model/hand-over.ts';
-import { DRIVE_AWAY } from './monitor/chapter-monitor.ts';
 import type { Movie } from './movie.ts';
 
 /** The films of which the whole movie is made: those that are there, and those to be made first. */
@@ -92,7 +91,7 @@ const partOf = async (
 const awayText = (files: (string | { path: string })[], chapters: string): string => {
   const paths = files.map((file) => (typeof file === 'string' ? file : file.path));
   const drives = [...new Set(paths.map(driveName))].filter((drive) => drive !== null);
-  if (drives.length === 0) return DRIVE_AWAY;
+  if (drives.length === 0) return `${chapters}: connect the drive with the original files.`;
   return `Connect ${drives.map((drive) => `“${drive}”`).join(' and ')} with the original files of ${chapters}.`;
 };
 

@@ -17,6 +17,7 @@ import { chapterFilms } from './model/chapter-films.ts';
 import { isChapterDone, reportOf } from './model/chapter-status.ts';
 import { chapterMode } from './model/chapters.ts';
 import type { ChapterEditor } from './model/hand-over.ts';
+import type { MovieRecord } from './model/movie-record.ts';
 import type { Movie } from './movie.ts';
 import { cutJob, loadCutPlan } from './multicam/cut-plan.ts';
 
@@ -64,6 +65,8 @@ const createExport = () => ({
   work: new AbortController(),
   /** The part of the work that comes once all chapters have their films. */
   joining: 1,
+  /** Why the last one failed: once a chapter was changed this may be untrue. */
+  failure: '',
   /** Whether its user sees how it ends. */
   isSeen: () => false,
 });
@@ -190,6 +193,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         const message = errorMessage(error) || NOT_EXPORTED;
         state.setState({ phase: 'idle', pct: 0 });
         screen.setState({ message });
+        own.failure = message;
         if (!own.isSeen())
           addToast({ message: `The full movie was not exported. ${message}`, type: 'error' });
       } finally {
@@ -252,6 +256,11 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
           state.setState({ isOlder: !isOlder });
       };
       look();
+      const lookAtFailure = (now: MovieRecord, before: MovieRecord) => {
+        const { message } = screen.getState();
+        if (message && message === own.failure && now.chapters !== before.chapters)
+          screen.setState({ message: '' });
+      };
       /** The film may have been moved or removed while its user was elsewhere. */
       const lookForFile = async () => {
         const { phase, outPath } = state.getState();
@@ -259,7 +268,12 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         if (state.getState().outPath === outPath) forget();
       };
       window.addEventListener('focus', lookForFile);
-      const stops = [hear, record.subscribe(look), reports.subscribe(look)];
+      const stops = [
+        hear,
+        record.subscribe(look),
+        record.subscribe(lookAtFailure),
+        reports.subscribe(look),
+      ];
       return () => {
         if (own.isSeen === isSeen) own.isSeen = () => false;
         window.removeEventListener('focus', lookForFile);

@@ -1,4 +1,5 @@
 import type { FootageFile } from '../../../common/films/footage.ts';
+import { mapTexts } from '../../../common/map-texts.ts';
 import type { FlowLike } from '../../../common/projects/flow-like.ts';
 import type { LivePart } from '../../../common/projects/full-movie-project.ts';
 import { filesInSections, mergeFootageLibrary } from '../../projects/library/footage-library.ts';
@@ -27,6 +28,10 @@ export const withFootage = (footage: FootageFile[]): Partial<LivePart> => ({
   files: pathsOf(footage),
   excludedFiles: pathsOf(footage.filter(({ tag }) => !tag)),
 });
+
+/** Its film is as good as before when its recordings lie in another folder. */
+export const withMovedFiles = (chapter: LivePart, moved: ReadonlyMap<string, string>): LivePart =>
+  moved.size > 0 ? mapTexts(chapter, (text) => moved.get(text) ?? text) : chapter;
 
 /** What the film is made of. A length that was read meanwhile changes nothing of it. */
 export const filmedIn = ({ footage = [] }: LivePart): string =>

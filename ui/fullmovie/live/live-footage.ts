@@ -19,7 +19,13 @@ import {
 import { adoptNewerSectionStyles } from '../../projects/library/section-styles.ts';
 import { readStored } from '../../shared/stored-json.ts';
 import { followWedding, weddingFootage } from '../wedding-footage.ts';
-import { filmedIn, pathsOf, seedLiveChapterFootage, withFootage } from './footage-rules.ts';
+import {
+  filmedIn,
+  pathsOf,
+  seedLiveChapterFootage,
+  withFootage,
+  withMovedFiles,
+} from './footage-rules.ts';
 import type { LiveHost } from './host.ts';
 
 /** A burst of changes is one copy. */
@@ -27,7 +33,8 @@ const COPY_AFTER_MS = 300;
 
 /** The footage of a Live chapter, in step with that of the wedding. */
 export interface LiveFootage {
-  changeFiles(files: FootageFile[]): void;
+  /** `moved`: files that were found elsewhere, by where they were. */
+  changeFiles(files: FootageFile[], moved?: ReadonlyMap<string, string>): void;
   changeSections(sections: Section[]): void;
   /** Takes what the wedding has for it, and what its owner's other films remember. */
   follow(): () => void;
@@ -78,12 +85,12 @@ export const createLiveFootage = (host: LiveHost, isBusy: () => boolean): LiveFo
     if (tagged !== footage) change({ ...withFootage(tagged), result: null });
   };
 
-  const changeFiles = (files: FootageFile[]): void => {
-    const now = part.getState();
+  const changeFiles: LiveFootage['changeFiles'] = (files, moved = new Map()) => {
+    const now = withMovedFiles(part.getState(), moved);
     const before = new Set(now.files);
     const next = withFootage(preserveTagStamps(now.footage, files));
     const isOther = filmedIn(next) !== filmedIn(now);
-    change({ ...next, ...(isOther && { result: null }) });
+    change({ ...(moved.size > 0 && now), ...next, ...(isOther && { result: null }) });
     void remember(files.filter(({ path }) => !before.has(path)));
   };
 

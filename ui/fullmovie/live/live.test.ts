@@ -75,6 +75,12 @@ test('only a change of what is filmed or heard has the chapter prepared again', 
   const { footage = [] } = part();
   live.footage.changeFiles(footage.map((file) => ({ ...file, duration: 10 })));
   expect(part().result).toBeTruthy();
+  // Its drive came back under another name.
+  live.footage.changeFiles(
+    footage.map((file) => (file.path === '/1.mp4' ? { ...file, path: '/new/1.mp4' } : file)),
+    new Map([['/1.mp4', '/new/1.mp4']]),
+  );
+  expect(part().result?.video.map(({ file }) => file)).toEqual(part().files);
   live.footage.changeFiles(footage.map((file, index) => (index ? file : { ...file, tag: null })));
   expect(part()).toMatchObject({ result: null, excludedFiles: ['/0.mp4'] });
   await live.preparing.run();

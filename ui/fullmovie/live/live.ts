@@ -48,8 +48,8 @@ export const createLive = (movie: Movie, chapterId: string): Live => {
     page,
     footage: {
       ...footage,
-      changeFiles: (files) => {
-        footage.changeFiles(files);
+      changeFiles: (files, moved) => {
+        footage.changeFiles(files, moved);
         clearError();
       },
     },
