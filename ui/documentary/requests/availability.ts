@@ -47,8 +47,8 @@ export const outageEnds = async (isWanted: () => boolean, since: number): Promis
 
 export interface DocumentaryAvailability {
   state: StoreApi<Availability>;
-  /** Waits for an answer where there was none yet. */
-  know(): Promise<Availability>;
+  /** Waits for an answer where there was none yet; null while the service cannot be reached. */
+  know(): Promise<Availability | null>;
   follow(): () => void;
 }
 
@@ -67,7 +67,7 @@ export const createDocumentaryAvailability = (): DocumentaryAvailability => {
     state,
     know: async () => {
       if (!isAnswered) take(await ask());
-      return state.getState();
+      return isAnswered ? state.getState() : null;
     },
     follow: () => {
       let isFollowing = true;

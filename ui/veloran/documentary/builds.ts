@@ -70,7 +70,7 @@ export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
   ): Promise<DocumentaryPlan | null> => {
     const { types } = script.state.getState();
     const initialRound = isFirstRoundPending(film.getState());
-    const { enabled: available } = await sound.availability.know();
+    const offer = await sound.availability.know();
     if (initialRound) {
       await hear({ restoreOnly: true });
       await recordersAreHeard(sound.recorders);
@@ -81,13 +81,15 @@ export const createDocumentaryBuilds = (parts: Parts): DocumentaryBuilds => {
     if (!plan?.clips.length) return null;
     // What is on the board already needs neither the service nor a scan.
     if (own) return plan;
+    // A film that opens again without a line: its pictures wait for the service, or tell that it is away.
+    if (initialRound && !offer) return plan;
     const { waiting, without } = sound.outlook.getState();
     const progress = sound.progress();
     const isReady = documentaryReadyForInitialRound({ ...progress, initialRound, plan, types });
     if (waiting && !isReady) throw new Error(PREPARING_SOUND);
     const message = documentarySoundGateMessage({
       ...progress,
-      ...{ requested: true, available, plan },
+      ...{ requested: true, available: offer?.enabled === true, plan },
       fallback: without !== null,
     });
     if (message) throw new Error(message);

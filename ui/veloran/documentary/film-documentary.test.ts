@@ -146,6 +146,21 @@ test('while the service is down a film is made without speech, but a board keeps
   expect(request).toMatchObject({ plan: { clips: plan.clips }, manualSelection: {} });
 });
 
+test('a first round that is made once the film opens again waits for a service that is away', async () => {
+  const answered = page.answers;
+  const back = Date.now() + 60_000;
+  page.answers = (call) =>
+    Date.now() < back ? new Response('{}', { status: 503 }) : answered(call);
+  const { documentary, write } = openFilm({ review: smallReview(), cloudJobId: 'job_1' });
+  await settle();
+  documentary.script.change(() => ({ types: ['Speeches'] }));
+  write(scriptOf('Dear friends'));
+  const preparing = documentary.hooks.onPrepareBuild(CUTS, null);
+  await vi.advanceTimersByTimeAsync(75_000);
+  const { soundUnavailable, plan } = (await preparing) ?? {};
+  expect([soundUnavailable, plan?.clips[0]?.text]).toEqual([undefined, 'Dear friends']);
+});
+
 test('a choice that fails three times leaves the film without speech, and says so', async () => {
   const { documentary, write } = openFilm({ cloudJobId: 'job_1' });
   await settle();
