@@ -5,9 +5,9 @@ import type {
   SpeechOverlay,
   TimeSpan,
 } from '../../common/films/documentary.ts';
+import { shotStart } from '../../common/films/shot-start.ts';
 import type { VideoSlice } from '../../common/films/timeline-slices.ts';
 import type { ColorGrade } from '../../common/picture/color-grade.ts';
-import { shotStart } from '../renders/cut-plan.ts';
 
 /** Where the speeches, and the shots between and over them, lie in their film: on whole frames. */
 

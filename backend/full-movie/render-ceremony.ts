@@ -1,8 +1,8 @@
 import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { MulticamSegment } from '../../common/films/multicam-cut.ts';
+import { shotStart } from '../../common/films/shot-start.ts';
 import { publishFile } from '../files/publish.ts';
-import { shotStart } from '../renders/cut-plan.ts';
 import { withFewSounds } from '../renders/few-sounds.ts';
 import { withJoinedFilms } from '../renders/joining.ts';
 import { renderShot, X264 } from '../renders/render-shot.ts';

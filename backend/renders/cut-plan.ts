@@ -1,7 +1,6 @@
 import { FILM_FPS } from '../../common/films/frame-rate.ts';
-import { nearestFrame } from '../timelines/timeline-frames.ts';
 
-/** How much of a film a cut fills, where in its source it begins, and how much of that it may use. */
+/** How much of a film a cut fills, and how much of its source it may use for that. */
 
 /** Slow motion may use this much of its source, however long the cut is. */
 const SLOW_SOURCE_SECONDS = 2;
@@ -14,14 +13,6 @@ interface Timing {
 }
 
 export const speedOf = (speed: number | undefined): number => (speed && speed > 0 ? speed : 1);
-
-/**
- * The second of its source at which a shot begins. Editors count it in the film's own frames, as the
- * source plays at the shot's speed: begun between two of them, a film would show pictures of fast
- * cameras that no timeline can name.
- */
-export const shotStart = (seconds: number, speed = 1, fps = FILM_FPS): number =>
-  (nearestFrame((seconds * fps) / speed) * speed) / fps;
 
 /** Seconds of source that a shot may use. */
 export const usedSource = ({ duration, speed, sourceDuration }: Timing): number => {

@@ -1,6 +1,7 @@
 import { writeFile } from 'node:fs/promises';
 import type { DraftBuildCut } from '../../common/bridge/renders.ts';
 import { FILM_FPS } from '../../common/films/frame-rate.ts';
+import { shotStart } from '../../common/films/shot-start.ts';
 import {
   type ColorGrade,
   colorCube,
@@ -11,7 +12,7 @@ import type { Canvas } from '../../common/picture/render-canvas.ts';
 import { withWorkFile, workPath } from '../files/publish.ts';
 import { withinSource } from '../timelines/sources/within-source.ts';
 import { enterShot } from '../tools/clip-entry.ts';
-import { framesOf, shotStart, speedOf, usedSource } from './cut-plan.ts';
+import { framesOf, speedOf, usedSource } from './cut-plan.ts';
 import { renderShot, X264 } from './render-shot.ts';
 import { type Shot, shotFilters } from './shot-filters.ts';
 import type { Source } from './sources.ts';

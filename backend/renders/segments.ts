@@ -1,8 +1,9 @@
 import { join } from 'node:path';
 import type { TimelinePreviewEntry } from '../../common/bridge/renders.ts';
+import { shotStart } from '../../common/films/shot-start.ts';
 import { isFootageName } from '../../common/media/footage-name.ts';
 import { enterShot } from '../tools/clip-entry.ts';
-import { shotStart, speedOf, usedSource } from './cut-plan.ts';
+import { speedOf, usedSource } from './cut-plan.ts';
 import { renderShot, X264 } from './render-shot.ts';
 import { blackSource, shotFilters } from './shot-filters.ts';
 import { readVersion, type SourceVersion } from './sources.ts';

@@ -9,9 +9,10 @@ import type {
 import { musicFadeOut } from '../../common/films/film-end.ts';
 import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import type { SelectedClipRow } from '../../common/films/selected-clips.ts';
+import { shotStart } from '../../common/films/shot-start.ts';
 import type { Canvas } from '../../common/picture/render-canvas.ts';
 import { clearKilledWork, withWorkFiles, workPath } from '../files/publish.ts';
-import { shotStart, speedOf } from '../renders/cut-plan.ts';
+import { speedOf } from '../renders/cut-plan.ts';
 import { withJoinedFilms } from '../renders/joining.ts';
 import { mixGraph } from '../renders/music-bed.ts';
 import { renderShot, X264 } from '../renders/render-shot.ts';

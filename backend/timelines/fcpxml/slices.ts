@@ -1,6 +1,6 @@
 import type { ExportMedia } from '../../../common/films/export-media.ts';
+import { shotStart } from '../../../common/films/shot-start.ts';
 import type { AudioLane, VideoSlice } from '../../../common/films/timeline-slices.ts';
-import { shotStart } from '../../renders/cut-plan.ts';
 import { beginOnFrame, closeSeams } from '../slices/seams.ts';
 import { isAudioFile } from '../sources/audio-files.ts';
 import { sourceFormats } from '../sources/source-formats.ts';

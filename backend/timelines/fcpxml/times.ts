@@ -1,4 +1,4 @@
-import { nearestFrame } from '../timeline-frames.ts';
+import { nearestFrame } from '../../../common/films/shot-start.ts';
 import { element } from '../timeline-text.ts';
 
 /** Final Cut Pro takes only times that are whole frames of their clock, written as exact fractions. */

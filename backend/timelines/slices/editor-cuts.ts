@@ -1,6 +1,6 @@
 import type { EditorClip } from '../../../common/films/editor-clips.ts';
+import { shotStart } from '../../../common/films/shot-start.ts';
 import type { VideoSlice } from '../../../common/films/timeline-slices.ts';
-import { shotStart } from '../../renders/cut-plan.ts';
 
 const SHORTEST = 0.05;
 const USUAL_LENGTH = 2;

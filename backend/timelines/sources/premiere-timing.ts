@@ -1,7 +1,8 @@
 import { existsSync } from 'node:fs';
 import { basename } from 'node:path';
 import type { ExportMedia } from '../../../common/films/export-media.ts';
-import { framesAt, nearestFrame } from '../timeline-frames.ts';
+import { nearestFrame } from '../../../common/films/shot-start.ts';
+import { framesAt } from '../timeline-frames.ts';
 import type { SourceRecord } from './pieces-media.ts';
 import { probeSources } from './probe-sources.ts';
 import { probeMedia } from './source-media.ts';

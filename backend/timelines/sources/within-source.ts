@@ -1,6 +1,6 @@
 import type { ExportMedia } from '../../../common/films/export-media.ts';
+import { nearestFrame } from '../../../common/films/shot-start.ts';
 import type { AudioLane } from '../../../common/films/timeline-slices.ts';
-import { nearestFrame } from '../timeline-frames.ts';
 
 type Place = Pick<AudioLane, 'tlStart' | 'tlEnd' | 'srcIn' | 'speed'>;
 

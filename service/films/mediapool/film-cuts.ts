@@ -2,6 +2,7 @@ import { playbackRate } from '../../../backend/tools/frame-rate.ts';
 import { PICTURE, probeMedia } from '../../../backend/tools/probe-media.ts';
 import { createSlots } from '../../../backend/tools/slots.ts';
 import { FILM_FPS } from '../../../common/films/frame-rate.ts';
+import { shotStart } from '../../../common/films/shot-start.ts';
 import { createMemory } from '../../../common/memory.ts';
 import type { Shot } from '../../cutting/casting.ts';
 import { rotationOf } from '../../footage/rotations.ts';
@@ -46,7 +47,7 @@ export const countCuts = async (
       const { sourceFps, rotation } = await probed(file, () => probe(shot));
       return {
         ...{ file, sourceFps, rotation },
-        firstFrame: Math.round(moment.start * sourceFps),
+        firstFrame: Math.round(shotStart(moment.start) * sourceFps),
         frames: frameOf(slot.end) - frameOf(slot.start),
       };
     }),

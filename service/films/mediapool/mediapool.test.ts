@@ -85,6 +85,8 @@ test('the film at full size has the cuts of the small one to the frame, as both 
     const fps = RATES[file as keyof typeof RATES];
     const shown = full.slice(frame, frame + Math.round(duration * 25));
     expect(shown[0]).toBe(Math.round(start_in_file * fps));
+    // Editors count in the film's frames: no timeline could name a picture between two of them.
+    if (fps % 25 === 0) expect(start_in_file * 25).toBeCloseTo(Math.round(start_in_file * 25), 2);
     expect(shown.at(-1)).toBeCloseTo((start_in_file + duration - 0.04) * fps, -0.5);
     frame += shown.length;
   }
