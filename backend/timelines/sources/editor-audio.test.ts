@@ -24,6 +24,24 @@ test('a recorder’s single channel is heard from both sides, as loud as it was'
   expect(sidesAt(1.1)).toEqual([expect.closeTo(0.5, 3), expect.closeTo(0.5, 3)]);
 });
 
+test('a level that changes as often as that of an hour’s ceremony is followed', async () => {
+  const steady = ['-f', 'lavfi', '-i', 'aevalsrc=0.1:s=48000:d=5', '-c:a', 'pcm_s16le'];
+  const source = await makeMedia(folder, 'steady.wav', ...steady);
+  const target = join(folder, 'raised.wav');
+  const gainAt = (time: number) => 1 + 3 * Math.sin(time) ** 2;
+  const raise = Array.from({ length: 1001 }, (_, point) => point / 200).map((time) => ({
+    ...{ time, gain: gainAt(time) },
+  }));
+  await convertAudioForEditor(source, target, { raise });
+  const bytes = readFileSync(target);
+  const sound = bytes.subarray(bytes.indexOf('data') + 8);
+  for (const time of [0.1, 1.2, 2.5, 3.3, 4.9])
+    expect(sound.readInt16LE(Math.round(time * 48_000) * 4) / 32_768).toBeCloseTo(
+      0.1 * gainAt(time),
+      2,
+    );
+});
+
 test('a source that cannot be read is copied only where it would play from its beginning', async () => {
   const source = join(folder, 'c.wav');
   writeFileSync(source, 'no sound');

@@ -35,15 +35,20 @@ export const shareRaise = (lane: AudioLane): SharedRaise | null => {
   };
 };
 
-/** FFmpeg's filter that lets a sound follow an envelope. */
-export const followEnvelope = (envelope: GainEnvelope): string => {
-  const changes = envelope.slice(1).flatMap(({ time, gain }, index) => {
-    const from = envelope[index];
-    if (!from || from.gain === gain) return [];
-    const length = Math.max(0.001, time - from.time);
-    const part = `clip((t-${from.time.toFixed(3)})/${length.toFixed(3)},0,1)`;
-    return `(${(gain - from.gain).toFixed(4)})*${part}`;
-  });
-  const level = [(envelope[0]?.gain ?? 1).toFixed(4), ...changes].join('+');
-  return `asetnsamples=480,volume='${level}':eval=frame`;
+/** Straight lines between the points: a long sum of them would be more than FFmpeg reads. */
+const levelAt = (points: GainEnvelope): string => {
+  const [from, to] = points;
+  if (!from || !to) return (from?.gain ?? 1).toFixed(4);
+  if (points.length > 2) {
+    const middle = points.length >> 1;
+    const [before, after] = [points.slice(0, middle + 1), points.slice(middle)];
+    return `if(lt(t,${after[0]?.time.toFixed(3)}),${levelAt(before)},${levelAt(after)})`;
+  }
+  const length = Math.max(0.001, to.time - from.time);
+  const part = `clip((t-${from.time.toFixed(3)})/${length.toFixed(3)},0,1)`;
+  return `${from.gain.toFixed(4)}+(${(to.gain - from.gain).toFixed(4)})*${part}`;
 };
+
+/** FFmpeg's filter that lets a sound follow an envelope. */
+export const followEnvelope = (envelope: GainEnvelope): string =>
+  `asetnsamples=480,volume='${levelAt(envelope)}':eval=frame`;
