@@ -32,6 +32,7 @@ const TypePicker = ({ chapter, disabled }: Props) => {
   return (
     <div className="hm-types" inert={disabled}>
       <Choice label="Chapter type" options={TYPES} chosen={null} onChoose={choose} />
+      <p>Shots cut to a song, one cut from several cameras, or whole recordings.</p>
     </div>
   );
 };
@@ -60,6 +61,14 @@ const LiveSwitch = ({ chapter, disabled }: Props) => {
   );
 };
 
+const liveHint = ({ uncut }: FullMovieChapter): string => {
+  const { files = [], excludedFiles = [] } = uncut ?? {};
+  // The chapter is not ready, and nothing else tells why.
+  if (files.length > 0 && excludedFiles.length === files.length)
+    return 'Click the clips that go into the film.';
+  return 'Live will appear as is, with optional audio sync.';
+};
+
 /** How the chapter is made, where the user may choose. */
 export const ChapterModeBar = (props: Props) => {
   const { chapter } = props;
@@ -70,9 +79,7 @@ export const ChapterModeBar = (props: Props) => {
   return (
     <div className="hm-modebar">
       <h3>{mode && FOOTAGE_WORDS[mode]}</h3>
-      <p className="hm-hint">
-        {mode === 'live' && 'Live will appear as is, with optional audio sync.'}
-      </p>
+      <p className="hm-hint">{mode === 'live' && liveHint(chapter)}</p>
       {canSwitch && <LiveSwitch {...props} />}
     </div>
   );
