@@ -36,7 +36,7 @@ const useSelection = (monitor: ChapterMonitor, entries: ChapterMonitorEntry[]): 
     const next = isFirstLook
       ? (playable.find((id) => id === selectedId) ?? playable[0])
       : newlyPlayable(entries, known.current ?? new Set());
-    if (!viewed && next) monitor.select(next);
+    if (!viewed && next) monitor.offer(next);
     else if (!entries.some(({ id }) => id === selectedId))
       monitor.select(playable[0] ?? entries[0]?.id ?? null);
     known.current = new Set(playable);

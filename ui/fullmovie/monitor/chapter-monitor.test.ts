@@ -29,6 +29,16 @@ test('a click while the drive wakes up counts once, and for its own chapter alon
   expect(media.play).toHaveBeenCalledTimes(1);
 });
 
+test('a chapter that is finished shows itself, but not in the place of one that plays', () => {
+  const { state, player, select, offer } = createChapterMonitor();
+  select('opening');
+  offer('party');
+  expect(state.getState().selectedId).toBe('party');
+  player.playback.setState({ playing: true });
+  offer('ceremony');
+  expect(state.getState().selectedId).toBe('party');
+});
+
 test('a film that could not be made is told where it was asked for', async () => {
   const { state, playOrPause, select } = createChapterMonitor();
   let fail = () => {};

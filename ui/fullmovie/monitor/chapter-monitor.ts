@@ -24,6 +24,8 @@ export interface ChapterMonitor {
   player: FilmPlayer;
   place: MonitorPlace;
   select(id: string | null): void;
+  /** A film that is there now: nobody who watches another is torn out of it. */
+  offer(id: string): void;
   /** As a click on the chapter's tile: a second one closes the monitor. */
   toggle(id: string | null): void;
   close(): void;
@@ -68,6 +70,9 @@ export const createChapterMonitor = (): ChapterMonitor => {
     player,
     place: createMonitorPlace(),
     select,
+    offer: (id) => {
+      if (!player.playback.getState().playing) select(id);
+    },
     close,
     toggle: (id) => {
       const { isOpen, selectedId } = state.getState();
