@@ -8,7 +8,7 @@ import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { tovixProjectStorage } from '../../projects/storage/tovix-project-storage.ts';
 import { safeLocalStorage } from '../../shared/safe-local-storage.ts';
 import { refreshFilms, useSavedFilms } from '../projects/saved-films.ts';
-import { filmsWithoutJob, jobsToShow } from '../projects-list/films-without-job.ts';
+import { filmsWithoutJob, jobsToShow, replacedFilms } from '../projects-list/films-without-job.ts';
 import { AllProjects } from './all-projects.tsx';
 import type { SavedProject } from './couple.ts';
 import { Couples } from './couples.tsx';
@@ -45,9 +45,13 @@ const useProjects = () => {
   const shownJobs = useMemo(() => jobsToShow(films, jobs), [films, jobs]);
   useEffect(() => void refreshFilms(), []);
   // Jobs are told anew every few seconds, which changes no couple.
+  const replaced = replacedFilms(films, jobs).join(' ');
   const couples = useMemo(
-    () => [...saved.filter(hasId), ...films.map(asSavedProject)],
-    [saved, films],
+    () => [
+      ...saved.filter(hasId),
+      ...films.filter(({ id }) => !replaced.split(' ').includes(id)).map(asSavedProject),
+    ],
+    [saved, films, replaced],
   );
   const withoutJob = useMemo(
     () =>

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ProjectIndexEntry } from '../../../common/projects/highlights-project.ts';
 import type { CloudJob } from '../../service/jobs.ts';
-import { filmsWithoutJob, jobsToShow } from './films-without-job.ts';
+import { filmsWithoutJob, jobsToShow, replacedFilms } from './films-without-job.ts';
 import { buildProjectRows } from './rows.ts';
 
 const job = (status: string, jobId = 'job_1') =>
@@ -24,4 +24,13 @@ test.each<[string, ProjectIndexEntry, CloudJob[], string[]]>([
   const { localRows, cloudRows } = buildProjectRows(films, jobsToShow([saved], jobs));
   expect(localRows.map(({ status = '' }) => status)).toEqual(rows);
   expect(cloudRows.some(({ status }) => status === 'cancelled')).toBe(false);
+});
+
+test('a wedding whose film was made anew is one couple', () => {
+  const film = (id: string, cloudJobId: string) => ({ id, cloudJobId }) as ProjectIndexEntry;
+  const job = (jobId: string, clientProjectId: string) =>
+    ({ jobId, settings: { clientProjectId } }) as CloudJob;
+  const films = [film('day', 'job_2'), film('before', 'job_1'), film('other', 'job_3')];
+  const jobs = [job('job_1', 'day'), job('job_2', 'day'), job('job_3', 'far')];
+  expect(replacedFilms(films, jobs)).toEqual(['before']);
 });

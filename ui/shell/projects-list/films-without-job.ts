@@ -12,6 +12,16 @@ export const jobsToShow = (films: ProjectIndexEntry[], jobs: CloudJob[]): CloudJ
   );
 };
 
+/** Films that one made anew has taken the place of: it stands for their wedding. */
+export const replacedFilms = (films: ProjectIndexEntry[], jobs: CloudJob[]): string[] => {
+  const sources = new Map(jobs.map(({ jobId, settings }) => [jobId, settings?.clientProjectId]));
+  const here = new Set(films.map(({ id }) => id));
+  return films.flatMap(({ id, cloudJobId }) => {
+    const source = sources.get(cloudJobId ?? '');
+    return source && source !== id && here.has(source) ? id : [];
+  });
+};
+
 const asProject = (film: ProjectIndexEntry): LegacyProject => {
   if (film.isDamaged) return { id: film.id, isDamaged: true };
   const { id, name, savedAt, createdAt, filesCount, hasBoard, cloudJobId, firstClip } = film;

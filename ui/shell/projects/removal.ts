@@ -97,7 +97,8 @@ const removeFilm = (id: string, jobIds: string[]): boolean => {
   // A film that was on its way when it was closed became a project of its own.
   const apart = new Set(jobIds.map(projectIdOfJob));
   for (const film of tovixProjectStorage.listProjects())
-    if (apart.has(film.id)) tovixProjectStorage.deleteProject(film.id);
+    if (apart.has(film.id) || jobIds.includes(film.cloudJobId ?? ''))
+      tovixProjectStorage.deleteProject(film.id);
   return true;
 };
 

@@ -5,9 +5,11 @@ import type {
   ProjectRecord,
 } from '../../../common/projects/highlights-project.ts';
 import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
+import { isChanged } from '../../board/edits/reset-board.ts';
 import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from '../../film/keys.ts';
 import type { MakingStore } from '../../film/making.ts';
 import { normalizeDupScan } from '../../film/model/scan-records.ts';
+import { restoreFilm } from '../../film/record.ts';
 import { storedFilm } from '../../film/saved-film.ts';
 import type { FilmStore, Saving } from '../../film/saving.ts';
 import { putWorkingFilm, type WorkingFilm } from '../../film/working-film.ts';
@@ -75,6 +77,20 @@ const BOARD = [
   'contractSongPath',
 ] as const satisfies (keyof FlowState)[];
 
+/**
+ * A project's film that its user worked on, as a project of its own: the one that was made anew takes
+ * its place, and would take all its rounds with it.
+ */
+const replacedProject = (project: ProjectRecord): ProjectRecord | null => {
+  const { cloudJobId, drafts, boardEdits, review } = restoreFilm(project.flow);
+  const isWorkedOn = drafts.length > 1 || isChanged({ boardEdits, review }, drafts[0]);
+  if (!cloudJobId || !isWorkedOn) return null;
+  const own = projectIdOfJob(cloudJobId);
+  // A film that came from the service alone is called so itself.
+  const id = own === project.id ? `${own}_before` : own;
+  return { ...project, id, flow: { ...project.flow, projectId: id } };
+};
+
 /** What a project keeps beside its film. */
 type Surroundings = Pick<ProjectRecord, 'boardLayout' | 'poolSections'>;
 
@@ -128,6 +144,12 @@ export const createFilmProject = (parts: Parts): FilmProject => {
   const losesBoard = ({ review }: FlowState, known: ProjectIndexEntry | undefined): boolean =>
     known?.hasBoard === true && !review;
 
+  /** Another film of the same project is there, and its board was made of another job. */
+  const replacesFilm = (
+    { review, cloudJobId }: FlowState,
+    known: ProjectIndexEntry | undefined,
+  ): boolean => known?.hasBoard === true && review !== null && known.cloudJobId !== cloudJobId;
+
   /** What goes on without the board, beside the board that the project has. */
   const besideBoard = (project: ProjectRecord, now: ProjectRecord): ProjectRecord => {
     const { savedAt, flow } = now;
@@ -145,10 +167,14 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     if (isLeft || hasNothing(state)) return;
     const known = storage.listProjects().find(({ id }) => id === state.projectId);
     const dupScan = normalizeDupScan(state.dupScan, state.files);
-    const withBoard = losesBoard(state, known) ? storage.loadProject(state.projectId) : null;
+    const isReplaced = replacesFilm(state, known);
+    const before =
+      isReplaced || losesBoard(state, known) ? storage.loadProject(state.projectId) : null;
     const surroundings = storedSurroundings();
     const now = record({ ...state, dupScan }, known, surroundings);
-    writes.saveProjects([withBoard ? besideBoard(withBoard, now) : now]);
+    const replaced = isReplaced && before ? replacedProject(before) : null;
+    if (replaced) writes.saveProjects([replaced]);
+    writes.saveProjects([before && !isReplaced ? besideBoard(before, now) : now]);
     savedFilm = state;
     savedSurroundings = JSON.stringify(surroundings);
   };
@@ -183,6 +209,10 @@ export const createFilmProject = (parts: Parts): FilmProject => {
       known && state === savedFilm && JSON.stringify(surroundings) === savedSurroundings;
     if (!still() || isLeft || hasNothing(state) || isSaved) return;
     const now = record(state, known, surroundings);
+    const before = replacesFilm(state, known) ? await writes.request({ op: 'load', id }) : null;
+    const replaced = before && replacedProject(before);
+    if (replaced) await writes.request({ op: 'save', project: replaced });
+    if (!still() || isLeft) return;
     if (withBoard && !state.review)
       await writes.request({ op: 'save', project: besideBoard(withBoard, now) });
     else await saveFilm(now);

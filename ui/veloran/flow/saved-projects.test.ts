@@ -229,6 +229,29 @@ test('a new film that is left before it is made takes nothing from the one befor
   });
 });
 
+test.each([
+  ['stays as a project of its own once its user has worked on it', 2],
+  ['makes room for it where nobody changed it', 1],
+])('a film that is followed by one made anew %s', async (_case, rounds) => {
+  const boardEdits = { roundSlots: [] };
+  const drafts = Array.from({ length: rounds }, (_, index) => ({
+    ...{ round: index + 1, moviePath: `/${index + 1}.mp4`, createdAt: '', total: 1, picks: [] },
+    boardWorkspace: boardEdits,
+  }));
+  const files = [clip('/a.mp4')];
+  const earlier = { files, cloudJobId: 'job_11111111', review: board, drafts, boardEdits };
+  saveProject('proj_a', earlier);
+  const made = { projectId: 'proj_a', files, cloudJobId: 'job_22222222', review: board };
+  storage.setItem(FLOW, JSON.stringify(made));
+  const { project, film } = open();
+  await project.saveMeanwhile();
+  film.setState({ weddingDate: '2026-06-20' });
+  project.save();
+  expect(storage.loadProject('proj_a')?.flow).toMatchObject({ cloudJobId: 'job_22222222' });
+  const kept = storage.loadProject('proj_11111111');
+  expect(kept?.flow.drafts?.length).toBe(rounds > 1 ? rounds : undefined);
+});
+
 test('what is done after a new film was given up is kept, and so is the board before it', async () => {
   const flow = { files: [clip('/a.mp4')], cloudJobId: 'job_11111111', review: board };
   saveProject('proj_a', flow);
