@@ -105,4 +105,15 @@ test('a film goes on wherever it was interrupted, for its owner alone', async ()
   expect([drafts?.length, projectId]).toEqual([1, 'proj_first']);
   const [last, ...earlier] = (await jobs()).map(({ status }) => status);
   expect([last, new Set(earlier)]).toEqual(['done', new Set(['cancelled'])]);
+
+  // Made anew of other clips, and cancelled: the finished film stays in reach.
+  await control('hold', { path: '/jobs/*/upload-slot' });
+  await app.page.getByRole('button', { name: /Tag$/ }).click();
+  await app.page.getByRole('button', { name: /^Party/ }).click();
+  await app.page.locator('[data-clip-idx="0"]').click();
+  await button('Generate').click();
+  await button('Cancel').click();
+  await button('Back to the finished film').click();
+  await button('GENERATE').waitFor();
+  expect((await savedFilm(app.page)).drafts).toEqual(drafts);
 });

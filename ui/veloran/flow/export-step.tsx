@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { useStore } from 'zustand';
 import { VeloranBoard } from '../../board/veloran-board.tsx';
 import { isFirstRoundPending } from '../../film/first-round.ts';
@@ -6,7 +6,7 @@ import { uploadClips } from '../../film/upload-clips.ts';
 import { KeepAlivePanel } from '../../kit/keep-alive-panel.tsx';
 import { dayInPictures } from '../run/day-in-pictures.ts';
 import { RunStatusPage } from '../run/run-status-page.tsx';
-import { useFilm, useFlow } from './context.ts';
+import { useFilm, useFlow, useHighlights } from './context.ts';
 
 /** The film's songs, clips and sections, as the status pages tell them. */
 const useContents = () => {
@@ -25,10 +25,11 @@ const useContents = () => {
 interface StatusProps {
   /** Back to where the film's footage is. */
   onGenerate?: () => void;
+  onBack?: () => void;
 }
 
 /** How the film's first version is getting on, from its upload to its first round. */
-export const FilmStatus = ({ onGenerate }: StatusProps) => {
+export const FilmStatus = ({ onGenerate, onBack }: StatusProps) => {
   const { making, run, firstRound, steps, documentary, continueToFilm } = useFlow();
   const { what, ...progress } = useStore(making);
   return (
@@ -41,8 +42,32 @@ export const FilmStatus = ({ onGenerate }: StatusProps) => {
       onStartAgain={() => void continueToFilm()}
       onCancel={(click) => void run.cancel(click)}
       onRetry={firstRound.retry}
+      onBack={onBack}
     />
   );
+};
+
+/** A film that was given up for a new one, which did not come: its project still has it. */
+const useWayBack = (): (() => void) | undefined => {
+  const { making, projects } = useHighlights();
+  const projectId = useFilm((film) => film.projectId);
+  const hasReview = useFilm(({ review }) => review !== null);
+  const isStopped = useStore(making, ({ what }) => what === null) && !hasReview;
+  const [hasFilm, setHasFilm] = useState(false);
+  useEffect(() => {
+    let isWanted = isStopped;
+    setHasFilm(false);
+    const look = async () => {
+      const own = (await projects.list()).find(({ id }) => id === projectId);
+      if (isWanted) setHasFilm(own?.hasBoard === true);
+    };
+    // The storage tells the user what fails.
+    if (isStopped) look().catch(() => {});
+    return () => {
+      isWanted = false;
+    };
+  }, [projects, projectId, isStopped]);
+  return hasFilm ? () => void projects.open(projectId) : undefined;
 };
 
 /** The film: being made, or on its board. */
@@ -50,6 +75,7 @@ export const ExportStep = ({ visible }: { visible: boolean }) => {
   const { board, steps } = useFlow();
   const hasReview = useFilm(({ review }) => review !== null);
   const isPending = useFilm(isFirstRoundPending);
+  const onBack = useWayBack();
   return (
     <KeepAlivePanel contents visible={visible} running={isPending}>
       {hasReview && (
@@ -59,7 +85,7 @@ export const ExportStep = ({ visible }: { visible: boolean }) => {
           onAdjustSections={() => steps.show('sections')}
         />
       )}
-      {(!hasReview || isPending) && <FilmStatus />}
+      {(!hasReview || isPending) && <FilmStatus onBack={onBack} />}
     </KeepAlivePanel>
   );
 };

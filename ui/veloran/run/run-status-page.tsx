@@ -25,6 +25,8 @@ interface Props extends RunReport {
   onStartAgain?: () => void;
   onCancel?: (click: { isTrusted: boolean }) => void;
   onRetry?: () => void;
+  /** To the film whose place this one was to take. */
+  onBack?: () => void;
 }
 
 const UNREADABLE = 'Unable to read the source files';
@@ -128,5 +130,10 @@ const Running = ({ documentary, pictures = [], onCancel, ...report }: Props) => 
 export const RunStatusPage = (props: Props) => (
   <div className="run-status" data-running={props.running}>
     {props.running ? <Running {...props} /> : <Stopped {...props} />}
+    {!props.running && props.onBack && (
+      <Button kind="quiet" onClick={props.onBack}>
+        Back to the finished film
+      </Button>
+    )}
   </div>
 );
