@@ -8,6 +8,7 @@ import type { Utterance } from '../../../common/films/sound-map.ts';
 import type { FilmWishes } from '../../../common/films/wishes.ts';
 import { callPatiently } from '../../projects/uploads/patient-call.ts';
 import { requestWhileHeard } from '../../service/request-while-heard.ts';
+import { SILENCE_LIMIT_MS } from '../../service/time-limit.ts';
 import { pause } from '../../shared/pause.ts';
 import { safeLocalStorage } from '../../shared/safe-local-storage.ts';
 import { parseStored } from '../../shared/stored-json.ts';
@@ -43,8 +44,8 @@ interface Attempt {
 const PREFIX = 'tovix.documentary.request.';
 const ATTEMPTS = 3;
 const LOOK_EVERY_MS = 4000;
-/** Pictures go up with a question: a slow line hears nothing meanwhile. */
-const ASKING_LIMIT_MS = 5 * 60_000;
+/** Bytes in a millisecond. Pictures go up with a question: nothing is heard meanwhile. */
+const SLOWEST_LINE = 20;
 const TIME_LIMIT_MS = 60 * 60_000;
 /** The service may be repaired by then: who asks again finds it trying. */
 const FAILED_FOR_MS = 5 * 60_000;
@@ -79,11 +80,12 @@ export const requestDocumentary = async <Kind extends keyof Requests>(
   /** Whoever asks again is not told of the last failure. */
   { again = false } = {},
 ): Promise<Requests[Kind]['result']> => {
+  const silenceMs = SILENCE_LIMIT_MS + JSON.stringify(body).length / SLOWEST_LINE;
   const post = (query = '') =>
     requestWhileHeard<{ id: string }>(
       `/documentary/${kind}${query}`,
       { method: 'POST', body },
-      ASKING_LIMIT_MS,
+      silenceMs,
     );
   // A film that is made just when the service is away for a minute would lose its speech.
   const { id } = await (kind === 'broll' ? callPatiently(post) : post());

@@ -70,23 +70,27 @@ test('what failed three times fails at once when it is asked for again, but not 
   await expect(ask()).resolves.toEqual(DONE.result);
 });
 
-test('pictures are asked for until a service that is away for a minute answers', async () => {
-  const selection: BrollSelection = { breaths: [], overlays: [] };
-  serve([{ status: 'done', result: selection }]);
-  const answered = fetch;
-  const back = Date.now() + 60_000;
-  vi.stubGlobal('fetch', async (url: string, options: RequestInit) => {
-    if (Date.now() < back) throw new TypeError('Failed to fetch');
-    return answered(url, options);
-  });
-  const question = { types: [], clips: [], candidates: [], images: [] };
-  const answer = requestDocumentary('broll', {
-    ...question,
-    preferences: { text: '', images: [] },
-  });
-  await vi.advanceTimersByTimeAsync(75_000);
-  await expect(answer).resolves.toEqual(selection);
-});
+test.each(['refuses calls', 'is silent'])(
+  'pictures are asked for until a service that %s for a minute answers',
+  async (way) => {
+    const selection: BrollSelection = { breaths: [], overlays: [] };
+    serve([{ status: 'done', result: selection }]);
+    const answered = fetch;
+    const back = Date.now() + 60_000;
+    vi.stubGlobal('fetch', async (url: string, options: RequestInit) => {
+      if (Date.now() > back) return answered(url, options);
+      if (way === 'is silent') return silence(options);
+      throw new TypeError('Failed to fetch');
+    });
+    const question = { types: [], clips: [], candidates: [], images: [] };
+    const answer = requestDocumentary('broll', {
+      ...question,
+      preferences: { text: '', images: [] },
+    });
+    await vi.advanceTimersByTimeAsync(90_000);
+    await expect(answer).resolves.toEqual(selection);
+  },
+);
 
 test('after a reload a retry goes on under the token that it was noted with', async () => {
   serve([FAILED]);
