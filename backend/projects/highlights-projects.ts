@@ -333,7 +333,7 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
         changed = true;
       }
       if (changed || Object.keys(saved).length !== index.size) writeIndex();
-      setTimeout(() => void keptStates.packOlder(PACKED_AT_START), STARTED_MS).unref();
+      setTimeout(keptStates.packOlder, STARTED_MS, PACKED_AT_START).unref();
     },
 
     list: (): ProjectIndexEntry[] =>
