@@ -53,6 +53,7 @@ const buildPrograms = async () => {
       entryPoints: {
         main: 'backend/main.ts',
         service: 'service/main.ts',
+        'project-disk-worker': 'backend/projects/project-disk-worker.ts',
         'sync-worker': 'backend/tools/sync-worker.ts',
       },
       outdir: 'out',

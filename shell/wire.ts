@@ -23,13 +23,15 @@ const asBytes = (value: unknown): Uint8Array | null => {
   return new Uint8Array(value.buffer as ArrayBuffer, value.byteOffset, value.byteLength);
 };
 
-const parsed = new WeakSet<object>();
+class KnownJson {
+  readonly json: string;
+  constructor(json: string) {
+    this.json = json;
+  }
+}
 
-/** Notes what came out of JSON as it is: it has nothing to lose, and is not looked through. */
-export const noteParsed = <Value extends object | null>(value: Value): Value => {
-  if (value) parsed.add(value);
-  return value;
-};
+/** Stands for a value of which only the JSON is known; it can only be the last of its message. */
+export const knownJson = <Value>(json: string): Value => new KnownJson(json) as Value;
 
 /** `at` is the way to the value: one list for the whole walk, copied only where something is lost. */
 const withoutLosses = (value: unknown, at: Path, losses: Loss[], parts: Uint8Array[]): unknown => {
@@ -41,7 +43,7 @@ const withoutLosses = (value: unknown, at: Path, losses: Loss[], parts: Uint8Arr
     losses.push({ at: at.slice() });
     return null;
   }
-  if (typeof value !== 'object' || value === null || parsed.has(value)) return value;
+  if (typeof value !== 'object' || value === null) return value;
   const bytes = asBytes(value);
   if (bytes) {
     losses.push({ at: at.slice(), bytes: bytes.length });
@@ -66,8 +68,15 @@ const withoutLosses = (value: unknown, at: Path, losses: Loss[], parts: Uint8Arr
   return copy ?? value;
 };
 
+const LAST_ITEM = 'null]}';
+
 /** The JSON text and, after it, the byte arrays that it leaves out. */
 export const encode = (value: unknown): { text: string; parts: Uint8Array[] } => {
+  const last: unknown = Array.isArray(value) ? value.at(-1) : null;
+  if (last instanceof KnownJson) {
+    const { text, parts } = encode([...(value as unknown[]).slice(0, -1), null]);
+    return { text: `${text.slice(0, -LAST_ITEM.length)}${last.json}]}`, parts };
+  }
   const losses: Loss[] = [];
   const parts: Uint8Array[] = [];
   const envelope: Envelope = { value: withoutLosses(value, [], losses, parts) };

@@ -1,40 +1,59 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { afterAll, expect, test } from 'vitest';
-import type { ProjectDiskRequest } from '../../common/projects/disk-store.ts';
+import type { ProjectDiskReply, ProjectDiskRequest } from '../../common/projects/disk-store.ts';
+import { decode, encode } from '../../shell/wire.ts';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
 import { projectDiskChannels } from './project-disk-channels.ts';
 
 const app = testApplication();
 afterAll(app.remove);
 
+const call = callerOf(app, projectDiskChannels);
+
+/** Asks as a page does, which gets the answer by the wire. */
+const ask = async (
+  request: object,
+  channel: 'project-disk-request' | 'project-disk-store' = 'project-disk-request',
+) => {
+  const asked = { ownerId: 'usr_test', ...request } as ProjectDiskRequest;
+  const [reply] = decode(encode([await call(channel, asked)]).text) as [ProjectDiskReply];
+  return reply;
+};
+
+test('the back-end answers others while a film is written and read', async () => {
+  const answers: string[] = [];
+  const flow = { weddingDate: 'ä"\\'.repeat(100_000) };
+  const film = { id: 'proj_2', savedAt: 1, flow };
+  const saved = ask({ op: 'save', project: film }).then(() => answers.push('saved'));
+  const read = ask({ op: 'load', id: 'proj_2' }).then((reply) => {
+    answers.push('read');
+    return reply;
+  });
+  await nextTurn();
+  answers.push('others');
+  expect(await read).toMatchObject({ ok: true, value: film });
+  await saved;
+  expect(answers).toEqual(['others', 'saved', 'read']);
+  await ask({ op: 'delete', id: 'proj_2' });
+});
+
 test('what is still on its way does not undo what the page saved after it', async () => {
-  const call = callerOf(app, projectDiskChannels);
-  const ask = (request: object) => ({ ownerId: 'usr_test', ...request }) as ProjectDiskRequest;
-  const save = (name: string, turn: number) =>
-    ask({ op: 'save', project: { id: 'proj_1', name, savedAt: turn, flow: {} }, turn });
+  const save = (name: string, turn: number) => ({
+    ...{ op: 'save', turn },
+    project: { id: 'proj_1', name, savedAt: turn, flow: {} },
+  });
   const names = async () => {
-    const reply = await call('project-disk-request', ask({ op: 'list' }));
+    const reply = await ask({ op: 'list' });
     return reply.ok && (reply.value as { name: string }[]).map(({ name }) => name);
   };
 
-  await call('project-disk-request', save('first', 1));
-  await call('project-disk-store', save('third', 3));
-  expect(await call('project-disk-request', save('second', 2))).toEqual({ ok: true, value: true });
+  await ask(save('first', 1));
+  await ask(save('third', 3), 'project-disk-store');
+  expect(await ask(save('second', 2))).toEqual({ ok: true, value: true });
   expect(await names()).toEqual(['third']);
-  await call('project-disk-request', save('fourth', 4));
+  await ask(save('fourth', 4));
   expect(await names()).toEqual(['fourth']);
-  await call('project-disk-store', ask({ op: 'delete', id: 'proj_1', turn: 6 }));
-  await call('project-disk-request', save('fifth', 5));
+  await ask({ op: 'delete', id: 'proj_1', turn: 6 }, 'project-disk-store');
+  await ask(save('fifth', 5));
   expect(await names()).toEqual([]);
-});
-
-test('what is asked while a large film is read is answered before the film is sent', async () => {
-  const call = callerOf(app, projectDiskChannels);
-  const answers: string[] = [];
-  const ask = async (op: 'load' | 'list') => {
-    const request = { op, id: 'proj_2', ownerId: 'usr_test' } as ProjectDiskRequest;
-    await call('project-disk-request', request);
-    answers.push(op);
-  };
-  await Promise.all([ask('load'), ask('list')]);
-  expect(answers).toEqual(['list', 'load']);
 });

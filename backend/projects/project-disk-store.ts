@@ -10,7 +10,6 @@ import type {
 import type { ProjectRecord } from '../../common/projects/highlights-project.ts';
 import { FLOW_KEY, isProjectsListKey } from '../../common/projects/storage-keys.ts';
 import { timeOf } from '../../common/projects/times.ts';
-import { noteParsed } from '../../shell/wire.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { hashOf } from '../files/hash-of.ts';
 import { isDiskError, readJson } from '../files/read-json.ts';
@@ -150,7 +149,7 @@ export const createProjectDiskStore = (
         .filter((entry) => accepts(`The page's entry ${entry?.[0]}`, () => migrateEntry(entry)))
         .map(([key]) => key),
     list: () => projects.list(),
-    load: ({ id }) => noteParsed(projects.openProject(id)),
+    load: ({ id }) => projects.openProject(id),
     save: ({ project }) => saveProject(project),
     rename: ({ id, name }) => {
       const project = projects.load(id);

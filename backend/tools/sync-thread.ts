@@ -1,6 +1,4 @@
-import { join } from 'node:path';
-import { Worker } from 'node:worker_threads';
-import { run } from '../run.ts';
+import { startThread } from './start-thread.ts';
 import type { SyncAnswer, SyncEngine, SyncQuestion } from './sync-worker.ts';
 
 /** Asks the sync engine, which works in a thread of its own: an hour of sound takes it a while. */
@@ -8,15 +6,6 @@ export type SyncThread = <Name extends keyof SyncEngine>(
   name: Name,
   ...args: Parameters<SyncEngine[Name]>
 ) => Promise<ReturnType<SyncEngine[Name]>>;
-
-/** Node reads the sources of tests and tools only with the help of tsx. */
-const startWorker = (): Worker => {
-  if (!import.meta.url.endsWith('.ts'))
-    return new Worker(join(run.folders.application, 'out/sync-worker.js'));
-  const source = JSON.stringify(new URL('./sync-worker.ts', import.meta.url).href);
-  const start = `import('tsx/esm/api').then((tsx) => { tsx.register(); return import(${source}); })`;
-  return new Worker(start, { eval: true });
-};
 
 interface Waiting {
   resolve: (result: never) => void;
@@ -29,7 +18,7 @@ export const withSyncThread = async <T>(
   use: (sync: SyncThread) => Promise<T>,
 ): Promise<T> => {
   signal?.throwIfAborted();
-  const worker = startWorker();
+  const worker = startThread('sync-worker', import.meta.url);
   const waiting: Waiting[] = [];
   let ended: { reason: unknown } | null = null;
   const end = (reason: unknown) => {
