@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest';
-import { createTextJoiner, cutText, decode, decodeFrame, encode, frameHead } from './wire.ts';
+import {
+  createTextJoiner,
+  cutText,
+  decode,
+  decodeFrame,
+  encode,
+  frameHead,
+  knownJson,
+} from './wire.ts';
 
 const throughFrame = (value: unknown): unknown => {
   const { text, parts } = encode(value);
@@ -25,6 +33,15 @@ test('plain values travel as their JSON alone', () => {
   const { text, parts } = encode([1, 'get-file', [{ path: '/a', rotation: null }]]);
   expect(parts).toEqual([]);
   expect(decode(text)).toEqual([1, 'get-file', [{ path: '/a', rotation: null }]]);
+});
+
+test('a value of which only the JSON is known arrives as itself', () => {
+  const value = { name: 'null]}', films: [null] };
+  expect(decode(encode([7, true, knownJson(JSON.stringify(value))]).text)).toEqual([
+    7,
+    true,
+    value,
+  ]);
 });
 
 test('texts of any length arrive in pieces as they were, one after the other', () => {

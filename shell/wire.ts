@@ -23,7 +23,8 @@ const asBytes = (value: unknown): Uint8Array | null => {
   return new Uint8Array(value.buffer as ArrayBuffer, value.byteOffset, value.byteLength);
 };
 
-class KnownJson {
+/** As `knownJson` makes it. */
+export class KnownJson {
   readonly json: string;
   constructor(json: string) {
     this.json = json;

@@ -1,7 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { afterAll, expect, test } from 'vitest';
-import type { ProjectDiskReply, ProjectDiskRequest } from '../../common/projects/disk-store.ts';
-import { decode, encode } from '../../shell/wire.ts';
+import type { ProjectDiskRequest } from '../../common/projects/disk-store.ts';
 import { callerOf, testApplication } from '../../tests/support/application.ts';
 import { projectDiskChannels } from './project-disk-channels.ts';
 
@@ -10,15 +9,10 @@ afterAll(app.remove);
 
 const call = callerOf(app, projectDiskChannels);
 
-/** Asks as a page does, which gets the answer by the wire. */
-const ask = async (
+const ask = (
   request: object,
   channel: 'project-disk-request' | 'project-disk-store' = 'project-disk-request',
-) => {
-  const asked = { ownerId: 'usr_test', ...request } as ProjectDiskRequest;
-  const [reply] = decode(encode([await call(channel, asked)]).text) as [ProjectDiskReply];
-  return reply;
-};
+) => call(channel, { ownerId: 'usr_test', ...request } as ProjectDiskRequest);
 
 test('the back-end answers others while a film is written and read', async () => {
   const answers: string[] = [];

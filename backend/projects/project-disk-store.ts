@@ -174,9 +174,9 @@ export const createProjectDiskStore = (
       pageEntries.remove(key);
       return true;
     },
-    'change-film': ({ key, members, isWhole, hasMore }) => {
-      const isKnown = workingFilms.change(key, members, isWhole);
-      const json = isKnown && !hasMore ? workingFilms.read(key) : null;
+    'change-film': ({ key, ...change }) => {
+      const isKnown = workingFilms.change(key, change);
+      const json = isKnown && !change.hasMore ? workingFilms.read(key) : null;
       if (json !== null) pageEntries.write(key, json);
       return isKnown;
     },

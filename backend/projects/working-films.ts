@@ -1,5 +1,10 @@
 import type { StoredFlow } from '../../common/films/flow.ts';
-import type { FilmMembers, ListChange, RecordChange } from '../../common/projects/disk-store.ts';
+import type {
+  DiskOperations,
+  FilmMembers,
+  ListChange,
+  RecordChange,
+} from '../../common/projects/disk-store.ts';
 import { KnownJson, LongText } from '../files/encode-json.ts';
 
 /** The JSON of a member as a whole, the items of a list, or the members of a record. */
@@ -85,21 +90,37 @@ export interface FilmToSave {
   members: Record<string, KnownJson>;
 }
 
+type FilmChange = Omit<DiskOperations['change-film']['sent'], 'key'>;
+
 /** The films that a page works on, by their keys: it tells what changes, and not all the rest again. */
 export const createWorkingFilms = () => {
   const films = new Map<string, Members>();
+  /** Of which there is more to come: until then a film is what it was before. */
+  const begun = new Map<string, FilmMembers[]>();
+  const forget = (key: string): void => {
+    films.delete(key);
+    begun.delete(key);
+  };
   const find = (key: string, without: string[]): Members | null => {
     const film = films.get(key);
     return film ? new Map([...film].filter(([name]) => !without.includes(name))) : null;
   };
   return {
     /** False when the film's other members are not known. */
-    change: (key: string, members: FilmMembers, isWhole: boolean): boolean => {
-      const film = isWhole ? new Map<string, Member>() : films.get(key);
-      if (!film) return false;
+    change: (key: string, { members, isWhole, hasMore }: FilmChange): boolean => {
+      // What lies there until all of it has come may be another film.
+      if (isWhole) forget(key);
+      const earlier = begun.get(key) ?? [];
+      const film = films.get(key);
+      if (!film && !isWhole && earlier.length === 0) return false;
+      const changes = [...earlier, members];
+      if (hasMore) {
+        begun.set(key, changes);
+        return true;
+      }
       // A change that fails half-way leaves a film that nobody knows.
-      films.delete(key);
-      films.set(key, changeMembers(film, members));
+      forget(key);
+      films.set(key, changes.reduce(changeMembers, film ?? new Map<string, Member>()));
       return true;
     },
     /** Its JSON; null when it is not known. */
@@ -115,8 +136,6 @@ export const createWorkingFilms = () => {
       return { outline: outlineOf(film), members: Object.fromEntries(members) };
     },
     /** Something else lies under the key now. */
-    forget: (key: string): void => {
-      films.delete(key);
-    },
+    forget,
   };
 };

@@ -40,7 +40,7 @@ export interface DiskOperations {
   remove: { sent: { key: string }; value: true };
   /**
    * Changes the film under a key; false when its other members are not known: it is wanted whole.
-   * What has more to come reaches the disk with the last of it.
+   * What has more to come counts with the last of it, and reaches the disk then.
    */
   'change-film': {
     sent: { key: string; members: FilmMembers; isWhole: boolean; hasMore?: boolean };

@@ -8,6 +8,7 @@ import type { AuthRecord } from '../../common/bridge/sign-in.ts';
 import type { ChannelName, Reply, Sent } from '../../common/bridge/table.ts';
 import { settingsFrom } from '../../common/settings.ts';
 import type { Caller, Page } from '../../shell/types.ts';
+import { KnownJson } from '../../shell/wire.ts';
 import { removeFolder } from './remove-folder.ts';
 
 /** An access token as the service makes them; nobody on this side checks its signature. */
@@ -119,6 +120,7 @@ export const callerOf = (app: Application, feature: Feature, caller: Caller = te
   ): Promise<Awaited<Reply<C>>> => {
     const handler = handlers[channel] as AnyHandler | undefined;
     if (!handler) throw new Error(`No handler for ${channel}`);
-    return (await handler(caller, ...sent)) as Awaited<Reply<C>>;
+    const reply = await handler(caller, ...sent);
+    return (reply instanceof KnownJson ? JSON.parse(reply.json) : reply) as Awaited<Reply<C>>;
   };
 };

@@ -42,7 +42,7 @@ const tagClips = async (stored: StoredFlow, count: number): Promise<number[]> =>
     const tagged = files.map((file, index) => (index === change ? { ...file, tag: 'new' } : file));
     const start = performance.now();
     footage.changeFiles(tagged);
-    saving.begin();
+    void saving.begin();
     await nextTask();
     times.push(performance.now() - start);
   }

@@ -4,11 +4,22 @@ import type { BoardEdits } from '../../common/films/board-edits.ts';
 import { flowShape } from '../../common/films/flow-shape.ts';
 import type { DraftRound } from '../../common/films/rounds.ts';
 import { restoreFilm } from './record.ts';
-import { createFilmChanges, filmToJson } from './saved-film.ts';
+import { createFilmChanges, type FilmPart, filmToJson } from './saved-film.ts';
 
 const clipOf = (start_in_file: number) => ({
   ...{ file: '/day/long.mp4', name: 'long.mp4', start_in_file, duration: 2 },
 });
+
+/** Passes on all parts of a change, and answers what was told. */
+const tell = (
+  parts: Iterable<FilmPart>,
+  films: ReturnType<typeof createWorkingFilms>,
+  isWhole: boolean,
+): FilmPart[] =>
+  [...parts].map((part, place) => {
+    films.change('film', { ...part, isWhole: isWhole && place === 0 });
+    return part;
+  });
 
 test('told by its changes, a film is stored as it is, and one clip of many is told alone', () => {
   const changes = createFilmChanges();
@@ -25,8 +36,7 @@ test('told by its changes, a film is stored as it is, and one clip of many is to
   ];
   const sizes = steps.map((boardEdits, step) => {
     const now = { ...film, boardEdits };
-    const told = changes.take(now);
-    films.change('film', told, step === 0);
+    const told = tell(changes.take(now), films, step === 0);
     expect(JSON.parse(films.read('film')?.pieces.join('') ?? '')).toEqual(
       JSON.parse(filmToJson(now)),
     );
@@ -62,8 +72,7 @@ test('what the edits of its rounds have in common is stored once, whatever becom
   const films = createWorkingFilms();
   const sizes = [[first], rounds.slice(0, 29), rounds, [marked, ...others], []].map(
     (drafts, step) => {
-      const told = changes.take(withRounds(drafts));
-      films.change('film', told, step === 0);
+      const told = tell(changes.take(withRounds(drafts)), films, step === 0);
       const stored = JSON.parse(films.read('film')?.pieces.join('') ?? '');
       expect(flowShape(stored)).toBe(true);
       expect(restoreFilm(stored).drafts).toEqual(drafts);

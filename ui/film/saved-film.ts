@@ -29,24 +29,36 @@ const changedWorkspaces = (
 const storedEdits = (edits: BoardEdits, changed: BoardEdits['roundWorkspaces']): BoardEdits =>
   changed ? { ...edits, roundWorkspaces: changed } : edits;
 
-/** A film as it is stored; what did not change since the last call is the very same object. */
-const createStoredForm = (): ((film: FlowState) => StoredFlow) => {
+/**
+ * Makes a film as it is stored; what did not change since the last call is the very same object.
+ * `prepare` does the longest part of it in steps.
+ */
+const createStoredForm = () => {
   const scanOf = memoLast(storedScan);
   const roundsOf = createRoundsToStore();
   const workspacesOf = memoLast(changedWorkspaces);
   const editsOf = memoLast(storedEdits);
-  return (film) => ({
-    ...film,
-    audioScan: scanOf(film.audioScan),
-    drafts: roundsOf(film.drafts),
-    boardEdits: editsOf(
-      film.boardEdits,
-      workspacesOf(film.boardEdits.roundWorkspaces, film.drafts),
-    ),
-  });
+  let prepared = 0;
+  return {
+    *prepare({ drafts }: FlowState): Generator<void> {
+      for (; prepared < drafts.length - 1; prepared++) {
+        roundsOf(drafts.slice(0, prepared + 1));
+        yield;
+      }
+    },
+    make: (film: FlowState): StoredFlow => ({
+      ...film,
+      audioScan: scanOf(film.audioScan),
+      drafts: roundsOf(film.drafts),
+      boardEdits: editsOf(
+        film.boardEdits,
+        workspacesOf(film.boardEdits.roundWorkspaces, film.drafts),
+      ),
+    }),
+  };
 };
 
-export const storedFilm = (film: FlowState): StoredFlow => createStoredForm()(film);
+export const storedFilm = (film: FlowState): StoredFlow => createStoredForm().make(film);
 
 export const filmToJson = (film: FlowState): string => JSON.stringify(storedFilm(film));
 
@@ -92,20 +104,43 @@ export const changedMembers = (
 /** Every edit makes them anew, with thousands of clips in them that stay the same. */
 const levelsOf = (name: string): number => (name === 'boardEdits' ? 3 : 0);
 
-/** Tells what changed of a film: members, and items of lists, that are the same objects did not. */
+/** A part of what changed of a film; without members only time has passed. */
+export interface FilmPart {
+  members: FilmMembers;
+  hasMore: boolean;
+}
+
+/** To tell a whole film in one task would hold up the page. */
+const PART_MS = 8;
+
+/**
+ * Tells what changed of a film, in parts: members, and items of lists, that are the same objects did
+ * not. Whoever takes a part has to pass it on; what is not taken belongs to the next changes.
+ */
 export const createFilmChanges = () => {
-  let formOf = createStoredForm();
-  let taken: StoredFlow = {};
+  let form = createStoredForm();
+  let taken: Record<string, unknown> = {};
   return {
-    take: (film: FlowState): FilmMembers => {
-      const now = formOf(film);
-      const changes = changedMembers({ ...taken }, { ...now }, levelsOf);
-      taken = now;
-      return changes;
+    *take(film: FlowState): Generator<FilmPart> {
+      for (const _step of form.prepare(film)) yield { members: {}, hasMore: true };
+      const now: Record<string, unknown> = { ...form.make(film) };
+      let members: FilmMembers = {};
+      let start = performance.now();
+      for (const name of new Set([...Object.keys(taken), ...Object.keys(now)])) {
+        if (taken[name] === now[name]) continue;
+        if (performance.now() - start > PART_MS) {
+          yield { members, hasMore: true };
+          members = {};
+          start = performance.now();
+        }
+        members[name] = memberChange(taken[name], now[name], levelsOf(name));
+        taken = { ...taken, [name]: now[name] };
+      }
+      if (Object.keys(members).length > 0) yield { members, hasMore: false };
     },
     /** The next changes are the whole film. */
     startOver: (): void => {
-      formOf = createStoredForm();
+      form = createStoredForm();
       taken = {};
     },
   };

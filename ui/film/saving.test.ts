@@ -24,7 +24,7 @@ const open = () => {
     },
   };
   const saving = createSaving(film, {
-    change: async (members, isWhole) => {
+    change: async ({ members, isWhole }) => {
       told.push(isWhole ? ['all'] : Object.keys(members));
       await place.answer();
       if (!isWhole && !stored) return false;

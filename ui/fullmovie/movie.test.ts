@@ -21,10 +21,10 @@ const copies = createWorkingFilms();
 const told: number[] = [];
 const storage = {
   writesOf: () => ({
-    request: async ({ key, members, isWhole }: DiskRequest<'change-film'>) => {
-      told.push(JSON.stringify(members).length);
+    request: async ({ key, ...change }: DiskRequest<'change-film'>) => {
+      told.push(JSON.stringify(change.members).length);
       if (diskMs > 0) await pause(diskMs);
-      return copies.change(key, members, isWhole);
+      return copies.change(key, change);
     },
     setItem: () => {},
   }),

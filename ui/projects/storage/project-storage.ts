@@ -91,6 +91,14 @@ export interface ProjectStorageParts {
 /** What the highlights flow works on at the moment, as a whole. */
 const WORKING_KEY = /^tovix\.veloran\.(?:flow\.v2|board\.v1|poolSections\.v1)(?:\.usr_[^.]+)?$/;
 
+/** A value that is not written yet. */
+interface OnTheWay {
+  value: string;
+  isWaiting?: boolean;
+  /** What lies under the key is told anew, in parts: until all have come it is this. */
+  isChanging?: boolean;
+}
+
 /** A film is on screen by then. */
 const SOON_MS = 500;
 
@@ -115,7 +123,7 @@ export const createProjectStorage = ({
   let turn = 0;
   const freshOwners = new Set<string | null>();
   const written = new Set<string>();
-  const onTheWay = new Map<string, { value: string; isWaiting?: boolean }>();
+  const onTheWay = new Map<string, OnTheWay>();
   /** Without a text it is still being read. */
   const readBefore = new Map<string, { text?: string | null }>();
 
@@ -175,8 +183,12 @@ export const createProjectStorage = ({
     if (sent.op === 'change-film') {
       const place = ofOwner(sent.key);
       written.add(place);
+      const before = onTheWay.get(place);
       // The film that waits to be written would undo the change.
-      if (onTheWay.get(place)?.isWaiting) onTheWay.delete(place);
+      if (before?.isWaiting || before?.isChanging) {
+        if (sent.hasMore) onTheWay.set(place, { value: before.value, isChanging: true });
+        else onTheWay.delete(place);
+      }
     }
     try {
       const reply = await send?.(sent);

@@ -183,7 +183,7 @@ export const createFilmProject = (parts: Parts): FilmProject => {
   const saveFilm = async (project: ProjectRecord): Promise<void> => {
     const { flow: _flow, ...facts } = project;
     const key = userScopedKey(FLOW_KEY);
-    saving.begin();
+    await saving.begin();
     const isKnown = await writes.request({
       op: 'save-film',
       key,

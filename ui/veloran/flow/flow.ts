@@ -67,8 +67,8 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
   const writes = storage.writesOf(getUserId());
   const film = createStore<FlowState>(place.read);
   const saving = createSaving(film, {
-    change: async (members, isWhole) =>
-      storage.available && writes.request({ op: 'change-film', key, members, isWhole }),
+    change: async (part) =>
+      storage.available && writes.request({ op: 'change-film', key, ...part }),
     writeNow: (json) => writes.setItem(key, json),
   });
   const { projectId } = film.getState();

@@ -69,7 +69,7 @@ const openFilm = (stored: StoredFlow = {}, script: DocumentaryPlan | null = null
   );
   const run = createRun({
     film,
-    saving: { begin: () => {}, flush: () => {}, close: () => {} },
+    saving: { begin: async () => {}, flush: () => {}, close: () => {} },
     chapter: () => null,
     chosenName: async () => 'Noa & Dan',
     preferences: createPreferences({ ...memoryKeeper(), key: 'wishes' }),

@@ -68,7 +68,7 @@ export const createRun = (parts: Parts): Run => {
   /** Written at once: whatever ends the page, the job is found again. */
   const setJob = (cloudJobId: string | null): void => {
     film.setState({ cloudJobId, generateState: cloudJobId ? 'running' : 'idle' });
-    saving.begin();
+    void saving.begin();
   };
 
   /** The job came to nothing: the film that it was to replace is there again. */
@@ -78,7 +78,7 @@ export const createRun = (parts: Parts): Run => {
     if (!isOnItsWay(now)) return;
     if (now.lastFilm) firstRound.reset();
     film.setState({ cloudJobId: null, generateState: left, ...withLastFilm(now) });
-    saving.begin();
+    void saving.begin();
   };
 
   const fail = (error: string): void => {
