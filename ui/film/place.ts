@@ -4,6 +4,7 @@ import { FLOW_KEY } from '../../common/projects/storage-keys.ts';
 import { mergeFlowSnapshots } from '../projects/library/flow-copies.ts';
 import type { ProjectStorage } from '../projects/storage/project-storage.ts';
 import type { ChapterOfMovie } from '../service/job-settings.ts';
+import { takeFilmAhead } from './film-ahead.ts';
 import { chapterKey, createFilmKeys, type FilmKeys } from './keys.ts';
 import { restoreFilm } from './record.ts';
 import { STEP_ORDER_VERSION, stepIndexOf } from './steps.ts';
@@ -26,8 +27,7 @@ export interface Account {
 }
 
 /** An unreadable film is not begun anew: the new one would be saved over it. */
-const readStoredFilm = (storage: ProjectStorage, key: string): StoredFlow | null => {
-  const text = storage.getItem(key);
+const parseFilm = (text: string | null, storage: ProjectStorage): StoredFlow | null => {
   try {
     const film = JSON.parse(text || 'null');
     if (film !== null && !flowShape(film)) throw new Error('Not a film');
@@ -45,7 +45,10 @@ export const highlightsPlace = ({ storage, getUserId }: Account): FilmPlace => {
     userScopedKey,
     nameOf: (base) => base,
     keyOf: userScopedKey,
-    read: () => restoreFilm(readStoredFilm(storage, userScopedKey(FLOW_KEY)) ?? {}),
+    read: () => {
+      const text = storage.getItem(userScopedKey(FLOW_KEY));
+      return takeFilmAhead(text) ?? restoreFilm(parseFilm(text, storage) ?? {});
+    },
     chapter: () => null,
   };
 };
@@ -83,7 +86,7 @@ export const chapterPlace = ({ storage, getUserId }: Account, film: ChapterFilm)
     nameOf,
     keyOf,
     read: () => {
-      const stored = copyToOpen(() => readStoredFilm(storage, keyOf(FLOW_KEY)), film);
+      const stored = copyToOpen(() => parseFilm(storage.getItem(keyOf(FLOW_KEY)), storage), film);
       const hasFilm = Boolean(stored.cloudJobId || stored.review);
       return restoreFilm({
         ...stored,

@@ -131,13 +131,16 @@ const restoreAssignments = (
 };
 
 /** Members that this version does not know stay in the film. */
-export const restoreFilm = (stored: StoredFlow): FlowState => {
+export const restoreFilm = (
+  stored: StoredFlow,
+  rounds = restoreRoundParts(stored.drafts ?? []),
+): FlowState => {
   const songs = (stored.songs ?? []).map(restoreSong);
   const files = stored.files ?? [];
   const sections = restoreSections(stored);
   const songAnalyses = restoreAnalyses(stored, songs);
   const review = stored.review && 'tovix_edit' in stored.review ? stored.review : null;
-  const drafts = restoreRoundParts(stored.drafts ?? []).map(restoreRound);
+  const drafts = rounds.map(restoreRound);
   const cloudJobId = stored.cloudJobId ?? null;
   return {
     ...(stored as Partial<FlowState>),

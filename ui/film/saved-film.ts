@@ -111,7 +111,7 @@ export interface FilmPart {
 }
 
 /** To tell a whole film in one task would hold up the page. */
-const PART_MS = 8;
+const PART_MS = 3;
 
 /**
  * Tells what changed of a film, in parts: members, and items of lists, that are the same objects did

@@ -85,7 +85,7 @@ export const createRoundsToStore = (): ((rounds: DraftRound[]) => StoredRound[])
 };
 
 /** Parts that rounds have in common are the same objects again. */
-export const restoreRoundParts = (rounds: StoredRound[]): Partial<DraftRound>[] => {
+export function* restoreRounds(rounds: StoredRound[]): Generator<Partial<DraftRound>> {
   const parts: unknown[] = [];
   const unpacked: unknown[] = [];
   const unpack = (value: unknown): unknown => {
@@ -94,10 +94,14 @@ export const restoreRoundParts = (rounds: StoredRound[]): Partial<DraftRound>[] 
     unpacked[value.part] ??= unpack(parts[value.part]);
     return unpacked[value.part];
   };
-  return rounds.map(({ parts: own, picks, boardWorkspace, ...round }) => {
+  for (const { parts: own, picks, boardWorkspace, ...round } of rounds) {
     parts.push(...(own ?? []));
     // Earlier versions kept the edits of all other rounds within those of each.
     const edits = boardWorkspace && workspaceSnapshot(boardWorkspace);
-    return { ...round, picks: unpack(picks), boardWorkspace: unpack(edits) } as Partial<DraftRound>;
-  });
-};
+    yield { ...round, picks: unpack(picks), boardWorkspace: unpack(edits) } as Partial<DraftRound>;
+  }
+}
+
+export const restoreRoundParts = (rounds: StoredRound[]): Partial<DraftRound>[] => [
+  ...restoreRounds(rounds),
+];

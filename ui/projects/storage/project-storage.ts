@@ -101,6 +101,8 @@ interface OnTheWay {
 
 /** A film is on screen by then. */
 const SOON_MS = 500;
+/** Its first change has come by then, which brings all of it. */
+const AFTER_CHANGES_MS = 3000;
 
 export const storageKeys = (storage: ReadableStorage): string[] =>
   typeof storage.keys === 'function'
@@ -307,7 +309,7 @@ export const createProjectStorage = ({
       onTheWay.set(place, waiting);
       written.add(place);
       storedKeys = null;
-      await pause(SOON_MS);
+      await pause(AFTER_CHANGES_MS);
       const isLast = onTheWay.get(place) === waiting;
       if (isLast && place === ofOwner(key)) await storage.writeItem(key, value);
     },

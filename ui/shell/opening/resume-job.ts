@@ -17,6 +17,7 @@ import { tovixProjectStorage } from '../../projects/storage/tovix-project-storag
 import { type CloudJob, getJob } from '../../service/jobs.ts';
 import { getUserId } from '../../service/session.ts';
 import type { StillCurrent } from '../../shared/latest-run.ts';
+import { pause } from '../../shared/pause.ts';
 import { readStored } from '../../shared/stored-json.ts';
 import { showFilm, useOpenFilm } from '../open-film.ts';
 import { showProduct } from '../product.ts';
@@ -120,6 +121,8 @@ const resumeFilm = async (job: CloudJob, still: StillCurrent): Promise<void> => 
     for (const key of [keys.flowKey, keys.boardLayoutKey])
       stored.set(key, await tovixProjectStorage.readItem(key));
   const storage = stage((key) => stored.get(key) ?? null);
+  // To take in a large film is a task of its own, and so is each of the next steps.
+  await pause(0);
   const { action } = await prepareBoardResume({
     job,
     keys,
@@ -128,6 +131,7 @@ const resumeFilm = async (job: CloudJob, still: StillCurrent): Promise<void> => 
     fetchJson,
     getSnapshot: () => project,
   });
+  await pause(0);
   if (!still()) return;
   const refuse = REFUSALS[action];
   if (refuse) return refuse();

@@ -4,6 +4,7 @@ import type {
 } from '../../../common/projects/highlights-project.ts';
 import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import { keysOfBoard } from '../../board/view-storage.ts';
+import { restoreAhead } from '../../film/film-ahead.ts';
 import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from '../../film/keys.ts';
 import { type WorkingFilm, workingFilmEntries } from '../../film/working-film.ts';
 import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
@@ -55,6 +56,7 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
   const show = async (film: WorkingFilm, still: StillCurrent = () => true): Promise<boolean> => {
     const isLast = openings.begin();
     const entries = workingFilmEntries(parts, film);
+    await restoreAhead(entries[0]?.[1] ?? '', film.flow);
     // What fails is told when the open film is left.
     await project.saveMeanwhile().catch(() => {});
     await storage.readAhead([...SURROUNDINGS.map(userScopedKey), ...keysOfBoard(film.flow)]);

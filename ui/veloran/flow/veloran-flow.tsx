@@ -92,10 +92,15 @@ export const VeloranFlow = ({ create, visible = true }: Props) => {
   const [isOpen, setOpen] = useState(false);
   useEffect(() => {
     let close = () => {};
-    // With a large film each takes a moment: to leave the last one, and to open this one.
-    const timer = setTimeout(() => {
+    const open = () => {
       close = flow.open();
       setOpen(true);
+    };
+    // With a large film each takes a moment: to leave the last one, to find out what the board shows,
+    // and to open this one.
+    let timer = setTimeout(() => {
+      if (flow.film.getState().review) flow.board.shown.getState();
+      timer = setTimeout(open);
     });
     return () => {
       clearTimeout(timer);
