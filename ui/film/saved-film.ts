@@ -88,6 +88,9 @@ const memberChange = (before: unknown, now: unknown, levels: number): FilmMember
   return Array.isArray(now) ? listChange(before, now, levels) : valueChange(before, now, levels);
 };
 
+const changedNames = (before: Record<string, unknown>, now: Record<string, unknown>): string[] =>
+  Object.keys({ ...before, ...now }).filter((name) => before[name] !== now[name]);
+
 /** What changed of a record; members down to so many levels are told by theirs. */
 export const changedMembers = (
   before: Record<string, unknown>,
@@ -95,9 +98,8 @@ export const changedMembers = (
   levelsOf: (name: string) => number,
 ): FilmMembers => {
   const changes: FilmMembers = {};
-  for (const name of new Set([...Object.keys(before), ...Object.keys(now)]))
-    if (before[name] !== now[name])
-      changes[name] = memberChange(before[name], now[name], levelsOf(name));
+  for (const name of changedNames(before, now))
+    changes[name] = memberChange(before[name], now[name], levelsOf(name));
   return changes;
 };
 
@@ -115,33 +117,33 @@ const PART_MS = 3;
 
 /**
  * Tells what changed of a film, in parts: members, and items of lists, that are the same objects did
- * not. Whoever takes a part has to pass it on; what is not taken belongs to the next changes.
+ * not. Whoever does not pass on all parts starts over.
  */
 export const createFilmChanges = () => {
   let form = createStoredForm();
-  let taken: Record<string, unknown> = {};
+  let told: Record<string, unknown> = {};
   return {
     *take(film: FlowState): Generator<FilmPart> {
       for (const _step of form.prepare(film)) yield { members: {}, hasMore: true };
+      const before = told;
       const now: Record<string, unknown> = { ...form.make(film) };
+      told = now;
       let members: FilmMembers = {};
       let start = performance.now();
-      for (const name of new Set([...Object.keys(taken), ...Object.keys(now)])) {
-        if (taken[name] === now[name]) continue;
+      for (const name of changedNames(before, now)) {
         if (performance.now() - start > PART_MS) {
           yield { members, hasMore: true };
           members = {};
           start = performance.now();
         }
-        members[name] = memberChange(taken[name], now[name], levelsOf(name));
-        taken = { ...taken, [name]: now[name] };
+        members[name] = memberChange(before[name], now[name], levelsOf(name));
       }
       if (Object.keys(members).length > 0) yield { members, hasMore: false };
     },
     /** The next changes are the whole film. */
     startOver: (): void => {
       form = createStoredForm();
-      taken = {};
+      told = {};
     },
   };
 };

@@ -1,6 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { FlowState } from '../../common/films/flow.ts';
-import { createRuns } from '../shared/latest-run.ts';
+import { createRuns, type StillCurrent } from '../shared/latest-run.ts';
 import { pause } from '../shared/pause.ts';
 import { createSaveTimer } from '../shared/save-timer.ts';
 import { createFilmChanges, type FilmPart, filmToJson } from './saved-film.ts';
@@ -27,11 +27,13 @@ export interface Saving {
 /** The one place that writes a film: after every change, and never in the change's own task. */
 export const createSaving = (film: FilmStore, writer: FilmWriter): Saving => {
   const changes = createFilmChanges();
-  const writes = createRuns();
+  const runs = createRuns();
   let isWhole = true;
-  /** Everything that was begun to be written has arrived. */
+  /** All that was told has arrived. */
   let hasArrived = true;
-  let writing: Promise<void> = Promise.resolve();
+  /** There is something to tell once the changes on their way have arrived. */
+  let isDue = false;
+  let writing: Promise<void> | null = null;
 
   const startOver = (): void => {
     changes.startOver();
@@ -41,9 +43,11 @@ export const createSaving = (film: FilmStore, writer: FilmWriter): Saving => {
   const flush = (): void => {
     if (!timer.isWaiting() && hasArrived) return;
     timer.noteWrite();
-    writes.drop();
+    runs.drop();
     startOver();
     hasArrived = true;
+    isDue = false;
+    writing = null;
     try {
       writer.writeNow(filmToJson(film.getState()));
     } catch {
@@ -51,33 +55,43 @@ export const createSaving = (film: FilmStore, writer: FilmWriter): Saving => {
     }
   };
 
-  /** What a newer write finds untold, it tells. */
-  const tell = async (): Promise<void> => {
-    const still = writes.begin();
-    for (const { members, hasMore } of changes.take(film.getState())) {
+  const tell = async (still: StillCurrent): Promise<void> => {
+    for (const part of changes.take(film.getState())) {
       hasArrived = false;
-      if (Object.keys(members).length > 0) {
-        const wasWhole = isWhole;
-        isWhole = false;
-        const isTaken = await writer.change({ members, isWhole: wasWhole, hasMore });
-        if (!still()) return;
-        if (!isTaken && wasWhole) return flush();
-        if (!isTaken) {
-          startOver();
-          return write();
-        }
-      }
-      if (!hasMore) hasArrived = true;
+      const wasWhole = isWhole;
+      const hasMembers = Object.keys(part.members).length > 0;
+      if (hasMembers) isWhole = false;
       else await pause(0);
+      const isTaken = !hasMembers || (await writer.change({ ...part, isWhole: wasWhole }));
       if (!still()) return;
+      if (isTaken) continue;
+      if (wasWhole) return flush();
+      startOver();
+      isDue = true;
+      return;
     }
+    hasArrived = true;
   };
 
-  const write = (): Promise<void> => {
-    timer.noteWrite();
-    // After a failure the next change is written with all that came before it.
-    writing = tell().catch(startOver);
-    return writing;
+  /** One film after the other: parts of two would make one that never was. */
+  const tellAll = async (): Promise<void> => {
+    const still = runs.begin();
+    while (still() && isDue) {
+      isDue = false;
+      timer.noteWrite();
+      try {
+        await tell(still);
+      } catch {
+        // The next change is written with all that came before it.
+        if (still()) startOver();
+      }
+    }
+    if (still()) writing = null;
+  };
+
+  const write = (): void => {
+    isDue = true;
+    writing ??= tellAll();
   };
 
   const timer = createSaveTimer(write);
@@ -85,11 +99,8 @@ export const createSaving = (film: FilmStore, writer: FilmWriter): Saving => {
 
   return {
     begin: async () => {
-      if (timer.isWaiting()) void write();
-      for (let last: unknown; last !== writing; ) {
-        last = writing;
-        await writing;
-      }
+      if (timer.isWaiting()) write();
+      while (writing) await writing;
     },
     flush,
     close: () => {

@@ -96,7 +96,7 @@ test('a film that is written later is read at once, and never takes the place of
   vi.useFakeTimers();
   const storage = load();
   const later = async () => {
-    await vi.advanceTimersByTimeAsync(1000);
+    await vi.advanceTimersByTimeAsync(5000);
     return load().getItem(FLOW);
   };
   const write = () => void storage.writeItemSoon(FLOW, '{"songs":[1]}');
@@ -105,8 +105,12 @@ test('a film that is written later is read at once, and never takes the place of
   expect(await later()).toBe('{"songs":[1]}');
 
   write();
-  await storage.request({ op: 'change-film', key: FLOW, members: { songs: '[2]' }, isWhole: true });
-  expect(await later()).toBe('{"songs":[2]}');
+  const whole = { op: 'change-film', key: FLOW, isWhole: true } as const;
+  await storage.request({ ...whole, members: {}, hasMore: true });
+  // Half of a film is none.
+  expect(storage.getItem(FLOW)).toBe('{"songs":[1]}');
+  await storage.request({ ...whole, members: { songs: '[2]' } });
+  expect([storage.getItem(FLOW), await later()]).toEqual(['{"songs":[2]}', '{"songs":[2]}']);
   write();
   storage.setItem(FLOW, '{}');
   expect(await later()).toBe('{}');
