@@ -126,7 +126,7 @@ export const ceremonyMix = (
 };
 
 /** No peak is cut off, where somebody shouts among soft voices. */
-const LIMIT = 'alimiter=limit=0.84:level=0';
+const LIMIT = 'alimiter=limit=0.84:level=disabled:latency=1';
 
 /** The whole sound as the film has it, raised by its lift: a graph that ends in [sound]. */
 export const ceremonySound = (
