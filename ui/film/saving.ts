@@ -16,7 +16,10 @@ export interface FilmWriter {
 }
 
 export interface Saving {
-  /** Begins at once to write what is not written yet; settles when it is. The page goes on meanwhile. */
+  /**
+   * Begins at once to write what is not written yet; settles when it is, and whoever asks for the film
+   * under its key gets this one. The page goes on meanwhile.
+   */
   begin(): Promise<void>;
   /** Has written everything when it returns. */
   flush(): void;
@@ -99,7 +102,8 @@ export const createSaving = (film: FilmStore, writer: FilmWriter): Saving => {
 
   return {
     begin: async () => {
-      if (timer.isWaiting()) write();
+      // The store still knows the film that was open before this one.
+      if (timer.isWaiting() || isWhole) write();
       while (writing) await writing;
     },
     flush,

@@ -184,13 +184,15 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     const { flow: _flow, ...facts } = project;
     const key = userScopedKey(FLOW_KEY);
     await saving.begin();
+    // It was saved for the last time, and another film lies under its key by now.
+    if (isLeft) return;
     const isKnown = await writes.request({
       op: 'save-film',
       key,
       project: facts,
       without: ELSEWHERE,
     });
-    if (!isKnown) await writes.request({ op: 'save', project });
+    if (!isKnown && !isLeft) await writes.request({ op: 'save', project });
   };
 
   const saveMeanwhile = async (): Promise<void> => {

@@ -51,7 +51,7 @@ afterEach(() => {
 const loadStorage = (): ProjectStorage => {
   const disk = createProjectDiskStore(join(folder, 'store'), 'usr_a', join(folder, 'legacy'));
   const answer = (request: ProjectDiskRequest) =>
-    isDiskFull && ['write', 'save'].includes(request.op)
+    isDiskFull && ['write', 'save', 'change-film', 'save-film'].includes(request.op)
       ? { ok: false as const, error: 'No space' }
       : ({ ok: true, value: disk.run(request as never) } as ProjectDiskReply);
   const none = { length: 0, key: () => null, getItem: () => null };
@@ -140,6 +140,19 @@ test('until another film is read this one takes changes, and neither reading nor
   await opening;
   expect(storage.loadProject('proj_b')?.flow.weddingDate).toBe('2026-06-20');
   expect(open().film.getState().projectId).toBe('proj_a');
+});
+
+test('a film that is left as soon as it was opened is saved as itself, not as the one before it', async () => {
+  for (const id of ['proj_b', 'proj_c']) saveProject(id, { files: [clip(`/${id}.mp4`)] });
+  storage.setItem(FLOW, JSON.stringify({ projectId: 'proj_a', files: [clip('/a.mp4')] }));
+  const first = open();
+  first.film.setState({ weddingDate: '2026-06-20' });
+  await first.projects.open('proj_b');
+  await open().projects.open('proj_c');
+  expect(storage.loadProject('proj_b')?.flow).toMatchObject({
+    projectId: 'proj_b',
+    files: [clip('/proj_b.mp4')],
+  });
 });
 
 test('of films that are opened one after the other only the last one opens', async () => {
