@@ -11,6 +11,7 @@ import { allFilesOnline } from '../media/files-online.ts';
 import { revealInFolder } from '../projects/results/reveal.ts';
 import { fileManager } from '../shared/file-manager.ts';
 import { createRuns } from '../shared/latest-run.ts';
+import { markExport, unmarkExport } from './export-mark.ts';
 import { countMissing, findParts, makeFilms } from './film-parts.ts';
 import { cutOfChapter } from './model/chapter-cut.ts';
 import { chapterFilms } from './model/chapter-films.ts';
@@ -99,6 +100,11 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
     );
   };
 
+  const end = (): void => {
+    underWay.delete(movie.projectId);
+    unmarkExport(movie.projectId);
+  };
+
   /** Another film has another text: of other chapters, in another order, or of one made anew. */
   const filmsNow = (): string =>
     JSON.stringify(
@@ -151,6 +157,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
       own.work = new AbortController();
       const { signal } = own.work;
       underWay.set(movie.projectId, own);
+      markExport(movie.projectId);
       own.films = filmsNow();
       screen.setState({ message: '' });
       state.setState({ phase: 'run', pct: 0, outPath: null, isOlder: false });
@@ -197,13 +204,13 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         if (!own.isSeen())
           addToast({ message: `The full movie was not exported. ${message}`, type: 'error' });
       } finally {
-        if (still()) underWay.delete(movie.projectId);
+        if (still()) end();
       }
     },
     cancel: () => {
       runs.drop();
       own.work.abort();
-      underWay.delete(movie.projectId);
+      end();
       state.setState({ phase: 'idle', pct: 0 });
       screen.setState({ message: 'Export cancelled' });
       void desktopBridge()?.fullMovieExportCancel();

@@ -3,10 +3,22 @@ import type {
   FullMovieState,
   MulticamCamera,
 } from '../../../common/projects/full-movie-project.ts';
+import { markExport } from '../../fullmovie/export-mark.ts';
 import { useToastList } from '../../kit/toasts.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { useOpenMovie } from '../shown-movie.ts';
 import { tellOfUnfinishedMovie } from './unfinished-movie.ts';
+
+const kept = vi.hoisted(() => {
+  const kept = new Map<string, string>();
+  const storage = {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, value: string) => void kept.set(key, value),
+    removeItem: (key: string) => void kept.delete(key),
+  };
+  vi.stubGlobal('localStorage', storage);
+  return kept;
+});
 
 vi.mock('./open-project.ts', () => ({ openProject: async () => true }));
 
@@ -39,4 +51,16 @@ test.each<[string, FullMovieState, number]>([
   stop();
   useOpenMovie.setState({ projectId: null });
   useProjectsAndJobs.setState({ projects: [], projectsLoaded: false });
+});
+
+test('a start tells once of an export that was cut off', () => {
+  markExport('old');
+  const projects = [movie('old', 1, { cameras, result }), movie('last', 2, { cameras, result })];
+  useProjectsAndJobs.setState({ projects, projectsLoaded: true });
+  for (const messages of [['The export of your full movie was interrupted.'], []]) {
+    const stop = tellOfUnfinishedMovie();
+    expect(useToastList.getState().map(({ message }) => message)).toEqual(messages);
+    stop();
+  }
+  expect(kept.size).toBe(0);
 });

@@ -1,9 +1,11 @@
 import type {
   FullMovieChapter,
+  FullMovieProject,
   FullMovieState,
 } from '../../../common/projects/full-movie-project.ts';
 import { isFullMovie } from '../../../common/projects/legacy-project.ts';
 import { timeOf } from '../../../common/projects/times.ts';
+import { takeExportMark } from '../../fullmovie/export-mark.ts';
 import { isInFilm } from '../../fullmovie/model/chapter-status.ts';
 import { addToast, dismissToast } from '../../kit/toasts.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
@@ -28,8 +30,18 @@ const isUnfinished = (movie: FullMovieState): boolean =>
     return isBegun && (wasLeft(chapter, movie) || !hasFilm(chapter, movie));
   });
 
+/** What is to be told of a movie that was left; null: it is finished. */
+const noticeOf = (
+  { id, zaze = {} }: FullMovieProject,
+  exportedId: string | null,
+): string | null => {
+  if (id === exportedId) return 'The export of your full movie was interrupted.';
+  return isUnfinished(zaze) ? 'Your last full movie is not finished yet.' : null;
+};
+
 /** A start begins with an empty movie: who left one before it was finished hears where it is. */
 export const tellOfUnfinishedMovie = (): (() => void) => {
+  const exportedId = takeExportMark();
   const stops: (() => void)[] = [];
   const stop = (): void => {
     for (const end of stops.splice(0)) end();
@@ -39,10 +51,12 @@ export const tellOfUnfinishedMovie = (): (() => void) => {
     if (!projectsLoaded) return;
     stop();
     const movies = projects.filter(isFullMovie);
-    const [last] = movies.sort((a, b) => timeOf(b.savedAt) - timeOf(a.savedAt));
-    if (!last || !isUnfinished(last.zaze ?? {})) return;
+    const [latest] = movies.sort((a, b) => timeOf(b.savedAt) - timeOf(a.savedAt));
+    const last = movies.find(({ id }) => id === exportedId) ?? latest;
+    const message = last && noticeOf(last, exportedId);
+    if (!message) return;
     const notice = addToast({
-      message: 'Your last full movie is not finished yet.',
+      message,
       action: { label: 'Open', onClick: () => void openProject(last.id) },
       durationMs: NOTICE_MS,
     });
