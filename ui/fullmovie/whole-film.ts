@@ -100,9 +100,11 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
     );
   };
 
-  const end = (): void => {
+  const end = async (): Promise<void> => {
     underWay.delete(movie.projectId);
-    unmarkExport(movie.projectId);
+    // An application that was killed answers nothing, and the mark stays for its next start.
+    await desktopBridge()?.checkFilesExist([]);
+    if (!underWay.has(movie.projectId)) unmarkExport(movie.projectId);
   };
 
   /** Another film has another text: of other chapters, in another order, or of one made anew. */
@@ -204,13 +206,13 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
         if (!own.isSeen())
           addToast({ message: `The full movie was not exported. ${message}`, type: 'error' });
       } finally {
-        if (still()) end();
+        if (still()) void end().catch(() => {});
       }
     },
     cancel: () => {
       runs.drop();
       own.work.abort();
-      end();
+      void end().catch(() => {});
       state.setState({ phase: 'idle', pct: 0 });
       screen.setState({ message: 'Export cancelled' });
       void desktopBridge()?.fullMovieExportCancel();
