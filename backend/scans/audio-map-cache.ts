@@ -6,6 +6,7 @@ import { createMemory } from '../../common/memory.ts';
 import { isRecord } from '../../common/record.ts';
 import { atomicWrite, fileStamp } from '../files/atomic-write.ts';
 import { fileHolds } from '../files/file-holds.ts';
+import { createSlots } from '../tools/slots.ts';
 import { findMoved, type MovedSource } from './moved-sources.ts';
 import { scanSignature, soundFingerprint } from './sound-sources.ts';
 
@@ -104,11 +105,15 @@ const completes = (
   return true;
 };
 
+/** To ask for hundreds of files in one turn would hold up the back-end. */
+const FILES_AT_ONCE = 8;
+
 /** Null while any of the sources cannot be reached. */
 const stampsOf = async (paths: string[]): Promise<SourceStamp[] | null> => {
+  const inSlot = createSlots(FILES_AT_ONCE);
   try {
     const stamp = async (path: string) => ({ path, fingerprint: await soundFingerprint(path) });
-    return await Promise.all(paths.map(stamp));
+    return await Promise.all(paths.map((path) => inSlot(() => stamp(path))));
   } catch {
     return null;
   }

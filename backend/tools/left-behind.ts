@@ -31,6 +31,13 @@ const startKeeper = (): Writable => {
   return shell.stdin;
 };
 
+/** Has the keeper ready for the first child; true when it was started for that. */
+export const prepareKeeper = (): boolean => {
+  if (process.platform === 'win32' || keeper) return false;
+  keeper = startKeeper();
+  return true;
+};
+
 /**
  * Lets a child that leads its own group end also when the application is killed and cannot end it.
  * On Windows a child that is not detached ends with its parent anyway.
@@ -38,7 +45,7 @@ const startKeeper = (): Writable => {
 export const endWithApplication = (child: ChildProcess): void => {
   const { pid } = child;
   if (process.platform === 'win32' || !pid) return;
-  keeper ??= startKeeper();
-  keeper.write(`+ ${pid}\n`);
+  prepareKeeper();
+  keeper?.write(`+ ${pid}\n`);
   child.once('close', () => keeper?.write(`- ${pid}\n`));
 };

@@ -1,6 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
 import { signalChild, startChild } from './children.ts';
+import { prepareKeeper } from './left-behind.ts';
 import { createTimeLimit } from './time-limit.ts';
 
 export interface ProgramOptions {
@@ -81,6 +82,8 @@ export const runProgram = async (
   const { cwd, env, signal, feed } = options;
   const stdin = feed ? 'pipe' : 'ignore';
   await startInTurn();
+  // Two programs started in one turn would hold up the back-end for twice as long.
+  if (prepareKeeper()) await startInTurn();
   const child = startChild(program, args, { cwd, env, stdio: [stdin, 'pipe', 'pipe'] });
   options.onStart?.(child);
   const [stdout, stderr] = [child.stdout as Readable, child.stderr as Readable];
