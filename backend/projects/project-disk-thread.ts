@@ -16,7 +16,10 @@ const GONE: ProjectDiskReply = { ok: false, error: FAILED };
  * Opens the owners' stores, which work in a thread of their own: films of megabytes are read and
  * written there, and the back-end answers everybody else meanwhile.
  */
-export const openProjectDisk = (userData: string): AskProjectDisk => {
+export const openProjectDisk = (
+  userData: string,
+  lastWritesMs = LAST_WRITES_MS,
+): AskProjectDisk => {
   let thread: Worker | null = null;
   const waiting: ((reply: string) => void)[] = [];
   const answered = new Int32Array(new SharedArrayBuffer(4));
@@ -39,13 +42,21 @@ export const openProjectDisk = (userData: string): AskProjectDisk => {
     return started;
   };
 
-  // What was asked for before the end is written: nobody asks for it again.
-  process.once('exit', () => {
-    const latest = Date.now() + LAST_WRITES_MS;
-    for (let done = -1; thread && done !== asked && Date.now() < latest; ) {
+  // What was asked for before the end is written: nobody asks for it again. Until then no next start
+  // may read the stores, so this comes before the place of the one instance is given up.
+  let isStuck = false;
+  process.prependOnceListener('exit', () => {
+    const latest = Date.now() + lastWritesMs;
+    let done = Atomics.load(answered, 0);
+    while (thread && done !== asked && Date.now() < latest) {
+      Atomics.wait(answered, 0, done, latest - Date.now());
       done = Atomics.load(answered, 0);
-      if (done !== asked) Atomics.wait(answered, 0, done, latest - Date.now());
     }
+    isStuck = thread !== null && done !== asked;
+  });
+  // A thread that waits for a dead disk would hold the process for ever.
+  process.once('exit', () => {
+    if (isStuck) process.kill(process.pid, 'SIGKILL');
   });
 
   thread = start();
