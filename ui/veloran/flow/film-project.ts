@@ -293,22 +293,24 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     follow: () => {
       let timer: ReturnType<typeof setTimeout> | undefined;
       let isSaving = false;
+      let isOver = false;
       /** Not anew with each change: a start begins from the project, not from the film that was open. */
       const saveSoon = (): void => {
-        timer ??= setTimeout(saveChanged, PAUSE_MS);
+        if (!isOver) timer ??= setTimeout(saveChanged, PAUSE_MS);
       };
       const saveChanged = async (): Promise<void> => {
         timer = undefined;
         // On a slow disk saves that overtake each other would never end.
         if (isSaving) return saveSoon();
         isSaving = true;
-        // The storage tells the user of a full disk.
-        await saveMeanwhile().catch(() => {});
+        // The storage tells the user of a full disk; there may be room again before the next change.
+        await saveMeanwhile().catch(saveSoon);
         isSaving = false;
       };
       const stop = film.subscribe(saveSoon);
       window.addEventListener('beforeunload', saveLast);
       return () => {
+        isOver = true;
         stop();
         clearTimeout(timer);
         window.removeEventListener('beforeunload', saveLast);

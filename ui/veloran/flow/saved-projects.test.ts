@@ -114,6 +114,20 @@ test('a film that is worked on steadily is in its project never more than two se
   vi.useRealTimers();
 });
 
+test('a change that found no room is in its project soon after there is some', async () => {
+  vi.useFakeTimers();
+  storage.setItem(FLOW, JSON.stringify({ projectId: 'proj_a', files: [clip('/a.mp4')] }));
+  const { film } = open();
+  isDiskFull = true;
+  film.setState({ weddingDate: '2026-06-20' });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(storage.loadProject('proj_a')).toBeNull();
+  isDiskFull = false;
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(storage.loadProject('proj_a')?.flow.weddingDate).toBe('2026-06-20');
+  vi.useRealTimers();
+});
+
 test('what is in its project is not saved again; a board that only lies elsewhere is', () => {
   storage.setItem(FLOW, JSON.stringify({ projectId: 'proj_a', files: [clip('/a.mp4')] }));
   const { project } = open();
