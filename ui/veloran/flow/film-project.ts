@@ -186,12 +186,11 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     await saving.begin();
     // It was saved for the last time, and another film lies under its key by now.
     if (isLeft) return;
-    const isKnown = await writes.request({
-      op: 'save-film',
-      key,
-      project: facts,
-      without: ELSEWHERE,
-    });
+    // A film that gave up its board meanwhile, for a new one, must not take it from the project.
+    const hasLostBoard = Boolean(project.flow.review) && !film.getState().review;
+    const isKnown =
+      !hasLostBoard &&
+      (await writes.request({ op: 'save-film', key, project: facts, without: ELSEWHERE }));
     if (!isKnown && !isLeft) await writes.request({ op: 'save', project });
   };
 
