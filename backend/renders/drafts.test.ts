@@ -106,6 +106,17 @@ test('a shot from a camcorder’s stream, which has no index, begins on its fram
   expect(numbers).toEqual([8, 9, 10, 158, 159, 160]);
 });
 
+test('a shot where the camera left out all pictures lasts as long as any other', async () => {
+  const whole = await makeNumberedClip(folder, 'whole.mp4', { frames: 75 });
+  const gap = ['-vf', "select='not(between(n,26,49))'", '-fps_mode', 'passthrough'];
+  const file = await makeMedia(folder, 'gap.mp4', '-i', whole, ...gap);
+  const cuts = [0, 1.2, 2.4].map((start) => ({ file, start, dur: 0.4 }));
+  const { path } = await build({ cuts });
+  const numbers = await readNumbers(path, 'crop=iw:ih/2:0:0');
+  expect(numbers).toHaveLength(30);
+  expect(numbers.slice(20)).toEqual([60, 61, 62, 63, 64, 65, 66, 67, 68, 69]);
+});
+
 test('a decoder sees one film, not a new one at each cut', async () => {
   const signed = ['-colorspace', 'smpte170m', '-color_range', 'pc', '-x264-params', 'chromaloc=2'];
   const upright = await makeMedia(folder, 'phone.mp4', ...video(1, '180x320'), ...signed);

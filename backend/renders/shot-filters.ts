@@ -53,10 +53,12 @@ const latenessOf = ({ fps, speed, rate }: Played): number => {
 export const playFilters = (shot: Played): string[] => {
   const { fps, speed, lead = 0, sourceSeconds } = shot;
   const later = (0.5 - latenessOf(shot)) / fps;
+  const frames = Math.max(1, Math.ceil((sourceSeconds * fps) / speed - 0.001));
   return [
-    `trim=end=${(lead + sourceSeconds).toFixed(6)}`,
     `settb=AVTB,setpts=(PTS-${lead.toFixed(6)}/TB)/${speed}+${later.toFixed(6)}/TB`,
     `fps=${fps}:start_time=0`,
+    // Counted in the film: of a camera that left out pictures, the shot may lie before the next one.
+    `trim=end_frame=${frames}`,
   ];
 };
 
