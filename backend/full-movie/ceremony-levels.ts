@@ -55,7 +55,7 @@ export const ceremonyLift = async (
   const files = await Promise.all(
     inputs.flatMap((input) => ('file' in input ? readVersion(input.file) : [])),
   );
-  const key = hashOf(JSON.stringify([files, inputs, graph, POLISH, 'speech']));
+  const key = hashOf(JSON.stringify([files, inputs, graph, POLISH, 'voices']));
   const record = join(records, `${key}.json`);
   return keptRecord(record, isLift, () =>
     withFewSounds(layers, { target: record, signal }, (few) =>

@@ -10,23 +10,38 @@ import { ceremonySound, soundLayers } from './ceremony-sound.ts';
 const app = testApplication();
 afterAll(app.remove);
 
-test('where nobody speaks, the hiss of the room stays as far below the voices as it was recorded', async () => {
-  const folder = app.folders.application;
-  const seconds = 60;
-  const room = ['-f', 'lavfi', '-i', `anoisesrc=duration=${seconds}:amplitude=0.2:seed=1`];
-  const level = 'if(between(t,5,15)+gt(t,50),1,0.01)';
-  const file = await makeMedia(folder, 'r.wav', ...room, '-af', `volume='${level}':eval=frame`);
-  const sync = { fps: 25, recorder: 'r.wav', t0: 0, offsets: {}, durations: {} };
-  const cut = { segments: [{ src: 'a.mp4', in: 0, dur: seconds }], sync, fileOf: () => file };
-  const layers = soundLayers(cut, seconds);
-  const lift = await ceremonyLift(layers, seconds, { records: join(folder, 'records') });
-  const { inputs, graph } = ceremonySound(layers, seconds, lift);
-  const film = join(folder, 'film.wav');
+const folder = app.folders.application;
+const SECONDS = 60;
+
+/** How loud each tenth of a second of a ceremony's film is, whose recorder heard noise of that level. */
+const hearCeremony = async (name: string, level: string): Promise<number[]> => {
+  const room = ['-f', 'lavfi', '-i', `anoisesrc=duration=${SECONDS}:amplitude=0.2:seed=1`];
+  const file = await makeMedia(folder, name, ...room, '-af', `volume='${level}':eval=frame`);
+  const sync = { fps: 25, recorder: name, t0: 0, offsets: {}, durations: {} };
+  const cut = { segments: [{ src: 'a.mp4', in: 0, dur: SECONDS }], sync, fileOf: () => file };
+  const layers = soundLayers(cut, SECONDS);
+  const lift = await ceremonyLift(layers, SECONDS, { records: join(folder, 'records') });
+  const { inputs, graph } = ceremonySound(layers, SECONDS, lift);
+  const film = join(folder, `film of ${name}`);
   await runFFmpeg({ inputs, output: ['-filter_complex', graph, '-map', '[sound]', film] });
   const loudness = await loudnessOfFilm(film);
-  expect(loudness).toHaveLength(10 * seconds);
+  expect(loudness).toHaveLength(10 * SECONDS);
+  return loudness;
+};
+
+test('where nobody speaks, the hiss of the room stays as far below the voices as it was recorded', async () => {
+  const loudness = await hearCeremony('hiss.wav', 'if(between(t,5,15)+gt(t,50),1,0.01)');
   const hiss = Math.max(...loudness.slice(0, 48), ...loudness.slice(152, 498));
   const voice = Math.min(...loudness.slice(60, 148), ...loudness.slice(510, 598));
   expect(voice).toBeGreaterThan(0.03);
   expect(hiss).toBeLessThan(voice / 50);
+});
+
+test('vows that are whispered in a quiet room come nearer to the loud voices around them', async () => {
+  const [quiet, whispered] = [0.002, 0.04];
+  const level = `if(between(t,22,38),${whispered},if(between(t,20,40),${quiet},1))`;
+  const loudness = await hearCeremony('vows.wav', level);
+  const vows = Math.min(...loudness.slice(230, 370));
+  const voice = Math.max(...loudness.slice(50, 180), ...loudness.slice(420, 580));
+  expect(vows / voice).toBeGreaterThan(1.2 * whispered);
 });

@@ -74,12 +74,21 @@ const stepsOf = (pairs: Int16Array): Step[] => {
 const OVER_NOISE = 10;
 const UNDER_SPEECH = 1 / 30;
 
+/** Mean square of samples: below it no recording lies. The room that a good recorder hears is louder. */
+const NO_SOUND = 1e-9;
+
+/** The softest part of a recording: more of it may hold vows that are whispered in a quiet room. */
+const ROOM_SHARE = 0.02;
+
 /** The loudness up to which a recording has nothing but the noise of its room. */
 const noiseOf = (steps: Step[]): number => {
-  const heard = steps.map(({ before }) => before).filter((before) => before > SILENCE);
+  const heard = steps.map(({ before }) => before).filter((before) => before > NO_SOUND);
   const levels = heard.sort((a, b) => a - b);
   const levelAt = (share: number) => levels[Math.floor(share * levels.length)] ?? 0;
-  return Math.max(SILENCE, Math.min(levelAt(0.05) * OVER_NOISE, levelAt(0.95) * UNDER_SPEECH));
+  return Math.max(
+    SILENCE,
+    Math.min(levelAt(ROOM_SHARE) * OVER_NOISE, levelAt(0.95) * UNDER_SPEECH),
+  );
 };
 
 const liftOf = (steps: Step[], silence: number): GainEnvelope =>
