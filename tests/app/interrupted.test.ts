@@ -65,6 +65,14 @@ test('a film goes on wherever it was interrupted, for its owner alone', async ()
   // Cancelled in the list of projects while it goes up.
   await button('Try again').click();
   await jobIsKnown(3);
+  // A new project from the CRM would end it too.
+  await button('Projects').click();
+  await button('All projects').click();
+  await button('CRM').click();
+  await app.page.getByRole('tab', { name: 'Projects' }).click();
+  await button('New project').click();
+  await seen('Its footage is still uploading');
+  await app.page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
   await button('Projects').click();
   await button('All projects').click();
   await button('Cancel').click();

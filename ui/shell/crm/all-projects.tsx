@@ -17,7 +17,10 @@ import { JobRow, SavedProjectRow } from './project-rows.tsx';
 
 const startNewFilm = (): void => {
   showProduct('highlights');
-  useOpenFilm.getState().flow?.projects.startNew();
+  const { flow } = useOpenFilm.getState();
+  // An upload ends only when its user agrees.
+  if (flow?.run.isSending()) flow.newProjectQuestion.setState({ open: true });
+  else flow?.projects.startNew();
 };
 
 interface Props {

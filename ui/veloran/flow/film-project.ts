@@ -81,13 +81,19 @@ const BOARD = [
  * A project's film that its user worked on, as a project of its own: the one that was made anew takes
  * its place, and would take all its rounds with it.
  */
-const replacedProject = (project: ProjectRecord): ProjectRecord | null => {
+const replacedProject = (
+  project: ProjectRecord,
+  projects: ProjectIndexEntry[],
+): ProjectRecord | null => {
   const { cloudJobId, drafts, boardEdits, review } = restoreFilm(project.flow);
   const isWorkedOn = drafts.length > 1 || isChanged({ boardEdits, review }, drafts[0]);
   if (!cloudJobId || !isWorkedOn) return null;
-  const own = projectIdOfJob(cloudJobId);
-  // A film that came from the service alone is called so itself.
-  const id = own === project.id ? `${own}_before` : own;
+  // The film that was made anew may be called so itself, and so may one of an earlier time.
+  const isTaken = (id: string): boolean =>
+    id === project.id ||
+    projects.some((other) => other.id === id && other.cloudJobId !== cloudJobId);
+  let id = projectIdOfJob(cloudJobId);
+  while (isTaken(id)) id += '_before';
   return { ...project, id, flow: { ...project.flow, projectId: id } };
 };
 
@@ -165,14 +171,15 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     // What the page's end still changes, as by giving up an upload, would be saved with the layout of
     // the film that was put in this one's place.
     if (isLeft || hasNothing(state)) return;
-    const known = storage.listProjects().find(({ id }) => id === state.projectId);
+    const projects = storage.listProjects();
+    const known = projects.find(({ id }) => id === state.projectId);
     const dupScan = normalizeDupScan(state.dupScan, state.files);
     const isReplaced = replacesFilm(state, known);
     const before =
       isReplaced || losesBoard(state, known) ? storage.loadProject(state.projectId) : null;
     const surroundings = storedSurroundings();
     const now = record({ ...state, dupScan }, known, surroundings);
-    const replaced = isReplaced && before ? replacedProject(before) : null;
+    const replaced = isReplaced && before ? replacedProject(before, projects) : null;
     if (replaced) writes.saveProjects([replaced]);
     writes.saveProjects([before && !isReplaced ? besideBoard(before, now) : now]);
     savedFilm = state;
@@ -197,7 +204,8 @@ export const createFilmProject = (parts: Parts): FilmProject => {
   const saveMeanwhile = async (): Promise<void> => {
     const { projectId: id } = film.getState();
     const still = saves.begin();
-    const known = (await writes.request({ op: 'list' })).find((project) => project.id === id);
+    const projects = await writes.request({ op: 'list' });
+    const known = projects.find((project) => project.id === id);
     const withBoard = losesBoard(film.getState(), known)
       ? await writes.request({ op: 'load', id })
       : null;
@@ -211,7 +219,7 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     if (!still() || isLeft || hasNothing(state) || isSaved) return;
     const now = record(state, known, surroundings);
     const before = replacesFilm(state, known) ? await writes.request({ op: 'load', id }) : null;
-    const replaced = before && replacedProject(before);
+    const replaced = before && replacedProject(before, projects);
     if (replaced) await writes.request({ op: 'save', project: replaced });
     if (!still() || isLeft) return;
     if (withBoard && !state.review)

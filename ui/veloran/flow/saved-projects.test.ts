@@ -279,6 +279,28 @@ test.each([
   expect(kept?.flow.drafts?.length).toBe(rounds > 1 ? rounds : undefined);
 });
 
+test('a film that is made anew several times leaves every one that its user worked on', async () => {
+  const drafts = [1, 2].map((round) => ({
+    ...{ round, moviePath: `/${round}.mp4`, createdAt: '', total: 1, picks: [] },
+    boardWorkspace: {},
+  }));
+  const film = { files: [clip('/a.mp4')], review: board, drafts };
+  const jobs = ['job_11111111', 'job_22222222', 'job_33333333', 'job_44444444'];
+  saveProject('proj_a', { ...film, cloudJobId: jobs[0] });
+  // Each time from the first film, wherever it is by now.
+  for (const cloudJobId of jobs.slice(1)) {
+    const first = storage.listProjects().find((project) => project.cloudJobId === jobs[0]);
+    storage.setItem(FLOW, JSON.stringify({ ...film, projectId: first?.id, cloudJobId }));
+    await open().project.saveMeanwhile();
+  }
+  expect(
+    storage
+      .listProjects()
+      .map(({ cloudJobId }) => cloudJobId)
+      .sort(),
+  ).toEqual(jobs);
+});
+
 test('what is done after a new film was given up is kept, and so is the board before it', async () => {
   const flow = { files: [clip('/a.mp4')], cloudJobId: 'job_11111111', review: board };
   saveProject('proj_a', flow);
