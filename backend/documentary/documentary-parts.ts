@@ -7,6 +7,7 @@ import { withJoinedFilms, withJoinedSounds } from '../renders/joining.ts';
 import { SHOTS_AT_ONCE } from '../renders/render-shot.ts';
 import { assertUnchanged, readSource, readStreams } from '../renders/sources.ts';
 import { makeOnce, usableCachedMovie, veloranTimelineHash } from '../renders/timeline-cache.ts';
+import { withinSource } from '../timelines/sources/within-source.ts';
 import { ffmpegTime } from '../tools/ffmpeg-time.ts';
 import { LOST_AFTER_MS, runFFmpeg } from '../tools/run-ffmpeg.ts';
 import { runJobs } from '../tools/run-jobs.ts';
@@ -17,7 +18,7 @@ import type { DocumentaryLayout, ShownPiece, SpokenRange } from './documentary-l
 /** What the film of speeches is joined from: each piece of picture and of sound is made once. */
 
 /** Grows whenever the same piece would come out differently. */
-const RENDERER_VERSION = 2;
+const RENDERER_VERSION = 3;
 /** Keeps the cut from one word to another from clicking. */
 const FADE_SECONDS = 0.004;
 
@@ -48,9 +49,11 @@ export const picturePart = async (
   const { file, srcIn, tlStart, tlEnd, speed = 1, rotation, color, kind = 'broll' } = piece;
   const source = await readSource(file);
   const frames = Math.round((tlEnd - tlStart) * fps);
+  // A speech to its clip's end holds the last picture: begun earlier, all would lag behind its words.
+  const begin = kind === 'speech' ? srcIn : withinSource(piece, source, fps).srcIn;
   const stretch: Stretch = {
     // What reckoning leaves behind the last digit depends on all that comes before.
-    start: Number(ffmpegTime(srcIn)),
+    start: Number(ffmpegTime(begin)),
     ...{ frames, speed, rotation, color },
     sourceSeconds: (frames / fps) * speed,
   };

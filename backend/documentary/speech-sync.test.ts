@@ -31,3 +31,14 @@ test.each([
   await expectInSync(documentary.path ?? '', ranges.length);
   await expectInSync(preview, ranges.length);
 });
+
+test('a speech to its clip’s end has its picture at its words', async () => {
+  const file = await filmFlashes(folder, 'whole.mov', '-c:a', 'pcm_s16le');
+  // It ends within a frame of the film, which has one more than the clip has left.
+  const ranges = [{ start: 4.248, end: 9.009 }];
+  const documentary = await buildDocumentary(
+    { plan: { clips: [{ path: file, text: '', ranges }] } },
+    { canvas: { width: 64, height: 36 }, fps: 25, folder: join(folder, 'made'), report: () => {} },
+  );
+  await expectInSync(documentary.path ?? '', 5);
+});

@@ -48,8 +48,7 @@ export const renderStretch = async (
   { canvas, fps = FILM_FPS, ...run }: StretchRun,
 ): Promise<void> => {
   const isTurned = rotation !== null && rotation !== undefined;
-  const place = { tlStart: 0, tlEnd: frames / fps, srcIn: start, speed };
-  const { options, lead } = enterShot(source.path, withinSource(place, source, fps).srcIn);
+  const { options, lead } = enterShot(source.path, start);
   const shot: Shot = {
     ...{ canvas, fps, speed, lead, sourceSeconds, rate: source.rate },
     // Told not to turn it, FFmpeg would leave the film itself marked as turned.
@@ -76,8 +75,10 @@ export const renderCut = (
   run: Omit<StretchRun, 'fps'>,
 ): Promise<void> => {
   const speed = speedOf(given);
+  const frames = framesOf(duration);
+  const place = { tlStart: 0, tlEnd: frames / FILM_FPS, srcIn: shotStart(start, speed), speed };
   const stretch = {
-    ...{ start: shotStart(start, speed), rotation, color, frames: framesOf(duration), speed },
+    ...{ start: withinSource(place, source, FILM_FPS).srcIn, rotation, color, frames, speed },
     sourceSeconds: usedSource({ duration, speed, sourceDuration: sourceDur }),
   };
   return renderStretch(stretch, source, run);
