@@ -129,7 +129,7 @@ test('a finished film opens from the list and is left for it again, and the wind
   await page.evaluate(() => {
     const open = XMLHttpRequest.prototype.open;
     XMLHttpRequest.prototype.open = function (this: XMLHttpRequest, ...sent: unknown[]) {
-      if (sent[2] === false) document.body.dataset.waited = 'yes';
+      if (sent[2] === false) document.body.dataset.waited = new Error('Waited').stack;
       return open.apply(this, sent as Parameters<typeof open>);
     };
   });

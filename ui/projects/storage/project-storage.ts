@@ -99,8 +99,8 @@ interface OnTheWay {
   isChanging?: boolean;
 }
 
-/** A film is on screen by then. */
-const SOON_MS = 500;
+/** A film is on screen by then, on a busy computer too: what it still reads would hold up the page. */
+const OPEN_MS = 10_000;
 /** Its first change has come by then, which brings all of it. */
 const AFTER_CHANGES_MS = 3000;
 
@@ -283,7 +283,7 @@ export const createProjectStorage = ({
         value.text = await storage.readItem(key).catch(() => undefined);
         setTimeout(() => {
           if (readBefore.get(place) === value) readBefore.delete(place);
-        }, SOON_MS);
+        }, OPEN_MS);
       };
       await Promise.all(keys.map(read));
     },
