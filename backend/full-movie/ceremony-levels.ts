@@ -24,10 +24,15 @@ const POLISH = [
     `,atrim=start=${LEAD},asetpts=PTS-STARTPTS,aresample=48000`,
 ].join(';');
 
-/** Both channels are raised alike: of one the filters listen to an hour in half the time. */
+/**
+ * Both channels are raised alike: of one the filters listen to an hour in half the time. Where a wrong
+ * cable turned one of them around, nothing would be left of both together, were they not a little apart.
+ */
+const TOGETHER = 'adelay=0|11,pan=mono|c0=0.707*FL+0.707*FR';
+
 const forFilters = (layers: SoundPiece[][], total: number): MeasuredSound => {
   const { inputs, graph } = ceremonyMix(layers, total);
-  return { inputs, graph: `${graph};[mix]pan=mono|c0=0.5*FL+0.5*FR[one]`, label: 'one' };
+  return { inputs, graph: `${graph};[mix]${TOGETHER}[one]`, label: 'one' };
 };
 
 const isLift = (stored: unknown): stored is GainEnvelope => Array.isArray(stored);

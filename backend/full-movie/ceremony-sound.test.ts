@@ -14,9 +14,10 @@ const folder = app.folders.application;
 const SECONDS = 60;
 
 /** How loud each tenth of a second of a ceremony's film is, whose recorder heard noise of that level. */
-const hearCeremony = async (name: string, level: string): Promise<number[]> => {
+const hearCeremony = async (name: string, level: string, channels = 'anull') => {
   const room = ['-f', 'lavfi', '-i', `anoisesrc=duration=${SECONDS}:amplitude=0.2:seed=1`];
-  const file = await makeMedia(folder, name, ...room, '-af', `volume='${level}':eval=frame`);
+  const filters = `volume='${level}':eval=frame,${channels}`;
+  const file = await makeMedia(folder, name, ...room, '-af', filters);
   const sync = { fps: 25, recorder: name, t0: 0, offsets: {}, durations: {} };
   const cut = { segments: [{ src: 'a.mp4', in: 0, dur: SECONDS }], sync, fileOf: () => file };
   const layers = soundLayers(cut, SECONDS);
@@ -44,4 +45,13 @@ test('vows that are whispered in a quiet room come nearer to the loud voices aro
   const vows = Math.min(...loudness.slice(230, 370));
   const voice = Math.max(...loudness.slice(50, 180), ...loudness.slice(420, 580));
   expect(vows / voice).toBeGreaterThan(1.2 * whispered);
+});
+
+test('a recorder whose cable turned one channel around is raised as any other', async () => {
+  const right = await hearCeremony('right.wav', '0.05', 'pan=stereo|c0=c0|c1=c0');
+  const turned = await hearCeremony('turned.wav', '0.05', 'pan=stereo|c0=c0|c1=-1*c0');
+  for (const at of [100, 300, 500]) {
+    expect(turned[at]).toBeGreaterThan(0.8 * (right[at] ?? 1));
+    expect(turned[at]).toBeLessThan(1.25 * (right[at] ?? 0));
+  }
 });
