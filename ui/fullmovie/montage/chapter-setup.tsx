@@ -94,13 +94,12 @@ const usePreparationStatus = (): string => {
   const analysisState = useFilm((state) => state.analysisState);
   const hasSong = useFilm(({ songs }) => songs.length > 0);
   const hasFootage = useFilm(({ files }) => files.length > 0);
-  const isReady = useFilm(isMusicReady);
   if (reach === 'offline') return 'Connect the drive with the original files.';
   if (analysisState === 'error') return 'Song analysis failed.';
   if (cuts === 'error') return 'Unable to prepare song timing.';
   if (!hasSong) return 'Choose a song.';
   if (analysisState === 'cancelled') return 'Song analysis cancelled. Choose a song to continue.';
-  return isReady && !hasFootage ? 'Add your footage.' : '';
+  return hasFootage ? '' : 'Add your footage.';
 };
 
 /** Everything that a montage chapter is made of, on one page. */

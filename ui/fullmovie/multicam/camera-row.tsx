@@ -15,6 +15,7 @@ import { CAMERA_ROLE_LABELS } from '../model/cameras.ts';
 import { InlineRenameField } from '../screen/inline-rename-field.tsx';
 import { weddingFootage } from '../wedding-footage.ts';
 import { type CutSection, cameraFootage, cameraSections, lengthOf } from './camera-footage.ts';
+import { Checking, useIsChecked } from './checking.tsx';
 import { useMulticam } from './context.ts';
 
 const ROLES: CameraRole[] = ['angle', 'wide'];
@@ -64,6 +65,7 @@ export const MulticamCameraRow = ({ camera, index, section }: Props) => {
   );
   const sections = cameraSections(camera, library, section);
   const isChecking = useStore(setup.state, (state) => state.isChecking);
+  const isChecked = useIsChecked(camera.id);
   const { name } = camera;
   const length = lengthOf(footage);
   const count = `${footage.length} file${footage.length === 1 ? '' : 's'}`;
@@ -97,10 +99,14 @@ export const MulticamCameraRow = ({ camera, index, section }: Props) => {
           onChange={(next) => setup.renameCamera(index, next)}
         />
         <Role camera={camera} index={index} />
-        <span className="hm-meta">
-          {footage.length > 0 ? count : 'No files yet'}
-          {length !== null && ` · ${formatMinutesSeconds(length)}`}
-        </span>
+        {isChecked ? (
+          <Checking />
+        ) : (
+          <span className="hm-meta">
+            {footage.length > 0 ? count : 'No files yet'}
+            {length !== null && ` · ${formatMinutesSeconds(length)}`}
+          </span>
+        )}
         {!isOpen && (
           <span className="hm-thumbs" aria-hidden="true">
             {footage.slice(0, SHOWN_POSTERS).map(({ path }) => (

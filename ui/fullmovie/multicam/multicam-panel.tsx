@@ -3,7 +3,7 @@ import './multicam-panel.css';
 import { Plus } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useStore } from 'zustand';
-import { Button, Spinner } from '../../kit/controls.tsx';
+import { Button } from '../../kit/controls.tsx';
 import { findSharedCameraFile, MAX_CAMERAS } from '../../projects/library/cameras.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import { dayInPictures } from '../../veloran/run/day-in-pictures.ts';
@@ -29,22 +29,15 @@ const UNREADABLE = 'Unable to read the source files';
 
 const CameraMessage = () => {
   const { setup } = useMulticam();
-  const { cameraMessage, isChecking } = useStore(setup.state);
+  const cameraMessage = useStore(setup.state, (state) => state.cameraMessage);
   const isShared = useCut(({ cameras }) => findSharedCameraFile(cameras) !== null);
   const message = isShared ? SHARED_FILE : cameraMessage;
   return (
-    <>
-      {message && (
-        <p className="hm-file-error" role="alert">
-          {message}
-        </p>
-      )}
-      {isChecking && (
-        <p className="hm-checking" role="status">
-          <Spinner label="Checking your files" /> Checking your files
-        </p>
-      )}
-    </>
+    message && (
+      <p className="hm-file-error" role="alert">
+        {message}
+      </p>
+    )
   );
 };
 

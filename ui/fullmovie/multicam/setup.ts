@@ -34,6 +34,8 @@ export interface SetupState {
   recorderMessage: string;
   /** Files are looked at: nothing starts meanwhile. */
   isChecking: boolean;
+  /** The camera that they are for; null: the recorder. */
+  checkedId: string | null;
   /** What was offered to the cameras last. */
   importedPaths: string[];
   /** Of the files that were looked at. */
@@ -94,6 +96,7 @@ export const createSetup = ({ cut, change }: CutHost, { run }: Pick<Cut, 'run'>)
     cameraMessage: '',
     recorderMessage: '',
     isChecking: false,
+    checkedId: null,
     importedPaths: [],
     lengths: {},
   }));
@@ -104,9 +107,12 @@ export const createSetup = ({ cut, change }: CutHost, { run }: Pick<Cut, 'run'>)
     state.setState(({ lengths }) => ({ lengths: { ...lengths, ...found } }));
 
   let checks = 0;
-  const whileChecking = async <Result>(check: () => Promise<Result>): Promise<Result> => {
+  const whileChecking = async <Result>(
+    checkedId: string | null,
+    check: () => Promise<Result>,
+  ): Promise<Result> => {
     checks += 1;
-    state.setState({ isChecking: true });
+    state.setState({ isChecking: true, checkedId });
     try {
       return await check();
     } finally {
@@ -139,7 +145,7 @@ export const createSetup = ({ cut, change }: CutHost, { run }: Pick<Cut, 'run'>)
         .cameras.some(({ id, files }) => id !== camera.id && files.some((p) => paths.includes(p)));
     if (isTaken()) return refuse(SHARED_FILE);
 
-    await whileChecking(async () => {
+    await whileChecking(camera.id, async () => {
       const sorted = await desktopBridge()
         ?.validateVideoFiles(paths)
         .catch(() => null);
@@ -162,7 +168,7 @@ export const createSetup = ({ cut, change }: CutHost, { run }: Pick<Cut, 'run'>)
     const tooMany = `Choose up to ${MAX_RECORDER_FILES} recorder files.`;
     if (merged().length > MAX_RECORDER_FILES) return refuseSound(tooMany);
     refuseSound('');
-    await whileChecking(async () => {
+    await whileChecking(null, async () => {
       const fault = await checkRecorders(merged()).catch(() => 'unreadable');
       if (fault === 'unreadable') return refuseSound(UNREADABLE_SOUND);
       const recorderFiles = merged();

@@ -6,6 +6,7 @@ import { droppedPaths, isAudioDrop } from '../../media/dropped-files.ts';
 import { SoundFile } from '../../media/playing/sound-file.tsx';
 import { CAMERA_AUDIO_PATTERN } from '../model/cameras.ts';
 import { SoundDropArea } from '../screen/sound-drop-area.tsx';
+import { Checking, useIsChecked } from './checking.tsx';
 import { useCut, useMulticam } from './context.ts';
 import { soundCamera } from './setup.ts';
 
@@ -69,6 +70,7 @@ export const RecorderBox = () => {
   const chosen = useCut(soundCamera);
   const message = useStore(setup.state, (state) => state.recorderMessage);
   const isChecking = useStore(setup.state, (state) => state.isChecking);
+  const isChecked = useIsChecked(null);
 
   const { isOver, zone } = useFileDrop({
     takes: isAudioDrop,
@@ -77,7 +79,7 @@ export const RecorderBox = () => {
 
   return (
     <section aria-label="Sound recorder" className={isOver ? 'hm-row-drop' : ''} {...zone}>
-      <h3>Sound recorder</h3>
+      <h3>Sound recorder {isChecked && <Checking />}</h3>
       {message && (
         <p className="hm-file-error" role="alert">
           {message}

@@ -38,7 +38,7 @@ export const InlineRenameField = (props: Props) => {
     );
   return (
     <CellField
-      className={`${className} hm-name-input`}
+      className={`ui-input hm-name-input ${className}`}
       aria-label="Name"
       value={before}
       onInput={({ currentTarget }) => onType(currentTarget.value.trim() || before)}
