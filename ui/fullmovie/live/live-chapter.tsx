@@ -1,9 +1,11 @@
 import '../screen/chapter-setup.css';
 import './live-chapter.css';
+import '../../veloran/run/run-status-page.css';
 import { ArrowLeft } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { Button, Progress } from '../../kit/controls.tsx';
+import { FootageStrip } from '../../kit/footage-strip.tsx';
 import { KeepAlivePanel } from '../../kit/keep-alive-panel.tsx';
 import { Notice } from '../../kit/notice.tsx';
 import { useFileDrop } from '../../kit/use-file-drop.ts';
@@ -11,6 +13,7 @@ import { droppedPaths } from '../../media/dropped-files.ts';
 import { counted } from '../../shared/format.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import { FootagePool } from '../../veloran/footage/pool/footage-pool.tsx';
+import { dayInPictures } from '../../veloran/run/day-in-pictures.ts';
 import { useMovie, useRecord } from '../context.ts';
 import type { PanelProps } from '../screen/chapter-panel.tsx';
 import { EditorMenu } from '../screen/editor-menu.tsx';
@@ -20,6 +23,8 @@ import { ChapterInTime } from './chapter-in-time.tsx';
 import { createLive, type Live } from './live.ts';
 import { MOST_FILES, TOO_MANY_FILES } from './preparing.ts';
 import { RecorderOrderList } from './recorder-order.tsx';
+
+const NO_FILES: string[] = [];
 
 const RecorderBox = ({ live }: { live: Live }) => {
   const { recorders } = live;
@@ -82,16 +87,20 @@ const FootageView = ({ live }: { live: Live }) => {
   );
 };
 
-const ProgressView = ({ live: { preparing } }: { live: Live }) => {
+const ProgressView = ({ live: { preparing, part } }: { live: Live }) => {
   const pct = Math.round(useStore(preparing.state, (state) => state.pct));
+  const files = useStore(part, (state) => state.files) ?? NO_FILES;
   return (
-    <div className="hm-preparing">
-      <h3>Processing</h3>
+    <div className="run-status" data-running>
+      <h3 className="vel-title">Processing</h3>
+      <FootageStrip pictures={dayInPictures(files.map((path) => ({ path })))} lit={pct / 100} />
       <Progress label="Preparing Live chapter" value={pct / 100} />
-      <p>{pct}%</p>
-      <Button size="small" onClick={preparing.cancel}>
-        Cancel
-      </Button>
+      <footer>
+        <b>{pct}%</b>
+        <Button size="small" onClick={preparing.cancel}>
+          Cancel
+        </Button>
+      </footer>
     </div>
   );
 };

@@ -73,6 +73,17 @@ const SetupView = (props: Omit<Props, 'copy'>) => {
   );
 };
 
+/** The cameras in turn, as they are cut: a few wide slices would show a cheek and an ear. */
+const SLICES = 12;
+const camerasInTurn = (files: { path: string }[]): string[] => {
+  const pictures = dayInPictures(files);
+  if (pictures.length === 0) return [];
+  return Array.from(
+    { length: Math.max(SLICES, pictures.length) },
+    (_, place) => pictures[place % pictures.length] as string,
+  );
+};
+
 const RunningView = () => {
   const { making } = useMulticam();
   const cameras = useCut((cut) => cut.cameras);
@@ -93,7 +104,7 @@ const RunningView = () => {
         songs={[]}
         files={files}
         sections={[]}
-        pictures={dayInPictures(files)}
+        pictures={camerasInTurn(files)}
         onCancel={(click) => void making.cancel(click)}
       />
       {/* What is sent waits for it, and its own number stands still meanwhile. */}
