@@ -3,12 +3,12 @@ import type { SoundType } from '../../../common/films/documentary.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { SpokenMap } from '../../../common/films/sound-map.ts';
 import { desktopBridge } from '../../bridge.ts';
+import { outageEnds } from '../../service/outage.ts';
 import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
 import type { Excerpt } from '../model/excerpts.ts';
 import { SOUND_UNAVAILABLE } from '../model/sound-gate.ts';
 import { fillWordSpeakers } from '../model/transcripts.ts';
 import { filesOfCameras, mergeRecorderTranscripts } from '../recorders/transcripts.ts';
-import { outageEnds } from '../requests/availability.ts';
 import { loadCorrectedAudioMap } from './corrected-map.ts';
 import { findSpeechExcerpts } from './speech-excerpts.ts';
 

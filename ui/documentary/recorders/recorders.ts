@@ -1,9 +1,9 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { RecorderBedsRequest } from '../../../common/bridge/recorders.ts';
 import type { RecorderTranscripts } from '../../../common/films/sound-map.ts';
+import { outageEnds } from '../../service/outage.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import type { RecorderStatus } from '../model/sound-gate.ts';
-import { outageEnds } from '../requests/availability.ts';
 import { inThreeTries } from '../requests/three-tries.ts';
 import { prepareRecorderTranscripts, withoutCameras } from './transcripts.ts';
 

@@ -1,21 +1,21 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { SoundType } from '../../../common/films/documentary.ts';
 import { requestWhileHeard } from '../../service/request-while-heard.ts';
-import { pause } from '../../shared/pause.ts';
 import { chosenSoundTypes } from '../model/sound-types.ts';
 
 export interface Availability {
-  /** The service has answered, or could not be reached. */
-  ready: boolean;
+  /** 'unreached': it has never answered, and what is said here is a guess. */
+  answer: 'asked' | 'unreached' | 'known';
   enabled: boolean;
   types: SoundType[];
 }
 
 const ASK_EVERY_MS = 30_000;
-const OFF: Availability = { ready: false, enabled: false, types: ['Interviews'] };
-
-/** Milliseconds since the epoch. */
-let lastSilence = 0;
+const OFF: Availability = {
+  answer: 'asked',
+  enabled: false,
+  types: ['Interviews'],
+};
 
 /** Null when the service cannot be reached. */
 const ask = async (): Promise<Availability | null> => {
@@ -23,26 +23,14 @@ const ask = async (): Promise<Availability | null> => {
     const { enabled, types } = await requestWhileHeard<{ enabled: unknown; types: unknown }>(
       '/documentary/availability',
     );
-    return { ready: true, enabled: enabled === true, types: chosenSoundTypes(types) };
+    return {
+      answer: 'known',
+      enabled: enabled === true,
+      types: chosenSoundTypes(types),
+    };
   } catch {
-    lastSilence = Date.now();
     return null;
   }
-};
-
-const LOOK_AGAIN_MS = 15_000;
-
-/**
- * Waits for a service that is away, or was at some time since the failed work began: its last call
- * may fail only when the others are answered again. False where something else has failed.
- */
-export const outageEnds = async (isWanted: () => boolean, since: number): Promise<boolean> => {
-  if (await ask()) return isWanted() && lastSilence >= since;
-  while (isWanted()) {
-    await pause(LOOK_AGAIN_MS);
-    if (isWanted() && (await ask())) return isWanted();
-  }
-  return false;
 };
 
 export interface DocumentaryAvailability {
@@ -59,7 +47,7 @@ export const createDocumentaryAvailability = (): DocumentaryAvailability => {
 
   /** What the service has said holds while it is silent: else a film would lose its speech. */
   const take = (answer: Availability | null): void => {
-    if (answer || !isAnswered) state.setState(answer ?? { ...OFF, ready: true });
+    if (answer || !isAnswered) state.setState(answer ?? { ...OFF, answer: 'unreached' });
     isAnswered ||= answer !== null;
   };
 

@@ -141,15 +141,15 @@ test('a question or a film that the line swallows does not hold up its film for 
 });
 
 test.each([
-  [{ enabled: true, types: ['Speeches', 'Toasts'] }, true, ['Speeches']],
-  [{ enabled: 'true', types: null }, false, []],
-  [refusal(500), false, ['Interviews']],
-])('a service that says %j', async (answer, enabled, types) => {
-  page.answers = () => answer;
+  [{ enabled: true, types: ['Speeches', 'Toasts'] }, 'known', true, ['Speeches']],
+  [{ enabled: 'true', types: null }, 'known', false, []],
+  [refusal(500), 'unreached', false, ['Interviews']],
+])('a service that says %j', async (said, answer, enabled, types) => {
+  page.answers = () => said;
   const availability = createDocumentaryAvailability();
   const stop = availability.follow();
   await vi.advanceTimersByTimeAsync(1);
-  expect(availability.state.getState()).toEqual({ ready: true, enabled, types });
+  expect(availability.state.getState()).toEqual({ answer, enabled, types });
   stop();
   await vi.advanceTimersByTimeAsync(60_000);
   expect(page.calls).toHaveLength(1);

@@ -11,6 +11,8 @@ interface Props {
   /** False while the service makes no such films. */
   enabled?: boolean;
   availableTypes?: readonly SoundType[];
+  /** Whether the service has told what it offers; 'unreached' while it cannot be asked. */
+  answer?: 'asked' | 'unreached' | 'known';
 }
 
 /** Whether the film opens with speech, and which sound it takes for that. */
@@ -18,11 +20,13 @@ export const DocumentaryTogglePreview = ({
   script,
   enabled = true,
   availableTypes = ['Interviews'],
+  answer = 'known',
 }: Props) => {
   const selected = useStore(script.state, ({ types }) => types);
   return (
     <section className="sound-bar" aria-labelledby="sound-bar-title">
       <h2 id="sound-bar-title">Add sound to highlights</h2>
+      {answer === 'unreached' && <p role="status">Waiting for a connection</p>}
       <div className="sound-types">
         {documentarySoundTypes.map((type) => {
           const isOffered = enabled && availableTypes.includes(type);
@@ -39,7 +43,7 @@ export const DocumentaryTogglePreview = ({
               }
             >
               {type}
-              {!isOffered && <small>Soon</small>}
+              {!isOffered && answer === 'known' && <small>Soon</small>}
             </Button>
           );
         })}

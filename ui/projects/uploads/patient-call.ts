@@ -1,6 +1,7 @@
 import { errorMessage } from '../../../common/coded-error.ts';
 import { LONGEST_OUTAGE_MS } from '../../../common/longest-outage.ts';
 import type { Cancellation } from '../../../common/single-flight.ts';
+import { isSilence } from '../../service/request-while-heard.ts';
 import { useSession } from '../../service/session.ts';
 import { inAttempts } from './attempts.ts';
 import { uploadError } from './upload-errors.ts';
@@ -16,15 +17,12 @@ const noteFailure = (): void => {
   outage = { since: now - outage.last > LONGEST_GAP_MS ? now : outage.since, last: now };
 };
 
-/** Said in place of a service that cannot be reached for a moment. */
-const GATEWAYS: ReadonlySet<number> = new Set([502, 503, 504]);
-
 /** The service refused; anything else is a line that failed. */
 export const isAnswer = (error: unknown): boolean => {
   const { status } = error as { status?: number };
   // The token may have run out just when the line did: then it is renewed with a later call.
   if (status === 401) return useSession.getState().hasExpired;
-  return status !== undefined && !GATEWAYS.has(status);
+  return !isSilence(error);
 };
 
 /** An upload of hours does not fail over minutes without a line; what the service answers stands. */

@@ -95,11 +95,11 @@ export const createSpeechSound = ({ film, footage, script, isOffered }: Parts): 
 
   const read = (): SoundOutlook => {
     if (!typeNow()) return NO_SPEECH_WANTED;
-    const { ready, enabled } = availability.state.getState();
+    const { answer, enabled } = availability.state.getState();
     const now = progress();
     return soundOutlook({
       ...now,
-      available: ready ? enabled : null,
+      available: answer === 'asked' ? null : enabled,
       willRetry:
         mayStartByItself(footage) && soundScanRetryDelay(now.scan, now.signature, 0) !== null,
       hasSpeech: isSpoken(sourceMap()),
@@ -145,8 +145,8 @@ export const createSpeechSound = ({ film, footage, script, isOffered }: Parts): 
 
     status: () => {
       const { on, without } = outlook.getState();
-      const { ready, enabled } = availability.state.getState();
-      if (ready && !enabled && !sourceMap()) return 'unavailable';
+      const { answer, enabled } = availability.state.getState();
+      if (answer !== 'asked' && !enabled && !sourceMap()) return 'unavailable';
       if (!on) return 'idle';
       if (without === 'sound' || without === 'recorders') return 'failed';
       const { scan, signature, recorderStatus } = progress();

@@ -11,13 +11,20 @@ const DocumentarySidebar = lazy(async () => ({ default: (await loadEditor()).Doc
 /** On the Footage step. */
 export const SpeechChoice = () => {
   const { script, sound } = useFlow().documentary;
-  const { enabled, types } = useStore(sound.availability.state);
+  const { answer, enabled, types } = useStore(sound.availability.state);
   useEffect(() => {
     // The next steps need it at once.
     const idle = requestIdleCallback(() => void loadEditor());
     return () => cancelIdleCallback(idle);
   }, []);
-  return <DocumentaryTogglePreview script={script} enabled={enabled} availableTypes={types} />;
+  return (
+    <DocumentaryTogglePreview
+      script={script}
+      enabled={enabled}
+      availableTypes={types}
+      answer={answer}
+    />
+  );
 };
 
 const Editor = ({ visible }: { visible: boolean }) => {

@@ -7,14 +7,16 @@ import { restoreFilm } from '../../film/record.ts';
 import { createAnalysis } from './analysis.ts';
 import { createMusicState } from './music.ts';
 
+const beats = Array.from({ length: 100 }, (_beat, index) => index / 2);
+
 afterEach(() => {
+  vi.useRealTimers();
   vi.unstubAllGlobals();
 });
 
 test('a song that was heard before is ready as soon as its length is known', async () => {
   const page = openCloudPage();
   vi.stubGlobal('localStorage', { getItem: () => null, setItem: () => {} });
-  const beats = Array.from({ length: 100 }, (_beat, index) => index / 2);
   page.answers = ({ method, path }) => {
     if (path === '/veloran/song-analysis') return { analysisId: 'a', upload: { url: 'put:' } };
     return method === 'GET' ? { status: 'done', result: { bpm: 120, beats } } : undefined;
@@ -30,5 +32,26 @@ test('a song that was heard before is ready as soon as its length is known', asy
   // Chosen again, the file may hold another song.
   analysis.restart([]);
   expect(film.getState()).toMatchObject({ analysisState: 'running', songAnalyses: {} });
+  stop();
+});
+
+test('a song that could not be sent for want of the service is heard once that answers', async () => {
+  vi.useFakeTimers();
+  const page = openCloudPage();
+  vi.stubGlobal('localStorage', { getItem: () => null, setItem: () => {} });
+  let isAway = true;
+  page.answers = ({ method, path }) => {
+    if (isAway) throw new TypeError('Failed to fetch');
+    if (path === '/veloran/song-analysis') return { analysisId: 'a', upload: { url: 'put:' } };
+    return method === 'GET' ? { status: 'done', result: { bpm: 120, beats } } : undefined;
+  };
+  const songs = withDuration(withSongAt([], 0, '/away.mp3'), '/away.mp3', 50);
+  const film = createStore<FlowState>(() => restoreFilm({ songs }));
+  const stop = createAnalysis(film, createMusicState()).follow();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(film.getState().analysisState).toBe('error');
+  isAway = false;
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(film.getState().analysisState).toBe('done');
   stop();
 });

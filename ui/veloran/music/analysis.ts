@@ -3,6 +3,7 @@ import type { Song, SongAnalysis } from '../../../common/films/songs.ts';
 import { buildBeatMap, isUsableAnalysis } from '../../film/model/beat-map.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { analyzeSongCloud } from '../../projects/uploads/song-analysis.ts';
+import { outageEnds } from '../../service/outage.ts';
 import { cancelSongAnalysisCloud } from '../../service/veloran.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import type { MusicState } from './music.ts';
@@ -33,8 +34,14 @@ export const createAnalysis = (film: FilmStore, state: StoreApi<MusicState>): An
     return null;
   };
 
+  /** What failed for want of the service goes on by itself once that answers. */
+  const goOnAfterOutage = async (isWanted: () => boolean, since: number): Promise<void> => {
+    if (await outageEnds(isWanted, since)) await analyse();
+  };
+
   const run = async (paths: string[]): Promise<Record<string, SongAnalysis> | null> => {
     const still = runs.begin();
+    const since = Date.now();
     abort = new AbortController();
     started = [];
     const { signal } = abort;
@@ -61,6 +68,7 @@ export const createAnalysis = (film: FilmStore, state: StoreApi<MusicState>): An
       return merged;
     } catch (error) {
       console.error('[veloran] song analysis failed', error);
+      void goOnAfterOutage(() => still() && !signal.aborted, since);
       return fail();
     }
   };

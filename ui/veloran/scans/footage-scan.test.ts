@@ -311,3 +311,26 @@ test('a failed scan waits for the drive with the footage', async () => {
   await pass(100);
   expect(session().status).toBe('done');
 });
+
+test('a service that refuses a check is not asked for ever', async () => {
+  page.answers = () => new Response('{}', { status: 500 });
+  const { scan, session } = openFilm({ files: clips(1) });
+  await scan.ensureDupScan();
+  await pass(600_000);
+  expect(session()).toMatchObject({ status: 'failed', autoRetries: 2 });
+  expect(started()).toBe(3);
+});
+
+test('a check that failed while the service was away goes on once that answers', async () => {
+  const { answers } = page;
+  page.answers = () => {
+    throw new TypeError('Failed to fetch');
+  };
+  const { scan, session } = openFilm({ files: clips(1) });
+  await scan.ensureDupScan();
+  await pass(120_000);
+  expect(session()).toMatchObject({ status: 'failed', autoRetries: 2 });
+  page.answers = answers;
+  await pass(20_000);
+  expect(session().status).toBe('done');
+});

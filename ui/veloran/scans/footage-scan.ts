@@ -17,6 +17,7 @@ import {
 } from '../../film/model/scan-session.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { cloudFileName } from '../../projects/uploads/cloud-names.ts';
+import { outageEnds } from '../../service/outage.ts';
 import type { Footage } from '../footage/footage.ts';
 import { followRetries } from './retries.ts';
 import { type FinishedScan, pollFootageScan, startFootageScan } from './scan-client.ts';
@@ -191,6 +192,21 @@ export const createFootageScan = (parts: Parts): FootageScan => {
     };
   };
 
+  /** A check that failed for want of the service has its retries again once that answers. */
+  const followFailed = (failed: DupScanSession): (() => void) => {
+    let isFollowed = true;
+    const signature = footageSignature(film.getState().files);
+    const isLost = failed.reason === 'start_failed' || failed.reason === 'timeout';
+    const goOn = async (): Promise<void> => {
+      if (!(await outageEnds(() => isFollowed, failed.startedAt ?? 0))) return;
+      keep({ ...film.getState().dupScan, autoRetries: 0 });
+    };
+    if (isLost && dupScanRetryDelay(failed, signature) === null) void goOn();
+    return () => {
+      isFollowed = false;
+    };
+  };
+
   /** A film that was left while its footage was scanned may find the results in another one. */
   const reuse = async (): Promise<void> => {
     const { dupScan, files } = film.getState();
@@ -214,7 +230,9 @@ export const createFootageScan = (parts: Parts): FootageScan => {
       if (followed && isSameRun(followed, session)) return;
       stop();
       followed = session;
-      stop = session.status === 'waiting' ? followWaiting(session) : () => {};
+      stop = () => {};
+      if (session.status === 'waiting') stop = followWaiting(session);
+      if (session.status === 'failed') stop = followFailed(session);
     };
     look();
     const unsubscribe = film.subscribe(look);

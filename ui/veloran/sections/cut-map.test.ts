@@ -17,6 +17,7 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
 });
 afterEach(() => {
+  vi.useRealTimers();
   vi.restoreAllMocks();
   vi.unstubAllGlobals();
 });
@@ -121,6 +122,23 @@ test.each([
   };
   expect(await cutMap.ensureContract()).toBeNull();
   expect(cutMap.state.getState()).toMatchObject({ status: 'error', error: text });
+});
+
+test('cuts that were asked for while the service was away come once it answers', async () => {
+  vi.useFakeTimers();
+  const { page, film, cutMap } = open();
+  const stop = cutMap.follow();
+  const { answers } = page;
+  page.answers = () => {
+    throw new TypeError('Failed to fetch');
+  };
+  expect(await cutMap.ensureContract()).toBeNull();
+  await vi.advanceTimersByTimeAsync(60_000);
+  page.answers = answers;
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(film.getState().preflightContract?.slots).toHaveLength(12);
+  expect(cutMap.state.getState()).toMatchObject({ status: 'done', error: '' });
+  stop();
 });
 
 const withBoard = (): StoredFlow => ({

@@ -30,6 +30,7 @@ import type { FilmStore } from '../../film/saving.ts';
 import { isSameFile } from '../../media/playing/model/song-file.ts';
 import { musicLength } from '../../media/playing/model/song-lengths.ts';
 import { contractFromAnalysis } from '../../projects/uploads/song-contracts.ts';
+import { outageEnds } from '../../service/outage.ts';
 import type { ApiError } from '../../service/request.ts';
 import { deepEqual } from '../../shared/deep-equal.ts';
 import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
@@ -121,19 +122,27 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
     return preflight;
   };
 
+  let isFollowed = false;
+  /** What failed for want of the service goes on by itself once that answers. */
+  const goOnAfterOutage = async (still: StillCurrent, since: number): Promise<void> => {
+    const isWanted = () => isFollowed && still() && state.getState().status === 'error';
+    if (await outageEnds(isWanted, since)) await ensureContract();
+  };
+
   const tryToBuild = async (still: StillCurrent): Promise<SongContract | null> => {
+    const since = Date.now();
     state.setState({ status: 'building', error: '' });
     try {
       return await build(still);
     } catch (error) {
       if (!still()) return null;
       console.error('[veloran] section capacity map failed', error);
+      const isRefused = isRefusal((error as Partial<ApiError>).status);
       state.setState({
         status: 'error',
-        error: isRefusal((error as Partial<ApiError>).status)
-          ? 'Adjust the songs'
-          : 'Couldn’t complete the check. Try again.',
+        error: isRefused ? 'Adjust the songs' : 'Couldn’t complete the check. Try again.',
       });
+      if (!isRefused) void goOnAfterOutage(still, since);
       return null;
     } finally {
       if (building?.still === still) building = null;
@@ -214,7 +223,8 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
 
     follow: () => {
       noteRoundSongs(film);
-      return film.subscribe((now, before) => {
+      isFollowed = true;
+      const unsubscribe = film.subscribe((now, before) => {
         const { boardEdits, songs, sections, review, boardPlanInput } = now;
         const { roundSlots, roundSections, roundContract, roundSongs } = boardEdits;
         const known = before.boardEdits;
@@ -254,6 +264,10 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
           }),
         });
       });
+      return () => {
+        isFollowed = false;
+        unsubscribe();
+      };
     },
   };
 };
