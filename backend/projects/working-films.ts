@@ -1,6 +1,6 @@
 import type { StoredFlow } from '../../common/films/flow.ts';
 import type {
-  DiskOperations,
+  FilmChange,
   FilmMembers,
   ListChange,
   RecordChange,
@@ -89,8 +89,6 @@ export interface FilmToSave {
   outline: StoredFlow;
   members: Record<string, KnownJson>;
 }
-
-type FilmChange = Omit<DiskOperations['change-film']['sent'], 'key'>;
 
 /** The films that a page works on, by their keys: it tells what changes, and not all the rest again. */
 export const createWorkingFilms = () => {

@@ -18,6 +18,16 @@ export interface FilmMembers {
   [name: string]: string | ListChange | RecordChange | null;
 }
 
+/**
+ * What changed of a film. What has more to come counts with the last of it, and reaches the disk then.
+ */
+export interface FilmChange {
+  members: FilmMembers;
+  /** The film begins anew with these. */
+  isWhole: boolean;
+  hasMore?: boolean;
+}
+
 /** One entry of the pages' storage. */
 export type StorageEntry = [key: string, value: string];
 
@@ -38,14 +48,8 @@ export interface DiskOperations {
   read: { sent: { key: string; savedAfter?: number }; value: string | null };
   write: { sent: { key: string; value: string }; value: true };
   remove: { sent: { key: string }; value: true };
-  /**
-   * Changes the film under a key; false when its other members are not known: it is wanted whole.
-   * What has more to come counts with the last of it, and reaches the disk then.
-   */
-  'change-film': {
-    sent: { key: string; members: FilmMembers; isWhole: boolean; hasMore?: boolean };
-    value: boolean;
-  };
+  /** Changes the film under a key; false when its other members are not known: it is wanted whole. */
+  'change-film': { sent: { key: string } & FilmChange; value: boolean };
   /** Saves that film as a project, without some of its members; false when it is not known. */
   'save-film': {
     sent: { key: string; project: Omit<ProjectRecord, 'flow'>; without: string[] };

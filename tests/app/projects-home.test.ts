@@ -132,13 +132,24 @@ test('a finished film opens from the list and is left for it again, and the wind
       if (sent[2] === false) document.body.dataset.waited = new Error('Waited').stack;
       return open.apply(this, sent as Parameters<typeof open>);
     };
+    // A busy computer takes a while to draw the film that opens.
+    const drawing = new MutationObserver((changes) => {
+      const isFilm = (node: Node) => node instanceof Element && node.matches('[data-film]');
+      if (!changes.some(({ addedNodes }) => [...addedNodes].some(isFilm))) return;
+      drawing.disconnect();
+      const start = performance.now();
+      while (performance.now() - start < 1000);
+      document.body.dataset.wasBusy = 'yes';
+    });
+    drawing.observe(document.body, { childList: true, subtree: true });
   });
   await open('Ella & Ben');
   await page.getByText('2 / 2 cuts').waitFor();
   await button('Projects').click();
   await button('All projects').click();
   await row('Ella & Ben').waitFor();
-  expect(await page.evaluate(() => document.body.dataset.waited)).toBeUndefined();
+  const { wasBusy, waited } = await page.evaluate(() => ({ ...document.body.dataset }));
+  expect([wasBusy, waited]).toEqual(['yes', undefined]);
 });
 
 test('what the service does not take is taken back and told', async () => {

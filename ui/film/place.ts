@@ -4,7 +4,6 @@ import { FLOW_KEY } from '../../common/projects/storage-keys.ts';
 import { mergeFlowSnapshots } from '../projects/library/flow-copies.ts';
 import type { ProjectStorage } from '../projects/storage/project-storage.ts';
 import type { ChapterOfMovie } from '../service/job-settings.ts';
-import { takeFilmAhead } from './film-ahead.ts';
 import { chapterKey, createFilmKeys, type FilmKeys } from './keys.ts';
 import { restoreFilm } from './record.ts';
 import { STEP_ORDER_VERSION, stepIndexOf } from './steps.ts';
@@ -38,17 +37,18 @@ const parseFilm = (text: string | null, storage: ProjectStorage): StoredFlow | n
   }
 };
 
-/** The one highlights film that an account works on. */
-export const highlightsPlace = ({ storage, getUserId }: Account): FilmPlace => {
+/** The one highlights film that an account works on; `restored` is that film, where it is known. */
+export const highlightsPlace = (
+  { storage, getUserId }: Account,
+  restored: FlowState | null = null,
+): FilmPlace => {
   const { userScopedKey } = createFilmKeys(storage, getUserId);
   return {
     userScopedKey,
     nameOf: (base) => base,
     keyOf: userScopedKey,
-    read: () => {
-      const text = storage.getItem(userScopedKey(FLOW_KEY));
-      return takeFilmAhead(text) ?? restoreFilm(parseFilm(text, storage) ?? {});
-    },
+    read: () =>
+      restored ?? restoreFilm(parseFilm(storage.getItem(userScopedKey(FLOW_KEY)), storage) ?? {}),
     chapter: () => null,
   };
 };

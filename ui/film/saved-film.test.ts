@@ -4,7 +4,7 @@ import type { BoardEdits } from '../../common/films/board-edits.ts';
 import { flowShape } from '../../common/films/flow-shape.ts';
 import type { DraftRound } from '../../common/films/rounds.ts';
 import { restoreFilm } from './record.ts';
-import { createFilmChanges, type FilmPart, filmToJson } from './saved-film.ts';
+import { type ChangedPart, createFilmChanges, filmToJson } from './saved-film.ts';
 
 const clipOf = (start_in_file: number) => ({
   ...{ file: '/day/long.mp4', name: 'long.mp4', start_in_file, duration: 2 },
@@ -12,10 +12,10 @@ const clipOf = (start_in_file: number) => ({
 
 /** Passes on all parts of a change, and answers what was told. */
 const tell = (
-  parts: Iterable<FilmPart>,
+  parts: Iterable<ChangedPart>,
   films: ReturnType<typeof createWorkingFilms>,
   isWhole: boolean,
-): FilmPart[] =>
+): ChangedPart[] =>
   [...parts].map((part, place) => {
     films.change('film', { ...part, isWhole: isWhole && place === 0 });
     return part;

@@ -1,7 +1,12 @@
 import type { BoardEdits } from '../../common/films/board-edits.ts';
 import type { FlowState, StoredFlow } from '../../common/films/flow.ts';
 import type { DraftRound } from '../../common/films/rounds.ts';
-import type { FilmMembers, ListChange, RecordChange } from '../../common/projects/disk-store.ts';
+import type {
+  FilmChange,
+  FilmMembers,
+  ListChange,
+  RecordChange,
+} from '../../common/projects/disk-store.ts';
 import { deepEqual } from '../shared/deep-equal.ts';
 import { memoLast } from '../shared/memo-last.ts';
 import { createRoundsToStore } from './stored-rounds.ts';
@@ -106,11 +111,8 @@ export const changedMembers = (
 /** Every edit makes them anew, with thousands of clips in them that stay the same. */
 const levelsOf = (name: string): number => (name === 'boardEdits' ? 3 : 0);
 
-/** A part of what changed of a film; without members only time has passed. */
-export interface FilmPart {
-  members: FilmMembers;
-  hasMore: boolean;
-}
+/** What changed of a film, in part; without members only time has passed. */
+export type ChangedPart = Omit<FilmChange, 'isWhole'>;
 
 /** To tell a whole film in one task would hold up the page. */
 const PART_MS = 3;
@@ -123,7 +125,7 @@ export const createFilmChanges = () => {
   let form = createStoredForm();
   let told: Record<string, unknown> = {};
   return {
-    *take(film: FlowState): Generator<FilmPart> {
+    *take(film: FlowState): Generator<ChangedPart> {
       for (const _step of form.prepare(film)) yield { members: {}, hasMore: true };
       const before = told;
       const now: Record<string, unknown> = { ...form.make(film) };

@@ -1,16 +1,17 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { FlowState } from '../../common/films/flow.ts';
+import type { FilmChange } from '../../common/projects/disk-store.ts';
 import { createRuns, type StillCurrent } from '../shared/latest-run.ts';
 import { pause } from '../shared/pause.ts';
 import { createSaveTimer } from '../shared/save-timer.ts';
-import { createFilmChanges, type FilmPart, filmToJson } from './saved-film.ts';
+import { createFilmChanges, filmToJson } from './saved-film.ts';
 
 export type FilmStore = StoreApi<FlowState>;
 
 /** Writes a film where it lies. */
 export interface FilmWriter {
   /** Takes what changed without holding up the page; false when it can only take the whole film. */
-  change(part: FilmPart & { isWhole: boolean }): Promise<boolean>;
+  change(part: FilmChange): Promise<boolean>;
   /** Has written when it returns: for a page that is being left. */
   writeNow(json: string): void;
 }

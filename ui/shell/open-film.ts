@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import type { FlowState } from '../../common/films/flow.ts';
 import { createFilmKeys } from '../film/keys.ts';
 import { putWorkingFilm, type WorkingFilm } from '../film/working-film.ts';
 import { addToast, dismissToast } from '../kit/toasts.tsx';
@@ -18,9 +19,11 @@ interface OpenFilm {
   flow: Highlights | null;
   /** Another one begins the flow anew, without a reload. */
   key: string;
+  /** The film that it begins with, where it was restored already. */
+  restored: FlowState | null;
 }
 
-export const useOpenFilm = create<OpenFilm>(() => ({ flow: null, key: 'current' }));
+export const useOpenFilm = create<OpenFilm>(() => ({ flow: null, key: 'current', restored: null }));
 
 const askToStop = async (): Promise<boolean> => {
   const { isYes } = await askUser({
@@ -35,7 +38,11 @@ const askToStop = async (): Promise<boolean> => {
 
 /** The highlights film that the signed-in account works on. */
 export const openFilm = (remove: Highlights['remove']): Highlights => {
+  const { restored } = useOpenFilm.getState();
+  // Whoever signs in next would begin with it too.
+  useOpenFilm.setState({ restored: null });
   const flow = createHighlights({
+    restored,
     storage: tovixProjectStorage,
     getUserId,
     reload: beginAnew,
@@ -73,15 +80,15 @@ export const replaceFilm = (film: WorkingFilm | null): boolean => {
 };
 
 /** Begins the flow anew on the film that was put in the place of the open one. */
-export const remountFilm = (projectId: string): string => {
+export const remountFilm = (projectId: string, restored: FlowState | null = null): string => {
   const key = `${projectId}_${Date.now()}`;
-  useOpenFilm.setState({ flow: null, key });
+  useOpenFilm.setState({ flow: null, key, restored });
   return key;
 };
 
 /** Goes on with the film that was put in the place of the open one; all other work goes on beside it. */
-export const beginAnew = (): void => {
-  remountFilm('again');
+export const beginAnew = (restored?: FlowState | null): void => {
+  remountFilm('again', restored);
   showProduct('highlights');
 };
 

@@ -57,7 +57,7 @@ export interface ProjectStorage extends BrowserStorage {
   request<Op extends DiskOperation>(request: DiskRequest<Op>): Promise<DiskValue<Op>>;
   /** As `getItem`, without holding up the page. */
   readItem(key: string): Promise<string | null>;
-  /** Reads what `getItem` is asked for in the next moment: nobody waits for it then. */
+  /** Reads what `getItem` is asked for next: nobody waits for it then, however late that is. */
   readAhead(keys: string[]): Promise<void>;
   /** As `setItem`, without holding up the page. */
   writeItem(key: string, value: string): Promise<void>;
@@ -99,8 +99,6 @@ interface OnTheWay {
   isChanging?: boolean;
 }
 
-/** A film is on screen by then, on a busy computer too: what it still reads would hold up the page. */
-const OPEN_MS = 10_000;
 /** Its first change has come by then, which brings all of it. */
 const AFTER_CHANGES_MS = 3000;
 
@@ -126,7 +124,7 @@ export const createProjectStorage = ({
   const freshOwners = new Set<string | null>();
   const written = new Set<string>();
   const onTheWay = new Map<string, OnTheWay>();
-  /** Without a text it is still being read. */
+  /** What was read ahead last, until it is written anew. Without a text it is still being read. */
   const readBefore = new Map<string, { text?: string | null }>();
 
   const isAvailable = (): boolean => Boolean(bridge() && owner());
@@ -230,6 +228,7 @@ export const createProjectStorage = ({
     const place = ofOwner(key);
     const pending = { value };
     onTheWay.set(place, pending);
+    readBefore.delete(place);
     written.add(place);
     storedKeys = null;
     try {
@@ -281,10 +280,8 @@ export const createProjectStorage = ({
         const value: { text?: string | null } = {};
         readBefore.set(place, value);
         value.text = await storage.readItem(key).catch(() => undefined);
-        setTimeout(() => {
-          if (readBefore.get(place) === value) readBefore.delete(place);
-        }, OPEN_MS);
       };
+      readBefore.clear();
       await Promise.all(keys.map(read));
     },
 

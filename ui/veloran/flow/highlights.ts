@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { FlowState } from '../../../common/films/flow.ts';
 import { type Account, highlightsPlace } from '../../film/place.ts';
 import { createFilmProject, type FilmProject } from './film-project.ts';
 import { createFlow, type Flow } from './flow.ts';
@@ -23,7 +24,9 @@ export interface Highlights extends Flow {
 
 interface Parts extends Account {
   remove: Highlights['remove'];
-  reload: () => void;
+  /** The film to begin with, where it was restored already. */
+  restored?: FlowState | null;
+  reload: (restored?: FlowState | null) => void;
   /** Shows the list of all projects. */
   leave: () => void;
   /** Asks whether another film may end the upload of this one. */
@@ -31,13 +34,13 @@ interface Parts extends Account {
 }
 
 export const createHighlights = (parts: Parts): Highlights => {
-  const { reload, leave, remove, askToStop, ...account } = parts;
+  const { restored, reload, leave, remove, askToStop, ...account } = parts;
   const showProjects = (): void => {
     // The storage tells the user what fails; the film stays open behind the list.
     project.saveMeanwhile().catch(() => {});
     leave();
   };
-  const place = highlightsPlace(account);
+  const place = highlightsPlace(account, restored);
   const flow = createFlow({ ...account, place, leave: showProjects });
   const { storage, getUserId } = account;
   const writes = storage.writesOf(getUserId());

@@ -1,11 +1,12 @@
+import type { FlowState } from '../../../common/films/flow.ts';
 import type {
   ProjectIndexEntry,
   ProjectRecord,
 } from '../../../common/projects/highlights-project.ts';
 import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import { keysOfBoard } from '../../board/view-storage.ts';
-import { restoreAhead } from '../../film/film-ahead.ts';
 import { BOARD_LAYOUT_KEY, type FilmKeys, POOL_SECTIONS_KEY } from '../../film/keys.ts';
+import { restoreInSteps } from '../../film/restore-in-steps.ts';
 import { type WorkingFilm, workingFilmEntries } from '../../film/working-film.ts';
 import type { ProjectStorage } from '../../projects/storage/project-storage.ts';
 import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
@@ -32,7 +33,8 @@ export interface SavedProjects {
 interface Parts extends FilmKeys {
   project: FilmProject;
   storage: ProjectStorage;
-  reload: () => void;
+  /** Begins anew on the film that was put in place; it may be restored already. */
+  reload: (film?: FlowState | null) => void;
   /** Whether what is on its way for the open film may end. */
   mayStop: () => Promise<boolean>;
 }
@@ -56,13 +58,13 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
   const show = async (film: WorkingFilm, still: StillCurrent = () => true): Promise<boolean> => {
     const isLast = openings.begin();
     const entries = workingFilmEntries(parts, film);
-    await restoreAhead(entries[0]?.[1] ?? '', film.flow);
+    const restored = await restoreInSteps(film.flow);
     // What fails is told when the open film is left.
     await project.saveMeanwhile().catch(() => {});
     await storage.readAhead([...SURROUNDINGS.map(userScopedKey), ...keysOfBoard(film.flow)]);
     if (!isLast() || !still() || !(await mayStop())) return false;
     if (!isLast() || !still() || !project.replaceBySaved(entries)) return false;
-    reload();
+    reload(restored);
     return true;
   };
 
