@@ -9,6 +9,8 @@ export const removeChapter = (movie: Movie, id: string): void => {
   const chapter = chapters[place];
   if (!chapter) return;
   movie.record.setState({ viewedChapterId: null });
+  // Brought back, a chapter that was named last would ask for its name once more.
+  movie.screen.setState({ namingId: null });
   movie.changeChapters((list) => list.filter((own) => own.id !== id));
   if (!isInFilm(chapter, ceremony)) return;
   const bringBack = () =>

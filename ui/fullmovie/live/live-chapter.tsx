@@ -17,6 +17,7 @@ import { dayInPictures } from '../../veloran/run/day-in-pictures.ts';
 import { useMovie, useRecord } from '../context.ts';
 import type { PanelProps } from '../screen/chapter-panel.tsx';
 import { EditorMenu } from '../screen/editor-menu.tsx';
+import { RecordersAwayNotice } from '../screen/recorders-away-notice.tsx';
 import { SoundDropArea } from '../screen/sound-drop-area.tsx';
 import { weddingFootage } from '../wedding-footage.ts';
 import { ChapterInTime } from './chapter-in-time.tsx';
@@ -38,6 +39,7 @@ const RecorderBox = ({ live }: { live: Live }) => {
       <h3>
         Sound recorder <small>(optional)</small>
       </h3>
+      <RecordersAwayNotice recorders={live.recordersAway} />
       {files.length > 0 ? (
         <RecorderOrderList files={files} onChange={recorders.change} label="Recorder order" />
       ) : (

@@ -240,3 +240,24 @@ test('a recorder lies where it is heard, and the next one goes on from there', (
     ['/2.wav', 15, 20, 1],
   ]);
 });
+
+test('a sound recorder whose drive went away is found in another folder, and the film of it stays', async () => {
+  const there = new Set(['/0.mp4', '/1.mp4', '/away/ZOOM/REC1.WAV']);
+  const { live, part } = openLive(2, {
+    checkFilesExist: async (paths) => paths.map((path) => there.has(path)),
+    resolveMediaPaths: async (paths) => paths.map((path) => ({ path, exists: there.has(path) })),
+    probeDurations: async () => ({ ok: true, durationsByPath: {} }),
+    selectFolder: async () => '/new',
+  });
+  live.recorders.add(['/away/ZOOM/REC1.WAV']);
+  await live.preparing.run();
+  const { result } = part();
+  expect(result?.hasRecorder).toBe(true);
+
+  there.delete('/away/ZOOM/REC1.WAV');
+  for (const path of ['/new/ZOOM', '/new/ZOOM/REC1.WAV']) there.add(path);
+  await live.recordersAway.relink();
+  expect(part().recorders).toEqual(['/new/ZOOM/REC1.WAV']);
+  expect(part().result?.hasRecorder).toBe(true);
+  expect(live.recordersAway.state.getState().offline.size).toBe(0);
+});

@@ -2,7 +2,9 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { LivePart } from '../../../common/projects/full-movie-project.ts';
 import type { DerivedStore } from '../../shared/derive-store.ts';
 import type { Movie } from '../movie.ts';
+import { createRecordersAway, type RecordersAway } from '../recorders-away.ts';
 import { createLiveExports, type LiveExports } from './exports.ts';
+import { withMovedFiles } from './footage-rules.ts';
 import { createLiveHost } from './host.ts';
 import { createLiveFootage, type LiveFootage } from './live-footage.ts';
 import { createPreparing, type Preparing } from './preparing.ts';
@@ -21,6 +23,7 @@ export interface Live extends LiveExports {
   page: StoreApi<LivePage>;
   footage: LiveFootage;
   recorders: Recorders;
+  recordersAway: RecordersAway;
   preparing: Preparing;
   open(): () => void;
 }
@@ -37,6 +40,11 @@ export const createLive = (movie: Movie, chapterId: string): Live => {
     page.setState({ recorderMessage });
     if (!recorderMessage) clearError();
   });
+  const recordersAway = createRecordersAway(
+    part,
+    (chapter) => chapter.recorders ?? [],
+    (moved) => host.change(withMovedFiles(part.getState(), moved)),
+  );
   const exports = createLiveExports(host, preparing);
   const backToFilm = () => page.setState({ showsFiles: false });
   const tellWayBack = (): void => {
@@ -54,6 +62,7 @@ export const createLive = (movie: Movie, chapterId: string): Live => {
       },
     },
     recorders,
+    recordersAway,
     preparing,
     ...exports,
     open: () => {

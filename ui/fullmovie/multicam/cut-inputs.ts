@@ -30,10 +30,11 @@ export const withInputs = (cut: Ceremony): ChapterResult | null => {
 /** Files that were found elsewhere are the same ones. */
 export const withMovedFiles = (cut: Ceremony, moved: Map<string, string>): Partial<Ceremony> => {
   const follow = (paths: string[]) => paths.map((path) => moved.get(path) ?? path);
-  const { result, uploadedFiles } = cut;
+  const { result, uploadedFiles, recorderFiles, audioFile } = cut;
   const madeFrom = result?.madeFrom && {
     ...result.madeFrom,
     cameras: result.madeFrom.cameras.map((camera) => ({ ...camera, files: follow(camera.files) })),
+    recorderFiles: follow(result.madeFrom.recorderFiles),
   };
   const sent = Object.entries(uploadedFiles).map(([jobId, files]) => [
     jobId,
@@ -42,6 +43,8 @@ export const withMovedFiles = (cut: Ceremony, moved: Map<string, string>): Parti
     ),
   ]);
   return {
+    recorderFiles: follow(recorderFiles),
+    audioFile: moved.get(audioFile) ?? audioFile,
     uploadedFiles: Object.fromEntries(sent),
     ...(madeFrom && { result: { ...result, madeFrom } }),
   };

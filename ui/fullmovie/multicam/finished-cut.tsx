@@ -24,6 +24,11 @@ const CloudActions = () => {
   const { hd, isBuildingTimeline, timelinePct } = useStore(exports.state);
   return (
     <>
+      {hd.phase === 'run' && (
+        <Button kind="quiet" onClick={() => void exports.cancelFilm()}>
+          Cancel export
+        </Button>
+      )}
       <EditorMenu
         isBuilding={isBuildingTimeline}
         pct={timelinePct}
@@ -33,11 +38,6 @@ const CloudActions = () => {
       <Button disabled={hd.phase === 'run'} onClick={() => void exports.exportFilm()}>
         {exportText(hd)}
       </Button>
-      {hd.phase === 'run' && (
-        <Button kind="quiet" onClick={() => void exports.cancelFilm()}>
-          Cancel
-        </Button>
-      )}
     </>
   );
 };

@@ -16,6 +16,7 @@ import {
 import { isSameList } from '../../shared/is-same-list.ts';
 import { MAX_RECORDER_FILES, nextCameraName } from '../model/cameras.ts';
 import type { Ceremony } from '../model/movie-record.ts';
+import { createRecordersAway, type RecordersAway } from '../recorders-away.ts';
 import {
   checkRecorders,
   NOT_A_VIDEO,
@@ -45,6 +46,7 @@ export interface SetupState {
 /** What a cut is to be made of: its cameras, its sound and the tone of its room. */
 export interface Setup {
   state: StoreApi<SetupState>;
+  recordersAway: RecordersAway;
   isReady(): boolean;
   /** Checks everything once more and begins the cut. */
   generate(): Promise<void>;
@@ -225,6 +227,11 @@ export const createSetup = ({ cut, change }: CutHost, { run }: Pick<Cut, 'run'>)
 
   return {
     state,
+    recordersAway: createRecordersAway(
+      cut,
+      ({ recorderFiles }) => recorderFiles,
+      (moved) => change(withMovedFiles(cut.getState(), moved)),
+    ),
     isReady: () =>
       cut.getState().phase === 'setup' &&
       !state.getState().isChecking &&

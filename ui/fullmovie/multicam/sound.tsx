@@ -5,6 +5,7 @@ import { useFileDrop } from '../../kit/use-file-drop.ts';
 import { droppedPaths, isAudioDrop } from '../../media/dropped-files.ts';
 import { SoundFile } from '../../media/playing/sound-file.tsx';
 import { CAMERA_AUDIO_PATTERN } from '../model/cameras.ts';
+import { RecordersAwayNotice } from '../screen/recorders-away-notice.tsx';
 import { SoundDropArea } from '../screen/sound-drop-area.tsx';
 import { Checking, useIsChecked } from './checking.tsx';
 import { useCut, useMulticam } from './context.ts';
@@ -85,6 +86,7 @@ export const RecorderBox = () => {
           {message}
         </p>
       )}
+      {!chosen && <RecordersAwayNotice recorders={setup.recordersAway} />}
       <RecorderFiles isOver={isOver} />
       <div className="hm-buttons">
         {isCeremony && (

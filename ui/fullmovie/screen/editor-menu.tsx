@@ -1,5 +1,5 @@
-import { ChevronDown, X } from 'lucide-react';
-import { Button, IconButton } from '../../kit/controls.tsx';
+import { ChevronDown } from 'lucide-react';
+import { Button } from '../../kit/controls.tsx';
 import { Menu, type MenuItem } from '../../kit/menu.tsx';
 import type { ChapterEditor } from '../model/hand-over.ts';
 
@@ -28,9 +28,9 @@ interface Props {
 export const EditorMenu = ({ onChoose, disabled, isBuilding, pct, size, onCancel }: Props) => (
   <>
     {isBuilding && Boolean(pct) && onCancel && (
-      <IconButton label="Cancel timeline" onClick={onCancel}>
-        <X aria-hidden="true" />
-      </IconButton>
+      <Button kind="quiet" onClick={onCancel}>
+        Cancel timeline
+      </Button>
     )}
     <Menu
       label="Editors"

@@ -1,7 +1,6 @@
-import { X } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
-import { Button, IconButton } from '../../kit/controls.tsx';
+import { Button } from '../../kit/controls.tsx';
 import { useMovie, useRecord } from '../context.ts';
 import { isMaking, messageNow } from '../generate.ts';
 import { isChapterDone, isInFilm, reportOf } from '../model/chapter-status.ts';
@@ -18,9 +17,9 @@ interface FinishedProps {
 }
 
 const CancelExport = ({ film }: Pick<FinishedProps, 'film'>) => (
-  <IconButton label="Cancel export" onClick={film.cancel}>
-    <X aria-hidden="true" />
-  </IconButton>
+  <Button kind="quiet" onClick={film.cancel}>
+    Cancel export
+  </Button>
 );
 
 const FinishedFilm = ({ film, count, message }: FinishedProps) => {
@@ -32,6 +31,8 @@ const FinishedFilm = ({ film, count, message }: FinishedProps) => {
         <h2>Full movie is ready</h2>
         <p role="status">{message || (phase === 'run' && isOlder ? OLDER : line)}</p>
       </div>
+      {/* Left of the two buttons, which stay where they are. */}
+      {phase === 'run' && <CancelExport film={film} />}
       <EditorMenu
         size="large"
         isBuilding={isBuildingTimeline}
@@ -39,7 +40,6 @@ const FinishedFilm = ({ film, count, message }: FinishedProps) => {
         onCancel={film.cancelTimeline}
         onChoose={(editor) => void film.openEditor(editor)}
       />
-      {phase === 'run' && <CancelExport film={film} />}
       <Button
         kind="primary"
         size="large"

@@ -88,10 +88,11 @@ export const OfflineBanner = () => {
 
 interface OfflineProps {
   count: number;
+  what?: string;
   onRelink: () => Promise<void>;
 }
 
-export const OfflineNotice = ({ count, onRelink }: OfflineProps) => {
+export const OfflineNotice = ({ count, what = 'clip', onRelink }: OfflineProps) => {
   const [isLooking, setIsLooking] = useState(false);
   if (count === 0) return null;
   const relink = () => {
@@ -100,8 +101,8 @@ export const OfflineNotice = ({ count, onRelink }: OfflineProps) => {
   };
   return (
     <p className="mp-offline" role="status">
-      {count === 1 ? '1 clip is offline. ' : `${count} clips are offline. `}
-      Connect the drive with the original files.
+      {counted(count, what)} {count === 1 ? 'is' : 'are'} offline. Connect the drive with the
+      original files.
       <button type="button" disabled={isLooking} onClick={relink}>
         {isLooking ? 'Looking for them…' : 'Relink…'}
       </button>
