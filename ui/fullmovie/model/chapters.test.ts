@@ -7,6 +7,8 @@ import { formatClockRounded } from '../../shared/format.ts';
 import { nextCameraName, normalizeCameras } from './cameras.ts';
 import { customChapterPreset } from './chapter-preset.ts';
 import { chapterForName, chapterHasInputs, chapterMode, migrateChapterList } from './chapters.ts';
+import { restoreMovie } from './movie-record.ts';
+import { movieStatus } from './run-report.ts';
 
 test.each<[Partial<FullMovieChapter>, string | null]>([
   [{ id: 'party', engine: null }, 'multicam'],
@@ -86,4 +88,18 @@ test('a length is told to the nearest second', () => {
     '0:00',
     '75:00',
   ]);
+});
+
+test('a movie is done when all of its chapters are, whatever became of its ceremony', () => {
+  const result = { cloud: true, jobId: 'job_1', video: '/cut.mp4' };
+  const cameras = [{ id: 'a', name: 'Camera A', role: 'primary' as const, files: ['/A.MP4'] }];
+  const party = (status: string) => ({
+    ...{ id: 'party', name: 'Party', engine: 'multicam' as const },
+    live: { cameras, result, runState: { status } },
+  });
+  const statusWith = (status: string) =>
+    movieStatus(restoreMovie({ chapters: [party(status)], cameras, result }), {});
+  expect(statusWith('done')).toBe('done');
+  expect(statusWith('error')).toBe('error');
+  expect(statusWith('processing')).toBe('processing');
 });

@@ -1,4 +1,4 @@
-import type { ChapterReport } from './chapter-status.ts';
+import { type ChapterReport, chapterStatusPill, isInFilm, reportOf } from './chapter-status.ts';
 import type { MovieRecord } from './movie-record.ts';
 
 /** The uploads of all chapters as one: it goes on to its end, whichever begins or ends meanwhile. */
@@ -25,12 +25,15 @@ export const createUploadTotal = () => {
   };
 };
 
-/** How the movie is getting on, as one run. */
+/** How the movie is getting on, as one run: done is what all of its chapters are. */
 export const movieStatus = (
   { chapters, ceremony }: MovieRecord,
   reports: Record<string, ChapterReport | undefined>,
 ): 'idle' | 'processing' | 'done' | 'error' => {
-  const isAtWork = chapters.some(({ id }) => reports[id]?.isRunning);
-  if (isAtWork || ceremony.phase === 'running') return 'processing';
-  return ceremony.phase === 'setup' ? 'idle' : ceremony.phase;
+  const tones = chapters
+    .filter((chapter) => isInFilm(chapter, ceremony))
+    .map((chapter) => chapterStatusPill(chapter, reportOf(reports, chapter), ceremony).tone);
+  if (tones.includes('busy')) return 'processing';
+  if (tones.includes('fail')) return 'error';
+  return tones.length > 0 && tones.every((tone) => tone === 'done') ? 'done' : 'idle';
 };

@@ -4,6 +4,7 @@ import { KeepAlivePanel } from '../../kit/keep-alive-panel.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { ExistingProjectNotice } from '../../veloran/footage/existing-project-notice.tsx';
 import { useMovie } from '../context.ts';
+import { isReceptionOrPartyChapter } from '../model/chapters.ts';
 import { CEREMONY_TEXTS, chapterStatusTexts } from '../model/status-texts.ts';
 import type { PanelProps } from '../screen/chapter-panel.tsx';
 import { MulticamContext, useMulticam } from './context.ts';
@@ -60,7 +61,7 @@ export const MulticamChapter = ({ chapter, visible }: PanelProps) => {
     <Working create={() => createMulticam(chapterHost(movie, id))} visible={visible}>
       <MulticamPanel
         copy={copy}
-        showCamerasLabel={false}
+        showCamerasLabel={!isReceptionOrPartyChapter(chapter)}
         defaultSection={isParty ? 'party' : 'ceremony'}
       />
     </Working>
