@@ -119,6 +119,20 @@ const WithoutSpeechNotice = () => {
   );
 };
 
+const TRY_AGAIN = / Try again\.$/;
+
+interface Failure {
+  text: string;
+  onRetry: () => void;
+}
+
+/** What went wrong; where trying again may help, its words do that. */
+const FailureNotice = ({ text, onRetry }: Failure) => (
+  <Notice>
+    {text.replace(TRY_AGAIN, '')} {TRY_AGAIN.test(text) && <TryAgain onClick={onRetry} />}
+  </Notice>
+);
+
 /** Everything that stands between the clips and their film, each with what to do. */
 export const TagNotices = ({ step }: { step: TagStep }) => {
   const { run, cutMap, documentary, footage } = useFlow();
@@ -128,10 +142,21 @@ export const TagNotices = ({ step }: { step: TagStep }) => {
   const isBoardCurrent = useTagStep(step, step.isBoardCurrent);
   const isPartial = useFilm(({ audioScan }) => audioScan.map?.partial === true);
   const skipped = useFilm((film) => film.fpsSkippedFiles);
-  const runError = useStore(run.state, (state) => state.error);
-  const cutError = useStore(cutMap.state, (state) => state.error);
-  const soundError = useStore(documentary.error);
-  const error = runError || cutError || soundError;
+  const failures: Failure[] = [
+    {
+      text: useStore(run.state, (state) => state.error),
+      onRetry: () => void step.generate(),
+    },
+    {
+      text: useStore(cutMap.state, (state) => state.error),
+      onRetry: () => void cutMap.ensureContract(),
+    },
+    { text: useStore(documentary.error), onRetry: documentary.retry },
+  ];
+  const failure = failures.find(({ text }) => text);
+  const isCheckIncomplete = check === 'failed' && !isBoardCurrent && !isOffline;
+  // One button has it all checked again.
+  const isSaid = isCheckIncomplete && failure !== undefined && TRY_AGAIN.test(failure.text);
   return (
     <div className="tag-notices">
       {isPartial && (
@@ -139,7 +164,7 @@ export const TagNotices = ({ step }: { step: TagStep }) => {
           Transcription partially completed. <TryAgain onClick={documentary.retry} />
         </p>
       )}
-      {check === 'failed' && !isBoardCurrent && !isOffline && (
+      {isCheckIncomplete && (
         <Notice>
           Footage check incomplete. <TryAgain onClick={step.retryScans} />
         </Notice>
@@ -148,7 +173,7 @@ export const TagNotices = ({ step }: { step: TagStep }) => {
       <GateNotice step={step} />
       {!isBoardCurrent && <WithoutSpeechNotice />}
       <MissingFiles step={step} />
-      {error && <Notice>{error}</Notice>}
+      {failure && !isSaid && <FailureNotice {...failure} />}
     </div>
   );
 };

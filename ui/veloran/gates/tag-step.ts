@@ -45,7 +45,7 @@ const ATTENTION_MS = 1800;
 const NOTHING_MISSING = { songs: [], clips: 0 };
 
 export const createTagStep = (flow: Flow): TagStep => {
-  const { film, footage, footageScan, documentary, frameRates, steps } = flow;
+  const { film, footage, footageScan, documentary, frameRates, cutMap, steps } = flow;
   const state = createStore<TagStepState>(() => ({
     isReading: false,
     isStarting: false,
@@ -88,6 +88,7 @@ export const createTagStep = (flow: Flow): TagStep => {
   const retryScans = (): void => {
     void footageScan.ensureDupScan({ retry: true });
     documentary.retry();
+    if (cutMap.state.getState().status === 'error') void cutMap.ensureContract();
   };
 
   const drawAttention = (attention: 'capacity' | 'notice'): void => {
