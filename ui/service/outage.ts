@@ -1,5 +1,5 @@
 import { pause } from '../shared/pause.ts';
-import { isSilence, lastSilence, requestWhileHeard } from './request-while-heard.ts';
+import { isSilence, line, requestWhileHeard } from './request-while-heard.ts';
 
 const LOOK_AGAIN_MS = 15_000;
 
@@ -15,7 +15,7 @@ const isAnswering = (): Promise<boolean> =>
  * may fail only when the others are answered again. False where something else has failed.
  */
 export const outageEnds = async (isWanted: () => boolean, since: number): Promise<boolean> => {
-  if (await isAnswering()) return isWanted() && lastSilence() >= since;
+  if (await isAnswering()) return isWanted() && line.getState().silentAt >= since;
   while (isWanted()) {
     await pause(LOOK_AGAIN_MS);
     if (isWanted() && (await isAnswering())) return isWanted();

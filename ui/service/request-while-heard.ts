@@ -1,3 +1,4 @@
+import { createStore } from 'zustand/vanilla';
 import { type ApiError, type RequestOptions, request } from './request.ts';
 import { SILENCE_LIMIT_MS, whileHeard } from './time-limit.ts';
 
@@ -10,11 +11,15 @@ export const isSilence = (error: unknown): boolean => {
   return status === undefined || GATEWAYS.has(status);
 };
 
-/** Milliseconds since the epoch. */
-let silentAt = 0;
+interface Line {
+  /** The last call was left unanswered. */
+  isSilent: boolean;
+  /** When a call last was, in milliseconds since the epoch. */
+  silentAt: number;
+}
 
-/** When the service last left a call unanswered. */
-export const lastSilence = (): number => silentAt;
+/** Whether the service can be reached, as the calls of this page find out. */
+export const line = createStore<Line>(() => ({ isSilent: false, silentAt: 0 }));
 
 /** A request that somebody waits for: it is given up once the line has been silent for so long. */
 export const requestWhileHeard = async <Reply>(
@@ -23,9 +28,14 @@ export const requestWhileHeard = async <Reply>(
   silenceMs = SILENCE_LIMIT_MS,
 ): Promise<Reply> => {
   try {
-    return await whileHeard(silenceMs, (line) => request<Reply>(path, { ...options, ...line }));
+    const reply = await whileHeard(silenceMs, (heard) =>
+      request<Reply>(path, { ...options, ...heard }),
+    );
+    line.setState({ isSilent: false });
+    return reply;
   } catch (error) {
-    if (isSilence(error)) silentAt = Date.now();
+    const isSilent = isSilence(error);
+    line.setState({ isSilent, ...(isSilent && { silentAt: Date.now() }) });
     throw error;
   }
 };

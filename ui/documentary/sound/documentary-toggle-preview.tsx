@@ -26,7 +26,7 @@ export const DocumentaryTogglePreview = ({
   return (
     <section className="sound-bar" aria-labelledby="sound-bar-title">
       <h2 id="sound-bar-title">Add sound to highlights</h2>
-      {answer === 'unreached' && <p role="status">Waiting for a connection</p>}
+      {answer === 'unreached' && <p role="status">Waiting for a connection…</p>}
       <div className="sound-types">
         {documentarySoundTypes.map((type) => {
           const isOffered = enabled && availableTypes.includes(type);

@@ -1,7 +1,9 @@
 import './run-status-page.css';
+import { useStore } from 'zustand';
 import { Button, Progress } from '../../kit/controls.tsx';
 import { FootageStrip } from '../../kit/footage-strip.tsx';
 import { RunTitle } from '../../kit/run-title.tsx';
+import { line } from '../../service/request-while-heard.ts';
 import { counted } from '../../shared/format.ts';
 import {
   PREPARING,
@@ -104,6 +106,8 @@ const Running = ({ documentary, pictures = [], onCancel, ...report }: Props) => 
   const isMeasured = isRender || phase === 'upload';
   const share = isMeasured ? (isRender ? renderPercent(report) : pct) / 100 : null;
   const text = isMeasured ? progressText(report) : '';
+  // A film is rendered on this computer; everything else goes on with the service only.
+  const isWaiting = useStore(line, ({ isSilent }) => isSilent) && !isRender;
   return (
     <>
       <RunTitle title={runningTitle(phase)} sub={runningLine(report, documentary)} />
@@ -114,8 +118,9 @@ const Running = ({ documentary, pictures = [], onCancel, ...report }: Props) => 
         value={text === PREPARING ? null : share}
       />
       <footer>
-        {isMeasured && <ProgressText text={text} />}
-        {!isMeasured && phase !== 'processing' && <span role="status">{stage}</span>}
+        {isWaiting && <span role="status">Waiting for a connection…</span>}
+        {!isWaiting && isMeasured && <ProgressText text={text} />}
+        {!isWaiting && !isMeasured && phase !== 'processing' && <span role="status">{stage}</span>}
         {phase === 'upload' && onCancel && (
           <Button size="small" onClick={({ nativeEvent }) => onCancel(nativeEvent)}>
             Cancel
