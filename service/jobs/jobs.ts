@@ -56,7 +56,7 @@ export const openJobs = async (dataFolder: string, make: MakeJob, holds: Holds):
     },
     fail: (id, error) => {
       console.error(`Job ${id} failed:`, error);
-      const { message } = refusalFor(error, 'This film could not be made.');
+      const { message } = refusalFor(error, 'The work on it stopped halfway. Please try again.');
       records.show(id, { status: 'error', stage: '', errorMessage: message });
     },
   });

@@ -55,7 +55,10 @@ export const addToast = ({
 }: NewToast) => {
   const id = Date.now() + Math.random();
   const toast = { id, message: isPlain ? message : sanitizeErrorMessage(message), type, action };
-  useToastList.setState((toasts) => [...toasts, toast], true);
+  // What fails again for the same reason is told once, for as long as the last time asks.
+  const isSame = (known: Toast) =>
+    !action && !known.action && known.type === type && known.message === toast.message;
+  useToastList.setState((toasts) => [...toasts.filter((known) => !isSame(known)), toast], true);
   const lifetime = durationMs ?? (action ? LIFETIME_WITH_ACTION : LIFETIME);
   if (lifetime !== Infinity) setTimeout(dismissToast, lifetime, id);
   return id;

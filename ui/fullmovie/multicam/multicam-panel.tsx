@@ -4,6 +4,7 @@ import { Plus } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useStore } from 'zustand';
 import { Button } from '../../kit/controls.tsx';
+import { RunTitle } from '../../kit/run-title.tsx';
 import { findSharedCameraFile, MAX_CAMERAS } from '../../projects/library/cameras.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import { dayInPictures } from '../../veloran/run/day-in-pictures.ts';
@@ -120,14 +121,19 @@ const FailedView = () => {
   const error = useCut((cut) => cut.error);
   const hasFilm = useCut(({ result }) => result !== null);
   return (
-    <div className="hm-failed" role="alert">
-      <h3>{error === UNREADABLE ? 'Upload failed' : 'Something went wrong'}</h3>
-      <p>{sanitizeErrorMessage(error)}</p>
-      {hasFilm && <p>The last good cut stays in the film.</p>}
-      <div className="hm-buttons">
-        {hasFilm && <Button onClick={making.backToDone}>Back to the finished cut</Button>}
-        <Button onClick={making.retry}>Try again</Button>
-      </div>
+    <div className="run-status" data-running={false}>
+      <RunTitle
+        title={error === UNREADABLE ? 'Upload failed' : 'Something went wrong'}
+        sub={<span role="alert">{sanitizeErrorMessage(error)}</span>}
+      />
+      <Button kind="primary" size="large" onClick={making.retry}>
+        Try again
+      </Button>
+      {hasFilm && (
+        <Button kind="quiet" onClick={making.backToDone}>
+          Back to the finished cut
+        </Button>
+      )}
     </div>
   );
 };

@@ -86,7 +86,7 @@ const Screen = ({ visible, onShowProjects }: Omit<Props, 'create'>) => {
       document.getElementById(`chapter-${viewedId}`)?.scrollIntoView({ block: 'nearest' });
   }, [viewedId]);
   return (
-    <div className="hm" data-fm inert={isStarting}>
+    <div className="hm" data-fm data-visible={visible} inert={isStarting}>
       <div className="hm-page">
         <PageHead title="Full movie" line="The complete wedding film, chapter by chapter.">
           <Button kind="quiet" size="small" aria-label="Show projects" onClick={onShowProjects}>
