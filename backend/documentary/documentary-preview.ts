@@ -45,14 +45,17 @@ const pictureOf = (
     number,
   ];
   // The sound begins where it must, the picture on the nearest frame.
-  const { options, lead } = enterShot(path, start + first / FILM_FPS - at);
+  const { options, ...entry } = enterShot(path, start + first / FILM_FPS - at);
   const sourceSeconds = end - start;
   const shot = {
     ...{ canvas: CANVAS, fps: FILM_FPS, speed: 1 },
-    ...{ lead, sourceSeconds, matrix, rate },
+    ...{ entry, sourceSeconds, matrix, rate },
   };
   return {
-    input: { file: path, options: [...options, '-t', ffmpegTime(lead + sourceSeconds + 0.1)] },
+    input: {
+      file: path,
+      options: [...options, '-t', ffmpegTime(entry.lead + sourceSeconds + 0.1)],
+    },
     chain: `[${index}:v:0]${shotFilters(shot)},trim=end_frame=${next - first}[v${index}]`,
   };
 };

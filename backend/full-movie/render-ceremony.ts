@@ -90,8 +90,8 @@ export const renderCeremony = async (render: CeremonyRender): Promise<void> => {
         const source = await readSource(file);
         const { matrix, rate, turned } = source;
         const place = { tlStart: 0, tlEnd: length / fps, srcIn: shotStart(start, 1, fps) };
-        const { options, lead } = enterShot(file, withinSource(place, source, fps).srcIn);
-        const shot = { canvas: CANVAS, fps, speed: 1, lead, sourceSeconds: length / fps, rate };
+        const { options, ...entry } = enterShot(file, withinSource(place, source, fps).srcIn);
+        const shot = { canvas: CANVAS, fps, speed: 1, entry, sourceSeconds: length / fps, rate };
         // Told not to turn it, FFmpeg would leave the film itself marked as turned.
         const rotation = straighten ? straighten - turned : 0;
         const filters = shotFilters({ ...shot, rotation, matrix });

@@ -48,9 +48,9 @@ export const renderStretch = async (
   { canvas, fps = FILM_FPS, ...run }: StretchRun,
 ): Promise<void> => {
   const isTurned = rotation !== null && rotation !== undefined;
-  const { options, lead } = enterShot(source.path, start);
+  const { options, ...entry } = enterShot(source.path, start);
   const shot: Shot = {
-    ...{ canvas, fps, speed, lead, sourceSeconds, rate: source.rate },
+    ...{ canvas, fps, speed, entry, sourceSeconds, rate: source.rate },
     // Told not to turn it, FFmpeg would leave the film itself marked as turned.
     rotation: isTurned ? rotation - source.turned : 0,
     matrix: source.matrix,

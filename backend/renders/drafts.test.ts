@@ -95,6 +95,27 @@ test('every cut lies on its frame, whatever its camera', async () => {
   expect(Math.abs(seconds - 5.28)).toBeLessThan(0.04);
 });
 
+test('a frame shows the picture that stands when it begins, not one that comes a moment later', async () => {
+  const phone = ['-c:v', 'libx264', '-crf', '20', '-video_track_timescale', '600'];
+  const cuts = [
+    // The 281st picture comes 42 µs after the first frame.
+    {
+      ...{ start: 11.72, dur: 0.2 },
+      file: await makeNumberedClip(folder, 'cinema.mp4', { fps: 24_000 / 1001, frames: 300 }),
+    },
+    // The 48th comes with the fourth frame, and no tick of the phone's clock where reading begins.
+    {
+      ...{ start: 1.504, dur: 0.2, speed: 0.8 },
+      file: await makeNumberedClip(folder, 'phone.mov', { fps: 30, frames: 60, encoder: phone }),
+    },
+  ];
+  const { path } = await build({ cuts });
+  expect(await readNumbers(path, 'crop=iw:ih/2:0:0')).toEqual([
+    ...[280, 281, 282, 283, 284],
+    ...[45, 46, 47, 48, 48],
+  ]);
+});
+
 test('a shot from a camcorder’s stream, which has no index, begins on its frame', async () => {
   const picture = await makeNumberedClip(folder, 'picture.ts', { group: 48, bFrames: 2 });
   // The camcorder's sound begins two frames before its picture.

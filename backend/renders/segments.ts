@@ -60,12 +60,12 @@ export const buildSegment = async (
   const { fps } = format;
   const source = isFootageName(path) ? await readVersion(path).catch(() => null) : null;
   const segment = join(folder, `${segmentKey(entry, source, format)}.mp4`);
-  const { options, lead } = enterShot(path, shotStart(sourceStart, speedOf(speed)));
+  const { options, ...place } = enterShot(path, shotStart(sourceStart, speedOf(speed)));
   const shot = {
     canvas: format,
     fps,
     speed: speedOf(speed),
-    lead,
+    entry: place,
     sourceSeconds: usedSource(entry),
   };
   await makeOnce(segment, (target) =>

@@ -1,5 +1,6 @@
 import { type ColorGrade, colorSaturationFilter } from '../../common/picture/color-grade.ts';
 import type { Canvas } from '../../common/picture/render-canvas.ts';
+import type { ClipEntry } from '../tools/clip-entry.ts';
 import { explicitRotationFilter, filterPath, fitFilter, SIGNED } from '../tools/filters.ts';
 
 /** A stretch of source as a film plays it. */
@@ -7,8 +8,8 @@ export interface Shot {
   canvas: Canvas;
   fps: number;
   speed: number;
-  /** Seconds that are read before it begins. */
-  lead?: number;
+  /** Where the source is entered, and how long before the stretch; at its beginning if it is absent. */
+  entry?: Pick<ClipEntry, 'from' | 'lead'>;
   /** Seconds of source that it may use; its last frame stands for the rest. */
   sourceSeconds: number;
   /** The source's pictures a second; as many as the film's if it is absent or 0. */
@@ -33,29 +34,39 @@ const gradeFilters = ({ color, lutFile }: NonNullable<Shot['grade']>): string[] 
   `scale=${HD_COLOURS}`,
 ];
 
-type Played = Pick<Shot, 'fps' | 'speed' | 'lead' | 'sourceSeconds' | 'rate'>;
+type Played = Pick<Shot, 'fps' | 'speed' | 'entry' | 'sourceSeconds' | 'rate'>;
 
 /**
- * By how much of a frame a picture may come late and still stand at the frame's beginning. Where both
- * clocks go together, each of a camera's pictures belongs to one moment of the film, however unsteady
- * its times; elsewhere one that is late would be seen before an editor shows it.
+ * Seconds. A picture of 60000/1001 a second and a frame of 25 that don't begin together are 17 times as
+ * far apart at least.
+ */
+const SAME_MOMENT = 1e-6;
+
+/**
+ * How many seconds late a picture may come and still stand at a frame's beginning. Where both clocks
+ * go together, each of a camera's pictures belongs to one moment of the film, however unsteady its
+ * times; elsewhere one that is late would be seen before an editor shows it.
  */
 const latenessOf = ({ fps, speed, rate }: Played): number => {
   const pictures = ((rate || fps) * speed) / fps;
   const isWhole = (count: number) => Math.abs(count - Math.round(count)) < 0.001 * count;
-  return isWhole(pictures) || isWhole(1 / pictures) ? 0.49 / Math.max(1, pictures) : 0.002;
+  const isSteady = isWhole(pictures) || isWhole(1 / pictures);
+  return isSteady ? 0.49 / Math.max(1, pictures) / fps : SAME_MOMENT;
 };
 
 /**
  * Editors and players show what stands at a frame's beginning, and FFmpeg the picture nearest to it,
- * also one that comes later: all come half a frame later here. Some clocks know no such small times.
+ * also one that comes later: all come half a frame later here. FFmpeg moves a source's times by whole
+ * ticks of its clock, which are long in phones: they go back first, and then on to a fine one.
  */
 export const playFilters = (shot: Played): string[] => {
-  const { fps, speed, lead = 0, sourceSeconds } = shot;
-  const later = (0.5 - latenessOf(shot)) / fps;
+  const { fps, speed, entry: { from, lead } = { from: 0, lead: 0 }, sourceSeconds } = shot;
+  const later = 0.5 / fps - latenessOf(shot);
   const frames = Math.max(1, Math.ceil((sourceSeconds * fps) / speed - 0.001));
   return [
-    `settb=AVTB,setpts=(PTS-${lead.toFixed(6)}/TB)/${speed}+${later.toFixed(6)}/TB`,
+    `setpts=PTS+round(${from.toFixed(9)}/TB)`,
+    'settb=1/1000000000',
+    `setpts=(PTS-${(from + lead).toFixed(9)}/TB)/${speed}+${later.toFixed(9)}/TB`,
     `fps=${fps}:start_time=0`,
     // Counted in the film: of a camera that left out pictures, the shot may lie before the next one.
     `trim=end_frame=${frames}`,

@@ -84,9 +84,9 @@ const renderCut = async (
   const source = await readSource(row.file);
   const speed = speedOf(row.speed);
   const start = shotStart(Number(row.start_in_file) || 0, speed);
-  const { options, lead } = enterShot(source.path, start);
+  const { options, ...entry } = enterShot(source.path, start);
   const filters = shotFilters({
-    ...{ canvas: quality.canvas, fps: FILM_FPS, speed, lead, matrix: source.matrix },
+    ...{ canvas: quality.canvas, fps: FILM_FPS, speed, entry, matrix: source.matrix },
     rate: source.rate,
     sourceSeconds: (frames / FILM_FPS) * speed,
   });

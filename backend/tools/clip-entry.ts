@@ -20,6 +20,8 @@ export const FROM_START = ['-itsoffset', '0.000001'];
 export interface ClipEntry {
   /** FFmpeg's options in front of the clip. */
   options: string[];
+  /** The clip's second from which on it is read. */
+  from: number;
   /** Seconds that are read before the moment. */
   lead: number;
 }
@@ -27,7 +29,8 @@ export interface ClipEntry {
 export const enterClip = (file: string, seconds: number): ClipEntry => {
   const from = entryTo(file, seconds);
   const isWhole = from === 0 && isStream(file);
-  return { options: isWhole ? FROM_START : ['-ss', ffmpegTime(from)], lead: seconds - from };
+  const options = isWhole ? FROM_START : ['-ss', ffmpegTime(from)];
+  return { options, from, lead: seconds - from };
 };
 
 /** Longer than from one picture of a camera to the next. */
@@ -39,6 +42,6 @@ const PICTURE_BEFORE = 0.1;
  */
 export const enterShot = (file: string, seconds: number): ClipEntry => {
   const before = Math.max(0, seconds - PICTURE_BEFORE);
-  const { options, lead } = enterClip(file, before);
-  return { options, lead: lead + seconds - before };
+  const entry = enterClip(file, before);
+  return { ...entry, lead: entry.lead + seconds - before };
 };

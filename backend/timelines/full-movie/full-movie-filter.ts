@@ -33,7 +33,7 @@ const pictureChain = (
   const last = Math.max(from + 1 / FILM_FPS, onFrame(sourceEnd));
   const sourceSeconds = Math.min(end - start, last - from);
   const [first, ...others] = playFilters({
-    ...{ fps: FILM_FPS, speed: 1, lead: from, sourceSeconds, rate },
+    ...{ fps: FILM_FPS, speed: 1, entry: { from: 0, lead: from }, sourceSeconds, rate },
   });
   return [
     `[${chapterIndex}:v]${first}`,
