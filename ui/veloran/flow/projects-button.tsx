@@ -8,13 +8,21 @@ import { counted } from '../../shared/format.ts';
 import { listenToKeys } from '../../shared/keyboard.ts';
 import { useHighlights } from './context.ts';
 
-/** All rows share it: making a format anew takes longer than drawing a row. */
-const dayFormat = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'short' });
+/**
+ * With the time of day, which tells a film from the one that was made anew of it under its name. All
+ * rows share it: making a format anew takes longer than drawing a row.
+ */
+const timeFormat = new Intl.DateTimeFormat('en-GB', {
+  day: 'numeric',
+  month: 'short',
+  hour: '2-digit',
+  minute: '2-digit',
+});
 
 const listed = (project: ProjectIndexEntry): ListedProject => {
   const { id, name = '', savedAt = 0, filesCount = 0, hasBoard, cloudJobId } = project;
   const contents = hasBoard || cloudJobId ? counted(filesCount, 'file') : 'Draft';
-  return { id, name, ready: hasBoard, note: `${contents} · ${dayFormat.format(savedAt)}` };
+  return { id, name, ready: hasBoard, note: `${contents} · ${timeFormat.format(savedAt)}` };
 };
 
 const QUESTION = 'Start a new project? The current one will be saved in Projects.';
