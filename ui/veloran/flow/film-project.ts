@@ -97,6 +97,19 @@ const replacedProject = (
   return { ...project, id, flow: { ...project.flow, projectId: id } };
 };
 
+/**
+ * A film that was left while it was on its way was saved apart from the one before it. Finished in
+ * its own project, it would stand in the list twice.
+ */
+const leftCopyOf = (
+  { projectId, cloudJobId, review }: FlowState,
+  projects: ProjectIndexEntry[],
+): string | undefined => {
+  if (!review || !cloudJobId) return undefined;
+  const copy = projects.find(({ id }) => id === projectIdOfJob(cloudJobId));
+  return copy?.hasBoard || copy?.id === projectId ? undefined : copy?.id;
+};
+
 /** What a project keeps beside its film. */
 type Surroundings = Pick<ProjectRecord, 'boardLayout' | 'poolSections'>;
 
@@ -182,6 +195,8 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     const replaced = isReplaced && before ? replacedProject(before, projects) : null;
     if (replaced) writes.saveProjects([replaced]);
     writes.saveProjects([before && !isReplaced ? besideBoard(before, now) : now]);
+    const copy = leftCopyOf(state, projects);
+    if (copy) writes.deleteProject(copy);
     savedFilm = state;
     savedSurroundings = JSON.stringify(surroundings);
   };
@@ -225,6 +240,8 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     if (withBoard && !state.review)
       await writes.request({ op: 'save', project: besideBoard(withBoard, now) });
     else await saveFilm(now);
+    const copy = leftCopyOf(state, projects);
+    if (copy) await writes.request({ op: 'delete', id: copy });
     if (!still()) return;
     savedFilm = state;
     savedSurroundings = JSON.stringify(surroundings);

@@ -256,6 +256,20 @@ test('a new film that is left before it is made takes nothing from the one befor
   });
 });
 
+test('a new film that was left while it was made is one project once it is there', async () => {
+  const files = [clip('/a.mp4')];
+  saveProject('proj_a', { files, cloudJobId: 'job_11111111', review: board });
+  const made = { projectId: 'proj_a', files, cloudJobId: 'job_22222222' };
+  storage.setItem(FLOW, JSON.stringify(made));
+  open();
+  leavePage();
+  expect(storage.listProjects()).toHaveLength(2);
+  const { film, project } = open();
+  film.setState({ review: board });
+  await project.saveMeanwhile();
+  expect(storage.listProjects()).toMatchObject([{ id: 'proj_a', cloudJobId: 'job_22222222' }]);
+});
+
 test.each([
   ['stays as a project of its own once its user has worked on it', 2],
   ['makes room for it where nobody changed it', 1],
