@@ -1,12 +1,11 @@
 import './veloran-board.css';
 import { Activity, useEffect } from 'react';
 import { useStore } from 'zustand';
-import { isFirstRoundPending } from '../film/first-round.ts';
 import type { Board } from './board.ts';
 import { BoardTools } from './board-tools.tsx';
 import { BuildErrorBox } from './build-error.tsx';
 import { BoardCanvas } from './canvas/board-canvas.tsx';
-import { BoardContext, useBoard, useFilm } from './context.ts';
+import { BoardContext, useBoard } from './context.ts';
 import { ExportDock } from './export-dock.tsx';
 
 const NoticeLine = () => {
@@ -21,19 +20,20 @@ const NoticeLine = () => {
 interface Props {
   board: Board;
   visible: boolean;
+  /** Its first round is still made. */
+  concealed: boolean;
   /** A film could not be built: its sections ask for more than there is. */
   onAdjustSections: () => void;
 }
 
-const BoardStage = ({ visible, onAdjustSections }: Omit<Props, 'board'>) => {
+const BoardStage = ({ visible, concealed, onAdjustSections }: Omit<Props, 'board'>) => {
   const board = useBoard();
-  const isConcealed = useFilm(isFirstRoundPending);
 
   useEffect(() => {
-    if (visible && !isConcealed) return board.show();
-  }, [visible, isConcealed, board]);
+    if (visible && !concealed) return board.show();
+  }, [visible, concealed, board]);
 
-  if (isConcealed) return null;
+  if (concealed) return null;
   return (
     // Out of sight it follows nothing and draws nothing.
     <Activity mode={visible ? 'visible' : 'hidden'}>

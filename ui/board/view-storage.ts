@@ -32,7 +32,7 @@ const boardOf = ({ review, cloudJobId }: Pick<StoredFlow, 'review' | 'cloudJobId
   review ? (cloudJobId ?? 'active') : null;
 
 /** What a film's board reads as soon as it is there. */
-export const keysOfBoard = (film: StoredFlow): string[] => {
+export const keysOfBoard = (film: Pick<StoredFlow, 'review' | 'cloudJobId'>): string[] => {
   const board = boardOf(film);
   const ofView = board === null ? [] : [ROUND_ORDER_KEY, viewKey(board), shownRoundKey(board)];
   return [MONITOR_PLACE_KEY, ...ofView];

@@ -8,10 +8,10 @@ const TIME_LIMIT_MS = 20_000;
 /** A shorter upload says nothing about the connection. */
 const SHORTEST_SECONDS = 0.2;
 
-/** The browser keeps a blob outside the page, which goes on meanwhile. */
+/** A blob of blobs refers to their bytes: ten megabytes of its own would hold up the page. */
 const randomBlob = (): Blob => {
-  const part = crypto.getRandomValues(new Uint8Array(PART_BYTES));
-  return new Blob(Array<typeof part>(PARTS).fill(part));
+  const part = new Blob([crypto.getRandomValues(new Uint8Array(PART_BYTES))]);
+  return new Blob(Array<Blob>(PARTS).fill(part));
 };
 
 /** Sends a few megabytes to learn the connection's speed in bytes per second; never fails. */

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useDeferredValue, useEffect, useMemo, useState } from 'react';
 import { useStore } from 'zustand';
 import { VeloranBoard } from '../../board/veloran-board.tsx';
 import { isFirstRoundPending } from '../../film/first-round.ts';
@@ -70,11 +70,17 @@ const useWayBack = (): (() => void) | undefined => {
   return hasFilm ? () => void projects.open(projectId) : undefined;
 };
 
+/** The board takes its place once it is drawn: in the task that ends the round it would hold up the page. */
+const useFirstRoundPending = (): boolean => {
+  const isPending = useFilm(isFirstRoundPending);
+  return useDeferredValue(isPending) || isPending;
+};
+
 /** The film: being made, or on its board. */
 export const ExportStep = ({ visible }: { visible: boolean }) => {
   const { board, steps } = useFlow();
   const hasReview = useFilm(({ review }) => review !== null);
-  const isPending = useFilm(isFirstRoundPending);
+  const isPending = useFirstRoundPending();
   const onBack = useWayBack();
   return (
     <KeepAlivePanel contents visible={visible} running={isPending}>
@@ -82,6 +88,7 @@ export const ExportStep = ({ visible }: { visible: boolean }) => {
         <VeloranBoard
           board={board}
           visible={visible}
+          concealed={isPending}
           onAdjustSections={() => steps.show('sections')}
         />
       )}

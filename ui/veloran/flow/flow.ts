@@ -5,6 +5,7 @@ import { FLOW_KEY } from '../../../common/projects/storage-keys.ts';
 import { type Board, createBoard } from '../../board/board.ts';
 import { createProposalFeedback } from '../../board/feedback/proposal-feedback.ts';
 import { createUsage } from '../../board/feedback/usage.ts';
+import { keysOfBoard } from '../../board/view-storage.ts';
 import { createFirstRound, type FirstRound } from '../../film/first-round.ts';
 import { PROJECTS_KEY } from '../../film/keys.ts';
 import { createMaking, type MakingStore } from '../../film/making.ts';
@@ -133,6 +134,9 @@ export const createFlow = ({ place, storage, getUserId, leave }: Parts): Flow =>
     frameRates,
     documentary,
     firstRound,
+    readBoard: async (review) => {
+      if (!isChapter) await storage.readAhead(keysOfBoard(review).map(place.nameOf));
+    },
     showFilm: () => steps.show('grid'),
   });
   const queues = queuesOf(storage, getUserId());

@@ -14,6 +14,8 @@ export interface JobNews {
   isUploading: () => boolean;
   /** How far the service is. */
   onProgress: (progress: { phase: 'upload' | 'analysis'; stage: string }) => void;
+  /** Answers once the page may show the film without waiting for anything. */
+  prepare: (review: Review) => Promise<void>;
   onReview: (review: Review) => void;
   /** The job ended without a film; empty when somebody cancelled it. */
   onEnd: (error: string) => void;
@@ -69,6 +71,7 @@ export const watchJob = (jobId: string, news: JobNews): (() => void) => {
       );
       if (job.status === 'done' && job.selectedClipsUrl) {
         const review = await fetchReview(job.selectedClipsUrl);
+        if (review) await news.prepare(review);
         if (!isWatching) return;
         if (review) {
           stop();

@@ -81,6 +81,7 @@ const openFilm = (stored: StoredFlow = {}, script: DocumentaryPlan | null = null
       state: createStore(() => ({ fpsByPath: {}, inCameraSlowByPath: {} })),
     } as unknown as FrameRateGate,
     firstRound: createFirstRound(film),
+    readBoard: async () => {},
     showFilm: () => film.setState({ stepIndex: 4 }),
   });
   const close = run.follow();

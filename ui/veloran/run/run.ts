@@ -49,12 +49,14 @@ const LAST_WORDS_MS = 3000;
 interface Parts extends SentParts {
   saving: Saving;
   firstRound: FirstRound;
+  /** Reads how the film's board was left. */
+  readBoard: (film: Pick<FlowState, 'review' | 'cloudJobId'>) => Promise<void>;
   /** Shows the film's own step. */
   showFilm: () => void;
 }
 
 export const createRun = (parts: Parts): Run => {
-  const { film, saving, documentary, firstRound, showFilm } = parts;
+  const { film, saving, documentary, firstRound, readBoard, showFilm } = parts;
   const state = createStore<RunProgress>(() => ({
     requested: false,
     phase: film.getState().cloudJobId ? 'analysis' : 'upload',
@@ -174,6 +176,7 @@ export const createRun = (parts: Parts): Run => {
               // While the files go up from here, their own numbers say more.
               if (!running) state.setState(progress);
             },
+            prepare: (review) => readBoard({ review, cloudJobId: wanted }),
             onReview: (review) => {
               const { files, songs, sections } = film.getState();
               firstRound.begin();
