@@ -54,7 +54,9 @@ export const createLiveFootage = (host: LiveHost, isBusy: () => boolean): LiveFo
     const isKnown = now.footage || now.files;
     const highlights = isKnown ? null : readStored<FlowLike>(storage, userScopedKey(FLOW_KEY));
     const footage = seedLiveChapterFootage(now, [library(), highlights ?? {}], id);
-    const own: Section = { id, label: host.name(), color: sectionColor(id, 0) };
+    // Chapters of one colour could not be told apart in the wedding's other films.
+    const place = movie.record.getState().chapters.findIndex((chapter) => chapter.id === id);
+    const own: Section = { id, label: host.name(), color: sectionColor(id, place) };
     change({
       ...withFootage(footage),
       sections: now.sections?.length ? now.sections : [own],
