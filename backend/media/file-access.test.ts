@@ -92,6 +92,11 @@ test.each([
   expect(await call('quick-look', path)).toEqual(result);
 });
 
+test('a film that no program opens is no success', async () => {
+  await call('open-file', clip);
+  await expect(call('open-file', make('clip.avi'))).rejects.toThrow("Couldn't open this file.");
+});
+
 test('an old ceremony film is shown as a copy with a clear name, its timelines beside it', async () => {
   const film = make('old/zaze_cut_final.MP4', 'film');
   make('old/zaze_premiere.xml', 'timeline');

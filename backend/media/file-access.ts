@@ -35,6 +35,8 @@ const readJson = async (path: string): Promise<unknown> => {
   return isJson ? JSON.parse(await readFile(path, 'utf8')) : null;
 };
 
+const NOT_OPENED = "Couldn't open this file.";
+
 const show = async (app: Application, path: string): Promise<OpenResult> => {
   try {
     const file = path && resolve(path);
@@ -43,7 +45,7 @@ const show = async (app: Application, path: string): Promise<OpenResult> => {
     if ((await app.desktop.quickLook(file)) || !(await app.desktop.openPath(file)))
       return { ok: true };
   } catch {}
-  return { ok: false, error: "Couldn't open this file." };
+  return { ok: false, error: NOT_OPENED };
 };
 
 export const fileAccessChannels: Feature = (app) => {
@@ -72,7 +74,9 @@ export const fileAccessChannels: Feature = (app) => {
     'check-files-exist': async (_caller, { paths }) => (Array.isArray(paths) ? exist(paths) : []),
     'path-to-file-url': (_caller, path) => mediaUrl(path),
     'open-folder': (_caller, path) => open(path),
-    'open-file': (_caller, path) => open(path),
+    'open-file': async (_caller, path) => {
+      if (await app.desktop.openPath(path)) throw new Error(NOT_OPENED);
+    },
     'reveal-file': async (_caller, path) => {
       const exportRoot = join(app.folders.userData, 'exports');
       await app.desktop.revealPath(await customerDeliveryPath(String(path), exportRoot));

@@ -43,7 +43,11 @@ export const ClipCard = (props: ClipCardProps) => {
       data-clip-idx={index}
       data-path={path}
       tabIndex={-1}
-      onDoubleClick={() => void desktopBridge()?.openFile(path)}
+      onDoubleClick={() =>
+        void desktopBridge()
+          ?.openFile(path)
+          .catch(() => {})
+      }
       {...rest}
       className={['mp-card', ...shown, rest.className].filter(Boolean).join(' ')}
       style={tagColor ? ({ ...rest.style, '--tag': tagColor } as CSSProperties) : rest.style}

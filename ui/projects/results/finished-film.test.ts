@@ -64,8 +64,10 @@ test('a film’s address survives its way through the mail program', () => {
   expect(mail.searchParams.get('body')?.endsWith(`Watch it here: ${film.resultPath}`)).toBe(true);
 });
 
-test('a film whose drive is away is not handed to a system that would say nothing', async () => {
-  const openFile = vi.fn(async () => {});
+test('a film whose drive is away or that no program plays, is told of: the system says nothing', async () => {
+  const openFile = vi.fn(async () => {
+    throw new Error("Couldn't open this file.");
+  });
   let isThere = false;
   openCloudPage({ openFile, checkFilesExist: async () => [isThere] });
   playFile('/drive/film.mp4');
@@ -73,5 +75,7 @@ test('a film whose drive is away is not handed to a system that would say nothin
   expect(openFile).not.toHaveBeenCalled();
   isThere = true;
   playFile('/drive/film.mp4');
-  await vi.waitUntil(() => openFile.mock.calls.length > 0);
+  await vi.waitFor(() =>
+    expect(useToastList.getState().at(-1)?.message).toContain('No program on this computer'),
+  );
 });

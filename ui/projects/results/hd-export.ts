@@ -1,8 +1,8 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { MadeFilm } from '../../../common/films/made-film.ts';
-import { desktopBridge } from '../../bridge.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { type HdFilm, renderHdFromSpec } from './hd-render.ts';
+import { playFile } from './reveal.ts';
 
 /** The HD film that one screen asked for; films that others ask for do not show there. */
 export interface HdExport {
@@ -26,7 +26,7 @@ export const createHdExport = (): HdExport => {
       const film = await renderHdFromSpec(job, made);
       if (!film.ok) return state.setState({ phase: 'idle', error: failureText(film) });
       state.setState({ phase: 'done' });
-      await desktopBridge()?.openFile(film.outPath);
+      playFile(film.outPath);
     },
   };
 };
