@@ -1,3 +1,4 @@
+import type { FlowState } from '../../../common/films/flow.ts';
 import { mapTexts } from '../../../common/map-texts.ts';
 import { isSameList } from '../../shared/is-same-list.ts';
 import { parseStored } from '../../shared/stored-json.ts';
@@ -32,6 +33,20 @@ export const followFiles = (moved: ReadonlyMap<string, string>): FollowFiles => 
     return (isSameList(names, names.toSorted()) ? now.sort() : now).join(SEPARATOR);
   };
   return (value) => mapTexts(value, follow);
+};
+
+/** The songs and recordings that a film plays, those of its earlier rounds among them. */
+export const soundFilesOf = ({ songs, boardEdits, drafts }: FlowState): string[] => {
+  const workspaces = [
+    ...[boardEdits, ...Object.values(boardEdits.roundWorkspaces ?? {})],
+    ...drafts.map(({ boardWorkspace }) => boardWorkspace),
+  ];
+  const allSongs = [songs, ...workspaces.map((edits) => edits?.roundSongs ?? [])].flat();
+  const speech = drafts.flatMap(({ documentary }) => {
+    const { music, recorders = [] } = documentary?.plan ?? {};
+    return music ? [music, ...recorders] : recorders;
+  });
+  return [...new Set([...allSongs.map(({ path }) => path), ...speech])];
 };
 
 const SLASHES = /[\\/]/;

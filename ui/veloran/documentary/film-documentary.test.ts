@@ -196,11 +196,16 @@ test('the first round of a film that opens again waits for its recorders', async
   await request;
 });
 
-test('songs that lay beside the clips are found with them', async () => {
+test('songs that lay beside the clips are found with them, those of earlier rounds too', async () => {
   page.bridge.checkFilesExist = async (paths) => paths.map((path) => path.startsWith('/Lake/'));
   const songs = ['/day/Songs/1.mp3', '/music/2.mp3'].map((path) => ({ path }) as Song);
-  const { film, documentary } = openFilm({ songs });
+  const roundSongs = [{ path: '/day/Songs/3.mp3' } as Song];
+  const round = { round: 1, moviePath: '/1.mp4', picks: [], total: 8, createdAt: '' };
+  const drafts = [{ ...round, boardWorkspace: { roundSongs } }];
+  const { film, documentary } = openFilm({ songs, drafts });
   await documentary.moveFiles(new Map([['/day/A/1.mp4', '/Lake/A/1.mp4']]));
   const places = film.getState().songs.map(({ path }) => path);
   expect(places).toEqual(['/Lake/Songs/1.mp3', '/music/2.mp3']);
+  const [earlier] = film.getState().drafts;
+  expect(earlier?.boardWorkspace?.roundSongs?.[0]?.path).toBe('/Lake/Songs/3.mp3');
 });

@@ -15,7 +15,7 @@ import {
   type ScriptStore,
   type StoredScript,
 } from '../../documentary/stored-script.ts';
-import { followFiles } from '../../film/model/moved-files.ts';
+import { followFiles, soundFilesOf } from '../../film/model/moved-files.ts';
 import type { FilmPlace } from '../../film/place.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import type { Keeper } from '../../projects/storage/kept-value.ts';
@@ -129,8 +129,8 @@ export const createFilmDocumentary = (parts: Parts): FilmDocumentary => {
       script.moveFiles(followFiles(moved));
       const wereHeard = sound.recorders.state.getState().status !== 'idle';
       const { music, recorders } = script.state.getState();
-      const songs = film.getState().songs.map(({ path }) => path);
-      const found = await findSoundFiles([music, ...recorders, ...songs], moved);
+      const own = soundFilesOf(film.getState());
+      const found = await findSoundFiles([music, ...recorders, ...own], moved);
       if (found.size === 0) return;
       footage.moveFiles(found);
       if (wereHeard) sound.recorders.start();
