@@ -142,16 +142,17 @@ export const createCutExports = (host: CutHost): CutExports => {
   };
 
   const makeFilm = async ({ signal, onProgress }: FilmWork): Promise<string> => {
-    await untilRendered();
-    signal.throwIfAborted();
-    const known = await findHd();
-    if (known) return known;
     const cancel = () => void cancelFilm();
-    signal.addEventListener('abort', cancel);
+    // What is rendered already may be this film, for a page that was loaded anew since.
     const stop = desktopBridge()?.onZazeHdProgress(({ jobId, pct = 0 }) => {
       if (jobId === cutId()) onProgress(pct);
     });
     try {
+      await untilRendered();
+      signal.throwIfAborted();
+      const known = await findHd();
+      if (known) return known;
+      signal.addEventListener('abort', cancel);
       const film = await render();
       if (!film) throw new Error('Export cancelled');
       return film;

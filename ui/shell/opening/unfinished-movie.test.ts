@@ -20,6 +20,12 @@ const kept = vi.hoisted(() => {
   return kept;
 });
 
+/** What the page was loaded anew for. */
+const resumed = vi.hoisted(() => ({ product: null as string | null }));
+vi.mock('../resume.ts', async (load) => ({
+  ...(await load<object>()),
+  readResumeProduct: () => resumed.product,
+}));
 vi.mock('./open-project.ts', () => ({ openProject: async () => true }));
 
 const movie = (id: string, savedAt: number, zaze: FullMovieState) => ({
@@ -53,7 +59,11 @@ test.each<[string, FullMovieState, number]>([
   useProjectsAndJobs.setState({ projects: [], projectsLoaded: false });
 });
 
-test('a start tells once of an export that was cut off', () => {
+test.each([
+  ['start', null],
+  ['page that is loaded anew', 'full-movie'],
+])('a %s tells once of an export that was cut off', (_what, product) => {
+  resumed.product = product;
   markExport('old');
   const projects = [movie('old', 1, { cameras, result }), movie('last', 2, { cameras, result })];
   useProjectsAndJobs.setState({ projects, projectsLoaded: true });
@@ -61,6 +71,7 @@ test('a start tells once of an export that was cut off', () => {
     const stop = tellOfUnfinishedMovie();
     expect(useToastList.getState().map(({ message }) => message)).toEqual(messages);
     stop();
+    useToastList.setState([], true);
   }
   expect(kept.size).toBe(0);
 });

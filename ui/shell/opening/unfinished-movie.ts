@@ -14,6 +14,7 @@ import { useOpenMovie } from '../shown-movie.ts';
 import { openProject } from './open-project.ts';
 
 const NOTICE_MS = 20_000;
+const NOT_EXPORTED = 'The export of your full movie was interrupted.';
 
 const hasFilm = ({ engine, flow, uncut, live }: FullMovieChapter, { result }: FullMovieState) =>
   Boolean(engine === 'zaze' ? result : (flow?.review ?? uncut?.result ?? live?.result));
@@ -35,7 +36,7 @@ const noticeOf = (
   { id, zaze = {} }: FullMovieProject,
   exportedId: string | null,
 ): string | null => {
-  if (id === exportedId) return 'The export of your full movie was interrupted.';
+  if (id === exportedId) return NOT_EXPORTED;
   return isUnfinished(zaze) ? 'Your last full movie is not finished yet.' : null;
 };
 
@@ -68,6 +69,9 @@ export const tellOfUnfinishedMovie = (): (() => void) => {
   if (!readResumeProduct()) {
     stops.push(useProjectsAndJobs.subscribe(look));
     look();
+  } else if (exportedId) {
+    // A page that is loaded anew has its movie open again, but not what it was doing.
+    addToast({ message: NOT_EXPORTED, durationMs: NOTICE_MS });
   }
   return stop;
 };
