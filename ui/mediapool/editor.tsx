@@ -1,6 +1,7 @@
 import './editor.css';
 import { FolderOpen, Plus } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
+import type { MediaPoolFilm } from '../../common/projects/media-pool-project.ts';
 import { Button, Spinner } from '../kit/controls.tsx';
 import { ErrorBoundary } from '../kit/error-boundary.tsx';
 import { droppedPaths } from '../media/dropped-files.ts';
@@ -103,15 +104,22 @@ const SongCard = ({ track }: { track: Track }) => {
 };
 
 const BUSY = 'Another film is being made. This one can follow it.';
-const INCOMPLETE = 'Put clips into sections and choose Song 1 first.';
+
+/** Empty once the film has all that it is made of. */
+const missingOf = (film: MediaPoolFilm): string => {
+  const hasSong = film.songPath !== null;
+  if (hasTaggedClips(film)) return hasSong ? '' : 'Choose Song 1 first.';
+  return hasSong
+    ? 'Put clips into sections first.'
+    : 'Put clips into sections and choose Song 1 first.';
+};
 
 const Generate = () => {
-  const isComplete = useMediaPoolFilm((film) => hasTaggedClips(film) && film.songPath !== null);
+  const missing = useMediaPoolFilm(missingOf);
   const isBusy = useMediaPoolRun(({ status }) => status === 'processing');
   /** Its files are looked for, which a sleeping drive can make a long wait. */
   const [isStarting, setStarting] = useState(false);
-  const reason = isComplete ? BUSY : INCOMPLETE;
-  const isReady = isComplete && !isBusy;
+  const isReady = missing === '' && !isBusy;
   const start = async () => {
     setStarting(true);
     await startSectionsGenerate();
@@ -119,7 +127,7 @@ const Generate = () => {
   };
   return (
     <footer className="pool-foot">
-      {!isReady && <p>{reason}</p>}
+      {!isReady && <p>{missing || BUSY}</p>}
       <Button
         kind="primary"
         size="large"
