@@ -1,6 +1,7 @@
 import { errorMessage } from '../../common/coded-error.ts';
 import type { Feature } from '../channels.ts';
 import { usableCachedMovie } from '../renders/timeline-cache.ts';
+import { failureText } from '../tools/failure-text.ts';
 import { copyFilm } from './film-copies.ts';
 import { hdPathOf, noteHdFilm, wasHdFilmMade } from './hd-paths.ts';
 import { joinClips } from './timeline-video.ts';
@@ -20,7 +21,7 @@ export const deliveryChannels: Feature = (app) => ({
     try {
       return await copyFilm(app, film);
     } catch (error) {
-      return { ok: false, error: errorMessage(error) };
+      return { ok: false, error: failureText(error, 'The film could not be saved.') };
     }
   },
   'export-timeline-video': (_caller, film) => joinClips(film),

@@ -1,8 +1,10 @@
 import { join } from 'node:path';
 import type { ZazeHdProgress, ZazeHdStatus } from '../../common/bridge/full-movie.ts';
+import { errorMessage } from '../../common/coded-error.ts';
 import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
 import { availableDelivery, deliveryBase } from '../deliveries/free-names.ts';
+import { failureText } from '../tools/failure-text.ts';
 import { recordsIn } from './ceremony-levels.ts';
 import { readCut } from './read-cut.ts';
 import { renderCeremony } from './render-ceremony.ts';
@@ -47,8 +49,9 @@ export const ceremonyHdRenderChannels: Feature = ({ folders, mainWindow }) => ({
     } catch (error) {
       // Whoever only follows the render hears of no other end without a film.
       tell({ phase: 'cancelled' });
-      if (!signal.aborted) return { ok: false, error: (error as Error).message.slice(-400) };
-      return { ok: false, code: 'cancelled' };
+      if (signal.aborted) return { ok: false, code: 'cancelled' };
+      console.error('[full-movie] a ceremony was not rendered:', errorMessage(error));
+      return { ok: false, error: failureText(error, 'Render failed') };
     } finally {
       status = { ...status, active: false };
     }

@@ -6,7 +6,6 @@ import type {
   CeremonyTimeline,
   CeremonyTimelineRequest,
 } from '../../common/bridge/full-movie.ts';
-import { errorMessage } from '../../common/coded-error.ts';
 import type { ReviewRange } from '../../common/films/multicam-cut.ts';
 import type { AudioLane } from '../../common/films/timeline-slices.ts';
 import type { Feature } from '../channels.ts';
@@ -18,6 +17,7 @@ import type { LiveTimeline } from '../timelines/full-movie/full-movie-timeline.t
 import { envelopeBetween } from '../timelines/slices/gain-envelope.ts';
 import { convertAudioForEditor } from '../timelines/sources/editor-audio.ts';
 import { copySongsBeside } from '../timelines/sources/songs-beside.ts';
+import { failureText } from '../tools/failure-text.ts';
 import { ceremonyLift, type LevelWork, recordsIn } from './ceremony-levels.ts';
 import { type CeremonySlices, ceremonySlices } from './ceremony-slices.ts';
 import { soundLayers } from './ceremony-sound.ts';
@@ -81,7 +81,7 @@ export const ceremonyChapter = async (
     }));
     return { ok: true, videoSlices, audioLanes: lanes };
   } catch (error) {
-    return { ok: false, error: errorMessage(error) };
+    return { ok: false, error: failureText(error, 'The timeline could not be written.') };
   }
 };
 
@@ -136,7 +136,7 @@ export const buildZazeTimeline = async (
       })),
     };
   } catch (error) {
-    return { ok: false, error: (error as Error).message };
+    return { ok: false, error: failureText(error, 'The timeline could not be written.') };
   }
 };
 

@@ -7,7 +7,7 @@ import { liveSourceFiles } from '../../common/films/live-source-plan.ts';
 import type { Page } from '../../shell/types.ts';
 import { push } from '../application.ts';
 import type { Feature } from '../channels.ts';
-import { MediaToolError, ranOutOfSpace } from '../tools/media-tool-error.ts';
+import { failureText } from '../tools/failure-text.ts';
 import { clearLeftExports, createLiveExportCache, markForExport } from './live-export-cache.ts';
 import { createPageWork } from './page-work.ts';
 import { prepareLive } from './prepare-live.ts';
@@ -29,14 +29,7 @@ const refusalOf = ({ files, recorders = [] }: LiveChapterRequest): string | null
   return isHere ? null : 'Connect the drive with the original files.';
 };
 
-/** What FFmpeg says of itself helps nobody. */
-const textOf = (failure: Error): string => {
-  if (!(failure instanceof MediaToolError))
-    return failure.message || 'This chapter could not be prepared.';
-  return ranOutOfSpace(failure.errors)
-    ? 'The disk is full. Free some space and try again.'
-    : 'This chapter could not be prepared. Check the source files.';
-};
+const NOT_PREPARED = 'This chapter could not be prepared. Check the source files.';
 
 /** Its original files are all that is asked for: the film is needed for an export only. */
 const playsItself = ({ files, prepared }: LiveChapterRequest): boolean => {
@@ -107,7 +100,10 @@ export const liveChapterChannels: Feature = (app) => {
         try {
           return { ok: true, ...(await work(page, request, signal)) };
         } catch (failure) {
-          return { ok: false, error: signal.aborted ? 'Cancelled' : textOf(failure as Error) };
+          return {
+            ok: false,
+            error: signal.aborted ? 'Cancelled' : failureText(failure, NOT_PREPARED),
+          };
         }
       });
     },

@@ -10,7 +10,10 @@ import { askForFilm, assertNoSource } from '../deliveries/film-target.ts';
 import { atomicWrite } from '../files/atomic-write.ts';
 import { clearKilledWork } from '../files/publish.ts';
 import { localProjectPath, readOwnedLocalProject } from '../projects/project-owner-policy.ts';
+import { failureText } from '../tools/failure-text.ts';
 import { joinChapters } from './join-chapters.ts';
+
+const NOT_EXPORTED = 'The export did not finish. Check the chosen folder and try again.';
 
 /** Ends the export that was begun last. */
 let latest = new AbortController();
@@ -122,7 +125,9 @@ export const wholeFilmExportChannels: Feature = (app) => {
         }
         return { ok: true, file: target };
       } catch (error) {
-        return { ok: false, error: cancel.signal.aborted ? 'Export cancelled' : lastLine(error) };
+        if (cancel.signal.aborted) return { ok: false, error: 'Export cancelled' };
+        console.error('[full-movie] the export failed:', errorMessage(error));
+        return { ok: false, error: failureText(error, NOT_EXPORTED) };
       }
     },
     'full-movie-export-cancel': () => {
@@ -131,6 +136,3 @@ export const wholeFilmExportChannels: Feature = (app) => {
     },
   };
 };
-
-/** FFmpeg tells the cause last. */
-const lastLine = (error: unknown): string => errorMessage(error).trim().split('\n').at(-1) ?? '';

@@ -2,7 +2,6 @@ import { existsSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import type { FullMovieEditorRequest, TimelineChapter } from '../../common/bridge/full-movie.ts';
 import type { EditorOpenResult } from '../../common/bridge/timelines.ts';
-import { errorMessage } from '../../common/coded-error.ts';
 import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import type { AudioLane } from '../../common/films/timeline-slices.ts';
 import { createWorkProgress } from '../../common/progress/work-progress.ts';
@@ -22,6 +21,7 @@ import { convertAudioForEditor } from '../timelines/sources/editor-audio.ts';
 import { prepareJoinSilenceClips } from '../timelines/sources/join-silence-export.ts';
 import { copySongsBeside, type SoundRange } from '../timelines/sources/songs-beside.ts';
 import { deliverTimeline, nameInResolve } from '../timelines/timeline-file.ts';
+import { failureText } from '../tools/failure-text.ts';
 import { createSlots } from '../tools/slots.ts';
 import { type LevelWork, recordsIn } from './ceremony-levels.ts';
 import { ceremonyChapter } from './ceremony-timeline.ts';
@@ -121,7 +121,7 @@ export const wholeFilmTimelineChannels: Feature = (app) => ({
     try {
       return await buildTimeline(page, request, (work) => openWholeFilm(app, request, work));
     } catch (error) {
-      return { ok: false, error: errorMessage(error) };
+      return { ok: false, error: failureText(error, 'The timeline could not be written.') };
     }
   },
 });

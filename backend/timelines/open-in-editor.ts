@@ -5,11 +5,11 @@ import type {
   OpenInEditorRequest,
   OpenInResolveRequest,
 } from '../../common/bridge/timelines.ts';
-import { errorMessage } from '../../common/coded-error.ts';
 import type { EditorClip } from '../../common/films/editor-clips.ts';
 import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import type { Application } from '../application.ts';
 import type { Feature } from '../channels.ts';
+import { failureText } from '../tools/failure-text.ts';
 import {
   findPremiereApp,
   findResolveAppBundle,
@@ -101,7 +101,7 @@ export const openInEditorChannels: Feature = (app) => {
       if (request.editableFilm) return await openEditableFilm(app, { ...request, editor });
       return await openCuts(app, request);
     } catch (error) {
-      return { ok: false, error: errorMessage(error) };
+      return { ok: false, error: failureText(error, 'The timeline could not be written.') };
     }
   };
   return {

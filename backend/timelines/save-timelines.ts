@@ -1,9 +1,9 @@
 import { basename, join } from 'node:path';
 import type { ExportTimelineRequest } from '../../common/bridge/timelines.ts';
-import { errorMessage } from '../../common/coded-error.ts';
 import type { EditorClip, EditorSongLane } from '../../common/films/editor-clips.ts';
 import { FILM_FPS } from '../../common/films/frame-rate.ts';
 import type { Feature } from '../channels.ts';
+import { failureText } from '../tools/failure-text.ts';
 import { buildMontageFcpxml } from './fcpxml/montage.ts';
 import { readSelectedClips } from './selected-clips.ts';
 import { saveTimeline, type TimelineEnding, timelineTitle } from './timeline-file.ts';
@@ -48,7 +48,7 @@ export const saveTimelineChannels: Feature = (app) => ({
       await app.desktop.revealPath(path);
       return { ok: true, path };
     } catch (error) {
-      return { ok: false, error: errorMessage(error) };
+      return { ok: false, error: failureText(error, 'The timeline could not be written.') };
     }
   },
 });
