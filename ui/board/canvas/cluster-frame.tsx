@@ -104,7 +104,8 @@ export const ClusterFrame = (props: Props) => {
         <i />
         <b title={label}>{label}</b>
         <small className={countState(count)}>
-          {count.shots} / {count.places} cuts
+          {count.shots} / {count.places}
+          <span> cuts</span>
         </small>
       </button>
       {children}
