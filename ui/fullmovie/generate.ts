@@ -50,9 +50,13 @@ export const createGenerate = ({ record, reports, screen, save }: Parts) => {
   const prepare = async (chapters: FullMovieChapter[]): Promise<void> => {
     const { ceremony } = record.getState();
     const check = desktopBridge()?.checkFilesExist;
-    for (const chapter of chapters)
-      if (!(await allFilesOnline(sourceFilesOf(chapter, ceremony), check)))
-        throw new Error(`${chapter.name}: connect the drive with the original files.`);
+    for (const chapter of chapters) {
+      const files = sourceFilesOf(chapter, ceremony);
+      if (await allFilesOnline(files, check)) continue;
+      const message = `${chapter.name}: connect the drive with the original files.`;
+      screen.setState({ awaited: { message, files } });
+      throw new Error(message);
+    }
     for (const chapter of chapters) {
       const { api } = reportOf(reports.getState(), chapter);
       if ((await api?.preflight?.()) === false)
@@ -77,7 +81,7 @@ export const createGenerate = ({ record, reports, screen, save }: Parts) => {
       screen.setState({ message: NOT_READY });
       return;
     }
-    screen.setState({ isStarting: true, message: '' });
+    screen.setState({ isStarting: true, message: '', awaited: null });
     try {
       await prepare(open);
       for (const chapter of open) void start(chapter);

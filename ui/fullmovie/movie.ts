@@ -15,6 +15,8 @@ import { createSharing, type Sharing } from './sharing.ts';
 /** What the screen shows beside the movie itself. */
 export interface MovieScreen {
   message: string;
+  /** Whose drive a message asks for: it goes when they are back. */
+  awaited: { message: string; files: string[] } | null;
   /** Generate is starting the chapters: nothing else can be done meanwhile. */
   isStarting: boolean;
   /** The chapter whose name is open for editing. */
@@ -73,6 +75,7 @@ export const createMovie = (parts: MovieParts): Movie => {
   const reports = createStore<Record<string, ChapterReport | undefined>>(() => ({}));
   const screen = createStore<MovieScreen>(() => ({
     message: '',
+    awaited: null,
     isStarting: false,
     namingId: null,
   }));

@@ -21,11 +21,23 @@ const Label = ({ children, busy }: { children: string; busy?: ReactNode }) => (
   </h3>
 );
 
-const Working = ({ children }: { children: string }) => (
+const Working = ({ children }: { children: ReactNode }) => (
   <>
     <Spinner /> {children}
   </>
 );
+
+/** The footage of a long day takes minutes. */
+const FootageCheck = () => {
+  const share = useStore(useFlow().footageScan.progress, (progress) => progress.share);
+  return (
+    <Working>
+      Analyzing your footage
+      {/* Whoever listens hears once that it began. */}
+      {share > 0 && <span aria-hidden="true">{Math.round(100 * share)}%</span>}
+    </Working>
+  );
+};
 
 interface Props {
   film: ChapterFilm;
@@ -119,7 +131,7 @@ export const ChapterSetup = ({ film, visible }: Props) => {
   return (
     <div ref={page} className="hm-intro">
       <SongAndSections film={film} visible={visible} />
-      <Label busy={isScanning && <Working>Analyzing your footage</Working>}>Footage</Label>
+      <Label busy={isScanning && <FootageCheck />}>Footage</Label>
       <TagPage
         embedded
         allowSectionAdd

@@ -1,9 +1,11 @@
 import { useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { Button } from '../../kit/controls.tsx';
+import { watchOfflineFiles } from '../../media/offline-files.ts';
 import { useMovie, useRecord } from '../context.ts';
 import { isMaking, messageNow } from '../generate.ts';
 import { isChapterDone, isInFilm, reportOf } from '../model/chapter-status.ts';
+import type { Movie } from '../movie.ts';
 import { createWholeFilm, OLDER, type WholeFilm } from '../whole-film.ts';
 import { EditorMenu } from './editor-menu.tsx';
 
@@ -67,11 +69,27 @@ const ExportBeside = ({ film, message }: Pick<FinishedProps, 'film' | 'message'>
   );
 };
 
+/** Once the drive is back nobody is asked for it any more. */
+const useAwaitedDrive = ({ screen }: Movie): void => {
+  const awaited = useStore(screen, (state) => state.awaited);
+  useEffect(() => {
+    if (!awaited) return;
+    const { message, files } = awaited;
+    const look = ({ size }: ReadonlySet<string>): void => {
+      if (size > 0) return;
+      const isShown = screen.getState().message === message;
+      screen.setState({ awaited: null, ...(isShown && { message: '' }) });
+    };
+    return watchOfflineFiles(() => files, look, new Set(files));
+  }, [screen, awaited]);
+};
+
 /** What is done with all chapters together. */
 export const FilmBar = () => {
   const movie = useMovie();
   const [film] = useState(() => createWholeFilm(movie));
   const bar = useRef<HTMLElement>(null);
+  useAwaitedDrive(movie);
   // Behind another product it has no place on screen.
   useEffect(() => film.follow(() => Boolean(bar.current?.getClientRects().length)), [film]);
   const { message, isStarting } = useStore(movie.screen);
