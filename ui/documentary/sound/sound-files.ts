@@ -1,5 +1,4 @@
 import { desktopBridge } from '../../bridge.ts';
-import { placesBeside } from '../../film/model/moved-files.ts';
 import { recorderList } from '../recorders/audio-files.ts';
 import type { ScriptStore } from '../stored-script.ts';
 
@@ -26,15 +25,3 @@ export const chooseMusic = async ({ change }: Choices): Promise<void> => {
 };
 
 export const removeMusic = ({ change }: Choices): void => change(() => ({ music: '' }));
-
-/** Recordings and songs often lie beside the footage: where those are that went away with it. */
-export const findSoundFiles = async (
-  paths: string[],
-  moved: ReadonlyMap<string, string>,
-): Promise<Map<string, string>> => {
-  const places = placesBeside(moved, paths);
-  const there = await desktopBridge()
-    ?.checkFilesExist(places.flat())
-    .catch(() => null);
-  return new Map(places.filter((_place, at) => there?.[at * 2] === false && there[at * 2 + 1]));
-};

@@ -35,18 +35,14 @@ export const followFiles = (moved: ReadonlyMap<string, string>): FollowFiles => 
   return (value) => mapTexts(value, follow);
 };
 
-/** The songs and recordings that a film plays, those of its earlier rounds among them. */
-export const soundFilesOf = ({ songs, boardEdits, drafts }: FlowState): string[] => {
-  const workspaces = [
-    ...[boardEdits, ...Object.values(boardEdits.roundWorkspaces ?? {})],
-    ...drafts.map(({ boardWorkspace }) => boardWorkspace),
-  ];
-  const allSongs = [songs, ...workspaces.map((edits) => edits?.roundSongs ?? [])].flat();
-  const speech = drafts.flatMap(({ documentary }) => {
-    const { music, recorders = [] } = documentary?.plan ?? {};
-    return music ? [music, ...recorders] : recorders;
+/** All that a film may call by its path: what was taken out of its footage still is in its rounds. */
+export const calledFiles = (film: FlowState): string[] => {
+  const paths = new Set<string>();
+  mapTexts(film, (text) => {
+    for (const name of text.split(SEPARATOR)) paths.add(CALLED.exec(name)?.[1] ?? name);
+    return text;
   });
-  return [...new Set([...allSongs.map(({ path }) => path), ...speech])];
+  return [...paths];
 };
 
 const SLASHES = /[\\/]/;

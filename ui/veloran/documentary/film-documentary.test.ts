@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { DocumentaryEdit, DocumentaryPlan } from '../../../common/films/documentary.ts';
 import type { FlowState } from '../../../common/films/flow.ts';
+import type { RoundPick } from '../../../common/films/rounds.ts';
 import type { Song } from '../../../common/films/songs.ts';
 import type { StoredSoundMap } from '../../../common/films/sound-map.ts';
 import { smallReview } from '../../../tests/support/board.ts';
@@ -196,11 +197,13 @@ test('the first round of a film that opens again waits for its recorders', async
   await request;
 });
 
-test('songs that lay beside the clips are found with them, those of earlier rounds too', async () => {
+test('what lay beside the clips is found with them, for earlier rounds too', async () => {
   page.bridge.checkFilesExist = async (paths) => paths.map((path) => path.startsWith('/Lake/'));
   const songs = ['/day/Songs/1.mp3', '/music/2.mp3'].map((path) => ({ path }) as Song);
   const roundSongs = [{ path: '/day/Songs/3.mp3' } as Song];
-  const round = { round: 1, moviePath: '/1.mp4', picks: [], total: 8, createdAt: '' };
+  // Its clip was taken out of the footage since.
+  const picks = [{ file: '/day/B/2.mp4' } as RoundPick];
+  const round = { round: 1, moviePath: '/1.mp4', picks, total: 8, createdAt: '' };
   const drafts = [{ ...round, boardWorkspace: { roundSongs } }];
   const { film, documentary } = openFilm({ songs, drafts });
   await documentary.moveFiles(new Map([['/day/A/1.mp4', '/Lake/A/1.mp4']]));
@@ -208,4 +211,5 @@ test('songs that lay beside the clips are found with them, those of earlier roun
   expect(places).toEqual(['/Lake/Songs/1.mp3', '/music/2.mp3']);
   const [earlier] = film.getState().drafts;
   expect(earlier?.boardWorkspace?.roundSongs?.[0]?.path).toBe('/Lake/Songs/3.mp3');
+  expect(earlier?.picks[0]?.file).toBe('/Lake/B/2.mp4');
 });

@@ -7,7 +7,7 @@ import {
   documentaryPlanFromRounds,
   documentaryPlanSignature,
 } from '../../documentary/model/plan.ts';
-import { addRecorders, findSoundFiles } from '../../documentary/sound/sound-files.ts';
+import { addRecorders } from '../../documentary/sound/sound-files.ts';
 import {
   createScriptStore,
   ownPlan,
@@ -15,7 +15,8 @@ import {
   type ScriptStore,
   type StoredScript,
 } from '../../documentary/stored-script.ts';
-import { followFiles, soundFilesOf } from '../../film/model/moved-files.ts';
+import { findFilesBeside } from '../../film/files-beside.ts';
+import { calledFiles, followFiles } from '../../film/model/moved-files.ts';
 import type { FilmPlace } from '../../film/place.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import type { Keeper } from '../../projects/storage/kept-value.ts';
@@ -129,8 +130,8 @@ export const createFilmDocumentary = (parts: Parts): FilmDocumentary => {
       script.moveFiles(followFiles(moved));
       const wereHeard = sound.recorders.state.getState().status !== 'idle';
       const { music, recorders } = script.state.getState();
-      const own = soundFilesOf(film.getState());
-      const found = await findSoundFiles([music, ...recorders, ...own], moved);
+      const called = calledFiles(film.getState());
+      const found = await findFilesBeside([music, ...recorders, ...called], moved);
       if (found.size === 0) return;
       footage.moveFiles(found);
       if (wereHeard) sound.recorders.start();
