@@ -18,7 +18,7 @@ import type { DocumentaryLayout, ShownPiece, SpokenRange } from './documentary-l
 /** What the film of speeches is joined from: each piece of picture and of sound is made once. */
 
 /** Grows whenever the same piece would come out differently. */
-const RENDERER_VERSION = 3;
+const RENDERER_VERSION = 4;
 /** Keeps the cut from one word to another from clicking. */
 const FADE_SECONDS = 0.004;
 

@@ -9,7 +9,7 @@ import { veloranTimelineHash } from './timeline-cache.ts';
 /** What a draft's film and its parts are kept under: it changes with all that is seen or heard. */
 
 /** Grows whenever the same cut would come out differently, also by another encoder. */
-const RENDERER_VERSION = 6;
+const RENDERER_VERSION = 7;
 
 export const cutKey = (
   { width, height }: Canvas,

@@ -47,7 +47,7 @@ const segmentKey = (
     height,
     fps,
     platform: process.platform,
-    version: 4,
+    version: 5,
   });
 
 /** One stretch of the preview, from the cache where it was made before; black without a source. */
