@@ -1,4 +1,4 @@
-import { addToast } from '../kit/toasts.tsx';
+import { addToast, WAY_BACK_MS } from '../kit/toasts.tsx';
 import { isInFilm } from './model/chapter-status.ts';
 import type { Movie } from './movie.ts';
 
@@ -21,5 +21,6 @@ export const removeChapter = (movie: Movie, id: string): void => {
     message: `${chapter.name} was removed.`,
     isPlain: true,
     action: { label: 'Undo', onClick: bringBack },
+    durationMs: WAY_BACK_MS,
   });
 };

@@ -34,6 +34,8 @@ export interface ToastApi {
 
 const LIFETIME = 3500;
 const LIFETIME_WITH_ACTION = 8000;
+/** For the only way back to what took hours to make: whoever looks up from the film has it still. */
+export const WAY_BACK_MS = 30_000;
 const SAVE_ERROR_LIFETIME = 20_000;
 const SAVE_ERROR_PAUSE = 10_000;
 

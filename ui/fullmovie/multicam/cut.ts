@@ -3,7 +3,7 @@ import type { ZazeRunState } from '../../../common/bridge/full-movie.ts';
 import { errorMessage } from '../../../common/coded-error.ts';
 import type { ChapterResult } from '../../../common/projects/full-movie-project.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { addToast } from '../../kit/toasts.tsx';
+import { addToast, WAY_BACK_MS } from '../../kit/toasts.tsx';
 import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { pruneUntaggedFootage } from '../../projects/library/footage-library.ts';
 import type { UploadProgress } from '../../projects/uploads/upload-progress.ts';
@@ -237,6 +237,7 @@ export const createCut = (host: CutHost): Cut => {
         message: `${host.title()} begins anew.`,
         isPlain: true,
         action: { label: 'Undo', onClick: () => end(before) },
+        durationMs: WAY_BACK_MS,
       });
     },
 
