@@ -3,7 +3,7 @@ import type { SoundType } from '../../../common/films/documentary.ts';
 import type { FootageFile } from '../../../common/films/footage.ts';
 import type { SpokenMap } from '../../../common/films/sound-map.ts';
 import { desktopBridge } from '../../bridge.ts';
-import { outageEnds } from '../../service/outage.ts';
+import { createOutageEnds } from '../../service/outage.ts';
 import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
 import type { Excerpt } from '../model/excerpts.ts';
 import { SOUND_UNAVAILABLE } from '../model/sound-gate.ts';
@@ -94,6 +94,7 @@ const loadMap = async ({ map, files }: SpeechInputs): Promise<SpokenMap | null> 
 
 /** A film's speech, and what the service proposes of it, for as long as somebody looks at it. */
 export const createSpeechOptions = (): SpeechOptions => {
+  const outageEnds = createOutageEnds();
   const state = createStore<SpeechOptionsState>(() => NOTHING);
   const [loads, choices] = [createRuns(), createRuns()];
   /** Of more footage than there may be now. */

@@ -1,7 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { RecorderBedsRequest } from '../../../common/bridge/recorders.ts';
 import type { RecorderTranscripts } from '../../../common/films/sound-map.ts';
-import { outageEnds } from '../../service/outage.ts';
+import { createOutageEnds } from '../../service/outage.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import type { RecorderStatus } from '../model/sound-gate.ts';
 import { inThreeTries } from '../requests/three-tries.ts';
@@ -52,6 +52,7 @@ const runKey = (inputs: RecorderInputs): string =>
   JSON.stringify([recordersKey(inputs), inputs.files.map(({ path }) => path).sort()]);
 
 export const createDocumentaryRecorders = (): DocumentaryRecorders => {
+  const outageEnds = createOutageEnds();
   const state = createStore<RecorderState>(() => IDLE);
   const runs = createRuns();
   let inputs: RecorderInputs = { enabled: false, files: [], recorders: [] };

@@ -3,7 +3,7 @@ import type { Song, SongAnalysis } from '../../../common/films/songs.ts';
 import { buildBeatMap, isUsableAnalysis } from '../../film/model/beat-map.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { analyzeSongCloud } from '../../projects/uploads/song-analysis.ts';
-import { outageEnds } from '../../service/outage.ts';
+import { createOutageEnds } from '../../service/outage.ts';
 import { cancelSongAnalysisCloud } from '../../service/veloran.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import type { MusicState } from './music.ts';
@@ -20,6 +20,7 @@ const FAILED = 'We couldn’t analyze this song. Check your connection and try a
 
 /** What the service hears in the songs, each on its own. */
 export const createAnalysis = (film: FilmStore, state: StoreApi<MusicState>): Analysis => {
+  const outageEnds = createOutageEnds();
   const runs = createRuns();
   let running: {
     signature: string;

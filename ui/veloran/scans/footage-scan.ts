@@ -17,7 +17,7 @@ import {
 } from '../../film/model/scan-session.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { cloudFileName } from '../../projects/uploads/cloud-names.ts';
-import { outageEnds } from '../../service/outage.ts';
+import { createOutageEnds } from '../../service/outage.ts';
 import type { Footage } from '../footage/footage.ts';
 import { followRetries } from './retries.ts';
 import { type FinishedScan, pollFootageScan, startFootageScan } from './scan-client.ts';
@@ -59,6 +59,7 @@ interface Parts {
 
 /** Finds doubles and usable moments in the footage, while the editor goes on working. */
 export const createFootageScan = (parts: Parts): FootageScan => {
+  const outageEnds = createOutageEnds();
   const { film, footage } = parts;
   const progress: FootageScan['progress'] = createStore(() => ({ share: 0 }));
 

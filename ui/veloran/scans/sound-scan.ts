@@ -7,7 +7,7 @@ import { footageSignature, signatureCovers } from '../../film/model/scan-records
 import { normalizeAudioMapEvents } from '../../film/model/sound-events.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { stepIndexOf } from '../../film/steps.ts';
-import { outageEnds } from '../../service/outage.ts';
+import { createOutageEnds } from '../../service/outage.ts';
 import type { DerivedStore } from '../../shared/derive-store.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import type { Footage } from '../footage/footage.ts';
@@ -58,6 +58,7 @@ interface Running {
 
 /** Writes down what is said in the footage, while the editor goes on working. */
 export const createSoundScan = ({ film, footage, inUse }: Parts): SoundScan => {
+  const outageEnds = createOutageEnds();
   const isInUse = inUse.getState;
   const runs = createRuns();
   let running: Running | null = null;

@@ -141,6 +141,34 @@ test('cuts that were asked for while the service was away come once it answers',
   stop();
 });
 
+test('cuts that a gateway leaves unanswered, and nothing else, are asked for ever more seldom', async () => {
+  vi.useFakeTimers();
+  const { page, cutMap, asked } = open();
+  const stop = cutMap.follow();
+  page.answers = ({ path }) =>
+    path === ASK && asked().length < 50 ? new Response('{}', { status: 503 }) : {};
+  await cutMap.ensureContract();
+  await vi.advanceTimersByTimeAsync(600_000);
+  expect(asked().length).toBeGreaterThan(2);
+  expect(asked().length).toBeLessThan(10);
+  stop();
+});
+
+test('an outage that ends does not begin the analysis of a song again that was cancelled meanwhile', async () => {
+  vi.useFakeTimers();
+  const { page, film, cutMap, asked } = open();
+  const stop = cutMap.follow();
+  page.answers = () => {
+    throw new TypeError('Failed to fetch');
+  };
+  await cutMap.ensureContract();
+  film.setState({ analysisState: 'cancelled' });
+  page.answers = () => ({});
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(asked()).toHaveLength(1);
+  stop();
+});
+
 const withBoard = (): StoredFlow => ({
   review: { tovix_edit: {}, song_contract: cutTo(usual, 'half') } as StoredFlow['review'],
   preflightContract: cutTo(usual),

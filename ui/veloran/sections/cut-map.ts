@@ -30,7 +30,7 @@ import type { FilmStore } from '../../film/saving.ts';
 import { isSameFile } from '../../media/playing/model/song-file.ts';
 import { musicLength } from '../../media/playing/model/song-lengths.ts';
 import { contractFromAnalysis } from '../../projects/uploads/song-contracts.ts';
-import { outageEnds } from '../../service/outage.ts';
+import { createOutageEnds } from '../../service/outage.ts';
 import type { ApiError } from '../../service/request.ts';
 import { deepEqual } from '../../shared/deep-equal.ts';
 import { createRuns, type StillCurrent } from '../../shared/latest-run.ts';
@@ -85,6 +85,7 @@ const boardContract = (film: FlowState): SongContract | null =>
   isInStep(film) ? (film.review?.song_contract ?? null) : null;
 
 export const createCutMap = (parts: CutMapParts): CutMap => {
+  const outageEnds = createOutageEnds();
   const { film, analysis, bed, isChapter = false } = parts;
   const state = createStore<CutMapState>(() => ({ status: 'idle', error: '', isResize: false }));
   const runs = createRuns();
@@ -125,7 +126,12 @@ export const createCutMap = (parts: CutMapParts): CutMap => {
   let isFollowed = false;
   /** What failed for want of the service goes on by itself once that answers. */
   const goOnAfterOutage = async (still: StillCurrent, since: number): Promise<void> => {
-    const isWanted = () => isFollowed && still() && state.getState().status === 'error';
+    // Whoever cancelled the song's analysis would find it under way again.
+    const isWanted = () =>
+      isFollowed &&
+      still() &&
+      state.getState().status === 'error' &&
+      film.getState().analysisState !== 'cancelled';
     if (await outageEnds(isWanted, since)) await ensureContract();
   };
 
