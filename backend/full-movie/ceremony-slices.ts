@@ -1,27 +1,13 @@
-import type { MulticamSegment, ReviewRange } from '../../common/films/multicam-cut.ts';
+import type { ReviewRange } from '../../common/films/multicam-cut.ts';
 import type { AudioLane, VideoSlice } from '../../common/films/timeline-slices.ts';
 import { PREMIERE_LABELS } from '../timelines/full-movie/chapters.ts';
 import type { SoundPiece } from '../tools/sound-track.ts';
-import { type CeremonySound, isInRounds, mainSound, roomSound } from './ceremony-sound.ts';
+import { type CeremonySound, mainSound, roomSound } from './ceremony-sound.ts';
 
 /** A ceremony's cut as an editor has it: its cameras' files, and its sound below them. */
 
-/** Seconds between the rounds of a party. */
-const ROUND_GAP_S = 1;
 const ROOM_DB = -12;
 const REVIEW_LABEL = 'Rose';
-
-/** Rounds stand apart, so that each can be moved as a whole. */
-const withGaps = (segments: MulticamSegment[]): MulticamSegment[] => {
-  if (!isInRounds({ segments })) return segments;
-  let last: number | undefined;
-  return segments.flatMap((segment) => {
-    const { round } = segment;
-    const isNew = round !== undefined && last !== undefined && round !== last;
-    last = round ?? last;
-    return isNew ? [{ src: '', in: 0, dur: ROUND_GAP_S, black: true }, segment] : [segment];
-  });
-};
 
 /** A cut is split where a moment to look at begins or ends. */
 const partsOf = (start: number, end: number, reviews: ReviewRange[]): [number, number][] => {
@@ -47,8 +33,6 @@ const laneOf = (piece: SoundPiece, lane: Partial<AudioLane>): AudioLane => ({
 export interface CeremonySlices {
   videoSlices: VideoSlice[];
   audioLanes: AudioLane[];
-  /** What lies on the lanes together. */
-  heard: CeremonySound;
   /** Seconds. */
   total: number;
 }
@@ -56,12 +40,11 @@ export interface CeremonySlices {
 export const ceremonySlices = (
   sound: CeremonySound,
   reviews: ReviewRange[],
-  { fps, roundsApart }: { fps: number; roundsApart: boolean },
+  fps: number,
 ): CeremonySlices => {
-  const segments = roundsApart ? withGaps(sound.segments) : sound.segments;
   const videoSlices: VideoSlice[] = [];
   let total = 0;
-  for (const { src, in: start, dur, black, straighten, round } of segments) {
+  for (const { src, in: start, dur, black, straighten, round } of sound.segments) {
     const at = total;
     total += dur;
     const file = black ? null : sound.fileOf(src);
@@ -79,12 +62,11 @@ export const ceremonySlices = (
       });
     }
   }
-  const heard = { ...sound, segments };
-  const rooms = (sound.sync.ambience ?? []).flatMap((name) => roomSound(heard, name, total));
+  const rooms = (sound.sync.ambience ?? []).flatMap((name) => roomSound(sound, name, total));
   return {
-    ...{ videoSlices, heard, total },
+    ...{ videoSlices, total },
     audioLanes: [
-      ...mainSound(heard, total).map((piece) =>
+      ...mainSound(sound, total).map((piece) =>
         laneOf(piece, { gainDb: 0, trackRole: 'recorder' }),
       ),
       ...rooms.map((piece) => laneOf(piece, { gainDb: ROOM_DB, trackRole: 'source' })),

@@ -142,10 +142,23 @@ test('rounds of a party stand apart, each in its colour; in a whole film they fo
       [0, 'Iris'],
       [1, 'Iris'],
       [3, 'Caribbean'],
+      [3.4, 'Caribbean'],
     ],
   ]);
+  // The moment to look at stays on the pictures that the film shows then, whatever stands between rounds.
+  expect(built.reviewedIndexes).toEqual([3]);
+  expect(built.reviewMarkers).toMatchObject([{ sec: 3.4 }]);
+  const markers = readFileSync(built.xmlPath, 'utf8').match(/<marker>.*?<\/marker>/g);
+  expect(markers).toEqual([expect.stringContaining('<in>60</in><out>75</out>')]);
   const recorder = built.audioLanes.filter(({ trackRole }) => trackRole === 'recorder');
   expect(recorder.map(({ tlStart, tlEnd, srcIn }) => [tlStart, tlEnd, srcIn])).toEqual([
+    ...[
+      [0, 2, 1],
+      [3, 4, 3],
+    ],
+  ]);
+  const room = built.audioLanes.filter(({ trackRole }) => trackRole === 'source');
+  expect(room.map(({ tlStart, tlEnd, srcIn }) => [tlStart, tlEnd, srcIn])).toEqual([
     ...[
       [0, 2, 1],
       [3, 4, 3],

@@ -20,9 +20,10 @@ import { copySongsBeside } from '../timelines/sources/songs-beside.ts';
 import { failureText } from '../tools/failure-text.ts';
 import { ceremonyLift, type LevelWork, recordsIn } from './ceremony-levels.ts';
 import { type CeremonySlices, ceremonySlices } from './ceremony-slices.ts';
-import { soundLayers } from './ceremony-sound.ts';
+import { type CeremonySound, soundLayers } from './ceremony-sound.ts';
 import { findCutFiles } from './cut-files.ts';
 import { readCut } from './read-cut.ts';
+import { withRoundsApart } from './rounds-apart.ts';
 import { buildTimeline, cancelTimeline } from './timeline-work.ts';
 
 const USUAL_FPS = 50;
@@ -39,7 +40,8 @@ const reviewsOf = (ranges: unknown): ReviewRange[] =>
 
 /** The lanes as loud as the film makes them, which brings near and far speakers to one loudness. */
 const asLoudAsInFilm = async (
-  { audioLanes, heard, total }: CeremonySlices,
+  { audioLanes, total }: CeremonySlices,
+  heard: CeremonySound,
   work: LevelWork,
 ): Promise<AudioLane[]> => {
   const lift = await ceremonyLift(soundLayers(heard, total), total, work);
@@ -50,19 +52,18 @@ const asLoudAsInFilm = async (
 };
 
 /** A ceremony's cut on the original files; rejects when it cannot be read. */
-const openCut = async (
-  request: CeremonyCutRequest,
-  { roundsApart, ...work }: LevelWork & { roundsApart: boolean },
-) => {
+const openCut = async (request: CeremonyCutRequest, work: LevelWork) => {
   const cut = readCut(request);
   const { edl: segments, sync } = cut;
   const { fps = USUAL_FPS } = sync;
   const { fileOf } = findCutFiles(cut, request);
   const reviews = reviewsOf(sync.reviewRanges);
-  const slices = ceremonySlices({ segments, sync, fileOf }, reviews, { fps, roundsApart });
+  const sound = { segments, sync, fileOf };
+  const slices = ceremonySlices(sound, reviews, fps);
   const { videoSlices } = slices;
-  const audioLanes = await asLoudAsInFilm(slices, work);
-  return { film: { videoSlices, audioLanes }, fps, reviews, isParty: sync.kind === 'party' };
+  const audioLanes = await asLoudAsInFilm(slices, sound, work);
+  const film = { videoSlices, audioLanes, reviews };
+  return { film, segments, fps, isParty: sync.kind === 'party' };
 };
 
 /** The ceremony as a chapter of a whole film. */
@@ -71,8 +72,7 @@ export const ceremonyChapter = async (
   work: LevelWork,
 ): Promise<LiveTimeline> => {
   try {
-    // All that follows would come later than in the film.
-    const { film } = await openCut(request, { ...work, roundsApart: false });
+    const { film } = await openCut(request, work);
     const { videoSlices, audioLanes } = film;
     // In a whole film tracks go by chapters, not by what is heard on them.
     const lanes = audioLanes.map(({ trackRole, ...lane }) => ({
@@ -93,12 +93,11 @@ export const buildZazeTimeline = async (
 ): Promise<CeremonyTimeline | Failure> => {
   try {
     const { localFiles, outputDir, title, label } = request;
-    const { film, fps, reviews, isParty } = await openCut(request, {
+    const { film, segments, fps, isParty } = await openCut(request, {
       ...work,
       records: recordsIn(userData),
-      roundsApart: true,
     });
-    const { videoSlices, audioLanes } = film;
+    const { videoSlices, audioLanes, reviews } = withRoundsApart(film, segments);
 
     const folder = outputDir || join(userData, 'projects/ceremony');
     const base = await deliveryBase({
