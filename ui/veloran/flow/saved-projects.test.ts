@@ -270,6 +270,21 @@ test('a new film that was left while it was made is one project once it is there
   expect(storage.listProjects()).toMatchObject([{ id: 'proj_a', cloudJobId: 'job_22222222' }]);
 });
 
+test.each([undefined, 'job_33333333'])(
+  'a film that was left and gone on with, now of %s, is not taken for the one that is there',
+  async (cloudJobId) => {
+    const files = [clip('/a.mp4')];
+    saveProject('proj_22222222', { files: [clip('/more.mp4')], cloudJobId });
+    const made = { projectId: 'proj_a', files, cloudJobId: 'job_22222222', review: board };
+    storage.setItem(FLOW, JSON.stringify(made));
+    const { film, project } = open();
+    await project.saveMeanwhile();
+    film.setState({ weddingDate: '2026-06-20' });
+    project.save();
+    expect(storage.loadProject('proj_22222222')?.flow.files).toEqual([clip('/more.mp4')]);
+  },
+);
+
 test.each([
   ['stays as a project of its own once its user has worked on it', 2],
   ['makes room for it where nobody changed it', 1],
