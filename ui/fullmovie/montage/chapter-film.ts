@@ -15,6 +15,7 @@ import { customChapterPreset } from '../model/chapter-preset.ts';
 import { chapterKind } from '../model/chapters.ts';
 import type { ChapterEditor } from '../model/hand-over.ts';
 import type { Movie } from '../movie.ts';
+import { inMovieWords } from './board-words.ts';
 import { createChapterFootage } from './chapter-footage.ts';
 import { flowAway, openFlow } from './open-flows.ts';
 import { followPreparations } from './preparations.ts';
@@ -47,11 +48,14 @@ const keepRunError = ({ film, run }: Flow): void => {
   });
 };
 
+/** It may be renamed while it works. */
+const nameNow = ({ record }: Movie, { id, name = '' }: FullMovieChapter): string =>
+  record.getState().chapters.find((own) => own.id === id)?.name ?? name;
+
 /** The chapter's flow, where it is kept for as long as the chapter lives. */
 const createChapterFlow = (movie: Movie, chapter: FullMovieChapter, parts: Section[]): Flow => {
   const { id, flow: saved } = chapter;
   const newId = () => `${chapterKind(chapter) ?? 'montage'}_${crypto.randomUUID()}`;
-  const nameNow = () => movie.record.getState().chapters.find((own) => own.id === id)?.name;
   const flow = createFlow({
     ...movie.account,
     place: chapterPlace(movie.account, {
@@ -59,7 +63,7 @@ const createChapterFlow = (movie: Movie, chapter: FullMovieChapter, parts: Secti
       saved: { ...saved, sections: saved?.sections?.length ? saved.sections : parts },
       isReopened: movie.isReopened,
       chapter: () => ({
-        ...{ id, name: nameNow() ?? chapter.name ?? '' },
+        ...{ id, name: nameNow(movie, chapter) },
         parentProjectId: movie.projectId,
       }),
     }),
@@ -107,7 +111,9 @@ export const createChapterFilm = (movie: Movie, chapter: FullMovieChapter): Chap
           flow.run.leave();
         }),
         // What is said of an export stands where the movie's own is told.
-        board.notice.text.subscribe((message) => movie.screen.setState({ message })),
+        board.notice.text.subscribe((line) =>
+          movie.screen.setState({ message: inMovieWords(line, nameNow(movie, chapter)) }),
+        ),
         close,
       ];
       return () => {
