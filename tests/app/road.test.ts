@@ -37,11 +37,13 @@ beforeAll(async () => {
 });
 afterAll(() => stage.remove());
 
-/** Notes every progress that the page shows from now on, by what it is the progress of. */
+/** Notes every progress that the page shows from now on, by what it is the progress of, and its titles. */
 const watchProgress = () =>
   page.evaluate(() => {
     const seen: Record<string, number[]> = {};
+    const titles = new Set<string | undefined>();
     const look = () => {
+      titles.add(document.querySelector('.run-status h1')?.textContent);
       for (const bar of document.querySelectorAll('[role="progressbar"][aria-valuenow]')) {
         const name = bar.getAttribute('aria-label') ?? '';
         const value = Number(bar.getAttribute('aria-valuenow'));
@@ -54,8 +56,11 @@ const watchProgress = () =>
       childList: true,
       attributes: true,
     });
-    Object.assign(window, { seenProgress: seen });
+    Object.assign(window, { seenProgress: seen, seenTitles: titles });
   });
+
+const seenTitles = (): Promise<(string | undefined)[]> =>
+  page.evaluate(() => [...(window as unknown as { seenTitles: Set<string> }).seenTitles]);
 
 const seenProgress = (): Promise<Record<string, number[]>> =>
   page.evaluate(
@@ -132,6 +137,9 @@ test('two songs and some footage become a film that plays, cut on the beat', asy
     expect(new Set(shown).size, name).toBeGreaterThan(1);
     expect(shown, name).toEqual(shown.toSorted((a, b) => a - b));
   }
+  await page.getByText('FINAL CUTS').waitFor();
+  // For a moment the finished film was offered to be made.
+  expect(await seenTitles()).not.toContain('Ready to build your board');
 
   await page.keyboard.press('Space');
   await until(

@@ -26,17 +26,22 @@ interface StatusProps {
   /** Back to where the film's footage is. */
   onGenerate?: () => void;
   onBack?: () => void;
+  /** The film is there, its board is not drawn yet. */
+  isReady?: boolean;
 }
 
+const READY = { phase: 'render', pct: 100, stage: 'Film ready' };
+
 /** How the film's first version is getting on, from its upload to its first round. */
-export const FilmStatus = ({ onGenerate, onBack }: StatusProps) => {
+export const FilmStatus = ({ onGenerate, onBack, isReady = false }: StatusProps) => {
   const { making, run, firstRound, steps, documentary, continueToFilm } = useFlow();
   const { what, ...progress } = useStore(making);
   return (
     <RunStatusPage
       {...progress}
+      {...(isReady && READY)}
       {...useContents()}
-      running={what !== null}
+      running={isReady || what !== null}
       documentary={useStore(documentary.sound.outlook, ({ on }) => on)}
       onGenerate={onGenerate ?? (() => steps.show('assign'))}
       onStartAgain={() => void continueToFilm()}
@@ -81,6 +86,7 @@ export const ExportStep = ({ visible }: { visible: boolean }) => {
   const { board, steps } = useFlow();
   const hasReview = useFilm(({ review }) => review !== null);
   const isPending = useFirstRoundPending();
+  const isReady = useFilm((film) => film.review !== null && !isFirstRoundPending(film));
   const onBack = useWayBack();
   return (
     <KeepAlivePanel contents visible={visible} running={isPending}>
@@ -92,7 +98,7 @@ export const ExportStep = ({ visible }: { visible: boolean }) => {
           onAdjustSections={() => steps.show('sections')}
         />
       )}
-      {(!hasReview || isPending) && <FilmStatus onBack={onBack} />}
+      {(!hasReview || isPending) && <FilmStatus onBack={onBack} isReady={isReady} />}
     </KeepAlivePanel>
   );
 };
