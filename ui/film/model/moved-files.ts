@@ -35,13 +35,18 @@ export const followFiles = (moved: ReadonlyMap<string, string>): FollowFiles => 
   return (value) => mapTexts(value, follow);
 };
 
-/** All that a film may call by its path: what was taken out of its footage still is in its rounds. */
-export const calledFiles = (film: FlowState): string[] => {
+/**
+ * All that a film may call by its path, but for its footage: its rounds still have the clips that were
+ * taken out of that.
+ */
+export const filesBesideFootage = (film: FlowState): string[] => {
   const paths = new Set<string>();
   mapTexts(film, (text) => {
     for (const name of text.split(SEPARATOR)) paths.add(CALLED.exec(name)?.[1] ?? name);
     return text;
   });
+  // Where relinking left out one of its clips, another card has a clip of that name.
+  for (const { path } of film.files) paths.delete(path);
   return [...paths];
 };
 

@@ -205,11 +205,14 @@ test('what lay beside the clips is found with them, for earlier rounds too', asy
   const picks = [{ file: '/day/B/2.mp4' } as RoundPick];
   const round = { round: 1, moviePath: '/1.mp4', picks, total: 8, createdAt: '' };
   const drafts = [{ ...round, boardWorkspace: { roundSongs } }];
-  const { film, documentary } = openFilm({ songs, drafts });
+  // The last one's length told that another clip has its name by now.
+  const files = ['/Lake/A/1.mp4', '/day/A/3.mp4'].map((path) => ({ path, name: path }));
+  const { film, documentary } = openFilm({ songs, drafts, files });
   await documentary.moveFiles(new Map([['/day/A/1.mp4', '/Lake/A/1.mp4']]));
   const places = film.getState().songs.map(({ path }) => path);
   expect(places).toEqual(['/Lake/Songs/1.mp3', '/music/2.mp3']);
   const [earlier] = film.getState().drafts;
   expect(earlier?.boardWorkspace?.roundSongs?.[0]?.path).toBe('/Lake/Songs/3.mp3');
   expect(earlier?.picks[0]?.file).toBe('/Lake/B/2.mp4');
+  expect(film.getState().files).toEqual(files);
 });

@@ -16,7 +16,7 @@ import {
   type StoredScript,
 } from '../../documentary/stored-script.ts';
 import { findFilesBeside } from '../../film/files-beside.ts';
-import { calledFiles, followFiles } from '../../film/model/moved-files.ts';
+import { filesBesideFootage, followFiles } from '../../film/model/moved-files.ts';
 import type { FilmPlace } from '../../film/place.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import type { Keeper } from '../../projects/storage/kept-value.ts';
@@ -130,8 +130,8 @@ export const createFilmDocumentary = (parts: Parts): FilmDocumentary => {
       script.moveFiles(followFiles(moved));
       const wereHeard = sound.recorders.state.getState().status !== 'idle';
       const { music, recorders } = script.state.getState();
-      const called = calledFiles(film.getState());
-      const found = await findFilesBeside([music, ...recorders, ...called], moved);
+      const others = filesBesideFootage(film.getState());
+      const found = await findFilesBeside([music, ...recorders, ...others], moved);
       if (found.size === 0) return;
       footage.moveFiles(found);
       if (wereHeard) sound.recorders.start();
