@@ -199,6 +199,11 @@ test('a ceremony is a chapter of the whole film', async () => {
   const pictures = cuts.filter(({ kind }) => kind === 'video');
   expect(pictures.map(({ start }) => start)).toEqual([0, 2, 2.4, 3, 4]);
   expect(cuts.some(({ kind, end }) => kind === 'audio' && end === 5.2)).toBe(true);
+
+  const inFinalCut = await call('full-movie-open-in-editor', { editor: 'fcp', chapters });
+  if (!inFinalCut.ok || !('file' in inFinalCut)) throw new Error(JSON.stringify(inFinalCut));
+  const markers = readFileSync(inFinalCut.file ?? '', 'utf8').match(/<marker [^>]*>/g);
+  expect(markers).toEqual([expect.stringContaining('value="Tovix detected a moment to review"')]);
 });
 
 test('cut at 50 frames a second, a ceremony is the same in the whole film and on its timelines', async () => {

@@ -28,7 +28,6 @@ import { buildTimeline, cancelTimeline } from './timeline-work.ts';
 
 const USUAL_FPS = 50;
 const MARKER = 'Tovix found possible issue - review';
-const NOTE = 'Tovix detected a moment to review';
 const REASON = 'No clean camera angle was found';
 
 const reviewsOf = (ranges: unknown): ReviewRange[] =>
@@ -112,7 +111,7 @@ export const buildZazeTimeline = async (
     };
     const markers = reviews.map((range) => ({ ...range, name: MARKER }));
     const timeline = {
-      ...{ videoSlices, fps, markers, reviewNote: NOTE },
+      ...{ videoSlices, fps, markers },
       // Hours of sound stay where they are, unless they are too soft for an editor.
       audioLanes: await copySongsBeside(
         audioLanes,

@@ -60,6 +60,8 @@ export const soundXml = (
   );
 };
 
+const FLAGGED = 'Tovix · marked for replacement';
+
 export interface PicturePlace {
   /** Absent in a film of one layer. */
   lane: number | undefined;
@@ -80,7 +82,7 @@ export const pictureXml = (
   const marker = element('marker', {
     start: localStart,
     duration: frameTime(1, source.rate),
-    value: reviewNote,
+    value: piece.flagged ? FLAGGED : reviewNote,
     completed: 0,
   });
   return element(

@@ -19,7 +19,7 @@ export interface FcpxmlTimeline {
   audioLanes?: AudioLane[];
   fps?: number;
   name?: string;
-  /** Stands at pieces that are marked, or are to be looked at again. */
+  /** Stands at moments that are to be looked at again. */
   reviewNote?: string;
 }
 
@@ -56,7 +56,7 @@ export const buildFcpxmlPro = async ({
   audioLanes = [],
   fps = 25,
   name = 'Tovix Export',
-  reviewNote = 'Tovix · marked for replacement',
+  reviewNote = 'Tovix detected a moment to review',
 }: FcpxmlTimeline): Promise<string> => {
   const sequence = fcpRational(fps);
   const isLayered = isLayeredFilm(videoSlices);
