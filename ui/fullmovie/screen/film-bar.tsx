@@ -26,12 +26,15 @@ const CancelExport = ({ film }: Pick<FinishedProps, 'film'>) => (
 
 const FinishedFilm = ({ film, count, message }: FinishedProps) => {
   const { phase, pct, isOlder, isBuildingTimeline, timelinePct } = useStore(film.state);
-  const line = `${count} chapter${count === 1 ? '' : 's'}, in the order above`;
+  const chapters = `${count} chapter${count === 1 ? '' : 's'}, in the order above`;
+  const line = message || (phase === 'run' && isOlder ? OLDER : chapters);
   return (
     <>
       <div>
         <h2>Full movie is ready</h2>
-        <p role="status">{message || (phase === 'run' && isOlder ? OLDER : line)}</p>
+        <p role="status" title={line}>
+          {line}
+        </p>
       </div>
       {/* Left of the two buttons, which stay where they are. */}
       {phase === 'run' && <CancelExport film={film} />}
@@ -62,7 +65,9 @@ const ExportBeside = ({ film, message }: Pick<FinishedProps, 'film' | 'message'>
     <>
       <div>
         <h2>Exporting the full movie {pct}%</h2>
-        <p role="status">{message || OLDER}</p>
+        <p role="status" title={message || OLDER}>
+          {message || OLDER}
+        </p>
       </div>
       <CancelExport film={film} />
     </>
