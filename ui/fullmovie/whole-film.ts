@@ -21,6 +21,7 @@ import type { ChapterEditor } from './model/hand-over.ts';
 import type { MovieRecord } from './model/movie-record.ts';
 import type { Movie } from './movie.ts';
 import { cutJob, loadCutPlan } from './multicam/cut-plan.ts';
+import { tellIfTimelineWaits } from './timeline-waits.ts';
 
 interface State {
   phase: 'idle' | 'run' | 'done';
@@ -240,6 +241,7 @@ export const createWholeFilm = (movie: Movie): WholeFilm => {
           ({ pct }) => still() && state.setState({ timelinePct: pct }),
         );
         if (!reply?.ok) throw new Error(reply?.error || 'Timeline build failed');
+        tellIfTimelineWaits(reply);
       } catch (error) {
         if (still()) screen.setState({ message: errorMessage(error) });
       } finally {

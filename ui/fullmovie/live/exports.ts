@@ -4,6 +4,7 @@ import { deliveryName } from '../../../common/delivery-name.ts';
 import { sourceFilesOf } from '../../../common/projects/source-files.ts';
 import { desktopBridge } from '../../bridge.ts';
 import type { ChapterEditor } from '../model/hand-over.ts';
+import { tellIfTimelineWaits } from '../timeline-waits.ts';
 import type { LiveHost } from './host.ts';
 import type { Preparing } from './preparing.ts';
 
@@ -45,6 +46,7 @@ export const createLiveExports = (
     const chapters = [{ ...result, name: name(), kind: 'uncut' as const }];
     const reply = await desktopBridge()?.fullMovieOpenInEditor({ editor, chapters });
     if (!reply?.ok) throw new Error(reply?.error);
+    tellIfTimelineWaits(reply);
   };
 
   const save = async (): Promise<void> => {

@@ -7,6 +7,7 @@ import { ceremonyTitle } from '../../projects/results/local-ceremony.ts';
 import { revealInFolder } from '../../projects/results/reveal.ts';
 import { createRuns } from '../../shared/latest-run.ts';
 import type { ChapterEditor, FilmWork, FullFilm } from '../model/hand-over.ts';
+import { tellIfTimelineWaits } from '../timeline-waits.ts';
 import { cutJob, cutJobId, filesOfPlan, loadCutPlan } from './cut-plan.ts';
 import type { CutHost } from './host.ts';
 
@@ -51,7 +52,11 @@ const openTimeline = async (
   const bridge = desktopBridge();
   if (editor === 'resolve')
     return bridge?.zazeOpenResolve({ xmlPath, reviewedIndexes, reviewMarkers, ...names });
-  if (editor === 'premiere') return bridge?.zazeOpenPremiere(xmlPath);
+  if (editor === 'premiere') {
+    const isOpen = await bridge?.zazeOpenPremiere(xmlPath);
+    if (isOpen === false) revealInFolder(xmlPath);
+    return isOpen;
+  }
   if (!fcpXmlPath) throw new Error('Final Cut timeline build failed');
   return bridge?.zazeOpenFcp(fcpXmlPath);
 };
@@ -237,6 +242,7 @@ export const createCutExports = (host: CutHost): CutExports => {
         if (!built?.ok) throw new Error(built?.error || 'Timeline build failed');
         const opened = await openTimeline(editor, built, names);
         if (typeof opened === 'object' && !opened.ok) throw new Error(opened.error);
+        tellIfTimelineWaits(opened);
       } catch (error) {
         if (still()) fail(error);
       } finally {
