@@ -47,22 +47,22 @@ const textOf = (error: unknown): string =>
   sanitizeErrorMessage(error instanceof Error ? error.message : '') || 'The film could not start.';
 
 export const createGenerate = ({ record, reports, screen, save }: Parts) => {
-  const prepare = async (chapters: FullMovieChapter[]): Promise<void> => {
+  /** What keeps the chapters from being made; empty when nothing does. */
+  const prepare = async (chapters: FullMovieChapter[]): Promise<string> => {
     const { ceremony } = record.getState();
     const check = desktopBridge()?.checkFilesExist;
     for (const chapter of chapters) {
-      const files = sourceFilesOf(chapter, ceremony);
-      if (await allFilesOnline(files, check)) continue;
+      if (await allFilesOnline(sourceFilesOf(chapter, ceremony), check)) continue;
       const message = `${chapter.name}: connect the drive with the original files.`;
-      screen.setState({ awaited: { message, files } });
-      throw new Error(message);
+      screen.setState({ awaited: { message, chapterId: chapter.id } });
+      return message;
     }
     for (const chapter of chapters) {
       const { api } = reportOf(reports.getState(), chapter);
       if ((await api?.preflight?.()) === false)
-        throw new Error(`${chapter.name}: finish the chapter setup first.`);
+        return `${chapter.name}: finish the chapter setup first.`;
     }
-    if (!(await save())) throw new Error('Could not save the project. Please try again.');
+    return (await save()) ? '' : 'Could not save the project. Please try again.';
   };
 
   const start = async (chapter: FullMovieChapter): Promise<void> => {
@@ -83,8 +83,9 @@ export const createGenerate = ({ record, reports, screen, save }: Parts) => {
     }
     screen.setState({ isStarting: true, message: '', awaited: null });
     try {
-      await prepare(open);
-      for (const chapter of open) void start(chapter);
+      const message = await prepare(open);
+      if (message) screen.setState({ message });
+      else for (const chapter of open) void start(chapter);
     } catch (error) {
       screen.setState({ message: textOf(error) });
     } finally {

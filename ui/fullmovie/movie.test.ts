@@ -190,6 +190,11 @@ test('Generate starts every open chapter, or none and says why', async () => {
   movie.changeChapters((chapters) => chapters.filter(({ flow }) => flow));
   missing.add('/closing.mp4');
   expect(await message()).toBe('Outro: connect the drive with the original files.');
+  const nameLast = (name: string) =>
+    movie.changeChapters(([first, last]) => (first && last ? [first, { ...last, name }] : []));
+  nameLast('חופה');
+  expect(await message()).toBe('חופה: connect the drive with the original files.');
+  nameLast('Outro');
   missing.clear();
   say('closing', { preflight: async () => false });
   expect(await message()).toBe('Outro: finish the chapter setup first.');

@@ -15,8 +15,8 @@ import { createSharing, type Sharing } from './sharing.ts';
 /** What the screen shows beside the movie itself. */
 export interface MovieScreen {
   message: string;
-  /** Whose drive a message asks for: it goes when they are back. */
-  awaited: { message: string; files: string[] } | null;
+  /** The chapter whose drive a message asks for: the message goes when its files are there. */
+  awaited: { message: string; chapterId: string } | null;
   /** Generate is starting the chapters: nothing else can be done meanwhile. */
   isStarting: boolean;
   /** The chapter whose name is open for editing. */

@@ -4,7 +4,7 @@ import { Button } from '../../kit/controls.tsx';
 import { watchOfflineFiles } from '../../media/offline-files.ts';
 import { useMovie, useRecord } from '../context.ts';
 import { isMaking, messageNow } from '../generate.ts';
-import { isChapterDone, isInFilm, reportOf } from '../model/chapter-status.ts';
+import { isChapterDone, isInFilm, reportOf, sourceFilesOf } from '../model/chapter-status.ts';
 import type { Movie } from '../movie.ts';
 import { createWholeFilm, OLDER, type WholeFilm } from '../whole-film.ts';
 import { EditorMenu } from './editor-menu.tsx';
@@ -74,19 +74,24 @@ const ExportBeside = ({ film, message }: Pick<FinishedProps, 'film' | 'message'>
   );
 };
 
-/** Once the drive is back nobody is asked for it any more. */
-const useAwaitedDrive = ({ screen }: Movie): void => {
+/** Once a chapter's files are back, or were found elsewhere, nobody is asked for their drive any more. */
+const useAwaitedDrive = ({ screen, record }: Movie): void => {
   const awaited = useStore(screen, (state) => state.awaited);
   useEffect(() => {
     if (!awaited) return;
-    const { message, files } = awaited;
+    const { message, chapterId } = awaited;
+    const files = (): string[] => {
+      const { chapters, ceremony } = record.getState();
+      const chapter = chapters.find(({ id }) => id === chapterId);
+      return chapter ? sourceFilesOf(chapter, ceremony) : [];
+    };
     const look = ({ size }: ReadonlySet<string>): void => {
       if (size > 0) return;
       const isShown = screen.getState().message === message;
       screen.setState({ awaited: null, ...(isShown && { message: '' }) });
     };
-    return watchOfflineFiles(() => files, look, new Set(files));
-  }, [screen, awaited]);
+    return watchOfflineFiles(files, look, new Set(files()));
+  }, [screen, record, awaited]);
 };
 
 /** What is done with all chapters together. */
