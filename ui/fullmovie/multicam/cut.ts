@@ -166,6 +166,25 @@ export const createCut = (host: CutHost): Cut => {
     if (status === 'cancelled') change({ phase: 'setup', pct, stage });
   };
 
+  const cancel: Cut['cancel'] = async ({ isTrusted }) => {
+    const { cloudJobId } = cut.getState();
+    const audit = {
+      origin: isCeremony ? 'zaze_cancel_button' : 'party_cancel_button',
+      eventTrusted: isTrusted,
+      reasonCode: 'customer_clicked_cancel',
+    };
+    const run = running;
+    running = null;
+    starting.abort();
+    toSetup();
+    if (run) run.cancel(audit);
+    else if (cloudJobId) await cancelCloudJob(cloudJobId, audit);
+    else if (isCeremony)
+      await desktopBridge()
+        ?.zazeCancel()
+        .catch(() => {});
+  };
+
   return {
     state,
 
@@ -201,29 +220,17 @@ export const createCut = (host: CutHost): Cut => {
       );
     },
 
-    cancel: async ({ isTrusted }) => {
-      const { cloudJobId } = cut.getState();
-      const audit = {
-        origin: isCeremony ? 'zaze_cancel_button' : 'party_cancel_button',
-        eventTrusted: isTrusted,
-        reasonCode: 'customer_clicked_cancel',
-      };
-      const run = running;
-      running = null;
-      starting.abort();
-      toSetup();
-      if (run) run.cancel(audit);
-      else if (cloudJobId) await cancelCloudJob(cloudJobId, audit);
-      else if (isCeremony)
-        await desktopBridge()
-          ?.zazeCancel()
-          .catch(() => {});
-    },
+    cancel,
 
     retry: () => toSetup(),
 
     reset: () => {
       const before = cut.getState();
+      const bringBack = () => {
+        // What was begun since would go on unseen, and take this cut's place in the end.
+        if (cut.getState().phase === 'running') void cancel({ isTrusted: true });
+        end(before);
+      };
       toSetup({
         cameras: EMPTY_CAMERAS,
         audioFile: '',
@@ -236,7 +243,7 @@ export const createCut = (host: CutHost): Cut => {
       addToast({
         message: `${host.title()} begins anew.`,
         isPlain: true,
-        action: { label: 'Undo', onClick: () => end(before) },
+        action: { label: 'Undo', onClick: bringBack },
         durationMs: WAY_BACK_MS,
       });
     },

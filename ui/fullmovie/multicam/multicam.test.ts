@@ -322,6 +322,25 @@ test('a cut that was begun anew can be brought back', () => {
   expect(cut()).toEqual(before);
 });
 
+test('a cut that comes back ends the one that was begun in its place', async () => {
+  const film = { cloud: true, jobId: 'job_0', video: 'film' };
+  const { page, multicam, movie, cut } = openMulticam(
+    LONG,
+    { ...READY, cloudJobId: 'job_0', result: film },
+    { uploadToPresignedUrl: () => new Promise(() => {}) },
+  );
+  const before = cut();
+  multicam.making.reset();
+  const [undo] = useToastList.getState().slice(-1);
+  movie.changeCeremony({ cameras: before.cameras, recorderFiles: before.recorderFiles });
+  void multicam.setup.generate();
+  await vi.waitFor(() => expect(cut().pct).toBe(100));
+  undo?.action?.onClick?.();
+  expect(cut()).toEqual(before);
+  await vi.waitFor(() => expect(cancels(page)).toHaveLength(1));
+  expect(cut()).toEqual(before);
+});
+
 test('a failed export is told beside the finished cut', async () => {
   const { multicam, cut } = openMulticam(LONG, {
     ...READY,
