@@ -281,6 +281,30 @@ test('a chapter that was removed with its footage can be brought back to its pla
   expect(ids()).toEqual(all.filter((id) => id !== 'reception'));
 });
 
+test.each([
+  ['was left', false],
+  ['was left and opened again', true],
+])('a chapter is brought back into its movie that %s meanwhile', async (_what, isOpenAgain) => {
+  const movie = openMovie();
+  const close = movie.open();
+  movie.reportsOf('party').onChange({ live: { audioFile: '/party.wav' } });
+  removeChapter(movie, 'party');
+  const undo = useToastList.getState().at(-1)?.action?.onClick;
+  close();
+  await vi.advanceTimersByTimeAsync(1000);
+  const { projectId } = movie;
+  const initial = saved.at(-1)?.zaze ?? {};
+  const again = createMovie({ projectId, initial, storage, getUserId: () => 'usr_1' });
+  const closeAgain = isOpenAgain ? again.open() : () => {};
+  if (isOpenAgain) again.reportsOf('closing').onChange(footage('/outro.mp4'));
+  undo?.();
+  await vi.advanceTimersByTimeAsync(1000);
+  const chapters = saved.at(-1)?.zaze.chapters ?? [];
+  expect(chapters.find(({ id }) => id === 'party')?.live?.audioFile).toBe('/party.wav');
+  expect(chapters.some(({ flow }) => flow?.files?.length)).toBe(isOpenAgain);
+  closeAgain();
+});
+
 test('the footage of the highlights film comes into the chapters of its sections, once', () => {
   const movie = openMovie();
   const close = movie.open();

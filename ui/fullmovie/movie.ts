@@ -69,6 +69,12 @@ export interface MovieParts extends Account {
   onOpenProject?: (id: string) => void;
 }
 
+/** Those that are open, by their projects. */
+const openMovies = new Map<string, Movie>();
+
+/** For what outlives a movie's screen, such as a notice: the movie may have been opened again since. */
+export const movieAsOpen = (movie: Movie): Movie => openMovies.get(movie.projectId) ?? movie;
+
 export const createMovie = (parts: MovieParts): Movie => {
   const projectId = parts.projectId ?? `zaze_${crypto.randomUUID()}`;
   const record = createStore<MovieRecord>(() => restoreMovie(parts.initial ?? {}));
@@ -127,7 +133,7 @@ export const createMovie = (parts: MovieParts): Movie => {
   };
 
   const { onOpenProject } = parts;
-  return {
+  const movie: Movie = {
     projectId,
     account: parts,
     isReopened: parts.initial !== null,
@@ -158,10 +164,13 @@ export const createMovie = (parts: MovieParts): Movie => {
       return () => leaving.delete(leave);
     },
     open: () => {
+      openMovies.set(projectId, movie);
       const stops = [sharing.follow(), saving.follow()];
       return () => {
         for (const stop of stops) stop();
+        if (openMovies.get(projectId) === movie) openMovies.delete(projectId);
       };
     },
   };
+  return movie;
 };
