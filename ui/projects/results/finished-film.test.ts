@@ -6,7 +6,7 @@ import { useToastList } from '../../kit/toasts.tsx';
 import type { CloudJob } from '../../service/jobs.ts';
 import { fileManager } from '../../shared/file-manager.ts';
 import { type FinishedFilm, openInPremiere, sendFilm } from './finished-film.ts';
-import { playFile } from './reveal.ts';
+import { playFile, revealInFolder } from './reveal.ts';
 
 afterEach(() => {
   useToastList.setState([], true);
@@ -69,7 +69,7 @@ test('a film whose drive is away or that no program plays, is told of: the syste
     throw new Error("Couldn't open this file.");
   });
   let isThere = false;
-  openCloudPage({ openFile, checkFilesExist: async () => [isThere] });
+  openCloudPage({ openFile, revealFile: openFile, checkFilesExist: async () => [isThere] });
   playFile('/drive/film.mp4');
   await vi.waitUntil(() => useToastList.getState().length > 0);
   expect(openFile).not.toHaveBeenCalled();
@@ -77,5 +77,10 @@ test('a film whose drive is away or that no program plays, is told of: the syste
   playFile('/drive/film.mp4');
   await vi.waitFor(() =>
     expect(useToastList.getState().at(-1)?.message).toContain('No program on this computer'),
+  );
+  // The copy under a clear name that is shown of an old ceremony's film may find no room.
+  revealInFolder('/drive/zaze_cut.mp4');
+  await vi.waitFor(() =>
+    expect(useToastList.getState().at(-1)?.message).toContain('could not be shown'),
   );
 });
