@@ -1,3 +1,5 @@
+import { setImmediate as breathe } from 'node:timers/promises';
+
 /** Each point's maximum and then its minimum, from -1 to 1. */
 export interface Waveform {
   points: number;
@@ -25,10 +27,14 @@ export const parseAudioWaveformData = (bytes: Buffer): Waveform => {
   return { points, pairs };
 };
 
+/** A song has a hundred thousand points: the back-end answers the window in between. */
+const POINTS_AT_ONCE = 8192;
+
 /** The same from plain samples. Every point covers one at least, so a short sound repeats some. */
-export const waveformOf = (samples: Int16Array, points: number): Waveform => {
+export const waveformOf = async (samples: Int16Array, points: number): Promise<Waveform> => {
   const pairs = new Float32Array(2 * points);
   for (let point = 0; point < points; point++) {
+    if (point % POINTS_AT_ONCE === 0) await breathe();
     const start = Math.floor((point / points) * samples.length);
     const end = Math.max(start + 1, Math.floor(((point + 1) / points) * samples.length));
     let max = -32_768;

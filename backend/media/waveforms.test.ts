@@ -53,9 +53,9 @@ test.each([
   expect(() => parseAudioWaveformData(bytes)).toThrow(message);
 });
 
-test('short sounds fill a waveform by repeating, and peaks with silence', () => {
+test('short sounds fill a waveform by repeating, and peaks with silence', async () => {
   const samples = Int16Array.from([-32_768, 16_384]);
-  expect([...waveformOf(samples, 4).pairs]).toEqual([-1, -1, -1, -1, 0.5, 0.5, 0.5, 0.5]);
+  expect([...(await waveformOf(samples, 4)).pairs]).toEqual([-1, -1, -1, -1, 0.5, 0.5, 0.5, 0.5]);
   expect(peaksOf(samples, 4)).toEqual([1, 0.5, 0, 0]);
   const long = new Int16Array(1000).fill(100);
   long[959] = 16_384;

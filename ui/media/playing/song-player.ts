@@ -11,6 +11,7 @@ import { haveSameFiles } from './model/song-file.ts';
 import { musicLength, songUsedLength } from './model/song-lengths.ts';
 import { loadSongBlob } from './song-blob.ts';
 import { createSongMix } from './song-mix.ts';
+import { wakeSound } from './wake-sound.ts';
 
 export interface PlayerState {
   playing: boolean;
@@ -143,6 +144,7 @@ export const createSongPlayer = (
     const still = runs.begin();
     state.setState({ trouble: '' });
     const wanted = songs;
+    const isAwake = wakeSound();
     let unread: Song | undefined;
     const read = async (path: string) => (await desktopBridge()?.readAudioFile(path)) ?? null;
     try {
@@ -154,9 +156,10 @@ export const createSongPlayer = (
           }),
         ),
       );
+      await isAwake;
       // To take the files in and to open their players at once would hold up the page.
       await pauseFor(0);
-      if (!still()) return;
+      if (!still() || wanted.length === 0) return;
       const players = mix.open(blobs);
       players.forEach((element, index) => {
         listenTo(element, wanted[index] as Song);

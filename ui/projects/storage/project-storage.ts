@@ -164,7 +164,9 @@ export const createProjectStorage = ({
     const entries = storageKeys(browserStorage)
       .filter((key) => isDiskKey(key) && !isForeignKey(key, ownerId))
       .map((key): StorageEntry => [key, browserStorage.getItem(key) ?? '']);
-    for (const key of ask({ op: 'migrate', entries })) browserStorage.removeItem(key);
+    // At nearly every start there is nothing to move, and the page would wait for that answer.
+    const moved = entries.length > 0 ? ask({ op: 'migrate', entries }) : [];
+    for (const key of moved) browserStorage.removeItem(key);
     migratedOwner = ownerId;
     storedKeys = null;
   };
