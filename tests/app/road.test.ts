@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { COLOUR_DAY, makeColourDay, readColourShots } from '../../scripts/sample/colour-clips.ts';
 import { makeSong } from '../../scripts/sample/song.ts';
 import { askService } from '../support/ask-service.ts';
+import { watchBlockingCalls } from '../support/blocking-calls.ts';
 import { type SavedFilm, savedFilm } from '../support/open-film.ts';
 import { generateFilm, walkToTags } from '../support/walk-road.ts';
 import { type Stage, setStage, signIn, until } from './harness.ts';
@@ -123,6 +124,7 @@ test('two songs and some footage become a film that plays, cut on the beat', asy
 
   const clicks = await walkToTags(stage, page, { songs, clips });
   await watchProgress();
+  const blockingCalls = await watchBlockingCalls(page);
   await control('hold', { work: 'jobs', progress: 50 });
   await generateFilm(page);
   await page.getByText('Understanding every moment…').waitFor();
@@ -152,6 +154,7 @@ test('two songs and some footage become a film that plays, cut on the beat', asy
     'the film to play',
   );
   expect(clicks + 1).toBeLessThan(10);
+  expect(await blockingCalls()).toEqual([]);
 
   const movie = film.drafts?.[0]?.moviePath ?? '';
   const { slots = [], song_ending: ending } = film.review?.song_contract ?? {};
