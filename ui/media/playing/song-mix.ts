@@ -19,6 +19,8 @@ import {
 export interface SongMix {
   /** Players for these files, in place of those before. */
   open(files: Blob[]): HTMLAudioElement[];
+  /** Lets go of the players; to open others then does not have to wait for the sound system. */
+  clear(): void;
   /** Is heard from there on, as soon as all players that it takes have started. */
   play(songs: Song[], time: number): void;
   /** Rests, ready to be heard from there. */
@@ -152,6 +154,8 @@ export const createSongMix = (): SongMix => {
       })),
 
     leader: () => leader,
+
+    clear: release,
 
     close: () => {
       release();

@@ -4,7 +4,7 @@ import type { Song } from '../../../common/films/songs.ts';
 const { mix, read } = vi.hoisted(() => ({
   mix: {
     ...{ open: vi.fn(), play: vi.fn(), stand: vi.fn(), keepUp: vi.fn(), fade: vi.fn() },
-    ...{ heard: () => [], leader: () => null, close: vi.fn() },
+    ...{ heard: () => [], leader: () => null, clear: vi.fn(), close: vi.fn() },
   },
   read: vi.fn(),
 }));

@@ -136,7 +136,7 @@ export const createSongPlayer = (
     isReady = false;
     stopWaiting();
     pause();
-    mix.close();
+    mix.clear();
   };
 
   const load = async (): Promise<void> => {
@@ -210,6 +210,7 @@ export const createSongPlayer = (
         isOpen = false;
         document.removeEventListener('visibilitychange', hide);
         release();
+        mix.close();
       };
     },
   };
