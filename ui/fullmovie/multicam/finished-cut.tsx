@@ -8,7 +8,7 @@ import { useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { counted, formatClockRounded } from '../../shared/format.ts';
 import { sanitizeErrorMessage } from '../../shared/sanitize-error-message.ts';
 import type { MulticamTexts } from '../model/status-texts.ts';
-import { Cuts, type ShownCut } from '../screen/cuts.tsx';
+import { Cuts } from '../screen/cuts.tsx';
 import { EditorMenu } from '../screen/editor-menu.tsx';
 import { AUDIO_TAIL_NOTICE_SECONDS, audioTailOf } from './audio-tail.ts';
 import { useCut, useMulticam } from './context.ts';
@@ -103,9 +103,12 @@ const Moments = ({ result }: { result: ChapterResult }) => {
   );
 };
 
-const lineOf = ({ duration = 0, segments = 0 }: ChapterResult, cuts: ShownCut[]): string => {
+const lineOf = (
+  { duration = 0, segments = 0 }: ChapterResult,
+  { cuts, length: known }: ReturnType<typeof useCuts>,
+): string => {
   // A film of the service tells its length by its cuts alone.
-  const length = duration || cuts.reduce((total, cut) => total + cut.length, 0);
+  const length = duration || known;
   const count = segments || cuts.length;
   return length > 0
     ? `${formatClockRounded(length)} · ${counted(count, 'cut')}`
@@ -116,10 +119,10 @@ const lineOf = ({ duration = 0, segments = 0 }: ChapterResult, cuts: ShownCut[])
 export const FinishedCut = ({ result, copy }: { result: ChapterResult; copy: MulticamTexts }) => {
   const { making, isCeremony } = useMulticam();
   const error = sanitizeErrorMessage(useCut((cut) => cut.error));
-  const cuts = useCuts(result);
+  const film = useCuts(result);
   return (
     <div className="hm-finished">
-      {cuts.length > 0 && <Cuts cuts={cuts} />}
+      {film.cuts.length > 0 && <Cuts cuts={film.cuts} />}
       <header className="hm-done">
         <Button
           size="small"
@@ -133,7 +136,7 @@ export const FinishedCut = ({ result, copy }: { result: ChapterResult; copy: Mul
         </Button>
         <div>
           <h3>{copy.ready}</h3>
-          <p>{lineOf(result, cuts)}</p>
+          <p>{lineOf(result, film)}</p>
         </div>
         <Button kind="quiet" onClick={making.reset}>
           {copy.reset}

@@ -6,23 +6,31 @@ import type { ShownCut } from '../screen/cuts.tsx';
 import { useMulticam } from './context.ts';
 import { loadCutPlan } from './cut-plan.ts';
 
-const NONE: ShownCut[] = [];
+interface FilmCuts {
+  cuts: ShownCut[];
+  /** Seconds of the film: also those that no camera filmed. */
+  length: number;
+}
+
+const NONE: FilmCuts = { cuts: [], length: 0 };
 
 /** The cuts of a finished film from several cameras, as the service made them; none until they are known. */
-export const useCuts = ({ cloud, jobId }: ChapterResult): ShownCut[] => {
+export const useCuts = ({ cloud, jobId }: ChapterResult): FilmCuts => {
   const { cut } = useMulticam();
   const edlUrl = useProjectsAndJobs(({ jobs }) => jobs.find((job) => job.jobId === jobId)?.edlUrl);
-  const [found, setFound] = useState({ jobId, cuts: NONE });
+  const [found, setFound] = useState({ jobId, film: NONE });
   useEffect(() => {
     if (!cloud || !edlUrl) return;
     let isShown = true;
     const show = async () => {
       const { edl, aliases } = await loadCutPlan(cut.getState());
-      const cuts = (edl as MulticamCutList).flatMap(({ src, in: at, dur: length, black }) => {
+      const segments = edl as MulticamCutList;
+      const cuts = segments.flatMap(({ src, in: at, dur: length, black }) => {
         const file = black ? undefined : aliases[src];
         return file ? [{ file, at, length }] : [];
       });
-      if (isShown) setFound({ jobId, cuts });
+      const length = segments.reduce((total, { dur }) => total + dur, 0);
+      if (isShown) setFound({ jobId, film: { cuts, length } });
     };
     // The film is there all the same.
     show().catch(() => {});
@@ -30,5 +38,5 @@ export const useCuts = ({ cloud, jobId }: ChapterResult): ShownCut[] => {
       isShown = false;
     };
   }, [cloud, jobId, edlUrl, cut]);
-  return found.jobId === jobId ? found.cuts : NONE;
+  return found.jobId === jobId ? found.film : NONE;
 };
