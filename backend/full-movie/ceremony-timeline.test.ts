@@ -173,6 +173,26 @@ test('rounds of a party stand apart, each in its colour; in a whole film they fo
   expect(pictures.map(({ start }) => start)).toEqual([0, 1, 2, 2.4]);
 });
 
+test('a moment that no camera filmed is marked where the film is black, in every editor', async () => {
+  const gap = { src: '', in: 0, dur: 0.8, black: true };
+  const request = {
+    edl: [edl[1], gap, edl[2]],
+    sync: { ...sync, reviewRanges: [{ start: 2, end: 2.8, reason: 'No camera was running here' }] },
+    localFiles,
+  };
+  const built = await call('zaze-build-xml', request);
+  if (!built.ok) throw new Error(built.error);
+  expect(built.reviewMarkers).toMatchObject([{ sec: 2 }]);
+  const xmeml = readFileSync(built.xmlPath, 'utf8');
+  expect(xmeml.match(/<marker>.*?<\/marker>/g)).toEqual([
+    expect.stringContaining('<in>50</in><out>70</out>'),
+  ]);
+  const fcpxml = readFileSync(built.fcpXmlPath ?? '', 'utf8');
+  expect(fcpxmlFaults(fcpxml)).toEqual([]);
+  expect(fcpxml).toMatch(/<gap [^>]*offset="5000\/2500s"[^>]*><marker start="0\/2500s"/);
+  expect(fcpxml.match(/<marker /g)).toHaveLength(1);
+});
+
 test('a timeline tells how far its sound is heard; a cancelled one leaves nothing', async () => {
   const chapters = [{ kind: 'live' as const, name: 'Ceremony', edl, sync, localFiles }];
   const request = { editor: 'premiere' as const, chapters, key: 'own' };

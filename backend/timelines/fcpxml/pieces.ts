@@ -62,6 +62,10 @@ export const soundXml = (
 
 const FLAGGED = 'Tovix · marked for replacement';
 
+/** It stands at a time of the clip that holds it. */
+export const markerXml = (start: string, rate: Rational, value: string): string =>
+  element('marker', { start, duration: frameTime(1, rate), value, completed: 0 });
+
 export interface PicturePlace {
   /** Absent in a film of one layer. */
   lane: number | undefined;
@@ -79,12 +83,7 @@ export const pictureXml = (
   const { piece, source, at, start, length, timeMap } = clip;
   const isSilent = lane || piece.sourceAudioMuted || piece.includeSourceAudio === false;
   const localStart = frameTime(start, source.rate);
-  const marker = element('marker', {
-    start: localStart,
-    duration: frameTime(1, source.rate),
-    value: piece.flagged ? FLAGGED : reviewNote,
-    completed: 0,
-  });
+  const note = piece.flagged ? FLAGGED : reviewNote;
   return element(
     'asset-clip',
     {
@@ -103,6 +102,6 @@ export const pictureXml = (
     timeMap,
     transformXml(pictureTurn(piece.rotation, source.media)),
     ...connected,
-    piece.flagged || piece.reviewed ? marker : '',
+    piece.flagged || piece.reviewed ? markerXml(localStart, source.rate, note) : '',
   );
 };

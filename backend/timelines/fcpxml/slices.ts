@@ -2,15 +2,16 @@ import type { ExportMedia } from '../../../common/films/export-media.ts';
 import { shotStart } from '../../../common/films/shot-start.ts';
 import type { AudioLane, VideoSlice } from '../../../common/films/timeline-slices.ts';
 import { beginOnFrame, closeSeams } from '../slices/seams.ts';
+import { markersBetweenClips, type TimelineMarker } from '../slices/timeline-markers.ts';
 import { isAudioFile } from '../sources/audio-files.ts';
 import { sourceFormats } from '../sources/source-formats.ts';
 import { withinSource } from '../sources/within-source.ts';
-import { type PlacedPiece, pictureXml, soundXml } from './pieces.ts';
+import { markerXml, type PlacedPiece, pictureXml, soundXml } from './pieces.ts';
 import { assetsXml, createFormats, type Source, sourceOf } from './resources.ts';
 import { soundTracks, withCameraSound } from './sounds.ts';
 import { type SourceSpan, spanIn } from './spans.ts';
 import { fcpxmlDocument, gapXml, type Place, spineXml } from './spine.ts';
-import { fcpRational, framesOf } from './times.ts';
+import { fcpRational, framesOf, frameTime } from './times.ts';
 
 /** A film's pieces as FCPXML, with all that Final Cut Pro can show of them. */
 
@@ -19,6 +20,8 @@ export interface FcpxmlTimeline {
   audioLanes?: AudioLane[];
   fps?: number;
   name?: string;
+  /** Those on clips are told by the clips. */
+  markers?: TimelineMarker[];
   /** Stands at moments that are to be looked at again. */
   reviewNote?: string;
 }
@@ -56,6 +59,7 @@ export const buildFcpxmlPro = async ({
   audioLanes = [],
   fps = 25,
   name = 'Tovix Export',
+  markers = [],
   reviewNote = 'Tovix detected a moment to review',
 }: FcpxmlTimeline): Promise<string> => {
   const sequence = fcpRational(fps);
@@ -102,14 +106,21 @@ export const buildFcpxmlPro = async ({
     return { ...clip, xml: pictureXml(clip, place, clip === host ? heard : []) };
   });
 
+  const unseen = markersBetweenClips(markers, videoSlices);
+  const markersIn = (gap: Pick<Place, 'at' | 'end'>): string[] =>
+    unseen
+      .map(({ start }) => framesOf(start, sequence))
+      .filter((frame) => frame >= gap.at && frame < gap.end)
+      .map((frame) => markerXml(frameTime(frame - gap.at, sequence), sequence, reviewNote));
+
   const pictureEnd = endOf(pictures);
   const end = Math.max(pictureEnd, endOf(sounds));
   const layers = [...seen.map(({ xml }) => xml), ...heard];
   const tail = { at: pictureEnd, end };
   const spine = host
     ? [
-        ...spineXml(seen, sequence),
-        ...(end > pictureEnd ? [gapXml('Music tail', tail, sequence)] : []),
+        ...spineXml(seen, sequence, markersIn),
+        ...(end > pictureEnd ? [gapXml('Music tail', tail, sequence, ...markersIn(tail))] : []),
       ]
     : [gapXml('Tovix Full Movie', { at: 0, end }, sequence, ...layers)];
   return fcpxmlDocument({

@@ -24,14 +24,16 @@ export const gapXml = (
     ...content,
   );
 
-/** Pieces end to end; a gap fills what none of them covers. */
+/** Pieces end to end; a gap fills what none of them covers, with what `inGap` has for it. */
 export const spineXml = (
   pieces: { at: number; length: number; xml: string }[],
   sequence: Rational,
+  inGap: (gap: Place) => string[] = () => [],
 ): string[] => {
   let end = 0;
   return pieces.flatMap(({ at, length, xml }) => {
-    const gap = at > end ? [gapXml('Gap', { at: end, end: at }, sequence)] : [];
+    const place = { at: end, end: at };
+    const gap = at > end ? [gapXml('Gap', place, sequence, ...inGap(place))] : [];
     end = at + length;
     return [...gap, xml];
   });

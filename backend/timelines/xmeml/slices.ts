@@ -3,6 +3,7 @@ import type { ExportMedia } from '../../../common/films/export-media.ts';
 import type { AudioLane, VideoSlice } from '../../../common/films/timeline-slices.ts';
 import { keyframesOf } from '../slices/gain-envelope.ts';
 import { pictureTurn } from '../slices/picture-turn.ts';
+import type { TimelineMarker } from '../slices/timeline-markers.ts';
 import {
   type AnyClip,
   layOutTracks,
@@ -15,7 +16,7 @@ import { framesAt, type ToFrames } from '../timeline-frames.ts';
 import { escXml } from '../timeline-text.ts';
 import { effectXml, LEVELS, parameterXml, rangeXml, speedFilter, turnFilter } from './effects.ts';
 import { createFiles } from './files.ts';
-import { createMarkers, type TimelineMarker } from './markers.ts';
+import { createMarkers } from './markers.ts';
 import {
   linkXml,
   placeXml,
