@@ -28,6 +28,8 @@ const clip = {
   size: number,
   lastModified: number,
   moments: listOf(number),
+  earlierPaths: texts,
+  movedAt: number,
   cloudName: text,
   cameraId: text,
   cameraName: text,

@@ -8,6 +8,9 @@ export interface FootageFile {
   size?: number;
   /** Milliseconds since the epoch. */
   lastModified?: number;
+  /** Where the file was before it was found elsewhere, and when that was: the wedding's other films follow. */
+  earlierPaths?: string[];
+  movedAt?: number;
   /** The section the file belongs to. */
   tag?: string | null;
   /** The user, or a submission, decided on the tag, perhaps to have none. */

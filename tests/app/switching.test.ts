@@ -1,7 +1,9 @@
-import { dirname } from 'node:path';
+import { renameSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { StoredFlow } from '../../common/films/flow.ts';
+import { fullMovieOf } from '../../common/projects/legacy-project.ts';
 import { restoreRoundParts } from '../../ui/film/stored-rounds.ts';
 import { askService } from '../support/ask-service.ts';
 import { savedFilm } from '../support/open-film.ts';
@@ -87,4 +89,40 @@ test('two films that are made at the same time, and left for each other, keep wh
         rounds: 1,
         source: id,
       });
+});
+
+test('a folder that was moved is found once for all films of its wedding', async () => {
+  const flow = await makeReadyFilm(stage.folder, 'proj_mia');
+  const files = flow.files?.map((file) => ({ ...file, tag: 'outdoor' }));
+  await page.evaluate(
+    (flow) =>
+      window.tovixProjectStorage.saveProjects([
+        { id: 'proj_mia', name: 'proj_mia', renamed: true, flow },
+      ]),
+    { ...flow, files },
+  );
+  await open('proj_mia');
+  const chapters = page.locator('.hm-card .hm-meta');
+  const clips = async () => (await chapters.allInnerTexts()).join();
+  await button('Full movie').click();
+  await expect.poll(clips).toMatch(/^5 files,.*,5 files$/);
+  const before = await clips();
+
+  const archive = join(stage.folder, 'Archive');
+  renameSync(join(stage.folder, 'proj_mia'), archive);
+  await button('Highlights').click();
+  stage.choose(archive);
+  await button('Relink…').click();
+  await button('Relink…').waitFor({ state: 'detached' });
+
+  await button('Full movie').click();
+  const folders = async () => {
+    const movies = (await page.evaluate(() => window.desktopBridge?.listProjects())) ?? [];
+    const paths = movies
+      .flatMap((movie) => fullMovieOf(movie)?.chapters ?? [])
+      .flatMap(({ flow }) => flow?.files?.map(({ path }) => path) ?? []);
+    return new Set(paths.map(dirname));
+  };
+  await expect.poll(folders).toEqual(new Set([archive]));
+  expect(await clips()).toBe(before);
 });

@@ -16,6 +16,7 @@ import {
   preserveTagStamps,
   tagsOfSections,
 } from '../../projects/library/footage-tags.ts';
+import { foundSince, noteMoved } from '../../projects/library/moved-footage.ts';
 import { adoptNewerSectionStyles } from '../../projects/library/section-styles.ts';
 import { readStored } from '../../shared/stored-json.ts';
 import { followWedding, weddingFootage } from '../wedding-footage.ts';
@@ -65,9 +66,11 @@ export const createLiveFootage = (host: LiveHost, isBusy: () => boolean): LiveFo
   };
 
   const take = (): void => {
+    const shared = library();
+    const moved = foundSince(part.getState().footage ?? [], shared.files);
+    if (moved.size > 0) change(withMovedFiles(part.getState(), moved));
     const { footage = [], sections = [], sharedOfferedPaths = [], result } = part.getState();
     if (result || isBusy()) return;
-    const shared = library();
     const styled = adoptNewerSectionStyles(sections, shared.sections);
     const offered = new Set(sharedOfferedPaths);
     const merged = mergeSharedFiles(footage, filesInSections(shared, styled), offered);
@@ -90,7 +93,7 @@ export const createLiveFootage = (host: LiveHost, isBusy: () => boolean): LiveFo
   const changeFiles: LiveFootage['changeFiles'] = (files, moved = new Map()) => {
     const now = withMovedFiles(part.getState(), moved);
     const before = new Set(now.files);
-    const next = withFootage(preserveTagStamps(now.footage, files));
+    const next = withFootage(preserveTagStamps(now.footage, noteMoved(files, moved)));
     const isOther = filmedIn(next) !== filmedIn(now);
     change({ ...(moved.size > 0 && now), ...next, ...(isOther && { result: null }) });
     void remember(files.filter(({ path }) => !before.has(path)));

@@ -5,6 +5,7 @@ import {
   mergeSharedFiles,
   reofferSharedFiles,
 } from '../../projects/library/footage-library.ts';
+import { foundSince } from '../../projects/library/moved-footage.ts';
 import {
   adoptNewerSectionStyles,
   mergeSectionLists,
@@ -22,8 +23,10 @@ export const createChapterFootage = (movie: Movie, { film, footage, cutMap, maki
 
   /** The wedding's footage of these sections comes into the chapter, once. */
   const take = (): void => {
-    const { files, sections, review, sharedOfferedPaths } = film.getState();
     const shared = library();
+    const moved = foundSince(film.getState().files, shared.files);
+    if (moved.size > 0) footage.followFiles(moved);
+    const { files, sections, review, sharedOfferedPaths } = film.getState();
     const styled = adoptNewerSectionStyles(sections, shared.sections);
     if (styled !== sections) film.setState({ sections: styled });
     if (review || making.getState().what !== null) return;

@@ -15,6 +15,7 @@ import {
   shareLibraryFootage,
   switchChapterEngine,
 } from './footage-library.ts';
+import { noteMoved } from './moved-footage.ts';
 import { adoptNewerSectionStyles, mergeSectionLists } from './section-styles.ts';
 
 const file = (path: string, more: Partial<FootageFile> = {}): FootageFile => ({
@@ -75,6 +76,28 @@ test('a file that was taken out is not offered again until the user asks', () =>
   ]);
   const untagged = [file('own', { tagTouched: true })];
   expect(reofferSharedFiles(untagged, shared.slice(2), offered)[0]?.tag).toBe('party');
+});
+
+test('files that one film has found elsewhere are the same in all others, not new ones', () => {
+  const at = (folder: string, more: Partial<FootageFile> = {}) =>
+    file(`/${folder}/1.mp4`, { tag: 'party', ...more });
+  const move = (files: FootageFile[], from: string, to: string, time: number) =>
+    noteMoved(files, new Map([[`/${from}/1.mp4`, `/${to}/1.mp4`]]), time);
+  const chapter = { files: [at('day')] };
+  const highlights = { files: move([at('archive')], 'day', 'archive', 1) };
+  const shared = filesInSections(mergeFootageLibrary([highlights, chapter]), [section('party')]);
+  expect(pathsOf(shared)).toEqual(['/archive/1.mp4']);
+  expect(pathsOf(mergeSharedFiles(chapter.files, shared, new Set()))).toEqual(['/archive/1.mp4']);
+  // Taken out of a film, it stays out.
+  expect(mergeSharedFiles([], shared, new Set(['/day/1.mp4']))).toEqual([]);
+
+  // And back again, which a film that was not open since has not heard of.
+  const back = { files: move(move([at('day')], 'day', 'archive', 1), 'archive', 'day', 2) };
+  for (const flows of [
+    [back, highlights],
+    [highlights, back],
+  ])
+    expect(pathsOf(mergeFootageLibrary(flows).files)).toEqual(['/day/1.mp4']);
 });
 
 test.each<[string, FootageFile[]]>([

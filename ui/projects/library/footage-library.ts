@@ -21,6 +21,7 @@ import { deepEqual } from '../../shared/deep-equal.ts';
 import { mapSame, withChanges } from '../../shared/keep-identity.ts';
 import { addDetectedCameras, detectCamerasFromFolders, MAX_CAMERAS } from './cameras.ts';
 import { filesWithTags, footageOf, latestTagsByPath } from './footage-tags.ts';
+import { foundSince, withoutMoved } from './moved-footage.ts';
 import { mergeSectionLists, styleLevel } from './section-styles.ts';
 
 /** One wedding's footage, shared by every film that is made of it. */
@@ -49,7 +50,7 @@ export const mergeFootageLibrary = (flows: FlowLike[]): FootageLibrary => {
     }
     for (const file of footageOf(flow)) files.set(file.path, { ...files.get(file.path), ...file });
   }
-  const tagged = [...files.values()].map((file) => {
+  const tagged = withoutMoved([...files.values()]).map((file) => {
     const known = remembered.get(file.path);
     return known ? { ...file, ...known, tag: normalizeSectionId(known.tag) || null } : file;
   });
@@ -78,15 +79,22 @@ export const mergeSharedFiles = (
   const sharedByPath = new Map(
     shared.filter((file) => file?.path).map((file) => [file.path, file]),
   );
-  const tagged = mapSame(current, (file) => {
+  const moved = foundSince(current, shared);
+  const own = mapSame(current, (file) => {
+    const path = moved.get(file?.path);
+    return path ? { ...file, path } : file;
+  });
+  const tagged = mapSame(own, (file) => {
     const source = sharedByPath.get(file?.path);
     if (!source?.tag || file.tag || file.tagTouched) return file;
     const { tag, taggedAt } = source;
     return taggedElsewhere({ ...source, ...file, tag, taggedAt });
   });
-  const present = new Set(current.map((file) => file?.path));
+  const present = new Set(own.map((file) => file?.path));
+  const wasOffered = ({ path, earlierPaths = [] }: FootageFile): boolean =>
+    [path, ...earlierPaths].some((place) => offered.has(place));
   const added = [...sharedByPath.values()]
-    .filter(({ path }) => !present.has(path) && !offered.has(path))
+    .filter((file) => !present.has(file.path) && !wasOffered(file))
     .map(taggedElsewhere);
   for (const path of sharedByPath.keys()) offered.add(path);
   return added.length > 0 ? [...tagged, ...added] : tagged;

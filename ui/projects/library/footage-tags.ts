@@ -102,7 +102,9 @@ export const filesWithTags = (
 ): FootageFile[] => {
   const wanted = new Set(tags.map(keyOf));
   const copies = new Map<string, FootageFile>();
-  for (const { path, name, duration, tag, taggedAt, submittedAt, moments } of footageOf(flow)) {
+  for (const file of footageOf(flow)) {
+    const { path, name, duration, tag, taggedAt, submittedAt, moments } = file;
+    const { earlierPaths, movedAt } = file;
     if (!tag || !wanted.has(keyOf(tag)) || copies.has(path)) continue;
     copies.set(path, {
       path,
@@ -113,6 +115,7 @@ export const filesWithTags = (
       ...(submittedAt && { submittedAt, tagTouched: true }),
       ...(moments && { moments }),
       ...(taggedAt && { taggedAt }),
+      ...(movedAt && { earlierPaths, movedAt }),
     });
   }
   return [...copies.values()];

@@ -4,6 +4,7 @@ import type { FootageFile } from '../../../common/films/footage.ts';
 import { followFiles } from '../../film/model/moved-files.ts';
 import type { FilmStore } from '../../film/saving.ts';
 import { preserveTagStamps } from '../../projects/library/footage-tags.ts';
+import { noteMoved } from '../../projects/library/moved-footage.ts';
 import { followCaptureDates } from './capture-dates.ts';
 import { createReach } from './reach.ts';
 import { type FindFilms, followRememberedTags } from './remembered-tags.ts';
@@ -24,6 +25,8 @@ export interface Footage {
   changeFiles(files: FootageFile[], moved?: Map<string, string>): void;
   /** The same for files that are no footage, such as recorders. */
   moveFiles(moved: ReadonlyMap<string, string>): void;
+  /** The same for files that another film of the wedding has found. */
+  followFiles(moved: ReadonlyMap<string, string>): void;
   /** Takes out files that nobody can read; the film names them. */
   leaveOut(paths: string[]): void;
   /** Whether the files are there now; asked before work on them begins. */
@@ -46,11 +49,22 @@ const withoutPaths = (files: FootageFile[], paths: string[]): FootageFile[] => {
     : files;
 };
 
-/** What was heard in the files is looked up anew: it is kept by where they lie. */
+/** The wedding's other films hear where this one has found its files. */
 const moveFilm = (film: FlowState, moved: ReadonlyMap<string, string>): FlowState => {
   const known = followFiles(moved)(film);
-  return { ...known, audioScan: { ...known.audioScan, map: null } };
+  const { files, submittedFiles } = known;
+  return {
+    ...known,
+    files: noteMoved(files, moved),
+    submittedFiles: submittedFiles && noteMoved(submittedFiles, moved),
+  };
 };
+
+/** What was heard in the files is looked up anew: it is kept by where they lie. */
+const withoutSound = (film: FlowState): FlowState => ({
+  ...film,
+  audioScan: { ...film.audioScan, map: null },
+});
 
 /** `onMoved` is for what lies beside the film, and what it may still be taken back to. */
 export const createFootage = (
@@ -66,11 +80,12 @@ export const createFootage = (
   return {
     state,
     changeFiles: (files, moved) => {
-      const known = moved?.size ? moveFilm(film.getState(), moved) : film.getState();
-      const stamped = preserveTagStamps(known.files, files);
+      const known = moved?.size ? withoutSound(moveFilm(film.getState(), moved)) : film.getState();
+      const now = moved?.size ? noteMoved(files, moved) : files;
+      const stamped = preserveTagStamps(known.files, now);
       film.setState({
         ...known,
-        files: files.map((file, index) =>
+        files: now.map((file, index) =>
           isProposal(file) ? file : (stamped[index] as FootageFile),
         ),
         // What was left out and is added again is looked at anew.
@@ -80,7 +95,11 @@ export const createFootage = (
       state.setState({ confirmed: true });
     },
     moveFiles: (moved) => {
-      film.setState(followFiles(moved));
+      film.setState((state) => moveFilm(state, moved));
+      onMoved(moved);
+    },
+    followFiles: (moved) => {
+      film.setState((state) => withoutSound(followFiles(moved)(state)));
       onMoved(moved);
     },
     leaveOut: (paths) => {
