@@ -113,7 +113,9 @@ test('a folder that was moved is found once for all films of its wedding', async
   await button('Highlights').click();
   stage.choose(archive);
   await button('Relink…').click();
-  await button('Relink…').waitFor({ state: 'detached' });
+  const isFound = async () =>
+    (await savedFilm(page)).files?.every(({ path }) => dirname(path) === archive);
+  await until(isFound, 'the clips');
 
   await button('Full movie').click();
   const folders = async () => {
