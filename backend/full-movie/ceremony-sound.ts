@@ -69,7 +69,7 @@ const cameraPieces = ({ src, recIn = 0, dur, start, ...span }: Span, sound: Cere
   return seen ? [pieceFrom(seen, span.in, { start, end: start + dur })] : [];
 };
 
-export const isInRounds = ({ segments }: Pick<CeremonySound, 'segments'>): boolean =>
+const isInRounds = ({ segments }: Pick<CeremonySound, 'segments'>): boolean =>
   segments.some(({ recIn }) => recIn !== undefined);
 
 export const mainSound = (sound: CeremonySound, total: number): SoundPiece[] => {

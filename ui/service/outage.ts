@@ -14,7 +14,7 @@ const isAnswering = (): Promise<boolean> =>
  * Waits for a service that is away, or was at some time since the failed work began: its last call
  * may fail only when the others are answered again. False where something else has failed.
  */
-export type OutageEnds = (isWanted: () => boolean, since: number) => Promise<boolean>;
+type OutageEnds = (isWanted: () => boolean, since: number) => Promise<boolean>;
 
 /** For one kind of work, which begins anew whenever an outage ends. */
 export const createOutageEnds = (): OutageEnds => {
