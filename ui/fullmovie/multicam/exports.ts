@@ -157,6 +157,7 @@ export const createCutExports = (host: CutHost): CutExports => {
       signal.throwIfAborted();
       const known = await findHd();
       if (known) return known;
+      signal.throwIfAborted();
       signal.addEventListener('abort', cancel);
       const film = await render();
       if (!film) throw new Error('Export cancelled');

@@ -256,6 +256,43 @@ test('the whole movie has a cut in full quality, which is made first, and names 
   expect(cut().hdOutPath).toBe('/HD.mp4');
 });
 
+test('an export that is cancelled while a sleeping drive is asked for its film renders none', async () => {
+  const zazeRenderHd = vi.fn();
+  let isPlaceKnown = false;
+  let sleeping: (() => void) | undefined;
+  const result = { cloud: true, jobId: 'job_1', video: 'film' };
+  const { movie } = openMulticam(
+    LONG,
+    { ...READY, cloudJobId: 'job_1', result, hdOutPath: '/HD.mp4' },
+    {
+      zazeRenderHd,
+      zazeRenderHdCancel: async () => ({ ok: true }),
+      fullMovieExportCancel: async () => ({ ok: true }),
+      fetchJson: async (data) => ({ ok: true, data }),
+      getFileStats: async () => {
+        if (isPlaceKnown)
+          await new Promise<void>((resolve) => {
+            sleeping = resolve;
+          });
+        return { exists: false, size: 0 };
+      },
+      fullMovieExport: async () => {
+        isPlaceKnown = true;
+        return { ok: true, file: '/whole.mp4' };
+      },
+    },
+  );
+  const whole = createWholeFilm(movie);
+  list({ status: 'done', resultUrl: 'film', edlUrl: 'edl', syncUrl: 'sync' });
+  await vi.waitFor(() => expect(movie.reports.getState().ceremony?.monitor).toBeTruthy());
+  const exporting = whole.exportFilm();
+  const wake = await vi.waitUntil(() => sleeping);
+  whole.cancel();
+  wake();
+  await exporting;
+  expect(zazeRenderHd).not.toHaveBeenCalled();
+});
+
 test('the timeline of a party is not called a ceremony', async () => {
   const names: (string | undefined)[] = [];
   const film = { cloud: true, jobId: 'job_1', video: 'film' };
