@@ -100,6 +100,17 @@ test('files that one film has found elsewhere are the same in all others, not ne
     expect(pathsOf(mergeFootageLibrary(flows).files)).toEqual(['/day/1.mp4']);
 });
 
+test('a clip of another card is not taken for one of its name that lay at the same place once', () => {
+  const first = file('/card/1.mp4', { tag: 'party', duration: 4 });
+  const moved = new Map([['/card/1.mp4', '/archive/1.mp4']]);
+  const highlights = { files: noteMoved([{ ...first, path: '/archive/1.mp4' }], moved) };
+  const chapter = { files: [{ ...first, duration: 9 }] };
+  const library = mergeFootageLibrary([highlights, chapter]);
+  expect(pathsOf(library.files)).toEqual(['/archive/1.mp4', '/card/1.mp4']);
+  const merged = mergeSharedFiles(chapter.files, library.files, new Set());
+  expect(pathsOf(merged)).toEqual(['/card/1.mp4', '/archive/1.mp4']);
+});
+
 test.each<[string, FootageFile[]]>([
   ['come', []],
   ['get their tag', [file('theirs')]],

@@ -20,6 +20,20 @@ export const noteMoved = (
 
 const timeOf = ({ movedAt = 0 }: FootageFile): number => movedAt;
 
+/** Copies of one clip may differ by a little in what their headers say. */
+const SAME_LENGTH_SECONDS = 1;
+
+/**
+ * `found` is the file itself, which lay there once. Cameras name the clips of every card alike, and
+ * the next card has others at the same place: their lengths tell them apart.
+ */
+const isMoved = (file: FootageFile, found: FootageFile | undefined): found is FootageFile => {
+  if (!found || timeOf(found) <= timeOf(file)) return false;
+  const [length, foundLength] = [file.duration ?? 0, found.duration ?? 0];
+  const areKnown = length > 0 && foundLength > 0;
+  return !areKnown || Math.abs(length - foundLength) <= SAME_LENGTH_SECONDS;
+};
+
 /** The files that lay at a path once, by that path. */
 const movedFrom = (files: FootageFile[]): Map<string, FootageFile> => {
   const latest = new Map<string, FootageFile>();
@@ -39,8 +53,7 @@ export const foundSince = (files: FootageFile[], shared: FootageFile[]): Map<str
   const present = new Set(files.map(({ path }) => path));
   for (const file of files) {
     const found = from.get(file.path);
-    if (found && timeOf(found) > timeOf(file) && !present.has(found.path))
-      moved.set(file.path, found.path);
+    if (isMoved(file, found) && !present.has(found.path)) moved.set(file.path, found.path);
   }
   return moved;
 };
@@ -48,9 +61,5 @@ export const foundSince = (files: FootageFile[], shared: FootageFile[]): Map<str
 /** Each file once: some films may still have it where it was. */
 export const withoutMoved = (files: FootageFile[]): FootageFile[] => {
   const from = movedFrom(files);
-  const isLeft = (file: FootageFile): boolean => {
-    const found = from.get(file.path);
-    return found !== undefined && timeOf(found) > timeOf(file);
-  };
-  return from.size > 0 ? files.filter((file) => !isLeft(file)) : files;
+  return from.size > 0 ? files.filter((file) => !isMoved(file, from.get(file.path))) : files;
 };
