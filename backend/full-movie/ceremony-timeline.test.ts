@@ -134,7 +134,12 @@ test('rounds of a party stand apart, each in its colour; in a whole film they fo
   const party = [0, 0, 1].map((round, index) => ({
     ...{ src: A, in: index, dur: 1, recIn: 1 + index, round },
   }));
-  const request = { edl: party, sync: { ...sync, kind: 'party' as const }, localFiles };
+  // It begins between two frames.
+  const reviewRanges = [{ start: 2.42, end: 3, reason: 'Nobody knows' }];
+  const request = {
+    ...{ edl: party, localFiles },
+    sync: { ...sync, kind: 'party' as const, reviewRanges },
+  };
   const built = await call('zaze-build-xml', request);
   if (!built.ok) throw new Error(built.error);
   expect(built.videoSlices.map(({ tlStart, label }) => [tlStart, label])).toEqual([
@@ -142,14 +147,14 @@ test('rounds of a party stand apart, each in its colour; in a whole film they fo
       [0, 'Iris'],
       [1, 'Iris'],
       [3, 'Caribbean'],
-      [3.4, 'Caribbean'],
+      [3.42, 'Caribbean'],
     ],
   ]);
   // The moment to look at stays on the pictures that the film shows then, whatever stands between rounds.
   expect(built.reviewedIndexes).toEqual([3]);
-  expect(built.reviewMarkers).toMatchObject([{ sec: 3.4 }]);
+  expect(built.reviewMarkers).toMatchObject([{ sec: 3.42 }]);
   const markers = readFileSync(built.xmlPath, 'utf8').match(/<marker>.*?<\/marker>/g);
-  expect(markers).toEqual([expect.stringContaining('<in>60</in><out>75</out>')]);
+  expect(markers).toEqual([expect.stringContaining('<in>61</in><out>75</out>')]);
   const recorder = built.audioLanes.filter(({ trackRole }) => trackRole === 'recorder');
   expect(recorder.map(({ tlStart, tlEnd, srcIn }) => [tlStart, tlEnd, srcIn])).toEqual([
     ...[
@@ -170,7 +175,7 @@ test('rounds of a party stand apart, each in its colour; in a whole film they fo
   const { cuts } = readXmeml(readFileSync(opened.file ?? '', 'utf8'));
   const pictures = cuts.filter(({ kind }) => kind === 'video');
   // The last one is split where a moment is to be looked at.
-  expect(pictures.map(({ start }) => start)).toEqual([0, 1, 2, 2.4]);
+  expect(pictures.map(({ start }) => start)).toEqual([0, 1, 2, 2.44]);
 });
 
 test('a moment that no camera filmed is marked where the film is black, in every editor', async () => {

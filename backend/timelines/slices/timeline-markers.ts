@@ -7,11 +7,11 @@ export interface TimelineMarker {
   name: string;
 }
 
-export const isOnClip = ({ start, end }: TimelineMarker, { tlStart, tlEnd }: VideoSlice): boolean =>
-  start < tlEnd && end > tlStart;
-
 /** Where no camera filmed; all others go with their clips. */
 export const markersBetweenClips = (
   markers: TimelineMarker[],
   slices: VideoSlice[],
-): TimelineMarker[] => markers.filter((marker) => !slices.some((slice) => isOnClip(marker, slice)));
+): TimelineMarker[] =>
+  markers.filter(
+    ({ start, end }) => !slices.some(({ tlStart, tlEnd }) => start < tlEnd && end > tlStart),
+  );
