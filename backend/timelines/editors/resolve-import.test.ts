@@ -94,8 +94,12 @@ test('markers count in the frames of their timeline', async () => {
   const ceremony = join(temp, 'Ceremony.xml');
   const rate = '<rate><timebase>50</timebase><ntsc>FALSE</ntsc></rate>';
   writeFileSync(ceremony, `<xmeml><sequence>${rate}</sequence></xmeml>`);
-  await runResolveImport(app, { xmlPath: ceremony, markers: [{ sec: 12.3 }] });
-  expect(callsOf('AddMarker')).toEqual([[615, 'Sky', 'Review', '', 1]]);
+  // The second one is between two frames: the clip under it begins with the later.
+  await runResolveImport(app, { xmlPath: ceremony, markers: [{ sec: 12.3 }, { sec: 1.13 }] });
+  expect(callsOf('AddMarker')).toEqual([
+    [615, 'Sky', 'Review', '', 1],
+    [57, 'Sky', 'Review', '', 1],
+  ]);
 });
 
 test.each([

@@ -1,4 +1,5 @@
 import type { ReviewMarker } from '../../../common/bridge/timelines.ts';
+import { framesAt } from '../timeline-frames.ts';
 
 export interface ResolveTimeline {
   xmlPath: string;
@@ -22,12 +23,12 @@ const isPlace = (place: number): boolean => Number.isSafeInteger(place) && place
 
 /** The program that brings a timeline into the running DaVinci Resolve and prints how it went. */
 export const buildResolvePython = (timeline: ResolveTimeline): string => {
-  const { fps } = timeline;
+  const frames = framesAt(timeline.fps);
   const colors = Object.entries(timeline.clipColors)
     .map(([place, color]): [number, string] => [Number(place), textOf(color)])
     .filter(([place]) => isPlace(place));
   const markers = timeline.markers.map(({ sec, name, note }) => [
-    Math.round((Number(sec) || 0) * fps),
+    frames(Number(sec) || 0),
     textOf(name || 'Review'),
     textOf(note ?? ''),
   ]);
