@@ -1,6 +1,5 @@
 import { PosterTile } from '../../media/posters/poster-tile.tsx';
 
-/** No even number: of cuts that change between two cameras, all would be of one. */
 const MOST_CUTS = 19;
 
 export interface ShownCut {
@@ -11,19 +10,26 @@ export interface ShownCut {
   length: number;
 }
 
-/** A film at a glance: cuts from all of it, as wide as they are long. */
-export const Cuts = ({ cuts }: { cuts: ShownCut[] }) => {
-  const step = Math.max(1, cuts.length / MOST_CUTS);
-  const shown = cuts.filter(
-    (_, index) => Math.floor(index / step) !== Math.floor((index - 1) / step),
-  );
-  return (
-    <div className="hm-cuts" aria-hidden="true">
-      {shown.map(({ file, at, length }) => (
-        <div key={`${file} ${at}`} style={{ flexGrow: length }}>
-          <PosterTile path={file} clipId={file} at={at} lazy />
-        </div>
-      ))}
-    </div>
-  );
+/**
+ * Cuts from all of the film, each from another place of its stretch: cameras take turns, and the first
+ * ones of all stretches could be of one camera.
+ */
+const cutsFromAll = (cuts: ShownCut[]): ShownCut[] => {
+  const count = Math.min(cuts.length, MOST_CUTS);
+  const stretch = cuts.length / count;
+  return Array.from({ length: count }, (_, index) => {
+    const from = Math.floor(index * stretch);
+    return cuts[from + (index % Math.floor(stretch))] as ShownCut;
+  });
 };
+
+/** A film at a glance: cuts from all of it, as wide as they are long. */
+export const Cuts = ({ cuts }: { cuts: ShownCut[] }) => (
+  <div className="hm-cuts" aria-hidden="true">
+    {cutsFromAll(cuts).map(({ file, at, length }) => (
+      <div key={`${file} ${at}`} style={{ flexGrow: length }}>
+        <PosterTile path={file} clipId={file} at={at} lazy />
+      </div>
+    ))}
+  </div>
+);
