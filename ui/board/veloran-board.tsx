@@ -20,7 +20,7 @@ const NoticeLine = () => {
 interface Props {
   board: Board;
   visible: boolean;
-  /** Its first round is still made. */
+  /** The film's first round is still being made. */
   concealed: boolean;
   /** A film could not be built: its sections ask for more than there is. */
   onAdjustSections: () => void;

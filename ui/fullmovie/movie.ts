@@ -69,7 +69,7 @@ export interface MovieParts extends Account {
   onOpenProject?: (id: string) => void;
 }
 
-/** Those that are open, by their projects. */
+/** The open movies, by their projects. */
 const openMovies = new Map<string, Movie>();
 
 /** For what outlives a movie's screen, such as a notice: the movie may have been opened again since. */

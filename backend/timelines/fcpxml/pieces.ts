@@ -62,7 +62,7 @@ export const soundXml = (
 
 const FLAGGED = 'Tovix · marked for replacement';
 
-/** It stands at a time of the clip that holds it. */
+/** A marker stands at a time of the clip that holds it. */
 export const markerXml = (start: string, rate: Rational, value: string): string =>
   element('marker', { start, duration: frameTime(1, rate), value, completed: 0 });
 

@@ -48,7 +48,7 @@ const keepRunError = ({ film, run }: Flow): void => {
   });
 };
 
-/** It may be renamed while it works. */
+/** A chapter may be renamed while its film is made. */
 const nameNow = ({ record }: Movie, { id, name = '' }: FullMovieChapter): string =>
   record.getState().chapters.find((own) => own.id === id)?.name ?? name;
 

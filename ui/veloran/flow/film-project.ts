@@ -107,7 +107,7 @@ const leftCopyOf = (
 ): string | undefined => {
   if (!review || !cloudJobId) return undefined;
   const copy = projects.find(({ id }) => id === projectIdOfJob(cloudJobId));
-  // Its user may have gone on with it to another film, and of one that cannot be read nothing is known.
+  // Somebody may have made another film of the copy since, and of one that cannot be read nothing is known.
   const isLeftCopy = copy?.cloudJobId === cloudJobId && !copy.hasBoard && copy.id !== projectId;
   return isLeftCopy ? copy.id : undefined;
 };
