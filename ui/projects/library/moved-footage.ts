@@ -20,19 +20,20 @@ export const noteMoved = (
 
 const timeOf = ({ movedAt = 0 }: FootageFile): number => movedAt;
 
-/** Copies of one clip may differ by a little in what their headers say. */
 const SAME_LENGTH_SECONDS = 1;
+
+/** Copies of one clip may differ by a little in what their headers say. Null: nobody knows both lengths. */
+export const haveSameLength = (length = 0, other = 0): boolean | null =>
+  length > 0 && other > 0 ? Math.abs(length - other) <= SAME_LENGTH_SECONDS : null;
 
 /**
  * `found` is the file itself, which lay there once. Cameras name the clips of every card alike, and
  * the next card has others at the same place: their lengths tell them apart.
  */
-const isMoved = (file: FootageFile, found: FootageFile | undefined): found is FootageFile => {
-  if (!found || timeOf(found) <= timeOf(file)) return false;
-  const [length, foundLength] = [file.duration ?? 0, found.duration ?? 0];
-  const areKnown = length > 0 && foundLength > 0;
-  return !areKnown || Math.abs(length - foundLength) <= SAME_LENGTH_SECONDS;
-};
+const isMoved = (file: FootageFile, found: FootageFile | undefined): found is FootageFile =>
+  found !== undefined &&
+  timeOf(found) > timeOf(file) &&
+  (haveSameLength(file.duration, found.duration) ?? true);
 
 /** The files that lay at a path once, by that path. */
 const movedFrom = (files: FootageFile[]): Map<string, FootageFile> => {

@@ -1,10 +1,8 @@
+import { haveSameLength } from '../../../projects/library/moved-footage.ts';
 import { baseName, folderOf } from '../../../shared/base-name.ts';
 import type { PoolClip } from './clips.ts';
 
 /** Which of the files that are found belongs to which clip. */
-
-/** Copies of one clip may differ by a little in what their headers say. */
-const SAME_LENGTH_SECONDS = 1;
 
 export type OfflineClip = Pick<PoolClip, 'id' | 'path' | 'duration'>;
 
@@ -17,9 +15,7 @@ export interface Claim {
 }
 
 const fits = ({ clip }: Claim, length: number, isAlone: boolean): boolean =>
-  clip.duration > 0 && length > 0
-    ? Math.abs(clip.duration - length) <= SAME_LENGTH_SECONDS
-    : isAlone;
+  haveSameLength(clip.duration, length) ?? isAlone;
 
 /**
  * Cameras name the clips of every card alike, and the path is what tells them apart: no two clips
