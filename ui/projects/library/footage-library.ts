@@ -2,6 +2,7 @@ import type { FootageFile } from '../../../common/films/footage.ts';
 import type { StoredDupScan } from '../../../common/films/footage-scan.ts';
 import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { Section } from '../../../common/films/sections.ts';
+import { mapTexts } from '../../../common/map-texts.ts';
 import type { FlowLike } from '../../../common/projects/flow-like.ts';
 import type {
   ChapterEngine,
@@ -134,11 +135,22 @@ export const DEFAULT_CAMERAS: MulticamCamera[] = [
   { id: 'b', name: 'Camera B', role: 'wide', files: [] },
 ];
 
+/** What came to its cameras from the wedding's footage, where that lies now. */
+const followShared = <Part extends MulticamPart | null | undefined>(
+  live: Part,
+  shared: FootageFile[],
+): Part => {
+  const offered = (live?.sharedOfferedPaths ?? []).map((path) => ({ path, name: '' }));
+  const moved = foundSince(offered, shared);
+  return moved.size > 0 ? mapTexts(live, (text) => moved.get(text) ?? text) : live;
+};
+
 const shareIntoMulticam = (
-  live: MulticamPart | null | undefined,
-  footage: FootageFile[],
+  before: MulticamPart | null | undefined,
+  { footage, shared }: { footage: FootageFile[]; shared: FootageFile[] },
 ): MulticamPart | null | undefined => {
-  if (live?.result || live?.cloudId || live?.cloudJobId) return live;
+  if (before?.result || before?.cloudId || before?.cloudJobId) return before;
+  const live = followShared(before, shared);
   const offered = new Set(live?.sharedOfferedPaths);
   // To find cameras in a whole wedding's folders takes long.
   if (footage.every(({ path }) => offered.has(path))) return live;
@@ -184,7 +196,7 @@ export const shareLibraryFootage = (
   const known = uncutFootage(uncut, sections[0]?.id);
   const footage = uncut.result ? known : mergeSharedFiles(known, shared, uncutOffered);
 
-  const live = shareIntoMulticam(chapter.live, files);
+  const live = shareIntoMulticam(chapter.live, { footage: files, shared });
   const result: FullMovieChapter = {
     ...chapter,
     flow: { ...chapter.flow, files, sections },
