@@ -4,10 +4,7 @@ import { useMulticam } from './context.ts';
 
 /** Whether files are looked at that were chosen for this camera; null: for the recorder. */
 export const useIsChecked = (cameraId: string | null): boolean =>
-  useStore(
-    useMulticam().setup.state,
-    ({ isChecking, checkedId }) => isChecking && checkedId === cameraId,
-  );
+  useStore(useMulticam().setup.state, ({ checkedIds }) => checkedIds.includes(cameraId));
 
 /** Stands where the files will be told of, so that nothing moves. */
 export const Checking = () => (

@@ -137,6 +137,22 @@ test('two additions at once lose none of each other’s files', async () => {
   expect(cut().cameras[0]?.files).toEqual(['/1/A.MP4', '/1/B.MP4']);
 });
 
+test('files that are dropped on two cameras are told of at both until each has its own', async () => {
+  const answers: (() => void)[] = [];
+  const { multicam } = openMulticam(LONG, READY, {
+    validateVideoFiles: (validPaths) =>
+      new Promise((resolve) => {
+        answers.push(() => resolve({ validPaths, invalidPaths: [] }));
+      }),
+  });
+  const { addCameraFiles, state } = multicam.setup;
+  const [, second] = ['/3/A.MP4', '/3/B.MP4'].map((path, index) => addCameraFiles(index, [path]));
+  expect(state.getState().checkedIds).toEqual(['a', 'b']);
+  answers[1]?.();
+  await second;
+  expect(state.getState()).toMatchObject({ isChecking: true, checkedIds: ['a'] });
+});
+
 test('recorders too short together are taken, and refused at the start; several become one track', async () => {
   const minutes: Record<string, number> = { ...LONG, '/R1.WAV': 4, '/R2.WAV': 5 };
   const prepareCeremonyRecorders = vi.fn(

@@ -35,8 +35,8 @@ export interface SetupState {
   recorderMessage: string;
   /** Files are looked at: nothing starts meanwhile. */
   isChecking: boolean;
-  /** The camera that they are for; null: the recorder. */
-  checkedId: string | null;
+  /** The cameras that they are for; null: the recorder. */
+  checkedIds: (string | null)[];
   /** What was offered to the cameras last. */
   importedPaths: string[];
   /** Of the files that were looked at. */
@@ -98,7 +98,7 @@ export const createSetup = ({ cut, change }: CutHost, { run }: Pick<Cut, 'run'>)
     cameraMessage: '',
     recorderMessage: '',
     isChecking: false,
-    checkedId: null,
+    checkedIds: [],
     importedPaths: [],
     lengths: {},
   }));
@@ -108,18 +108,18 @@ export const createSetup = ({ cut, change }: CutHost, { run }: Pick<Cut, 'run'>)
   const learn = (found: DurationByPath): void =>
     state.setState(({ lengths }) => ({ lengths: { ...lengths, ...found } }));
 
-  let checks = 0;
+  const setChecked = (checkedIds: (string | null)[]): void =>
+    state.setState({ isChecking: checkedIds.length > 0, checkedIds });
   const whileChecking = async <Result>(
-    checkedId: string | null,
+    cameraId: string | null,
     check: () => Promise<Result>,
   ): Promise<Result> => {
-    checks += 1;
-    state.setState({ isChecking: true, checkedId });
+    setChecked([...state.getState().checkedIds, cameraId]);
     try {
       return await check();
     } finally {
-      checks -= 1;
-      state.setState({ isChecking: checks > 0 });
+      const { checkedIds } = state.getState();
+      setChecked(checkedIds.toSpliced(checkedIds.indexOf(cameraId), 1));
     }
   };
 
