@@ -75,7 +75,7 @@ export const devtoolsAddress = (userData: string): string | null => {
   return port ? `http://127.0.0.1:${port}` : null;
 };
 
-const isMainPage = ({ url }: { url: string }): boolean =>
+export const isMainPage = ({ url }: { url: string }): boolean =>
   /^http:\/\/(tovix\.localhost|localhost:\d+)\/(?!_shell)/.test(url);
 
 /** The main page as the browser lists it, with the address to drive it by. */

@@ -22,6 +22,7 @@ import { tellOfUnfinishedMovie } from './opening/unfinished-movie.ts';
 import { areReelsEnabled, useProduct } from './product.ts';
 import { followFilms } from './projects/saved-films.ts';
 import { OpenQuestion } from './question.tsx';
+import { followShownProduct } from './shown-product.ts';
 import { enterSignedIn, restoreSignIn, signOut, useSignedIn } from './sign-in-state.ts';
 import { FilmStatus } from './status/film-status.tsx';
 import { MediaPoolStatus } from './status/media-pool-status.tsx';
@@ -78,6 +79,7 @@ const Frame = () => {
   useEffect(followMediaPoolWork, []);
   useEffect(localReels.follow, []);
   useEffect(followShortcuts, []);
+  useEffect(followShownProduct, []);
   useEffect(openWaitingLink, []);
   useEffect(() => void reopenMovie(), []);
   useEffect(tellOfUnfinishedMovie, []);

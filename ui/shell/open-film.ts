@@ -7,9 +7,8 @@ import { tovixProjectStorage } from '../projects/storage/tovix-project-storage.t
 import { getUserId, useSession } from '../service/session.ts';
 import type { StillCurrent } from '../shared/latest-run.ts';
 import { createHighlights, type Highlights } from '../veloran/flow/highlights.ts';
-import { showProduct, useProduct } from './product.ts';
+import { showProduct } from './product.ts';
 import { askUser } from './question.tsx';
-import { stayOn } from './resume.ts';
 import { showView } from './view.ts';
 
 const NOTICE_MS = 20_000;
@@ -54,15 +53,8 @@ export const openFilm = (remove: Highlights['remove']): Highlights => {
     ...flow,
     open: () => {
       useOpenFilm.setState({ flow });
-      const stay = () => {
-        const { songs, files } = flow.film.getState();
-        if (songs.length + files.length > 0 && useProduct.getState().mode === 'highlights')
-          stayOn('highlights');
-      };
-      window.addEventListener('pagehide', stay);
       const close = flow.open();
       return () => {
-        window.removeEventListener('pagehide', stay);
         close();
         if (useOpenFilm.getState().flow === flow) useOpenFilm.setState({ flow: null });
       };

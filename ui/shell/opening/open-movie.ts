@@ -31,7 +31,6 @@ import { getUserId } from '../../service/session.ts';
 import { parseStored, readStoredLater } from '../../shared/stored-json.ts';
 import { useOpenFilm } from '../open-film.ts';
 import { useProduct } from '../product.ts';
-import { stayOn } from '../resume.ts';
 import { putMovie, useOpenMovie } from '../shown-movie.ts';
 
 /** The open movie as the highlights see it: its footage and the film it shares it with. */
@@ -71,14 +70,8 @@ export const beginMovie = (onOpenProject: (id: string) => void): Movie => {
       };
       shareFootage();
       const stopAdopting = useProduct.subscribe(shareFootage);
-      const stay = () => {
-        const { projectId: id } = useOpenMovie.getState();
-        if (id && useProduct.getState().mode === 'full-movie') stayOn('full-movie', id);
-      };
-      window.addEventListener('pagehide', stay);
       const close = movie.open();
       return () => {
-        window.removeEventListener('pagehide', stay);
         stopAdopting();
         close();
         if (useOpenMovie.getState().movie === movie) useOpenMovie.setState({ movie: null });
