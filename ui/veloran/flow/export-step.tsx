@@ -54,7 +54,7 @@ export const FilmStatus = ({ onGenerate, onBack, isReady = false }: StatusProps)
 
 /** A film that was given up for a new one, which did not come: its project still has it. */
 const useWayBack = (): (() => void) | undefined => {
-  const { making, projects } = useHighlights();
+  const { making, project, projects } = useHighlights();
   const projectId = useFilm((film) => film.projectId);
   const hasReview = useFilm(({ review }) => review !== null);
   const isStopped = useStore(making, ({ what }) => what === null) && !hasReview;
@@ -63,6 +63,8 @@ const useWayBack = (): (() => void) | undefined => {
     let isWanted = isStopped;
     setHasFilm(false);
     const look = async () => {
+      // A film that was given up a moment ago may be on its way there.
+      await project.saveMeanwhile();
       const own = (await projects.list()).find(({ id }) => id === projectId);
       if (isWanted) setHasFilm(own?.hasBoard === true);
     };
@@ -71,7 +73,7 @@ const useWayBack = (): (() => void) | undefined => {
     return () => {
       isWanted = false;
     };
-  }, [projects, projectId, isStopped]);
+  }, [project, projects, projectId, isStopped]);
   return hasFilm ? () => void projects.open(projectId) : undefined;
 };
 

@@ -16,7 +16,6 @@ import { putWorkingFilm, type WorkingFilm } from '../../film/working-film.ts';
 import { projectIdOfJob } from '../../projects/library/flow-copies.ts';
 import { weddingDateText } from '../../projects/library/wedding-date.ts';
 import type { ProjectStorage, StorageWrites } from '../../projects/storage/project-storage.ts';
-import { createRuns } from '../../shared/latest-run.ts';
 import { parseStored, readStored } from '../../shared/stored-json.ts';
 
 /** The film that is worked on, as one of its owner's projects. */
@@ -130,10 +129,11 @@ export const createFilmProject = (parts: Parts): FilmProject => {
   const { userScopedKey } = keys;
   const { songs, files, cloudJobId, review } = film.getState();
   const isNewProject = songs.length + files.length === 0 && !cloudJobId && !review;
-  const saves = createRuns();
   let savedFilm: FlowState | null = null;
   let savedSurroundings = '';
   let isLeft = false;
+  /** As it was with the board that it gave up for a new one, until its project has that. */
+  let givenUp: FlowState | null = null;
 
   const layoutKey = () => userScopedKey(BOARD_LAYOUT_KEY);
   const sectionsKey = () => userScopedKey(POOL_SECTIONS_KEY);
@@ -181,8 +181,7 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     return { ...now, hasBoard: true, flow: { ...flow, ...board } };
   };
 
-  const save = (): void => {
-    const state = film.getState();
+  const saveNow = (state: FlowState): void => {
     // What the page's end still changes, as by giving up an upload, would be saved with the layout of
     // the film that was put in this one's place.
     if (isLeft || hasNothing(state)) return;
@@ -203,6 +202,12 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     savedSurroundings = JSON.stringify(surroundings);
   };
 
+  const save = (): void => {
+    if (givenUp) saveNow(givenUp);
+    givenUp = null;
+    saveNow(film.getState());
+  };
+
   /** The store has the film already, as soon as its last changes are there. */
   const saveFilm = async (project: ProjectRecord): Promise<void> => {
     const { flow: _flow, ...facts } = project;
@@ -210,43 +215,56 @@ export const createFilmProject = (parts: Parts): FilmProject => {
     await saving.begin();
     // It was saved for the last time, and another film lies under its key by now.
     if (isLeft) return;
-    // A film that gave up its board meanwhile, for a new one, must not take it from the project.
-    const hasLostBoard = Boolean(project.flow.review) && !film.getState().review;
+    // A film that gave up its board, for a new one, must not take it from the project too.
+    const { review, cloudJobId } = film.getState();
+    const hasLostBoard =
+      Boolean(project.flow.review) && !(review && cloudJobId === project.flow.cloudJobId);
     const isKnown =
       !hasLostBoard &&
       (await writes.request({ op: 'save-film', key, project: facts, without: ELSEWHERE }));
     if (!isKnown && !isLeft) await writes.request({ op: 'save', project });
   };
 
-  const saveMeanwhile = async (): Promise<void> => {
-    const { projectId: id } = film.getState();
-    const still = saves.begin();
+  const saveLater = async (state: FlowState): Promise<void> => {
     const projects = await writes.request({ op: 'list' });
-    const known = projects.find((project) => project.id === id);
-    const withBoard = losesBoard(film.getState(), known)
-      ? await writes.request({ op: 'load', id })
-      : null;
+    const known = projects.find(({ id }) => id === state.projectId);
     const surroundings = {
       boardLayout: parseStored(await storage.readItem(layoutKey())),
       poolSections: parseStored(await storage.readItem(sectionsKey())),
     } as Surroundings;
-    const state = film.getState();
     const isSaved =
       known && state === savedFilm && JSON.stringify(surroundings) === savedSurroundings;
-    if (!still() || isLeft || hasNothing(state) || isSaved) return;
+    if (isLeft || hasNothing(state) || isSaved) return;
     const now = record(state, known, surroundings);
-    const before = replacesFilm(state, known) ? await writes.request({ op: 'load', id }) : null;
-    const replaced = before && replacedProject(before, projects);
+    const isReplaced = replacesFilm(state, known);
+    const before =
+      isReplaced || losesBoard(state, known)
+        ? await writes.request({ op: 'load', id: state.projectId })
+        : null;
+    const replaced = isReplaced && before ? replacedProject(before, projects) : null;
     if (replaced) await writes.request({ op: 'save', project: replaced });
-    if (!still() || isLeft) return;
-    if (withBoard && !state.review)
-      await writes.request({ op: 'save', project: besideBoard(withBoard, now) });
+    if (isLeft) return;
+    if (before && !isReplaced)
+      await writes.request({ op: 'save', project: besideBoard(before, now) });
     else await saveFilm(now);
     const copy = leftCopyOf(state, projects);
     if (copy) await writes.request({ op: 'delete', id: copy });
-    if (!still()) return;
     savedFilm = state;
     savedSurroundings = JSON.stringify(surroundings);
+  };
+
+  const saveBoth = async (): Promise<void> => {
+    const board = givenUp;
+    if (board) await saveLater(board);
+    if (givenUp === board) givenUp = null;
+    await saveLater(film.getState());
+  };
+
+  let lastSave = Promise.resolve();
+  /** One after the other: of two at once, the later one would not know yet that the project has a board. */
+  const saveMeanwhile = (): Promise<void> => {
+    lastSave = lastSave.catch(() => {}).then(saveBoth);
+    return lastSave;
   };
 
   const saveApart = (): void => {
@@ -333,7 +351,10 @@ export const createFilmProject = (parts: Parts): FilmProject => {
         await saveMeanwhile().catch(saveSoon);
         isSaving = false;
       };
-      const stop = film.subscribe(saveSoon);
+      const stop = film.subscribe((now, before) => {
+        if (before.review && !now.review && before !== savedFilm) givenUp = before;
+        saveSoon();
+      });
       window.addEventListener('beforeunload', saveLast);
       return () => {
         isOver = true;

@@ -330,6 +330,23 @@ test('a film that is made anew several times leaves every one that its user work
   ).toEqual(jobs);
 });
 
+test('a board that is given up at any moment of its saving is in its project', async () => {
+  const files = [clip('/a.mp4')];
+  for (let steps = 0; steps < 40; steps++) {
+    const projectId = `proj_${steps}`;
+    storage.setItem(FLOW, JSON.stringify({ projectId, files }));
+    const { film, project, close } = open();
+    await project.saveMeanwhile();
+    film.setState({ review: board, cloudJobId: 'job_11111111' });
+    const saved = project.saveMeanwhile();
+    for (let step = 0; step < steps; step++) await null;
+    film.setState({ review: null, cloudJobId: null });
+    await Promise.all([saved, project.saveMeanwhile()]);
+    expect(storage.loadProject(projectId)?.flow, `${steps} steps`).toMatchObject({ review: board });
+    close();
+  }
+});
+
 test('what is done after a new film was given up is kept, and so is the board before it', async () => {
   const flow = { files: [clip('/a.mp4')], cloudJobId: 'job_11111111', review: board };
   saveProject('proj_a', flow);
