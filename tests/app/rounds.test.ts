@@ -153,6 +153,11 @@ test('three rounds outlive the application, and a lost one is made again as it w
       film.evaluate((video) => 'videoWidth' in video && video.videoWidth),
     'the film in the monitor',
   );
+  // The cuts for the other song come by themselves, and are a step of their own to take back.
+  await until(async () => {
+    const { songs: own, boardPlanInput } = await savedFilm(page);
+    return own?.[0]?.path && boardPlanInput?.includes(own[0].path);
+  }, 'the cuts for the other song');
   await page.getByRole('button', { name: 'Remove this round' }).last().press('Enter');
   await roundsOf(2);
   // The keyboard goes on from the round that is left, not from the top of the window.
