@@ -139,7 +139,9 @@ test('tags outlive a reload in the middle, and clips their drive', async () => {
   await page.getByRole('button', { name: 'Relink…' }).click();
   await offline.waitFor({ state: 'hidden' });
   await until(async () => {
-    const film = JSON.stringify(await savedFilm(page));
+    // Clips keep in mind where they lay, for the wedding's other films.
+    const paths = (name: string, value: unknown) => (name === 'earlierPaths' ? undefined : value);
+    const film = JSON.stringify(await savedFilm(page), paths);
     return film.includes(`${drive} away/`) && !film.includes(`${drive}/`);
   }, 'the new paths everywhere');
   expect(await counts()).toBe('3 selected · 12 clips');
