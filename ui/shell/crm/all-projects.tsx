@@ -20,7 +20,7 @@ const startNewFilm = (): void => {
   const { flow } = useOpenFilm.getState();
   // An upload ends only when its user agrees.
   if (flow?.run.isSending()) flow.newProjectQuestion.setState({ open: true });
-  else flow?.projects.startNew();
+  else void flow?.projects.startNew();
 };
 
 interface Props {

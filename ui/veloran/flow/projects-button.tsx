@@ -72,7 +72,10 @@ export const ProjectsButton = ({ projectId }: { projectId: string }) => {
         message={run.isSending() ? QUESTION + STOPS : QUESTION}
         confirmLabel="New project"
         onCancel={() => ask(false)}
-        onConfirm={projects.startNew}
+        onConfirm={() => {
+          ask(false);
+          void projects.startNew();
+        }}
       />
     </>
   );

@@ -178,7 +178,7 @@ test('of films that are opened one after the other only the last one opens', asy
 
   const late = open();
   const opening = late.projects.open('proj_b');
-  late.projects.startNew();
+  await late.projects.startNew();
   expect([await opening, late.reload.mock.calls.length]).toEqual([false, 1]);
   expect(open().film.getState().files).toEqual([]);
 });
@@ -212,7 +212,7 @@ test.each([
   storage.startFreshSession();
   const { projects } = open();
   if (next) await projects.open(next);
-  else projects.startNew();
+  else await projects.startNew();
 
   storage.finishWrites();
   storage = loadStorage();
@@ -220,13 +220,24 @@ test.each([
   expect(readStored(storage, LAYOUT)).toBeNull();
 });
 
-test('a film whose project was removed is saved again for a new one, as its editor is told', () => {
+test('a film whose project was removed is saved again for a new one, as its editor is told', async () => {
   storage.setItem(FLOW, JSON.stringify({ projectId: 'proj_a', files: [clip('/a.mp4')] }));
   const { project, projects } = open();
   project.save();
   storage.deleteProject('proj_a');
-  projects.startNew();
+  await projects.startNew();
   expect(storage.loadProject('proj_a')?.flow).toMatchObject({ files: [clip('/a.mp4')] });
+});
+
+test('a new project begins without the page waiting for the film that is left', async () => {
+  storage.setItem(FLOW, JSON.stringify({ projectId: 'proj_a', files: [clip('/a.mp4')] }));
+  const { film, projects } = open();
+  film.setState({ weddingDate: '2026-06-20' });
+  blocked.length = 0;
+  await projects.startNew();
+  expect(blocked).toEqual([]);
+  expect(storage.loadProject('proj_a')?.flow.weddingDate).toBe('2026-06-20');
+  expect(open().film.getState().files).toEqual([]);
 });
 
 test('a film that cannot make room for another one goes on', async () => {

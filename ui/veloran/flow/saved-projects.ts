@@ -26,8 +26,8 @@ export interface SavedProjects {
   show(film: WorkingFilm, still?: StillCurrent): Promise<boolean>;
   /** What is being opened no longer is. */
   drop(): void;
-  /** Saves the open film and begins anew on an empty one. */
-  startNew(): void;
+  /** Saves the open film and begins anew on an empty one, unless it can't be stored. */
+  startNew(): Promise<void>;
 }
 
 interface Parts extends FilmKeys {
@@ -55,18 +55,22 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
     return storage.loadProject(id);
   };
 
-  const show = async (film: WorkingFilm, still: StillCurrent = () => true): Promise<boolean> => {
+  /** Puts a film in the place of the open one, and holds up nobody meanwhile. */
+  const put = async (film: WorkingFilm, isWanted: () => Promise<boolean>): Promise<boolean> => {
     const isLast = openings.begin();
     const entries = workingFilmEntries(parts, film);
     const restored = await restoreInSteps(film.flow);
     // What fails is told when the open film is left.
     await project.saveMeanwhile().catch(() => {});
     await storage.readAhead([...SURROUNDINGS.map(userScopedKey), ...keysOfBoard(film.flow)]);
-    if (!isLast() || !still() || !(await mayStop())) return false;
-    if (!isLast() || !still() || !project.replaceBySaved(entries)) return false;
+    if (!isLast() || !(await isWanted())) return false;
+    if (!isLast() || !project.replaceBySaved(entries)) return false;
     reload(restored);
     return true;
   };
+
+  const show = (film: WorkingFilm, still: StillCurrent = () => true): Promise<boolean> =>
+    put(film, async () => still() && (await mayStop()) && still());
 
   return {
     list: () => storage.request({ op: 'list' }),
@@ -94,16 +98,8 @@ export const createSavedProjects = (parts: Parts): SavedProjects => {
 
     drop: openings.drop,
 
-    startNew: () => {
-      openings.drop();
-      try {
-        // Whoever removed the open film from the list meanwhile was told that it will be there.
-        project.save();
-      } catch {
-        // The storage told the user.
-        return;
-      }
-      if (project.replace(null)) reload();
+    startNew: async () => {
+      await put({ flow: {} }, async () => true);
     },
   };
 };
