@@ -5,13 +5,14 @@ import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config
 const PAGES = '{common,studio,ui}/**/*.test.{ts,tsx}';
 const APPLICATION = 'tests/app/**/*.test.ts';
 const SPEED = 'tests/speed/**/*.test.ts';
+const SET_UP = 'tests/support/set-up.ts';
 
 /** Where a test lies tells of which kind it is. */
 const KINDS: TestProjectInlineConfiguration['test'][] = [
   // The real application, driven through its window.
   { name: 'application', include: [APPLICATION] },
   // Rules and stores.
-  { name: 'pages', include: [PAGES] },
+  { name: 'pages', include: [PAGES], setupFiles: [SET_UP, 'tests/support/end-waits.ts'] },
   // All others start programs and servers.
   {
     name: 'programs',
@@ -26,7 +27,7 @@ export default defineConfig({
   plugins: [react()],
   test: {
     globalSetup: 'tests/support/light-ffmpeg.ts',
-    setupFiles: 'tests/support/set-up.ts',
+    setupFiles: SET_UP,
     // More of them only take the processors from each other's programs.
     maxWorkers: availableParallelism(),
     // To start one and load its packages takes longer than many a file's tests: files share them.

@@ -174,7 +174,7 @@ test.each([
   const whole = ended();
   answer = pauses(3);
   const broken = ended();
-  await vi.runAllTimersAsync();
+  await vi.advanceTimersByTimeAsync(parts.length * 15_000);
   vi.useRealTimers();
   expect(await whole).toEqual([0, 1, 2, 3, 4, 5, 6, 7, 8, 9]);
   expect(await broken).toBe('given up');
