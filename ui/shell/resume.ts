@@ -1,7 +1,6 @@
 import { type Product, readProduct, storedProduct } from './product-names.ts';
 
 const RESUME_KEY = 'tovix.resume.product.v1';
-
 const MOVIE_KEY = 'tovix.resume.movie.v1';
 
 /** What a page goes on with once it is loaded anew. */

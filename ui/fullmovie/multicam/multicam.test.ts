@@ -375,6 +375,20 @@ test('a cut that was begun anew can be brought back', () => {
   expect(cut()).toEqual(before);
 });
 
+test('a cut comes back into its movie as that was opened again since', () => {
+  const { multicam, movie, cut } = openMulticam(LONG, READY);
+  const before = cut();
+  multicam.making.reset();
+  const [undo] = useToastList.getState().slice(-1);
+  const again = createMovie({ ...movie.account, projectId: movie.projectId, initial: {} });
+  const close = again.open();
+  again.changeChapters((chapters) => chapters.slice(0, 2));
+  undo?.action?.onClick?.();
+  expect(again.record.getState().ceremony).toEqual(before);
+  expect(again.record.getState().chapters).toHaveLength(2);
+  close();
+});
+
 test('a cut that comes back ends the one that was begun in its place', async () => {
   const film = { cloud: true, jobId: 'job_0', video: 'film' };
   const { page, multicam, movie, cut } = openMulticam(
