@@ -70,7 +70,6 @@ test('an outro is made on its page, plays in the monitor, and is there when its 
   await page.reload();
   await status('Done');
   await page.getByRole('button', { name: 'Show projects' }).click();
-  await page.getByRole('tab', { name: /Full movie/ }).click();
   await page.getByRole('button', { name: /^Open project/ }).click();
   await status('Done');
   expect(await chapter().count()).toBe(1);

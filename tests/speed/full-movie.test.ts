@@ -47,7 +47,6 @@ test('a full movie of 12 chapters and 2,000 clips is opened and changed without 
   const cards = page.locator('.hm-card');
   const open = async () => {
     await page.getByRole('button', { name: 'Show projects' }).click();
-    await page.getByRole('tab', { name: /Full movie/ }).click();
     await page.getByRole('button', { name: /^Open project/ }).click();
     await until(async () => (await cards.count()) === CHAPTERS, 'all chapters');
     // Its chapters begin one after the other, and it is saved.

@@ -14,6 +14,7 @@ import {
 import { projectOfJob } from '../../projects/jobs/project-of-job.ts';
 import { SERVICE_UNHEARD, useProjectsAndJobs } from '../../projects/jobs/projects-and-jobs.ts';
 import { savedProjectForJob } from '../opening/project-order.ts';
+import { useProduct } from '../product.ts';
 import { filmsWithoutJob, jobsToShow } from '../projects-list/films-without-job.ts';
 import {
   buildProjectRows,
@@ -38,6 +39,12 @@ const tabs: { id: ProductKind; label: string }[] = [
   { id: 'full-movie', label: 'Full movie' },
   { id: 'reels', label: 'Reels' },
 ];
+
+/** Who comes from a product looks for its films. */
+const openKind = (): ProductKind => {
+  const { mode } = useProduct.getState();
+  return mode === 'media-pool' ? 'highlights' : mode;
+};
 
 /** When the footage was filmed, asked for once for each set of paths. */
 const useCaptureTimes = (paths: string[]): CaptureTimes => {
@@ -103,7 +110,7 @@ export const ProjectsView = () => {
   const isLoading = useProjectsAndJobs((lists) => !lists.projectsLoaded || !lists.jobsLoaded);
   const isUnheard = useProjectsAndJobs((lists) => lists.areJobsUnheard);
   const { rowsOf, movieJobs, projects, dates, clipOf } = useRows();
-  const [shown, show] = useState<ProductKind>('highlights');
+  const [shown, show] = useState(openKind);
   const cloudFilms = useCloudFilms({ fromOriginals: true });
   useEffect(() => void refreshFilms(), []);
 
