@@ -3,6 +3,7 @@ import { createWorkingFilms } from '../../backend/projects/working-films.ts';
 import type { DiskRequest } from '../../common/projects/disk-store.ts';
 import type { FullMovieProject } from '../../common/projects/full-movie-project.ts';
 import { useToastList } from '../kit/toasts.tsx';
+import { noteMoved } from '../projects/library/moved-footage.ts';
 import type { ProjectStorage } from '../projects/storage/project-storage.ts';
 import { pause } from '../shared/pause.ts';
 import { messageNow } from './generate.ts';
@@ -325,5 +326,38 @@ test('the footage of the highlights film comes into the chapters of its sections
   expect(filesOf('opening')).toEqual([]);
   movie.adopt({ projectId: 'proj_2', files: [{ path: '/other.mp4', name: '' }], sections });
   expect(movie.record.getState().sharedHighlightsId).toBe('proj_1');
+  close();
+});
+
+test('a finished ceremony, a party and their recorders follow a folder that a film has found elsewhere', async () => {
+  const at = (folder: string, name: string) => `/${folder}/${name}`;
+  const cut = (folder: string, name: string) => ({
+    cameras: [1, 2].map((camera) => ({
+      ...{ id: `${camera}`, name: `${camera}` },
+      role: camera === 1 ? ('primary' as const) : ('wide' as const),
+      files: [at(folder, `${name}/${camera}.mp4`)],
+    })),
+    recorderFiles: [at(folder, `${name}/REC.WAV`)],
+  });
+  const film = { path: at('day', 'Party/1.mp4'), name: '1.mp4', tag: 'party', duration: 700 };
+  const result = { cloud: true, jobId: 'job_1', video: 'https://service/film.mp4' };
+  const movie = openMovie({
+    ...{ ...cut('day', 'Ceremony'), result },
+    chapters: [{ id: 'party', name: 'Party', engine: 'multicam', live: cut('day', 'Party') }],
+  });
+  const close = movie.open();
+  movie.adopt({ projectId: 'proj_day', files: [film], sections: [{ id: 'party' }] });
+  await vi.advanceTimersByTimeAsync(100);
+
+  for (const name of ['Ceremony/1.mp4', 'Ceremony/2.mp4', 'Ceremony/REC.WAV', 'Party/REC.WAV'])
+    missing.add(at('day', name));
+  for (const name of ['Party/1.mp4', 'Party/2.mp4']) missing.add(at('day', name));
+  const found = { ...film, path: at('disk', 'Party/1.mp4') };
+  const files = noteMoved([found], new Map([[film.path, found.path]]));
+  movie.adopt({ projectId: 'proj_day', files, sections: [{ id: 'party' }] });
+  await vi.advanceTimersByTimeAsync(100);
+  const { ceremony, chapters } = movie.record.getState();
+  expect(ceremony).toMatchObject({ ...cut('disk', 'Ceremony'), result });
+  expect(chapters[0]?.live).toMatchObject(cut('disk', 'Party'));
   close();
 });

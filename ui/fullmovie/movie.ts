@@ -9,6 +9,7 @@ import type { ChapterReport } from './model/chapter-status.ts';
 import { type ChapterReports, isSameProgress } from './model/hand-over.ts';
 import { type Ceremony, type MovieRecord, restoreMovie } from './model/movie-record.ts';
 import { createUploadTotal } from './model/run-report.ts';
+import { followMovedFiles } from './moved-files.ts';
 import { createMovieSaving, type SaveExtra } from './saving.ts';
 import { createSharing, type Sharing } from './sharing.ts';
 
@@ -165,7 +166,7 @@ export const createMovie = (parts: MovieParts): Movie => {
     },
     open: () => {
       openMovies.set(projectId, movie);
-      const stops = [sharing.follow(), saving.follow()];
+      const stops = [sharing.follow(), followMovedFiles(record), saving.follow()];
       return () => {
         for (const stop of stops) stop();
         if (openMovies.get(projectId) === movie) openMovies.delete(projectId);

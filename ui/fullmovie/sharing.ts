@@ -22,6 +22,7 @@ import { normalizeCameras } from './model/cameras.ts';
 import { chapterSectionId } from './model/chapter-preset.ts';
 import { chapterKind } from './model/chapters.ts';
 import type { MovieRecord } from './model/movie-record.ts';
+import { takeFound } from './moved-files.ts';
 
 /** One wedding's footage, shared by the highlights film and all chapters of its full movie. */
 
@@ -67,8 +68,10 @@ export const createSharing = (record: StoreApi<MovieRecord>, isReopened: boolean
     return hasOneOf(footage, files?.map(({ path }) => path) ?? []);
   };
 
-  const share = ({ library, chapters: list, ceremony: own }: MovieRecord): void => {
-    if (library.files.length === 0) return;
+  const share = (): void => {
+    if (record.getState().library.files.length === 0) return;
+    takeFound(record);
+    const { library, chapters: list, ceremony: own } = record.getState();
     const known = mergeFootageLibrary([library]);
     const next = shareIntoChapters(list, known);
     if (next !== list) record.setState({ chapters: next });
@@ -92,9 +95,9 @@ export const createSharing = (record: StoreApi<MovieRecord>, isReopened: boolean
     },
     follow: () => {
       // The movie is seen before all its footage is looked through.
-      const timer = setTimeout(() => share(record.getState()));
+      const timer = setTimeout(share);
       const stop = record.subscribe((now, before) => {
-        if (now.library !== before.library) share(now);
+        if (now.library !== before.library) share();
       });
       return () => {
         clearTimeout(timer);

@@ -16,9 +16,10 @@ import {
   preserveTagStamps,
   tagsOfSections,
 } from '../../projects/library/footage-tags.ts';
-import { foundSince, noteMoved } from '../../projects/library/moved-footage.ts';
+import { noteMoved } from '../../projects/library/moved-footage.ts';
 import { adoptNewerSectionStyles } from '../../projects/library/section-styles.ts';
 import { readStored } from '../../shared/stored-json.ts';
+import { takeFound } from '../moved-files.ts';
 import { followWedding, weddingFootage } from '../wedding-footage.ts';
 import {
   filmedIn,
@@ -66,9 +67,8 @@ export const createLiveFootage = (host: LiveHost, isBusy: () => boolean): LiveFo
   };
 
   const take = (): void => {
+    takeFound(movie.record);
     const shared = library();
-    const moved = foundSince(part.getState().footage ?? [], shared.files);
-    if (moved.size > 0) change(withMovedFiles(part.getState(), moved));
     const { footage = [], sections = [], sharedOfferedPaths = [], result } = part.getState();
     if (result || isBusy()) return;
     const styled = adoptNewerSectionStyles(sections, shared.sections);

@@ -13,6 +13,7 @@ import {
   filesInSections,
   pruneUntaggedFootage,
 } from '../../projects/library/footage-library.ts';
+import { noteMoved } from '../../projects/library/moved-footage.ts';
 import { isSameList } from '../../shared/is-same-list.ts';
 import { MAX_RECORDER_FILES, nextCameraName } from '../model/cameras.ts';
 import type { Ceremony } from '../model/movie-record.ts';
@@ -270,7 +271,7 @@ export const createSetup = ({ cut, change }: CutHost, { run }: Pick<Cut, 'run'>)
         const files = footage.map(({ path }) => path);
         return {
           ...camera,
-          footage,
+          footage: noteMoved(footage, moved),
           files: isSameList(files, camera.files) ? camera.files : files,
         };
       });

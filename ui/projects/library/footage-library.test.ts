@@ -100,26 +100,6 @@ test('files that one film has found elsewhere are the same in all others, not ne
     expect(pathsOf(mergeFootageLibrary(flows).files)).toEqual(['/day/1.mp4']);
 });
 
-test('cameras that came from footage which was found elsewhere since are the same ones', () => {
-  const at = (folder: string) =>
-    ['A/1.mp4', 'B/1.mp4'].map((name) =>
-      file(`/${folder}/${name}`, { tag: 'party', duration: 700 }),
-    );
-  const share = (chapter: FullMovieChapter, files: FootageFile[]) =>
-    shareLibraryFootage(
-      chapter,
-      [section('party')],
-      mergeFootageLibrary([{ files, sections: [section('party')] }]),
-    );
-  const moved = new Map(['A', 'B'].map((name) => [`/day/${name}/1.mp4`, `/archive/${name}/1.mp4`]));
-  const before = share({ id: 'party', name: 'Party' }, at('day'));
-  const { live } = share(before, noteMoved(at('archive'), moved));
-  expect(live?.cameras?.map(({ files }) => files)).toEqual([
-    ['/archive/A/1.mp4'],
-    ['/archive/B/1.mp4'],
-  ]);
-});
-
 test('a clip of another card is not taken for one of its name that lay at the same place once', () => {
   const first = file('/card/1.mp4', { tag: 'party', duration: 4 });
   const moved = new Map([['/card/1.mp4', '/archive/1.mp4']]);

@@ -2,7 +2,6 @@ import type { FootageFile } from '../../../common/films/footage.ts';
 import type { StoredDupScan } from '../../../common/films/footage-scan.ts';
 import { normalizeSectionId } from '../../../common/films/section-id.ts';
 import type { Section } from '../../../common/films/sections.ts';
-import { mapTexts } from '../../../common/map-texts.ts';
 import type { FlowLike } from '../../../common/projects/flow-like.ts';
 import type {
   ChapterEngine,
@@ -135,22 +134,11 @@ export const DEFAULT_CAMERAS: MulticamCamera[] = [
   { id: 'b', name: 'Camera B', role: 'wide', files: [] },
 ];
 
-/** What came to its cameras from the wedding's footage, where that lies now. */
-const followShared = <Part extends MulticamPart | null | undefined>(
-  live: Part,
-  shared: FootageFile[],
-): Part => {
-  const offered = (live?.sharedOfferedPaths ?? []).map((path) => ({ path, name: '' }));
-  const moved = foundSince(offered, shared);
-  return moved.size > 0 ? mapTexts(live, (text) => moved.get(text) ?? text) : live;
-};
-
 const shareIntoMulticam = (
-  before: MulticamPart | null | undefined,
-  { footage, shared }: { footage: FootageFile[]; shared: FootageFile[] },
+  live: MulticamPart | null | undefined,
+  footage: FootageFile[],
 ): MulticamPart | null | undefined => {
-  if (before?.result || before?.cloudId || before?.cloudJobId) return before;
-  const live = followShared(before, shared);
+  if (live?.result || live?.cloudId || live?.cloudJobId) return live;
   const offered = new Set(live?.sharedOfferedPaths);
   // To find cameras in a whole wedding's folders takes long.
   if (footage.every(({ path }) => offered.has(path))) return live;
@@ -196,7 +184,7 @@ export const shareLibraryFootage = (
   const known = uncutFootage(uncut, sections[0]?.id);
   const footage = uncut.result ? known : mergeSharedFiles(known, shared, uncutOffered);
 
-  const live = shareIntoMulticam(chapter.live, { footage: files, shared });
+  const live = shareIntoMulticam(chapter.live, files);
   const result: FullMovieChapter = {
     ...chapter,
     flow: { ...chapter.flow, files, sections },
@@ -223,15 +211,14 @@ const cameraFootage = (
   const tag = chapterSectionId(chapter);
   if (!tag) return [];
   const cameras = chapter.engine === 'zaze' ? ceremonyCameras : (chapter.live?.cameras ?? []);
-  const files = cameras.flatMap(({ id, name, files: paths }) =>
-    (paths ?? []).map((path) => ({
-      path,
-      name: baseName(path),
-      tag,
-      cameraId: id,
-      cameraName: name,
-    })),
-  );
+  const files = cameras.flatMap(({ id, name, files: paths, footage }) => {
+    const known = new Map(footage?.map((file) => [file.path, file]));
+    return (paths ?? []).map((path) => {
+      const { earlierPaths, movedAt } = known.get(path) ?? {};
+      const own = { path, name: baseName(path), tag, cameraId: id, cameraName: name };
+      return movedAt ? { ...own, earlierPaths, movedAt } : own;
+    });
+  });
   return [{ files, sections: chapter.flow?.sections ?? [{ id: tag, name: chapter.name }] }];
 };
 

@@ -46,6 +46,10 @@ const movedFrom = (files: FootageFile[]): Map<string, FootageFile> => {
   return latest;
 };
 
+/** Where files lie now, by where they lay once. */
+export const movesOf = (files: FootageFile[]): Map<string, string> =>
+  new Map([...movedFrom(files)].map(([from, { path }]) => [from, path]));
+
 /** Where a film's files lie now that another film has found, by where they are for it. */
 export const foundSince = (files: FootageFile[], shared: FootageFile[]): Map<string, string> => {
   const from = movedFrom(shared);
