@@ -18,6 +18,7 @@ import { CancelJobButton } from '../projects/cancel-job-button.tsx';
 import type { CloudFilmActions } from '../projects/cloud-films.tsx';
 import { InlineNameEditor } from '../projects/inline-name-editor.tsx';
 import { renameFilmOfJob, renameProject } from '../projects/project-actions.ts';
+import { clockOf } from '../projects/project-row.tsx';
 import { removeWedding } from '../projects/removal.ts';
 import { contentsOf } from '../projects-list/contents.ts';
 import { cloudJobStatusText } from '../projects-list/job-status.ts';
@@ -34,9 +35,15 @@ const dayFormat = new Intl.DateTimeFormat('en-US', {
   year: 'numeric',
 });
 
-const dayOf = (time: number | string | undefined): string => {
+/** With the time of day, which tells a film from the one that was made anew of it under its name. */
+const SavedDay = ({ time }: { time: number | string | undefined }) => {
   const date = new Date(time || Number.NaN);
-  return Number.isNaN(date.getTime()) ? '—' : dayFormat.format(date);
+  if (Number.isNaN(date.getTime())) return '—';
+  return (
+    <p className="crm-day">
+      {dayFormat.format(date)} <small>{clockOf(date.getTime())}</small>
+    </p>
+  );
 };
 
 interface RowProps {
@@ -73,7 +80,9 @@ const Row = (props: RowProps) => {
         {props.sign}
         <InlineNameEditor name={name} onRename={props.onRename} />
       </td>
-      <td>{dayOf(props.time)}</td>
+      <td>
+        <SavedDay time={props.time} />
+      </td>
       <td className="crm-above">
         <NoteEditor
           note={note}

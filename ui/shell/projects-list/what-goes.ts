@@ -4,10 +4,11 @@ import { parentOf } from '../../projects/jobs/chapters.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 import { counted } from '../../shared/format.ts';
 import { savedProjectForJob } from '../opening/project-order.ts';
+import { isOver } from './films-without-job.ts';
 import { fullMovieStatusSummary } from './movie-status.ts';
 import { buildProjectRows } from './rows.ts';
 
-/** What one removal takes, whichever of its rows it is asked from. */
+/** What one removal takes: a project goes whole, a job alone where its project has a row of its own. */
 
 export interface Lists {
   films: ProjectIndexEntry[];
@@ -48,10 +49,24 @@ export const goodsOfProject = (id: string, lists: Lists): Goods => {
   return { projectId: id, jobs: lists.jobs.filter(({ jobId }) => owners.get(jobId) === id) };
 };
 
+/** Beside an earlier film, a try that came to nothing and a chapter, their project is listed itself. */
+const isBesideProject = (job: CloudJob, owner: string, { films, projects }: Lists): boolean => {
+  const { jobId } = job;
+  const isOfOther = (shown: string | null | undefined) => Boolean(shown) && shown !== jobId;
+  const film = films.find(({ id }) => id === owner);
+  if (film) return isOver(job) || isOfOther(film.cloudJobId);
+  const project = projects.find(({ id }) => id === owner);
+  if (!project || isFullMovie(project)) return true;
+  return isOfOther(project.cloudJobId) && !(jobId in madeFilmsOf(project));
+};
+
 export const goodsOfJob = (job: CloudJob, lists: Lists): Goods => {
   const owners = ownersOf(lists);
   const owner = owners.get(job.jobId);
-  if (owner) return goodsOfProject(owner, lists);
+  if (owner)
+    return isBesideProject(job, owner, lists)
+      ? { projectId: null, jobs: [job] }
+      : goodsOfProject(owner, lists);
   // Its project is on another computer, or gone: an earlier try of it would come up in its place.
   const source = job.settings?.clientProjectId;
   const isOfIt = ({ jobId, settings }: CloudJob) =>

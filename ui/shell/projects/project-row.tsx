@@ -12,7 +12,8 @@ const dateOf = (time: number): string => {
   return `${day}/${date.getFullYear()}`;
 };
 
-const clockOf = (time: number): string => {
+/** 24 hours. */
+export const clockOf = (time: number): string => {
   const date = new Date(time);
   return [date.getHours(), date.getMinutes()].map(twoDigits).join(':');
 };

@@ -181,6 +181,20 @@ test.each<[string, () => Doomed, string[]]>([
   expect(told()).toEqual(question.length > 0 ? ['Project removed'] : []);
 });
 
+test.each<[string, Partial<CloudJob>, StoredFlow]>([
+  ['an earlier film', {}, { cloudJobId: 'job_2' }],
+  ['one that is made anew, while it is', { status: 'processing' }, { cloudJobId: 'job_2' }],
+  ['a try that failed', { status: 'error' }, {}],
+])('the row of %s takes nothing of its project', async (_what, more, flow) => {
+  putFilm('day', { files: clips, drafts: [{}], ...flow });
+  putJob('job_2', { clientProjectId: 'day' });
+  const job = putJob('job_1', { clientProjectId: 'day' }, more);
+  expect(await remove({ name: 'The day', job })).toEqual([
+    `"The day" will be removed permanently${cloud}.`,
+  ]);
+  expect(left()).toEqual(['day', 'job_2']);
+});
+
 test.each([
   ['its user thinks better of it', false, true],
   ['the service does not answer', true, false],
