@@ -31,6 +31,7 @@ const cases: [DeliveryMetadata, string][] = [
   [{ label: 'hupa Multicam' }, 'Ceremony'],
   [{ label: 'A/B: "Party"?' }, 'AB Party'],
   [{ label: '???' }, 'Film'],
+  [{ label: 'ח'.repeat(200) }, 'ח'.repeat(75)],
   [{ label: 'Highlights', round: '03' }, 'Highlights - Round 3'],
   [{ label: 'Highlights', round: 0 }, 'Highlights'],
   [{ label: 'Highlights', round: 'last' }, 'Highlights'],

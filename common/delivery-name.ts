@@ -27,13 +27,21 @@ export const datePart = (text: unknown): string => {
 
 const foldersOf = (path: string): string[] => path.split(/[\\/]/).slice(0, -1).reverse();
 
-const titleOf = (label: unknown): string =>
-  String(label ?? '')
+/**
+ * Disks take names of 255 bytes, and a letter has up to three: with a longer one a film would be
+ * rendered, and lost at its very end.
+ */
+const LONGEST_TITLE = 75;
+
+const titleOf = (label: unknown): string => {
+  const title = String(label ?? '')
     .replace(/\b(zaze|hupa|huppah|chuppah)\b/gi, 'Ceremony')
     .replace(/\s*Multicam\b/gi, '')
     // biome-ignore lint/suspicious/noControlCharactersInRegex: file names cannot hold them
     .replace(/[\\/:*?"<>|\u0000-\u001f]/g, '')
-    .trim() || 'Film';
+    .trim();
+  return [...title].slice(0, LONGEST_TITLE).join('').trim() || 'Film';
+};
 
 export const deliveryName = ({
   weddingDate,

@@ -2,7 +2,8 @@ import type { ProjectIndexEntry } from '../../../common/projects/highlights-proj
 import type { LegacyProject } from '../../../common/projects/legacy-project.ts';
 import type { CloudJob } from '../../service/jobs.ts';
 
-export const isOver = ({ status }: CloudJob): boolean => status === 'error' || status === 'cancelled';
+export const isOver = ({ status }: CloudJob): boolean =>
+  status === 'error' || status === 'cancelled';
 
 /** An upload that was broken off is no row beside its film: there is nothing of it to see. */
 export const jobsToShow = (films: ProjectIndexEntry[], jobs: CloudJob[]): CloudJob[] => {
