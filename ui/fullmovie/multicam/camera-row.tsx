@@ -15,6 +15,7 @@ import { CAMERA_ROLE_LABELS } from '../model/cameras.ts';
 import { InlineRenameField } from '../screen/inline-rename-field.tsx';
 import { weddingFootage } from '../wedding-footage.ts';
 import { type CutSection, cameraFootage, cameraSections, lengthOf } from './camera-footage.ts';
+import { CameraMessage } from './camera-message.tsx';
 import { Checking, useIsChecked } from './checking.tsx';
 import { useMulticam } from './context.ts';
 
@@ -137,6 +138,7 @@ export const MulticamCameraRow = ({ camera, index, section }: Props) => {
           Choose files
         </Button>
       </header>
+      <CameraMessage cameraId={camera.id} />
       <div className="hm-pool" hidden={!isOpen} data-empty={footage.length === 0}>
         <FootagePool
           files={footage}

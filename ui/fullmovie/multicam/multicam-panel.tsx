@@ -11,6 +11,7 @@ import { dayInPictures } from '../../veloran/run/day-in-pictures.ts';
 import { RunStatusPage } from '../../veloran/run/run-status-page.tsx';
 import type { MulticamTexts } from '../model/status-texts.ts';
 import type { CutSection } from './camera-footage.ts';
+import { CameraMessage, FileError } from './camera-message.tsx';
 import { MulticamCameraRow } from './camera-row.tsx';
 import { SHARED_FILE } from './checks.ts';
 import { useCut, useMulticam } from './context.ts';
@@ -28,18 +29,10 @@ interface Props {
 
 const UNREADABLE = 'Unable to read the source files';
 
-const CameraMessage = () => {
-  const { setup } = useMulticam();
-  const cameraMessage = useStore(setup.state, (state) => state.cameraMessage);
+/** What no camera can say of itself. */
+const CamerasMessage = () => {
   const isShared = useCut(({ cameras }) => findSharedCameraFile(cameras) !== null);
-  const message = isShared ? SHARED_FILE : cameraMessage;
-  return (
-    message && (
-      <p className="hm-file-error" role="alert">
-        {message}
-      </p>
-    )
-  );
+  return isShared ? <FileError>{SHARED_FILE}</FileError> : <CameraMessage cameraId={null} />;
 };
 
 const SetupView = (props: Omit<Props, 'copy'>) => {
@@ -52,7 +45,7 @@ const SetupView = (props: Omit<Props, 'copy'>) => {
       <div>
         {showCamerasLabel && <h3>Cameras</h3>}
         {projectNotice}
-        <CameraMessage />
+        <CamerasMessage />
         {cameras.map((camera, index) => (
           <MulticamCameraRow
             key={camera.id}

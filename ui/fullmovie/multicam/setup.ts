@@ -33,6 +33,8 @@ import type { CutHost } from './host.ts';
 
 export interface SetupState {
   cameraMessage: string;
+  /** The camera that the message is about; null: all of them. */
+  refusedId: string | null;
   recorderMessage: string;
   /** Files are looked at: nothing starts meanwhile. */
   isChecking: boolean;
@@ -97,13 +99,15 @@ const hasAllInputs = (cut: Ceremony): boolean => {
 export const createSetup = ({ cut, change }: CutHost, { run }: Pick<Cut, 'run'>): Setup => {
   const state = createStore<SetupState>(() => ({
     cameraMessage: '',
+    refusedId: null,
     recorderMessage: '',
     isChecking: false,
     checkedIds: [],
     importedPaths: [],
     lengths: {},
   }));
-  const refuse = (cameraMessage: string): void => state.setState({ cameraMessage });
+  const refuse = (cameraMessage: string, refusedId: string | null = null): void =>
+    state.setState({ cameraMessage, refusedId });
   const refuseSound = (recorderMessage: string): void => state.setState({ recorderMessage });
 
   const learn = (found: DurationByPath): void =>
@@ -146,7 +150,7 @@ export const createSetup = ({ cut, change }: CutHost, { run }: Pick<Cut, 'run'>)
       cut
         .getState()
         .cameras.some(({ id, files }) => id !== camera.id && files.some((p) => paths.includes(p)));
-    if (isTaken()) return refuse(SHARED_FILE);
+    if (isTaken()) return refuse(SHARED_FILE, camera.id);
 
     await whileChecking(camera.id, async () => {
       const sorted = await desktopBridge()
@@ -157,11 +161,11 @@ export const createSetup = ({ cut, change }: CutHost, { run }: Pick<Cut, 'run'>)
         const merged = () =>
           distinct([...(cut.getState().cameras[find()]?.files ?? []), ...validPaths]);
         const refusal = await refuseCamera(merged(), learn).catch(() => null);
-        if (refusal) return refuse(refusal);
-        if (isTaken()) return refuse(SHARED_FILE);
+        if (refusal) return refuse(refusal, camera.id);
+        if (isTaken()) return refuse(SHARED_FILE, camera.id);
         changeCamera(find(), (latest) => ({ ...latest, files: merged() }));
       }
-      if (invalidPaths.length > 0) refuse(NOT_A_VIDEO);
+      if (invalidPaths.length > 0) refuse(NOT_A_VIDEO, camera.id);
     });
   };
 
@@ -184,10 +188,10 @@ export const createSetup = ({ cut, change }: CutHost, { run }: Pick<Cut, 'run'>)
   const passes = async (): Promise<boolean> => {
     const { cameras, recorderFiles, audioFile } = cut.getState();
     const filled = pruneUntaggedFootage(cameras).filter(({ files }) => files.length > 0);
-    for (const { files } of filled) {
+    for (const { id, files } of filled) {
       const refusal = await refuseCamera(files);
       if (refusal) {
-        refuse(refusal);
+        refuse(refusal, id);
         return false;
       }
     }
