@@ -1,12 +1,14 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { FootageFile } from '../../common/films/footage.ts';
 import { mapTexts } from '../../common/map-texts.ts';
-import type { MulticamCamera } from '../../common/projects/full-movie-project.ts';
+import type { FullMovieChapter, MulticamCamera } from '../../common/projects/full-movie-project.ts';
 import { findFilesBeside } from '../film/files-beside.ts';
 import { foundSince, movesOf, noteMoved } from '../projects/library/moved-footage.ts';
 import { baseName } from '../shared/base-name.ts';
 import { mapSame } from '../shared/keep-identity.ts';
 import { createRuns } from '../shared/latest-run.ts';
+import { findDoubles, joinDoubles } from './doubled-clips.ts';
+import { withFootage } from './live/footage-rules.ts';
 import type { MovieRecord } from './model/movie-record.ts';
 import { followWedding, weddingFootage } from './wedding-footage.ts';
 
@@ -60,6 +62,35 @@ export const takeFound = (record: StoreApi<MovieRecord>): void => {
   if (moved.size > 0) record.setState(withMoved(movie, moved));
 };
 
+const withoutDoubles = (
+  { live, uncut, ...chapter }: FullMovieChapter,
+  doubles: Moved,
+): FullMovieChapter => {
+  const cameras = live?.cameras ?? [];
+  const taken = new Set(cameras.flatMap(({ files }) => files.map((path) => doubles.get(path))));
+  const own = cameras.map((camera) => ({
+    ...camera,
+    files: camera.files.filter((path) => !taken.has(path)),
+  }));
+  // A camera that came with the doubles goes with them.
+  const left = own.filter(({ id, files }) => files.length > 0 || !id.startsWith('shared_'));
+  return {
+    ...chapter,
+    ...(live && { live: { ...live, ...(taken.size > 0 && { cameras: left }) } }),
+    ...(uncut && {
+      uncut: { ...uncut, ...(uncut.footage && withFootage(joinDoubles(uncut.footage, doubles))) },
+    }),
+  };
+};
+
+/** Once, when the movie opens. */
+const joinDoubled = async (record: StoreApi<MovieRecord>): Promise<void> => {
+  const doubles = await findDoubles(weddingFootage(record.getState()).files);
+  if (doubles.size === 0) return;
+  const join = (chapter: FullMovieChapter) => withoutDoubles(chapter, doubles);
+  record.setState((movie) => withMoved({ ...movie, chapters: movie.chapters.map(join) }, doubles));
+};
+
 /** The same for what lay beside it, until the returned function is called. */
 export const followMovedFiles = (record: StoreApi<MovieRecord>): (() => void) => {
   const runs = createRuns();
@@ -73,7 +104,10 @@ export const followMovedFiles = (record: StoreApi<MovieRecord>): (() => void) =>
     if (still() && beside.size > 0) record.setState((movie) => withMoved(movie, beside));
   };
   // The movie is seen before all its footage is looked through.
-  const timer = setTimeout(take);
+  const timer = setTimeout(() => {
+    void take();
+    void joinDoubled(record);
+  });
   const stop = followWedding(record, () => void take());
   return () => {
     clearTimeout(timer);

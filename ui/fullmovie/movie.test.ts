@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createWorkingFilms } from '../../backend/projects/working-films.ts';
+import type { FootageFile } from '../../common/films/footage.ts';
 import type { DiskRequest } from '../../common/projects/disk-store.ts';
 import type { FullMovieProject } from '../../common/projects/full-movie-project.ts';
 import { useToastList } from '../kit/toasts.tsx';
@@ -359,5 +360,44 @@ test('a finished ceremony, a party and their recorders follow a folder that a fi
   const { ceremony, chapters } = movie.record.getState();
   expect(ceremony).toMatchObject({ ...cut('disk', 'Ceremony'), result });
   expect(chapters[0]?.live).toMatchObject(cut('disk', 'Party'));
+  close();
+});
+
+test('clips that older versions doubled when their folder had moved stand once in a movie that opens', async () => {
+  const clips = (folder: string, names: string[], more: Partial<FootageFile> = {}) =>
+    names.map((name, index): FootageFile => {
+      const path = `/${folder}/${name}`;
+      return { path, name, tag: 'party', duration: 700 + index, ...more };
+    });
+  const pathsOf = (files: FootageFile[] = []) => files.map(({ path }) => path);
+  const names = ['A/1.mp4', 'B/1.mp4', 'B/2.mp4'];
+  const [gone, there] = [clips('day', names), clips('disk', names)];
+  // The next card has clips of the same names.
+  const other = clips('away', ['C/1.mp4', 'C/2.mp4', 'C/3.mp4'], { duration: 4 });
+  const card = clips('card', ['C/1.mp4', 'C/2.mp4', 'C/3.mp4'], { duration: 9 });
+  for (const { path } of [...gone, ...other]) missing.add(path);
+  const camera = (id: string, ...files: FootageFile[]) => ({
+    ...{ id, name: id, role: 'wide' as const },
+    files: pathsOf(files),
+  });
+  const [a, b, c] = gone as [FootageFile, FootageFile, FootageFile];
+  const untagged = { ...there[0], tag: null, tagTouched: true, taggedAt: 2 } as FootageFile;
+  const footage = [...gone, ...other, untagged, ...there.slice(1), ...card];
+  const cameras = [camera('a', a), camera('b', b, c), camera('shared_0', ...there)];
+  const movie = openMovie({
+    chapters: [
+      { id: 'party', engine: 'multicam', live: { cameras } },
+      { id: 'reception', engine: 'uncut', uncut: { footage, files: pathsOf(footage) } },
+    ],
+  });
+  const close = movie.open();
+  await vi.advanceTimersByTimeAsync(100);
+  const [party, reception] = movie.record.getState().chapters;
+  expect(party?.live?.cameras?.map(({ files }) => files)).toEqual([
+    ['/disk/A/1.mp4'],
+    ['/disk/B/1.mp4', '/disk/B/2.mp4'],
+  ]);
+  expect(reception?.uncut?.files).toEqual(pathsOf([...there, ...other, ...card]));
+  expect(reception?.uncut?.footage?.map(({ tag }) => tag).indexOf(null)).toBe(0);
   close();
 });

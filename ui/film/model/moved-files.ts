@@ -53,7 +53,7 @@ export const filesBesideFootage = (film: FlowState): string[] => {
 const SLASHES = /[\\/]/;
 
 /** The folder that was moved or renamed, and what it is now: the parts in which the paths differ. */
-const movedFolder = (from: string, to: string): [string, string] => {
+export const movedFolder = (from: string, to: string): [string, string] => {
   const [before, now] = [from.split(SLASHES), to.split(SLASHES)];
   let same = 0;
   while (same < Math.min(before.length, now.length) && before.at(-1 - same) === now.at(-1 - same))

@@ -11,6 +11,7 @@ import {
   mergeSectionLists,
 } from '../../projects/library/section-styles.ts';
 import type { Flow } from '../../veloran/flow/flow.ts';
+import { findDoubles, joinDoubles } from '../doubled-clips.ts';
 import type { Movie } from '../movie.ts';
 import { followWedding, weddingFootage } from '../wedding-footage.ts';
 
@@ -38,9 +39,17 @@ export const createChapterFootage = (movie: Movie, { film, footage, cutMap, maki
     if (merged.length > files.length) footage.state.setState({ confirmed: true });
   };
 
+  const joinDoubled = async (): Promise<void> => {
+    const doubles = await findDoubles(library().files);
+    const { files } = film.getState();
+    if (files.some(({ path }) => doubles.has(path)))
+      footage.changeFiles(joinDoubles(files, doubles), doubles);
+  };
+
   return {
     follow: (): (() => void) => {
       take();
+      void joinDoubled();
       return followWedding(movie.record, take);
     },
 

@@ -1,0 +1,78 @@
+import type { FootageFile } from '../../common/films/footage.ts';
+import { desktopBridge } from '../bridge.ts';
+import { movedFolder } from '../film/model/moved-files.ts';
+import { baseName } from '../shared/base-name.ts';
+
+/**
+ * Older versions took a folder that had moved for new footage: its clips stand twice in the chapters,
+ * where they lay and where they lie. The next card has clips of the same names too: only several that
+ * are each as long as the missing one of their name are certain to be the same.
+ */
+
+const FEWEST = 3;
+const SAME_SECONDS = 0.05;
+
+type Double = [gone: FootageFile, file: FootageFile];
+
+/** Null: nobody knows both lengths. */
+const areAsLong = ([{ duration = 0 }, { duration: other = 0 }]: Double): boolean | null =>
+  duration > 0 && other > 0 ? Math.abs(duration - other) <= SAME_SECONDS : null;
+
+const isMove = (doubles: Double[]): boolean =>
+  doubles.every((double) => areAsLong(double) !== false) &&
+  doubles.filter(areAsLong).length >= FEWEST;
+
+const namesakesIn = (files: FootageFile[]): Double[] => {
+  const byName = new Map<string, FootageFile[]>();
+  for (const file of files) {
+    const name = baseName(file.path);
+    byName.set(name, [...(byName.get(name) ?? []), file]);
+  }
+  return [...byName.values()].flatMap((alike) =>
+    alike.flatMap((file) =>
+      alike.filter((other) => other !== file).map((other): Double => [file, other]),
+    ),
+  );
+};
+
+/** Where the clips lie that stand twice, by where they lay. */
+export const findDoubles = async (files: FootageFile[]): Promise<Map<string, string>> => {
+  const pairs = namesakesIn(files);
+  if (pairs.length === 0) return new Map();
+  const paths = [...new Set(pairs.map(([{ path }]) => path))];
+  const found = await desktopBridge()
+    ?.checkFilesExist(paths)
+    .catch(() => null);
+  const there = new Map(paths.map((path, index) => [path, found?.[index]]));
+
+  /** By the folder that has moved, and where it is now. */
+  const moves = new Map<string, Double[]>();
+  for (const [gone, file] of pairs) {
+    if (there.get(gone.path) !== false || !there.get(file.path)) continue;
+    const move = movedFolder(gone.path, file.path).join('\n');
+    moves.set(move, [...(moves.get(move) ?? []), [gone, file]]);
+  }
+  const doubles = [...moves.values()].filter(isMove).flat();
+  return new Map(doubles.map(([gone, file]) => [gone.path, file.path]));
+};
+
+const decidedAt = ({ taggedAt = 0 }: FootageFile): number => taggedAt;
+
+/** Each clip once and where it lies, with what the user decided on it last. */
+export const joinDoubles = (
+  files: FootageFile[],
+  doubles: ReadonlyMap<string, string>,
+): FootageFile[] => {
+  const byPath = new Map(files.map((file) => [file.path, file]));
+  const joined = new Set(files.map(({ path }) => doubles.get(path)));
+  return files
+    .filter(({ path }) => !joined.has(path))
+    .map((file) => {
+      const path = doubles.get(file.path);
+      if (!path) return file;
+      const double = byPath.get(path) ?? file;
+      const { tag, tagTouched, taggedAt, moments } =
+        decidedAt(double) > decidedAt(file) ? double : file;
+      return { ...file, path, tag, tagTouched, taggedAt, moments };
+    });
+};
