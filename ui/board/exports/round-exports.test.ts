@@ -105,32 +105,32 @@ const waiting = async (): Promise<EditorOpenResult> => ({ ok: true, manual: true
 const failing = async (): Promise<EditorOpenResult> => ({ ok: false, error: 'The disk is full' });
 const broken = () => Promise.reject(new Error('Not offered'));
 const BY_HAND =
-  'RESOLVE: FILE READY IN EXPLORER — FILE → IMPORT TIMELINE · STUDIO? ENABLE EXTERNAL SCRIPTING (LOCAL) FOR ONE-CLICK';
+  'Resolve: file ready in Explorer — File → Import Timeline · Studio? Enable external scripting (local) for one-click';
 
 test.each([
-  [openRoundInPremiere, opened, 'SENT TO PREMIERE'],
-  [openRoundInPremiere, waiting, 'FILE READY IN EXPLORER'],
-  [openRoundInPremiere, failing, 'PREMIERE EXPORT FAILED'],
-  [openRoundInPremiere, broken, 'PREMIERE EXPORT FAILED'],
-  [openRoundInResolve, opened, 'SENT TO RESOLVE · TIMELINE READY'],
+  [openRoundInPremiere, opened, 'Sent to Premiere'],
+  [openRoundInPremiere, waiting, 'File ready in Explorer'],
+  [openRoundInPremiere, failing, 'Premiere export failed'],
+  [openRoundInPremiere, broken, 'Premiere export failed'],
+  [openRoundInResolve, opened, 'Sent to Resolve · timeline ready'],
   [openRoundInResolve, waiting, BY_HAND],
-  [openRoundInResolve, failing, 'RESOLVE OPEN FAILED'],
-  [openRoundInFinalCut, opened, 'SENT TO FINAL CUT'],
-  [openRoundInFinalCut, waiting, 'FINAL CUT NOT FOUND — FILE READY IN EXPLORER'],
-  [openRoundInFinalCut, undefined, 'FINAL CUT OPEN FAILED'],
+  [openRoundInResolve, failing, 'Resolve open failed'],
+  [openRoundInFinalCut, opened, 'Sent to Final Cut'],
+  [openRoundInFinalCut, waiting, 'Final Cut not found — file ready in Explorer'],
+  [openRoundInFinalCut, undefined, 'Final Cut open failed'],
 ])('%o is answered by %o: %s', async (openRound, answer, text) => {
   answering(answer);
   const board = open();
   const said: string[] = [];
   board.notice.text.subscribe((line) => said.push(line));
   await openRound(board, round);
-  expect(said).toEqual([expect.stringMatching(/^OPENING IN .+…$/), text]);
+  expect(said).toEqual([expect.stringMatching(/^Opening in .+…$/), text]);
 });
 
 test.each([
   [opened, ''],
-  [failing, 'FILM EXPORT FAILED'],
-  [broken, 'FILM EXPORT FAILED'],
+  [failing, 'Film export failed'],
+  [broken, 'Film export failed'],
 ])('a copy of the film that ends as %o is answered by "%s"', async (answer, text) => {
   answering(answer);
   const board = open();
@@ -147,6 +147,6 @@ test('a film that is gone is made again for its export, which a second click doe
   expect(asked).toMatchObject([{ moviePath: '/found.mp4' }]);
   const error = 'Connect the source drive.';
   await exportRoundFilm({ ...board, prepareMovie: async () => ({ ok: false, error }) }, lost);
-  expect(board.notice.text.getState()).toBe('CONNECT THE SOURCE DRIVE.');
+  expect(board.notice.text.getState()).toBe(error);
   expect(asked).toHaveLength(1);
 });

@@ -45,8 +45,7 @@ interface Texts {
   failed: string;
 }
 
-/** In capitals, as all that the board says. */
-const fileReady = (): string => `FILE READY IN ${fileManager().toUpperCase()}`;
+const fileReady = (): string => `file ready in ${fileManager()}`;
 
 const report = async (
   { notice }: ExportingBoard,
@@ -64,10 +63,10 @@ export const openRoundInPremiere = (board: ExportingBoard, round: DraftRound): P
   report(
     board,
     {
-      opening: 'OPENING IN PREMIERE…',
-      opened: 'SENT TO PREMIERE',
-      waiting: fileReady(),
-      failed: 'PREMIERE EXPORT FAILED',
+      opening: 'Opening in Premiere…',
+      opened: 'Sent to Premiere',
+      waiting: `File ready in ${fileManager()}`,
+      failed: 'Premiere export failed',
     },
     () => desktopBridge()?.openTimelineInEditor(premiereRequest(round, roundProject(board))),
   );
@@ -76,10 +75,10 @@ export const openRoundInResolve = (board: ExportingBoard, round: DraftRound): Pr
   report(
     board,
     {
-      opening: 'OPENING IN DAVINCI RESOLVE…',
-      opened: 'SENT TO RESOLVE · TIMELINE READY',
-      waiting: `RESOLVE: ${fileReady()} — FILE → IMPORT TIMELINE · STUDIO? ENABLE EXTERNAL SCRIPTING (LOCAL) FOR ONE-CLICK`,
-      failed: 'RESOLVE OPEN FAILED',
+      opening: 'Opening in DaVinci Resolve…',
+      opened: 'Sent to Resolve · timeline ready',
+      waiting: `Resolve: ${fileReady()} — File → Import Timeline · Studio? Enable external scripting (local) for one-click`,
+      failed: 'Resolve open failed',
     },
     () => desktopBridge()?.openTimelineInResolve(resolveRequest(round, roundProject(board))),
   );
@@ -88,10 +87,10 @@ export const openRoundInFinalCut = (board: ExportingBoard, round: DraftRound): P
   report(
     board,
     {
-      opening: 'OPENING IN FINAL CUT…',
-      opened: 'SENT TO FINAL CUT',
-      waiting: `FINAL CUT NOT FOUND — ${fileReady()}`,
-      failed: 'FINAL CUT OPEN FAILED',
+      opening: 'Opening in Final Cut…',
+      opened: 'Sent to Final Cut',
+      waiting: `Final Cut not found — ${fileReady()}`,
+      failed: 'Final Cut open failed',
     },
     () => desktopBridge()?.openTimelineInFcp(finalCutRequest(round, roundProject(board))),
   );
@@ -110,13 +109,13 @@ type FilmBoard = ExportingBoard & Pick<Board, 'prepareMovie'>;
 /** Answers why there is no copy; empty when there is one, or none is wanted any more. */
 const copyFilm = async (board: FilmBoard, round: DraftRound): Promise<string> => {
   const found = await findFilm(board, round);
-  if (!found.ok) return found.error.toUpperCase();
+  if (!found.ok) return found.error;
   const request = filmCopyRequest({ ...round, moviePath: found.path }, roundProject(board));
   const copy = await desktopBridge()
     ?.exportDraftMovie(request)
     .catch(() => null);
   if (copy?.ok) return '';
-  return copy?.error.endsWith(OWN_SOURCE) ? copy.error.toUpperCase() : 'FILM EXPORT FAILED';
+  return copy?.error.endsWith(OWN_SOURCE) ? copy.error : 'Film export failed';
 };
 
 /** Whose film is exported now: a second click opens no second dialog. */
@@ -127,7 +126,7 @@ export const exportRoundFilm = async (board: FilmBoard, round: DraftRound): Prom
   const { film, notice } = board;
   if (exporting.has(film)) return;
   exporting.add(film);
-  const end = notice.wait('EXPORTING THE FILM…');
+  const end = notice.wait('Exporting the film…');
   const failure = await copyFilm(board, round);
   if (failure) notice.say(failure);
   end();

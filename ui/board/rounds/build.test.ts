@@ -222,7 +222,7 @@ test('a film with shots missing or left over is refused in words', async () => {
   const refuse = async (edits: FlowState['boardEdits']) => {
     board.edit(() => edits);
     const outcome = await board.build.generate();
-    expect(board.notice.text.getState()).toBe((outcome as { error: string }).error.toUpperCase());
+    expect(board.notice.text.getState()).toBe((outcome as { error: string }).error);
     return (outcome as { error: string }).error;
   };
   expect(await refuse({ removed: ['A1@2', 'A2@1', 'B1@3'], added: ['A1@6'] })).toBe(

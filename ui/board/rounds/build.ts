@@ -159,7 +159,7 @@ export const createBuild = (parts: BuildParts): Build => {
     const songPath = await findFittedMusic();
     const refusal = refusalOf(shown.getState());
     if (refusal) {
-      notice.say(refusal.toUpperCase());
+      notice.say(refusal);
       return refusal;
     }
     const { boardEdits: started, sections, songs, review } = film.getState();

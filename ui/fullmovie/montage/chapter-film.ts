@@ -15,7 +15,6 @@ import { customChapterPreset } from '../model/chapter-preset.ts';
 import { chapterKind } from '../model/chapters.ts';
 import type { ChapterEditor } from '../model/hand-over.ts';
 import type { Movie } from '../movie.ts';
-import { inMovieWords } from './board-words.ts';
 import { createChapterFootage } from './chapter-footage.ts';
 import { flowAway, openFlow } from './open-flows.ts';
 import { followPreparations } from './preparations.ts';
@@ -112,7 +111,7 @@ export const createChapterFilm = (movie: Movie, chapter: FullMovieChapter): Chap
         }),
         // What is said of an export stands where the movie's own is told.
         board.notice.text.subscribe((line) =>
-          movie.screen.setState({ message: inMovieWords(line, nameNow(movie, chapter)) }),
+          movie.screen.setState({ message: line && `${nameNow(movie, chapter)}: ${line}` }),
         ),
         close,
       ];
