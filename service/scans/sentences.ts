@@ -55,6 +55,15 @@ export const understood = (sentences: HeardWord[][]): HeardWord[][] =>
     );
   });
 
+/** A voice rises a moment before its first word is recognised, and films are cut between two frames. */
+const RISE = 0.06;
+
+/** From its first sound: a film that is cut where the first word was recognised would swallow some of it. */
+export const withRise = (sentence: HeardWord[]): HeardWord[] =>
+  sentence.map((word, at) =>
+    at === 0 ? { ...word, start: Math.max(0, word.start - RISE) } : word,
+  );
+
 const ASKS =
   /^(?:(?:and|so|but|now) )?(?:(?:who|what|when|where|why|how) )?(?:am|is|are|was|were|do|does|did|have|has|will|would|can|could|shall|should) (?:i|you|he|she|it|we|they|this|that|there)\b/i;
 

@@ -39,7 +39,10 @@ test.skipIf(!(await canSpeak()) || !(await hasRecogniser()))(
         { timeout: 30_000 },
       );
       expect(words.at(-1).text).toBe('wedding.');
-      expect(Math.abs(words[0].start - (lines[0]?.start ?? 0))).toBeLessThan(0.1);
+      const early = (lines[0]?.start ?? 0) - words[0].start;
+      // Cut there to the nearest frame, a film still has the whole first sound.
+      expect(early).toBeGreaterThan(0.02);
+      expect(early).toBeLessThan(0.1);
       expect(Math.abs(words.at(-1).end - (lines[0]?.end ?? 0))).toBeLessThan(0.1);
     } finally {
       await house.end();

@@ -3,7 +3,7 @@ import { rm, stat } from 'node:fs/promises';
 import { LOST_AFTER_MS, runFFmpeg } from '../../backend/tools/run-ffmpeg.ts';
 import type { TimeSpan } from '../../common/films/documentary.ts';
 import { hasRecogniser, recognise, SAMPLE_RATE } from './recogniser.ts';
-import { punctuated, sentencesIn, understood } from './sentences.ts';
+import { punctuated, sentencesIn, understood, withRise } from './sentences.ts';
 import { inTurns, type TurnWord } from './turns.ts';
 import { findVoices, LEVELS_A_SECOND } from './voice-spans.ts';
 
@@ -69,7 +69,7 @@ export const transcribe = async (path: string, signal: AbortSignal): Promise<Tra
     const { words, isWhole } = await recognise(samples, voices, { signal });
     const seconds = levels.length / LEVELS_A_SECOND;
     const sentences = understood(sentencesIn(words)).map((sentence) =>
-      punctuated(sentence, seconds),
+      punctuated(withRise(sentence), seconds),
     );
     return { words: inTurns(sentences), language_code: 'en', partial: !isWhole };
   } finally {
