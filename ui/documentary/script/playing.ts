@@ -52,9 +52,15 @@ const REST_MS = 80;
 const MOST_READY = 3;
 /** Between two that are opened unasked: what is pressed must not wait for all of them. */
 const APART_MS = 400;
+/** Words are cut one after the other: no film is made of what lies between two cuts. */
+const CUTTING_MS = 1000;
 
 const previewKey = (clip: SpeechClip): string =>
   JSON.stringify([clip.path, clip.audioPath, clipRanges(clip)]);
+
+/** The camera's own file halts at every word that was left out. */
+const isPreviewed = (clip: SpeechClip): boolean =>
+  clipRanges(clip).length > 1 && clipSpeechDuration(clip) <= LONG_SECONDS;
 
 export const createPlaying = (): Playing => {
   const state = createStore<PlayingState>(() => ({
@@ -88,12 +94,8 @@ export const createPlaying = (): Playing => {
     });
   };
 
-  /** The camera's own file halts at every word that was left out. */
-  const makePreview = async (clip: SpeechClip) => {
-    const isShort = clipSpeechDuration(clip) <= LONG_SECONDS;
-    const isNeeded = unplayable.has(clip.path) || (clipRanges(clip).length > 1 && isShort);
-    return isNeeded ? loadClipPreview(clip) : null;
-  };
+  const makePreview = async (clip: SpeechClip) =>
+    unplayable.has(clip.path) || isPreviewed(clip) ? loadClipPreview(clip) : null;
 
   /** At once, with the recorder that is heard in its place. */
   const cameraFile = async (clip: SpeechClip) => {
@@ -140,6 +142,13 @@ export const createPlaying = (): Playing => {
       if (isReady || unplayable.has(clip.path)) continue;
       await makeReady(clip, still);
       await pause(APART_MS);
+    }
+    await pause(CUTTING_MS);
+    // Beside a recorder the picture of the camera's file is late after each word that was left out.
+    for (const clip of [...offered].filter(isPreviewed)) {
+      if (!still()) return;
+      await makePreview(clip).catch(() => null);
+      if (state.getState().ready.some(({ id }) => id === clip.id)) await makeReady(clip, still);
     }
   };
 

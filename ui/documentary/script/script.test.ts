@@ -344,6 +344,24 @@ test('of the clips whose Play is in sight a few are open, until it is out of sig
   expect(ready()).toEqual([]);
 });
 
+test('a clip of which words were cut is heard without a halt the first time it is played', async () => {
+  const { script, clip } = await open();
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { playing } = script;
+  const ranges = [
+    { start: 0, end: 1 },
+    { start: 2, end: 3 },
+  ];
+  const cut = { ...clip(0), ranges };
+  playing.offer(cut);
+  await vi.runAllTimersAsync();
+  const url = `media:${JSON.stringify(ranges)}`;
+  expect(playing.state.getState().ready).toMatchObject([{ url }]);
+  await playing.load(cut, true);
+  expect(playing.state.getState().clip).toMatchObject({ url, start: 0, end: 2 });
+});
+
 test('the empty monitor shows the clip under the pointer; one of the script keeps its place', async () => {
   const { script, clip } = await open();
   const { playing, view } = script;
