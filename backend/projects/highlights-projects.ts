@@ -341,6 +341,12 @@ export const createHighlightsProjects = (root: string, ownerId: string) => {
         .map(({ fileStamp: _stamp, ...entry }) => entry)
         .sort((a, b) => (Number(b.savedAt) || 0) - (Number(a.savedAt) || 0)),
 
+    /** What its user called it; null while it has the name that it was given by itself. */
+    givenName: (id: string): string | null => {
+      const { renamed, name } = index.get(id) ?? {};
+      return (renamed && name) || null;
+    },
+
     /** Newer than the stored one of its id, if there is one. */
     isNewer: ({ id, savedAt }: ProjectRecord): boolean => {
       const stored = index.get(id);

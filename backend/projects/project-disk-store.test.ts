@@ -263,6 +263,9 @@ test('a new name leaves the film as it was saved last', () => {
     ...{ name: 'Lake', renamed: true, flow: { stepIndex: 4 } },
   });
   expect(ids(store)).toEqual(['p']);
+  // The film's own save had begun before, with the name of then.
+  store.run({ op: 'save', project: project('p', { savedAt: 2 }) });
+  expect(store.run({ op: 'list' })).toMatchObject([{ name: 'Lake', savedAt: 2 }]);
 });
 
 test('a film is changed member by member, and saved as a project from what is there', () => {

@@ -140,6 +140,12 @@ export const createProjectDiskStore = (
     return true;
   };
 
+  /** A save that began before its user renamed the project still has the old name. */
+  const withGivenName = <Facts extends Pick<ProjectRecord, 'id'>>(project: Facts): Facts => {
+    const name = projects.givenName(project.id);
+    return name === null ? project : { ...project, name, renamed: true };
+  };
+
   const operations: {
     [Op in StoreOperation]: (request: DiskOperations[Op]['sent']) => DiskOperations[Op]['value'];
   } = {
@@ -150,7 +156,7 @@ export const createProjectDiskStore = (
         .map(([key]) => key),
     list: () => projects.list(),
     load: ({ id }) => projects.openProject(id),
-    save: ({ project }) => saveProject(project),
+    save: ({ project }) => saveProject(withGivenName(project)),
     rename: ({ id, name }) => {
       const project = projects.load(id);
       return project !== null && saveProject({ ...project, name, renamed: true });
@@ -182,7 +188,10 @@ export const createProjectDiskStore = (
     },
     'save-film': ({ key, project, without }) => {
       const film = workingFilms.toSave(key, without);
-      return film !== null && saveProject({ ...project, flow: film.outline }, film.members);
+      return (
+        film !== null &&
+        saveProject({ ...withGivenName(project), flow: film.outline }, film.members)
+      );
     },
     keys: () => pageEntries.keys(),
     'find-footage': (request) => findFootage(storedFilms(request.exceptKey), request),

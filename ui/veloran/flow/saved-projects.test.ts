@@ -374,8 +374,8 @@ test('what is done after a new film was given up is kept, and so is the board be
 
 test('a name that the user chose stays; any other follows the date', () => {
   for (const [renamed, name] of [
-    [true, 'Noa & Dan'],
     [false, '20.06.2026'],
+    [true, 'Noa & Dan'],
   ] as const) {
     const flow = restoreFilm({ projectId: 'proj_a', files: [clip('/a.mp4')] });
     storage.saveProjects([{ id: 'proj_a', name: 'Noa & Dan', renamed, flow }]);
